@@ -34,6 +34,7 @@ import { FirstProject } from './projects/first-project'
 import { hasProject } from './projects/store'
 import { IdleLock } from './protection/idle-lock'
 import { OpenDialogs } from './protection/open-dialogs'
+import { PlaceWatch } from './protection/place-watch'
 import { StoreLock } from './protection/store-lock'
 import { FileTexts } from './search/file-texts'
 import { Search } from './search/search'
@@ -44,6 +45,7 @@ import { Spelling } from './spellcheck/spelling'
 import { ContentMap } from './store/content-map'
 import { Followers } from './store/followers'
 import type { Store } from './store/store'
+import type { LastWriter } from './sync/conflicts'
 import { Sync } from './sync/service/sync'
 import { Telemetry } from './telemetry/telemetry'
 
@@ -88,7 +90,9 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     // Where items stood before a move into the tree, by the token of its undo.
     formerPlaces: new ContentMap<string, FormerPlace>(),
     // The page that has written an item's text last, by item.
-    lastWriters: new ContentMap<string, string>(),
+    lastWriters: new ContentMap<string, LastWriter>(),
+    // The page that has deleted an item for good, by item.
+    purgedBy: new ContentMap<string, string>(),
     lastPicture: new LastPicture(),
     // Files and pictures that the user dropped, picked or pasted.
     readGrants: new ReadGrants(now),
@@ -144,7 +148,11 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     storeLock: new StoreLock(second),
   }
 
-  const services = { ...third, idleLock: new IdleLock(third) }
+  const services = {
+    ...third,
+    idleLock: new IdleLock(third),
+    placeWatch: new PlaceWatch(third),
+  }
   services.followers.join(services)
   return services
 }

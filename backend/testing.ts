@@ -1,6 +1,6 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName } from '../shared/channels/index'
 import { Recurring } from '../shared/wire/recurring'
@@ -30,8 +30,8 @@ export interface TestBackend {
       ? [PayloadOf<AppChannels[Name]>?]
       : [PayloadOf<AppChannels[Name]>]
   ): AnswerOf<AppChannels[Name]>
-  // The same for channels whose names are known at run time only.
-  request(channel: string, payload?: unknown): unknown
+  // The same for channels whose names are known at run time only, also as another page.
+  request(channel: string, payload?: unknown, pageId?: string): unknown
   backend: Backend
   home: Home
   store: Store
@@ -99,9 +99,8 @@ export function startTestBackend({
     now: () => clock.now,
     log,
   })
-  const sender = { id: 'test-page', page: 'main' } as const
-  const request: TestBackend['request'] = (channel, payload) => {
-    const answer = backend.request(channel, payload, sender)
+  const request: TestBackend['request'] = (channel, payload, id = 'test-page') => {
+    const answer = backend.request(channel, payload, { id, page: 'main' })
     if (answer instanceof Recurring) return answer.answer
     return answer instanceof JsonRows ? answer.rows.map(row => JSON.parse(row)) : answer
   }
@@ -119,6 +118,7 @@ export function startTestBackend({
     close() {
       backend.close()
       empty(folder)
+      empty(dirname(home.machine.letters))
     },
   }
 }

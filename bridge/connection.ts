@@ -20,7 +20,8 @@ export interface Connection {
 // would hold up all later ones. It then opens again by itself.
 export function connect(
   openSocket: (first: string[]) => WebSocket,
-  retryDelayMs = 1000,
+  // What it says when nobody answers.
+  unreachable: keyof typeof messages = 'bridge.unreachable',
 ): Connection {
   const pending = new Map<number, Pending>()
   const listeners = new Map<string, Set<Listener>>()
@@ -52,9 +53,9 @@ export function connect(
       const dropped = [...pending.values()]
       pending.clear()
       for (const { reject } of dropped) {
-        reject(lost(isOpen ? 'bridge.dropped' : 'bridge.unreachable'))
+        reject(lost(isOpen ? 'bridge.dropped' : unreachable))
       }
-      setTimeout(open, isOpen ? 0 : retryDelayMs)
+      setTimeout(open, isOpen ? 0 : RETRY_DELAY_MS)
     })
   }
 
@@ -139,6 +140,8 @@ export function connect(
     deliver,
   }
 }
+
+const RETRY_DELAY_MS = 1000
 
 // Written as an address, a letter can take nine times its place, and a server reads 16 KB.
 const FIRST_MAX_CHARS = 1500

@@ -2,12 +2,11 @@
 //
 // Here is what must come before the browser. All else loads while that starts, for it takes
 // longest: see program.ts.
-import { spellingForBrowser } from '../backend/spellcheck/for-browser'
+import { readForBrowser } from '../backend/ui/for-browser'
 import { type Arguments, isForCapture, wantedOrExit } from './arguments'
 import { endAsSecond } from './hand-over'
 import { type Opened, open } from './open'
 import { type AppBrowser, startAppBrowser } from './window/app-browser'
-import { hadLightBackground } from './window/background'
 import { findBrowser } from './window/find-browser'
 import { WINDOW_SIZE } from './window/sizes'
 
@@ -31,7 +30,7 @@ async function main(): Promise<void> {
 
   let starting: Promise<AppBrowser> | null = null
   try {
-    const opened = await open(wanted)
+    const opened = await open(wanted, browser)
     if (opened) {
       starting = browser ? startWindows(opened, wanted, browser) : null
       const { run } = await import('./program')
@@ -57,14 +56,14 @@ function startWindows(
   const starting = startAppBrowser({
     ...windowLook,
     address: windowAddress,
-    start: hadLightBackground(home.profile) ? start : null,
+    start,
     size: WINDOW_SIZE,
     startsUnseen: isForCapture(wanted),
     browser,
-    profile: home.profile,
+    machine: home.machine,
     port,
     cookie,
-    spelling: spellingForBrowser(home),
+    wishes: readForBrowser(home),
   })
   // Whoever waits for it is still loading.
   starting.catch(() => {})

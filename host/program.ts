@@ -21,7 +21,7 @@ import { ClosedAtStart } from './window/browser'
 import { CaptureWindow } from './window/capture-window'
 import { type AppWindow, openWindow } from './window/window'
 
-export { describeTrouble, showTrouble } from './trouble'
+export { describeTrouble, mayBePlain, showTrouble } from './trouble'
 
 // Tests have no dialogs: all files are chosen in this folder.
 const testFiles = process.env.ZELKORA_TEST_FILES
@@ -67,7 +67,7 @@ export async function run(
       clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },
       paper: createPaper({
         pages: built('../pages'),
-        profile: `${home.profile}-paper`,
+        profile: `${home.machine.profile}-paper`,
         server: () => server,
         window: () => window,
       }),
@@ -145,13 +145,13 @@ export async function run(
       onPrivileged: async (channel, payload) => backend.request(channel, payload, bridge, true),
       onZoom: factor => backend.setZoom(factor),
       onMaximized: isMaximized => backend.windowMaximized(isMaximized),
+      hidesPages: () => backend.hidesPages(),
       mayClose(isWindowOpen) {
         const decision = backend.mayClose(isWindowOpen)
         instance.waitFor(decision)
         return decision
       },
     })
-    // The browser keeps it too, as long as its profile lives.
     void backend.showZoom()
   }
 
@@ -182,7 +182,9 @@ export async function run(
       )
     }
   }
-  if (!app) console.log(`Zelkora: ${server.browserAddress}`)
+  const tellAddress = (running: LocalServer) =>
+    console.log(`Zelkora: ${running.newBrowserAddress()}`)
+  if (!app) tellAddress(server)
 
   const fulfil = (wish: Wish) => {
     backend.openFiles(wish.files)
@@ -190,6 +192,7 @@ export async function run(
     else if (wish.files.length === 0) {
       const shown = wish.capture ? capture?.show() : showMainWindow()
       shown?.catch(error => console.error('[window]', error))
+      if (!app && server) tellAddress(server)
     }
   }
   if (wanted.address || wanted.files.length > 0) fulfil(wanted)

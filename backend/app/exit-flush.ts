@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { AppEvents } from '../../shared/channels/app'
 import type { Basis, Sender } from '../basis'
 
 const SILENCE_MS = 15_000
@@ -37,7 +38,7 @@ export class ExitFlush {
       if (isNew) {
         run.waiting.delete(CUT_OFF)
         run.waiting.add(sender.id)
-        this.context.emit('app:flush-saves', { id, goesOn: run.goesOn })
+        this.context.emit('app:flush-saves', { id, ...run.purpose })
       }
       if (run.waiting.has(sender.id)) this.waitFor(run, SILENCE_MS)
     }
@@ -61,22 +62,27 @@ export class ExitFlush {
   // True when everything is saved. Without a page there is nothing to wait for, unless its
   // window is known to be open.
   flush(isWindowOpen = false): Promise<boolean> {
-    return this.ask({ isWindowOpen, goesOn: false })
+    return this.ask({ isWindowOpen, purpose: {} })
   }
 
   // The same while the user goes on working.
   saveOpenPages(): Promise<boolean> {
-    return this.ask({ isWindowOpen: false, goesOn: true })
+    return this.ask({ isWindowOpen: false, purpose: { goesOn: true } })
   }
 
-  private ask({ isWindowOpen, goesOn }: Pick<Run, 'isWindowOpen' | 'goesOn'>): Promise<boolean> {
+  // The same before the store is locked, under windows that stay.
+  saveForLock(): Promise<boolean> {
+    return this.ask({ isWindowOpen: false, purpose: { isLock: true } })
+  }
+
+  private ask({ isWindowOpen, purpose }: Pick<Run, 'isWindowOpen' | 'purpose'>): Promise<boolean> {
     if (this.pages.size === 0 && !isWindowOpen) return Promise.resolve(true)
     return new Promise(resolve => {
       const id = randomUUID()
       const run: Run = {
         waiting: new Set(this.pages.size > 0 ? this.pages : [CUT_OFF]),
         isWindowOpen,
-        goesOn,
+        purpose,
         isSaved: true,
         latestEnd: this.context.now().getTime() + LONGEST_MS,
         end: isSaved => {
@@ -86,7 +92,7 @@ export class ExitFlush {
         },
       }
       this.runs.set(id, run)
-      this.context.emit('app:flush-saves', { id, goesOn })
+      this.context.emit('app:flush-saves', { id, ...purpose })
       this.waitFor(run, SILENCE_MS)
     })
   }
@@ -129,8 +135,7 @@ interface Run {
   // The pages that have not answered yet.
   waiting: Set<string>
   isWindowOpen: boolean
-  // Nothing ends after it.
-  goesOn: boolean
+  purpose: Omit<AppEvents['app:flush-saves'], 'id'>
   isSaved: boolean
   latestEnd: number
   timer?: NodeJS.Timeout

@@ -39,6 +39,15 @@ async function served(filename = `${hash}.png`): Promise<Buffer | null> {
   return attachment && buffer(attachment.content)
 }
 
+it('knows what a text names that was never here', async () => {
+  const itemId = createPage()
+  await save(itemId)
+  const bytes = Uint8Array.of(1)
+  const file = await app.invoke('files:attach', { itemId, name: 'а.txt', mime: '', bytes })
+  const names = [hash, file.id, itemId, 'a'.repeat(64), 'a_1', 'd_1']
+  expect(app.invoke('attachments:find-missing', { names })).toEqual(names.slice(3))
+})
+
 async function collectAfter(days: number): Promise<void> {
   app.clock.pass(days * DAY)
   await collectBlobs({

@@ -45,6 +45,16 @@ export const attachmentHandlers: HandlersOf<typeof attachmentChannels, Needs> = 
 
   'attachments:delete': ({ url }, context) => ({ deleted: destroyPicture(context, url) }),
 
+  'attachments:find-missing': ({ names }, { store }) =>
+    names.filter(
+      name =>
+        !store.get(
+          `SELECT 1 FROM blobs WHERE hash = :name UNION ALL SELECT 1 FROM files WHERE id = :name
+           UNION ALL SELECT 1 FROM items WHERE id = :name`,
+          { name },
+        ),
+    ),
+
   'attachments:grant-paste-urls': ({ urls }, { pasteGrants }) => pasteGrants.grant(urls),
 }
 

@@ -1,7 +1,9 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PortableRestoreResult } from '../../shared/channels/backup'
+import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import { startTestBackend, type TestBackend } from '../testing'
 import { packArchive } from './archive-work'
 import type { Manifest } from './manifest'
@@ -11,13 +13,14 @@ let app: TestBackend
 let picked: string
 let events: string[]
 
-beforeEach(start)
+beforeEach(() => start())
 afterEach(() => app.close())
 
-function start(): void {
+function start(options: Parameters<typeof startTestBackend>[0] = {}): void {
   events = []
   app = startTestBackend({
     onDisk: true,
+    ...options,
     dialogs: { openFile: async () => picked, openFolder: async () => picked },
   })
   app.backend.onEvent((name, payload) => {
@@ -148,6 +151,24 @@ describe('an image', () => {
   })
 })
 
+it('puts no image into the empty place of a disk that is away', async () => {
+  const mount = mkdtempSync(join(tmpdir(), 'zelkora-mount-'))
+  const dir = join(mount, 'backups')
+  app.close()
+  start({ settings: { backup: { dir, mount } }, log: { error() {} } })
+  await expect(app.invoke('backup:run-now')).rejects.toThrow('не подключён')
+  expect(readdirSync(mount)).toEqual([])
+  expect((await app.invoke('backup:status')).lastFailure?.reason).toBe('dest-away')
+  // Chosen anew, it counts as it is.
+  picked = mount
+  const choice = await app.invoke('backup:pick-dir')
+  app.invoke('backup:set-dir', { token: choice!.token })
+  await vi.waitFor(() => expect(app.invoke('settings:get').backup.dir).toBe(mount))
+  await app.invoke('backup:run-now')
+  expect(readdirSync(mount)).toHaveLength(1)
+  rmSync(mount, { recursive: true })
+})
+
 describe('the schedule', () => {
   it('makes what is due, and thins out its own images alone', async () => {
     app.close()
@@ -178,12 +199,25 @@ describe('the schedule', () => {
 describe('a portable archive', () => {
   let archive: string
 
+  // As if on another computer.
+  async function carryToNewStore(): Promise<string> {
+    const bytes = readFileSync((await app.invoke('export:all', {})).filePath)
+    app.close()
+    start()
+    const path = join(app.home.root, 'archive.zip')
+    writeFileSync(path, bytes)
+    return path
+  }
+
   beforeEach(async () => {
     const { id } = page('Дневник')
     await picture(id, 'снимок')
     page('Планы')
     archive = (await app.invoke('export:all', {})).filePath
   })
+
+  // What a restore replaced is packed when it has answered, and everything else waits for that.
+  afterEach(() => app.invoke('export:all', {}))
 
   it('adds its pages to the present ones, whose texts stay as versions', async () => {
     const [diary] = app.invoke('items:list').filter(item => item.title === 'Дневник')
@@ -219,6 +253,55 @@ describe('a portable archive', () => {
     expect(plain(app.invoke('items:list').map(item => app.invoke('items:get', item)))).toEqual(
       plain(before),
     )
+  })
+
+  it.each(['merge', 'replace'] as const)(
+    'brings the columns and priorities of its tasks into another store: %s',
+    async mode => {
+      const columns = ['Идея', 'Проверка', 'Готово'].map(label => ({
+        ...{ id: `col_${label}`, label, color: '#3b82f6' },
+      }))
+      const level = { id: 'pri_1', label: 'Горит', color: '#ef4444' }
+      app.invoke('settings:save', {
+        kanbanBySpace: { [DEFAULT_SPACE_ID]: { columns } },
+        priorities: { levels: [level] },
+      })
+      for (const { id: status } of columns) {
+        const { id } = page(status)
+        app.invoke('items:update', { id, status, priority: level.id, on_board: true })
+      }
+      const path = await carryToNewStore()
+      await app.invoke('backup:restore', { ...(await pick(path)), mode })
+
+      const { kanbanBySpace, priorities } = app.invoke('settings:get')
+      const shown = kanbanBySpace?.[DEFAULT_SPACE_ID]?.columns.map(({ id }) => id) ?? []
+      const places = columns.map(({ id }) => {
+        const task = app.invoke('items:list').find(({ title }) => title === id)
+        return shown.indexOf(task?.status ?? '')
+      })
+      expect(places).toEqual(mode === 'replace' ? [0, 1, 2] : [0, 2, 3])
+      expect(priorities?.levels.map(({ label }) => label)).toContain('Горит')
+    },
+  )
+
+  it('holds the example that is here already, and leaves it one to be removed', async () => {
+    app.invoke('demo:seed')
+    const stats = app.invoke('demo:stats')
+    const path = await carryToNewStore()
+    app.clock.pass(24 * 60 * 60 * 1000)
+    app.invoke('demo:seed')
+    await app.invoke('backup:restore', { ...(await pick(path)), mode: 'merge' })
+    expect(app.invoke('demo:stats')).toEqual(stats)
+  })
+
+  it('binds linked files again that were bound here', async () => {
+    const { id } = page('Ссылки')
+    picked = join(app.home.root, 'смета.pdf')
+    writeFileSync(picked, 'смета')
+    await app.invoke('files:pickLink', { itemId: id })
+    const { filePath } = await app.invoke('export:all', {})
+    await app.invoke('backup:restore', { ...(await pick(filePath)), mode: 'replace' })
+    expect(await app.invoke('files:list', { itemId: id })).toMatchObject([{ link_status: 'ok' }])
   })
 
   it('brings nothing live, and leaves out what is no record', async () => {

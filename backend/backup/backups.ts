@@ -13,6 +13,7 @@ import type { MessageKey } from '../../shared/translate'
 import type { ExitFlush } from '../app/exit-flush'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
+import { isMounted, mountOf } from '../disk/mount'
 import { replaceFile } from '../disk/replace-file'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
@@ -45,6 +46,7 @@ const REASON_TEXTS: Record<BackupFailureReason, MessageKey> = {
   'vault-locked': 'backupFailure.vaultLocked',
   'snapshot-busy': 'backupFailure.snapshotBusy',
   'dest-unwritable': 'backupFailure.destUnwritable',
+  'dest-away': 'backupFailure.destAway',
   unknown: 'backupFailure.unknown',
 }
 
@@ -132,8 +134,10 @@ export class Backups implements StoreFollower {
         await this.requireSealed()
         // What can't be saved now stays in its page; the rest is worth a backup all the same.
         await exitFlush.saveOpenPages()
+        if (!store.isInPlace) throw new BackupError('unknown', new Error('The store is gone'))
         const path = await this.make('backup', { live: home.database })
         this.remember({ lastBackupAt: now().toISOString(), lastFailure: null })
+        this.noteMount()
         await this.thinOut('backup', path)
         return path
       } catch (error) {
@@ -321,13 +325,28 @@ export class Backups implements StoreFollower {
     if (count > 0) throw new BackupError('attachments-not-encrypted', undefined, count)
   }
 
+  // In the empty place of a disk that is away nobody would find a backup again.
+  async makeFolder(): Promise<void> {
+    const { mount } = this.context.settings.onDevice().backup
+    if (mount && !isMounted(mount)) throw new BackupError('dest-away')
+    await mkdir(this.folder, { recursive: true, mode: 0o700 }).catch(error => {
+      throw new BackupError('dest-unwritable', error)
+    })
+  }
+
+  // Of a folder that was chosen before this was kept.
+  private noteMount(): void {
+    const { settings } = this.context
+    const { backup } = settings.onDevice()
+    if (!backup.dir || backup.mount) return
+    settings.save({ backup: { ...backup, mount: mountOf(this.folder) } })
+  }
+
   private async make(kind: Kind, database: { live: string } | { closed: string }): Promise<string> {
     const { blobs, host, keyring, now, store } = this.context
     const { folder } = this
     this.rememberMark()
-    await mkdir(folder, { recursive: true, mode: 0o700 }).catch(error => {
-      throw new BackupError('dest-unwritable', error)
-    })
+    await this.makeFolder()
     await this.removeHalves(folder)
     const { mark } = this.state
     const target = freePath(now(), time => join(folder, `${KINDS[kind]}-${time}-${mark}.zip`))

@@ -14,6 +14,7 @@ import { listItemFolders } from '../item-folders/store'
 import { type ItemRow, toItem } from '../items/rows'
 import { UnlockedItems } from '../items/unlocked-items'
 import { listProjects } from '../projects/store'
+import { boardSettingsOf } from '../settings/settings'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
 import { copyDatabase, type PackedFile, packArchive } from './archive-work'
@@ -53,6 +54,7 @@ export async function writePortable(context: Needs, folder: string): Promise<str
       version: BACKUP_VERSION,
       appVersion: host.build.appVersion,
       createdAt: now().toISOString(),
+      boards: boardSettingsOf(copy),
     })
     await rename(part, target)
     const locked = copy.get<{ count: number }>(

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { WrappedKeysSchema } from '../keys/key-file'
+import { BoardSettingsSchema } from '../settings/settings'
 import { type Archive, foreignFile, openArchive } from './read-archive'
 import { Refusal } from './refusal'
 
@@ -26,6 +27,8 @@ const ManifestSchema = z.object({
   createdAt: z.string(),
   // Of an image whose store had a password: what opens it.
   keys: WrappedKeysSchema.optional(),
+  // Of a portable archive: the columns and priorities of its tasks.
+  boards: BoardSettingsSchema.optional().catch(undefined),
   // The SHA-256 of each file, as it was when it was packed.
   files: z.record(z.string(), z.string()),
 })

@@ -5,6 +5,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { PortableRestoreResult } from '../../shared/channels/backup'
 import { isCleanNoteHtml } from '../../shared/editor/note-sanitizer'
 import type { Basis } from '../basis'
+import { bindAgain, boundLinks } from '../files/records'
 import { randomId } from '../ids'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
@@ -60,16 +61,30 @@ export async function restorePortable(
     const items = await stageItems(readLines(archive.read('items.jsonl')), staged)
 
     await takeInBlobs(context, work, missing)
+    const {
+      kanbanBySpace = {},
+      kanbanColumnsByProject = {},
+      priorities,
+    } = backup.manifest.boards ?? {}
+    const boards = {
+      folders: folders.records,
+      projects: new Map(projects.records.map(({ id, folder_id }) => [id, folder_id])),
+      ...{ kanbanBySpace, kanbanColumnsByProject, priorities, used: items.used },
+    }
     const written = await writeIntoStore(context, join(work, DATABASE), function* (next) {
+      const links = boundLinks(next.store)
       if (mode === 'replace') yield* clearWorkspace(next)
-      return yield* writeRecords(next, {
+      const written = yield* writeRecords(next, {
         blobs: missing,
+        boards,
         folders: folders.records,
         projects: projects.records,
         itemFolders: itemFolders.records,
         files: files.records,
         items: readStaged(staged, items.places),
       })
+      bindAgain(next.store, links)
+      return written
     })
     const unread = [folders, projects, itemFolders, files, items]
     const skipped = unread.reduce((sum, { skipped }) => sum + skipped, written.skipped)
@@ -88,8 +103,9 @@ interface Place {
 async function stageItems(
   lines: AsyncIterable<string>,
   path: string,
-): Promise<{ places: Place[]; skipped: number }> {
+): Promise<{ places: Place[]; skipped: number; used: ReadonlySet<string> }> {
   const places: Place[] = []
+  const used = new Set<string>()
   let skipped = 0
   let at = 0
   const file = await open(path, 'wx', 0o600)
@@ -103,12 +119,13 @@ async function stageItems(
       const bytes = Buffer.from(JSON.stringify({ ...item, body: await cleanBody(item) }))
       await file.write(bytes)
       places.push({ at, length: bytes.length })
+      used.add(item.status).add(item.priority)
       at += bytes.length
     }
   } finally {
     await file.close()
   }
-  return { places, skipped }
+  return { places, skipped, used }
 }
 
 function parseItem(line: string): ArchivedItem | null {

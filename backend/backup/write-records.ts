@@ -6,11 +6,12 @@ import type { Basis } from '../basis'
 import { type ItemRow, isGated } from '../items/rows'
 import { purgeItem, trashItem } from '../items/trash'
 import { changeItem, insertItem } from '../items/write'
-import { boardsOf } from '../kanban/boards'
+import { isUntouchedExample, withSameExample } from '../projects/same-example'
 import { hasProject } from '../projects/store'
 import type { Store } from '../store/store'
 import { leaveFleet } from '../sync/leave-fleet'
 import { closeVersion } from '../versions/keep'
+import { type ArchivedBoards, columnFinder, takeBoards } from './archived-boards'
 import type {
   ArchivedItem,
   FileSchema,
@@ -26,6 +27,7 @@ interface Records {
   projects: readonly z.output<typeof ProjectSchema>[]
   itemFolders: readonly z.output<typeof ItemFolderSchema>[]
   files: readonly z.output<typeof FileSchema>[]
+  boards: ArchivedBoards
   items: Iterable<ArchivedItem>
 }
 
@@ -59,7 +61,7 @@ export interface WrittenRecords {
 // What is there under the same id is overwritten, and its text kept as a version.
 export function* writeRecords(
   context: Basis,
-  { blobs, folders, projects, itemFolders, files, items }: Records,
+  { blobs, boards, folders, projects, itemFolders, files, items }: Records,
 ): Generator<void, WrittenRecords> {
   const { store, now } = context
   for (const hash of blobs) enterBlob(store, hash, now())
@@ -74,31 +76,31 @@ export function* writeRecords(
       folder,
     )
   }
+  takeBoards(store, boards)
   for (const project of projects) writeProject(store, project)
   let skipped = 0
   for (const folder of parentsFirst(itemFolders, id => isThere('item_folders', id))) {
     if (hasProject(store, folder.project_id)) {
-      store.run(
-        `INSERT INTO item_folders (id, project_id, name, sort_order, parent_id)
-         VALUES (:id, :project_id, :name, :sort_order, :parent_id)
-         ON CONFLICT (id) DO UPDATE SET name = excluded.name, sort_order = excluded.sort_order`,
-        folder,
+      withSameExample(store, `item-folder/${folder.id}`, () =>
+        store.run(
+          `INSERT INTO item_folders (id, project_id, name, sort_order, parent_id)
+           VALUES (:id, :project_id, :name, :sort_order, :parent_id)
+           ON CONFLICT (id) DO UPDATE SET name = excluded.name, sort_order = excluded.sort_order`,
+          folder,
+        ),
       )
     } else skipped += 1
   }
 
-  const boards = boardsOf(context)
+  const columnOf = columnFinder(store, boards)
   let written = 0
   for (const item of items) {
     const isWritten =
       hasProject(store, item.project_id) &&
       writeItem(context, {
         ...item,
-        // The columns stay those of this store.
         status:
-          item.status === ARCHIVED_STATUS || boards.hasColumn(item.project_id, item.status)
-            ? item.status
-            : boards.firstColumn(item.project_id),
+          item.status === ARCHIVED_STATUS ? item.status : columnOf(item.project_id, item.status),
       })
     if (isWritten) written += 1
     else skipped += 1
@@ -145,6 +147,7 @@ function writeItem(context: Basis, item: ArchivedItem): boolean {
     return true
   }
   if (isGated(context, present)) return false
+  if (created_at === updated_at && isUntouchedExample(store, id)) return true
   store.run('UPDATE items SET deleted_at = NULL, deletion_id = NULL WHERE id = ?', id)
   const isSame = store.get(
     'SELECT 1 FROM item_bodies WHERE item_id = ? AND body = ?',

@@ -1,14 +1,16 @@
+import { createHash } from 'node:crypto'
 import { addDays, addMinutes, formatISO, isWeekend, parse } from 'date-fns'
 import { keyAfter } from '../../shared/board/order-keys'
 import { getDefaultPriorityId } from '../../shared/board/priorities'
 import { uriOfItem } from '../../shared/items/uri'
 import type { Basis } from '../basis'
-import { randomId } from '../ids'
 import type { ItemRow } from '../items/rows'
+import { slugOfTitle } from '../items/slugs'
 import { insertItem, type NewItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { createProject } from '../projects/create'
 import { hasProject } from '../projects/store'
+import type { Store } from '../store/store'
 import type { DemoItem, DemoProject, DemoTask } from './demo-project'
 import { diagramBody } from './diagram'
 import { demoProjects } from './projects'
@@ -27,7 +29,7 @@ function seedProject(context: Basis, project: DemoProject): void {
   createWithId(context, project)
   const folderIds = new Map(
     project.folders.map((name, order) => {
-      const id = `if_${randomId(12)}`
+      const id = exampleId(store, 'if', project.id, name)
       store.run(
         'INSERT INTO item_folders (id, project_id, name, sort_order) VALUES (?, ?, ?, ?)',
         id,
@@ -58,13 +60,22 @@ function seedProject(context: Basis, project: DemoProject): void {
     )
     // Lists of recent pages show them in the order in which they are written down.
     const madeAt = addMinutes(context.now(), -project.items.indexOf(item))
+    const fields = newItem(context, project, item)
+    const kind = item.kind === 'diagram' ? 'd' : item.kind === 'task' ? 't' : 'n'
+    const time = madeAt.toISOString()
     const row = insertItem(
-      { ...context, now: () => madeAt },
+      context,
       {
-        ...newItem(context, project, item),
+        ...fields,
         body: bodyOf(item, links),
         sidebar_rank: ranks.get(item),
         sidebar_folder_id: folderIds.get(item.folder ?? '') ?? null,
+      },
+      {
+        id: exampleId(store, kind, project.id, item.title),
+        slug: slugOfTitle(item.title),
+        created_at: time,
+        updated_at: time,
       },
     )
     made.set(item, row)
@@ -73,6 +84,21 @@ function seedProject(context: Basis, project: DemoProject): void {
   for (const item of project.items) make(item)
   // Last: until now every change would have made the project the user's own.
   store.run(`INSERT INTO project_origin (project_id, origin) VALUES (?, 'demo')`, project.id)
+}
+
+// The same on every device: where the examples of two meet, in a fleet or an archive, they are one.
+// What was deleted keeps its id.
+function exampleId(store: Store, prefix: string, ...names: string[]): string {
+  for (let time = 0; ; time++) {
+    const hash = createHash('sha256').update([time, ...names].join('/'))
+    const id = `${prefix}_${hash.digest('hex').slice(0, 16)}`
+    const isTaken = store.get(
+      `SELECT 1 FROM items WHERE id = :id UNION ALL SELECT 1 FROM item_folders WHERE id = :id
+       UNION ALL SELECT 1 FROM sync_records WHERE id IN ('item/' || :id, 'item-folder/' || :id)`,
+      { id },
+    )
+    if (!isTaken) return id
+  }
 }
 
 function createWithId(context: Basis, project: DemoProject): void {
@@ -125,8 +151,8 @@ function newItem(context: Basis, project: DemoProject, item: DemoItem): Omit<New
         status: columns[place[item.column]] ?? common.status,
         priority: hasLevel && item.priority ? item.priority : common.priority,
         labels: item.labels?.map(name => ({ name, color: project.labels[name] ?? '' })),
-        checklist: item.checklist?.map(text => ({
-          id: randomId(8),
+        checklist: item.checklist?.map((text, index) => ({
+          id: String(index),
           text: text.replace(/^\+ /, ''),
           done: text.startsWith('+ '),
         })),

@@ -19,6 +19,7 @@ it('writes tables as a workbook: numbers as numbers, texts as texts', async () =
     rows: [
       ['Кто', '', 'Цена'],
       ['=1+1', 12.5, '007'],
+      [770812345678, 1234567890.55],
     ],
     merges: [{ s: { r: 0, c: 0 }, e: { r: 0, c: 1 } }],
   }
@@ -30,7 +31,9 @@ it('writes tables as a workbook: numbers as numbers, texts as texts', async () =
   expect(utils.sheet_to_json(written, { header: 1 })).toEqual([
     ['Кто', undefined, 'Цена'],
     ['=1+1', 12.5, '007'],
+    [770812345678, 1234567890.55],
   ])
+  expect([written.A3?.w, written.B3?.w]).toEqual(['770812345678', '1234567890.55'])
   expect([written.A2?.t, written.A2?.f, written['!merges']]).toEqual(['s', undefined, sheet.merges])
   expect(await app.invoke('export:xlsx', request)).toBeNull()
   expect(asked[0]).toBe('смета.xlsx')
@@ -142,6 +145,40 @@ describe('a page that leaves', () => {
   it('keeps the numbers of a list that goes on', async () => {
     const body = '<ol start="9"><li><p>девять</p></li></ol>'
     for (const page of await onPaperAndInFile(body)) expect(page).toContain(body)
+  })
+
+  it('shows what Mermaid code says, as far as it was drawn', async () => {
+    const code = (source: string) =>
+      `<div class="note-code-block note-code-mermaid" data-lang="mermaid" data-source="${source}"><span class="note-code-source-store">${source}</span></div>`
+    const place = { type: 'note', project_id: app.projectId, title: 'Схемы' } as const
+    const body = code('a --&gt; b') + code('a [')
+    const { id: itemId } = app.invoke('items:create', { ...place, body })
+    const drawings = [{ source: 'a --> b', svg: '<svg>"</svg>' }]
+    const request = { itemId, format: 'html', suggestedName: 'схемы.html', drawings } as const
+    const file = await app.invoke('export:page', request)
+    expect(readFileSync(file?.destPath ?? '', 'utf8')).toContain(
+      `<img src="data:image/svg+xml,%3Csvg%3E%22%3C%2Fsvg%3E" alt="a --&gt; b"></figure>${code('a [')}`,
+    )
+  })
+
+  it('shows its checklist, and names the files beside its text', async () => {
+    const page = { type: 'task', project_id: app.projectId, title: 'Смета' } as const
+    const { id: itemId } = app.invoke('items:create', { ...page, body: '<p>Текст</p>' })
+    const checklist = [{ id: '1', text: 'Стол & стул', done: true }]
+    app.invoke('items:update', { id: itemId, checklist })
+    const bytes = Buffer.from('а')
+    await app.invoke('files:attach', { itemId, name: 'акт.pdf', mime: '', bytes })
+    const list =
+      '<ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span>Стол &amp; стул</span></li></ul>'
+    const read = async (format: 'html' | 'txt') => {
+      const suggestedName = `смета.${format}`
+      const written = await app.invoke('export:page', { itemId, format, suggestedName })
+      return [readFileSync(written?.destPath ?? '', 'utf8'), written?.droppedAttachments]
+    }
+    const [html, count] = await read('html')
+    expect(html).toContain(`<p>Текст</p>${list}<div class="note-file-chip"`)
+    expect(count).toBe(1)
+    expect(await read('txt')).toEqual(['Текст\n\n[x] Стол & стул\n\nакт.pdf\n', undefined])
   })
 
   it('has the totals of its tables, of all rows and in the language of the window', async () => {

@@ -1,13 +1,14 @@
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
-import type { exportChannels, PageExportFormat } from '../../shared/channels/export'
+import type { exportChannels } from '../../shared/channels/export'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { writeWhole } from '../disk/write-whole'
 import { UserError } from '../errors'
 import { exportFileName } from '../files/export-file-name'
+import { filesOf } from '../files/records'
 import { standalonePage } from '../files/standalone-page'
 import { type ItemRow, isGated, readBody, requireItem } from '../items/rows'
-import { paperPage, readablePage } from '../print/readable-page'
+import { panelOf, paperPage, readablePage } from '../print/readable-page'
 import type { Sync } from '../sync/service/sync'
 import { documentText } from './document-text'
 import { orNoFile } from './places'
@@ -17,7 +18,7 @@ type Needs = Basis & { blobs: BlobFiles; sync: Sync }
 type PageExport = (typeof exportChannels)['export:page']
 
 export async function exportPage(
-  { itemId, format, suggestedName }: ParsedPayloadOf<PageExport>,
+  { itemId, format, suggestedName, drawings }: ParsedPayloadOf<PageExport>,
   context: Needs,
 ): Promise<AnswerOf<PageExport>> {
   requireExportable(context, itemId)
@@ -26,7 +27,7 @@ export async function exportPage(
   return orNoFile(destPath, async () => {
     // The user chose for minutes perhaps.
     const item = requireExportable(context, itemId)
-    const droppedAttachments = await write(context, item, format, destPath)
+    const droppedAttachments = await write(context, item, { format, drawings }, destPath)
     return { destPath, ...(droppedAttachments > 0 && { droppedAttachments }) }
   })
 }
@@ -42,16 +43,16 @@ function requireExportable(context: Basis, itemId: string): ItemRow {
 async function write(
   context: Needs,
   item: ItemRow,
-  format: PageExportFormat,
+  { format, drawings }: Pick<ParsedPayloadOf<PageExport>, 'format' | 'drawings'>,
   path: string,
 ): Promise<number> {
   if (format === 'native' || format === 'txt') {
     const body = readBody(context.store, item.id)
     const isDocument = format === 'txt' && item.body_format === 'html'
-    await writeWhole(path, isDocument ? documentText(body) : body)
-    return 0
+    await writeWhole(path, isDocument ? documentText(body + panelOf(context, item, body)) : body)
+    return isDocument ? 0 : filesOf(context.store, item.id).length
   }
-  const page = await readablePage(context, item)
+  const page = await readablePage(context, item, drawings)
   await writeWhole(
     path,
     format === 'html'

@@ -6,6 +6,8 @@ import { dirname, join } from 'node:path'
 import { parentPort, workerData } from 'node:worker_threads'
 import zlib from 'node:zlib'
 import { fromBufferPromise } from 'yauzl'
+import { readableDocument } from './word-document.js'
+import { withoutListMarks } from './word-numbers.js'
 
 const LARGE_BYTES = 2 * 1024 * 1024
 const TOO_LARGE = 'Too large when unpacked'
@@ -82,20 +84,33 @@ async function readSheets() {
     // Here the very texts are kept that were shown. Other formats leave signs, names and the
     // order of a date to whoever looks.
     if (cell.t !== 'n' || book.bookType === 'ods') return text
-    const format = cell.z ?? ''
+    const format = cell.z ?? 'General'
     if (XLSX.SSF.is_date(format)) return dateText(format, cell.v)
-    if (!options.isRussian) return text
-    return text.replace(/(?<=\d)[.,](?=\d)/g, mark => (mark === ',' ? '\u00a0' : ','))
+    const number = isCutShort(format, cell.v) ? wholeNumber(cell.v) : text
+    if (!options.isRussian) return number
+    return number.replace(/(?<=\d)[.,](?=\d)/g, mark => (mark === ',' ? '\u00a0' : ','))
   }
 
   function dateText(format, value) {
-    const shown = format === 'm/d/yy' ? (options.isRussian ? 'dd.mm.yyyy' : 'dd/mm/yyyy') : format
+    // This one stands for the order of the system.
+    const shown = format.replace(/^m\/d\/yy(?!y)/, options.isRussian ? 'dd.mm.yyyy' : 'dd/mm/yyyy')
     // The library takes a point between them for that of a number.
     const text = XLSX.SSF.format(shown.replace(/(?<=[dmy])\.(?=[dmy])/gi, '\\.'), value, {
       date1904,
     })
     return options.isRussian ? text.replace(/(\d )?([A-Z][a-z]{2,})/g, russianName) : text
   }
+}
+
+// Without a format of its own a number gets eleven signs, and what a large one has beyond them
+// would be lost: "7.70812E+11" is no number of an account.
+function isCutShort(format, value) {
+  return (format === 'General' || format === '@') && Math.abs(value) >= 1e8
+}
+
+// As many digits as such programs keep.
+function wholeNumber(value) {
+  return String(Number(value.toPrecision(15)))
 }
 
 // Null: neither a workbook nor text. The library would read any bytes as some table. Old programs
@@ -147,25 +162,23 @@ function russianName(found, day, name) {
 
 async function readDocument() {
   const { default: mammoth } = await import('mammoth')
+  const { source, styleMap } = await readableDocument(file)
   const pictures = []
   let bytesLeft = options.maxUnpackedBytes
-  const { value: html } = await mammoth.convertToHtml(
-    { buffer: file },
-    {
-      styleMap: ['u => u'],
-      externalFileAccess: false,
-      convertImage: mammoth.images.imgElement(async image => {
-        // One picture can stand in thousands of places.
-        const picture = new Uint8Array(await image.readAsBuffer())
-        bytesLeft -= picture.length
-        if (bytesLeft < 0) throw new Error(TOO_LARGE)
-        pictures.push(picture)
-        return { src: `${options.pictureMark}${pictures.length - 1}` }
-      }),
-    },
-  )
-  if (html.length > options.maxChars) throw new Error(TOO_LARGE)
-  return { html, pictures }
+  const { value } = await mammoth.convertToHtml(source, {
+    styleMap: ['u => u', ...styleMap],
+    externalFileAccess: false,
+    convertImage: mammoth.images.imgElement(async image => {
+      // One picture can stand in thousands of places.
+      const picture = new Uint8Array(await image.readAsBuffer())
+      bytesLeft -= picture.length
+      if (bytesLeft < 0) throw new Error(TOO_LARGE)
+      pictures.push(picture)
+      return { src: `${options.pictureMark}${pictures.length - 1}` }
+    }),
+  })
+  if (value.length > options.maxChars) throw new Error(TOO_LARGE)
+  return { html: withoutListMarks(value), pictures }
 }
 
 async function readText() {
@@ -183,7 +196,8 @@ async function sheetText() {
 
 async function docxText() {
   const { default: mammoth } = await import('mammoth')
-  const { value } = await mammoth.extractRawText({ buffer: file })
+  const { source } = await readableDocument(file)
+  const { value } = await mammoth.extractRawText(source)
   return value.replace(/\n{2,}/g, '\n')
 }
 

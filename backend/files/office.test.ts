@@ -68,6 +68,14 @@ describe('spreadsheets', () => {
     ])
   })
 
+  it('leaves numbers and times whole', async () => {
+    const cells = book({ Счета: [[770812345678, 1234567890.55, 0.1 + 0.2, 42067.625]] })
+    const time = cells.Sheets.Счета?.D1
+    if (time) time.z = 'm/d/yy h:mm'
+    const [sheet] = await read('счета.xlsx', bytesOf(cells))
+    expect(sheet?.rows).toEqual([['770812345678', '1234567890,55', '0,3', '04.03.2015 15:00']])
+  })
+
   it.each([
     ['UTF-8', Buffer.from('\ufeffТовар;Цена\r\n"Стол; дуб";12,50')],
     ['Windows-1251', Buffer.from([0xd2, 0xee, 0xe2, 0xe0, 0xf0, 0x3b, 0xd6, 0xe5, 0xed, 0xe0])],
@@ -123,10 +131,16 @@ describe('Word documents', () => {
     'base64',
   )
 
-  function docx(body: string): Buffer {
+  function docx(body: string, parts: Record<string, string> = {}): Buffer {
     const zip = CFB.utils.cfb_new()
     const add = (name: string, content: string | Buffer) =>
       CFB.utils.cfb_add(zip, name, Buffer.from(content))
+    for (const [name, xml] of Object.entries(parts)) {
+      add(
+        `/word/${name}.xml`,
+        `<?xml version="1.0"?><w:${name} xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${xml}</w:${name}>`,
+      )
+    }
     add('/[Content_Types].xml', types)
     add(
       '/_rels/.rels',
@@ -141,7 +155,7 @@ describe('Word documents', () => {
     add('/word/media/p.png', png)
     add(
       '/word/document.xml',
-      `<?xml version="1.0"?><w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:r="${office}" xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture"><w:body>${body}</w:body></w:document>`,
+      `<?xml version="1.0"?><w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math" xmlns:r="${office}" xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture"><w:body>${body}</w:body></w:document>`,
     )
     return CFB.write(zip, { fileType: 'zip', type: 'buffer', compression: true }) as Buffer
   }
@@ -158,6 +172,89 @@ describe('Word documents', () => {
     const stored = await app.backend.openAttachment(`${hash}.png`)
     stored?.content.destroy()
     expect(stored?.size).toBe(png.length)
+  })
+
+  describe('with numbers', () => {
+    const level = (at: number, format: string, text: string) =>
+      `<w:lvl w:ilvl="${at}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/></w:lvl>`
+    const definitions = [
+      [level(0, 'decimal', '%1.'), level(1, 'decimal', '%1.%2.'), level(2, 'bullet', '·')],
+      [level(0, 'bullet', '·'), level(1, 'russianLower', '%2)'), level(2, 'bullet', '·')],
+      [level(0, 'upperRoman', 'Статья %1.')],
+    ]
+    const numbering =
+      definitions
+        .map(
+          (levels, id) =>
+            `<w:abstractNum w:abstractNumId="${id}">${levels.join('')}</w:abstractNum>`,
+        )
+        .join('') +
+      definitions
+        .map((_, id) => `<w:num w:numId="${id + 1}"><w:abstractNumId w:val="${id}"/></w:num>`)
+        .join('') +
+      // The same list, from its beginning.
+      '<w:num w:numId="4"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride></w:num>'
+    const styles =
+      '<w:style w:type="paragraph" w:styleId="1"><w:name w:val="heading 1"/><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr></w:style>'
+    // "2/1 б" is a line on level 1 of list 2, "1 Глава" one of style 1, and "а" has neither.
+    const line = (text: string) => {
+      const [, list, at, style, words] = /^(?:(\d)\/(\d) |(\d) )?(.*)$/.exec(text) ?? []
+      const numbers = list
+        ? `<w:numPr><w:ilvl w:val="${at}"/><w:numId w:val="${list}"/></w:numPr>`
+        : ''
+      const look = style ? `<w:pStyle w:val="${style}"/>` : ''
+      return `<w:p><w:pPr>${look}${numbers}</w:pPr>${words && `<w:r><w:t>${words}</w:t></w:r>`}</w:p>`
+    }
+
+    it.each([
+      [
+        'of a list that goes on behind a text',
+        ['1/0 а', '1/0 б', 'текст', '1/0 в'],
+        '<ol><li>а</li><li>б</li></ol><p>текст</p><ol start="3"><li>в</li></ol>',
+      ],
+      [
+        'of lists that a blank line parts',
+        ['1/0 а', '', '4/0 б', '2/0 в', '', '2/0 г'],
+        '<ol><li>а</li></ol><ol><li>б</li></ol><ul><li>в</li></ul><ul><li>г</li></ul>',
+      ],
+      [
+        'of headings',
+        ['1 Глава', 'текст', '1 Вторая', '1/1 пункт', '1/1 ещё'],
+        '<h1>1. Глава</h1><p>текст</p><h1>2. Вторая</h1><p>2.1. пункт</p><p>2.2. ещё</p>',
+      ],
+      [
+        'of levels within each other, one of them left out',
+        ['1/0 а', '1/1 б', '1/1 в', '1/0 г', '1/2 д', '2/1 е'],
+        '<ol><li>а<ol><li>б</li><li>в</li></ol></li><li>г<ul><li>д</li></ul><ol><li>е</li></ol></li></ol>',
+      ],
+      ['in words', ['3/0 Срок', '3/0 Цена'], '<p>Статья I. Срок</p><p>Статья II. Цена</p>'],
+    ])('%s', async (_name, lines, html) => {
+      const document = docx(lines.map(line).join(''), { numbering, styles })
+      const fileId = await attach('а.docx', document)
+      expect(await app.invoke('files:convertDocx', { fileId })).toEqual({ html })
+    })
+
+    it('of fields', async () => {
+      const field = '<w:fldSimple w:instr=" SEQ Рисунок "><w:r><w:t>7</w:t></w:r></w:fldSimple>'
+      const text = (words: string) => `<w:r><w:t xml:space="preserve">${words}</w:t></w:r>`
+      const document = docx(`<w:p>${text('Рисунок ')}${field}${text(' — План')}</w:p>`)
+      const fileId = await attach('а.docx', document)
+      const { html } = await app.invoke('files:convertDocx', { fileId })
+      expect(html).toBe('<p>Рисунок 7 — План</p>')
+      const found = async () => (await app.invoke('files:readText', { fileId })).text
+      await expect.poll(found).toMatch('Рисунок 7 — План')
+    })
+  })
+
+  it('keep their formulas', async () => {
+    const r = (text: string) => `<m:r><w:rPr/><m:t>${text}</m:t></m:r>`
+    const root = `<m:rad><m:radPr><m:degHide m:val="1"/></m:radPr><m:deg/><m:e>${r('a+1')}</m:e></m:rad>`
+    const power = `<m:sSup><m:e>${r('x')}</m:e><m:sup>${r('2')}</m:sup></m:sSup>`
+    const formula = `<m:oMath>${r('f(x)=')}<m:f><m:num>${root}</m:num><m:den>${power}</m:den></m:f></m:oMath>`
+    const document = docx(`<w:p><m:oMathPara>${formula}</m:oMathPara></w:p>`)
+    const fileId = await attach('а.docx', document)
+    const { html } = await app.invoke('files:convertDocx', { fileId })
+    expect(html).toBe('<p>f(x)=(√(a+1))/(x^2)</p>')
   })
 
   it.each([

@@ -115,6 +115,25 @@ export function bindLink(store: Store, id: string, { path, size, changedAt }: Li
   )
 }
 
+// Where links lead on this device. No archive tells it.
+export function boundLinks(store: Store): readonly object[] {
+  return store.all<object>('SELECT * FROM file_bindings')
+}
+
+export function bindAgain(store: Store, links: readonly object[]): void {
+  for (const link of links) {
+    store.run(
+      `INSERT OR IGNORE INTO file_bindings (file_id, path, size, changed_at)
+       SELECT id, :path, :size, :changed_at FROM files WHERE id = :file_id AND kind = 'link'`,
+      link,
+    )
+  }
+}
+
+export function filesOf(store: Store, itemId: string): FileRow[] {
+  return store.all<FileRow>(`SELECT ${columns} WHERE files.item_id = ? ORDER BY files.row`, itemId)
+}
+
 function requireRow(store: Store, id: string): FileRow {
   const row = store.get<FileRow>(`SELECT ${columns} WHERE files.id = ?`, id)
   if (!row) throw new UserError('refusal.noAttachment')

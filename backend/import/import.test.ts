@@ -186,6 +186,34 @@ describe('a folder of notes', () => {
     }
   })
 
+  it('tells names apart that differ only in their case', async () => {
+    const other = Buffer.concat([PNG, PNG])
+    write({
+      'точка.md': '![](точка.png)\n\n[[Смета]]',
+      'Точка.md': '![](Точка.png)\n\n[[смета]]',
+      ...{ 'точка.png': PNG, 'Точка.png': other, 'а/смета.md': 'с', 'а/Смета.md': 'С' },
+    })
+    const pages = pagesOf((await bringIn()).projectId)
+    const shown = (name: string) => {
+      const picture = / data-attachment-id="(\w+)"/.exec(pages[name]?.body ?? '')?.[1] ?? ''
+      return [readFileSync(join(app.home.attachments, picture)).length, bodyOf(pages[name])]
+    }
+    const body = (link: string) =>
+      `<figure class="note-img-figure"><img></figure><p><a to="${link}">${link}</a></p>`
+    expect(shown('точка')).toEqual([PNG.length, body('Смета')])
+    expect(shown('Точка')).toEqual([other.length, body('смета')])
+  })
+
+  it('brings files whose names come from an older system', async () => {
+    const inner = Buffer.concat([Buffer.from(`${folder}/`), Buffer.from([0xcc, 0xe8, 0xf0])])
+    mkdirSync(inner)
+    writeFileSync(Buffer.concat([inner, Buffer.from([0x2f, 0xc4, 0xee, 0xec])]), 'текст')
+    const { projectId, skipped } = await bringIn()
+    expect([pagesOf(projectId).Дом, skipped]).toMatchObject([{ title: 'Дом' }, []])
+    const [found] = app.invoke('item-folders:list', { project_id: projectId })
+    expect(found?.name).toBe('Мир')
+  })
+
   it('does not follow links out of it', async () => {
     write({ 'a.md': '![[passwd]] [x](../../../../etc/passwd) [y](/etc/passwd)' })
     symlinkSync('/etc', join(folder, 'etc'))
@@ -240,6 +268,34 @@ it('brings the notes of an Evernote export', async () => {
   expect((await scan(path)).totalToImport).toBe(0)
 })
 
+it('keeps the notes of an Evernote export apart, whatever their titles', async () => {
+  const path = join(folder, 'Дом.enex')
+  const file = enexFile('смета.pdf', 'application/pdf', PDF)
+  const note = enexNote('Поздно', `поздно<en-media hash="${md5(PDF)}"/>`, file)
+  const title = '<title>Поздно</title>'
+  writeFileSync(
+    path,
+    enex(
+      enexNote('Раз', 'раз'),
+      enexNote('', 'без названия').replace('<title></title>', ''),
+      note.replace(title, '').replace('</note>', `${title}</note>`),
+      enexNote('Код', 'a[b[0]]>1, <![CDATA[<b>]]> и дальше'),
+      enexNote('Два', 'два'),
+    ),
+  )
+  const { projectId } = await bringIn(path)
+  const texts = Object.entries(pagesOf(projectId)).map(([name, page]) => [name, bodyOf(page)])
+  expect(Object.fromEntries(texts)).toEqual({
+    Раз: '<p>раз</p>',
+    'Без названия': '<p>без названия</p>',
+    Поздно: '<p>поздно</p>[смета.pdf]',
+    Код: '<p>a[b[0]]&gt;1, &lt;b&gt; и дальше</p>',
+    Два: '<p>два</p>',
+  })
+  // Both times they go by the same names.
+  expect((await scan(path)).totalToImport).toBe(0)
+})
+
 it('brings a Notion export, also one that is packed in parts', async () => {
   const id = (end: number) => String(end).padStart(32, 'a0b1')
   const home = `Дом ${id(1)}`
@@ -250,20 +306,29 @@ it('brings a Notion export, also one that is packed in parts', async () => {
       `[Задачи](${encodeURI(`${home}/Задачи ${id(3)}.csv`)})\n\n<aside>\n💡 Важно\n\n</aside>\n`,
     [`${home}/Кухня ${id(2)}.md`]: '# Кухня: план\n\n![image.png](image.png)\n\n- [ ] плита\n',
     [`${home}/image.png`]: PNG,
-    [`${home}/Задачи ${id(3)}.csv`]: 'Name\nПлитка',
-    [`${home}/Задачи ${id(3)}_all.csv`]: 'Name\nПлитка',
+    [`${home}/Задачи ${id(3)}.csv`]: '\ufeffName\nПлитка',
+    [`${home}/Задачи ${id(3)}_all.csv`]:
+      '\ufeffName,Где,"Цена, ₽"\r\nПлитка,"Кухня | ""юг""\nи *ванная*",\r\nСвет,,12\r\n',
     [`${home}/Задачи/Плитка ${id(4)}.md`]:
       '# Плитка\n\nCreated: January 5, 2024 10:00 AM\nTags: дом, срочно\nСтатус: Готово\n\nТекст\n',
   })
   const path = join(folder, 'Export.zip')
   await writeZip(path, { 'ExportBlock-1-Part-1.zip': readFileSync(inner) })
   const report = await bringIn(path)
-  expect(report).toMatchObject({ pages: 3, textPages: 1, links: 2, attachments: 1 })
+  expect(report).toMatchObject({ pages: 4, textPages: 0, links: 2, attachments: 1 })
   expect(report.skipped).toMatchObject([{ reason: 'вторая копия той же таблицы' }])
   const pages = pagesOf(report.projectId)
   expect(bodyOf(pages.Дом)).toBe(
-    '<p><a to="Кухня: план">Кухня</a></p><p><a to="Задачи.csv">Задачи</a></p><blockquote><p>💡 Важно</p></blockquote>',
+    '<p><a to="Кухня: план">Кухня</a></p><p><a to="Задачи">Задачи</a></p><blockquote><p>💡 Важно</p></blockquote>',
   )
+  const rows = [...bodyOf(pages.Задачи).matchAll(/<tr>(.*?)<\/tr>/g)].map(([, row = '']) =>
+    [...row.matchAll(/<p>(.*?)<\/p>/g)].map(([, cell]) => cell),
+  )
+  expect(rows).toEqual([
+    ['Name', 'Где', 'Цена, ₽'],
+    ['Плитка', 'Кухня | "юг"<br>и *ванная*', '<br>'],
+    ['Свет', '<br>', '12'],
+  ])
   expect(bodyOf(pages['Кухня: план'])).toContain('<img>')
   expect(pages.Плитка?.labels?.map(label => label.name)).toEqual(['дом', 'Срочно'])
   expect(bodyOf(pages.Плитка)).toBe('<ul><li><p>Статус: Готово</p></li></ul><p>Текст</p>')
@@ -351,6 +416,12 @@ describe('a hostile source', () => {
     if (content) await writeZip(path, { 'a.md': content() })
     else writeFileSync(path, 'просто текст')
     await expect(scan(path)).rejects.toThrow(message)
+  })
+
+  it('is told by its name when it is a Notion export in HTML', async () => {
+    const path = join(folder, 'Export.zip')
+    await writeZip(path, { [`Дом ${'a1'.repeat(16)}.html`]: '<p>а</p>' })
+    await expect(scan(path)).rejects.toThrow('экспорт Notion в HTML')
   })
 
   it('unfolds no entities', async () => {

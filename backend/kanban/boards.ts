@@ -7,8 +7,8 @@ import {
   spaceIdOfFolder,
 } from '../../shared/projects/spaces'
 import type { ProjectFolder } from '../../shared/records'
-import type { Basis } from '../basis'
 import { listFolders } from '../folders/store'
+import type { Store } from '../store/store'
 
 // Everything that decides which columns a project's board has.
 export interface BoardLayout {
@@ -19,7 +19,12 @@ export interface BoardLayout {
   kanbanColumnsByProject: KanbanColumnsByProject
 }
 
-export function readLayout({ store, settings }: Pick<Basis, 'store' | 'settings'>): BoardLayout {
+interface LayoutSource {
+  store: Store
+  settings: { get(): Partial<Pick<BoardLayout, 'kanbanBySpace' | 'kanbanColumnsByProject'>> }
+}
+
+export function readLayout({ store, settings }: LayoutSource): BoardLayout {
   const { kanbanBySpace = {}, kanbanColumnsByProject = {} } = settings.get()
   const projects = store.all<{ id: string; folder_id: string | null }>(
     'SELECT id, folder_id FROM projects',
@@ -48,7 +53,7 @@ export function boardColumns(layout: BoardLayout, projectId: string): KanbanSett
 }
 
 // For one request: folders and settings can change after it.
-export function boardsOf(context: Pick<Basis, 'store' | 'settings'>) {
+export function boardsOf(context: LayoutSource) {
   let layout: BoardLayout | undefined
   const boards = new Map<string, KanbanSettings>()
 

@@ -1,9 +1,12 @@
 import { attachmentPath } from '../../shared/attachments/path'
 import { detectCodeLanguage } from '../../shared/code/detection'
 import { escapeText } from '../../shared/editor/html-text'
+import { type MermaidDrawing, withMermaidDrawings } from '../../shared/editor/mermaid-drawings'
 import { isCleanNoteHtml, sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
+import { panelHtml } from '../../shared/editor/panel-html'
 import { withTotals } from '../../shared/editor/written-totals'
 import type { Basis } from '../basis'
+import { filesOf } from '../files/records'
 import { documentOf } from '../items/conversions'
 import { findItem, type ItemRow, readBody } from '../items/rows'
 import type { PaperPage } from '../ports'
@@ -18,21 +21,39 @@ export interface ReadablePage {
   fileCount: number
 }
 
-export async function readablePage(context: Basis, item: ItemRow): Promise<ReadablePage> {
+export async function readablePage(
+  context: Basis,
+  item: ItemRow,
+  drawings: readonly MermaidDrawing[] = [],
+): Promise<ReadablePage> {
   const body = readBody(context.store, item.id)
   const { title } = item
-  if (item.body_format === 'text' && !isMarkdown(item, body)) {
-    const html = `<div class="note-code-block"><span class="note-code-source-store">${escapeText(body)}</span></div>`
-    return { title, html, hasDiagrams: false, fileCount: 0 }
+  const panel = panelOf(context, item, body)
+  const isText = item.body_format === 'text'
+  const language = isText && (item.language ?? detectCodeLanguage(title, body) ?? 'plaintext')
+  if (language && language !== 'markdown') {
+    const code = `<div class="note-code-block note-code-${language}" data-lang="${language}"><span class="note-code-source-store">${escapeText(body)}</span></div>`
+    const html = withMermaidDrawings(code, drawings) + panel
+    return { title, html, hasDiagrams: false, fileCount: filesIn(panel) }
   }
-  const document = item.body_format === 'text' ? await documentOf(item, body) : body
-  const clean = await cleaned(document)
+  const document = isText ? await documentOf(item, body) : body
+  const clean = await cleaned(document + panel)
+  const shown = withMermaidDrawings(clean, drawings)
   return {
     title,
-    html: withNamesOfEmbeds(context, withTotals(clean, context.settings.get().uiLocale)),
+    html: withNamesOfEmbeds(context, withTotals(shown, context.settings.get().uiLocale)),
     hasDiagrams: clean.includes('data-diagram-id='),
-    fileCount: clean.split('class="note-file-chip"').length - 1,
+    fileCount: filesIn(clean),
   }
+}
+
+function filesIn(html: string): number {
+  return html.split('class="note-file-chip"').length - 1
+}
+
+// The body tells what it shows itself.
+export function panelOf({ store }: Basis, { checklist, id }: ItemRow, body: string): string {
+  return panelHtml(body, JSON.parse(checklist), filesOf(store, id))
 }
 
 export function paperPage({ title, html }: ReadablePage): PaperPage {
@@ -55,10 +76,6 @@ async function cleanedByParser(body: string): Promise<string> {
   const { JSDOM } = await import('jsdom')
   const { DOMParser } = new JSDOM().window
   return sanitizeNoteHtml(body, new DOMParser())
-}
-
-function isMarkdown({ language, title }: ItemRow, body: string): boolean {
-  return (language ?? detectCodeLanguage(title, body)) === 'markdown'
 }
 
 const EMBED =

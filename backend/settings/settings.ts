@@ -15,7 +15,7 @@ import {
   KanbanSelectedListSchema,
   KanbanSpaceKeySchema,
 } from '../../shared/projects/spaces'
-import { type AppSettings, AppSettingsSchema } from '../../shared/settings/record'
+import { type AppSettings, AppSettingsSchema, type LlmSettings } from '../../shared/settings/record'
 import type { Log } from '../basis'
 import { replaceFile } from '../disk/replace-file'
 import { UserError } from '../errors'
@@ -24,8 +24,9 @@ import { type WrappedKey, WrappedKeySchema } from '../keys/wrapped-key'
 import type { KeyStorePort } from '../ports'
 import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
-import { KeySeal } from './key-seal'
+import { KeySeal, type ModelKeys } from './key-seal'
 import { parseLeniently } from './lenient'
+import { modelServer } from './model-server'
 import { privateOf, readPrivate, storePrivate, withPrivate } from './private-settings'
 
 // These refer to ids in the store and travel with it. Everything else lies in a
@@ -40,6 +41,13 @@ const storeSchemas = {
 }
 type StoreKey = keyof typeof storeSchemas
 const storeKeys = Object.keys(storeSchemas)
+
+// Those that the statuses and priorities of items refer to.
+export const BoardSettingsSchema = z
+  .object(storeSchemas)
+  .omit({ kanbanModelVersion: true })
+  .partial()
+export type BoardSettings = z.infer<typeof BoardSettingsSchema>
 type StoreSettings = Pick<AppSettings, StoreKey>
 export type DeviceSettings = Omit<AppSettings, StoreKey>
 
@@ -97,10 +105,7 @@ export class Settings implements StoreFollower {
     if (this.store.isLocked) return this.device
     // The texts are compared each time: a transaction that was rolled back or
     // another device may have changed them.
-    const rows = this.store.all<{ key: StoreKey; value: string }>(
-      `SELECT key, value FROM store_settings WHERE key IN (${storeKeys.map(() => '?').join()})`,
-      ...storeKeys,
-    )
+    const rows = storedRows(this.store)
     const texts = rows.map(row => `${row.key}${row.value}`).join('\n')
     if (texts !== this.storeTexts) {
       this.storeSettings = readStoreSettings(rows)
@@ -135,10 +140,13 @@ export class Settings implements StoreFollower {
     const { device, store } = this
     const own = privateOf(device)
     const known = readPrivate(store)
-    const next = withPrivate(device, this.isPartial ? { ...known, ...own } : own)
-    const isForeign = this.isPartial ? !isEmpty(own) : !isEqual(own, known)
+    // What lies in the file beside a store with a password is a leftover, or somebody else's. Only when
+    // the password has just come, the store hasn't got it yet.
+    const isTold = this.isPartial && store.key !== null && known !== null
+    const next = withPrivate(device, isTold ? known : this.isPartial ? { ...known, ...own } : own)
+    const isForeign = this.isPartial ? !isEmpty(own) || known === null : !isEqual(own, known)
     this.isPartial = false
-    if (store.key ? isForeign : !isEmpty(known)) {
+    if (store.key ? isForeign : known !== null) {
       this.keep(next)
       // They hold the same secrets.
       if (store.key) removeCopies(this.path)
@@ -152,7 +160,7 @@ export class Settings implements StoreFollower {
     const { device, store } = this
     if (!canSeal || store.isLocked || store.key) return canSeal
     const found = this.keySeal.open()
-    if (!isEmpty(found)) this.adopt({ ...device, llm: { ...found, ...device.llm } })
+    if (!isEmpty(found)) this.adopt({ ...device, llm: withKeyOfServer(device.llm, found) })
     if (this.areKeysOpen) this.writeFile(this.device)
     return true
   }
@@ -174,18 +182,7 @@ export class Settings implements StoreFollower {
       return
     }
     this.store.write(() => {
-      for (const [key, value] of forStore) {
-        if (value === undefined) {
-          this.store.run('DELETE FROM store_settings WHERE key = ?', key)
-        } else {
-          this.store.run(
-            `INSERT INTO store_settings (key, value) VALUES (?, ?)
-             ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
-            key,
-            JSON.stringify(value),
-          )
-        }
-      }
+      for (const [key, value] of forStore) writeStored(this.store, key, value)
       // Last: when the file can't be written, the store takes its part back.
       if (forDevice.length > 0) this.saveDevice(forDevice)
     })
@@ -207,7 +204,7 @@ export class Settings implements StoreFollower {
       this.writeFile(withPrivate(next, {}))
     } else {
       this.writeFile(next)
-      storePrivate(store, {})
+      storePrivate(store, null)
     }
     this.adopt(next)
   }
@@ -219,7 +216,7 @@ export class Settings implements StoreFollower {
 
   private writeFile(settings: DeviceSettings): void {
     if (this.isFileDamaged) keepCopy(this.path)
-    const sealedKeys = this.keySeal.close(settings.llm)
+    const sealedKeys = this.keySeal.close(boundKeys(settings.llm))
     const { apiKey: _, keys: __, ...llm } = settings.llm
     const content = sealedKeys ? { ...settings, llm, sealedKeys } : settings
     // It can hold the assistant's key, hence for its owner only.
@@ -273,7 +270,42 @@ function parseObject(text: string): Record<string, unknown> | null {
   }
 }
 
-function readStoreSettings(rows: { key: StoreKey; value: string }[]): StoreSettings {
+interface StoredRow {
+  key: StoreKey
+  value: string
+}
+
+function storedRows(store: Store): StoredRow[] {
+  return store.all<StoredRow>(
+    `SELECT key, value FROM store_settings WHERE key IN (${storeKeys.map(() => '?').join()})`,
+    ...storeKeys,
+  )
+}
+
+function writeStored(store: Store, key: string, value: unknown): void {
+  if (value === undefined) {
+    store.run('DELETE FROM store_settings WHERE key = ?', key)
+    return
+  }
+  store.run(
+    `INSERT INTO store_settings (key, value) VALUES (?, ?)
+     ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
+    key,
+    JSON.stringify(value),
+  )
+}
+
+// Of a store that isn't the program's present one.
+export function boardSettingsOf(store: Store): BoardSettings {
+  return readStoreSettings(storedRows(store))
+}
+
+// Inside a write.
+export function writeBoardSettings(store: Store, settings: BoardSettings): void {
+  for (const [key, value] of Object.entries(settings)) writeStored(store, key, value)
+}
+
+function readStoreSettings(rows: readonly StoredRow[]): StoreSettings {
   const settings: Record<string, unknown> = {}
   for (const { key, value } of rows) {
     const read = parseLeniently(storeSchemas[key], JSON.parse(value)).value
@@ -282,9 +314,21 @@ function readStoreSettings(rows: { key: StoreKey; value: string }[]): StoreSetti
   return settings
 }
 
+// The server stands in the open, where others can change it: the key of another one stays sealed.
+function withKeyOfServer(llm: LlmSettings, { apiKey, keys }: ModelKeys): LlmSettings {
+  const own = keys ? keys[modelServer(llm)] : apiKey
+  return { ...(own && { apiKey: own }), ...(keys && { keys }), ...llm }
+}
+
+// A key that was written into the file by hand names no server.
+function boundKeys(llm: LlmSettings): ModelKeys {
+  const { apiKey, keys } = llm
+  return apiKey && !keys ? { apiKey, keys: { [modelServer(llm)]: apiKey } } : { apiKey, keys }
+}
+
 const hasModelKeys = ({ llm }: DeviceSettings) => Boolean(llm.apiKey || llm.keys)
 const isEmpty = (settings: object) => Object.keys(settings).length === 0
-const isEqual = (one: object, other: object) => JSON.stringify(one) === JSON.stringify(other)
+const isEqual = (one: object, other: object | null) => JSON.stringify(one) === JSON.stringify(other)
 
 function removeCopies(path: string): void {
   for (let number = 1; existsSync(`${path}.bad-${number}`); number++) {

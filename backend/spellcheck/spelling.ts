@@ -1,5 +1,4 @@
 import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import {
   type DictionaryStatus,
@@ -113,7 +112,7 @@ export class Spelling {
 // Elsewhere than on Linux the system brings them.
 function browserDictionaries(home: Home): string[] {
   try {
-    return readdirSync(join(home.profile, 'Dictionaries'))
+    return readdirSync(home.machine.dictionaries)
   } catch {
     return []
   }

@@ -9,7 +9,7 @@ import { ReceivedTexts } from '../../shared/wire/repeated-texts'
 import { JsonRows, SentRows } from '../../shared/wire/rows'
 
 // What pages reach of the backend.
-export type PageBackend = Pick<Backend, 'request' | 'onEvent' | 'pageGone'>
+export type PageBackend = Pick<Backend, 'request' | 'onEvent' | 'pageGone' | 'pageStart'>
 
 // Who opened the socket: the bridge names its page and a new id for each page load,
 // and keeps both when it connects again.

@@ -1,6 +1,5 @@
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
@@ -9,6 +8,7 @@ import { connect } from '../../bridge/connection'
 import { encodeFrame, MAX_MESSAGE_BYTES } from '../../shared/wire/frames'
 import type { PageBackend } from './page-socket'
 import { type LocalServer, startServer } from './server'
+import { ask } from './testing'
 
 // What is tested here is the way to the backend and back, so this one only shows what
 // arrives: it sends payloads back, and tells of each as an event.
@@ -25,6 +25,7 @@ const backend: PageBackend = {
     return () => {}
   },
   pageGone() {},
+  pageStart: () => ({ firstFrame: {}, places: null }),
 }
 
 let server: LocalServer
@@ -51,24 +52,7 @@ afterAll(async () => {
 
 type Headers = Record<string, string>
 
-function get(
-  path: string,
-  headers: Headers,
-): Promise<{ status: number; text: string; cookie: string }> {
-  return new Promise((resolve, reject) => {
-    const options = { host: '127.0.0.1', port: server.port, path, headers }
-    request(options, response => {
-      let text = ''
-      response.on('data', chunk => {
-        text += chunk
-      })
-      const cookie = response.headers['set-cookie']?.[0] ?? ''
-      response.on('end', () => resolve({ status: response.statusCode ?? 0, text, cookie }))
-    })
-      .on('error', reject)
-      .end()
-  })
-}
+const get = (path: string, headers: Headers) => ask(server.port, path, headers)
 
 function openSocket({ origin, ...headers }: Headers, first: string[] = []): Socket {
   const query = new URLSearchParams([
@@ -121,13 +105,19 @@ describe('access', () => {
     expect((await get('/bridge.js', headers)).status).toBe(403)
   })
 
-  it('lets a plain browser in by the printed address, and then by its cookie', async () => {
-    const { host, pathname, search } = new URL(server.browserAddress)
+  it('lets one plain browser in by the printed address, and then by its cookie', async () => {
+    const { host, pathname, search } = new URL(server.newBrowserAddress())
     expect((await get('/', { host })).status).toBe(403)
     const entry = await get(pathname + search, { host })
-    expect(entry.cookie).toMatch(/; HttpOnly; SameSite=Strict$/)
-    const page = await get('/', { host, cookie: entry.cookie.split(';')[0] ?? '' })
+    const cookie = entry.headers['set-cookie'] ?? ''
+    expect(cookie).toMatch(/; HttpOnly; SameSite=Strict$/)
+    const page = await get('/', { host, cookie: cookie.split(';')[0] ?? '' })
     expect(page).toMatchObject({ status: 200, text: 'the page' })
+
+    const late = await get(pathname + search, { host })
+    expect(late.status).toBe(403)
+    expect(late.headers).not.toHaveProperty('set-cookie')
+    expect(late.text).toContain('opened before')
   })
 
   it.each(['/../outside.js', '/%2e%2e/outside.js', '/..%2foutside.js', '/%00'])(

@@ -1,5 +1,5 @@
 import { Columns3, List, SquareKanban } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { hasSettingsTab, useAppStore } from '../shell'
 import { Button, ICON_MD, SegmentedControl, useT } from '../ui'
 import { BoardEmptyState } from './board-empty-state'
@@ -15,6 +15,7 @@ import { TaskList } from './list/task-list'
 import { useBoardItemMenu } from './menu/item-menu'
 import { KanbanSelectionToolbar } from './menu/selection-toolbar'
 import { BoardProvider, useBoard, useBoardViewModel } from './use-board-view-model'
+import { useCardFocus } from './use-card-focus'
 import { useSelectionClearing } from './use-selection-clearing'
 import './board.css'
 
@@ -41,6 +42,8 @@ function Screen() {
   const menu = useBoardItemMenu()
   useCardSurface(view)
   useSelectionClearing()
+  const cards = useRef<HTMLDivElement>(null)
+  useCardFocus(cards)
 
   function show(next: BoardView) {
     if (next === view) return
@@ -53,7 +56,11 @@ function Screen() {
     <div className="flex h-full flex-col bg-surface">
       <BoardHeader view={view} onView={show} />
       {/* biome-ignore lint/a11y/noStaticElementInteractions: cards have their menu by keyboard too */}
-      <div className="relative flex min-h-0 flex-1 flex-col" onContextMenu={menu.onContextMenu}>
+      <div
+        ref={cards}
+        className="relative flex min-h-0 flex-1 flex-col"
+        onContextMenu={menu.onContextMenu}
+      >
         {view === 'board' ? (
           <Board onArchive={items => askBoard('archive', items)} />
         ) : (

@@ -35,7 +35,7 @@ export function CalendarToolbar() {
       </Button>
       <p
         aria-live="polite"
-        className="min-w-32 flex-1 truncate text-center font-current text-chrome-sm"
+        className="min-w-32 flex-1 truncate text-center font-current text-chrome-sm first-letter:uppercase"
       >
         {title}
       </p>

@@ -6,7 +6,7 @@ export {
 } from './conversion-loss'
 export { readLiveBody } from './live-body'
 export type { MermaidViewMode } from './mermaid-layout'
-export { type MermaidRenderResult, renderMermaidSvg } from './mermaid-render'
+export { drawMermaidFile, type MermaidRenderResult, renderMermaidSvg } from './mermaid-render'
 export { destroyMermaidView, MERMAID_VIEW_CLASS, renderMermaidView } from './mermaid-view'
 export { loadPageLook } from './page-look'
 export { PageEmbedPreview } from './page-preview'
@@ -21,3 +21,4 @@ export {
 } from './preview-document'
 export { passFramePresses } from './preview-keys'
 export { buildSpreadsheetPreview } from './sheet-preview'
+export { svgFileText } from './svg-file-text'

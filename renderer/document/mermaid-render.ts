@@ -1,8 +1,12 @@
 import type { Mermaid } from 'mermaid'
+import { MERMAID_RENDER_MAX_CHARS } from '../../shared/limits'
 import { type ResolvedTheme, translateCached } from '../ui'
+import { naturalSizeFromViewBox } from './mermaid-layout'
+import { svgFileText } from './svg-file-text'
 
 export type MermaidRenderResult = { ok: true; svg: string } | { ok: false; error: string }
-type MermaidTheme = 'neutral' | 'dark'
+// A file is light, whatever the window looks like.
+type MermaidLook = ResolvedTheme | 'file'
 
 // The renderer weighs megabytes: it comes with the first diagram. A failed load is tried
 // again.
@@ -18,56 +22,71 @@ function loadMermaid(): Promise<Mermaid> {
 }
 
 let loading: Promise<Mermaid> | null = null
-let configuredTheme: MermaidTheme | null = null
+let configuredLook: MermaidLook | null = null
 let renderCount = 0
 // One after another: the renderer has a single configuration, read while it draws.
 let lastRender: Promise<unknown> = Promise.resolve()
 
-function mermaidThemeForResolved(resolved: ResolvedTheme): MermaidTheme {
-  return resolved === 'light' ? 'neutral' : 'dark'
-}
+// Of one that every system has in the same widths: a file brings none of its own.
+const FILE_FONT = 'Arial, "Liberation Sans", Helvetica, sans-serif'
 
-async function ensureMermaidTheme(resolved: ResolvedTheme): Promise<Mermaid> {
+const fontOf = (look: MermaidLook) => (look === 'file' ? FILE_FONT : uiFont())
+
+async function ensureMermaidLook(look: MermaidLook): Promise<Mermaid> {
   const mermaid = await loadMermaid()
-  const theme = mermaidThemeForResolved(resolved)
-  if (theme !== configuredTheme) {
+  if (look !== configuredLook) {
+    // Few programs show HTML within a picture.
+    const labels = look === 'file' ? { htmlLabels: false, flowchart: { htmlLabels: false } } : {}
     mermaid.initialize({
       startOnLoad: false,
       securityLevel: 'strict',
-      theme,
-      fontFamily: uiFont(),
+      theme: look === 'dark' ? 'dark' : 'neutral',
+      fontFamily: fontOf(look),
       // Otherwise each faulty source leaves a picture of its own in the page.
       suppressErrorRendering: true,
+      ...labels,
     })
-    configuredTheme = theme
+    configuredLook = look
   }
   return mermaid
 }
 
+// Null: there is nothing to draw, or it can't be drawn.
+export async function drawMermaidFile(source: string): Promise<string | null> {
+  if (source.length > MERMAID_RENDER_MAX_CHARS) return null
+  const drawn = await renderMermaidSvg(source, 'file')
+  if (!drawn.ok) return null
+  const holder = document.implementation.createHTMLDocument('').body
+  holder.innerHTML = drawn.svg
+  const svg = holder.querySelector('svg')
+  const size = naturalSizeFromViewBox(svg?.getAttribute('viewBox'))
+  if (!svg || !size) return null
+  svg.setAttribute('width', String(size.width))
+  svg.setAttribute('height', String(size.height))
+  svg.removeAttribute('style')
+  return svgFileText(svg)
+}
+
 export function renderMermaidSvg(
   source: string,
-  resolved: ResolvedTheme,
+  look: MermaidLook,
   id?: string,
 ): Promise<MermaidRenderResult> {
   const text = source.trim()
   if (text === '')
     return Promise.resolve({ ok: false, error: translateCached('mermaidView.empty') })
   const renderId = id ?? `mermaid-${++renderCount}`
-  const render = lastRender.then(() => draw(text, resolved, renderId))
+  const render = lastRender.then(() => draw(text, look, renderId))
   lastRender = render
   return render
 }
 
-async function draw(
-  text: string,
-  resolved: ResolvedTheme,
-  id: string,
-): Promise<MermaidRenderResult> {
+async function draw(text: string, look: MermaidLook, id: string): Promise<MermaidRenderResult> {
   const workbench = createWorkbench()
   try {
-    const mermaid = await ensureMermaidTheme(resolved)
+    const mermaid = await ensureMermaidLook(look)
     // Boxes take their size from the texts: measured in another font, these would not fit.
-    await document.fonts.load(`16px ${uiFont()}`, text)
+    await document.fonts.load(`16px ${fontOf(look)}`, text)
     const { svg } = await mermaid.render(id, text, workbench)
     return { ok: true, svg }
   } catch (error) {

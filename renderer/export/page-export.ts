@@ -6,6 +6,7 @@ import { type ExportFormat, showsDiagrams } from './export-formats'
 import { pathStep } from './file-names'
 import { runMarkdownExport } from './markdown/export-markdown'
 import { suggestedPageFileName } from './markdown/text-page-name'
+import { drawMermaidOf } from './mermaid-drawings'
 import { storeOpenTabs } from './stored-items'
 
 // Writes a copy of the page where the user wants it. All that happens is told by toasts.
@@ -47,14 +48,19 @@ async function exportTables(item: Item): Promise<void> {
 async function exportStoredPage(item: Item, format: PageExportFormat): Promise<void> {
   await storeOpenTabs()
   const suggestedName = format === 'native' ? suggestedPageFileName(item) : nameOf(item, format)
-  const written = await invoke('export:page', { itemId: item.id, format, suggestedName })
+  const stored = await invoke('items:get', { id: item.id })
+  const isDrawn = stored && ['html', 'pdf', 'png'].includes(format)
+  const drawings = isDrawn ? await drawMermaidOf(stored) : []
+  const written = await invoke('export:page', { itemId: item.id, format, suggestedName, drawings })
   if (!written) return
   const { destPath: path, droppedAttachments: count = 0 } = written
   const dropsDiagrams = ['html', 'pdf', 'png'].includes(format) && showsDiagrams(item)
   const params: MessageParams = { path, format: format.toUpperCase() }
   const message = dropsDiagrams ? t('pageExport.exportedDiagramsDropped', params) : exported(path)
   const files = count > 0 ? t('pageExport.attachmentsDroppedSuffix', { count }) : ''
-  tell(message + files, dropsDiagrams || files ? 'warn' : 'info')
+  const hasList = format === 'native' && item.checklist?.length
+  const missing = files + (hasList ? t('pageExport.checklistDroppedSuffix') : '')
+  tell(message + missing, dropsDiagrams || missing ? 'warn' : 'info')
 }
 
 function nameOf({ slug }: Item, extension: string): string {

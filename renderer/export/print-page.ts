@@ -4,6 +4,7 @@ import { isPage } from '../../shared/records'
 import { itemById, useItemsStore } from '../items'
 import { invoke, translateCached as t, useToastStore } from '../ui'
 import { isLockGated } from '../workspace'
+import { drawMermaidOf } from './mermaid-drawings'
 import { storeOpenTabs } from './stored-items'
 
 const PREPARING_TOAST_MS = 60_000
@@ -40,7 +41,11 @@ async function runPrintPageOnce(itemId: string): Promise<void> {
     group: 'print:preparing',
     durationMs: PREPARING_TOAST_MS,
   })
-  const result = await invoke('print:page', { itemId }).catch((error): PrintPageResult => {
+  const print = async () => {
+    const item = await invoke('items:get', { id: itemId })
+    return invoke('print:page', { itemId, drawings: item ? await drawMermaidOf(item) : [] })
+  }
+  const result = await print().catch((error): PrintPageResult => {
     console.error('[print]', error)
     return { ok: false, reason: 'failed' }
   })

@@ -40,14 +40,17 @@ export function isLockedPage(item: ItemSummary): boolean {
   return isPage(item) && item.locked === true
 }
 
-// The files whose chips stand in each page.
+// The files of each page, in its text or beside it.
 export async function readAttachedFiles(
   items: readonly (Item | ItemSummary)[],
 ): Promise<Map<string, AttachedFile[]>> {
   const files = new Map<string, AttachedFile[]>()
-  for (const item of items) {
-    if (isLockedPage(item) || !bodyOf(item).includes('data-file-id')) continue
-    files.set(item.id, await invoke('files:list', { itemId: item.id }))
+  const pages = items.filter(item => isPage(item) && !isLockedPage(item))
+  for (let at = 0; at < pages.length; at += READ_AT_ONCE) {
+    const read = pages.slice(at, at + READ_AT_ONCE).map(async ({ id: itemId }) => {
+      files.set(itemId, await invoke('files:list', { itemId }))
+    })
+    await Promise.all(read)
   }
   return files
 }

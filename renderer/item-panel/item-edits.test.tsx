@@ -48,11 +48,14 @@ it('keeps every letter of a checklist, however slow its store is', async () => {
       </TooltipProvider>,
     ),
   )
-  const field = root.querySelector<HTMLInputElement>('input[type=text]')
+  const field = root.querySelector('textarea')
   const type = (text: string) =>
     act(async () => {
       // React listens to the value's own setter.
-      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, text)
+      Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')?.set?.call(
+        field,
+        text,
+      )
       field?.dispatchEvent(new Event('input', { bubbles: true }))
     })
 

@@ -31,7 +31,7 @@ const show = (itemId: string) =>
   act(async () =>
     root.render(
       <TooltipProvider>
-        <PropertiesRail itemId={itemId} />
+        <PropertiesRail itemId={itemId} place={{ isOver: false, isOpen: true, open() {} }} />
       </TooltipProvider>,
     ),
   )

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import { resolveKanbanForSpace, spaceIdOfProject } from '../../shared/projects/spaces'
@@ -13,7 +13,7 @@ import {
   useTodayStore,
 } from '../projects'
 import { useAppStore } from '../shell'
-import { useT } from '../ui'
+import { cn, useT } from '../ui'
 import { editItem, useEditedItem } from './item-edits'
 import { LabelPicker } from './labels/label-picker'
 import { PropertyRow, TaskProperties } from './task-properties'
@@ -30,27 +30,36 @@ export function hasProperties(item: Item | undefined): item is Item {
   return item.on_board || hasLabels || askedFor.has(item.id)
 }
 
-export function PropertiesRail({ itemId }: { itemId: string }) {
+// Beside the page, or over it where there is no room for both.
+interface RailPlace {
+  isOver: boolean
+  isOpen: boolean
+  open(): void
+}
+
+export function PropertiesRail({ itemId, place }: { itemId: string; place: RailPlace }) {
   const item = useItemsStore(({ items }) => {
     const stored = itemById(items, itemId)
     return stored && faceOf(stored)
   })
   // What is being typed for one item must not reach the next one.
-  return item && <Rail key={item.id} item={item} />
+  return item && <Rail key={item.id} item={item} place={place} />
 }
 
-function Rail({ item: stored }: { item: Item }) {
+function Rail({ item: stored, place }: { item: Item; place: RailPlace }) {
   const item = useEditedItem(stored)
-  const isOpen = useAppStore(state => state.taskPropertiesRailOpen)
   const rail = useRef<HTMLElement>(null)
-  useLabelsRequest(item.id, rail)
-  if (!isOpen || !hasProperties(item)) return null
+  useLabelsRequest(item.id, rail, place.open)
+  if (!place.isOpen || !hasProperties(item)) return null
   const isTask = item.on_board && item.type !== 'diagram'
   return (
     <aside
       ref={rail}
       data-testid="task-properties-rail"
-      className="w-60 shrink-0 overflow-y-auto border-surface-border border-l p-4 text-chrome-xs"
+      className={cn(
+        'w-60 shrink-0 overflow-y-auto border-surface-border border-l p-4 text-chrome-xs',
+        place.isOver && 'absolute inset-y-0 right-0 z-40 bg-surface shadow-float',
+      )}
     >
       {isTask ? <TaskSide item={item} /> : <LabelsSide item={item} />}
     </aside>
@@ -129,14 +138,19 @@ function registerLabel(projectId: string, label: Label): void {
 }
 
 // "Labels…" in the page's menu opens the rail and goes to the field.
-function useLabelsRequest(itemId: string, rail: React.RefObject<HTMLElement | null>): void {
+function useLabelsRequest(
+  itemId: string,
+  rail: React.RefObject<HTMLElement | null>,
+  open: () => void,
+): void {
   const isAsked = usePageActionsStore(state => state.labelsRequestItemId === itemId)
   const [isShowing, setShowing] = useState(false)
+  const openRail = useEffectEvent(open)
   useLayoutEffect(() => {
     if (!isAsked) return
     usePageActionsStore.getState().clearLabelsRequest()
     askedFor.add(itemId)
-    useAppStore.getState().setTaskPropertiesRailOpen(true)
+    openRail()
     setShowing(true)
   }, [isAsked, itemId])
   // Drawn by now. The next letter is for the field already.

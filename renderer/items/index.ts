@@ -38,7 +38,12 @@ export {
   resolveCalendarClickAction,
 } from './item-actions'
 export { copyItemLink, copyLinkAddress } from './item-links'
-export { boardItemAttrs, openItemSidebarAttrs, resolveBoardItemIdAtTarget } from './item-marks'
+export {
+  BOARD_ITEM_ID_ATTR,
+  boardItemAttrs,
+  openItemSidebarAttrs,
+  resolveBoardItemIdAtTarget,
+} from './item-marks'
 export { ICONS, PAGE_FORMAT_SIGN, PAGE_ICON, pageFormatOfViewMode } from './item-signs'
 export {
   beginBoardLocationOp,

@@ -2,7 +2,7 @@ import type { ItemType } from '../../shared/records'
 
 // By these attributes menus and panels find the item under the pointer, whoever shows it.
 
-const BOARD_ITEM_ID_ATTR = 'data-board-item-id'
+export const BOARD_ITEM_ID_ATTR = 'data-board-item-id'
 
 export function boardItemAttrs(id: string) {
   return { [BOARD_ITEM_ID_ATTR]: id }

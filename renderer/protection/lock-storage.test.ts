@@ -17,19 +17,19 @@ it.each([
     'an unreadable store',
     { protection: 'unknown' },
     true,
-    ['error', 'Состояние защиты хранилища не прочитано — хранилище не заперто'],
+    ['error', 'Состояние защиты хранилища не прочитано\u00a0— хранилище не заперто'],
   ],
   [
     'a store without a password',
     { protection: 'unprotected' },
     true,
-    ['warn', 'Хранилище не защищено паролем — блокировать нечего'],
+    ['warn', 'Хранилище не защищено паролем\u00a0— блокировать нечего'],
   ],
   [
     'unsaved text',
     { protection: 'protected' },
     false,
-    ['error', 'Правки не сохранились — хранилище не заперто'],
+    ['error', 'Правки не сохранились\u00a0— хранилище не заперто'],
   ],
   ['nothing in the way', { protection: 'protected' }, true, undefined],
 ])('locks only what it can: %s', async (_name, status, isSaved, toast) => {

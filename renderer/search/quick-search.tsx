@@ -10,8 +10,9 @@ export function QuickSearch() {
   const t = useT()
   const isOpen = useAppStore(state => state.searchOpen)
   const hasPreview = useSearchStore(
-    ({ hasPreview, query, results }) =>
-      hasPreview && results.length > 0 && extractCommandQuery(query) === null,
+    // Also while there are no results: it keeps its size under whoever types.
+    ({ hasPreview, query }) =>
+      hasPreview && query.trim() !== '' && extractCommandQuery(query) === null,
   )
   return (
     <ModalShell

@@ -57,7 +57,7 @@ function useCanWiden(): boolean {
 
 function Line({ text, children }: { text: string; children?: ReactNode }) {
   return (
-    <div className="flex min-h-24 flex-col items-center justify-center gap-2 border-surface-border border-t p-5 text-muted text-chrome-sm">
+    <div className="search-body flex flex-col items-center gap-2 border-surface-border border-t px-5 pt-16 text-muted text-chrome-sm">
       <p>{text}</p>
       {children}
     </div>

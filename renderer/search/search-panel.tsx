@@ -165,7 +165,7 @@ export function SearchPanel({ hasPreview, close }: SearchPanelProps) {
             }}
           />
           {hasResults && !isLate ? (
-            <Suspense>
+            <Suspense fallback={<div className="search-body" />}>
               <SearchResults
                 active={active}
                 hasPreview={hasPreview}

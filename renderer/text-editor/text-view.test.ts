@@ -39,6 +39,14 @@ it('tells its numbers as soon as it is open', () => {
   expect(onStatsChange).toHaveBeenCalledWith(expect.objectContaining({ lines: 2, words: 2 }))
 })
 
+it('one goes on behind the text that a new page begins with', () => {
+  const { text, view } = open('раз\nдва')
+  text.focus()
+  expect(view.state.selection.main.head).toBe(0)
+  text.focus(true)
+  expect(view.state.selection.main.head).toBe(7)
+})
+
 it('a text from outside never takes the place of what is being typed', () => {
   const { text, type } = open('раз')
   type(' два')

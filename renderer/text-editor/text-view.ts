@@ -70,7 +70,7 @@ export interface TextView {
   redo(): void
   toggleSearch(): void
   revealText(text: string): void
-  focus(): void
+  focus(isNew?: boolean): void
   destroy(): void
 }
 
@@ -238,7 +238,10 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     redo: () => void redo(view),
     toggleSearch: () => void toggleSearchPanel(view),
     revealText: text => void openSearchAtFirstMatch(view, text),
-    focus: () => view.focus(),
+    focus(isNew) {
+      if (isNew) view.dispatch({ selection: { anchor: view.state.doc.length } })
+      view.focus()
+    },
     destroy() {
       // Nothing waits here when a tab is left: its text was asked for before.
       if (isPending) tell()

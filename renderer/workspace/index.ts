@@ -6,10 +6,12 @@ export {
   type CodeHistoryState,
   clearEditorSessionHistory,
   dropNoteHistoryAfterIrreversibleEdit,
+  getNoteHistory,
   loadPersistedEditorHistory,
   type NoteHistoryEntry,
   type NoteHistoryState,
   type NoteStepLog,
+  setNoteHistoryFromStepLog,
 } from './history/undo-cache'
 export { decodeDataImageUrl } from './images/data-image'
 export {
@@ -37,7 +39,7 @@ export {
 } from './outline/outline-panes'
 export { OutlineRail, type OutlineRailEntry } from './outline/outline-rail'
 export { clampSplitRatio, isSplit, paneOf, type SplitOrientation } from './panes'
-export { saveAllTyped } from './save/exit-flush'
+export { isAllSaved, saveAllTyped } from './save/exit-flush'
 export { flushAllPanes } from './save/pane-registry'
 export { switchTabsToSpace } from './save/switch-tabs'
 export { saveTab } from './save/tab-save'

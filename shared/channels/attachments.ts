@@ -56,6 +56,11 @@ export const attachmentChannels = {
   // Destroys the original of a redacted picture. False: another text still shows it.
   'attachments:delete': request(storedPicture).answers<{ deleted: boolean }>(),
 
+  // Of the pictures, files, diagrams and pages that a text names, those that this store never had.
+  'attachments:find-missing': request(
+    z.object({ names: z.array(z.string().max(64)).max(10_000) }),
+  ).answers<string[]>(),
+
   // A long page holds thousands of pictures, and inline ones are not sent.
   'attachments:grant-paste-urls': request(
     z.object({ urls: z.array(z.string().max(65_536)).max(10_000) }),

@@ -48,6 +48,9 @@ const png = z.custom<Uint8Array>(value => value instanceof Uint8Array)
 const diagrams = z.array(z.object({ png, destRelPath: relPath }))
 export type ExportDiagram = z.infer<typeof diagrams>[number]
 
+// Only a page can draw what Mermaid code says.
+export const drawings = z.array(z.object({ source: z.string(), svg: z.string() })).default([])
+
 const pageFormat = z.enum(['native', 'txt', 'html', 'pdf', 'png'])
 export type PageExportFormat = z.infer<typeof pageFormat>
 
@@ -68,7 +71,7 @@ export const exportChannels = {
   ).answers<ExportWritten>(),
 
   'export:page': request(
-    z.object({ itemId: z.string().max(64), format: pageFormat, suggestedName }),
+    z.object({ itemId: z.string().max(64), format: pageFormat, suggestedName, drawings }),
   ).answers<{ destPath: string; droppedAttachments?: number } | null>(),
   'export:xlsx': request(z.object({ suggestedName, sheets: z.array(xlsxSheet).min(1) })).answers<{
     destPath: string

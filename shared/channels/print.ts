@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { request } from './channel'
+import { drawings } from './export'
 
 export type PrintPageResult =
   { ok: true } | { ok: false; reason: 'no-printers' | 'busy' | 'locked' | 'failed' }
@@ -12,7 +13,9 @@ export interface PrintPrepared {
 
 export const printChannels = {
   // Answers when the dialog has closed, whether the user printed or not.
-  'print:page': request(z.object({ itemId: z.string().max(64) })).answers<PrintPageResult>(),
+  'print:page': request(
+    z.object({ itemId: z.string().max(64), drawings }),
+  ).answers<PrintPageResult>(),
 }
 
 export interface PrintEvents {

@@ -143,6 +143,7 @@ import pageInspector from './pageInspector.json'
 import pageSuggestions from './pageSuggestions.json'
 import palette from './palette.json'
 import passwordStrength from './passwordStrength.json'
+import pasteParts from './pasteParts.json'
 import pasteSuggestion from './pasteSuggestion.json'
 import pendingImages from './pendingImages.json'
 import picker from './picker.json'
@@ -378,6 +379,7 @@ const areas = {
   pageSuggestions,
   palette,
   passwordStrength,
+  pasteParts,
   pasteSuggestion,
   pendingImages,
   picker,

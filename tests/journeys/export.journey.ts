@@ -65,6 +65,14 @@ test('everything leaves as Markdown whose links work, and as a site to read offl
   await leaveWelcome(page)
   await page.evaluate(() => window.api.invoke('demo:seed'))
   await fillStore(page)
+  await page.evaluate(async () => {
+    const { invoke } = window.api
+    const [project] = await invoke('projects:list')
+    const source = 'flowchart TD\n  A[Заявка]'
+    const body = `<div class="note-code-block note-code-mermaid" data-lang="mermaid" data-source="${source}"><span class="note-code-source-store">${source}</span></div>`
+    const page = { type: 'note', title: 'Ход заявки', body, prepend_note_date: false } as const
+    await invoke('items:create', { ...page, project_id: project?.id ?? '' })
+  })
   await page.keyboard.press('Control+K')
   await page.keyboard.type('>Экспортировать всё в Markdown')
   await page.keyboard.press('Enter')
@@ -92,6 +100,12 @@ test('everything leaves as Markdown whose links work, and as a site to read offl
   expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1)
   await reader.getByRole('link', { name: 'план' }).click()
   await expect(reader.getByRole('heading', { name: 'План № 100% #1' })).toBeVisible()
+  await reader.getByRole('link', { name: 'Оглавление' }).click()
+  await reader.getByRole('link', { name: 'Ход заявки' }).click()
+  const drawing = reader.getByAltText('A[Заявка]')
+  expect(await drawing.evaluate((image: HTMLImageElement) => image.naturalHeight)).toBeGreaterThan(
+    50,
+  )
   await browser.close()
 })
 

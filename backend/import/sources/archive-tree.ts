@@ -8,7 +8,7 @@ import type { Locale } from '../../../shared/settings/record'
 import { type MessageKey, t } from '../../../shared/translate'
 import { randomId } from '../../ids'
 import { ImportRefusal } from '../refusal'
-import { type FileTree, isLitter, MAX_ENTRIES, type TreeFile } from './file-tree'
+import { type FileTree, isLitter, MAX_ENTRIES, readName, type TreeFile } from './file-tree'
 
 const MAX_UNPACKED_BYTES = 20 * 1024 ** 3
 // Texts shrink to a tenth, tables to a hundredth. What a few bytes blow up to gigabytes is meant to
@@ -116,8 +116,7 @@ async function openZip(path: string): Promise<ZipFile> {
 // The library would refuse the whole archive for one bad name. Some programs leave out the mark
 // that says that a name is UTF-8, and some write it as Windows does.
 function nameOf(entry: Entry): string {
-  return Buffer.from(entry.fileName as unknown as Uint8Array)
-    .toString('utf8')
+  return readName(entry.fileName as unknown as Uint8Array, 'ibm866')
     .replaceAll('\\', '/')
     .normalize()
 }

@@ -52,10 +52,12 @@ export class EnexParser {
   private readonly open: string[] = []
   private text = ''
   private note = emptyNote()
+  private isNamed = false
   private file = emptyFile()
   private task = emptyTask()
 
-  // Asked about each note once its title is known, which stands before everything else.
+  // Asked about each note once its title is known: mostly before all else, at its end when it has
+  // none.
   constructor(
     private readonly contents: ContentStore | null,
     private readonly isWanted: (title: string) => boolean,
@@ -76,7 +78,10 @@ export class EnexParser {
         this.hasBegun = true
         this.isExport = name === 'en-export'
       }
-      if (name === 'note') this.note = emptyNote()
+      if (name === 'note') {
+        this.note = emptyNote()
+        this.isNamed = false
+      }
       if (name === 'resource') this.file = emptyFile()
       if (name === 'task') this.task = emptyTask()
       if (!isSelfClosing) this.raw = this.rawOf(this.open.slice(1).join('/'), name)
@@ -168,16 +173,22 @@ export class EnexParser {
     }
   }
 
+  private name(title: string): void {
+    this.isNamed = true
+    this.note.title = title
+    this.note.isWanted = this.isWanted(title)
+  }
+
   private close(path: string): void {
     const { file, note, task } = this
     const text = this.text.trim()
     switch (path) {
       case 'note':
+        if (!this.isNamed) this.name('')
         this.notes.push(note)
         break
       case 'note/title':
-        note.title = text
-        note.isWanted = this.isWanted(text)
+        if (!this.isNamed) this.name(text)
         break
       case 'note/created':
         note.created = text
@@ -223,10 +234,18 @@ function openTagAtEnd(text: string): number {
   return isCut ? start : text.length
 }
 
+// What ends the section inside of it is written in two, or forgotten to be: the last end counts.
 function unwrapped(text: string): string {
-  if (!text.includes('<![CDATA[')) return text.replace(/&(lt|gt|quot|apos|amp);/g, entityOf)
-  return [...text.matchAll(/<!\[CDATA\[([\s\S]*?)\]\]>/g)].map(([, inner]) => inner).join('')
+  const start = text.indexOf(SECTION)
+  if (start < 0) return text.replace(/&(lt|gt|quot|apos|amp);/g, entityOf)
+  const end = text.lastIndexOf(SECTION_END)
+  return text
+    .slice(start + SECTION.length, end < start ? undefined : end)
+    .replaceAll(`${SECTION_END}${SECTION}`, '')
 }
+
+const SECTION = '<![CDATA['
+const SECTION_END = ']]>'
 
 const ENTITIES: Record<string, string> = { lt: '<', gt: '>', quot: '"', apos: "'", amp: '&' }
 const entityOf = (_: string, name: string) => ENTITIES[name] ?? ''

@@ -1,8 +1,8 @@
 import { createReadStream } from 'node:fs'
 import { basename } from 'node:path'
 import { attachmentFilenameFor, attachmentUrl } from '../../../shared/attachments/names'
+import { fileChipHtml } from '../../../shared/editor/panel-html'
 import { t } from '../../../shared/translate'
-import { fileChipHtml } from '../../files/chip-html'
 import { linkTarget } from '../link-targets'
 import { ImportRefusal } from '../refusal'
 import type {

@@ -1,4 +1,5 @@
 import { codeHtml, type ItemTarget } from '../../../shared/editor'
+import { escapeText } from '../../../shared/editor/html-text'
 import type { EnexTask } from './enex-parser'
 
 // What Evernote's notes say in elements and styles of their own, in the forms that pages know.
@@ -13,11 +14,12 @@ export interface EnmlParts {
 
 export const ENML_ATTRIBUTES: ReadonlySet<string> = new Set(['hash', 'type', 'checked', 'hint'])
 
-// HTML knows no element that closes itself.
+// HTML knows no element that closes itself, and takes a section of plain text for a comment.
 export function enmlMarkup(content: string): string {
   const start = content.indexOf('<en-note')
   return content
     .slice(Math.max(start, 0))
+    .replace(/<!\[CDATA\[([\s\S]*?)\]\]>/g, (_, text: string) => escapeText(text))
     .replace(
       /<(?!(?:br|hr|img|col|input)\b)([a-z][\w-]*)((?:\s+[\w:-]+\s*=\s*(?:"[^"]*"|'[^']*'))*)\s*\/>/gi,
       '<$1$2></$1>',

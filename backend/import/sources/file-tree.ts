@@ -1,5 +1,5 @@
 import { closeSync, constants, lstatSync, openSync, readdirSync, readSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename, sep } from 'node:path'
 import type { Locale } from '../../../shared/settings/record'
 import { t } from '../../../shared/translate'
 import { ImportRefusal } from '../refusal'
@@ -33,25 +33,35 @@ export function isLitter(path: string): boolean {
   return SYSTEM_FILES.has(file) || names.some(name => name.startsWith('.') || name === '__MACOSX')
 }
 
+// Names are bytes, in UTF-8 or in what older systems used, which the program that wrote them tells.
+export function readName(bytes: Uint8Array, olderEncoding: 'windows-1251' | 'ibm866'): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder(olderEncoding).decode(bytes)
+  }
+}
+
 export function folderTree(root: string, locale: Locale): FileTree {
   const files: TreeFile[] = []
   const skipped: FileTree['skipped'] = []
-  const waiting = ['']
+  const waiting = [{ folder: '', place: Buffer.from(root) }]
   // The list grows while it is walked: folders can lie very deep in each other.
-  for (const folder of waiting) {
-    const entries = readFolder(join(root, folder))
+  for (const { folder, place } of waiting) {
+    const entries = readFolder(place)
     if (!entries && folder === '') throw new ImportRefusal('import.readFolderFailed')
     if (!entries) skipped.push({ path: folder, reason: t(locale, 'import.unreadable') })
     for (const entry of entries ?? []) {
-      const path = folder ? `${folder}/${entry.name}` : entry.name
+      const name = readName(entry.name, 'windows-1251')
+      const path = folder ? `${folder}/${name}` : name
+      const fullPath = Buffer.concat([place, Buffer.from(sep), entry.name])
       if (isLitter(entry.isDirectory() ? `${path}/` : path)) continue
       const skip = (reason: string) => skipped.push({ path, reason })
       // A link can lead anywhere, and back into this folder.
       if (entry.isSymbolicLink()) skip(t(locale, 'import.isLink'))
-      else if (entry.isDirectory()) waiting.push(path)
+      else if (entry.isDirectory()) waiting.push({ folder: path, place: fullPath })
       else if (!entry.isFile()) skip(t(locale, 'import.unreadable'))
       else {
-        const fullPath = join(root, path)
         const file = lstatSync(fullPath, { throwIfNoEntry: false })
         if (!file) continue
         const changedAt = file.mtime.toISOString()
@@ -65,9 +75,9 @@ export function folderTree(root: string, locale: Locale): FileTree {
   return { name: basename(root), files, skipped, close() {} }
 }
 
-function readFolder(path: string) {
+function readFolder(path: Buffer) {
   try {
-    return readdirSync(path, { withFileTypes: true })
+    return readdirSync(path, { withFileTypes: true, encoding: 'buffer' })
   } catch {
     return null
   }
@@ -75,7 +85,7 @@ function readFolder(path: string) {
 
 // Without waiting: for thousands of small files that takes longer than the reading. Something else
 // can have taken the file's place since it was found.
-function* readFile(path: string, size: number): Generator<Uint8Array> {
+function* readFile(path: Buffer, size: number): Generator<Uint8Array> {
   const file = openSync(path, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0))
   try {
     for (;;) {

@@ -1,4 +1,5 @@
 import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../../shared/code/languages'
+import { fileChipHtml } from '../../../shared/editor/panel-html'
 import { LARGE_FILE_COPY_CEILING_BYTES, MAX_EDIT_TEXT_BYTES } from '../../../shared/limits'
 import {
   DIAGRAM_DROP_MAX_BYTES,
@@ -8,7 +9,6 @@ import {
 import { decodeTextFileStrict } from '../../../shared/text/strict-utf8'
 import { t } from '../../../shared/translate'
 import { isDiskFull } from '../../errors'
-import { fileChipHtml } from '../../files/chip-html'
 import {
   byName,
   type Contents,
@@ -32,8 +32,14 @@ export interface Naming {
   nameOf(name: string): string
   // Why a file is left out.
   skipReason?(path: string, paths: ReadonlySet<string>): string | null
-  // Before it is read as Markdown.
-  prepare?(text: string, name: string): MarkdownPage
+  // Another file that holds more of the same.
+  fullerPath?(path: string): string | null
+  // Pages that are no Markdown yet.
+  isPage?(file: string): boolean
+  // Before it is read as Markdown. Null: it stays a text.
+  prepare?(text: string, name: string, file: string): MarkdownPage | null
+  // Why the whole source can't be read.
+  refuse?(paths: ReadonlySet<string>): void
 }
 
 // Files become pages, texts and diagrams, and the rest goes with the pages that show it.
@@ -51,6 +57,7 @@ export class FilesReader implements SourceReader {
     const { files, name, skipped } = this.tree
     const folders = new Map<string, FoundFolder>()
     const paths = new Set(files.map(file => file.path))
+    this.naming.refuse?.(paths)
     const entries = files.map(file => this.entryOf(file, paths))
     for (const { path, reason } of skipped) {
       entries.push({ path, folder: folderOf(path), name: baseOf(path), kind: 'skip', reason })
@@ -83,7 +90,8 @@ export class FilesReader implements SourceReader {
     }
 
     for (const entry of wanted) {
-      const file = files.get(entry.path)
+      const fuller = this.naming.fullerPath?.(entry.path)
+      const file = files.get(fuller ?? '') ?? files.get(entry.path)
       if (!file || entry.kind === 'asset') continue
       const item = await this.itemOf(entry, file, local, store).catch(error =>
         unreadable(entry.path, error, this.source.locale),
@@ -123,7 +131,8 @@ export class FilesReader implements SourceReader {
     const found = { path, folder: folderOf(path), name: this.naming.nameOf(file) }
     const reason = this.naming.skipReason?.(path, paths)
     if (reason) return { ...found, kind: 'skip', reason }
-    if (isMarkdown(file) && size <= DIAGRAM_DROP_MAX_BYTES) return { ...found, kind: 'page' }
+    const isPage = isMarkdown(file) || this.naming.isPage?.(file)
+    if (isPage && size <= DIAGRAM_DROP_MAX_BYTES) return { ...found, kind: 'page' }
     if (isExcalidrawFileName(file) && size <= DIAGRAM_DROP_MAX_BYTES) {
       return { ...found, kind: 'diagram' }
     }
@@ -166,7 +175,11 @@ export class FilesReader implements SourceReader {
       if (!body) return skip(t(locale, 'import.notDiagram'))
       return { ...item, type: 'diagram', title, body }
     }
-    const page = this.naming.prepare?.(text.text, title) ?? readMarkdownFile(text.text, title)
+    const { prepare } = this.naming
+    const page = prepare
+      ? prepare(text.text, title, baseOf(entry.path))
+      : readMarkdownFile(text.text, title)
+    if (!page) return { ...item, title: entry.name, body: text.text, isText: true }
     const converted = await local.convert(entry, page, store, locale)
     return { ...item, ...converted, updatedAt: converted.updatedAt ?? item.updatedAt }
   }

@@ -33,10 +33,11 @@ export class LocalFiles {
     entries: readonly FoundEntry[],
     private readonly job: ReadJob,
   ) {
-    for (const entry of entries) {
-      if (entry.kind === 'skip') continue
+    const files = entries.filter(({ kind }) => kind !== 'skip')
+    for (const entry of files) this.byPath.set(entry.path.normalize(), entry)
+    for (const entry of files) {
       const key = keyOf(entry.path)
-      this.byPath.set(key, entry)
+      if (!this.byPath.has(key)) this.byPath.set(key, entry)
       const name = posix.basename(key)
       for (const each of new Set([name, name.replace(/\.(?:md|markdown)$/, '')])) {
         const known = this.byName.get(each)
@@ -131,20 +132,21 @@ export class LocalFiles {
 
   private find({ folder }: FoundEntry, path: string): FoundEntry | null {
     if (path === '') return null
-    const key = keyOf(path)
-    const beside = posix.join(folder === null ? '.' : keyOf(folder), key)
-    const inRoot = key.replace(/^\/+/, '')
-    for (const each of [beside, inRoot]) {
+    const inRoot = path.normalize().replace(/^\/+/, '')
+    const beside = posix.join(folder?.normalize() ?? '.', path.normalize())
+    for (const each of [beside, keyOf(beside), inRoot, keyOf(inRoot)]) {
       const found = this.byPath.get(each) ?? this.byPath.get(`${each}.md`)
       if (found) return found
     }
     // The nearest one whose path ends so.
     const ending = inRoot.replace(/^(?:\.\.?\/)+/, '')
-    const named = this.byName.get(posix.basename(ending)) ?? []
-    const fitting = named.filter(({ path: whole }) => {
-      const other = `/${keyOf(whole)}`
-      return other.endsWith(`/${ending}`) || other.endsWith(`/${ending}.md`)
-    })
+    const named = this.byName.get(keyOf(posix.basename(ending))) ?? []
+    const fitting = [ending, keyOf(ending)].flatMap((end, index) =>
+      named.filter(({ path: whole }) => {
+        const other = `/${index === 0 ? whole.normalize() : keyOf(whole)}`
+        return other.endsWith(`/${end}`) || other.endsWith(`/${end}.md`)
+      }),
+    )
     return fitting.find(other => other.folder === folder) ?? fitting[0] ?? null
   }
 }

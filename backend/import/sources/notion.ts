@@ -1,5 +1,7 @@
 import type { Locale } from '../../../shared/settings/record'
 import { t } from '../../../shared/translate'
+import { ImportRefusal } from '../refusal'
+import { csvToMarkdown } from './csv-table'
 import type { Naming } from './files-reader'
 import { type MarkdownPage, tagsOf, timeOf } from './markdown-file'
 
@@ -11,13 +13,28 @@ const ID = / [0-9a-f]{32}(?=(?:_all)?\.[^.]*$|$)/i
 export function notionNaming(locale: Locale): Naming {
   return {
     nameOf: name => name.replace(ID, '').trim() || name,
-    // The other file of a table has what its present view shows.
+    // What its present view shows stands in the other file of a table.
     skipReason: (path, paths) =>
       /_all\.csv$/i.test(path) && paths.has(path.replace(/_all(?=\.csv$)/i, ''))
         ? t(locale, 'import.tableCopy')
         : null,
-    prepare: readNotionPage,
+    fullerPath: path => (isTable(path) ? path.replace(/(?=\.csv$)/i, '_all') : null),
+    isPage: isTable,
+    prepare: (text, name, file) =>
+      isTable(file) ? readTable(text, name) : readNotionPage(text, name),
+    refuse(paths) {
+      const isOf = (extension: RegExp) => [...paths].some(path => extension.test(path))
+      if (isOf(/ [0-9a-f]{32}\.html$/i) && !isOf(/\.md$/i))
+        throw new ImportRefusal('import.notionHtml')
+    },
   }
+}
+
+const isTable = (file: string) => /\.csv$/i.test(file)
+
+function readTable(csv: string, title: string): MarkdownPage | null {
+  const text = csvToMarkdown(csv)
+  return text === null ? null : { title, text, tags: [] }
 }
 
 const HEADING = /^\ufeff?\s*# (.*)(?:\r?\n|$)/

@@ -1,4 +1,5 @@
 import { emptyFields } from '../../items/fields'
+import { withSameExample } from '../../projects/same-example'
 import { kindNamed } from '../../store/synced-tables'
 import { inTurns } from '../log/in-turns'
 import type { LiveState, RecordState } from '../merge'
@@ -27,7 +28,7 @@ export function putShown(
   // Places look at all of them, this one too.
   if (!isItem) putState(store, id, state)
   const wasHere = isInTable(store, id)
-  const shown = show(local, id, state.live)
+  const shown = withSameExample(store, id, () => show(local, id, state.live))
   if (isItem) putState(store, id, state, shown.values)
   store.run(
     'UPDATE sync_records SET waits_for = ?, is_unsettled = ? WHERE id = ?',

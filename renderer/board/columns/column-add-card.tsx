@@ -24,9 +24,13 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
   const [error, setError] = useState<string | null>(null)
   const field = useRef<HTMLTextAreaElement>(null)
   const row = useRef<HTMLDivElement>(null)
+  const button = useRef<HTMLButtonElement>(null)
+  const wasCancelled = useRef(false)
 
   useLayoutEffect(() => {
     const { current } = field
+    if (!isOpen && wasCancelled.current) button.current?.focus()
+    wasCancelled.current = false
     if (!isOpen || !current) return
     current.focus()
     current.setSelectionRange(current.value.length, current.value.length)
@@ -35,6 +39,7 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
   function cancel() {
     clearDraft()
     setError(null)
+    wasCancelled.current = true
     setOpen(false)
   }
 
@@ -56,6 +61,7 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
   if (!isOpen) {
     return (
       <Button
+        ref={button}
         variant="text"
         className="mt-1 h-control w-full justify-start rounded-md pl-4 font-text text-chrome-xs text-subtle hover:bg-hover hover:text-fg"
         onClick={() => setOpen(true)}

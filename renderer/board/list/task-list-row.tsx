@@ -1,6 +1,6 @@
 import { Ellipsis } from 'lucide-react'
 import { useCallback, useState } from 'react'
-import { getPriorityLevel } from '../../../shared/board/priorities'
+import { getDefaultPriorityId, getPriorityLevel } from '../../../shared/board/priorities'
 import type { Item } from '../../../shared/records'
 import {
   formatScheduleExactLabel,
@@ -121,14 +121,19 @@ export function TaskListRow({
         </span>
       </Tip>
       <span className="flex min-w-0 items-center gap-1.5 text-muted">
-        {level && (
-          <span
-            aria-hidden
-            className="size-2 shrink-0 rounded-full"
-            style={{ backgroundColor: level.color }}
-          />
+        {/* The usual one would only be noise in every row. */}
+        {item.priority !== getDefaultPriorityId(priorities) && (
+          <>
+            {level && (
+              <span
+                aria-hidden
+                className="size-2 shrink-0 rounded-full"
+                style={{ backgroundColor: level.color }}
+              />
+            )}
+            <span className="truncate">{localizedPriorityLabel(priorities, item.priority, t)}</span>
+          </>
         )}
-        <span className="truncate">{localizedPriorityLabel(priorities, item.priority, t)}</span>
       </span>
       <CardLabels labels={item.labels} />
       <RowMenu item={item} />
@@ -168,6 +173,7 @@ function RowMenu({ item }: { item: Item }) {
         trigger={
           <Button
             size="xs"
+            className="opacity-0 focus-visible:opacity-100 aria-expanded:opacity-100 group-focus-within:opacity-100 group-hover:opacity-100"
             title={t('list.actions')}
             aria-label={t('list.actionsFor', { title: item.title })}
           >

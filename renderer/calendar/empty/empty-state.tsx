@@ -3,7 +3,7 @@ import { formatDateTimePreview } from '../../../shared/schedule/schedule-labels'
 import { useDragContext } from '../../dnd'
 import { findProject, ProjectBullet } from '../../projects'
 import { useAppStore } from '../../shell'
-import { Button, cn, FLOATING_CLASS, useLocaleTag, useT } from '../../ui'
+import { Button, useLocaleTag, useT } from '../../ui'
 import { shownGrid } from '../grid/grid-api'
 import { quickAddCommands } from '../quick-add/quick-add-commands'
 import type { CalendarEmptyInfo } from './empty-lookup'
@@ -16,12 +16,7 @@ export function CalendarEmptyState({ info }: { info: CalendarEmptyInfo }) {
   if (isDragging) return null
   return (
     <div className="calendar-empty pointer-events-none absolute inset-0 z-20 grid place-items-center p-4">
-      <div
-        className={cn(
-          FLOATING_CLASS,
-          'pointer-events-auto flex max-w-sm flex-col items-center gap-3 px-8 py-6 text-center text-chrome-md',
-        )}
-      >
+      <div className="pointer-events-auto flex max-w-sm flex-col items-center gap-3 rounded-lg border border-surface-border bg-surface px-8 py-6 text-center text-chrome-md">
         {info.kind === 'range' && (
           <>
             <p>{t('calendar.emptyRange')}</p>

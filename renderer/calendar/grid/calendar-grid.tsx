@@ -53,6 +53,10 @@ const OPTIONS: CalendarOptions = {
   dayHeaderContent: drawDayHeader,
   datesSet: ({ view }: DatesSetArg) =>
     showPlace(view.type as CalendarView, view.title, view.activeStart, view.activeEnd),
+  moreLinkClick() {
+    keepDayListInSight()
+    return 'popover'
+  },
   select: quickAddCommands.startFromSelection,
   ...GESTURES,
 }
@@ -97,6 +101,19 @@ export const CalendarGrid = memo(function CalendarGrid({ events, settings }: Cal
     />
   )
 })
+
+// The grid opens the list of a whole day at that day, also in the last week, and cuts it off there.
+// It draws the list in its own time.
+function keepDayListInSight(framesLeft = 10) {
+  const list = document.querySelector<HTMLElement>('.calendar .fc-more-popover')
+  const frame = list?.offsetParent
+  if (!list || !frame) {
+    if (framesLeft > 0) requestAnimationFrame(() => keepDayListInSight(framesLeft - 1))
+    return
+  }
+  const lowest = Math.max(0, frame.clientHeight - list.offsetHeight - 8)
+  if (list.offsetTop > lowest) list.style.top = `${lowest}px`
+}
 
 // A month's head has weekdays only.
 function drawDayHeader(

@@ -22,7 +22,7 @@ const toast = useToastStore.getState().push
 export async function exportSvg(api: Api, itemId: string): Promise<void> {
   const svg = await drawSvg(api.getSceneElements(), api.getFiles())
   const name = fileName(itemId, 'svg')
-  tellPath(await invoke('diagram:export-svg', { svg: svg.outerHTML, name }))
+  tellPath(await invoke('diagram:export-svg', { svg, name }))
 }
 
 export async function exportPng(api: Api, itemId: string): Promise<void> {

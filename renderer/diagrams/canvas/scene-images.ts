@@ -1,6 +1,7 @@
 import { exportToCanvas, exportToSvg } from '@excalidraw/excalidraw'
 import type { NonDeletedExcalidrawElement } from '@excalidraw/excalidraw/element/types'
 import type { BinaryFiles } from '@excalidraw/excalidraw/types'
+import { svgFileText } from '../../document'
 
 // A scene as a picture for others: light on white, whatever the program looks like.
 
@@ -13,11 +14,11 @@ const LOOK = {
 const MAX_PNG_SIDE_PX = 8192
 const PNG_SCALE = 2
 
-export function drawSvg(
+export async function drawSvg(
   elements: readonly NonDeletedExcalidrawElement[],
   files: BinaryFiles,
-): Promise<SVGSVGElement> {
-  return exportToSvg({ elements, files, appState: LOOK })
+): Promise<string> {
+  return svgFileText(await exportToSvg({ elements, files, appState: LOOK }))
 }
 
 // Not by way of the SVG: a browser draws that before its fonts are there, without any text.

@@ -3,10 +3,9 @@ import type { ExcalidrawScenePayload } from '../../../shared/pages/diagram-body'
 import { canvasScene } from './scene'
 import { drawPng, drawSvg } from './scene-images'
 
-export async function drawStoredSvg(payload: ExcalidrawScenePayload): Promise<string> {
+export function drawStoredSvg(payload: ExcalidrawScenePayload): Promise<string> {
   const { elements, files } = canvasScene(payload, {})
-  const svg = await drawSvg(getNonDeletedElements(elements), files)
-  return new XMLSerializer().serializeToString(svg)
+  return drawSvg(getNonDeletedElements(elements), files)
 }
 
 export function drawStoredPng(payload: ExcalidrawScenePayload): Promise<Uint8Array> {

@@ -12,7 +12,7 @@ import {
   readAttachedFiles,
   storeOpenTabs,
 } from '../stored-items'
-import { convertHtmlPage, Entries } from './page-markdown'
+import { addTextPage, convertHtmlPage, Entries } from './page-markdown'
 import { type ExportPlan, ExportPlanBuilder } from './plan'
 import { suggestedPageFileName } from './text-page-name'
 import { buildTreeMarkdownExportPlan } from './tree-plan'
@@ -95,17 +95,15 @@ async function buildPageMarkdownExportPlan(
   without: Undrawn,
 ): Promise<ExportPlan> {
   const plan = new ExportPlanBuilder()
-  if (isTextPage(item)) plan.addFile(fileName, bodyOf(item))
-  else {
-    const files = await readAttachedFiles([{ ...item, locked: false }])
-    const surroundings = {
-      entries: new Entries([]),
-      attachedFiles: files.get(item.id) ?? [],
-      assetsRoot: `${splitName(fileName).base}.assets`,
-      without,
-    }
-    plan.addFile(fileName, convertHtmlPage(item, fileName, surroundings, plan))
+  const files = await readAttachedFiles([{ ...item, locked: false }])
+  const surroundings = {
+    entries: new Entries([]),
+    attachedFiles: files.get(item.id) ?? [],
+    assetsRoot: `${splitName(fileName).base}.assets`,
+    without,
   }
+  if (isTextPage(item)) addTextPage(item, fileName, surroundings, plan)
+  else plan.addFile(fileName, convertHtmlPage(item, fileName, surroundings, plan))
   return plan.build()
 }
 

@@ -5,7 +5,9 @@ import {
   type LinkTarget,
   NoteReader,
 } from '../../../shared/editor'
+import { panelHtml } from '../../../shared/editor/panel-html'
 import { parseZelkoraItemUri } from '../../../shared/items/uri'
+import type { MessageKey } from '../../../shared/messages'
 import type { Item, ItemSummary } from '../../../shared/records'
 import { translateCached as t } from '../../ui'
 import { hrefBetween, joinPath, pathStep } from '../file-names'
@@ -58,7 +60,9 @@ export function convertHtmlPage(
   const targetOf = (entry: MarkdownExportEntry | undefined): LinkTarget | null =>
     entry ? { href: hrefBetween(relPath, entry.relPath), title: entry.item.title } : null
 
-  const { markdown, warnings } = docToMarkdown(reader.htmlToDoc(bodyOf(item)), {
+  const body = bodyOf(item)
+  const whole = body + panelHtml(body, item.checklist, attachedFiles)
+  const { markdown, warnings } = docToMarkdown(reader.htmlToDoc(whole), {
     resolveItemLink: (id, href) => targetOf(entries.find(id, href))?.href ?? null,
     resolvePageEmbed: id => targetOf(entries.find(id)),
     resolveDiagramEmbed(id) {
@@ -81,4 +85,19 @@ export function convertHtmlPage(
     created: item.created_at,
   })
   return head + markdown
+}
+
+// A text goes as it stands. The files beside it come along, its checklist has no place there.
+export function addTextPage(
+  item: Item | ItemSummary,
+  relPath: string,
+  { attachedFiles, assetsRoot }: Pick<PageSurroundings, 'attachedFiles' | 'assetsRoot'>,
+  plan: ExportPlanBuilder,
+): void {
+  plan.addFile(relPath, bodyOf(item))
+  const warn = (key: MessageKey) => plan.warn(`${item.title}: ${t(key)}`)
+  for (const file of attachedFiles) {
+    if (!plan.attachFile(relPath, assetsRoot, file)) warn('markdownExport.filesMissing')
+  }
+  if (item.checklist?.length) warn('markdownExport.checklistLeftOut')
 }

@@ -3,8 +3,8 @@ import type { Item, ItemSummary, Project, ProjectItemFolder } from '../../../sha
 import { isPage, isTextPage } from '../../../shared/records'
 import { translateCached as t } from '../../ui'
 import { joinPath, NamePool, pathStep } from '../file-names'
-import { bodyOf, createBreaks, inTitleOrder, isLockedPage } from '../stored-items'
-import { convertHtmlPage, Entries, type MarkdownExportEntry } from './page-markdown'
+import { createBreaks, inTitleOrder, isLockedPage } from '../stored-items'
+import { addTextPage, convertHtmlPage, Entries, type MarkdownExportEntry } from './page-markdown'
 import { type ExportPlan, ExportPlanBuilder } from './plan'
 import { textPageFileName } from './text-page-name'
 
@@ -53,7 +53,6 @@ export async function buildTreeMarkdownExportPlan(tree: TreeExport): Promise<Exp
   for (const { item, relPath, kind } of entries.all) {
     await pause()
     if (kind === 'diagram') plan.addDiagram(item.id, relPath)
-    else if (kind === 'text') plan.addFile(relPath, bodyOf(item))
     else {
       const surroundings = {
         entries,
@@ -61,7 +60,8 @@ export async function buildTreeMarkdownExportPlan(tree: TreeExport): Promise<Exp
         assetsRoot: joinPath(rootOf(item.project_id), ASSETS_DIR),
         without,
       }
-      plan.addFile(relPath, convertHtmlPage(item, relPath, surroundings, plan))
+      if (kind === 'text') addTextPage(item, relPath, surroundings, plan)
+      else plan.addFile(relPath, convertHtmlPage(item, relPath, surroundings, plan))
     }
   }
   return plan.build()

@@ -1,7 +1,10 @@
 import type { ExportOutcome } from '../../../shared/channels/export'
+import type { MermaidDrawing } from '../../../shared/editor/mermaid-drawings'
+import { isPage } from '../../../shared/records'
 import { localeTag } from '../../../shared/translate'
 import { renderDiagramExportSvg } from '../../diagrams'
 import { invoke, readCachedLocale, translateCached as t, userError } from '../../ui'
+import { drawMermaidOf } from '../mermaid-drawings'
 import { sendFiles } from '../send-files'
 import {
   bodyOf,
@@ -27,6 +30,8 @@ export async function runSiteExport(): Promise<ExportOutcome | null> {
     foldersByProject.set(id, await invoke('item-folders:list', { project_id: id }))
   }
   const filesByItem = await readAttachedFiles(items)
+  const drawings: MermaidDrawing[] = []
+  for (const item of items) if (isPage(item)) drawings.push(...(await drawMermaidOf(item)))
   const exportedAt = new Date().toLocaleString(localeTag(readCachedLocale() ?? 'ru'))
   const plan = await buildSiteExportPlan({
     projects,
@@ -34,6 +39,7 @@ export async function runSiteExport(): Promise<ExportOutcome | null> {
     items,
     foldersByProject,
     filesByItem,
+    drawings,
     boards,
     exportedAt,
   })

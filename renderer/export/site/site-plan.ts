@@ -4,6 +4,12 @@ import type { AttachedFile } from '../../../shared/channels/files'
 import { detectCodeLanguage } from '../../../shared/code/detection'
 import { escapeAttribute, escapeText } from '../../../shared/editor/html-text'
 import { markdownToZelkoraHtml } from '../../../shared/editor/markdown/read-markdown'
+import {
+  drawingHtml,
+  type MermaidDrawing,
+  withMermaidDrawings,
+} from '../../../shared/editor/mermaid-drawings'
+import { panelHtml } from '../../../shared/editor/panel-html'
 import { withTotals } from '../../../shared/editor/written-totals'
 import { parseZelkoraItemUri } from '../../../shared/items/uri'
 import type {
@@ -28,6 +34,7 @@ export interface SiteExportInput {
   items: readonly (Item | ItemSummary)[]
   foldersByProject: ReadonlyMap<string, readonly ProjectItemFolder[]>
   filesByItem: ReadonlyMap<string, readonly AttachedFile[]>
+  drawings: readonly MermaidDrawing[]
   boards: Pick<AppSettings, 'kanbanBySpace'>
   exportedAt: string
 }
@@ -72,7 +79,7 @@ export async function buildSiteExportPlan(content: SiteExportInput): Promise<Sit
   const lockedCount = entries.filter(({ item }) => isLockedPage(item)).length
   const lockedPages = lockedCount > 0 ? [t('siteExport.lockedPages', { count: lockedCount })] : []
 
-  const site = new Site(entries, indexes, names, content.filesByItem)
+  const site = new Site(entries, indexes, names, content.filesByItem, content.drawings)
   const files: ExportFile[] = []
   const pause = createBreaks()
   for (const entry of entries) {
@@ -135,6 +142,7 @@ class Site {
     private readonly indexes: ReadonlyMap<string, string>,
     private readonly names: NamePool,
     private readonly filesByItem: SiteExportInput['filesByItem'],
+    private readonly drawings: SiteExportInput['drawings'],
   ) {
     this.byId = new Map(entries.map(entry => [entry.item.id, entry]))
     this.byAddress = new Map(
@@ -156,17 +164,24 @@ class Site {
       return `<p class="site-locked-note">${escapeText(t('siteExport.lockedNote'))}</p>`
     }
     const body = bodyOf(item)
+    const panel = panelHtml(body, item.checklist, this.filesByItem.get(item.id))
+    const targets = this.targetsFrom(entry)
+    const clean = (html: string) =>
+      sanitizeSiteBodyHtml(withMermaidDrawings(html, this.drawings) + panel, targets)
     if (!isTextPage(item)) {
-      const page = withTotals(body, readCachedLocale() ?? DEFAULT_LOCALE)
-      return sanitizeSiteBodyHtml(page, this.targetsFrom(entry))
+      return clean(withTotals(body, readCachedLocale() ?? DEFAULT_LOCALE))
     }
     const language = item.language ?? detectCodeLanguage(item.title, body)
-    if (language !== 'markdown') return `<pre class="code">${escapeText(body)}</pre>`
+    if (language !== 'markdown') {
+      const drawing = this.drawings.find(({ source }) => source === body)
+      const text = drawing ? drawingHtml(drawing) : `<pre class="code">${escapeText(body)}</pre>`
+      return text + clean('')
+    }
     const { html } = markdownToZelkoraHtml(body, {
       keepsItemLinks: true,
       keepsUnusedAddresses: true,
     })
-    return sanitizeSiteBodyHtml(html, this.targetsFrom(entry))
+    return clean(html)
   }
 
   private targetsFrom({ item, relPath, projectFolder }: SiteExportEntry): SiteBodyResolvers {

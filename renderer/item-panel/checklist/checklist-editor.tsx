@@ -1,7 +1,7 @@
 import { Trash2 } from 'lucide-react'
 import { type KeyboardEvent, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { ChecklistItem } from '../../../shared/records'
-import { Checkbox, cn, Input, PANEL_AUTOFOCUS_ATTR, Tip, useT } from '../../ui'
+import { Checkbox, cn, Input, PANEL_AUTOFOCUS_ATTR, Textarea, Tip, useT } from '../../ui'
 import {
   addChecklistItem,
   getChecklistProgress,
@@ -113,7 +113,7 @@ function ChecklistRow({ item, onToggle, onText, onRemove }: ChecklistRowProps) {
   const [typed, setTyped] = useState<string | null>(null)
 
   function removeByKey(event: KeyboardEvent) {
-    const isText = event.target instanceof HTMLInputElement && event.target.type === 'text'
+    const isText = event.target instanceof HTMLTextAreaElement
     const isHeld = event.ctrlKey || event.metaKey || event.altKey || event.repeat
     if (isText || isHeld || (event.key !== 'Delete' && event.key !== 'Backspace')) return
     event.preventDefault()
@@ -122,17 +122,25 @@ function ChecklistRow({ item, onToggle, onText, onRemove }: ChecklistRowProps) {
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to its box and button
-    <div className="group flex items-center gap-1.5" onKeyDown={removeByKey}>
-      <Checkbox aria-label={item.text} checked={item.done} onChange={onToggle} />
-      <Input
+    <div className="group flex items-start gap-1.5" onKeyDown={removeByKey}>
+      <Checkbox aria-label={item.text} className="mt-1.5" checked={item.done} onChange={onToggle} />
+      <Textarea
         variant="ghost"
         inputSize="sm"
+        rows={1}
         aria-label={item.text}
-        className={cn('min-w-0 grow', item.done && 'text-subtle line-through')}
+        className={cn(
+          'field-sizing-content min-w-0 grow resize-none',
+          item.done && 'text-subtle line-through',
+        )}
         value={typed ?? item.text}
         onChange={event => {
-          setTyped(event.target.value)
-          onText(event.target.value)
+          const text = event.target.value.replace(/\s*\n\s*/g, ' ')
+          setTyped(text)
+          onText(text)
+        }}
+        onKeyDown={event => {
+          if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.preventDefault()
         }}
         onBlur={() => setTyped(null)}
       />
@@ -140,7 +148,7 @@ function ChecklistRow({ item, onToggle, onText, onRemove }: ChecklistRowProps) {
         <button
           type="button"
           aria-label={t('checklist.deleteItem')}
-          className="rounded-sm p-1 text-subtle opacity-0 hover:text-danger focus-visible:opacity-100 group-hover:opacity-100 group-focus-within:opacity-100"
+          className="mt-1 rounded-sm p-1 text-subtle opacity-0 hover:text-danger focus-visible:opacity-100 group-hover:opacity-100 group-focus-within:opacity-100"
           onClick={onRemove}
         >
           <Trash2 aria-hidden size={12} />

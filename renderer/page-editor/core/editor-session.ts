@@ -28,6 +28,7 @@ import {
 } from '../navigation/scroll-plugins'
 import { loadSession } from '../navigation/session-record'
 import { buildSlashCommands, type NoteSlashCommand } from '../navigation/slash-menu'
+import { settleExtracted } from '../page/extracted-pages'
 import { plainTextOf } from '../tables/contents/table-text'
 import type { TableRequest } from '../tables/menus/table-requests'
 import { getActiveFormat, type NoteActiveFormat, sameFormat } from './active-format'
@@ -152,7 +153,7 @@ export class EditorSession {
       scrollMargin: SCROLL_MARGINS,
       markViews: { code: inlineCodeView },
       nodeViews: buildNodeViews(itemId),
-      clipboardTextSerializer: ({ content }) => plainTextOf(content),
+      clipboardTextSerializer: plainTextOf,
       handleDOMEvents: {
         focus: view => {
           this.focusedAt = nextFocusStamp()
@@ -205,13 +206,19 @@ export class EditorSession {
   }
 
   undo(): boolean {
-    this.emission.flush()
-    return this.history.undo()
+    return this.goThroughHistory(() => this.history.undo())
   }
 
   redo(): boolean {
+    return this.goThroughHistory(() => this.history.redo())
+  }
+
+  private goThroughHistory(step: () => boolean): boolean {
     this.emission.flush()
-    return this.history.redo()
+    const before = this.view.state.doc
+    const isDone = step()
+    settleExtracted(before, this.view.state.doc)
+    return isDone
   }
 
   resolveRef = (ref: string) => invoke('items:resolve-ref', { ref })

@@ -12,6 +12,7 @@ import { acrossCellsPlugin, behindFramesPlugin } from '../input/across-cells'
 import { defaultFontSizePlugin } from '../input/default-font-size'
 import { buildEditorKeymap, extendedKeymapPlugin, type HistoryKeymap } from '../input/editor-keymap'
 import { buildInputRules } from '../input/input-rules'
+import { missingPartsPlugin } from '../input/missing-parts'
 import { paperLookPlugin } from '../input/paper-look'
 import {
   linkPastePlugin,
@@ -47,7 +48,7 @@ import { TABLE_COL_MIN_WIDTH } from '../tables/contents/table-attrs'
 import { tableContextMenuPlugin } from '../tables/menus/summary-menu-plugin'
 import type { TableRequest } from '../tables/menus/table-requests'
 import { blankPlaceholderPlugin } from './blank-placeholder'
-import { replaceNodeSelectionWithCaret } from './document-rules'
+import { leaveFold, openedDocument, replaceNodeSelectionWithCaret } from './document-rules'
 import { invariantsPlugin } from './invariants'
 import { selectedBlocksPlugin } from './selected-blocks'
 
@@ -72,10 +73,11 @@ export interface ZelkoraEditorStateOptions {
 }
 
 export function createZelkoraEditorState(options: ZelkoraEditorStateOptions): EditorState {
-  const state = EditorState.create({ doc: options.doc, plugins: plugins(options) })
+  const state = EditorState.create({ doc: openedDocument(options.doc), plugins: plugins(options) })
   // A page that begins with a picture would open with the picture selected, and the first
   // key would replace it.
   const tr = replaceNodeSelectionWithCaret(state.tr)
+  leaveFold(tr)
   return tr.docChanged || tr.selectionSet ? state.apply(tr) : state
 }
 
@@ -126,6 +128,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     scrollWithoutCursorPlugin(getScrollContainer),
     linkPastePlugin(),
     listPastePlugin(),
+    missingPartsPlugin(),
     pastePlugin(),
     paperLookPlugin(),
     pasteSuggestionPlugin(itemId),

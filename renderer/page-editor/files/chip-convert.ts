@@ -6,7 +6,7 @@ import { imageChipConvertible } from '../../transfer'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { gridToTableNode } from '../clipboard-grid'
 import { defaultInsertImageWidth, focusWhenFree } from '../commands'
-import { htmlToDoc } from '../core/page-reader'
+import { ForeignReader } from '../input/foreign-markup'
 
 // Turns the chip of an attached file into content of the page.
 
@@ -75,7 +75,7 @@ export function convertFileChipToContent(
   return withChipConvertGuard(fileId, async () => {
     const answer = await orTell(readHtml(fileId), 'docxConvert.readFailed')
     if (!answer || view.isDestroyed) return
-    const { content } = htmlToDoc(answer.html)
+    const content = new ForeignReader().readPage(answer.html)
     const chip = copyChip(view, fileId, getPosHint)
     if (!chip) return void toast(t('docxConvert.chipNotFound'), 'warn')
     const { tr } = view.state

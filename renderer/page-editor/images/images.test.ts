@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { Slice } from 'prosemirror-model'
 import { NodeSelection } from 'prosemirror-state'
+import { CellSelection } from 'prosemirror-tables'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { useToastStore } from '../../ui'
 import { EditorSession } from '../core/editor-session'
@@ -12,7 +13,11 @@ const GIF = btoa('GIF89a\x02\x00\x01\x00\x00\x00')
 const STORED = 'src="zelkora-attachment://n_1/ab.gif" data-attachment-id="ab"'
 
 // The backend, which answers when the test says so.
-let requests: { channel: string; payload: { url?: string }; answer(value: unknown): void }[]
+let requests: {
+  channel: string
+  payload: { url?: string; names?: string[] }
+  answer(value: unknown): void
+}[]
 let open: EditorSession[]
 
 beforeEach(() => {
@@ -119,6 +124,34 @@ describe('a pasted picture', () => {
     expect(session.getValue()).not.toContain('figure')
     expect(toasts()).toEqual(['На диске нет места'])
   })
+})
+
+it('tells what of a copied page is only in another store', async () => {
+  const session = page('<p></p>')
+  const chip = (id: string) =>
+    `<div class="note-file-chip" data-file-id="${id}" data-filename="акт.pdf"></div>`
+  const embed = '<div class="note-page-embed" data-page-id="n_9"></div>'
+  const html = `<p>а</p><figure><img ${STORED}></figure>${chip('f1')}${chip('f2')}${embed}`
+  const event = Object.assign(new Event('paste'), { clipboardData: { getData: () => html } })
+  session.view.pasteHTML(html, event as unknown as ClipboardEvent)
+  expect(requests[0]?.payload).toEqual({ names: ['ab', 'f1', 'f2', 'n_9'] })
+  await answer(['ab', 'f1', 'f2'])
+  expect(toasts()).toEqual(['Вставлено не всё. В другом хранилище остались: 1 картинка, 2 файла.'])
+})
+
+it('pasted over selected cells, comes into the first and costs none of them', async () => {
+  const session = page('<table><tr><td><p>аб</p></td><td><p>вг</p></td></tr></table>')
+  const { state, dispatch } = session.view
+  dispatch(state.tr.setSelection(CellSelection.create(state.doc, 2, 8)))
+  pasteFile(session, bitmap(), '<img src="https://example.org/снимок.gif">')
+  await settled()
+  await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
+  const row = session.view.state.doc.firstChild?.firstChild
+  expect(row?.children.map(cell => cell.children.map(block => block.type.name))).toEqual([
+    ['paragraph', 'image_figure', 'paragraph'],
+    ['paragraph'],
+  ])
+  expect(row?.textContent).toBe('абвг')
 })
 
 it('takes a text as text, also when its picture comes along', () => {

@@ -1,4 +1,9 @@
-import { type ParseOptions, DOMParser as SchemaReader, type Slice } from 'prosemirror-model'
+import {
+  type Fragment,
+  type ParseOptions,
+  DOMParser as SchemaReader,
+  type Slice,
+} from 'prosemirror-model'
 import { styleOf } from '../../../shared/editor/css-value'
 import { mendMarkup } from '../../../shared/editor/mend-markup'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
@@ -28,6 +33,14 @@ export class ForeignReader extends SchemaReader {
     // Where white space counts, it is plain text or comes from a page of ours.
     if (!options.preserveWhitespace) this.settle(dom as Element)
     return super.parseSlice(dom, options)
+  }
+
+  // A whole document, as it was made into HTML.
+  readPage(html: string): Fragment {
+    const root = document.implementation.createHTMLDocument('').createElement('div')
+    root.innerHTML = html
+    this.settle(root)
+    return this.parse(root).content
   }
 
   private settle(root: Element): void {

@@ -43,6 +43,7 @@ function word(...lines: string[]): string {
     })
     .join('\n\n')
 }
+const item = (text: string) => `<li class=MsoNormal style='mso-list:l0 level1 lfo1'>${text}</li>`
 const sign = (mark = '') =>
   `<![if !supportLists]><span style='mso-fareast-font-family:Calibri'><span style='mso-list:Ignore'>${mark}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp; </span></span></span><![endif]>`
 
@@ -101,6 +102,21 @@ describe('lists of Word', () => {
       'give headings their numbers as words',
       `<h1 style='mso-list:l0 level1 lfo1'>${sign('1.')}Глава</h1><h2 style='mso-list:l0 level1 lfo1'>${sign('·')}Часть</h2>`,
       '<h1>1. Глава</h1><h2>Часть</h2>',
+    ],
+    [
+      'go on behind an empty bookmark',
+      word('l0 1 1. а', 'l0 2 1.1. б').replace('</p>', '</p><a name="_Hlk1"></a>'),
+      `<ol><li><p>а</p><ol>${li('б')}</ol></li></ol>`,
+    ],
+    [
+      'keep the levels below their first one when they begin deeper',
+      word('l0 2 · а', 'l0 1 · б', 'l0 2 · в'),
+      `<ul>${li('а')}</ul><ul><li><p>б</p><ul>${li('в')}</ul></li></ul>`,
+    ],
+    [
+      'go on below the items of a real list',
+      `<ol>${item('а')}</ol>${word('l0 2 · б', 'l0 2 · в')}<ol start=2>${item('г')}</ol>${word('l0 2 · д')}`,
+      `<ol><li><p>а</p><ul>${li('б', 'в')}</ul></li></ol><ol start="2"><li><p>г</p><ul>${li('д')}</ul></li></ol>`,
     ],
     ['lose no mark that is a word', word('l0 1 Статья 7. Прочее'), '<p>Статья 7. Прочее</p>'],
   ])('%s', (_name, html, page) => expect(paste(html)).toBe(page))

@@ -1,4 +1,5 @@
 import { collapsedText } from '../../../shared/editor/html-payload'
+import { isNothing } from './foreign-lines'
 
 // Word processors copy a list as paragraphs that say in their style which list and level
 // they belong to, each with its mark as text.
@@ -36,11 +37,14 @@ function settleLines(parent: Element): void {
   for (const element of [...parent.children]) {
     const line = listLineOf(element)
     if (!line) {
-      open = null
+      // Bookmarks stand between lines, too.
+      if (!isNothing(element)) open = null
       continue
     }
     const own = byId.get(line.listId)
-    if (own && own !== open && takeInBetween(own, line)) open = own
+    const before: OpenList | null = open ? null : listBefore(line)
+    if (before) open = before
+    else if (own && own !== open && takeInBetween(own, line)) open = own
     else if (!open || beginsList(open, line, own)) open = startList(line)
     addItem(open, line)
     byId.set(line.listId, open)
@@ -61,8 +65,12 @@ function listLineOf(element: Element): ListLine | null {
     return null
   }
   sign.remove()
-  const level = Number(/mso-list[^;"']*level(\d+)/i.exec(style)?.[1] ?? 1)
-  return { element, listId, level: Math.max(1, level), numbers }
+  return { element, listId, level: levelOf(element), numbers }
+}
+
+function levelOf(line: Element): number {
+  const [, level = 1] = /mso-list[^;"']*level(\d+)/i.exec(line.getAttribute('style') ?? '') ?? []
+  return Math.max(1, Number(level))
 }
 
 // Pages have no numbered headings: the number stays as a word of its own.
@@ -124,9 +132,21 @@ function takeInBetween(own: OpenList, { element, level }: ListLine): boolean {
 
 const MAX_BETWEEN = 3
 
+// Word copies some of the levels as real lists. Those below them go on in their last item.
+function listBefore({ element, level }: ListLine): OpenList | null {
+  const root = element.previousElementSibling
+  const lastItem = root?.lastElementChild
+  if (!root || !lastItem?.matches('li[style*="mso-list" i]')) return null
+  const first = { level: levelOf(lastItem), list: root, next: 0 }
+  if (first.level >= level) return null
+  return { root, isOrdered: root.nodeName === 'OL', levels: [first], lastItem }
+}
+
 function beginsList(open: OpenList, line: ListLine, own: OpenList | undefined): boolean {
   const [first] = open.levels
   if (!first || line.level > first.level) return false
+  // What lies below it would stand beside it otherwise.
+  if (line.level < first.level) return true
   const isOther = own !== open && line.numbers !== null && !line.numbers.includes(first.next)
   return isOther || open.isOrdered !== (line.numbers !== null)
 }

@@ -20,11 +20,12 @@ import { NoteTableMenu } from '../tables/menus/table-menu'
 import { AlignButtons, AlignMenu, DecorationMenu, DecorationPanel } from './decoration-menu'
 import { TextMenu, TextStyleMenu, type ToolbarProps } from './text-menus'
 import { MenuTrigger, Rule, ToolButton } from './toolbar-parts'
+import type { ToolbarLevel } from './use-toolbar-level'
 
 export interface NoteToolbarProps extends ToolbarProps {
   history: HistoryAvailability
-  // 0: all of it; 2: the narrowest.
-  compactLevel: 0 | 1 | 2
+  // 0: all of it; 3: the narrowest.
+  compactLevel: ToolbarLevel
   // No table is made inside another: its own menu takes the place of the button.
   isInTable: boolean
   onInsertLink?(anchor: HTMLElement): void
@@ -35,7 +36,8 @@ export const NoteToolbar = memo(function NoteToolbar(props: NoteToolbarProps) {
   const { session, format, compactLevel, isInTable, onInsertLink } = props
   const { view } = session
   const t = useT()
-  const isFolded = compactLevel === 2
+  const isFolded = compactLevel >= 2
+  const isNarrowest = compactLevel === 3
   const { table, image } = session.blockActions()
   return (
     <>
@@ -66,21 +68,7 @@ export const NoteToolbar = memo(function NoteToolbar(props: NoteToolbarProps) {
       />
       <TextMenu {...props} />
       <Rule />
-      <ToolButton
-        icon={List}
-        label={t('noteToolbar.bulletList')}
-        onClick={() => toggleBulletList(view)}
-      />
-      <ToolButton
-        icon={ListOrdered}
-        label={t('noteToolbar.numberedList')}
-        onClick={() => toggleOrderedList(view)}
-      />
-      <ToolButton
-        icon={SquareCheck}
-        label={t('noteToolbar.checklist')}
-        onClick={() => insertChecklist(view)}
-      />
+      {!isNarrowest && <ListButtons {...props} />}
       {onInsertLink && (
         <ToolButton
           icon={Link}
@@ -97,13 +85,18 @@ export const NoteToolbar = memo(function NoteToolbar(props: NoteToolbarProps) {
           <AlignMenu {...props} />
         </>
       )}
-      <Rule />
+      {(isInTable || !isNarrowest) && <Rule />}
+      {/* The menu beside it, which inserts blocks, has them too. */}
       {isInTable ? (
         <NoteTableMenu session={session} compact={compactLevel > 0} />
       ) : (
-        <ToolButton icon={Table2} label={t('noteToolbar.table')} onClick={() => table?.()} />
+        !isNarrowest && (
+          <ToolButton icon={Table2} label={t('noteToolbar.table')} onClick={() => table?.()} />
+        )
       )}
-      {image && <ToolButton icon={ImagePlus} label={t('noteToolbar.image')} onClick={image} />}
+      {image && !isNarrowest && (
+        <ToolButton icon={ImagePlus} label={t('noteToolbar.image')} onClick={image} />
+      )}
     </>
   )
 })
@@ -119,6 +112,11 @@ function MoreMenu(props: NoteToolbarProps) {
         </MenuTrigger>
       }
     >
+      {props.compactLevel === 3 && (
+        <div className="flex pb-1">
+          <ListButtons {...props} />
+        </div>
+      )}
       <SectionLabel density="menu" className="px-2">
         {t('noteToolbar.history')}
       </SectionLabel>
@@ -134,6 +132,29 @@ function MoreMenu(props: NoteToolbarProps) {
       </SectionLabel>
       <AlignButtons {...props} />
     </Popover>
+  )
+}
+
+function ListButtons({ session: { view } }: NoteToolbarProps) {
+  const t = useT()
+  return (
+    <>
+      <ToolButton
+        icon={List}
+        label={t('noteToolbar.bulletList')}
+        onClick={() => toggleBulletList(view)}
+      />
+      <ToolButton
+        icon={ListOrdered}
+        label={t('noteToolbar.numberedList')}
+        onClick={() => toggleOrderedList(view)}
+      />
+      <ToolButton
+        icon={SquareCheck}
+        label={t('noteToolbar.checklist')}
+        onClick={() => insertChecklist(view)}
+      />
+    </>
   )
 }
 

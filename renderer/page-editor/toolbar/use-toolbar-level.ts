@@ -5,23 +5,27 @@ import type { EditorSession } from '../core/editor-session'
 
 const COMPACT_BELOW_PX = 922
 const COMPACT2_BELOW_PX = 766
+const COMPACT3_BELOW_PX = 640
 const TABLE_MENU_PX = 68
 
-// How far the toolbar must fold: 0, 1 or 2.
+export type ToolbarLevel = 0 | 1 | 2 | 3
+
+// How far the toolbar must fold.
 export function useToolbarLevel({ subscribe, view }: EditorSession) {
   const isInside = useSyncExternalStore(subscribe, () => isInTable(view.state))
   const more = isInside ? TABLE_MENU_PX : 0
   const first = useCompactMode(COMPACT_BELOW_PX + more)
   const second = useCompactMode(COMPACT2_BELOW_PX + more)
+  const third = useCompactMode(COMPACT3_BELOW_PX + more)
   const ref = useCallback(
     (element: HTMLElement | null) => {
-      const stops = [first.ref(element), second.ref(element)]
+      const stops = [first.ref(element), second.ref(element), third.ref(element)]
       return () => {
         for (const stop of stops) stop?.()
       }
     },
-    [first.ref, second.ref],
+    [first.ref, second.ref, third.ref],
   )
-  const level: 0 | 1 | 2 = second.compact ? 2 : first.compact ? 1 : 0
+  const level: ToolbarLevel = third.compact ? 3 : second.compact ? 2 : first.compact ? 1 : 0
   return { ref, level, isInTable: isInside }
 }

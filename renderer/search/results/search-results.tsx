@@ -31,7 +31,7 @@ export default function SearchResults(props: SearchResultsProps) {
   // A new list begins at its top: no row was rested on there.
   const previewed = results[active.index === 0 ? 0 : restedIndex]
   return (
-    <div className="flex h-[min(70vh,760px)] min-h-0 border-surface-border border-t">
+    <div className="search-body flex border-surface-border border-t">
       <div
         role="listbox"
         className={cn(

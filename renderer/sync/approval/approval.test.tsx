@@ -82,7 +82,7 @@ it('lets in the device whose code was shown, also when a newer list lacks it', a
   await pass(1500)
   await press('Коды совпали')
   expect(page.sent.at(-1)).toEqual({ channel: 'sync:enroll-approve', payload: { id: 'a' } })
-  expect(toasts()).toEqual(['Устройство одобрено — подключится в течение минуты'])
+  expect(toasts()).toEqual(['Устройство одобрено\u00a0— подключится в течение минуты'])
   expect(text()).toBe('')
 })
 

@@ -77,9 +77,9 @@ it('claims no backup before everything is there', async () => {
   await press('Включить синхронизацию')
   await act(() => vi.advanceTimersByTimeAsync(15_000))
   expect(text()).toContain('Осталось изменений: 1\u00a0200')
-  expect(text()).not.toContain('Облако — ваша резервная копия')
+  expect(text()).not.toContain('Облако\u00a0— ваша резервная копия')
   await act(async () => page.listeners.get('sync:status')?.(synced as never))
-  expect(text()).toContain('Облако — ваша резервная копия')
+  expect(text()).toContain('Облако\u00a0— ваша резервная копия')
   vi.useRealTimers()
 })
 

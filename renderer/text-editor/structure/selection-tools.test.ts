@@ -79,7 +79,7 @@ it('a digest of a text that has changed since is dropped', async () => {
   view.dispatch({ changes: { from: 1, to: 2 } })
   await hashing
   expect(view.state.doc.toString()).toBe('ac')
-  expect(lastToast()).toBe('Текст изменился во время хеширования — повторите')
+  expect(lastToast()).toBe('Текст изменился во время хеширования\u00a0— повторите')
 })
 
 it('without a selection the pane decodes the whole text, unless that is long', () => {
@@ -102,8 +102,8 @@ it('unescaped JSON is copied, and says so only if it was', async () => {
 })
 
 it.each([
-  ['"a"', 'Выделение — не экранированная JSON-строка'],
-  ['\\"a', 'Развёрнутая строка — не JSON'],
+  ['"a"', 'Выделение\u00a0— не экранированная JSON-строка'],
+  ['\\"a', 'Развёрнутая строка\u00a0— не JSON'],
   [' ', 'Пустое выделение'],
 ])('refuses to unescape %j', async (text, message) => {
   await runUnescapeSelection(open(`[${text}]`))

@@ -77,7 +77,7 @@ export function Popover({
     // biome-ignore lint/a11y/noStaticElementInteractions: it leads from the trigger to its panel
     <span
       ref={root}
-      className={cn('relative inline-flex items-center', rootClassName)}
+      className={cn('relative inline-flex min-w-0 max-w-full items-center', rootClassName)}
       onKeyDown={event => isOpen && enterPanel(event, panel.current)}
     >
       {isValidElement(trigger) ? (

@@ -55,7 +55,7 @@ describe('deleting a page', () => {
     ask(items[0])
     await confirmDelete()
     expect(stored()).toHaveLength(2)
-    expect(messages()).toEqual(['Правки не сохранились — страница не удалена'])
+    expect(messages()).toEqual(['Правки не сохранились\u00a0— страница не удалена'])
   })
 
   it('does nothing for a question that was withdrawn while the text was being stored', async () => {
@@ -89,7 +89,7 @@ describe('deleting a project', () => {
     ])
     expect(useAppStore.getState().currentProjectId).toBe(other.id)
     expect(useEditorStore.getState().tabs).toEqual([])
-    expect(messages()).toEqual(['Проект удалён — страницы в корзине'])
+    expect(messages()).toEqual(['Проект удалён\u00a0— страницы в корзине'])
   })
 
   it('tells why it could not', async () => {

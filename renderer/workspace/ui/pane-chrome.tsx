@@ -12,6 +12,7 @@ import { copyTabLink } from '../save/copy-tab-link'
 import { switchToTab } from '../save/switch-tabs'
 import { changeTabTitle } from '../save/tab-titles'
 import { DocumentMenu, QuickActions } from './page-actions'
+import { useRailPlace } from './rail-place'
 import { useBarTabs } from './tabs/bar-tabs'
 import { WorkspaceChromeActions } from './tabs/chrome-actions'
 import { TitlebarCreateMenu } from './tabs/create-menu'
@@ -43,7 +44,7 @@ export function PaneActions({ itemId, onClose }: PaneActionsProps) {
     return item !== undefined && item.type !== 'diagram' && !item.locked
   })
   const isRailNeeded = useItemsStore(state => hasProperties(itemById(state.items, itemId)))
-  const isRailOpen = useAppStore(state => state.taskPropertiesRailOpen)
+  const rail = useRailPlace()
   return (
     <WorkspaceChromeActions
       modeSwitch={
@@ -56,10 +57,8 @@ export function PaneActions({ itemId, onClose }: PaneActionsProps) {
       quickActions={itemId && <QuickActions itemId={itemId} />}
       documentMenu={itemId && <DocumentMenu itemId={itemId} />}
       // Not one of the quick actions: in a narrow pane the rail leaves no room for the page.
-      onToggleProperties={
-        isRailNeeded ? useAppStore.getState().toggleTaskPropertiesRail : undefined
-      }
-      propertiesOpen={isRailOpen}
+      onToggleProperties={isRailNeeded ? rail?.toggle : undefined}
+      propertiesOpen={rail?.isOpen ?? false}
       {...(onClose && {
         onClose,
         closeTitle: t('chrome.closePanel'),

@@ -19,6 +19,7 @@ import { LockedPageNotice } from './locked-page-notice'
 import { PaneHeader } from './pane-chrome'
 import { useFlushBeforeMasking, usePaneApi } from './pane-effects'
 import { PaneStatusBar } from './pane-status-bar'
+import { RailPlaceProvider, usePlaceOfRail } from './rail-place'
 import { TabEditor } from './tab-editor'
 import { useTextPageReveal } from './text-page-state'
 import { useCompactMode } from './use-compact-mode'
@@ -40,6 +41,8 @@ export interface PaneSplit {
 
 // A narrower pane has no room beside the page: both widths would look the same.
 const DOC_LAYOUT_TOGGLE_BELOW_PX = 720
+// The properties would leave a page less than its text needs.
+const RAIL_OVER_PAGE_BELOW_PX = 760
 
 // Shows the active tab of its pane in the editor of its kind, with what belongs around it.
 export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
@@ -59,6 +62,8 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
   const [stats] = useState(() => createStore<EditorStats>(() => EMPTY_EDITOR_STATS))
   const setStats = useCallback((next: EditorStats) => stats.setState(next, true), [stats])
   const { ref: columnRef, compact: isNarrow } = useCompactMode(DOC_LAYOUT_TOGGLE_BELOW_PX)
+  const { ref: paneRef, compact: isRailOver } = useCompactMode(RAIL_OVER_PAGE_BELOW_PX)
+  const rail = usePlaceOfRail(activeTabId, isRailOver)
 
   const live = useRef<LiveEditor | null>(null)
   const canEdit = tab !== undefined && !tab.loading && !isMasked
@@ -67,72 +72,75 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
   useTextPageReveal(canEdit ? tab : undefined, live)
 
   return (
-    <section
-      data-workspace-pane={paneId}
-      data-pane-focused={focused || undefined}
-      className={cn(
-        'relative flex h-full min-w-0 flex-col',
-        // The header is lower than the row of tabs that it stands for: the page stays in place.
-        split && 'border-chrome border-t-4',
-      )}
-      onPointerDownCapture={() => {
-        if (!focused) useEditorStore.getState().focusPane(paneId)
-      }}
-    >
-      {split && focused && (
-        <span aria-hidden="true" className="absolute inset-x-0 -top-1 z-10 h-0.5 bg-accent" />
-      )}
-      {split && (
-        <PaneHeader paneId={paneId} activeTabId={activeTabId} shownId={shownId} split={split} />
-      )}
-      {tab && (
-        <>
-          {tab.isDeleted && <DeletedPageBanner itemId={tab.itemId} />}
-          {shownId &&
-            allAreas().map(
-              ({ id, pageBanner: Banner }) => Banner && <Banner key={id} itemId={shownId} />,
-            )}
-          {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys go to the editor itself */}
-          <div
-            ref={columnRef}
-            className="flex min-h-0 flex-1 bg-surface"
-            onMouseDown={event => focusFromMargin(event, live.current?.handle)}
-          >
-            <div className="min-h-0 min-w-0 flex-1">
-              {isMasked && <LockedPageNotice itemId={tab.itemId} />}
-              {canEdit && (
-                <TabEditor
-                  // Another scene needs another canvas.
-                  key={`${tab.itemId}:${tab.viewMode}:${tab.diagramBodyEpoch}`}
-                  tab={tab}
-                  live={live}
-                  hasPageActions={!split}
-                  layoutWidth={layoutWidth}
-                  spellcheck={spellcheck.enabled}
-                  onStatsChange={setStats}
-                />
+    <RailPlaceProvider value={rail}>
+      <section
+        ref={paneRef}
+        data-workspace-pane={paneId}
+        data-pane-focused={focused || undefined}
+        className={cn(
+          'relative flex h-full min-w-0 flex-col',
+          // The header is lower than the row of tabs that it stands for: the page stays in place.
+          split && 'border-chrome border-t-4',
+        )}
+        onPointerDownCapture={() => {
+          if (!focused) useEditorStore.getState().focusPane(paneId)
+        }}
+      >
+        {split && focused && (
+          <span aria-hidden="true" className="absolute inset-x-0 -top-1 z-10 h-0.5 bg-accent" />
+        )}
+        {split && (
+          <PaneHeader paneId={paneId} activeTabId={activeTabId} shownId={shownId} split={split} />
+        )}
+        {tab && (
+          <>
+            {tab.isDeleted && <DeletedPageBanner itemId={tab.itemId} />}
+            {shownId &&
+              allAreas().map(
+                ({ id, pageBanner: Banner }) => Banner && <Banner key={id} itemId={shownId} />,
               )}
+            {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys go to the editor itself */}
+            <div
+              ref={columnRef}
+              className="relative flex min-h-0 flex-1 bg-surface"
+              onMouseDown={event => focusFromMargin(event, live.current?.handle)}
+            >
+              <div className="min-h-0 min-w-0 flex-1">
+                {isMasked && <LockedPageNotice itemId={tab.itemId} />}
+                {canEdit && (
+                  <TabEditor
+                    // Another scene needs another canvas.
+                    key={`${tab.itemId}:${tab.viewMode}:${tab.diagramBodyEpoch}`}
+                    tab={tab}
+                    live={live}
+                    hasPageActions={!split}
+                    layoutWidth={layoutWidth}
+                    spellcheck={spellcheck.enabled}
+                    onStatsChange={setStats}
+                  />
+                )}
+              </div>
+              {canEdit && shownId && <PropertiesRail itemId={shownId} place={rail} />}
             </div>
-            {canEdit && shownId && <PropertiesRail itemId={shownId} />}
-          </div>
-          <PaneStatusBar
-            itemId={tab.itemId}
-            viewMode={tab.viewMode}
-            stats={stats}
-            isMasked={isMasked}
-            spellcheck={spellcheck}
-            layoutWidth={layoutWidth}
-            canChangeWidth={canEdit && tab.viewMode === 'rich' && isKnown && !isNarrow}
-            onComputeHeavyStats={() => live.current?.handle.computeHeavyStats?.()}
+            <PaneStatusBar
+              itemId={tab.itemId}
+              viewMode={tab.viewMode}
+              stats={stats}
+              isMasked={isMasked}
+              spellcheck={spellcheck}
+              layoutWidth={layoutWidth}
+              canChangeWidth={canEdit && tab.viewMode === 'rich' && isKnown && !isNarrow}
+              onComputeHeavyStats={() => live.current?.handle.computeHeavyStats?.()}
+            />
+          </>
+        )}
+        {split?.dragFrom && split.dragFrom !== paneId && (
+          <PaneDropOverlay
+            onDropTab={itemId => useEditorStore.getState().moveTabToPane(itemId, paneId)}
           />
-        </>
-      )}
-      {split?.dragFrom && split.dragFrom !== paneId && (
-        <PaneDropOverlay
-          onDropTab={itemId => useEditorStore.getState().moveTabToPane(itemId, paneId)}
-        />
-      )}
-    </section>
+        )}
+      </section>
+    </RailPlaceProvider>
   )
 }
 

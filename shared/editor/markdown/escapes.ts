@@ -6,8 +6,21 @@ export function escapeMdText(text: string): string {
   return text.replace(/[\\`*_~[\]<]/g, '\\$&')
 }
 
-// "&copy;" would be read as a sign, and an address outside a link as a link.
+// "&copy;" would be read as a sign, and an address outside a link as a link. Mail addresses stay as
+// they are, for people copy them: read again, they are links.
 export function plainText(text: string, isInLink: boolean): string {
+  return text
+    .split(MAIL_ADDRESS)
+    .map((part, index) => (index % 2 === 0 ? escapedText(part, isInLink) : part))
+    .join('')
+}
+const MAIL_ADDRESS = /((?<![\w.+-])[a-z\d](?:[\w.+-]*[a-z\d])?@(?:[a-z\d-]+\.)+[a-z]{2,}(?![\w-]))/i
+
+export function isMailLink(href: string, text: string): boolean {
+  return href === `mailto:${text}` && text.split(MAIL_ADDRESS).join('|') === `|${text}|`
+}
+
+function escapedText(text: string, isInLink: boolean): string {
   const escaped = escapeMdText(text).replace(/&#?\w+;/g, name =>
     decodeHTMLStrict(name) === name ? name : `\\${name}`,
   )

@@ -22,10 +22,12 @@ export const byOrder = (a: Mark, b: Mark) =>
 
 const WRITTEN_WITH_SIGNS: ReadonlySet<string> = new Set(['bold', 'italic', 'strike'])
 
-export function runsOf(block: Node, isWritten: (mark: Mark) => boolean): Run[] {
+export function runsOf(block: Node, isWritten: (mark: Mark, text: string) => boolean): Run[] {
   const runs = block.children.map(child => ({
     text: child.text ?? null,
-    marks: child.marks.filter(mark => mark.type.name === 'code' || isWritten(mark)),
+    marks: child.marks.filter(
+      mark => mark.type.name === 'code' || isWritten(mark, child.text ?? ''),
+    ),
   }))
   return settled(runs)
 }

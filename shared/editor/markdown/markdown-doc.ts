@@ -1,5 +1,6 @@
 import type { Attrs, Mark, Node, NodeType } from 'prosemirror-model'
 import { CODE_BLOCK_CLASS } from '../schema/code-block'
+import { PRESERVED_ATTR } from '../schema/html-block'
 import { CHECKLIST_CLASS, normalizeOrderedListStart } from '../schema/list-nodes'
 import { DATA_ZELKORA_ITEM_ID } from '../schema/marks'
 import { zelkoraSchema as schema } from '../schema/schema'
@@ -168,6 +169,8 @@ function blockOf(tag: string, value: ValueOf, around: string | undefined): Block
     case 'td':
       return { type: nodes.table_cell }
     case 'div': {
+      const html = value(PRESERVED_ATTR)
+      if (html) return { type: nodes.html_block, attrs: { html } }
       const pageId = value('data-page-id')
       if (pageId) return { type: nodes.page_embed, attrs: { pageId } }
       const fileId = value('data-file-id')
@@ -191,6 +194,7 @@ function pictureOf(value: ValueOf): Attrs {
     src: value('src'),
     attachmentId: value('data-attachment-id'),
     alt: value('alt') ?? '',
+    width: Number(value('width')) || null,
   }
 }
 

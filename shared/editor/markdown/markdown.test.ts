@@ -220,6 +220,11 @@ describe('Markdown in', () => {
       '<u>а **б**</u> <mark>в</mark> <u>г',
       '<p><u>а </u><strong><u>б</u></strong> <mark style="background-color: #fef08a">в</mark> &lt;u&gt;г</p>',
     ],
+    [
+      'highlighted words',
+      '==а **б**== и ==в==, 1 == 2, x==1 и y==2, ==',
+      '<p><mark style="background-color: #fef08a">а </mark><strong><mark style="background-color: #fef08a">б</mark></strong> и <mark style="background-color: #fef08a">в</mark>, 1 == 2, x==1 и y==2, ==</p>',
+    ],
     ...['> **⚠** а\n>\n> б', '> [!caution] а\n>\n> б'].map(markdown => [
       'a callout',
       markdown,
@@ -234,14 +239,29 @@ describe('Markdown in', () => {
     expect(canonicalizeNoteDocForPersist(read(markdown, { isNote: true }))).toBe(html)
   })
 
-  it('of a note keeps two pieces of code side by side, which have no form of their own', () => {
+  it.each([
+    ['![[а.png|300]]', ' width="300"'],
+    ['![[а.png|кот|300x200]]', ' alt="кот" width="300"'],
+    ['![кот|300](а.png)', ' alt="кот" width="300"'],
+    ['![[а.png|кот 2]]', ' alt="кот 2"'],
+  ])('of a note keeps the size of a picture: %s', (markdown, attributes) => {
+    const resolveImage = () => ({ url: 'zelkora-attachment://n_1/a.png', attachmentId: 'a' })
+    const doc = markdownToDoc(markdown, { isNote: true, resolveImage })
+    expect(canonicalizeNoteDocForPersist(doc)).toBe(
+      `<figure class="note-img-figure"><img src="zelkora-attachment://n_1/a.png" data-attachment-id="a"${attributes}></figure>`,
+    )
+  })
+
+  it('of a note keeps two pieces of code side by side, which other programs show too', () => {
     const pane = (source: string) => ({ ...emptyPane('python'), source })
-    const panes = [pane('а\n\n# б'), pane('в')] as const
+    const panes = [pane('а\n\n# <б>'), pane('в')] as const
     const html = comparisonHtml({ panes, isDiffShown: false, diffIndex: null })
     const markdown = written(`<p>а</p>${html}<p>б</p>`)
-    expect(canonicalizeNoteDocForPersist(read(markdown, { isNote: true }))).toBe(
-      `<p>а</p>${html}<p>б</p>`,
-    )
+    expect(markdown).toContain('\n\n```python\nа\n\n# <б>\n```\n\n')
+    const page = `<p>а</p>${html}<p>б</p>`
+    expect(canonicalizeNoteDocForPersist(read(markdown, { isNote: true }))).toBe(page)
+    expect(canonicalizeNoteDocForPersist(markdownToDoc(markdown, { isNote: true }))).toBe(page)
+    expect(markdownToDoc(markdown).childCount).toBe(4)
   })
 
   it('keeps a text that nests without end', () => {
@@ -304,6 +324,11 @@ describe('Markdown out', () => {
       '|  |\n| --- |\n| а\\|б<br>в |\n',
     ],
     [
+      'columns that are aligned as a whole',
+      '<table><tr><th><p>а</p></th><th><p style="text-align: right">б</p></th></tr><tr><td><p style="text-align: center">в</p></td><td><p style="text-align: right">1</p></td></tr></table>',
+      '| а | б |\n| --- | ---: |\n| в | 1 |\n',
+    ],
+    [
       'lines of code in a cell',
       '<table><tr><td><div class="note-code-block" data-lang="python">if a:\n  b()</div></td></tr></table>',
       '|  |\n| --- |\n| `if a:`<br>`  b()` |\n',
@@ -312,6 +337,11 @@ describe('Markdown out', () => {
       'the name of a sign and an address as text',
       '<p>a &amp;nbsp; b, https://x.org/a_b</p>',
       'a \\&nbsp; b, https\\://x.org/a\\_b\n',
+    ],
+    [
+      'mail addresses',
+      '<p>anna_k@mail.ru, <a href="mailto:b@c.ru">b@c.ru</a></p>',
+      'anna_k@mail.ru, b@c.ru\n',
     ],
     ['two lists in a row', '<ul><li><p>а</p></li></ul><ul><li><p>б</p></li></ul>', '- а\n\n* б\n'],
     ['a paragraph that looks like a heading', '<p># а</p>', '# а\n'],

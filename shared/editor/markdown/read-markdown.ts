@@ -4,8 +4,14 @@ import { fenceLanguage } from '../../code/languages'
 import { canonicalZelkoraUri } from '../../items/links'
 import { escapeAttribute, escapeText } from '../html-text'
 import { FILE_CHIP_CLASS } from '../schema/atom-nodes'
-import { CODE_BLOCK_CLASS, CODE_STORE_CLASS } from '../schema/code-block'
-import { isComparisonHtml } from '../schema/html-block'
+import { CODE_BLOCK_CLASS, CODE_STORE_CLASS, type CodeBlockAttrs } from '../schema/code-block'
+import {
+  COMPARE_CLASS,
+  comparisonHtml,
+  emptyPane,
+  isComparisonHtml,
+  preservedHtml,
+} from '../schema/html-block'
 import { CHECKLIST_CLASS, normalizeOrderedListStart } from '../schema/list-nodes'
 import { DATA_ZELKORA_ITEM_ID, ZELKORA_ITEM_LINK_CLASS } from '../schema/marks'
 import { calloutHtml } from './callouts'
@@ -135,6 +141,7 @@ function linkNamesIn(markdown: string): Set<string> {
   return names
 }
 
+const PICTURE_SIZE = /(?:^|\|)\s*([1-9]\d{1,3})(?:x\d+)?\s*$/
 const WIKILINK_RE = /(!?)\[\[([^[\]\r\n]+?)\]\]/g
 
 class MarkdownReader {
@@ -153,8 +160,9 @@ class MarkdownReader {
   ) {}
 
   topBlocks(tokens: readonly Token[], offsets: readonly number[] | null): string {
+    const compared = this.comparisonsIn(tokens)
     return written(tokens, (token, index) => {
-      const block = this.block(token)
+      const block = compared.get(index) ?? this.block(token)
       return offsets
         ? block.replace(/^<[a-z0-9]+/, start => `${start} data-src="${offsets[index]}"`)
         : block
@@ -162,7 +170,27 @@ class MarkdownReader {
   }
 
   private blocks(tokens: readonly Token[]): string {
-    return written(tokens, token => this.block(token))
+    const compared = this.comparisonsIn(tokens)
+    return written(tokens, (token, index) => compared.get(index) ?? this.block(token))
+  }
+
+  // Two pieces of code that stood side by side in a page. Elsewhere one follows the other.
+  private comparisonsIn(tokens: readonly Token[]): ReadonlyMap<number, string> {
+    const found = new Map<number, string>()
+    const blocks = [...tokens.entries()].filter(([, { type }]) => type !== 'space')
+    for (const [at, [start, { raw }]] of blocks.entries()) {
+      if (raw.trim() !== COMPARISON) continue
+      const [left, right, end] = blocks.slice(at + 1, at + 4)
+      if (left?.[1].type !== 'code' || right?.[1].type !== 'code') continue
+      if (end?.[1].raw.trim() !== '</div>') continue
+      found.set(end[0], '')
+      found.set(start, '')
+      if (!this.context.isNote) continue
+      const panes = [paneOf(left[1] as Tokens.Code), paneOf(right[1] as Tokens.Code)] as const
+      const html = comparisonHtml({ panes, isDiffShown: false, diffIndex: null })
+      found.set(start, preservedHtml(html)).set(left[0], '').set(right[0], '')
+    }
+    return found
   }
 
   private block(token: Token): string {
@@ -199,7 +227,7 @@ class MarkdownReader {
         const image = this.htmlImage(text)
         if (image !== null) return image
         if (this.context.isNote && LINE_BREAK.test(text)) return ''
-        if (this.context.isNote && isComparisonHtml(text)) return text
+        if (this.context.isNote && isComparisonHtml(text)) return preservedHtml(text)
         this.warnOnce('HTML-фрагменты сохранены как текст')
         return `<p>${escapeText(text)}</p>`
       }
@@ -313,8 +341,10 @@ class MarkdownReader {
   }
 
   private inline(tokens: readonly Token[] = []): string {
-    const elements = this.context.isNote ? elementsIn(tokens) : null
-    return written(tokens, (token, index) => elements?.get(index) ?? this.inlineToken(token))
+    if (!this.context.isNote) return written(tokens, token => this.inlineToken(token))
+    const parts = tokens.flatMap(withHighlights)
+    const elements = elementsIn(parts)
+    return written(parts, (part, index) => elements.get(index) ?? this.inlineToken(part))
   }
 
   private inlineToken(token: Token): string {
@@ -427,10 +457,14 @@ class MarkdownReader {
       return escapeText(fallback)
     }
     this.hasInnerBlocks = true
-    const text = alt ? ` alt="${escapeAttribute(alt)}"` : ''
+    // "so|300" is 300 wide.
+    const size = this.context.isNote ? PICTURE_SIZE.exec(alt) : null
+    const words = size ? alt.slice(0, size.index) : alt
+    const text = words ? ` alt="${escapeAttribute(words)}"` : ''
+    const width = size ? ` width="${size[1]}"` : ''
     return (
       `<figure class="note-img-figure"><img src="${escapeAttribute(found.url)}"` +
-      ` data-attachment-id="${escapeAttribute(found.attachmentId)}"${text}></figure>`
+      ` data-attachment-id="${escapeAttribute(found.attachmentId)}"${text}${width}></figure>`
     )
   }
 
@@ -456,7 +490,10 @@ class MarkdownReader {
   private wikilink(isEmbed: boolean, inner: string, whole: string): string {
     const target = wikilinkTarget(inner)
     const label = wikilinkAlias(inner)
-    if (isEmbed && isImageFileName(target)) return this.figure(target, label, target)
+    if (isEmbed && isImageFileName(target)) {
+      const [, words = label] = this.context.isNote ? inner.split(/\|(.*)/s) : []
+      return this.figure(target, words, target)
+    }
     if (isEmbed) {
       const page = this.context.resolvePageEmbed?.(target)
       if (page) {
@@ -513,12 +550,32 @@ function written<Part>(
 
 const LINE_BREAK = /^<br *\/?>$/i
 
+const HIGHLIGHT = 'highlight'
+// "==so==", but neither "a == b" nor "a==b".
+const HIGHLIGHT_SIGN = /((?<![\p{L}\p{N}=])==(?=[^\s=]|$)|(?<=[^\s=]|^)==(?![\p{L}\p{N}=]))/u
+
+function withHighlights(token: Token): Token | Token[] {
+  if (token.type !== 'text' || token.tokens || !token.raw.includes('==')) return token
+  return (token as Tokens.Text).text
+    .split(HIGHLIGHT_SIGN)
+    .filter(Boolean)
+    .map(text => ({ ...token, type: text === '==' ? HIGHLIGHT : 'text', raw: text, text }))
+}
+
 // By their places: line breaks, and the tags of text that is underlined or highlighted. One without
 // the other is text.
 function elementsIn(tokens: readonly Token[]): ReadonlyMap<number, string> {
   const elements = new Map<number, string>()
   const open: { name: string; index: number }[] = []
   for (const [index, { raw, type }] of tokens.entries()) {
+    if (type === HIGHLIGHT) {
+      const start = open.findIndex(({ name }) => name === raw)
+      if (start < 0) open.push({ name: raw, index })
+      else {
+        const [sign] = open.splice(start)
+        elements.set(sign?.index ?? index, '<mark>').set(index, '</mark>')
+      }
+    }
     if (type !== 'html') continue
     if (LINE_BREAK.test(raw)) elements.set(index, '<br>')
     const [, slash, name = ''] = /^<(\/?)(u|mark)>$/i.exec(raw.toLowerCase()) ?? []
@@ -541,10 +598,16 @@ const FILE_CHIPS = /<div class="note-file-chip"[^>]*><\/div>/g
 const INNER_BLOCK =
   /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-page-embed".*?<\/div><\/div>|<div class="note-file-chip"[^>]*><\/div>)/s
 
-export function codeHtml({ lang, text }: Tokens.Code): string {
+const COMPARISON = `<div class="${COMPARE_CLASS}">`
+
+function paneOf({ lang, text }: Tokens.Code): CodeBlockAttrs {
   // The line break that ends the last line is not always left out.
   const source = text.replace(/\n$/, '')
-  const language = fenceLanguage(lang ?? '') ?? 'plaintext'
+  return { ...emptyPane(fenceLanguage(lang ?? '') ?? 'plaintext'), source }
+}
+
+export function codeHtml(code: Tokens.Code): string {
+  const { language, source } = paneOf(code)
   return (
     `<div class="${CODE_BLOCK_CLASS} note-code-${language}" data-lang="${language}"` +
     ` data-source="${escapeAttribute(source)}"><span class="${CODE_STORE_CLASS}">${escapeText(source)}</span></div>`

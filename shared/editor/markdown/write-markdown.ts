@@ -1,14 +1,17 @@
 import type { Mark, Node } from 'prosemirror-model'
 import { isKnownCodeLanguage } from '../../code/languages'
 import type { MessageKey } from '../../messages'
+import { COMPARE_CLASS, comparedCode } from '../schema/html-block'
 import type { ZelkoraNodeName } from '../schema/schema'
 import { CALLOUT_ICONS } from './callouts'
+import { columnRule } from './column-rule'
 import {
   codeSpan,
   encodeMdTarget,
   escapeMdText,
   fenceFor,
   inOneLine,
+  isMailLink,
   linkTitle,
   plainLines,
   plainText,
@@ -120,8 +123,7 @@ class MarkdownWriter {
         return blocks.join('\n\n')
       }
       case 'html_block':
-        // An empty line would end it.
-        return attrs.html.replace(/\n(?=[ \t]*\n)/g, '&#10;')
+        return this.comparison(attrs.html)
       case 'zelkora_table':
         return this.table(node)
       case 'doc':
@@ -136,6 +138,14 @@ class MarkdownWriter {
       case 'table_header':
         return this.blocks(node).join('\n\n')
     }
+  }
+
+  // Two blocks of code, which every program shows, within a mark that puts them side by side again.
+  private comparison(html: string): string {
+    const panes = comparedCode(html)
+    if (this.isInTable) return panes.map(({ source }) => codeInCell(source)).join('<br>')
+    const blocks = panes.map(({ language, source }) => codeBlock(language, source))
+    return [`<div class="${COMPARE_CLASS}">`, ...blocks, '</div>'].join('\n\n')
   }
 
   private list(list: Node, before: string): string {
@@ -174,6 +184,7 @@ class MarkdownWriter {
     const isNested = this.isInTable
     this.isInTable = true
     const rows: { cells: string[]; hasHeader: boolean }[] = []
+    const columns: Node[][] = []
     table.forEach(row => {
       const cells: string[] = []
       let hasHeader = false
@@ -183,6 +194,9 @@ class MarkdownWriter {
           this.warnings.add('markdownExport.cellsSplit')
         }
         hasHeader ||= cell.type.name === 'table_header'
+        const column = columns[cells.length]
+        if (column) column.push(cell)
+        else columns.push([cell])
         cells.push(tableCell(this.blocks(cell).join('<br>')))
       })
       rows.push({ cells, hasHeader })
@@ -192,7 +206,9 @@ class MarkdownWriter {
     const line = (cells: readonly string[]) =>
       `| ${Array.from({ length: width }, (_, column) => cells[column] ?? '').join(' | ')} |`
     const header = rows[0]?.hasHeader ? (rows.shift()?.cells ?? []) : []
-    const rule = line(Array.from({ length: width }, () => '---'))
+    const rule = line(
+      Array.from({ length: width }, (_, column) => columnRule(columns[column] ?? [])),
+    )
     return [line(header), rule, ...rows.map(row => line(row.cells))].join('\n')
   }
 
@@ -219,7 +235,10 @@ class MarkdownWriter {
 
   // Marks that Markdown would not read as they are meant are left out, one after the other.
   private inline(block: Node): string {
-    let runs = runsOf(block, mark => this.delimiters(mark)[0] !== '')
+    let runs = runsOf(
+      block,
+      (mark, text) => this.delimiters(mark)[0] !== '' && !isMailLink(mark.attrs.href, text),
+    )
     let text = this.inlineRuns(runs, '*')
     let misread = misreadRun(runs, text)
     if (misread < 0) return text

@@ -1,3 +1,4 @@
+import { decodeHTMLStrict } from 'entities'
 import type { NodeSpec } from 'prosemirror-model'
 import { escapeAttribute, escapeText } from '../html-text'
 import { isCleanNoteHtml } from '../note-sanitizer'
@@ -8,8 +9,8 @@ import {
   parseCodeBlockAttrs,
 } from './code-block'
 
-const PRESERVED_ATTR = 'data-zelkora-preserved-html'
-const COMPARE_CLASS = 'note-code-compare'
+export const PRESERVED_ATTR = 'data-zelkora-preserved-html'
+export const COMPARE_CLASS = 'note-code-compare'
 
 // Two panes of code side by side. They are kept as markup; nothing of a foreign element is
 // taken over but the panes and the attributes known here.
@@ -24,6 +25,21 @@ export interface Comparison {
 export function isComparisonHtml(html: string): boolean {
   const isOne = html.startsWith(`<div class="${COMPARE_CLASS}"`)
   return isOne && isCleanNoteHtml(html.replaceAll(' spellcheck="false"', ''))
+}
+
+// Its texts, for whoever has no DOM.
+export function comparedCode(html: string): Pick<CodeBlockAttrs, 'language' | 'source'>[] {
+  return [...html.matchAll(PANE)].map(([, language = '', source = '']) => ({
+    language,
+    source: decodeHTMLStrict(source),
+  }))
+}
+const PANE =
+  /<div class="note-code-block[^>]* data-lang="([^"]*)"[^>]*>(?:<span[^>]*>([^<]*)<\/span>)?/g
+
+// In the form in which the editor copies it.
+export function preservedHtml(html: string): string {
+  return `<div ${PRESERVED_ATTR}="${escapeAttribute(html)}"></div>`
 }
 
 export function emptyPane(language: string): CodeBlockAttrs {

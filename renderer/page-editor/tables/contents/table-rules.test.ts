@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
 
+import { Slice } from 'prosemirror-model'
 import { describe, expect, it } from 'vitest'
 import { parseNumericCell, parseTableAggs } from '../../../../shared/editor/column-totals'
 import { NoteReader } from '../../../../shared/editor/read-html'
+import { comparisonHtml, emptyPane } from '../../../../shared/editor/schema/html-block'
 import { type ColumnBindings, shiftColumnBindings } from './column-bindings'
 import {
   activeFilters,
@@ -17,7 +19,13 @@ import { reorderIndices } from './row-order'
 import { compareCellText, nextSortDirection } from './sorting'
 import { autoPickTableAggs, computeTableSummary } from './summary'
 import { parseTableFilters, serializeTableFilters, withEntry } from './table-attrs'
-import { tableToCsv, tableToMarkdown, tableToTsv, tableToXlsxSheet } from './table-text'
+import {
+  plainTextOf,
+  tableToCsv,
+  tableToMarkdown,
+  tableToTsv,
+  tableToXlsxSheet,
+} from './table-text'
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))
 
@@ -186,14 +194,14 @@ describe('a table that leaves the page', () => {
   const node = () => {
     const html =
       '<table><tr><th colspan="2"> Имя|Имя </th><th></th></tr>' +
-      '<tr><td rowspan="2"><p>a</p><p>b</p></td><td>12,5</td><td>007</td></tr>' +
-      '<tr><td>"x", y</td><td>-3</td></tr></table>'
+      '<tr><td rowspan="2"><p>a</p><p>b</p></td><td>12,5</td><td><p style="text-align: right">007</p></td></tr>' +
+      '<tr><td>"x", y</td><td><p style="text-align: right">-3</p></td></tr></table>'
     return reader.htmlToDoc(html).firstChild!
   }
 
   it('is Markdown, CSV and TSV with merged cells in their first place', () => {
     expect(tableToMarkdown(node())).toBe(
-      '| Имя\\|Имя |  |  |\n| --- | --- | --- |\n| a b | 12,5 | 007 |\n|  | "x", y | -3 |',
+      '| Имя\\|Имя |  |  |\n| --- | --- | ---: |\n| a b | 12,5 | 007 |\n|  | "x", y | -3 |',
     )
     expect(tableToCsv(node())).toBe('Имя|Имя,,\r\n"a\nb","12,5",007\r\n,"""x"", y",-3')
     expect(tableToTsv(node())).toBe('Имя|Имя\t\t\r\na b\t12,5\t007\r\n\t"x", y\t-3')
@@ -205,6 +213,14 @@ describe('a table that leaves the page', () => {
     const html = `<table><tr><td>${list}</td><td>10<br>20</td><td>${file}</td></tr></table>`
     const cells = tableToXlsxSheet(reader.htmlToDoc(html).firstChild!).rows
     expect(cells).toEqual([['хлеб\nсоль', '10\n20', 'акт.pdf']])
+  })
+
+  it('stands in copied text beside the code that is compared', () => {
+    const pane = (source: string) => ({ ...emptyPane('json'), source })
+    const panes = [pane('<0>'), pane('1')] as const
+    const code = comparisonHtml({ panes, isDiffShown: false, diffIndex: null })
+    const { content } = reader.htmlToDoc(`<p>а</p>${code}<table><tr><td>б</td></tr></table>`)
+    expect(plainTextOf(new Slice(content, 0, 0))).toBe('а\n\n<0>\n\n1\n\nб')
   })
 
   it('is a sheet whose numbers are numbers', () => {

@@ -1,0 +1,241 @@
+// Word counts the numbers of lists and headings when it shows them: they stand nowhere in the file.
+// The library that reads it knows lists, but neither their numbers nor where one ends. So each line
+// of a list gets a style that leads to its own list, and any other number becomes text.
+
+// Cells and text boxes have lists of their own. Of two forms of a drawing the first isn't read.
+const PARTS =
+  /<w:p(?: [^>]*?)?(?:\/>|>(?:\s*<w:pPr>([\s\S]*?)(?:<w:pPrChange[\s\S]*?<\/w:pPrChange>)?<\/w:pPr>)?)|<(\/?)(w:tbl|w:tc|w:txbxContent|mc:Choice)(?: [^>]*)?>/g
+
+// The XML of a document as it is to be read, and the style map for that.
+export function withNumbers(document, numbering, styles) {
+  const numbers = new Numbers(numbering, styles)
+  const lists = new Lists()
+  let unread = 0
+  const xml = document.replace(PARTS, (part, properties = '', slash, name) => {
+    if (name === 'mc:Choice') unread += slash ? -1 : 1
+    else if (unread === 0 && name) lists.pass(name, slash === '')
+    if (unread > 0 || name) return part
+    const line = numbers.next(properties)
+    const style = line && lists.take(line)
+    if (!style) lists.end()
+    if (style) return withStyle(part, style)
+    return line?.label ? withText(part, `${line.label} `) : part
+  })
+  return { xml, styleMap: lists.styleMap }
+}
+
+function withStyle(part, id) {
+  const style = `<w:pStyle w:val="${id}"/>`
+  // The first one counts.
+  if (part.includes('<w:pPr>')) return part.replace('<w:pPr>', `<w:pPr>${style}`)
+  return part.endsWith('/>') ? part : `${part}<w:pPr>${style}</w:pPr>`
+}
+
+function withText(part, text) {
+  return part.endsWith('/>') ? part : `${part}<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
+}
+
+class Numbers {
+  constructor(numbering, styles) {
+    this.styles = elementsOf(styles, 'style', 'styleId')
+    this.lists = elementsOf(numbering, 'num', 'numId')
+    this.definitions = elementsOf(numbering, 'abstractNum', 'abstractNumId')
+    this.levels = new Map()
+    // What each definition has counted so far, a number for each level. Several lists can share it.
+    this.counts = new Map()
+    this.begun = new Set()
+  }
+
+  // Null: the line has no number and no mark.
+  next(properties) {
+    // It is a part of the one behind it.
+    const isDeleted = /<w:del[ />]/.test(properties)
+    const own = isDeleted ? null : this.placeOf(properties)
+    const place = own && this.levelsOf(own.list)
+    const level = place?.levels[own.level]
+    if (!level) return null
+    const counts = this.count(own, place, level)
+    const shown = [...level.text.matchAll(/%(\d)/g)].map(([, number]) => Number(number) - 1)
+    const label = level.text.replace(/%(\d)/g, (_, number) => {
+      const { format, start } = place.levels[number - 1] ?? level
+      return written(counts[number - 1] ?? start, level.isLegal ? 'decimal' : format)
+    })
+    const isBullet = level.format === 'bullet'
+    const isNumber = shown.includes(own.level) && level.format !== 'none'
+    return {
+      level: own.level,
+      isOrdered: !isBullet,
+      number: counts[own.level],
+      // The numbers of the lines above it that its own goes on from.
+      outer: shown.filter(each => each < own.level).map(each => [each, counts[each]]),
+      // Words, as in "Статья 7.", are more than a mark.
+      isInList:
+        !own.isHeading &&
+        (isBullet || (isNumber && !/[\p{L}\p{N}]/u.test(level.text.replace(/%\d/g, '')))),
+      label: isBullet ? '' : label.trim(),
+    }
+  }
+
+  placeOf(properties) {
+    let { list, level } = numberingIn(properties)
+    let isHeading = false
+    const seen = new Set()
+    for (let id = settingOf(properties, 'pStyle'); id && !seen.has(id); ) {
+      seen.add(id)
+      const style = this.styles.get(id) ?? ''
+      const given = numberingIn(style)
+      isHeading ||= /^heading \d/i.test(settingOf(style, 'name') ?? '')
+      list ??= given.list
+      level ??= given.level
+      id = settingOf(style, 'basedOn')
+    }
+    return list && list !== '0' ? { list, level: Number(level ?? 0), isHeading } : null
+  }
+
+  levelsOf(list, seen = new Set()) {
+    if (this.levels.has(list) || seen.has(list)) return this.levels.get(list)
+    const own = this.lists.get(list) ?? ''
+    const id = settingOf(own, 'abstractNumId')
+    const definition = this.definitions.get(id) ?? ''
+    const style = this.styles.get(settingOf(definition, 'numStyleLink'))
+    const linked = style && this.levelsOf(numberingIn(style).list, seen.add(list))
+    const levels = linked ? [...linked.levels] : []
+    for (const [at, xml] of elementsOf(definition + own, 'lvl', 'ilvl')) {
+      levels[at] = {
+        start: Number(settingOf(xml, 'start') ?? 1),
+        format: settingOf(xml, 'numFmt') ?? 'decimal',
+        text: settingOf(xml, 'lvlText') ?? '',
+        isLegal: xml.includes('<w:isLgl'),
+      }
+    }
+    const starts = [...elementsOf(own, 'lvlOverride', 'ilvl')].map(([at, xml]) => [
+      Number(at),
+      settingOf(xml, 'startOverride'),
+    ])
+    const found = { id: linked?.id ?? id, levels, starts: new Map(starts) }
+    this.levels.set(list, found)
+    return found
+  }
+
+  count({ list, level }, { id, levels, starts }, { start }) {
+    const counts = this.counts.get(id) ?? []
+    const first = this.begun.has(`${list}/${level}`) ? undefined : starts.get(level)
+    this.begun.add(`${list}/${level}`)
+    for (let at = 0; at < level; at++) counts[at] ??= levels[at]?.start ?? 1
+    counts[level] = Number(first ?? (counts[level] === undefined ? start : counts[level] + 1))
+    counts.length = level + 1
+    this.counts.set(id, counts)
+    return counts
+  }
+}
+
+class Lists {
+  styleMap = []
+  // Those that a line can go on with, from the outermost on, and those around its cell.
+  #open = []
+  #around = []
+
+  pass(name, isBegin) {
+    if (name === 'w:tbl') this.end()
+    else if (isBegin) {
+      this.#around.push(this.#open)
+      this.#open = []
+    } else this.#open = this.#around.pop() ?? []
+  }
+
+  end() {
+    this.#open = []
+  }
+
+  // The style that puts the line into its list. Null: it is in none.
+  take({ isInList, isOrdered, level, number, outer }) {
+    const isShown = ([at, count]) =>
+      this.#open.some(list => list.level === at && list.last === count)
+    if (!isInList || !outer.every(isShown)) return null
+    const open = this.#open.filter(list => list.level <= level)
+    const same = open.at(-1)
+    const goesOn =
+      same?.level === level &&
+      same.isOrdered === isOrdered &&
+      (!isOrdered || same.last + 1 === number)
+    if (!goesOn) {
+      if (same?.level === level) open.pop()
+      open.push(this.#begin(open, { isOrdered, level, number }))
+    }
+    const list = open.at(-1)
+    list.last = number
+    this.#open = open
+    return list.style
+  }
+
+  #begin(outer, { isOrdered, level, number }) {
+    const id = this.styleMap.length
+    const start = isOrdered && number !== 1 ? `[start='${number}']` : ''
+    const path = `${isOrdered ? 'ol' : 'ul'}[${LIST_MARK}='${id}']${start}`
+    const style = `zelkora-list-${id}`
+    const paths = [...outer.map(list => list.path), path]
+    this.styleMap.push(`p.${style} => ${paths.join(' > li > ')} > li:fresh`)
+    return { isOrdered, level, path, style }
+  }
+}
+
+// Without it lists side by side would become one.
+const LIST_MARK = 'data-list'
+
+export function withoutListMarks(html) {
+  return html.replace(/(?<=<[ou]l) data-list="\d+"/g, '')
+}
+
+// By the attribute that names them. The first of a name counts, but of levels the last.
+function elementsOf(xml, name, key) {
+  const found = new Map()
+  const pattern = new RegExp(`<w:${name} ([^>]*)>([\\s\\S]*?)</w:${name}>`, 'g')
+  for (const [, attributes, content] of xml.matchAll(pattern)) {
+    const id = new RegExp(`w:${key}="([^"]*)"`).exec(attributes)?.[1]
+    if (id !== undefined && (name === 'lvl' || !found.has(id))) found.set(id, content)
+  }
+  return found
+}
+
+function settingOf(xml, name) {
+  return new RegExp(`<w:${name} [^>]*w:val="([^"]*)"`).exec(xml)?.[1]
+}
+
+function numberingIn(xml) {
+  const [, numbering = ''] = /<w:numPr>([\s\S]*?)<\/w:numPr>/.exec(xml) ?? []
+  return { list: settingOf(numbering, 'numId'), level: settingOf(numbering, 'ilvl') }
+}
+
+const LETTERS = {
+  lowerLetter: 'abcdefghijklmnopqrstuvwxyz',
+  russianLower: 'абвгдежзиклмнопрстуфхцчшщэюя',
+}
+
+function written(number, format) {
+  if (/^upper|Upper$/.test(format)) {
+    const lower = format.replace('upper', 'lower').replace('Upper', 'Lower')
+    return written(number, lower).toUpperCase()
+  }
+  const letters = LETTERS[format]
+  if (letters && number > 0) {
+    const times = Math.ceil(number / letters.length)
+    return letters[(number - 1) % letters.length].repeat(times)
+  }
+  if (format === 'lowerRoman') return roman(number)
+  if (format === 'none') return ''
+  return format === 'decimalZero' ? String(number).padStart(2, '0') : String(number)
+}
+
+const ROMAN = Object.entries({
+  ...{ m: 1000, cm: 900, d: 500, cd: 400, c: 100, xc: 90 },
+  ...{ l: 50, xl: 40, x: 10, ix: 9, v: 5, iv: 4, i: 1 },
+})
+
+function roman(number) {
+  let rest = number
+  return ROMAN.map(([letters, value]) => {
+    const times = Math.floor(rest / value)
+    rest %= value
+    return letters.repeat(times)
+  }).join('')
+}

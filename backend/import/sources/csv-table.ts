@@ -1,0 +1,36 @@
+import { plainText } from '../../../shared/editor'
+
+// Larger ones stay text: nobody could work with such a page.
+const MAX_ROWS = 500
+const MAX_COLUMNS = 50
+
+// Null: it isn't fit to be a table of a page.
+export function csvToMarkdown(text: string): string | null {
+  const rows = parseCsv(text)
+  const width = rows.reduce((most, row) => Math.max(most, row.length), 0)
+  if (rows.length > MAX_ROWS || width > MAX_COLUMNS || width === 0) return null
+  const line = (cells: readonly string[]) =>
+    `| ${Array.from({ length: width }, (_, column) => cellOf(cells[column])).join(' | ')} |`
+  const [header = [], ...others] = rows
+  const rule = `|${' --- |'.repeat(width)}`
+  return [line(header), rule, ...others.map(line)].join('\n')
+}
+
+function cellOf(text = ''): string {
+  return plainText(text.trim(), false).replaceAll('|', '\\|').replace(/\r?\n/g, '<br>')
+}
+
+// A cell in quotes can hold commas, line breaks and doubled quotes.
+function parseCsv(text: string): string[][] {
+  const rows: string[][] = []
+  let row: string[] = []
+  for (const [whole, quoted, plain = '', end] of text.matchAll(CELL)) {
+    if (whole === '' && row.length === 0) break
+    row.push(quoted?.replaceAll('""', '"') ?? plain)
+    if (end === ',') continue
+    rows.push(row)
+    row = []
+  }
+  return rows.filter(cells => cells.some(cell => cell.trim() !== ''))
+}
+const CELL = /(?:"((?:[^"]|"")*)"|([^",\r\n][^,\r\n]*)?)(,|\r?\n|$)/g

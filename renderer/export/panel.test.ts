@@ -1,0 +1,41 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest'
+import type { AttachedFile } from '../../shared/channels/files'
+import type { Item, Project } from '../../shared/records'
+import { buildTreeMarkdownExportPlan } from './markdown/tree-plan'
+import { buildSiteExportPlan } from './site/site-plan'
+
+const hash = 'a'.repeat(64)
+const file = (itemId: string): AttachedFile => ({
+  ...{ id: `a_${itemId}`, item_id: itemId, kind: 'copy', name: 'акт.pdf', size: 1, hash },
+  url: `zelkora-attachment://${itemId}/${hash}.pdf`,
+})
+const task = (id: string, fields: Partial<Item>) =>
+  ({
+    ...{ id, slug: id, type: 'task', title: id, project_id: 'дом', body: '<p>Текст</p>' },
+    ...{ body_format: 'html', status: 'todo', priority: 'low', created_at: '2026-01-01' },
+    checklist: [{ id: '1', text: 'Стол', done: true }],
+    ...fields,
+  }) as Item
+const items = [task('план', {}), task('код', { body_format: 'text', body: 'x = 1' })]
+const workspace = {
+  items,
+  projects: [{ id: 'дом', name: 'Дом' } as Project],
+  foldersByProject: new Map(),
+  filesByItem: new Map(items.map(({ id }) => [id, [file(id)]])),
+}
+
+it('what an item has besides its text goes along, or is named', async () => {
+  const options = { multiProject: false, without: new Set<string>() }
+  const folder = await buildTreeMarkdownExportPlan({ ...workspace, ...options })
+  const page = folder.files.find(({ relPath }) => relPath === 'план.md')
+  expect(page?.content).toMatch(/Текст\n\n- \[x\] Стол\n\n\[акт.pdf\]\(.*акт.pdf\)\n$/)
+  expect(folder.attachments.map(({ itemId }) => itemId).sort()).toEqual(['код', 'план'])
+  expect(folder.warnings).toEqual(['код: Чек-лист не выгружен: в файле только текст'])
+
+  const rest = { spaces: [], drawings: [], boards: {}, exportedAt: '' }
+  const site = await buildSiteExportPlan({ ...workspace, ...rest })
+  for (const { content } of site.files.slice(0, 2)) {
+    expect(content).toMatch(/<span>Стол<\/span>.*<a href="[^"]*">акт.pdf<\/a>/s)
+  }
+})
