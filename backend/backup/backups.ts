@@ -21,7 +21,7 @@ import type { Keyring } from '../keys/keyring'
 import type { StoreFollower } from '../store/follower'
 import { endArchiveWork } from './archive-work'
 import { BackupError, writeImage } from './image'
-import { protectImage } from './protect-image'
+import { protectImage, wrapsIn } from './protect-image'
 
 const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
@@ -33,6 +33,10 @@ const RETRY_MS = HOUR_MS
 // is thinned out by itself, so that the way back lasts as long as the backups do.
 const KINDS = { backup: 'zelkora-backup', formerStore: 'zelkora-before-restore' } as const
 type Kind = keyof typeof KINDS
+
+// The folder whose images all lie under the present password and phrase, and how these wrap the key
+// of the store.
+const IMAGES_PROTECTED = 'images-protected'
 
 const FORMER = /^former-[\d-]+\.db$/
 
@@ -89,8 +93,7 @@ export class Backups implements StoreFollower {
   private wasRefused = false
   private isClosed = false
   private formerFailedAt = Number.NEGATIVE_INFINITY
-  // No image can be read without a password, or nobody minds.
-  private areImagesProtected = false
+  private isProtectingImages = false
   private imagesFailedAt = Number.NEGATIVE_INFINITY
   // Kept here too: on a full disk it can't be written, and a try each minute would keep it full.
   private state: State
@@ -228,29 +231,57 @@ export class Backups implements StoreFollower {
     await this.thinOut('formerStore', path)
   }
 
-  // Those that were made before the store got its password, one after the other. What is cut off
-  // goes on when the store is opened next.
-  private async protectImages(): Promise<void> {
+  storeSealed(): void {
+    void this.protectImages()
+  }
+
+  // Images that were made before the store got its password, or under a former one: no other than
+  // the present one may open any. One after the other; what is cut off goes on when the store is
+  // opened next.
+  async protectImages(): Promise<void> {
+    if (this.isProtectingImages || this.areImagesProtected) return
     const { home, log, store } = this.context
-    this.areImagesProtected = true
+    const { key } = store
+    const wraps = this.presentWraps
+    const isCutOff = () =>
+      this.isClosed || this.isBreakingOff || store.isLocked || store.key !== key
+    let hasFailed = false
+    this.isProtectingImages = true
     for (const folder of new Set([home.backups, this.folder])) {
-      const names = await readdir(folder).catch(() => [])
+      // Not while one is written that has the former keys still.
+      const names = await this.alone(() => readdir(folder)).catch(() => [])
+      const images = names.filter(name => this.isOwn(name)).sort()
       // The newest first: the others may be thinned out by then.
-      for (const name of names
-        .filter(each => this.isOwn(each))
-        .sort()
-        .reverse()) {
-        try {
-          if (this.isClosed || store.isLocked) throw new UserError('storage.locked')
-          await this.alone(() => protectImage(this.context, join(folder, name), this.workshop))
-        } catch (error) {
-          this.areImagesProtected = false
-          if (this.isClosed || store.isLocked || this.isBreakingOff) return
-          this.imagesFailedAt = this.context.uptime()
+      for (const name of images.reverse()) {
+        if (isCutOff()) break
+        const work = () => protectImage(this.context, join(folder, name), this.workshop)
+        await this.alone(work).catch(error => {
+          if (isCutOff()) return
+          hasFailed = true
           log.error('backup', error)
-        }
+        })
       }
     }
+    this.isProtectingImages = false
+    if (isCutOff()) return
+    if (hasFailed) this.imagesFailedAt = this.context.uptime()
+    else store.run('REPLACE INTO meta (key, value) VALUES (?, ?)', IMAGES_PROTECTED, wraps)
+  }
+
+  // Or nobody minds.
+  private get areImagesProtected(): boolean {
+    const { store } = this.context
+    if (store.isLocked || !store.key) return true
+    const known = store.get<{ value: string }>(
+      'SELECT value FROM meta WHERE key = ?',
+      IMAGES_PROTECTED,
+    )
+    return known?.value === this.presentWraps
+  }
+
+  private get presentWraps(): string {
+    const keys = this.context.keyring.forBackup()
+    return JSON.stringify([this.folder, ...(keys ? wrapsIn(keys).sort() : [])])
   }
 
   // For the locking of the store: breaks off what is under way and what waits behind it.
@@ -330,7 +361,6 @@ export class Backups implements StoreFollower {
     this.rememberMark()
     await this.makeFolder()
     await this.removeHalves(folder)
-    if (!store.key) this.areImagesProtected = false
     const { mark } = this.state
     const target = freePath(now(), time => join(folder, `${KINDS[kind]}-${time}-${mark}.zip`))
     await writeImage({

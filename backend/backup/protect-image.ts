@@ -5,6 +5,7 @@ import type { BlobFiles } from '../blobs/blob-files'
 import { rewriteContent } from '../blobs/write-content'
 import { syncFolder } from '../disk/replace-file'
 import { randomId } from '../ids'
+import type { WrappedKeys } from '../keys/key-file'
 import type { Keyring } from '../keys/keyring'
 import type { Store } from '../store/store'
 import { type PackedFile, packArchive, recodeDatabase, unpackFiles } from './archive-work'
@@ -17,8 +18,9 @@ interface Needs {
   store: Store
 }
 
-// Puts in the place of an image that anybody can read one that only the password of the present
-// store opens. Until the one rename the old one is there, whole.
+// Puts in the place of an image that anybody can read, or that a former password of the present
+// store opens, one that only its present password opens. Until the one rename the old one is there,
+// whole.
 export async function protectImage(context: Needs, path: string, workshop: string): Promise<void> {
   const backup = await openBackup(path)
   if (!backup) return
@@ -26,14 +28,16 @@ export async function protectImage(context: Needs, path: string, workshop: strin
   const part = `${path}.part`
   try {
     const keys = context.keyring.forBackup()
-    if (!keys || backup.manifest.keys) return
+    const former = backup.manifest.keys
+    if (!keys || (former && !opensTooMuch(former, keys))) return
     await mkdir(work, { recursive: true, mode: 0o700 })
     await unpackFiles(backup, work, [DATABASE])
-    const database = join(work, 'encrypted.db')
-    await recodeDatabase(
-      { path: join(work, DATABASE), key: null },
-      { path: database, key: context.store.key },
-    )
+    let database = join(work, DATABASE)
+    if (!former) {
+      const open = { path: database, key: null }
+      database = join(work, 'encrypted.db')
+      await recodeDatabase(open, { path: database, key: context.store.key })
+    }
     const blobs = await sealedBlobs(context, backup, work)
     await rm(part, { force: true })
     await packArchive(part, [{ name: DATABASE, path: database }, ...blobs], {
@@ -47,6 +51,19 @@ export async function protectImage(context: Needs, path: string, workshop: strin
     await rm(part, { force: true })
     await rm(work, { recursive: true, force: true })
   }
+}
+
+// They hold the key of the present store for somebody who may not open that any more.
+function opensTooMuch(former: WrappedKeys, present: WrappedKeys): boolean {
+  const wraps = wrapsIn(present)
+  return former.database === present.database && wrapsIn(former).some(each => !wraps.includes(each))
+}
+
+// Under passwords and phrases, whichever there are.
+export function wrapsIn(keys: WrappedKeys): string[] {
+  return Object.values(keys).flatMap(each =>
+    each !== null && typeof each === 'object' ? [each.sealed] : [],
+  )
 }
 
 // Most of them lie sealed in the store, too.
@@ -67,6 +84,10 @@ async function sealedBlobs(
     if (present.has(name)) continue
     await unpackFiles(backup, work, [name])
     const open = join(work, hash)
+    if (backup.manifest.keys) {
+      packed.push({ name, path: open, isPacked: true })
+      continue
+    }
     const path = `${open}.sealed`
     await rewriteContent(await openContent(open), path, hash, keyring.key('attachments'))
     await rm(open)

@@ -2,6 +2,7 @@ import type { AttachmentsEncryptionOutcome } from '../../shared/channels/storage
 import type { Basis } from '../basis'
 import { agreedTime } from '../store/agreed-time'
 import type { StoreFollower } from '../store/follower'
+import type { Followers } from '../store/followers'
 import type { BlobFile, BlobFiles } from './blob-files'
 import { DamagedContent, keyIdOf } from './sealed.js'
 
@@ -16,7 +17,7 @@ export class AttachmentEncryption implements StoreFollower {
   private last: AttachmentsEncryptionOutcome | undefined
   private running: { stop: AbortController; ended: Promise<void> } | null = null
 
-  constructor(private readonly context: Basis & { blobs: BlobFiles }) {}
+  constructor(private readonly context: Basis & { blobs: BlobFiles; followers: Followers }) {}
 
   storeOpened(): void {
     this.wake()
@@ -57,7 +58,9 @@ export class AttachmentEncryption implements StoreFollower {
       })
       .then(outcome => {
         this.running = null
-        if (outcome) this.finish(outcome)
+        if (!outcome) return
+        this.finish(outcome)
+        this.context.followers.tell('storeSealed')
       })
     this.running = { stop, ended }
   }

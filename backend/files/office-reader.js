@@ -10,6 +10,7 @@ import { readableDocument } from './word-document.js'
 import { withoutListMarks } from './word-numbers.js'
 
 const LARGE_BYTES = 2 * 1024 * 1024
+const TOO_LARGE = 'Too large when unpacked'
 
 const { job, bytes, options } = workerData
 const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
@@ -20,7 +21,7 @@ async function checkUnpacked() {
   for await (const entry of zip.eachEntry()) {
     for await (const part of await zip.openReadStreamPromise(entry)) {
       size += part.length
-      if (size > options.maxUnpackedBytes) throw new Error('Too large when unpacked')
+      if (size > options.maxUnpackedBytes) throw new Error(TOO_LARGE)
     }
   }
 }
@@ -48,6 +49,8 @@ async function readSheets() {
   }
   const book = XLSX.read(data, reading)
   const date1904 = book.Workbook?.WBProps?.date1904
+  // Thousands of cells can name one long text, which takes its room for each of them from here on.
+  let charsLeft = options.maxChars
   return book.SheetNames.map(name => cutSheet(name, book.Sheets[name]))
 
   // Only as much of it as anybody will see crosses to the main thread.
@@ -65,9 +68,13 @@ async function readSheets() {
     const range = totalRows > options.maxRows && sheet['!fullref']
     if (range) totalRows = Math.max(totalRows, XLSX.utils.decode_range(range).e.r + 1)
     const columns = Math.min(totalColumns, options.maxColumns)
-    const rows = Array.from({ length: Math.min(totalRows, options.maxRows) }, (_, row) =>
-      Array.from({ length: columns }, (_, column) => textOf(all[row]?.[column])),
-    )
+    const rows = []
+    for (let row = 0; row < Math.min(totalRows, options.maxRows); row++) {
+      const texts = Array.from({ length: columns }, (_, column) => textOf(all[row]?.[column]))
+      charsLeft -= texts.reduce((sum, text) => sum + text.length, 0)
+      if (charsLeft < 0) break
+      rows.push(texts)
+    }
     return { name, rows, totalRows, totalColumns }
   }
 
@@ -157,15 +164,21 @@ async function readDocument() {
   const { default: mammoth } = await import('mammoth')
   const { source, styleMap } = await readableDocument(file)
   const pictures = []
-  const { value: html } = await mammoth.convertToHtml(source, {
+  let bytesLeft = options.maxUnpackedBytes
+  const { value } = await mammoth.convertToHtml(source, {
     styleMap: ['u => u', ...styleMap],
     externalFileAccess: false,
     convertImage: mammoth.images.imgElement(async image => {
-      pictures.push(new Uint8Array(await image.readAsBuffer()))
+      // One picture can stand in thousands of places.
+      const picture = new Uint8Array(await image.readAsBuffer())
+      bytesLeft -= picture.length
+      if (bytesLeft < 0) throw new Error(TOO_LARGE)
+      pictures.push(picture)
       return { src: `${options.pictureMark}${pictures.length - 1}` }
     }),
   })
-  return { html: withoutListMarks(html), pictures }
+  if (value.length > options.maxChars) throw new Error(TOO_LARGE)
+  return { html: withoutListMarks(value), pictures }
 }
 
 async function readText() {

@@ -104,6 +104,22 @@ describe('spreadsheets', () => {
   })
 })
 
+it('shows of a workbook what a window can hold, however often its cells name one long text', async () => {
+  const long = 'я'.repeat(30_000)
+  const rows = Array.from({ length: 200 }, () => Array(50).fill(long))
+  const bytes = write(book({ rows, more: rows }), {
+    ...{ type: 'buffer', bookType: 'xlsx', compression: true, bookSST: true },
+  })
+  expect(bytes.length).toBeLessThan(200_000)
+  for (const mode of [undefined, 'convert'] as const) {
+    const sheets = await read('а.xlsx', bytes, mode)
+    expect(sheets.map(({ rows, truncated }) => [rows.length, truncated])).toEqual([
+      [1, true],
+      [0, true],
+    ])
+  }
+})
+
 describe('Word documents', () => {
   const types = `<?xml version="1.0"?><Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="xml" ContentType="application/xml"/><Default Extension="png" ContentType="image/png"/><Override PartName="/word/document.xml" ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>`
   const relations = (list: string) =>
@@ -241,11 +257,16 @@ describe('Word documents', () => {
     expect(html).toBe('<p>f(x)=(√(a+1))/(x^2)</p>')
   })
 
-  it('stay files when they show nothing', async () => {
-    const fileId = await attach('а.docx', docx('<w:p/>'))
-    await expect(app.invoke('files:convertDocx', { fileId })).rejects.toThrow(
-      'Не удалось прочитать документ',
-    )
+  it.each([
+    ['show nothing', () => docx('<w:p/>'), 'Не удалось прочитать документ'],
+    [
+      'hold more than a page',
+      () => docx(`<w:p><w:r><w:t>${'я'.repeat(9_000_000)}</w:t></w:r></w:p>`),
+      'слишком большой',
+    ],
+  ])('stay files when they %s', async (_name, bytes, message) => {
+    const fileId = await attach('а.docx', bytes())
+    await expect(app.invoke('files:convertDocx', { fileId })).rejects.toThrow(message)
   })
 })
 

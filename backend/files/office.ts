@@ -28,7 +28,9 @@ const SEARCHED_ROWS = 50_000
 const SEARCHED_COLUMNS = 200
 // Of a whole workbook that becomes tables in a page.
 const CONVERTED_ROWS = 500
-const CONVERTED_CHARS = 2 * MIB
+// Of a workbook, and of a document: what a window can show.
+const SHEETS_CHARS = 2 * MIB
+const DOCUMENT_CHARS = 8 * MIB
 
 interface Sheet {
   name: string
@@ -49,27 +51,24 @@ export async function readSpreadsheet(
   const sheets = await read<Sheet[]>(context, file, 'sheets', failure, {
     maxRows: mode ? CONVERTED_ROWS : PREVIEW_ROWS,
     maxColumns: MAX_COLUMNS,
+    maxChars: SHEETS_CHARS,
     isRussian,
   })
   return { sheets: mode ? cutToPage(sheets) : sheets.map(toPreview) }
 }
 
 function toPreview({ totalColumns, ...sheet }: Sheet): SheetPreview {
-  return { ...sheet, truncated: totalColumns > MAX_COLUMNS }
+  const { rows, totalRows } = sheet
+  const isCut = rows.length < Math.min(totalRows, PREVIEW_ROWS)
+  return { ...sheet, truncated: isCut || totalColumns > MAX_COLUMNS }
 }
 
-// Rows and letters count for the workbook together. Whatever is missing is told: the page else
-// lets the tables take the place of the file.
+// Rows count for the workbook together, as its letters do. Whatever is missing is told: the page
+// else lets the tables take the place of the file.
 function cutToPage(sheets: Sheet[]): SheetPreview[] {
   let rowsLeft = CONVERTED_ROWS
-  let charsLeft = CONVERTED_CHARS
   return sheets.map(({ name, rows, totalRows, totalColumns }) => {
-    const taken: string[][] = []
-    for (const row of rows.slice(0, rowsLeft)) {
-      charsLeft -= row.reduce((sum, text) => sum + text.length, 0)
-      if (charsLeft < 0) break
-      taken.push(row)
-    }
+    const taken = rows.slice(0, rowsLeft)
     rowsLeft -= taken.length
     const truncated = taken.length < totalRows || totalColumns > MAX_COLUMNS
     return { name, rows: taken, totalRows, truncated }
@@ -86,7 +85,7 @@ export async function convertDocx(context: Needs, fileId: string): Promise<{ htm
     file,
     'document',
     failure,
-    { pictureMark },
+    { pictureMark, maxChars: DOCUMENT_CHARS },
   )
   // The page would lose a plain picture, which only names a place on the web.
   const pictures = await Promise.all(

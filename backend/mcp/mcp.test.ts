@@ -125,6 +125,39 @@ it('serves many at once and tells one more to wait, until another has rested', a
   expect(await ask(await connect(), 'project_outline', {})).toContain(app.projectId)
 })
 
+it.each([
+  ['[', 'text'],
+  ['[a](zelkora:', 'text'],
+  ['<a ', 'text'],
+  ['<a ', 'html'],
+  ['<a x="', 'html'],
+  ['<a href="zelkora:a">', 'html'],
+] as const)('reads a page full of "%s", written to hold the program up', async (mark, format) => {
+  const { id } = create('Плитка', '')
+  const body = `плитка ${mark.repeat(200_000 / mark.length)}`
+  app.invoke('items:update', { id, body, body_format: format })
+  const client = await connect()
+  const startedAt = performance.now()
+  expect(await ask(client, 'search_items', { query: 'плитка' })).toContain(id)
+  if (format === 'text') {
+    expect(await ask(client, 'read_item', { id })).toContain('плитка')
+  }
+  expect(performance.now() - startedAt).toBeLessThan(3000)
+})
+
+it('hides links in Markdown whatever their text is', async () => {
+  const { slug } = create('Зарплаты [2026]', '', other)
+  const hidden = `zelkora://${other}/note/${slug}`
+  const { id } = create('Список', '')
+  const body = [
+    `- [x] до [Зарплаты \\[2026\\]](${hidden}) после`,
+    `[[раз] [Зарплаты [2026]](<${hidden}> "Зарплаты")[два](https://example.org)`,
+  ]
+  app.invoke('items:update', { id, body: body.join('\n'), body_format: 'text' })
+  const answer = await ask(await connect(), 'read_item', { id })
+  expect(JSON.parse(answer).text).toBe('- [x] до … после\n[[раз] …[два](https://example.org)')
+})
+
 it('ends what was open when the token is renewed, and lets no web page in', async () => {
   const old = tokenNow()
   const client = await connect()

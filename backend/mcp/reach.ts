@@ -4,6 +4,7 @@ import type { Basis } from '../basis'
 import { resolveItemRef } from '../items/refs'
 import { findItem, type ItemRow } from '../items/rows'
 import { listProjects } from '../projects/store'
+import { withoutHiddenLinks, withoutHiddenMarkdownLinks } from './hidden-links'
 
 // What an assistant may read: the projects that the user allows, without pages that have a lock.
 // All else is for it as if it did not exist.
@@ -28,15 +29,8 @@ export class Reach {
   // The text of a link is as a rule the title of the item that it leads to.
   withoutOthers({ body_format, type }: ItemRow, body: string): string {
     if (type === 'diagram') return body
-    if (body_format === 'text') {
-      return body.replace(MARKDOWN_LINK, (link, address) => (this.item(address) ? link : HIDDEN))
-    }
-    return body.replace(HTML_LINK, (link, attributes: string) => {
-      const id = / data-zelkora-item-id="([^"]*)"/.exec(attributes)?.[1]
-      const address = / href="(zelkora:[^"]*)"/i.exec(attributes)?.[1]
-      if (id === undefined && address === undefined) return link
-      return this.item(id || address || '') ? link : HIDDEN
-    })
+    const hide = body_format === 'text' ? withoutHiddenMarkdownLinks : withoutHiddenLinks
+    return hide(body, ref => this.item(ref) !== undefined)
   }
 }
 
@@ -51,7 +45,3 @@ export function reachOfClient(context: Basis, clientId: string | undefined): Rea
   const projects = listProjects(context.store).filter(({ id }) => grantAll || granted.has(id))
   return new Reach(context, projects)
 }
-
-const HIDDEN = '…'
-const HTML_LINK = /<a( (?:"[^"]*"|[^">])*)>(?:(?!<\/?a[ >])[\s\S])*<\/a>/g
-const MARKDOWN_LINK = /\[[^\]\n]*\]\(<?(zelkora:[^)\s>]*)>?[^)\n]*\)/gi

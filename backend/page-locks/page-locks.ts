@@ -31,7 +31,9 @@ export async function unlockItem(
   if (opened === 'unprotected') throw new UserError('storage.pageNeedsPassword')
   const isAllowed = isFromElsewhere || (await context.protection.checkPassword(password))
   const opening = isAllowed ? opened : 'wrong password'
-  if (opening === 'wrong password') throw new UserError('storage.wrongPassword')
+  if (opening === 'wrong password') {
+    throw new UserError(isFromElsewhere ? 'storage.lockedElsewhere' : 'storage.wrongPassword')
+  }
   if (opening === 'no key') throw new UserError('storage.lockKeyMissing')
   const item = requireItem(context.store, id)
   if (permanent) {

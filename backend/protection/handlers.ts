@@ -48,6 +48,7 @@ export const storageHandlers: HandlersOf<typeof storageChannels, Needs> = {
     requireLongEnough(next)
     const isChanged = await context.keyring.changePassword(current, next)
     if (!isChanged) throw new UserError('storage.wrongPassword')
+    void context.backups.protectImages()
   },
 
   'storage:setup-recovery': async ({ password }, { keyring, settings }) => {
@@ -56,7 +57,10 @@ export const storageHandlers: HandlersOf<typeof storageChannels, Needs> = {
     if (phrase === null) throw new UserError('storage.wrongPassword')
     return { phrase }
   },
-  'storage:confirm-recovery': (_payload, { keyring }) => keyring.confirmPhrase(),
+  'storage:confirm-recovery': (_payload, { backups, keyring }) => {
+    keyring.confirmPhrase()
+    void backups.protectImages()
+  },
 
   'storage:lock': (_payload, { storeLock }) => storeLock.lock(),
 

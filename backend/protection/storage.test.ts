@@ -1,10 +1,14 @@
 import { randomBytes } from 'node:crypto'
-import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { copyFileSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { openBackup } from '../backup/manifest'
+import { readKeys } from '../keys/key-file'
 import { Keyring } from '../keys/keyring'
+import { phraseText } from '../keys/phrases/phrase'
 import { addressOf } from '../keys/sealed-letter'
+import { unwrapBySecret } from '../keys/wrapped-key'
 import type { KeyStorePort } from '../ports'
 import { openSettings } from '../settings/settings'
 import { startTestBackend, type TestBackend } from '../testing'
@@ -278,12 +282,53 @@ it('opens by itself on a device that is trusted, until it is locked', async () =
   expect((await start()).store.isLocked).toBe(true)
 })
 
-it('keeps its password through backups, and opens theirs with the password of then', async () => {
+it('is closed to whoever knows a former password or phrase, also by an earlier backup', async () => {
+  write('Весна')
+  const { recoveryPhrase } = await protect()
+  app.invoke('storage:confirm-recovery')
+  await expect.poll(() => events).toContain('storage:attachments-outcome')
+  const { filePath } = await app.invoke('backup:run-now')
+  // What he finds in the folder.
+  const opensBy = async (password: string, phrase: string) => {
+    const backup = await openBackup(filePath)
+    backup?.archive.close()
+    const found = [readKeys(app.home), backup?.manifest.keys]
+    return Promise.all(
+      found.flatMap(keys => [
+        keys && unwrapBySecret(keys.password, password),
+        keys?.phrase && unwrapBySecret(keys.phrase, phraseText(phrase)),
+      ]),
+    ).then(opened => opened.filter(Boolean).length)
+  }
+  expect(await opensBy(PASSWORD, recoveryPhrase)).toBe(4)
+  await app.invoke('storage:change-password', { current: PASSWORD, next: OTHER })
+  await expect.poll(() => opensBy(PASSWORD, '')).toBe(0)
+  const { phrase } = await app.invoke('storage:setup-recovery', { password: OTHER })
+  app.invoke('storage:confirm-recovery')
+  // Somebody locks it at once: it goes on when the store is open again.
+  await app.invoke('storage:lock')
+  await app.invoke('storage:unlock', { password: OTHER })
+  await expect.poll(() => opensBy('', recoveryPhrase)).toBe(0)
+  expect(await opensBy(OTHER, phrase)).toBe(4)
+
+  picked = filePath
+  await app.invoke('backup:pick-restore')
+  await app.invoke('backup:restore-image', { zipPath: filePath })
+  await app.invoke('storage:unlock', { password: OTHER })
+  expect(titles()).toEqual(['Весна'])
+})
+
+it('keeps its password through backups, and opens copies elsewhere with the password of then', async () => {
   write('Раньше')
-  const plain = await app.invoke('backup:run-now')
+  const copyOf = ({ filePath }: { filePath: string }) => {
+    const copy = join(app.home.root, `copy-${basename(filePath)}`)
+    copyFileSync(filePath, copy)
+    return { filePath: copy }
+  }
+  const plain = copyOf(await app.invoke('backup:run-now'))
   const { backupPath } = await protect()
   await expect.poll(() => events).toContain('storage:attachments-outcome')
-  const encrypted = await app.invoke('backup:run-now')
+  const encrypted = copyOf(await app.invoke('backup:run-now'))
   const pick = async (zipPath: string) => {
     picked = zipPath
     await app.invoke('backup:pick-restore')
@@ -357,11 +402,8 @@ it('turns backups from before into ones that only the password opens', async () 
   rmSync(join(app.home.attachments, removed.id))
   const { backupPath } = await protect()
   await expect.poll(() => events).toContain('storage:attachments-outcome')
-  const isReadable = () => readFileSync(filePath).includes(SECRET)
-  expect(isReadable()).toBe(true)
-  app.clock.pass(3 * 60_000)
-  await vi.advanceTimersByTimeAsync(60_000)
-  await expect.poll(isReadable).toBe(false)
+  // At once: a short run must be enough.
+  await expect.poll(() => readFileSync(filePath).includes(SECRET)).toBe(false)
 
   picked = filePath
   await app.invoke('backup:pick-restore')

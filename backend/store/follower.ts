@@ -19,6 +19,8 @@ export interface StoreFollower {
 
   // Its password came or went, and the same content lies in another file.
   storeRecoded?(): void
+  // The attachments of an open store with a password have been encrypted, if any were not.
+  storeSealed?(): void
   // It was cleared or restored: the content is another one.
   storeReplaced?(): void
   // Nothing of it may stay in memory.

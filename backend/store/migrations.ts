@@ -852,4 +852,19 @@ export const migrations: readonly string[] = [
         'sort_order', OLD.sort_order));
   END;
   `,
+  `
+  -- Versions of pages that another device locked, where this store has no password.
+  CREATE TABLE sealed_versions (
+    version_id TEXT PRIMARY KEY REFERENCES item_versions (id) ON DELETE CASCADE,
+    item_id TEXT NOT NULL,
+    since TEXT NOT NULL,             -- names the lock
+    under TEXT NOT NULL,             -- and the key of the device that locked it
+    letter TEXT NOT NULL             -- JSON: what the version holds, for whoever opens that
+  ) WITHOUT ROWID;
+  CREATE INDEX items_locked ON items (id, locked) WHERE locked;
+  `,
+  `
+  -- When this device learned it; 0: long ago.
+  ALTER TABLE sync_statements ADD COLUMN heard_at INTEGER NOT NULL DEFAULT 0;
+  `,
 ]

@@ -13,7 +13,7 @@ import { unreadableFiles } from './log/unreadable'
 import { writeLog } from './log/write-log'
 import { hasReadAll, noteNotices } from './notices'
 import { forgetOldTexts } from './records/earlier-texts'
-import { shareLockKey } from './records/locked-pages'
+import { settleHistories, shareLockKey } from './records/locked-pages'
 import { replaceLostProjects } from './records/lost-projects'
 import { localOf } from './records/news'
 import { settlePlaces } from './records/show'
@@ -73,6 +73,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     }
     local.news.tell(exchange.emit)
   }
+  settleHistories(local)
   if (isFirst) exchange.settleIn()
   noteNotices(exchange, heads, members)
   store.write(() => {

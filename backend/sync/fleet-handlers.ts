@@ -172,5 +172,9 @@ function comeBack({ store }: Basis): null {
 
 // In a folder nothing tells what others are just writing.
 async function isDurable({ descriptor }: StorageChoice): Promise<boolean> {
-  return descriptor ? refusesToReplace(openNetwork(descriptor)).catch(() => false) : false
+  if (!descriptor) return false
+  const storage = openNetwork(descriptor)
+  return refusesToReplace(storage)
+    .catch(() => false)
+    .finally(storage.close)
 }

@@ -91,9 +91,13 @@ async function forMembers<Probe extends FolderProbe | NetworkProbe>(
   storage: SyncStorage,
   probing: Promise<Probe>,
 ): Promise<Probe> {
-  const probe = await probing
-  if (!probe.manifestExists || probe.hasOpenKey) return probe
-  return { ...probe, hasOpenKey: await isHome(context, storage) }
+  try {
+    const probe = await probing
+    if (!probe.manifestExists || probe.hasOpenKey) return probe
+    return { ...probe, hasOpenKey: await isHome(context, storage) }
+  } finally {
+    storage.close?.()
+  }
 }
 
 function withAccess(

@@ -35,7 +35,7 @@ export function buildSpreadsheetPreview(sheets: readonly SheetPreview[]): HTMLEl
 
 function renderSheetTable({ rows, totalRows, truncated }: Omit<SheetPreview, 'name'>): HTMLElement {
   const scroller = element('div', 'note-sheet-scroll')
-  if (rows.length === 0) {
+  if (totalRows === 0) {
     scroller.append(line('note-sheet-empty', t('sheetPreview.emptySheet')))
     return scroller
   }

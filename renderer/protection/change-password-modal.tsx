@@ -76,6 +76,9 @@ function OpenDialog({ onClose }: Pick<ChangePasswordModalProps, 'onClose'>) {
           readOnly={isBusy}
           onChange={setConfirmation}
         />
+        <p className="mt-3 text-pretty text-chrome-xs text-subtle">
+          {t('storagePwd.copiesElsewhere')}
+        </p>
         <FieldNote>{isMismatch ? t('storagePwd.passwordsMismatch') : error}</FieldNote>
         <DialogButtons>
           <CancelButton disabled={isBusy} onClick={onClose} />

@@ -71,6 +71,11 @@ function OpenDialog({ regenerate, onClose, onDone }: Omit<SetupRecoveryModalProp
           <p className="text-pretty text-muted">
             {t(regenerate ? 'storagePwd.phraseRegenExplain' : 'storagePwd.phraseNewExplain')}
           </p>
+          {regenerate && (
+            <p className="mt-2 text-pretty text-chrome-xs text-subtle">
+              {t('storagePwd.phraseCopiesElsewhere')}
+            </p>
+          )}
           <PasswordField
             autoFocus
             label={t('storagePwd.currentPassword')}

@@ -27,7 +27,7 @@ import type { SyncStorage } from '../../backend/sync/storages/storage'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import { readText } from '../../backend/versions/texts'
 import type { Item, ItemChange } from '../../shared/records'
-import { textMark } from '../../shared/text/text-mark'
+import { BEGINNING_WANTED, textMark } from '../../shared/text/text-mark'
 import { type Attachments, exchangeAttachments, hashOf, makeAttachment } from './attachments'
 import type { Random } from './random'
 import { Killed, type SharedFiles, StorageFull } from './shared-files'
@@ -247,12 +247,26 @@ export class Device {
         this.world.followed.add(each)
       }
     }
-    const answer = this.update(id, { body, began_from: textMark(shown) })
+    const answer = this.updateFrom(id, body, shown)
     if (this.tabs.has(id)) this.tabs.set(id, answer.body ?? '')
     this.remember(id, 'text', word)
   }
 
-  private update(id: string, change: ItemChange & { began_from?: string }): Item {
+  // As the window saves.
+  private updateFrom(id: string, body: string, shown: string): Item {
+    const change = { body, began_from: textMark(shown) }
+    try {
+      return this.update(id, change)
+    } catch (error) {
+      if (!(error instanceof Error) || error.message !== BEGINNING_WANTED) throw error
+      return this.update(id, { ...change, began_text: shown })
+    }
+  }
+
+  private update(
+    id: string,
+    change: ItemChange & { began_from?: string; began_text?: string },
+  ): Item {
     const isGone = this.store.get('SELECT 1 FROM items WHERE id = ?', id) === undefined
     // What the page then sends.
     const whole = { title: 'Страница', project_id: this.idsOf('projects')[0]! }
@@ -629,8 +643,8 @@ export class Device {
   private watched(storage: SyncStorage): SyncStorage {
     return {
       ...storage,
-      read: async path => {
-        const file = await storage.read(path)
+      read: async (path, mostBytes) => {
+        const file = await storage.read(path, mostBytes)
         const written = this.world.written.get(path)
         if (written && file?.length === written.length) {
           for (const [id, words] of written.known) {

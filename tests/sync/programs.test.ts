@@ -99,6 +99,29 @@ function newPage({ invoke }: TestBackend, body: string, title = 'Страниц�
   return invoke('items:create', { ...page, prepend_note_date: false }).id
 }
 
+// Whoever can read the store's file can read all of them.
+function tablesWith({ store }: TestBackend, text: string): string[] {
+  const tables = store.all<{ name: string }>(
+    "SELECT name FROM sqlite_schema WHERE type = 'table' AND sql NOT LIKE '%VIRTUAL%' ORDER BY name",
+  )
+  return tables.flatMap(({ name }) => {
+    const rows = store.all<Record<string, unknown>>(`SELECT * FROM "${name}"`)
+    const values = rows.flatMap(row => Object.values(row))
+    const isIn = values.some(value =>
+      Buffer.isBuffer(value) ? value.includes(text) : String(value).includes(text),
+    )
+    return isIn ? [name] : []
+  })
+}
+
+const textsOfVersions = ({ store }: TestBackend, id: string) =>
+  store
+    .all<{ content: string }>(
+      'SELECT content FROM version_texts JOIN item_versions ON id = version_id WHERE item_id = ?',
+      id,
+    )
+    .map(({ content }) => content)
+
 const textOf = ({ invoke }: TestBackend, id: string) => invoke('items:get', { id })?.body ?? null
 
 describe.each(storages)('over %s', (_name, open) => {
@@ -375,15 +398,62 @@ describe('devices that share a folder', () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
     const id = newPage(home, '<p>тайна</p>')
     await exchange(home, other)
+    // Its earlier text is known there alone.
+    const earlier = `<p>первая ${'тайна '.repeat(50)}</p>`
+    for (const body of [earlier, '<p>вторая тайна</p>', '<p>третья тайна</p>']) {
+      other.invoke('items:update', {
+        id,
+        body,
+        checklist: [{ id: 'a', text: 'тайна', done: false }],
+      })
+      other.clock.pass(15 * 60_000)
+    }
+    await exchange(other, home)
+    const found = () => tablesWith(other, 'тайна')
+    expect(found()).toEqual(expect.arrayContaining(['item_bodies', 'items', 'version_texts']))
+
     await home.invoke('storage:protect', { password: 'первый пароль', trustDevice: false })
     home.invoke('items:lock', { id })
     await exchange(home, other)
+    expect(textOf(home, id)).toBeNull()
     expect(textOf(other, id)).toBeNull()
+    expect(found()).toEqual([])
     const unlock = (password: string) =>
       other.invoke('items:unlock', { id, password, permanent: false })
     await expect(unlock('первый пароль')).rejects.toThrow('Сначала защитите хранилище')
     await other.invoke('storage:protect', { password: 'второй пароль', trustDevice: false })
-    expect(await unlock('второй пароль')).toMatchObject({ body: '<p>тайна</p>' })
+    await expect(unlock('второй пароль')).rejects.toThrow('на другом устройстве')
+    expect(await unlock('первый пароль')).toMatchObject({ body: '<p>третья тайна</p>' })
+    expect(textsOfVersions(other, id)).toContain(earlier)
+  })
+
+  it('L4: what a device without a password had of a locked page is there again without the lock', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const id = newPage(home, '<p>тайна</p>')
+    await exchange(home, other)
+    const earlier = `<p>первая ${'тайна '.repeat(50)}</p>`
+    for (const body of [earlier, '<p>вторая тайна</p>']) {
+      other.invoke('items:update', { id, body })
+    }
+    await exchange(other, home)
+    const password = 'первый пароль'
+    await home.invoke('storage:protect', { password, trustDevice: false })
+    const unlock = () => home.invoke('items:unlock', { id, password, permanent: true })
+    for (const isMissed of [false, true]) {
+      home.invoke('items:lock', { id })
+      await exchange(home, other)
+      expect(tablesWith(other, 'тайна')).toEqual([])
+      if (isMissed) {
+        await unlock()
+        await exchange(home)
+        home.invoke('items:lock', { id })
+        await exchange(home, other)
+      }
+      await unlock()
+      await exchange(home, other)
+      expect(textOf(other, id)).toBe('<p>вторая тайна</p>')
+      expect(textsOfVersions(other, id)).toContain(earlier)
+    }
   })
 
   it('K2, K3: a revoked device reads nothing new until it is returned', async () => {

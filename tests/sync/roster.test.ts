@@ -7,6 +7,8 @@ import { ownSelf } from '../../backend/sync/self'
 import { Device } from './device'
 import { exchange, newPage, startFleet, textOf } from './fleet'
 
+const DAY_MS = 24 * 60 * 60 * 1000
+
 it('K2: a revoked device reads nothing new, says so, and catches up once it is back', async () => {
   const { world, devices } = await startFleet(3)
   const [home, lost, third] = devices as [Device, Device, Device]
@@ -147,6 +149,39 @@ it('K2: whoever was away reads on from any single head', async () => {
   await exchange(world, [away])
   expect(textOf(away, page)).toContain('by a device that nobody knew')
   expect(away.others().sort()).toEqual([home.node(), newcomer.node()].sort())
+})
+
+it('K4: a device that was shut out long ago shuts out nobody with its old keys', async () => {
+  const { world, devices } = await startFleet(3)
+  const [home, lost, third] = devices as [Device, Device, Device]
+  await exchange(world, devices)
+  const stolen = lost.image()
+  await home.revoke(lost.node())
+  await exchange(world, [home, third])
+  world.time += 30 * DAY_MS
+  const newcomer = Device.create(world)
+  expect(await newcomer.join(home)).toBe(true)
+
+  // A changed program says it in a head that all can open.
+  const { shared } = world
+  const real = shared.files
+  shared.files = new Map()
+  const thief = Device.copyOf(world, stolen)
+  const before = knowledgeOf(thief.store)
+  for (const device of [home, third]) expect(await thief.revoke(device.node())).toBe(true)
+  const { statements } = knowledgeOf(thief.store)
+  const head = { number: 1000, name: 'new', time: 0, before: [], segments: [], read: {} }
+  const file = sealHead({ ...before, statements }, ownSelf(thief.store), head)
+  shared.files = new Map([...real, [`heads/${thief.node()}`, file]])
+
+  const members = [home, third, newcomer]
+  await exchange(world, members)
+  const page = newPage(home, 'among us')
+  await exchange(world, members)
+  for (const device of members) {
+    expect(device.others()).toHaveLength(2)
+    expect(textOf(device, page)).toContain('among us')
+  }
 })
 
 it('K4: two devices that revoke each other are out, and a third returns one', async () => {

@@ -34,6 +34,8 @@ export function enterFleet(
     store.run('DELETE FROM sync_requests')
     store.run('REPLACE INTO sync_fleet (id, fleet) VALUES (1, ?)', known.fleet)
     remember(store, known)
+    // The others have known it before.
+    store.run('UPDATE sync_statements SET heard_at = 0')
     beginAgain(store)
     store.run('DELETE FROM sync_own_heads')
     store.run('DELETE FROM sync_read_heads')

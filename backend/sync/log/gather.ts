@@ -8,7 +8,7 @@ import {
 } from '../roster/knowledge'
 import { hearRevoked } from '../roster/shut-out'
 import { ownSelf, publicKey, type Self } from '../self'
-import type { SyncStorage } from '../storages/storage'
+import { FILE_BYTES, type SyncStorage } from '../storages/storage'
 import { headPath, openHead, type ReadHead, revokedBy } from './head'
 import { isSignedBy } from './sealed-files'
 
@@ -16,6 +16,7 @@ import { isSignedBy } from './sealed-files'
 
 // Heads of devices that nobody here knows. Whoever fills the storage with them only delays.
 const MAX_STRANGERS = 50
+const STRANGERS_BYTES = 2 * FILE_BYTES
 
 export type Heads = Map<string, ReadHead | { kind: 'missing' }>
 
@@ -44,8 +45,12 @@ export async function headFiles(
     .map(({ name }) => name)
     .filter(name => /^[0-9a-z]+$/.test(name) && !nodes.includes(name))
   const files = new Map<string, Uint8Array | null>()
-  for (const node of [...nodes, ...strangers.slice(0, MAX_STRANGERS)].sort()) {
-    files.set(node, await storage.read(headPath(node)))
+  for (const node of nodes) files.set(node, await storage.read(headPath(node)))
+  let left = STRANGERS_BYTES
+  for (const node of strangers.sort().slice(0, MAX_STRANGERS)) {
+    const file = await storage.read(headPath(node), Math.min(left, FILE_BYTES))
+    files.set(node, file)
+    left -= file?.length ?? 0
   }
   return files
 }

@@ -78,7 +78,7 @@ async function readSegment(
 ): Promise<'read' | 'late' | 'spoiled'> {
   const { store, storage } = exchange
   const path = `${logFolder(node)}/${name}`
-  const file = await storage.read(path)
+  const file = await storage.read(path, length)
   if (file?.length !== length) return 'late'
   if ((await hashOf(file)) !== hash) return 'spoiled'
   const opened = await openLongFile(fleetOf(store), 'segment', path, file)

@@ -1,10 +1,17 @@
 import type { Basis } from '../../basis'
 import type { Protection } from '../../keys/protection'
 import type { Store } from '../../store/store'
-import type { RecordState, Value } from '../merge'
+import type { Field, RecordState, Value } from '../merge'
 import { makeStamp } from '../self'
 import { keepLostText } from './lost-texts'
 import { localOf } from './news'
+import {
+  keysOverHistory,
+  openFreeHistories,
+  openHistoriesUnder,
+  sealHistories,
+  sharePageLocks,
+} from './page-histories'
 import { isSealed, type LockKey, lockKey, openValue, sealValue, withHidden } from './sealed-values'
 import { putShown } from './show'
 import { stampRecord } from './stamp-changes'
@@ -22,19 +29,25 @@ export function sealedForOthers(
   id: string,
   state: RecordState,
 ): RecordState {
-  const own = protection.key('page locks')
   const item = lostFromOf(id, state) ?? id
-  if (!own || !isLocked(store, item)) return state
+  const key = isLocked(store, item) ? keyFor(store, protection, item) : null
+  if (!key) return state
+  return withHidden(state, (value, name) =>
+    isSealed(value) ? value : sealValue(key, `${item} ${name}`, value),
+  )
+}
+
+// Null: this store has no password.
+function keyFor(store: Store, protection: Protection, item: string): LockKey | null {
+  const own = protection.key('page locks')
+  if (!own) return null
   // Who locked it goes on reading it with his own password.
   const { lock_key: name = null } =
     store.get<{ lock_key: string | null }>(
       'SELECT lock_key FROM sync_records WHERE id = ?',
       item,
     ) ?? {}
-  const key = (name && keyNamed(store, protection, name)) || lockKey(own)
-  return withHidden(state, (value, name) =>
-    isSealed(value) ? value : sealValue(key, `${item} ${name}`, value),
-  )
+  return (name && keyNamed(store, protection, name)) || lockKey(own)
 }
 
 // Where two devices locked it at once, both come to the same key.
@@ -48,8 +61,63 @@ export function noteLockKey(store: Store, id: string, sent: RecordState): void {
   )
 }
 
+// Two states of a record, each as this device may hold it. `isHidden`: what could be read here so far
+// can't from now on.
+export function asHeldHere(
+  { protection, store }: Pick<Basis, 'store' | 'protection'>,
+  id: string,
+  mine: RecordState | null,
+  sent: RecordState,
+): { mine: RecordState | null; sent: RecordState; isHidden: boolean } {
+  const from = lostFromOf(id, sent)
+  const hasLock = from === null ? isLockedBy(mine, sent) : isLocked(store, from)
+  // Without a password here everybody could read what another device has locked.
+  if (hasLock && !protection.isProtected()) {
+    const sealed = mine && sealedAs(mine, sent)
+    return { mine: sealed, sent: mine ? sealedAs(sent, mine) : sent, isHidden: sealed !== mine }
+  }
+  // Of two forms of one value the readable one counts.
+  const theirs = openedHere(store, protection, id, sent, mine)
+  const opened = mine && openedHere(store, protection, id, mine, theirs)
+  return { mine: opened, sent: theirs, isHidden: false }
+}
+
+// With the sealed form of each value that `other` has so.
+function sealedAs(state: RecordState, other: RecordState): RecordState {
+  return withHidden(state, (value, name, stamp) => {
+    const known = hiddenIn(other, name)
+    return known?.stamp === stamp && isSealed(known.value) ? known.value : value
+  })
+}
+
+// What came from a device without a password has to go up again, sealed.
+export function needsSeal(
+  { protection, store }: Pick<Basis, 'store' | 'protection'>,
+  id: string,
+  sent: RecordState,
+): boolean {
+  if (!protection.key('page locks') || !isLocked(store, lostFromOf(id, sent) ?? id)) return false
+  let isReadable = false
+  withHidden(sent, value => {
+    isReadable ||= !isSealed(value)
+    return value
+  })
+  return isReadable
+}
+
+function isLockedBy(mine: RecordState | null, sent: RecordState): boolean {
+  const [own, other] = [mine?.live?.fields.locked, sent.live?.fields.locked]
+  const latest = own && own.stamp > (other?.stamp ?? '') ? own : other
+  return (latest?.value as { locked?: Value } | undefined)?.locked === 1
+}
+
+function hiddenIn(state: RecordState | null, name: string): Field | undefined {
+  const live = state?.live
+  return name === 'text' ? (live?.text ?? live?.fields.text) : live?.fields[name]
+}
+
 // As far as this device knows the keys. `mine`: what it has of the record, which can be readable.
-export function openedHere(
+function openedHere(
   store: Store,
   protection: Protection,
   id: string,
@@ -59,8 +127,7 @@ export function openedHere(
   const item = lostFromOf(id, state) ?? id
   return withHidden(state, (value, name, stamp) => {
     if (!isSealed(value)) return value
-    const known =
-      name === 'text' ? (mine?.live?.text ?? mine?.live?.fields.text) : mine?.live?.fields[name]
+    const known = hiddenIn(mine, name)
     if (known?.stamp === stamp && !isSealed(known.value)) return known.value
     const key = keyNamed(store, protection, value.under)
     const opened = key && openValue(key, `${item} ${name}`, value)
@@ -76,6 +143,7 @@ export function shareLockKey(
 ): void {
   // The database lies in the clear then.
   if (!protection.isProtected()) store.run('DELETE FROM sync_lock_keys')
+  sharePageLocks({ store, now }, record => keyFor(store, protection, record))
   const key = protection.key('page locks')
   const wrap = protection.lockKeyForOthers()
   if (!key || !wrap) return
@@ -93,6 +161,12 @@ export function shareLockKey(
     putState(store, id, { live, tombstone: null })
     markRecord(store, id)
   })
+}
+
+// To be called when anything was merged.
+export function settleHistories(context: Pick<Basis, 'store' | 'protection'>): void {
+  sealHistories(context, id => isSealedPage(context.store, id))
+  openFreeHistories(context.store)
 }
 
 function givenLockKey(store: Store): string | null {
@@ -119,7 +193,8 @@ export async function openSealedPage(
   if (!hasFleet(store)) return 'open'
   if (!protection.isProtected()) return 'unprotected'
   const id = `item/${itemId}`
-  const names = new Set([id, ...lostTextsOf(store, id)].flatMap(part => keysOver(store, part)))
+  const parts = [id, ...lostTextsOf(store, id)].flatMap(part => keysOver(store, part))
+  const names = new Set([...parts, ...keysOverHistory(store, itemId)])
   let isKeyMissing = false
   for (const name of names) {
     const wrap = recordState(store, `${KEY}${name}`)?.live?.fields.wrap?.value
@@ -128,6 +203,7 @@ export async function openSealedPage(
     if (!key || lockKey(key).name !== name) continue
     store.write(() => {
       store.run('INSERT OR IGNORE INTO sync_lock_keys (name, key) VALUES (?, ?)', name, key)
+      openHistoriesUnder(store, lockKey(key))
       openAllUnder(context, name)
     })
   }

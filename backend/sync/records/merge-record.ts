@@ -19,7 +19,7 @@ import { makeStamp, ownNode, rememberStamp } from '../self'
 import { joined, knows } from '../stamps'
 import { bodyOf, mergeWritings } from './earlier-texts'
 import { kindOf, ownId } from './kinds'
-import { noteLockKey, openedHere } from './locked-pages'
+import { asHeldHere, needsSeal, noteLockKey } from './locked-pages'
 import { keepLostText, writeDownLost } from './lost-texts'
 import type { Local } from './news'
 import { putShown } from './show'
@@ -29,7 +29,7 @@ import { lostFromOf, markLostTexts, markRecord, recordState, rowOf, settle } fro
 // Takes in what lies in the log of the device `from` (docs/sync.md: R, T, D, W). One transaction,
 // or part of the one that is under way.
 export function mergeRecord(local: Local, id: string, sent: RecordState, from: string): void {
-  const { protection, store } = local
+  const { store } = local
   store.write(() => {
     // What was changed here up to now has not seen it.
     stampRecord(local, id)
@@ -39,9 +39,8 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
 
     const row = rowOf(store, id)
     const mine = row ? recordState(store, id) : null
-    // L4. Of two forms of one value the readable one counts.
-    const theirs = openedHere(store, protection, id, sent, mine)
-    const before = mine && openedHere(store, protection, id, mine, theirs)
+    // L4.
+    const { mine: before, sent: theirs, isHidden } = asHeldHere(local, id, mine, sent)
     const { state: held, conflict } = merge(before, theirs)
     const both = conflict && withBothTexts(local, id, before, theirs)
     const merged = both ? { ...held, live: held.live && { ...held.live, text: both } } : held
@@ -49,15 +48,15 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     const isNew = !before || before !== mine || !covers(before, after)
     if (isNew) {
       if (after.live) {
-        if (before?.live && row?.is_written_here && replacesWriting(id, before.live, after.live)) {
-          keepWriting(local, id)
-        }
+        const isReplaced = before?.live && replacesWriting(id, before.live, after.live)
+        if (row?.is_written_here && (isReplaced || isHidden)) keepWriting(local, id)
         putShown(local, id, { ...after, live: after.live })
       } else bury(local, id, after)
     }
     noteLockKey(store, id, sent)
     const isHome = row?.home === ownNode(store)
-    if (covers(theirs, after)) {
+    if (needsSeal(local, id, sent)) markRecord(store, id)
+    else if (covers(theirs, after)) {
       // Two devices with the same state must not rely on each other.
       if (isNew || !isHome) settle(store, id, from)
     } else if (isNew) markRecord(store, id)

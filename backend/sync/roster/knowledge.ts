@@ -11,14 +11,20 @@ export interface Knowledge {
   statements: Statement[]
   roster: Roster
   keys: FleetKey[]
+  // Additions that this device has known as revoked for a while: whom these revoke from now on
+  // stays (K4).
+  closed: ReadonlySet<string>
 }
 
+// What two say at the same time is heard within it.
+const CLOSING_SECONDS = 3600
+
 export function firstKnowledge(fleet: string): Knowledge {
-  return { fleet, statements: [], roster: rosterOf([]), keys: [] }
+  return { fleet, statements: [], roster: rosterOf([]), keys: [], closed: new Set() }
 }
 
 export function withStatements(known: Knowledge, others: Signed[]): Knowledge {
-  const statements = withGenuine(known.fleet, known.statements, others)
+  const statements = withGenuine(known.fleet, known.statements, others, known.closed)
   if (statements === known.statements) return known
   return { ...known, statements, roster: rosterOf(statements) }
 }
@@ -35,12 +41,19 @@ export function fleetIdOf(store: Store): string {
 }
 
 export function knowledgeOf(store: Store): Knowledge {
-  const rows = store.all<Signed>('SELECT text, signature FROM sync_statements ORDER BY id')
+  const rows = store.all<Signed & { is_old: number }>(
+    `SELECT text, signature, heard_at <= (unixepoch('now') - ${CLOSING_SECONDS}) * 1000 AS is_old
+     FROM sync_statements ORDER BY id`,
+  )
   const statements = rows.map(readStatement)
+  const closed = statements.flatMap(({ said }, at) =>
+    said.kind === 'revoked' && rows[at]?.is_old ? said.additions : [],
+  )
   const keys = store
     .all<Omit<FleetKey, 'without'> & { without: string }>('SELECT * FROM sync_fleet_keys')
     .map(row => ({ ...row, without: JSON.parse(row.without) as string[] }))
-  return { fleet: fleetIdOf(store), statements, roster: rosterOf(statements), keys }
+  const roster = rosterOf(statements)
+  return { fleet: fleetIdOf(store), statements, roster, keys, closed: new Set(closed) }
 }
 
 // Statements and keys are only ever collected.
@@ -48,8 +61,11 @@ export function remember(store: Store, known: Knowledge): void {
   const { statements, keys } = withCleanKey(known)
   store.write(() => {
     for (const { id, text, signature } of statements) {
-      const sql = 'INSERT OR IGNORE INTO sync_statements (id, text, signature) VALUES (?, ?, ?)'
-      store.run(sql, id, text, signature)
+      store.run(
+        `INSERT OR IGNORE INTO sync_statements (id, text, signature, heard_at)
+         VALUES (?, ?, ?, unixepoch('now') * 1000)`,
+        ...[id, text, signature],
+      )
     }
     for (const { key, number, without } of keys) {
       const sql = 'INSERT OR IGNORE INTO sync_fleet_keys (key, number, without) VALUES (?, ?, ?)'

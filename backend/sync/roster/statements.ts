@@ -57,12 +57,21 @@ export function readStatement({ text, signature }: Signed): Statement {
 }
 
 // `known` with those of the others whose authors were ever added, in whatever order they come.
-export function withGenuine(fleet: string, known: Statement[], others: Signed[]): Statement[] {
+// `closed`: additions by which nobody can revoke any more.
+export function withGenuine(
+  fleet: string,
+  known: Statement[],
+  others: Signed[],
+  closed: ReadonlySet<string>,
+): Statement[] {
   const ids = new Set(known.map(({ id }) => id))
   const authors = new Map<string, Addition>()
   const genuine = [...known]
   for (const statement of known) noteAuthor(statement)
-  let waiting = others.filter(({ text }) => !ids.has(idOf(text))).flatMap(checked)
+  let waiting = others
+    .filter(({ text }) => !ids.has(idOf(text)))
+    .flatMap(checked)
+    .filter(({ said }) => said.kind === 'added' || !closed.has(said.by))
   for (;;) {
     const still = waiting.filter(statement => {
       const { id } = statement

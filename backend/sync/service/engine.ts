@@ -78,7 +78,7 @@ export class Engine {
 
   constructor(
     basis: EngineBasis,
-    storage: SyncStorage,
+    private readonly storage: SyncStorage,
     private readonly blobs: BlobFiles,
     private readonly listener: Listener,
   ) {
@@ -168,6 +168,7 @@ export class Engine {
     clearInterval(this.timer)
     this.watch?.stop()
     this.stopping.abort(new Error('Sync was stopped'))
+    this.storage.close?.()
     await Promise.all([this.running, this.looking, this.uploads.close(), this.arrivals.close()])
   }
 

@@ -5,7 +5,7 @@ import type { SyncStorage } from '../storages/storage'
 export function stoppable(storage: SyncStorage, signal: AbortSignal): SyncStorage {
   return {
     list: folder => unlessStopped(signal, () => storage.list(folder)),
-    read: path => unlessStopped(signal, () => storage.read(path)),
+    read: (...asked) => unlessStopped(signal, () => storage.read(...asked)),
     write: (path, content) => unlessStopped(signal, () => storage.write(path, content)),
     writeIfAbsent: (path, content) =>
       unlessStopped(signal, () => storage.writeIfAbsent(path, content)),

@@ -31,7 +31,7 @@ export class Sync implements StoreFollower {
   private told: SyncStatus | null = null
   private last: Promise<unknown> = Promise.resolve()
   private closing = new AbortController()
-  private reached: { key: string; storage: SyncStorage } | null = null
+  private readonly reached = new Map<string, SyncStorage>()
 
   constructor(private readonly context: Basis & { blobs: BlobFiles }) {}
 
@@ -73,6 +73,8 @@ export class Sync implements StoreFollower {
   async storeCloses(): Promise<void> {
     this.isOpen = false
     this.closing.abort(new UserError('storage.locked'))
+    for (const storage of this.reached.values()) storage.close?.()
+    this.reached.clear()
     await this.last.catch(() => {})
     await this.end()
   }
@@ -98,10 +100,9 @@ export class Sync implements StoreFollower {
     this.tell()
   }
 
-  // They hold the password of the storage.
+  // It holds the password of the storage.
   storeLocked(): void {
     this.candidate = null
-    this.reached = null
   }
 
   // Tells the pages, if anything is different.
@@ -177,8 +178,9 @@ export class Sync implements StoreFollower {
   reach(choice: StorageChoice): Exchange {
     const key = JSON.stringify(choice)
     // Pages ask for the same one every few seconds: its connections are kept.
-    if (this.reached?.key !== key) this.reached = { key, storage: openStorage(choice) }
-    const storage = stoppable(this.reached.storage, this.closing.signal)
+    const reached = this.reached.get(key) ?? openStorage(choice)
+    this.reached.set(key, reached)
+    const storage = stoppable(reached, this.closing.signal)
     return { ...this.basis, storage, onReceived: () => {}, onSent: () => {} }
   }
 

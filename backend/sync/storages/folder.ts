@@ -2,7 +2,7 @@ import { link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'nod
 import { dirname, join } from 'node:path'
 import { randomId } from '../../ids'
 import { codeOf, folderFailure } from './failure'
-import { isSame, type StoredFile, type SyncStorage } from './storage'
+import { FILE_BYTES, isSame, type StoredFile, type SyncStorage } from './storage'
 import { PART, watchFolder } from './watch-folder'
 
 export function folderStorage(root: string): SyncStorage {
@@ -15,7 +15,7 @@ export function folderStorage(root: string): SyncStorage {
     })
   return {
     list: folder => inWords(storage.list(folder)),
-    read: path => inWords(storage.read(path)),
+    read: (...asked) => inWords(storage.read(...asked)),
     write(path, content) {
       ownPaths.add(path)
       return inWords(storage.write(path, content))
@@ -50,7 +50,7 @@ function plainStorage(root: string): SyncStorage {
       return found.flat()
     },
 
-    read: path => orElse(null, readFile(join(root, path))),
+    read: (path, mostBytes = FILE_BYTES) => orElse(null, readUpTo(join(root, path), mostBytes)),
 
     write: (path, content) =>
       throughPart(join(root, path), content, async (part, whole) => {
@@ -90,6 +90,13 @@ async function throughPart(
   } finally {
     await rm(part, { force: true }).catch(() => {})
   }
+}
+
+async function readUpTo(path: string, mostBytes: number): Promise<Uint8Array> {
+  const found = await stat(path)
+  // A pipe would never end.
+  if (!found.isFile()) throw new Error(`No file: ${path}`)
+  return found.size > mostBytes ? Buffer.alloc(0) : readFile(path)
 }
 
 // Only "there is no such file" is an answer. Everything else is a failure of the storage.

@@ -8,12 +8,15 @@ import { request as requestSecure, Agent as SecureAgent } from 'node:https'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { trustedCertificates } from '../../net/trusted-certificates'
 import { codeOf, StorageFailure, silence, unreachable } from './failure'
+import { FILE_BYTES } from './storage'
 
 export interface Ask {
   method: string
   address: URL
   headers?: Record<string, string>
   body?: Uint8Array
+  // A longer answer counts as an empty one.
+  mostBytes?: number | undefined
 }
 
 export interface Answer {
@@ -23,7 +26,11 @@ export interface Answer {
 }
 
 // The way to one server. Every request may arrive twice: all that are sent here bear it.
-export type Line = (ask: Ask) => Promise<Answer>
+export interface Line {
+  (ask: Ask): Promise<Answer>
+  // What is under way ends. Kept connections would hold the last headers, the password among them.
+  close(): void
+}
 
 export interface LineOptions {
   // The headers that prove who asks. They go to the address that they were made for alone.
@@ -36,6 +43,8 @@ export interface LineOptions {
 
 export const PATIENCE_MS = 60_000
 const CONNECT_MS = 15_000
+// A kilobyte a second.
+const SLOWEST_BYTES_PER_MS = 1
 
 // Before the second and the third try, as shares of the patience.
 const WAITS = [0.005, 0.025]
@@ -46,6 +55,7 @@ const REDIRECTS_MAX = 5
 const PASSING = new Set([408, 423, 425, 429, 500, 502, 503, 504])
 
 export function openLine(options: LineOptions): Line {
+  const closing = new AbortController()
   const kept = { keepAlive: true, maxSockets: 6 }
   const agents = {
     plain: new PlainAgent(kept),
@@ -56,7 +66,8 @@ export function openLine(options: LineOptions): Line {
     }),
   }
 
-  return async ask => {
+  const { signal } = closing
+  const line = async (ask: Ask) => {
     for (let failures = 0; ; failures++) {
       const wait = WAITS[failures]
       const answer = await follow(ask).catch(error => {
@@ -66,9 +77,16 @@ export function openLine(options: LineOptions): Line {
       if (answer && (wait === undefined || !PASSING.has(answer.status))) return answer
       const wantedMs = Number(answer?.headers['retry-after'] ?? 0) * 1000 || 0
       if (answer && wantedMs > LONGEST_WAIT_MS) return answer
-      await sleep(Math.max((wait ?? 0) * options.patienceMs, wantedMs))
+      const waitMs = Math.max((wait ?? 0) * options.patienceMs, wantedMs)
+      await sleep(waitMs, undefined, { signal })
     }
   }
+  const close = () => {
+    closing.abort()
+    agents.plain.destroy()
+    agents.secure.destroy()
+  }
+  return Object.assign(line, { close })
 
   async function follow(ask: Ask): Promise<Answer> {
     let { address } = ask
@@ -98,7 +116,7 @@ export function openLine(options: LineOptions): Line {
     // Some servers first put a large file in order, and answer afterwards.
     const patienceMs = options.patienceMs + (body?.length ?? 0) / 5000
     return new Promise((resolve, reject) => {
-      const wanted = { method, headers, timeout: Math.min(CONNECT_MS, patienceMs) }
+      const wanted = { method, headers, signal, timeout: Math.min(CONNECT_MS, patienceMs) }
       const request =
         address.protocol === 'https:'
           ? requestSecure(address, { ...wanted, agent: agents.secure })
@@ -117,16 +135,33 @@ export function openLine(options: LineOptions): Line {
       request.once('response', async found => {
         response = found
         try {
-          const parts: Buffer[] = []
-          for await (const part of found) parts.push(part)
           const { statusCode: status = 0, headers } = found
-          resolve({ status, headers, body: Buffer.concat(parts) })
+          resolve({ status, headers, body: await readBody(found, ask) })
         } catch (error) {
           reject(error)
         }
       })
       request.end(body)
     })
+  }
+
+  // Each sign of life lets the server go on, but not for ever.
+  async function readBody(
+    response: IncomingMessage,
+    { address, mostBytes = FILE_BYTES }: Ask,
+  ): Promise<Buffer> {
+    const startedAt = performance.now()
+    const parts: Buffer[] = []
+    let length = 0
+    for await (const part of response as AsyncIterable<Buffer>) {
+      parts.push(part)
+      length += part.length
+      // Leaving ends the connection.
+      if (length > mostBytes) return Buffer.alloc(0)
+      const patienceMs = options.patienceMs + length / SLOWEST_BYTES_PER_MS
+      if (performance.now() - startedAt > patienceMs) throw silence(address, options.patienceMs)
+    }
+    return Buffer.concat(parts)
   }
 }
 

@@ -27,14 +27,17 @@ export async function probeNetwork(
   locale: Locale,
   patienceMs = PATIENCE_MS,
 ): Promise<NetworkProbe> {
+  let storage: NetworkStorage | undefined
   try {
-    const storage = openNetwork(descriptor, patienceMs)
+    storage = openNetwork(descriptor, patienceMs)
     const contents = await contentsOf(storage)
     return { ok: true, ...contents, conditionalWrites: await refusesToReplace(storage) }
   } catch (error) {
     if (!(error instanceof StorageFailure)) throw error
     const unknown = { formatTooNew: false, manifestExists: false, hasOpenKey: false }
     return { ok: false, error: rejectionText(error, locale), ...unknown, conditionalWrites: false }
+  } finally {
+    storage?.close()
   }
 }
 

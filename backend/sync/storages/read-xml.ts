@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { SaxesParser } from 'saxes'
 
 export interface XmlElement {
@@ -7,12 +8,28 @@ export interface XmlElement {
   children: XmlElement[]
 }
 
-// Null: it isn't XML, or not all of it came.
-export function readXml(xml: string): XmlElement | null {
+// Some milliseconds of work.
+const TURN_CHARS = 32 * 1024
+
+// More than any listing has. The parser's work grows with the square of the depth.
+const MAX_DEPTH = 50
+const MAX_ATTRIBUTES = 100
+const MAX_ELEMENTS = 2_000_000
+
+// Null: it isn't XML, or not all of it came, or it is made to hold up the program. Others get their
+// turn meanwhile.
+export async function readXml(body: Buffer): Promise<XmlElement | null> {
   const top: XmlElement = { name: '', text: '', children: [] }
   const path = [top]
+  let elements = 0
+  let attributes = 0
   const parser = new SaxesParser({ xmlns: true })
+  parser.on('attribute', () => {
+    if (++attributes > MAX_ATTRIBUTES) throw new Error('Too many attributes')
+  })
   parser.on('opentag', ({ local }) => {
+    if (path.length > MAX_DEPTH || ++elements > MAX_ELEMENTS) throw new Error('Too much of it')
+    attributes = 0
     const element = { name: local, text: '', children: [] }
     path.at(-1)?.children.push(element)
     path.push(element)
@@ -24,8 +41,13 @@ export function readXml(xml: string): XmlElement | null {
   }
   parser.on('text', addText)
   parser.on('cdata', addText)
+  const xml = body.toString()
   try {
-    parser.write(xml).close()
+    for (let start = 0; start < xml.length; start += TURN_CHARS) {
+      if (start > 0) await nextTurn()
+      parser.write(xml.slice(start, start + TURN_CHARS))
+    }
+    parser.close()
   } catch {
     return null
   }

@@ -4,9 +4,18 @@ import type { SyncBackendDescriptor } from '../../../shared/channels/sync'
 import { refused, StorageFailure } from './failure'
 import { type Answer, type Ask, openLine, PATIENCE_MS } from './line'
 import { elementsOf, readXml, textIn } from './read-xml'
-import { cleanPath, createOnce, type NetworkStorage, type StoredFile } from './storage'
+import {
+  cleanPath,
+  createOnce,
+  LISTING_BYTES,
+  type NetworkStorage,
+  type StoredFile,
+} from './storage'
 
 type S3Descriptor = Extract<SyncBackendDescriptor, { type: 's3' }>
+
+// An empty page of a listing counts for as much.
+const PAGE_BYTES = 256 * 1024
 
 export function s3Storage(
   { endpoint, bucket, region, accessKeyId, secretAccessKey, prefix }: S3Descriptor,
@@ -44,15 +53,20 @@ export function s3Storage(
       const start = keyPrefix + (folder && `${folder}/`)
       const files: StoredFile[] = []
       let token: string | undefined
+      let left = LISTING_BYTES
       do {
+        // A server could name a next page for ever.
+        if (left <= 0) throw notS3()
         const answer = await ask('GET', '', {
+          mostBytes: left,
           query: {
             ...{ 'list-type': '2', delimiter: '/', prefix: start },
             ...(token && { 'continuation-token': token }),
           },
         })
-        const page = readXml(answer.body.toString())
-        if (answer.status !== 200) throw refusal(answer)
+        if (answer.status !== 200) throw await refusal(answer)
+        left -= Math.max(answer.body.length, PAGE_BYTES)
+        const page = await readXml(answer.body)
         if (page?.name !== 'ListBucketResult') throw notS3()
         for (const entry of elementsOf(page, 'Contents')) {
           const name = textIn(entry, 'Key')?.slice(start.length)
@@ -63,16 +77,16 @@ export function s3Storage(
       return files
     },
 
-    async read(path) {
-      const answer = await ask('GET', path)
-      if (answer.status === 404 && errorCode(answer) !== 'NoSuchBucket') return null
-      if (answer.status !== 200) throw refusal(answer)
+    async read(path, mostBytes) {
+      const answer = await ask('GET', path, { mostBytes })
+      if (answer.status === 404 && (await errorCode(answer)) !== 'NoSuchBucket') return null
+      if (answer.status !== 200) throw await refusal(answer)
       return answer.body
     },
 
     async write(path, body) {
       const answer = await ask('PUT', path, { body })
-      if (answer.status !== 200) throw refusal(answer)
+      if (answer.status !== 200) throw await refusal(answer)
     },
 
     async create(path, body) {
@@ -80,7 +94,7 @@ export function s3Storage(
       // 409: another one is being created at this moment.
       if (answer.status === 412 || answer.status === 409) return false
       if (answer.status === 501) await storage.write(path, body)
-      else if (answer.status !== 200) throw refusal(answer)
+      else if (answer.status !== 200) throw await refusal(answer)
       return true
     },
 
@@ -88,8 +102,10 @@ export function s3Storage(
 
     async remove(path) {
       const answer = await ask('DELETE', path)
-      if (![200, 204, 404].includes(answer.status)) throw refusal(answer)
+      if (![200, 204, 404].includes(answer.status)) throw await refusal(answer)
     },
+
+    close: line.close,
   }
   return storage
 
@@ -99,7 +115,7 @@ export function s3Storage(
     {
       query = {},
       ...more
-    }: Pick<Ask, 'headers' | 'body'> & { query?: Record<string, string> } = {},
+    }: Pick<Ask, 'headers' | 'body' | 'mostBytes'> & { query?: Record<string, string> } = {},
   ): Promise<Answer> {
     const address = new URL(server.origin)
     address.pathname = path
@@ -109,15 +125,16 @@ export function s3Storage(
     address.search = pairs.join('&')
     const answer = await line({ method, address, ...more })
     // Who left the region out learns it from the refusal.
-    const told = answer.status === 400 || answer.status === 403 ? errorText(answer, 'Region') : ''
+    const isRefused = answer.status === 400 || answer.status === 403
+    const told = isRefused ? await errorText(answer, 'Region') : ''
     if (!told || told === signedRegion) return answer
     signedRegion = told
     return line({ method, address, ...more })
   }
 
-  function refusal(answer: Answer): StorageFailure {
+  async function refusal(answer: Answer): Promise<StorageFailure> {
     const { host } = server
-    const code = errorCode(answer)
+    const code = await errorCode(answer)
     if (code === 'NoSuchBucket') return new StorageFailure('syncStorage.noBucket', { host, bucket })
     if (/^(InvalidAccessKeyId|SignatureDoesNotMatch|Unauthorized)$/.test(code)) {
       return new StorageFailure('syncStorage.wrongKey', { host })
@@ -141,12 +158,12 @@ export function s3Storage(
   }
 }
 
-function errorCode(answer: Answer): string {
+function errorCode(answer: Answer): Promise<string> {
   return errorText(answer, 'Code')
 }
 
-function errorText({ body }: Answer, name: string): string {
-  const error = readXml(body.toString())
+async function errorText({ body }: Answer, name: string): Promise<string> {
+  const error = await readXml(body)
   return (error && textIn(error, name)) || ''
 }
 

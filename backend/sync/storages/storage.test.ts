@@ -1,4 +1,6 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -9,8 +11,9 @@ import {
   startS3Server,
   startWebdavServer,
 } from '../../../tests/sync/storage-servers'
+import { StorageFailure } from './failure'
 import { openFolder, openNetwork } from './open-storage'
-import type { SyncStorage } from './storage'
+import { FILE_BYTES, type SyncStorage } from './storage'
 
 let folder: string
 beforeEach(() => {
@@ -118,6 +121,61 @@ describe.each(SERVERS)('%s', (_kind, start) => {
     proxy.faults = [null, 'answer lost']
     expect(await storage.writeIfAbsent('zelkora.json', Buffer.from('one'))).toBe(true)
     expect(await storage.writeIfAbsent('zelkora.json', Buffer.from('two'))).toBe(false)
+  })
+})
+
+describe('a server that wants to hold the program up', () => {
+  const nested = `${'<a>'.repeat(200_000)}${'</a>'.repeat(200_000)}`
+  const wide = `<a ${Array.from({ length: 200_000 }, (_, at) => `a${at}=""`).join(' ')}/>`
+  const nextPage = `<ListBucketResult><NextContinuationToken>a</NextContinuationToken>
+    </ListBucketResult>`
+
+  it.each<[string, () => Promise<StorageServer>, Fault]>([
+    ['WebDAV: nested', startWebdavServer, { status: 207, body: nested }],
+    ['S3: nested', () => startS3Server(folder), { status: 200, body: nested }],
+    ['S3: nested, in a refusal', () => startS3Server(folder), { status: 403, body: nested }],
+    ['WebDAV: with attributes', startWebdavServer, { status: 207, body: wide }],
+    [
+      'S3: with one more page for ever',
+      () => startS3Server(folder),
+      { status: 200, body: nextPage },
+    ],
+  ])('%s', async (_name, start, fault) => {
+    const server = await start()
+    const proxy = await startFaultProxy(server)
+    proxy.faults = Array(1000).fill(fault)
+    const storage = openNetwork(server.descriptor(proxy.address))
+    await expect(storage.list('logs')).rejects.toThrow(StorageFailure)
+    await proxy.close()
+    await server.close()
+  })
+
+  it('sends a file without an end, or a letter a minute', async () => {
+    let pauseMs = 0
+    let sent = 0
+    const endless = createServer(async (_asked, response) => {
+      sent = 0
+      for (response.writeHead(200); response.writable; sent++) {
+        response.write(pauseMs ? 'a' : Buffer.alloc(1024 * 1024))
+        await sleep(pauseMs)
+      }
+    })
+    await new Promise<void>(resolve => endless.listen(0, '127.0.0.1', resolve))
+    const url = `http://127.0.0.1:${(endless.address() as AddressInfo).port}`
+    const storage = openNetwork({ type: 'webdav', url }, 300)
+    expect(await storage.read('heads/a')).toHaveLength(0)
+    expect(sent).toBeLessThan(100)
+    pauseMs = 50
+    await expect(storage.read('heads/a')).rejects.toThrow('молчит')
+    endless.closeAllConnections()
+    endless.close()
+  })
+
+  it('S4: puts a film in the place of a head', async () => {
+    const storage = openFolder(folder)
+    await storage.write('heads/a', Buffer.alloc(FILE_BYTES + 1))
+    expect(await storage.read('heads/a')).toHaveLength(0)
+    expect(await storage.read('heads/a', FILE_BYTES + 1)).toHaveLength(FILE_BYTES + 1)
   })
 })
 

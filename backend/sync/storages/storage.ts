@@ -1,9 +1,15 @@
+// As much is read of a file whose length nobody has told. Only segments with a very long page are
+// longer.
+export const FILE_BYTES = 8 * 1024 * 1024
+// Of a server's listing: a hundred thousand files.
+export const LISTING_BYTES = 64 * 1024 * 1024
+
 // The place that all devices reach. Names are parts joined by "/".
 export interface SyncStorage {
   // The files directly in a folder, with their length; none when it isn't there.
   list(folder: string): Promise<StoredFile[]>
-  // null: there is no such file.
-  read(path: string): Promise<Uint8Array | null>
+  // null: there is no such file. One that is longer than it can be reads as empty: it is damaged.
+  read(path: string, mostBytes?: number): Promise<Uint8Array | null>
   // Whole or not at all.
   write(path: string, content: Uint8Array): Promise<void>
   // False: there was another one, and it stays. The same content counts as written, since a request
@@ -12,6 +18,8 @@ export interface SyncStorage {
   remove(path: string): Promise<void>
   // Only for a folder: whether its disk seems to be there. If so, a missing folder was deleted.
   isThere?(): Promise<boolean>
+  // Nothing of the way there stays in memory.
+  close?(): void
   // Absent: it can only be asked at intervals.
   watch?(onChange: () => void): FolderWatch
 }
@@ -29,6 +37,7 @@ export interface FolderWatch {
 
 // A storage behind a server.
 export interface NetworkStorage extends SyncStorage {
+  close(): void
   // False: the server refused, since there is one. Not every server looks.
   create(path: string, content: Uint8Array): Promise<boolean>
 }

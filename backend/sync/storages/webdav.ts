@@ -2,7 +2,13 @@ import type { SyncBackendDescriptor } from '../../../shared/channels/sync'
 import { refused, StorageFailure } from './failure'
 import { type Answer, openLine, PATIENCE_MS } from './line'
 import { elementsOf, readXml, textIn } from './read-xml'
-import { cleanPath, createOnce, type NetworkStorage, type StoredFile } from './storage'
+import {
+  cleanPath,
+  createOnce,
+  LISTING_BYTES,
+  type NetworkStorage,
+  type StoredFile,
+} from './storage'
 
 type WebdavDescriptor = Extract<SyncBackendDescriptor, { type: 'webdav' }>
 
@@ -30,14 +36,15 @@ export function webdavStorage(
       const answer = await ask({
         ...{ method: 'PROPFIND', address, headers },
         body: Buffer.from(LISTING),
+        mostBytes: LISTING_BYTES,
       })
       if (answer.status === 404) return []
       if (answer.status !== 207) throw refusal(answer)
       return readListing(answer.body, address)
     },
 
-    async read(path) {
-      const answer = await ask({ method: 'GET', address: fileAddress(path) })
+    async read(path, mostBytes) {
+      const answer = await ask({ method: 'GET', address: fileAddress(path), mostBytes })
       if (answer.status === 404) return null
       if (answer.status !== 200) throw refusal(answer)
       return answer.body
@@ -61,6 +68,8 @@ export function webdavStorage(
       const answer = await ask({ method: 'DELETE', address: fileAddress(path) })
       if (!isDone(answer) && answer.status !== 404) throw refusal(answer)
     },
+
+    close: ask.close,
   }
   return storage
 
@@ -124,8 +133,8 @@ function folderAddress(base: URL, folder: string): URL {
   return address
 }
 
-function readListing(body: Buffer, address: URL): StoredFile[] {
-  const listing = readXml(body.toString())
+async function readListing(body: Buffer, address: URL): Promise<StoredFile[]> {
+  const listing = await readXml(body)
   const entries = listing ? elementsOf(listing, 'response') : []
   const files = entries.filter(entry => elementsOf(entry, 'collection').length === 0)
   // The folder itself is always among them.

@@ -1,4 +1,4 @@
-import { CloudUpload, GitMerge, Power } from 'lucide-react'
+import { CloudUpload, GitMerge, LifeBuoy, Power } from 'lucide-react'
 import { useState } from 'react'
 import type { SyncBackupState, SyncStatus } from '../../../shared/channels/sync'
 import { Disclosure } from '../../item-panel'
@@ -9,8 +9,10 @@ import { AccessForm } from './access-form'
 import { BackupSection } from './backup-section'
 import { DeviceList } from './device-list'
 import { canAuthorFleet, canManageBackup, isSoloRisk, storageSummary } from './fleet-rules'
+import { PhraseReveal } from './phrase-reveal'
 import { StatusPanel } from './status-panel'
 import type { FleetActions } from './use-fleet'
+import { bringIntoView } from './warning-panel'
 
 interface StatusViewProps {
   status: SyncStatus
@@ -26,6 +28,7 @@ export function StatusView({ status, fleet, onEnable, onStartOver }: StatusViewP
   return (
     <div className="flex flex-col gap-3.5">
       <ConflictsPlate />
+      {fleet.isPhraseLost && <LostPhrase fleet={fleet} />}
       {status.enabled ? (
         <>
           <StatusPanel
@@ -117,6 +120,24 @@ function ConflictsPlate() {
     >
       {t('syncSettings.conflictsBanner', { count })}
     </EnvStatusPlate>
+  )
+}
+
+function LostPhrase({ fleet }: { fleet: FleetActions }) {
+  const t = useT()
+  const { createPhrase, forgetPhrase, isBusy, phrase } = fleet
+  if (phrase) return <PhraseReveal phrase={phrase} onDone={forgetPhrase} />
+  const action = {
+    label: t('syncSettings.phraseRenewBtn'),
+    disabled: isBusy,
+    onClick: () => void createPhrase(),
+  }
+  return (
+    <div ref={bringIntoView} role="alert" className="scroll-my-3">
+      <EnvStatusPlate tone="warn" icon={LifeBuoy} action={action}>
+        {t('syncSettings.phraseLost')}
+      </EnvStatusPlate>
+    </div>
   )
 }
 

@@ -196,6 +196,29 @@ it('revokes a device after a second press, and tells what went wrong', async () 
   expect(text()).toContain('Ошибка синхронизации')
 })
 
+it('J5: says that a revocation took the phrase along, and leads to a new one', async () => {
+  const backup = { supported: true, cloudKey: false, wrapPhrase: true }
+  answers['sync:backup-state'] = backup
+  answers['sync:revoke-device'] = ON
+  answers['sync:create-backup-phrase'] = { phrase: 'раз два три' }
+  await open()
+  await click('Устройства флота')
+  const revoke = async () => {
+    await click('Отозвать')
+    await click('Точно отозвать')
+  }
+  await revoke()
+  expect(text()).not.toContain('фраза больше не действует')
+  answers['sync:backup-state'] = { ...backup, wrapPhrase: false }
+  await revoke()
+  expect(text()).toContain('фраза больше не действует')
+  await click('Создать новую')
+  expect(text()).not.toContain('фраза больше не действует')
+  expect(document.querySelectorAll('ol li')).toHaveLength(3)
+  await click('Готово, я сохранил')
+  expect(text()).not.toMatch(/фраза больше не действует|три/)
+})
+
 it('says that the history of conflicts can not be read', async () => {
   page.failing.add('sync:conflicts-history')
   await open()

@@ -15,6 +15,8 @@ export function useFleet() {
   const [running, setRunning] = useState(0)
   // Words that open the fleet's key. They are nowhere else, and never come again.
   const [phrase, setPhrase] = useState<string | null>(null)
+  // A device was revoked that may know the words: until there are new ones, nothing brings the key back.
+  const [isPhraseLost, setPhraseLost] = useState(false)
 
   const isWizardOpen = useAppStore(state => state.syncWizardRole !== null)
   useEffect(() => {
@@ -108,9 +110,13 @@ export function useFleet() {
   }
 
   const revoke = (node: string) =>
-    perform('syncSettings.deviceRevokeFailed', () =>
-      changeDevice(invoke('sync:revoke-device', { node }), 'syncSettings.deviceRevokedToast'),
-    )
+    perform('syncSettings.deviceRevokeFailed', async () => {
+      await changeDevice(invoke('sync:revoke-device', { node }), 'syncSettings.deviceRevokedToast')
+      const left = await invoke('sync:backup-state').catch(() => null)
+      if (!left?.supported) return
+      setBackup(left)
+      if (backup?.wrapPhrase && !left.wrapPhrase) setPhraseLost(true)
+    })
 
   const bringBack = (node: string) =>
     perform('syncSettings.deviceReturnFailed', () =>
@@ -123,7 +129,11 @@ export function useFleet() {
     backup,
     isBusy: running > 0,
     phrase,
-    forgetPhrase: () => setPhrase(null),
+    forgetPhrase() {
+      setPhrase(null)
+      setPhraseLost(false)
+    },
+    isPhraseLost,
     runNow,
     setEnabled,
     renewAccess,
