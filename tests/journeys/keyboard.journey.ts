@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
+import type { Project } from '../../shared/records'
 import { expect, leaveWelcome, test } from './app'
 import { makeTrouble, takeConnection } from './troubled-connection'
 
@@ -141,6 +142,32 @@ test('who presses a button of a dialog twice selects no word behind it', async (
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await keyboard.type('!')
   await expect(code).toHaveText(`${lines.replaceAll('\n', '')}!`)
+})
+
+test('who opens a page by two presses ticks no box in it', async ({ app }) => {
+  const { page } = app
+  await begin(page, '')
+  await page.evaluate(async () => {
+    const [project] = (await window.api.invoke('projects:list')) as Project[]
+    const body = `<ul class="note-checklist">${'<li><input type="checkbox">Дело</li>'.repeat(30)}</ul>`
+    const task = { type: 'task' as const, title: 'Сборы', on_board: true, body }
+    for (let made = 0; made < 8; made++) {
+      await window.api.invoke('items:create', { ...task, project_id: project?.id ?? '' })
+    }
+  })
+  const box = page.locator('.ProseMirror input').first()
+  await button(page, 'Доска').click()
+  await page.locator('.kanban-card').first().click()
+  const { x, y } = await middleOf(box)
+  await button(page, 'Доска').click()
+  // A card lies there as well.
+  await page.mouse.click(x, y)
+  await expect(box).toBeVisible()
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  await expect(box).not.toBeChecked()
+  // The second one was for the card: it shows its page alone.
+  await expect(page.getByTestId('space-switcher')).toBeHidden()
 })
 
 test('what is undone elsewhere takes no word from a page', async ({ app }) => {
