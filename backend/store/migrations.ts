@@ -852,4 +852,12 @@ export const migrations: readonly string[] = [
         'sort_order', OLD.sort_order));
   END;
   `,
+  `
+  -- Deleted projects of which pages lie in the trash: they come back with them.
+  CREATE TABLE deleted_projects (
+    id TEXT PRIMARY KEY,
+    project TEXT NOT NULL,           -- JSON: its row
+    columns TEXT                     -- JSON: the columns chosen for its board; none: all
+  ) WITHOUT ROWID;
+  `,
 ]
