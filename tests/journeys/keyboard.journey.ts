@@ -170,6 +170,49 @@ test('who opens a page by two presses ticks no box in it', async ({ app }) => {
   await expect(page.getByTestId('space-switcher')).toBeHidden()
 })
 
+test('a page that is opened by keys is written on at once', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, '')
+  await page.evaluate(async () => {
+    const [project] = (await window.api.invoke('projects:list')) as Project[]
+    for (const title of ['Грядки', 'Теплица']) {
+      const item = { type: 'note' as const, title, prepend_note_date: false }
+      await window.api.invoke('items:create', { ...item, project_id: project?.id ?? '' })
+    }
+  })
+  const row = (name: string) => page.getByRole('treeitem', { name, exact: true })
+  await expect(async () => {
+    await row('Новый проект').press('ArrowRight')
+    await expect(row('Теплица')).toBeVisible({ timeout: 1000 })
+  }).toPass()
+  const openByKeys = async (name: string) => {
+    while (!(await row(name).evaluate(each => each === document.activeElement))) {
+      await keyboard.press('ArrowDown')
+    }
+    await keyboard.press('Enter')
+  }
+  await openByKeys('Грядки')
+  await keyboard.type('one')
+  await expect(text(page)).toHaveText('one')
+  // It is in front already.
+  await row('Новый проект').focus()
+  await keyboard.press('ArrowDown')
+  await openByKeys('Грядки')
+  await keyboard.type(' two')
+  await expect(text(page)).toHaveText('one two')
+
+  await row('Новый проект').focus()
+  await keyboard.press('ArrowDown')
+  await keyboard.press('Control+KeyK')
+  await keyboard.type('Теплица')
+  await expect(page.getByRole('option')).toContainText('Теплица')
+  await keyboard.press('Enter')
+  await expect(text(page)).toHaveText('')
+  await keyboard.type('three')
+  await expect(text(page)).toHaveText('three')
+})
+
 test('what is undone elsewhere takes no word from a page', async ({ app }) => {
   const { page } = app
   const { keyboard } = page
