@@ -43,7 +43,10 @@ export class PlaceWatch implements StoreFollower {
     emit('app:toast', { level: 'error', message: say('storeTrouble.gone') })
     if (this.isAsked || !store.isDeleted) return
     this.isAsked = true
-    if (await host.dialogs.confirm(say('storeTrouble.deleted'))) await this.writeAnew()
+    if (!(await host.dialogs.confirm(say('storeTrouble.deleted')))) return
+    // When it fails he is asked again: nothing else holds his pages.
+    this.isAsked = false
+    await this.writeAnew()
   }
 
   private async writeAnew(): Promise<void> {

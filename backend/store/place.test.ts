@@ -1,4 +1,4 @@
-import { cpSync, existsSync, renameSync, rmSync } from 'node:fs'
+import { cpSync, existsSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../testing'
 import { openStore } from './open'
@@ -7,6 +7,7 @@ let app: TestBackend
 let id: string
 let toasts: string[]
 let questions: string[]
+let failures: string[]
 const write = (body: string) => app.invoke('items:update', { id, body })
 const textIn = (store: TestBackend['store']) => store.get('SELECT body FROM item_bodies')
 const look = () => vi.advanceTimersByTimeAsync(3000)
@@ -15,8 +16,10 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   toasts = []
   questions = []
+  failures = []
   const confirm = async (question: string) => questions.push(question) > 0
-  app = startTestBackend({ onDisk: true, dialogs: { confirm } })
+  const log = { error: (area: string) => void failures.push(area) }
+  app = startTestBackend({ onDisk: true, dialogs: { confirm }, log })
   app.backend.onEvent((name, payload) => {
     if (name === 'app:toast') toasts.push((payload as { message: string }).message)
   })
@@ -40,6 +43,20 @@ it('stores nothing in a folder that was moved away, says so, and goes on when it
   await look()
   write('новый')
   expect([toasts.length, questions]).toEqual([1, []])
+})
+
+it('goes on when the store can not be written anew, and asks again', async () => {
+  const { root } = app.home
+  rmSync(root, { recursive: true })
+  writeFileSync(root, '')
+  await look()
+  await vi.waitFor(() => expect(failures).toContain('place of the store'))
+  expect(app.invoke('items:get', { id })).toMatchObject({ body: 'прежний' })
+  rmSync(root)
+  await look()
+  await vi.waitFor(() => expect(app.store.isInPlace).toBe(true))
+  expect(questions).toHaveLength(2)
+  write('новый')
 })
 
 it.each<[string, (root: string, path: string) => void]>([
