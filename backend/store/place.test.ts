@@ -1,5 +1,6 @@
 import { cpSync, existsSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { Keyring } from '../keys/keyring'
 import { startTestBackend, type TestBackend } from '../testing'
 import { openStore } from './open'
 
@@ -22,6 +23,9 @@ beforeEach(() => {
   app = startTestBackend({ onDisk: true, dialogs: { confirm }, log })
   app.backend.onEvent((name, payload) => {
     if (name === 'app:toast') toasts.push((payload as { message: string }).message)
+    if (name === 'app:flush-saves') {
+      app.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
+    }
   })
   const fields = { type: 'note', title: 'Заметки', project_id: app.projectId } as const
   id = app.invoke('items:create', { ...fields, prepend_note_date: false }).id
@@ -82,5 +86,19 @@ it.each<[string, (root: string, path: string) => void]>([
   app.store.close()
   const again = openStore(database)
   expect(textIn(again)).toEqual({ body: 'новый' })
+  again.close()
+})
+
+it('writes the keys of a store with a password anew, too', async () => {
+  await app.invoke('storage:protect', { password: 'длинный пароль', trustDevice: false })
+  const { database, root } = app.home
+  rmSync(root, { recursive: true })
+  await look()
+  await vi.waitFor(() => expect(app.store.isInPlace).toBe(true))
+  await app.backend.close()
+  const keyring = new Keyring(app.home)
+  expect(await keyring.openByPassword('длинный пароль')).toBe(true)
+  const again = openStore(database, keyring.key('database'))
+  expect(textIn(again)).toEqual({ body: 'прежний' })
   again.close()
 })
