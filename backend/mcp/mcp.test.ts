@@ -118,6 +118,8 @@ it('serves many at once and tells one more to wait, until another has rested', a
   expect(answers.filter(answer => answer.includes(app.projectId))).toHaveLength(60)
   await Promise.all(Array.from({ length: 40 }, () => connect()))
 
+  // The clock alone was set.
+  app.clock.now = new Date(app.clock.now.getTime() + 11 * 60 * 1000)
   await expect(connect()).rejects.toThrow('busy')
   app.clock.pass(11 * 60 * 1000)
   const last = connected.at(-1) as Client
