@@ -52,8 +52,9 @@ function makeAgain(
   { body, body_format, project_id, title }: ItemChange,
 ): boolean {
   const { settings, store } = context
-  if (typeof body !== 'string' || title === undefined) return false
-  const isThere = project_id !== undefined && standsFor(local, `project/${project_id}`)
+  // A save of single fields is refused, and comes again with all that the page knows.
+  if (typeof body !== 'string' || title === undefined || project_id === undefined) return false
+  const isThere = standsFor(local, `project/${project_id}`)
   const project = isThere ? project_id : listProjects(store)[0]?.id
   if (!project) return false
   insertItem(
