@@ -35,7 +35,8 @@ export interface TestBackend {
   backend: Backend
   home: Home
   store: Store
-  clock: { now: Date; pass(ms: number): void }
+  // To set `now` alone is to set the machine's clock.
+  clock: { now: Date; uptime: number; pass(ms: number): void }
   projectId: string
   close(): void
 }
@@ -77,7 +78,9 @@ export function startTestBackend({
   store ??= openStore(onDisk ? home.database : ':memory:')
   const clock = {
     now,
+    uptime: 0,
     pass(ms: number) {
+      clock.uptime += ms
       clock.now = new Date(clock.now.getTime() + ms)
     },
   }
@@ -97,6 +100,7 @@ export function startTestBackend({
       ...(keyStore && { keyStore }),
     },
     now: () => clock.now,
+    uptime: () => clock.uptime,
     log,
   })
   const request: TestBackend['request'] = (channel, payload, id = 'test-page') => {

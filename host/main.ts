@@ -3,8 +3,8 @@
 // Here is what must come before the browser. All else loads while that starts, for it takes
 // longest: see program.ts.
 import { readForBrowser } from '../backend/ui/for-browser'
-import { type Arguments, isForCapture, wantedOrExit } from './arguments'
-import { endAsSecond } from './hand-over'
+import { isForCapture, wantedOrExit } from './arguments'
+import { endAsSecond, type Wish } from './hand-over'
 import { type Opened, open } from './open'
 import { type AppBrowser, startAppBrowser } from './window/app-browser'
 import { findBrowser } from './window/find-browser'
@@ -34,7 +34,10 @@ async function main(): Promise<void> {
     if (opened) {
       starting = browser ? startWindows(opened, wanted, browser) : null
       const { run } = await import('./program')
-      return await run(opened, wanted, starting)
+      return await run(opened, wanted, starting, wish => {
+        const found = findBrowser()
+        return found ? startWindows(opened, wish, found) : null
+      })
     }
   } catch (error) {
     await starting?.then(app => app.stop()).catch(() => {})
@@ -44,21 +47,17 @@ async function main(): Promise<void> {
     if (browser) await showTrouble(trouble, browser, windowLook).catch(console.error)
     process.exit(1)
   }
-  endAsSecond()
+  endAsSecond(null)
 }
 
-function startWindows(
-  { home, place }: Opened,
-  wanted: Arguments,
-  browser: string,
-): Promise<AppBrowser> {
+function startWindows({ home, place }: Opened, wish: Wish, browser: string): Promise<AppBrowser> {
   const { cookie, port, start, windowAddress } = place
   const starting = startAppBrowser({
     ...windowLook,
     address: windowAddress,
     start,
     size: WINDOW_SIZE,
-    startsUnseen: isForCapture(wanted),
+    startsUnseen: isForCapture(wish),
     browser,
     machine: home.machine,
     port,

@@ -42,8 +42,7 @@ export async function startProgram(
     stdio: ['ignore', 'pipe', 'pipe'],
     env: { ...process.env, XDG_STATE_HOME: join(home, 'state'), ...env },
   })
-  const printed = addressesOf(child)
-  const address = await printed.next()
+  const address = await addressOf(child)
   const { host, origin, port } = address
   // Browsers alone know where this name leads.
   const ask = (path: string, headers = {}) =>
@@ -104,8 +103,9 @@ export async function startProgram(
     process: child,
     async show(page) {
       // The first address was good for this connection alone. Another start asks for one more.
-      await handOver(home, { files: [], address: null, capture: false })
-      await page.goto((await printed.next()).href)
+      const wish = { files: [], address: null, capture: false, hasWindow: false }
+      const taken = await handOver(home, wish)
+      await page.goto(taken?.browserAddress ?? '')
       await page.waitForURL(`${origin}/`)
     },
     invoke,
@@ -122,21 +122,14 @@ export async function startProgram(
   }
 }
 
-function addressesOf(child: ChildProcess): { next(): Promise<URL> } {
+async function addressOf(child: ChildProcess): Promise<URL> {
   let errors = ''
   child.stderr?.on('data', text => {
     errors += text
   })
-  const output = createInterface({ input: child.stdout as NodeJS.ReadableStream })
-  const lines = output[Symbol.asyncIterator]()
-  return {
-    async next() {
-      for (;;) {
-        const { done, value = '' } = await lines.next()
-        const found = /^Zelkora: (http:.*)$/.exec(value)
-        if (found?.[1]) return new URL(found[1])
-        if (done) throw new Error(`The program ended before it was ready: ${errors}`)
-      }
-    },
+  for await (const line of createInterface({ input: child.stdout as NodeJS.ReadableStream })) {
+    const found = /^Zelkora: (http:.*)$/.exec(line)
+    if (found?.[1]) return new URL(found[1])
   }
+  throw new Error(`The program ended before it was ready: ${errors}`)
 }

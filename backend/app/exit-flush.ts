@@ -19,7 +19,7 @@ export class ExitFlush {
   private refusedAt = Number.NEGATIVE_INFINITY
 
   constructor(
-    private readonly context: Pick<Basis, 'emit' | 'host' | 'now' | 'log' | 'settings'>,
+    private readonly context: Pick<Basis, 'emit' | 'host' | 'log' | 'settings' | 'uptime'>,
   ) {}
 
   // By their ids.
@@ -84,7 +84,7 @@ export class ExitFlush {
         isWindowOpen,
         purpose,
         isSaved: true,
-        latestEnd: this.context.now().getTime() + LONGEST_MS,
+        latestEnd: this.context.uptime() + LONGEST_MS,
         end: isSaved => {
           clearTimeout(run.timer)
           this.runs.delete(id)
@@ -115,10 +115,10 @@ export class ExitFlush {
   }
 
   private async decideClose(isWindowOpen: boolean): Promise<boolean> {
-    const { emit, host, log, now, settings } = this.context
-    const wasWarned = now().getTime() - this.refusedAt <= SECOND_CLOSE_MS
+    const { emit, host, log, settings, uptime } = this.context
+    const wasWarned = uptime() - this.refusedAt <= SECOND_CLOSE_MS
     if ((await this.flush(isWindowOpen)) || wasWarned) return true
-    this.refusedAt = now().getTime()
+    this.refusedAt = uptime()
     host.window.show().catch(error => log.error('exit flush', error))
     emit('app:toast', { level: 'error', message: unsavedTexts[settings.onDevice().uiLocale] })
     return false
@@ -126,7 +126,7 @@ export class ExitFlush {
 
   private waitFor(run: Run, ms: number): void {
     clearTimeout(run.timer)
-    const left = run.latestEnd - this.context.now().getTime()
+    const left = run.latestEnd - this.context.uptime()
     run.timer = setTimeout(() => run.end(run.waiting.size === 0 && run.isSaved), Math.min(ms, left))
   }
 }

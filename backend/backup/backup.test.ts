@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { addHours } from 'date-fns'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PortableRestoreResult } from '../../shared/channels/backup'
 import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
@@ -180,15 +181,20 @@ describe('the schedule', () => {
       // Another device uses the same folder.
       const foreign = 'zelkora-backup-2020-01-01-000000-abcdef.zip'
       writeFileSync(join(app.home.backups, foreign), '')
-      for (const hours of [1, 24, 24, 24]) {
-        app.clock.pass(hours * 60 * 60_000)
+      const made: string[] = []
+      // The clock is far ahead for a day, and then some hours behind.
+      for (const leapHours of [0, 0, 0, 0, 87_600, -87_605, 0]) {
+        app.clock.now = addHours(app.clock.now, leapHours)
+        app.clock.pass(24 * 60 * 60_000)
         const lastBackupAt = app.clock.now.toISOString()
         await vi.waitFor(async () => {
           vi.advanceTimersByTime(60_000)
           expect(await app.invoke('backup:status')).toMatchObject({ lastBackupAt })
         }, 10_000)
+        made.push(...images().filter(name => name !== foreign && !made.includes(name)))
+        await expect.poll(images).toEqual([foreign, ...made.slice(-2)].sort())
       }
-      await expect.poll(images).toHaveLength(3)
+      expect(made).toHaveLength(7)
       expect((await app.invoke('backup:status')).usage?.count).toBe(2)
     } finally {
       vi.useRealTimers()

@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { mkdir, readdir, rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { format } from 'date-fns'
 import { z } from 'zod'
 import {
@@ -57,6 +57,8 @@ const StateSchema = z.object({
     .string()
     .regex(/^\w{6}$/)
     .default(() => randomId(6)),
+  // All that are there, in the order in which they were made: a clock can be set in between.
+  made: z.array(z.string()).default([]),
   lastBackupAt: z.string().nullable(),
   lastFailure: z
     .object({
@@ -82,6 +84,9 @@ export class Backups implements StoreFollower {
   readonly picked = new Set<string>()
   private readonly timer: NodeJS.Timeout
   private readonly startedAt: number
+  // All by the uptime.
+  private madeAt: number
+  private failedAt: number
   private last: Promise<unknown> = Promise.resolve()
   private isBusy = false
   private isBreakingOff = false
@@ -94,10 +99,12 @@ export class Backups implements StoreFollower {
   private state: State
 
   constructor(private readonly context: Needs) {
-    const { home, now } = context
+    const { home, uptime } = context
     this.workshop = join(home.backups, 'unfinished')
-    this.startedAt = now().getTime()
+    this.startedAt = uptime()
     this.state = readState(home.backupState)
+    this.madeAt = this.uptimeAt(this.state.lastBackupAt)
+    this.failedAt = this.uptimeAt(this.state.lastFailure?.at)
     try {
       // What a run left that ended in the middle.
       rmSync(this.workshop, { recursive: true, force: true })
@@ -128,7 +135,7 @@ export class Backups implements StoreFollower {
 
   async run(): Promise<string> {
     return this.alone(async () => {
-      const { exitFlush, home, log, now, store } = this.context
+      const { exitFlush, home, log, now, store, uptime } = this.context
       try {
         if (store.isLocked) throw new BackupError('vault-locked', null)
         await this.requireSealed()
@@ -138,6 +145,8 @@ export class Backups implements StoreFollower {
         const path = await this.make('backup', { live: home.database })
         this.remember({ lastBackupAt: now().toISOString(), lastFailure: null })
         this.noteMount()
+        this.madeAt = uptime()
+        this.failedAt = Number.NEGATIVE_INFINITY
         await this.thinOut('backup', path)
         return path
       } catch (error) {
@@ -148,6 +157,7 @@ export class Backups implements StoreFollower {
           error instanceof BackupError ? error : new BackupError('unknown', error)
         const at = now().toISOString()
         this.remember({ lastFailure: { at, reason, ...(count > 0 && { count }) } })
+        this.failedAt = uptime()
         throw new UserError(REASON_TEXTS[reason], { count }, { cause: error })
       }
     })
@@ -196,10 +206,10 @@ export class Backups implements StoreFollower {
 
   // Makes images of the databases that restores replaced. A failed one is tried again later.
   keepFormerStores(): void {
-    const { log, now, store } = this.context
+    const { log, store, uptime } = this.context
     if (store.isLocked) return
     this.alone(() => this.packFormerStores()).catch(error => {
-      this.formerFailedAt = now().getTime()
+      this.formerFailedAt = uptime()
       log.error('backup', error)
     })
   }
@@ -230,7 +240,7 @@ export class Backups implements StoreFollower {
   // opened next.
   async protectImages(): Promise<void> {
     if (this.isProtectingImages || this.areImagesProtected) return
-    const { home, log, now, store } = this.context
+    const { home, log, store } = this.context
     const { key } = store
     const wraps = this.presentWraps
     const isCutOff = () =>
@@ -254,7 +264,7 @@ export class Backups implements StoreFollower {
     }
     this.isProtectingImages = false
     if (isCutOff()) return
-    if (hasFailed) this.imagesFailedAt = now().getTime()
+    if (hasFailed) this.imagesFailedAt = this.context.uptime()
     else store.run('REPLACE INTO meta (key, value) VALUES (?, ?)', IMAGES_PROTECTED, wraps)
   }
 
@@ -297,9 +307,9 @@ export class Backups implements StoreFollower {
   }
 
   private runWhenDue(): void {
-    const { blobs, now, settings, store } = this.context
+    const { blobs, settings, store, uptime } = this.context
     if (store.isLocked) return
-    const time = now().getTime()
+    const time = uptime()
     if (this.isBusy || time - this.startedAt < FIRST_MS) return
     if (time - this.formerFailedAt >= RETRY_MS) this.keepFormerStores()
     if (!this.areImagesProtected && blobs.isAllSealed && time - this.imagesFailedAt >= RETRY_MS) {
@@ -307,14 +317,17 @@ export class Backups implements StoreFollower {
     }
     const { enabled, intervalHours } = settings.onDevice().backup
     if (!enabled) return
-    const { lastBackupAt, lastFailure } = this.state
-    // A clock that was set back must not stop the backups for years.
-    const isPast = (at: string | null | undefined, ms: number) =>
-      !at || Math.abs(time - Date.parse(at)) >= ms
-    if (isPast(lastBackupAt, intervalHours * HOUR_MS) && isPast(lastFailure?.at, RETRY_MS)) {
+    if (time - this.madeAt >= intervalHours * HOUR_MS && time - this.failedAt >= RETRY_MS) {
       // The failure is logged and kept for the page.
       this.run().catch(() => {})
     }
+  }
+
+  // Of something that an earlier run may have done. What the clock puts into the future was done
+  // nobody knows when.
+  private uptimeAt(time: string | null | undefined): number {
+    const agoMs = time ? this.context.now().getTime() - Date.parse(time) : -1
+    return agoMs < 0 ? Number.NEGATIVE_INFINITY : this.context.uptime() - agoMs
   }
 
   // The image of a store with a password holds nothing that can be read without it.
@@ -359,6 +372,7 @@ export class Backups implements StoreFollower {
       appVersion: host.build.appVersion,
       now: now(),
     })
+    this.remember({ made: [...this.state.made, basename(target)] })
     return target
   }
 
@@ -366,15 +380,16 @@ export class Backups implements StoreFollower {
     const { log, settings } = this.context
     const { folder } = this
     try {
-      const names = (await readdir(folder)).filter(
-        name => this.isOwn(name) && name.startsWith(KINDS[kind]),
-      )
-      // Their names are in the order of time.
-      const others = names.filter(name => join(folder, name) !== newest).sort()
+      const own = (await readdir(folder)).filter(name => this.isOwn(name)).sort()
+      const placeOf = (name: string) => this.state.made.indexOf(name)
+      const others = own
+        .filter(name => name.startsWith(KINDS[kind]) && join(folder, name) !== newest)
+        .sort((one, other) => placeOf(one) - placeOf(other))
       const keeps = settings.onDevice().backup.keepCount - 1
-      for (const name of others.slice(0, Math.max(0, others.length - keeps))) {
-        await rm(join(folder, name))
-      }
+      const surplus = others.slice(0, Math.max(0, others.length - keeps))
+      for (const name of surplus) await rm(join(folder, name))
+      const isThere = (name: string) => own.includes(name) && !surplus.includes(name)
+      this.remember({ made: this.state.made.filter(isThere) })
     } catch (error) {
       // One too many harms nothing.
       log.error('backup', error)

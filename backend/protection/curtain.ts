@@ -18,7 +18,7 @@ export class Curtain {
   private askedAt = Number.NEGATIVE_INFINITY
 
   constructor(
-    private readonly context: Pick<Basis, 'now'> & {
+    private readonly context: Pick<Basis, 'uptime'> & {
       exportPlaces: ExportPlaces
       followers: Followers
       openDialogs: OpenDialogs
@@ -65,16 +65,16 @@ export class Curtain {
   }
 
   heard(): void {
-    this.askedAt = this.context.now().getTime()
+    this.askedAt = this.context.uptime()
   }
 
   // Whether something is under way that needs a page.
   get isPageAtWork(): boolean {
-    const { exportPlaces, now, openDialogs } = this.context
+    const { exportPlaces, openDialogs, uptime } = this.context
     return (
       // Whoever chooses a file for so long has gone.
       this.pending > openDialogs.count ||
-      now().getTime() - this.askedAt < PAUSE_MS ||
+      uptime() - this.askedAt < PAUSE_MS ||
       exportPlaces.isAtWork
     )
   }

@@ -60,7 +60,7 @@ export class IdleLock implements StoreFollower {
   }
 
   private get time(): number {
-    return this.context.now().getTime()
+    return this.context.uptime()
   }
 
   private async look(): Promise<void> {

@@ -454,6 +454,11 @@ it('locks itself when nobody is there, once everything is saved', async () => {
   await expect.poll(() => app.store.isLocked).toBe(true)
 
   await app.invoke('storage:unlock', { password: PASSWORD })
+  app.clock.now = new Date(app.clock.now.getTime() - 3 * 60 * 60_000)
+  await pass(6)
+  await expect.poll(() => app.store.isLocked).toBe(true)
+
+  await app.invoke('storage:unlock', { password: PASSWORD })
   // The machine slept.
   app.clock.pass(8 * 60 * 60_000)
   await pass(1)

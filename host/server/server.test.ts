@@ -12,10 +12,15 @@ import { ask } from './testing'
 
 // What is tested here is the way to the backend and back, so this one only shows what
 // arrives: it sends payloads back, and tells of each as an event.
+const created: unknown[] = []
 let emit: (name: string, payload: unknown) => void
 const backend: PageBackend = {
   request(channel, payload) {
     if (channel === 'later') return new Promise(resolve => setTimeout(resolve, 20, payload))
+    if (channel === 'items:create') {
+      created.push(payload)
+      return new Promise(resolve => setTimeout(resolve, 20, payload))
+    }
     if (channel === 'refuse') throw new Error('Заголовок длиннее допустимого')
     setImmediate(() => emit('done', payload))
     return payload
@@ -177,6 +182,15 @@ describe('connection', () => {
     await expect(lost).rejects.toThrow('Связь с Zelkora прервалась')
     await readAgain
     expect(await connection.request('echo', 'again')).toBe('again')
+  })
+
+  it('creates once what it drops over, and brings the answer', async () => {
+    const { connection, drop } = connectPage()
+    const answer = connection.request('items:create', 'страница')
+    await expect.poll(() => created).toEqual(['страница'])
+    drop()
+    expect(await answer).toBe('страница')
+    expect(created).toEqual(['страница'])
   })
 
   it('carries out nothing that follows a message it can’t read', async () => {

@@ -7,7 +7,7 @@ import { WINDOW_HOST } from './access'
 import { ADD_PICTURE, type AttachmentSource, pageScript, sendAttachment } from './attachments'
 import { readPageFile } from './files'
 import { commonHeaders } from './headers'
-import { firstMessagesOf, type PageBackend, senderOf, serveRequests } from './page-socket'
+import { Created, firstMessagesOf, type PageBackend, senderOf, serveRequests } from './page-socket'
 import { EMPTY, HTML, type LocalPort, openPort } from './port'
 
 export interface LocalServer extends Pick<LocalPort, 'port' | 'windowAddress' | 'cookie'> {
@@ -81,6 +81,7 @@ export async function startServer({
   const current = new Map<string, WebSocket>()
   let browserVersion = ''
   const running = new Set<Promise<void>>()
+  const created = new Created()
 
   function leave(pageId: string, socket: WebSocket | undefined): void {
     if (!socket || current.get(pageId) !== socket) return
@@ -100,7 +101,7 @@ export async function startServer({
       // A page that lost its connection can be back before the loss is noticed here.
       leave(sender.id, current.get(sender.id))
       current.set(sender.id, socket)
-      serveRequests(socket, sender, backend, running, firstMessagesOf(request))
+      serveRequests(socket, sender, backend, running, created, firstMessagesOf(request))
       socket.on('error', error => console.error('[socket]', error.message))
       socket.on('close', () => leave(sender.id, socket))
     })

@@ -65,6 +65,17 @@ it('a text from outside leaves the caret in its line, and its change to nobody�
   expect(text.readBody()).toBe('ноль\nодин\nдва')
 })
 
+it('a text from outside that the user has accepted is undone before what he typed', () => {
+  const { text, type } = open('раз')
+  type(' два')
+  text.readBody()
+  text.showBody('раз два три', true)
+  text.undo()
+  expect(text.readBody()).toBe('раз два')
+  text.undo()
+  expect(text.readBody()).toBe('раз')
+})
+
 it('a letter after formatting overwrites nothing, though some of the text was selected', () => {
   const { text, view } = open('{"a":1,"b":2}')
   view.dispatch({ selection: { anchor: 6, head: 8 } })

@@ -41,7 +41,7 @@ test('what can’t be saved is told, never closed away, and saved as soon as it 
 
   await page.evaluate(() => window.connection.cut())
   await page.keyboard.type(' два')
-  await expect(page.getByText('Ошибка сохранения')).toBeVisible()
+  await expect(page.getByText('Zelkora не отвечает')).toBeVisible()
   // The shell may say so too, of its own lists.
   await page.getByRole('button', { name: 'Повторить', exact: true }).first().click()
   await page.keyboard.press('Control+KeyW')
@@ -137,7 +137,7 @@ test('both panes of a split keep what was typed last', async ({ app }) => {
   }).toPass()
 })
 
-test('a narrow pane lets a task put its properties away, and shows all of a search', async ({
+test('a narrow pane shows the properties of a task when they are asked for, and all of a search', async ({
   app,
 }) => {
   const { page } = app
@@ -150,6 +150,7 @@ test('a narrow pane lets a task put its properties away, and shows all of a sear
   await pane.getByRole('button', { name: 'Действия' }).click()
   await page.getByRole('button', { name: 'Переместить на доску' }).click()
   const properties = pane.getByTestId('task-properties-rail')
+  await pane.getByRole('button', { name: 'Свойства' }).click()
   await expect(properties).toBeVisible()
   await pane.getByRole('button', { name: 'Скрыть свойства' }).click()
   await expect(properties).toBeHidden()

@@ -135,7 +135,7 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
         onDropCapture={event => api && takeSceneFile(event, api, itemId)}
         onKeyDownCapture={event => {
           stopHelpKey(event)
-          if (api) runCanvasKey(event, api)
+          if (api) runCanvasKey(event, api, itemId)
         }}
         onContextMenu={keepMenuInside}
         // The pane would take the keyboard from what is being written on the canvas.
@@ -184,13 +184,13 @@ function takeSceneFile(event: DragEvent, api: ExcalidrawImperativeAPI, itemId: s
     .catch(tellFailure)
 }
 
-function runCanvasKey(event: KeyboardEvent, api: ExcalidrawImperativeAPI): void {
+function runCanvasKey(event: KeyboardEvent, api: ExcalidrawImperativeAPI, itemId: string): void {
   const isPaletteKey = isShapePaletteHotkey(event)
   if (!isPaletteKey && !isClearKey(event)) return
   event.preventDefault()
   event.stopPropagation()
   if (isPaletteKey) api.toggleSidebar({ name: SHAPE_PALETTE_SIDEBAR, force: true })
-  else clearCanvas(api).catch(tellFailure)
+  else clearCanvas(api, itemId).catch(tellFailure)
 }
 
 function isUntouched({ isBlank, sidebar, tool }: ToolState): boolean {

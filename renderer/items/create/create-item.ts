@@ -184,7 +184,7 @@ async function createInProject(
   const workspaceFolderId = findProject(projectId)?.folder_id ?? null
   let item: Item
   try {
-    item = await create(wanted)
+    item = await invoke('items:create', wanted)
   } catch (error) {
     toast(localizeIpcError(error, t('create.itemFailed')), 'error')
     if (isTypedInto) openUnmade(wanted, page)
@@ -218,14 +218,6 @@ async function createInProject(
   else useLastUsedStore.getState().rememberItem(projectId, item.id)
   if (!behind) await openPrepared(item, yieldToExternalNav)
   return item
-}
-
-// Whether it was made can't be told when the connection broke off. Asked again, it isn't made twice.
-function create(wanted: Creation): Promise<Item> {
-  return invoke('items:create', wanted).catch(error => {
-    if (error.message !== t('bridge.dropped')) throw error
-    return invoke('items:create', wanted)
-  })
 }
 
 // Whoever asked for the page is writing in it by now. It gets its tab all the same, and is made when

@@ -3,6 +3,7 @@ import { NodeSelection, Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
+import { acceptText } from '../../workspace'
 import * as commands from '../commands'
 import { moveBlockDown, moveBlockUp } from '../input/block-move'
 import type { EditorSession } from './editor-session'
@@ -537,6 +538,23 @@ describe('the owner and its text', () => {
     expect(session!.getValue()).toBe(
       '<p>Моё начало</p><p>чужая середина</p><p>ещё</p><p>конец!</p>',
     )
+  })
+
+  it('can bring one that the user has accepted, which is undone before his own steps', () => {
+    open('<p>начало</p><p>конец</p>')
+    caretAt('конец')
+    type('!')
+    const written = '<p>новое начало</p><p>ещё</p><p>конец!</p><p>и всё</p>'
+    acceptText('note-1', written)
+    session!.showValue(written)
+    session!.undo()
+    expect(session!.getValue()).toBe('<p>начало</p><p>конец!</p>')
+    expect(owner.told.at(-1)).toBe('<p>начало</p><p>конец!</p>')
+    session!.undo()
+    expect(session!.getValue()).toBe('<p>начало</p><p>конец</p>')
+    session!.redo()
+    session!.redo()
+    expect(session!.getValue()).toBe(written)
   })
 
   it('leaves the caret and the own steps between two changes of its own', () => {
