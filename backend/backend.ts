@@ -112,12 +112,14 @@ export function createBackend(options: BackendOptions): Backend {
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
     hidesPages: () => storeLock.curtain.hasPagesBehind,
     async close() {
+      // One that fails leaves the others to end, and no readable copies behind.
+      const ended = (ending: Promise<void>) => ending.catch(error => log.error('end', error))
       context.backups.close()
-      await followers.end('cutOff')
+      await ended(followers.end('cutOff'))
       events.close()
       if (!store.isLocked) {
-        await context.sync.sendLast()
-        await followers.end('storeHidden', 'storeCloses')
+        await ended(context.sync.sendLast())
+        await ended(followers.end('storeHidden', 'storeCloses'))
       }
       // The last connection tidies the file.
       if (search.isReading) await search.close()

@@ -28,6 +28,8 @@ export interface Home {
   machine: {
     // The browser's profile, new with each run.
     profile: string
+    // The program's own files as the browser has compiled them. It keeps nothing else there.
+    compiled: string
     // Of the main window: where it stood last, and the colour of its ground.
     window: string
     ground: string
@@ -62,6 +64,7 @@ export function openHome(root: string, forBrowser = machineFolder()): Home {
     telemetry: join(root, 'telemetry.jsonl'),
     machine: {
       profile: join(forBrowser, id, 'browser'),
+      compiled: join(forBrowser, id, 'compiled'),
       window: join(own, 'window.json'),
       ground: join(own, 'ground.json'),
       letters: join(own, 'letters'),

@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { extname, join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { createBackend } from '../backend/backend'
 import type { DialogPort, WindowPort } from '../backend/ports'
@@ -11,7 +12,7 @@ import { removeNotices, showNotice } from './desktop/notices'
 import { createDesktop } from './desktop/openers'
 import { askQuestion } from './desktop/question'
 import { programCommand, systemEntries } from './desktop/system-entries'
-import type { Wish } from './hand-over'
+import { PATIENCE_MS, type Wish } from './hand-over'
 import type { Opened } from './open'
 import { createPaper } from './paper/paper'
 import { type LocalServer, startServer } from './server/server'
@@ -217,7 +218,8 @@ export async function run(
       return wantsAddress || !(app || hasOpened) ? running.newBrowserAddress() : null
     })
     last = fulfilled.catch(() => {})
-    return fulfilled
+    // A slow window comes in any case, and the start needn't wait for it.
+    return Promise.race([fulfilled, sleep(PATIENCE_MS / 2, null, { ref: false })])
   })
 
   // While the program is developed, its pages are rebuilt under it.

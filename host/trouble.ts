@@ -54,6 +54,7 @@ export async function showTrouble(
       browser,
       machine: {
         profile: join(folder, 'browser'),
+        compiled: join(folder, 'compiled'),
         window: join(folder, 'window.json'),
         ground: join(folder, 'ground.json'),
         letters: join(folder, 'letters'),

@@ -349,10 +349,15 @@ export class Backups implements StoreFollower {
 
   // Of a folder that was chosen before this was kept.
   private noteMount(): void {
-    const { settings } = this.context
+    const { log, settings } = this.context
     const { backup } = settings.onDevice()
     if (!backup.dir || backup.mount) return
-    settings.save({ backup: { ...backup, mount: mountOf(this.folder) } })
+    try {
+      settings.save({ backup: { ...backup, mount: mountOf(this.folder) } })
+    } catch (error) {
+      // The backup is made all the same.
+      log.error('backup', error)
+    }
   }
 
   private async make(kind: Kind, database: { live: string } | { closed: string }): Promise<string> {

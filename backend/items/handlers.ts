@@ -43,8 +43,11 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
 
   'items:create': (payload, context) => createItem(context, payload),
 
-  'items:update': ({ id, began_from, began_text, ...change }, context, sender) => {
-    if (began_from !== undefined) bringBack(context, id, change, sender)
+  'items:update': ({ id, began_from, began_text, ...wanted }, context, sender) => {
+    const { project_id, ...kept } = wanted
+    if (began_from !== undefined) bringBack(context, id, wanted, sender)
+    // The save of a text names its project only for a page that has to be made again.
+    const change = began_from === undefined ? wanted : kept
     const item = requireItem(context.store, id)
     if (isGated(context, item) && contentFields.some(field => change[field] !== undefined)) {
       throw new UserError('refusal.pageLocked')

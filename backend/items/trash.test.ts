@@ -68,10 +68,35 @@ it('brings a page back as far as its place is still there', async () => {
   const restored = app.invoke('items:trash-restore', { id })
   expect(restored).toMatchObject({ project_id: app.projectId, sidebar_folder_id: null })
   expect(await app.invoke('files:list', { itemId: id })).toMatchObject([{ id: fileId }])
+})
 
+it('brings the project of a page back with it, as it was', () => {
+  const { id: projectId } = app.invoke('projects:create', { name: 'Сад' })
+  const label_palette = [{ name: 'Грядки', color: '#22c55e' }]
+  app.invoke('projects:update', { id: projectId, color: '#a855f7', goal: 'Урожай', label_palette })
+  app.invoke('settings:save', { kanbanColumnsByProject: { [projectId]: ['done', 'todo'] } })
+  const [first, second] = ['Морковь', 'Лук'].map(title =>
+    app.invoke('items:create', { type: 'note', title, project_id: projectId }),
+  )
+  const project = app.invoke('projects:list').find(each => each.id === projectId)
+  const columns = () => app.invoke('settings:get').kanbanColumnsByProject?.[projectId]
+  const chosen = columns()
+
+  app.invoke('projects:delete', { id: projectId })
+  expect(app.invoke('items:trash-list')).toMatchObject([{ project_name: null }, {}])
+  expect(columns()).toBeUndefined()
+  for (const item of [first, second]) {
+    expect(app.invoke('items:trash-restore', { id: item!.id })?.project_id).toBe(projectId)
+  }
+  expect(app.invoke('projects:list')).toContainEqual(project)
+  expect(columns()).toEqual(chosen)
+})
+
+it('forgets a deleted project with the last of its pages', () => {
+  const { id } = page('Отчёт')
   app.invoke('projects:delete', { id: app.projectId })
-  expect(app.invoke('items:trash-restore', { id })).toBeNull()
-  expect(app.invoke('items:trash-list')).toMatchObject([{ id, project_name: null }])
+  app.invoke('items:trash-purge', { id })
+  expect(app.store.get('SELECT 1 FROM deleted_projects')).toBeUndefined()
 })
 
 it('keeps what was deleted through a start with a wrong clock, and no longer than it should', () => {

@@ -5,6 +5,7 @@ import type { Basis } from '../basis'
 
 import { randomId } from '../ids'
 import { existingFolder } from '../item-folders/store'
+import { bringProjectBack, forgetDeletedProjects } from '../projects/deleted-projects'
 import { hasProject } from '../projects/store'
 import { agreedTime } from '../store/agreed-time'
 import { type ItemRow, readItem } from './rows'
@@ -40,21 +41,21 @@ export function restoreDeletion(context: Basis, undoId: string): Item | null {
   return row ? restoreFromTrash(context, row.id) : null
 }
 
-// null: it is gone for good, or its project is.
+// null: it is gone for good.
 export function restoreFromTrash(context: Basis, id: string): Item | null {
   const { store } = context
   const row = anyItem(context, id)
   if (!row) return null
   if (row.deleted_at === null) return readItem(context, id)
-  if (!hasProject(store, row.project_id)) return null
-  store.write(() =>
+  store.write(() => {
+    if (!hasProject(store, row.project_id)) bringProjectBack(context, row.project_id)
     // The deletion keeps its name: undoing it twice finds the item both times.
     store.run(
       'UPDATE items SET deleted_at = NULL, sidebar_folder_id = ? WHERE id = ?',
       existingFolder(store, row.project_id, row.sidebar_folder_id),
       id,
-    ),
-  )
+    )
+  })
   context.emit('items:changed', { projectId: row.project_id })
   return readItem(context, id)
 }
@@ -98,6 +99,7 @@ function purge(store: Basis['store'], condition: string, ...values: unknown[]): 
   const inTrash = `FROM items WHERE deleted_at IS NOT NULL AND ${condition}`
   store.run(`DELETE FROM search_index WHERE rowid IN (SELECT row ${inTrash})`, ...values)
   store.run(`DELETE ${inTrash}`, ...values)
+  forgetDeletedProjects(store)
 }
 
 function anyItem({ store }: Basis, id: string): ItemRow | undefined {

@@ -1,5 +1,5 @@
 import { hkdfSync, randomBytes } from 'node:crypto'
-import { rmSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import type { Locale } from '../../shared/settings/record'
 import { UserError } from '../errors'
 import type { Home } from '../home'
@@ -183,6 +183,13 @@ export class Keyring implements Protection {
       // The step is done. What is too much in the file opens nothing that is there.
     }
     if (former?.device) void this.keyStore?.remove(former.database)
+  }
+
+  // Their file was deleted, and the database is about to be written anew.
+  writeAgain(): void {
+    if (!this.wrapped) return
+    mkdirSync(this.home.root, { recursive: true, mode: 0o700 })
+    writeKeys(this.home, [this.wrapped])
   }
 
   // For a backup, which nobody but its owner opens: what this device may do stays here.

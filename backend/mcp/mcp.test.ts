@@ -112,6 +112,21 @@ it('shows nothing of other projects and of pages with a lock, not even that they
   expect(await ask(client, 'read_item', { id: locked.id })).toBe('Not found')
 })
 
+it('serves many at once and tells one more to wait, until another has rested', async () => {
+  const connected = await Promise.all(Array.from({ length: 60 }, () => connect()))
+  const answers = await Promise.all(connected.map(client => ask(client, 'project_outline', {})))
+  expect(answers.filter(answer => answer.includes(app.projectId))).toHaveLength(60)
+  await Promise.all(Array.from({ length: 40 }, () => connect()))
+
+  // The clock alone was set.
+  app.clock.now = new Date(app.clock.now.getTime() + 11 * 60 * 1000)
+  await expect(connect()).rejects.toThrow('busy')
+  app.clock.pass(11 * 60 * 1000)
+  const last = connected.at(-1) as Client
+  expect(await ask(last, 'project_outline', {})).toContain(app.projectId)
+  expect(await ask(await connect(), 'project_outline', {})).toContain(app.projectId)
+})
+
 it.each([
   ['[', 'text'],
   ['[a](zelkora:', 'text'],
@@ -143,19 +158,6 @@ it('hides links in Markdown whatever their text is', async () => {
   app.invoke('items:update', { id, body: body.join('\n'), body_format: 'text' })
   const answer = await ask(await connect(), 'read_item', { id })
   expect(JSON.parse(answer).text).toBe('- [x] до … после\n[[раз] …[два](https://example.org)')
-})
-
-it('serves many at once and tells one more to wait, until another has rested', async () => {
-  const connected = await Promise.all(Array.from({ length: 60 }, () => connect()))
-  const answers = await Promise.all(connected.map(client => ask(client, 'project_outline', {})))
-  expect(answers.filter(answer => answer.includes(app.projectId))).toHaveLength(60)
-  await Promise.all(Array.from({ length: 40 }, () => connect()))
-
-  await expect(connect()).rejects.toThrow('busy')
-  app.clock.pass(11 * 60 * 1000)
-  const last = connected.at(-1) as Client
-  expect(await ask(last, 'project_outline', {})).toContain(app.projectId)
-  expect(await ask(await connect(), 'project_outline', {})).toContain(app.projectId)
 })
 
 it('ends what was open when the token is renewed, and lets no web page in', async () => {

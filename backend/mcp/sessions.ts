@@ -73,13 +73,13 @@ export class Sessions {
 
   private keep(id: string, transport: StreamableHTTPServerTransport): void {
     this.open.delete(id)
-    this.open.set(id, { transport, usedAt: this.context.now().getTime() })
+    this.open.set(id, { transport, usedAt: this.context.uptime() })
   }
 
   private hasRoom(): boolean {
     const [oldest] = this.open.values()
     if (!oldest || this.open.size < MAX_SESSIONS) return true
-    if (this.context.now().getTime() - oldest.usedAt < IDLE_MS) return false
+    if (this.context.uptime() - oldest.usedAt < IDLE_MS) return false
     void oldest.transport.close()
     return true
   }

@@ -22,8 +22,9 @@ export class FirstProject implements StoreFollower {
 
   private ensure(): void {
     const { settings, store } = this.context
+    // Also where nothing can be written the store opens.
+    if (store.get(`SELECT 1 FROM meta WHERE key = 'first-project'`)) return
     store.write(() => {
-      if (store.get(`SELECT 1 FROM meta WHERE key = 'first-project'`)) return
       store.run(`INSERT INTO meta (key, value) VALUES ('first-project', 'made')`)
       if (store.get('SELECT 1 FROM projects')) return
       createProject(this.context, firstProject(settings.onDevice().uiLocale))

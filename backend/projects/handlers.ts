@@ -7,16 +7,9 @@ import { requireFolder } from '../folders/store'
 import { writeWithRemap } from '../items/remap-cards'
 import { trashItem } from '../items/trash'
 import { changeItem } from '../items/write'
-import { forgetProjectColumns } from '../kanban/columns'
 import { createProject } from './create'
-import {
-  listProjects,
-  nextProjectOrder,
-  rememberUsedId,
-  requireName,
-  requireProject,
-  touchProject,
-} from './store'
+import { removeProject } from './deleted-projects'
+import { listProjects, nextProjectOrder, requireName, requireProject, touchProject } from './store'
 
 export const projectHandlers: HandlersOf<typeof projectChannels> = {
   'projects:list': (_payload, { store }) => listProjects(store),
@@ -99,9 +92,7 @@ export const projectHandlers: HandlersOf<typeof projectChannels> = {
         { id },
       )
       store.run('DELETE FROM item_folders WHERE project_id = ?', id)
-      store.run('DELETE FROM projects WHERE id = ?', id)
-      rememberUsedId(store, id)
-      forgetProjectColumns(context, id)
+      removeProject(context, id)
     })
     context.emit('items:changed', {})
   },

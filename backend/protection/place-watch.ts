@@ -1,5 +1,6 @@
 import { t } from '../../shared/translate'
 import type { Basis } from '../basis'
+import type { Keyring } from '../keys/keyring'
 import type { Search } from '../search/search'
 import type { StoreFollower } from '../store/follower'
 import { writeAnew } from '../store/open'
@@ -8,6 +9,7 @@ import type { StoreLock } from './store-lock'
 const LOOK_MS = 3000
 
 interface Needs extends Basis {
+  keyring: Keyring
   search: Search
   storeLock: StoreLock
 }
@@ -43,13 +45,17 @@ export class PlaceWatch implements StoreFollower {
     emit('app:toast', { level: 'error', message: say('storeTrouble.gone') })
     if (this.isAsked || !store.isDeleted) return
     this.isAsked = true
-    if (await host.dialogs.confirm(say('storeTrouble.deleted'))) await this.writeAnew()
+    if (!(await host.dialogs.confirm(say('storeTrouble.deleted')))) return
+    // When it fails he is asked again: nothing else holds his pages.
+    this.isAsked = false
+    await this.writeAnew()
   }
 
   private async writeAnew(): Promise<void> {
-    const { emit, home, search, store, storeLock } = this.context
+    const { emit, home, keyring, search, store, storeLock } = this.context
     await storeLock.hold(async () => {
       await search.close()
+      keyring.writeAgain()
       writeAnew(store, home.database)
     })
     emit('items:changed', {})

@@ -235,6 +235,26 @@ it('asks the same model with the same key, whatever somebody writes into the ope
   store.close()
 })
 
+it.each([
+  ['the server that it was chosen for', 'deepseek', { provider: 'deepseek', apiKey: 'sk-1' }],
+  ['no other one', 'anthropic', { provider: 'openai', apiKey: undefined }],
+])('sends a key that an older version stored to %s', async (_name, provider, expected) => {
+  app.invoke('settings:save', { llm: { provider: 'deepseek', apiKey: 'sk-1' } })
+  await protect()
+  app.store.run(
+    `UPDATE meta SET value = json_remove(value, '$.modelServer') WHERE key = 'private-settings'`,
+  )
+  await app.backend.close()
+  writeFileSync(app.home.settings, JSON.stringify({ llm: { provider } }))
+
+  const { store } = await openAtStart(app.home, keyStore)
+  const found = openSettings(app.home, store, { error: () => {} })
+  found.storeOpened()
+  const { llm } = found.get()
+  expect({ provider: llm.provider, apiKey: llm.apiKey }).toEqual(expected)
+  store.close()
+})
+
 it('opens no other database without a word, and seals no note for anybody else', async () => {
   write('Весна')
   const plain = readFileSync(app.home.database)

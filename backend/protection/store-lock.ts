@@ -163,9 +163,10 @@ export class StoreLock {
       await this.context.followers.end('storeHidden', 'storeCloses')
       return await work()
     } finally {
-      this.begin()
       this.pause = null
+      // Whoever waits goes on after `begin`, also when that fails.
       release()
+      this.begin()
     }
   }
 

@@ -1,6 +1,6 @@
 import type { Store } from '../store/store'
 
-// What the window remembers of projects, as it wrote it.
+// What the window remembers, as it wrote it.
 
 const ROW = 'places'
 

@@ -1,5 +1,6 @@
 import type { AppSettings, LlmSettings, McpSettings } from '../../shared/settings/record'
 import type { Store } from '../store/store'
+import { withKeyOfServer } from './model-server'
 
 // What nobody may read or choose who lacks the store's password. Keys to language models cost money in
 // other hands, the server of the model reads the pages, and the ids of projects hold their names. It
@@ -13,26 +14,31 @@ export type PrivateSettings = Pick<LlmSettings, 'apiKey' | 'keys'> & {
 type Holders = Pick<AppSettings, 'llm' | 'capture' | 'mcp' | 'defaultSpaceName'>
 
 const ROW = 'private-settings'
-const DEFAULT_PROVIDER = 'openai'
+const DEFAULT_PROVIDER = 'openai' as const
 const PRIVATE_OF_MODEL: ReadonlySet<string> = new Set<keyof LlmSettings>([
   ...(['apiKey', 'keys', 'provider', 'endpoint', 'useProxy', 'proxyEndpoint'] as const),
 ])
 
 export function privateOf({ llm, capture, mcp, defaultSpaceName }: Holders): PrivateSettings {
-  const { apiKey, keys, provider, endpoint, useProxy, proxyEndpoint } = llm
-  const isChosen = provider !== DEFAULT_PROVIDER || endpoint || useProxy || proxyEndpoint
+  const { apiKey, keys } = llm
   const { targetProjectId } = capture
   const { clients, grantAll, grantedProjectIds } = mcp
   return {
     ...(apiKey && { apiKey }),
     ...(keys && Object.keys(keys).length > 0 && { keys }),
-    ...(isChosen && { modelServer: { provider, endpoint, useProxy, proxyEndpoint } }),
+    ...privateOfModel(llm),
     ...(targetProjectId && { targetProjectId }),
     ...(clients.length > 0 && { clients }),
     ...(grantAll && { grantAll }),
     ...(grantedProjectIds.length > 0 && { grantedProjectIds }),
     ...(defaultSpaceName && { defaultSpaceName }),
   }
+}
+
+export function privateOfModel(llm: LlmSettings): Pick<PrivateSettings, 'modelServer'> {
+  const { provider, endpoint, useProxy, proxyEndpoint } = llm
+  const isChosen = provider !== DEFAULT_PROVIDER || endpoint || useProxy || proxyEndpoint
+  return isChosen ? { modelServer: { provider, endpoint, useProxy, proxyEndpoint } } : {}
 }
 
 // Whatever is not given goes.
@@ -42,17 +48,13 @@ export function withPrivate<Settings extends Holders>(
 ): Settings {
   const llm = Object.fromEntries(
     Object.entries(settings.llm).filter(([name]) => !PRIVATE_OF_MODEL.has(name)),
-  )
+  ) as Omit<LlmSettings, 'provider'>
+  const server = modelServer ?? { provider: DEFAULT_PROVIDER }
   const { targetProjectId: ___, ...capture } = settings.capture
   const { defaultSpaceName: ____, ...others } = settings
   return {
     ...others,
-    llm: {
-      ...llm,
-      ...(modelServer ?? { provider: DEFAULT_PROVIDER }),
-      ...(apiKey && { apiKey }),
-      ...(keys && { keys }),
-    },
+    llm: withKeyOfServer({ ...llm, ...server }, { apiKey, keys }),
     capture: { ...capture, ...(targetProjectId && { targetProjectId }) },
     mcp: { ...settings.mcp, clients: [], grantAll: false, grantedProjectIds: [], ...access },
     ...(defaultSpaceName && { defaultSpaceName }),

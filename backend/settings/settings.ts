@@ -26,8 +26,15 @@ import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
 import { KeySeal, type ModelKeys } from './key-seal'
 import { parseLeniently } from './lenient'
-import { modelServer } from './model-server'
-import { privateOf, readPrivate, storePrivate, withPrivate } from './private-settings'
+import { modelServer, withKeyOfServer } from './model-server'
+import {
+  type PrivateSettings,
+  privateOf,
+  privateOfModel,
+  readPrivate,
+  storePrivate,
+  withPrivate,
+} from './private-settings'
 
 // These refer to ids in the store and travel with it. Everything else lies in a
 // file of its own, which can be read before the store is open.
@@ -143,7 +150,10 @@ export class Settings implements StoreFollower {
     // What lies in the file beside a store with a password is a leftover, or somebody else's. Only when
     // the password has just come, the store hasn't got it yet.
     const isTold = this.isPartial && store.key !== null && known !== null
-    const next = withPrivate(device, isTold ? known : this.isPartial ? { ...known, ...own } : own)
+    const next = withPrivate(
+      device,
+      isTold ? withOlderServer(known, device) : this.isPartial ? { ...known, ...own } : own,
+    )
     const isForeign = this.isPartial ? !isEmpty(own) || known === null : !isEqual(own, known)
     this.isPartial = false
     if (store.key ? isForeign : known !== null) {
@@ -314,10 +324,12 @@ function readStoreSettings(rows: readonly StoredRow[]): StoreSettings {
   return settings
 }
 
-// The server stands in the open, where others can change it: the key of another one stays sealed.
-function withKeyOfServer(llm: LlmSettings, { apiKey, keys }: ModelKeys): LlmSettings {
-  const own = keys ? keys[modelServer(llm)] : apiKey
-  return { ...(own && { apiKey: own }), ...(keys && { keys }), ...llm }
+// Older versions left the server in the file also beside a store with a password. That it is still
+// the same one the key in use tells.
+function withOlderServer(known: PrivateSettings, { llm }: DeviceSettings): PrivateSettings {
+  const { apiKey, keys = {} } = known
+  const isOlder = !known.modelServer && apiKey && keys[modelServer(llm)] === apiKey
+  return isOlder ? { ...privateOfModel(llm), ...known } : known
 }
 
 // A key that was written into the file by hand names no server.

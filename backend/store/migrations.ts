@@ -867,4 +867,12 @@ export const migrations: readonly string[] = [
   -- When this device learned it; 0: long ago.
   ALTER TABLE sync_statements ADD COLUMN heard_at INTEGER NOT NULL DEFAULT 0;
   `,
+  `
+  -- Deleted projects of which pages lie in the trash: they come back with them.
+  CREATE TABLE deleted_projects (
+    id TEXT PRIMARY KEY,
+    project TEXT NOT NULL,           -- JSON: its row
+    columns TEXT                     -- JSON: the columns chosen for its board; none: all
+  ) WITHOUT ROWID;
+  `,
 ]

@@ -1,5 +1,6 @@
-import { cpSync, existsSync, renameSync, rmSync } from 'node:fs'
+import { cpSync, existsSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { Keyring } from '../keys/keyring'
 import { startTestBackend, type TestBackend } from '../testing'
 import { openStore } from './open'
 
@@ -7,6 +8,7 @@ let app: TestBackend
 let id: string
 let toasts: string[]
 let questions: string[]
+let failures: string[]
 const write = (body: string) => app.invoke('items:update', { id, body })
 const textIn = (store: TestBackend['store']) => store.get('SELECT body FROM item_bodies')
 const look = () => vi.advanceTimersByTimeAsync(3000)
@@ -15,10 +17,15 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   toasts = []
   questions = []
+  failures = []
   const confirm = async (question: string) => questions.push(question) > 0
-  app = startTestBackend({ onDisk: true, dialogs: { confirm } })
+  const log = { error: (area: string) => void failures.push(area) }
+  app = startTestBackend({ onDisk: true, dialogs: { confirm }, log })
   app.backend.onEvent((name, payload) => {
     if (name === 'app:toast') toasts.push((payload as { message: string }).message)
+    if (name === 'app:flush-saves') {
+      app.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
+    }
   })
   const fields = { type: 'note', title: 'Заметки', project_id: app.projectId } as const
   id = app.invoke('items:create', { ...fields, prepend_note_date: false }).id
@@ -40,6 +47,20 @@ it('stores nothing in a folder that was moved away, says so, and goes on when it
   await look()
   write('новый')
   expect([toasts.length, questions]).toEqual([1, []])
+})
+
+it('goes on when the store can not be written anew, and asks again', async () => {
+  const { root } = app.home
+  rmSync(root, { recursive: true })
+  writeFileSync(root, '')
+  await look()
+  await vi.waitFor(() => expect(failures).toContain('place of the store'))
+  expect(app.invoke('items:get', { id })).toMatchObject({ body: 'прежний' })
+  rmSync(root)
+  await look()
+  await vi.waitFor(() => expect(app.store.isInPlace).toBe(true))
+  expect(questions).toHaveLength(2)
+  write('новый')
 })
 
 it.each<[string, (root: string, path: string) => void]>([
@@ -65,5 +86,19 @@ it.each<[string, (root: string, path: string) => void]>([
   app.store.close()
   const again = openStore(database)
   expect(textIn(again)).toEqual({ body: 'новый' })
+  again.close()
+})
+
+it('writes the keys of a store with a password anew, too', async () => {
+  await app.invoke('storage:protect', { password: 'длинный пароль', trustDevice: false })
+  const { database, root } = app.home
+  rmSync(root, { recursive: true })
+  await look()
+  await vi.waitFor(() => expect(app.store.isInPlace).toBe(true))
+  await app.backend.close()
+  const keyring = new Keyring(app.home)
+  expect(await keyring.openByPassword('длинный пароль')).toBe(true)
+  const again = openStore(database, keyring.key('database'))
+  expect(textIn(again)).toEqual({ body: 'прежний' })
   again.close()
 })

@@ -5,7 +5,7 @@ import { existingFolder } from '../item-folders/store'
 import type { ItemRow } from '../items/rows'
 import { insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
-import { listProjects } from '../projects/store'
+import { hasProject, listProjects } from '../projects/store'
 import { replaceProject } from './records/lost-projects'
 import { type Local, localOf } from './records/news'
 import { standsFor } from './records/show-place'
@@ -52,8 +52,12 @@ function makeAgain(
   { body, body_format, project_id, title }: ItemChange,
 ): boolean {
   const { settings, store } = context
-  if (typeof body !== 'string' || title === undefined) return false
-  const isThere = project_id !== undefined && standsFor(local, `project/${project_id}`)
+  // A save of single fields is refused, and comes again with all that the page knows.
+  if (typeof body !== 'string' || title === undefined || project_id === undefined) return false
+  const isShared = store.get('SELECT 1 FROM sync_self') !== undefined
+  const isThere = isShared
+    ? standsFor(local, `project/${project_id}`)
+    : hasProject(store, project_id)
   const project = isThere ? project_id : listProjects(store)[0]?.id
   if (!project) return false
   insertItem(

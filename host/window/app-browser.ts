@@ -175,10 +175,12 @@ export function isTools(target: Target): boolean {
 }
 
 function browserArguments(options: BrowserOptions, profile: string, isPlaced: boolean): string[] {
-  const { address, debuggingPort, headless, port, size, start, startsUnseen } = options
+  const { address, debuggingPort, headless, machine, port, size, start, startsUnseen } = options
   return [
     startsUnseen ? '--no-startup-window' : `--app=${start?.address ?? address}`,
     `--user-data-dir=${profile}`,
+    // Compiling all anew would hold up each start.
+    `--disk-cache-dir=${machine.compiled}`,
     `--host-resolver-rules=MAP ${new URL(address).hostname}:80 127.0.0.1:${port}`,
     // No bars that warn of these arguments.
     '--test-type',

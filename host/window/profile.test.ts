@@ -47,3 +47,13 @@ it.each([
   removeProfiles(machine)
   expect(readdirSync(dirname(profile))).toEqual([])
 })
+
+it('ends a run also when the place of the window can not be kept', () => {
+  const { machine } = openHome(folder)
+  const { profile } = makeProfile(machine, wishes)
+  const browser = { app_window_placement: { zelkora: { 'localhost_/': place } } }
+  writeFileSync(join(profile, 'Default/Preferences'), JSON.stringify({ browser }))
+  mkdirSync(join(machine.window, 'in the way'), { recursive: true })
+  removeProfiles(machine)
+  expect(readdirSync(dirname(profile))).toEqual([])
+})

@@ -9,6 +9,7 @@ import {
 } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { z } from 'zod'
+import { replaceFile } from '../../backend/disk/replace-file'
 import type { Home } from '../../backend/home'
 import type { ForBrowser } from '../../backend/ui/for-browser'
 import { WINDOW_HOST } from '../server/access'
@@ -56,7 +57,12 @@ export function makeProfile(
 export function removeProfiles(machine: Home['machine']): void {
   for (const name of foldersIn(machine.profile)) {
     const profile = join(machine.profile, name)
-    keepPlace(machine, profile)
+    try {
+      keepPlace(machine, profile)
+    } catch (error) {
+      // As on a full disk. It comes back where it stood before.
+      console.error('[window]', error)
+    }
     try {
       rmSync(profile, { recursive: true, force: true, maxRetries: 3 })
     } catch {
@@ -109,10 +115,8 @@ function keepPlace(machine: Home['machine'], profile: string): void {
   const found = PreferencesSchema.safeParse(preferences).data
   if (!found) return
   mkdirSync(dirname(machine.window), { recursive: true, mode: 0o700 })
-  writeFileSync(
-    machine.window,
-    JSON.stringify(found.browser.app_window_placement.zelkora['localhost_/']),
-  )
+  const place = found.browser.app_window_placement.zelkora['localhost_/']
+  replaceFile(machine.window, JSON.stringify(place))
 }
 
 // Null: it has never stood anywhere.
@@ -131,7 +135,7 @@ function readJson(path: string): unknown {
   try {
     return JSON.parse(readFileSync(path, 'utf8'))
   } catch {
-    // None yet, or cut off in the middle.
+    // None yet, or damaged.
     return null
   }
 }

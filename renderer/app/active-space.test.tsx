@@ -6,13 +6,14 @@ import { startTestBackend, type TestBackend } from '../../backend/testing'
 import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import type { Item, ProjectFolder } from '../../shared/records'
 import { type ActiveSpace, selectSpace, useActiveSpace, useTodayStore } from '../projects'
-import { refreshWorkspace, useAppStore } from '../shell'
+import { refreshWorkspace, useAppStore, useScopeStore } from '../shell'
 import { connectPage } from '../shell/testing'
-import { useEditorStore } from '../workspace'
+import { useEditorStore, useNavHistoryStore } from '../workspace'
 import { useSpaceInStep } from './active-space'
 
 import '../items/area'
 import '../projects/area'
+import '../workspace/area'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
@@ -71,6 +72,59 @@ it('follows an opened page into its space, and shows each space its own tab', as
   await act(() => selectSpace(DEFAULT_SPACE_ID))
   expect(editor().activeTabId).toBe(atHome.id)
   expect(editor().tabs).toHaveLength(2)
+})
+
+it('follows a project that becomes the current one, or moves while it is', async () => {
+  await open(atHome)
+  await act(async () => app().setCurrentProjectId(atWork.project_id))
+  expect(space.id).toBe(work.id)
+  expect(useScopeStore.getState().scope).toEqual({ kind: 'project', projectId: atWork.project_id })
+
+  backend.invoke('projects:update', { id: atWork.project_id, folder_id: null })
+  await refresh()
+  expect(space.id).toBe(DEFAULT_SPACE_ID)
+  expect(app().currentProjectId).toBe(atWork.project_id)
+})
+
+it('leads back from a page of another space in one step', async () => {
+  const history = useNavHistoryStore.getState
+  await act(async () => app().setCurrentProjectId(atHome.project_id))
+  await act(async () => app().openItem(atHome.id))
+  const { index } = history()
+  await act(async () => app().openItem(atWork.id))
+  expect(space.id).toBe(work.id)
+  expect(history().index).toBe(index + 1)
+  await act(() => history().back())
+  expect(editor().activeTabId).toBe(atHome.id)
+  expect(space.id).toBe(DEFAULT_SPACE_ID)
+  await act(() => history().forward())
+  expect(editor().activeTabId).toBe(atWork.id)
+  expect(space.id).toBe(work.id)
+})
+
+it('leads back to the board of the space that it showed', async () => {
+  const history = useNavHistoryStore.getState
+  await act(async () => app().setActiveScope({ kind: 'all' }))
+  await act(async () => app().setCurrentView('calendar'))
+  await act(async () => app().setCurrentView('board'))
+  await act(async () => app().openItem(atWork.id))
+  expect(space.id).toBe(work.id)
+  await act(() => history().back())
+  expect(editor().editorMinimized).toBe(true)
+  expect(space.id).toBe(DEFAULT_SPACE_ID)
+})
+
+it('leads back over projects that were deleted', async () => {
+  const gone = backend.invoke('projects:create', { name: 'Удалён' })
+  await refresh()
+  await act(async () => app().setCurrentView('calendar'))
+  await act(async () => app().setActiveScope({ kind: 'all' }))
+  await act(async () => app().setCurrentProjectId(gone.id))
+  await act(async () => app().setCurrentProjectId(atHome.project_id))
+  backend.invoke('projects:delete', { id: gone.id })
+  await refresh()
+  await act(() => useNavHistoryStore.getState().back())
+  expect(useScopeStore.getState().scope).toEqual({ kind: 'all' })
 })
 
 it('stays when the project of the tab in front moves to another space', async () => {

@@ -4,12 +4,25 @@ import { itemById, useItemsStore } from '../items'
 import {
   type ActiveSpace,
   selectSpace,
+  spaceIdOfScope,
   useActiveSpace,
   useProjectsStore,
   useTodayStore,
 } from '../projects'
-import { isSessionRestorePending, subscribeSessionRestore, useAppStore } from '../shell'
-import { resolveSpaceTabAction, switchTabsToSpace, tabOf, useEditorStore } from '../workspace'
+import {
+  isSessionRestorePending,
+  subscribeSessionRestore,
+  useAppStore,
+  useScopeStore,
+} from '../shell'
+import {
+  amendLocation,
+  captureLocation,
+  resolveSpaceTabAction,
+  switchTabsToSpace,
+  tabOf,
+  useEditorStore,
+} from '../workspace'
 
 // Keeps what belongs to a space in step with the one that the window shows: its columns, its
 // projects and its tabs.
@@ -30,7 +43,36 @@ export function useSpaceInStep(): void {
 
   useSpaceColumns(space)
   const boundary = useSpaceBoundary(space, savedId)
-  useSpaceTabs(space, boundary)
+  const scopeSpaceId = useSpaceOfScope(space, boundary !== null)
+  useSpaceTabs(space, boundary, scopeSpaceId !== null && scopeSpaceId !== space.id)
+}
+
+// A project that becomes the current one brings its space, wherever it was chosen, and so does the
+// current one when it moves. Whoever leaves a space leaves its projects in the same step.
+function useSpaceOfScope({ id, workspaceFolders }: ActiveSpace, isReady: boolean): string | null {
+  const scope = useScopeStore(state => state.scope)
+  const projects = useProjectsStore(state => state.projects)
+  const spaceId = spaceIdOfScope(scope, projects, workspaceFolders)
+  // What is being opened there is to be in front.
+  const isOpening = useEditorStore(state => state.editorOpening)
+  useEffect(() => {
+    if (!isReady || isOpening || spaceId === null || spaceId === id) return
+    void followToSpace(spaceId).then(isShown => {
+      // The board of one space can't show the project of another.
+      if (!isShown) useAppStore.getState().leaveScope()
+    })
+  }, [isReady, isOpening, spaceId, id])
+  return spaceId
+}
+
+// Chosen by what the window shows, and not by the user.
+let followedId: string | null = null
+
+async function followToSpace(spaceId: string): Promise<boolean> {
+  followedId = spaceId
+  const isShown = await selectSpace(spaceId)
+  if (!isShown) followedId = null
+  return isShown
 }
 
 function useSpaceColumns({ id, spaces, workspaceFolders }: ActiveSpace): void {
@@ -66,7 +108,12 @@ function hasSameMembers(a: ReadonlySet<string> | null, b: ReadonlySet<string> | 
 
 // Each space has its own tabs. Another space brings its tab to the front, and a tab of
 // another space brings that space.
-function useSpaceTabs(space: ActiveSpace, boundary: ReadonlySet<string> | null): void {
+function useSpaceTabs(
+  space: ActiveSpace,
+  boundary: ReadonlySet<string> | null,
+  // The window is about to show another space.
+  isLeaving: boolean,
+): void {
   const activeTabId = useEditorStore(state => state.activeTabId)
   const projectId = useEditorStore(state => tabOf(state, state.activeTabId)?.projectId ?? null)
   const projects = useProjectsStore(state => state.projects)
@@ -81,7 +128,7 @@ function useSpaceTabs(space: ActiveSpace, boundary: ReadonlySet<string> | null):
   const isRestoring = useSyncExternalStore(subscribeSessionRestore, isSessionRestorePending)
 
   useEffect(() => {
-    if (!boundary || isRestoring) return
+    if (!boundary || isRestoring || isLeaving) return
     if (activeTabId && tabSpaceId) {
       useEditorStore.getState().recordSpaceActiveTab(tabSpaceId, activeTabId)
     }
@@ -96,18 +143,23 @@ function useSpaceTabs(space: ActiveSpace, boundary: ReadonlySet<string> | null):
     if (!activeTabId || projectId) last.current.tabId = activeTabId
     switch (action.kind) {
       case 'switch-space':
+        switchTabs(space.id, boundary)
+        if (followedId === space.id) amendLocation()
+        else captureLocation()
+        followedId = null
+        break
       case 'deactivate-foreign':
         switchTabs(space.id, boundary)
         break
       case 'auto-switch':
-        void selectSpace(action.targetSpaceId)
+        void followToSpace(action.targetSpaceId)
         break
       case 'none':
         break
       default:
         action satisfies never
     }
-  }, [boundary, isRestoring, space.id, activeTabId, projectId, tabSpaceId])
+  }, [boundary, isRestoring, isLeaving, space.id, activeTabId, projectId, tabSpaceId])
 }
 
 function switchTabs(spaceId: string, projectIds: ReadonlySet<string>): void {

@@ -78,19 +78,35 @@ export function useUndoInSight(): void {
 }
 
 const OVERLAY = `[role=dialog], [role=menu], [${FLOATING_POPOVER_ATTR}]`
+const PAGE = [
+  '[data-note-editor-surface]',
+  '[data-text-page-surface]',
+  '[data-canvas-surface=page]',
+  '[data-note-workspace]',
+].join()
 
-// Many people press twice. What closed a dialog or menu gets the second press too: behind it, it
-// would select a word, and the next letter would overwrite that.
+// Many people press twice. What closed a dialog or menu, or opened a page, gets the second press
+// too: in the text that came under the pointer it would tick a box, or select a word that the next
+// letter overwrites.
 export function useDoublePressInPlace(): void {
   useEffect(() => {
-    let overlay: Element | null = null
+    let pressed: Element | null = null
+    let around: readonly EventTarget[] = []
+    const isInPlace = (target: Element) => {
+      const overlay = pressed?.closest(OVERLAY)
+      if (overlay) return overlay.contains(target)
+      const page = target.closest(OVERLAY) ? null : target.closest(PAGE)
+      return !page || around.includes(page)
+    }
     const onPress = (event: MouseEvent) => {
       const target = event.target as Element
-      if (event.detail > 1 && overlay && !overlay.contains(target)) {
+      if (event.detail > 1 && pressed && !isInPlace(target)) {
         event.preventDefault()
         event.stopImmediatePropagation()
+        if (event.type === 'dblclick') pressed.dispatchEvent(new MouseEvent('dblclick', event))
       } else if (event.type === 'mousedown') {
-        overlay = target.closest(OVERLAY)
+        pressed = target
+        around = event.composedPath()
       }
     }
     const types = ['mousedown', 'mouseup', 'click', 'dblclick'] as const

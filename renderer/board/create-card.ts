@@ -1,6 +1,5 @@
 import type { Item } from '../../shared/records'
-import { createOperations, pickSpaceQuickAddProjectId } from '../items'
-import { useAppStore } from '../shell'
+import { createTaskInSight } from '../items'
 import { translateCached as t, useToastStore } from '../ui'
 import { boardCommands, shownBoard } from './board-store'
 
@@ -16,12 +15,7 @@ export function createCard(columnId: string, title: string): Promise<boolean> {
 }
 
 async function create(columnId: string, title: string): Promise<boolean> {
-  const { currentProjectId, activeSpaceProjectIds } = useAppStore.getState()
-  const projectId = pickSpaceQuickAddProjectId(currentProjectId, [...(activeSpaceProjectIds ?? [])])
-  const options = { columnId, title, silent: true }
-  const item = projectId
-    ? await createOperations.createInProject('task', projectId, null, options)
-    : await createOperations.requestCreate('task', options)
+  const item = await createTaskInSight({ columnId, title })
   if (item) notifyIfHiddenByFilter(item)
   return item !== null
 }

@@ -4,11 +4,14 @@ import { createRoot } from 'react-dom/client'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { Item } from '../../shared/records'
 import { useTodayStore } from '../projects'
+import { areaOf } from '../shell'
 import { TooltipProvider } from '../ui'
 import { useBoardStore } from './board-store'
 import { Card } from './cards/card'
 import { card } from './testing'
 import { useBoardViewModel } from './use-board-view-model'
+
+import '../projects/area'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 afterEach(() => vi.useRealTimers())
@@ -35,13 +38,18 @@ function Board({ task }: { task: Item }) {
 const at = (time: string) => new Date(`2026-03-${time}`)
 const call = { all_day: false, scheduled_at: at('05T13:00').toISOString() }
 
+const refreshWithoutNews = () => useTodayStore.setState({})
+const waitAMinute = () => vi.advanceTimersByTime(60_000)
+
 it.each([
-  ['overnight', { due_date: '2026-03-05' }, '06T09:00', 'filtered'],
-  ['within the day', call, '05T15:00', ''],
-])('a task becomes late %s on a board that stays open', async (_name, due, later, filtered) => {
-  vi.useFakeTimers({ toFake: ['Date'] })
+  ['overnight', { due_date: '2026-03-05' }, '06T09:00', 'filtered', refreshWithoutNews],
+  ['within the day', call, '05T15:00', '', refreshWithoutNews],
+  ['while nobody does anything', { due_date: '2026-03-05' }, '06T00:00', 'filtered', waitAMinute],
+])('a task becomes late %s on a board that stays open', async (_, due, later, filtered, pass) => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
   vi.setSystemTime(at('05T12:00'))
   useBoardStore.setState({ filters: { labels: [], priorities: [], due: ['overdue'] } })
+  const stop = areaOf('projects')?.listen?.()
   const container = document.body.appendChild(document.createElement('div'))
   const root = createRoot(container)
   const task = card(due)
@@ -58,8 +66,8 @@ it.each([
   ]
   expect(shown()).toEqual(['', false])
   vi.setSystemTime(at(later))
-  // A refresh that brings nothing new.
-  await act(async () => useTodayStore.setState({}))
+  await act(async () => pass())
   expect(shown()).toEqual([filtered, true])
   await act(async () => root.unmount())
+  stop?.()
 })

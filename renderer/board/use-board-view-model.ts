@@ -37,8 +37,10 @@ export function useBoard(): BoardViewModel {
 
 export function useBoardViewModel(): BoardViewModel {
   const space = useActiveSpace()
-  const items = useBoardItems(space)
   const currentProjectId = useAppStore(state => state.currentProjectId)
+  // An archived project is shown by itself alone.
+  const projects = currentProjectId === null ? space.activeProjects : space.projects
+  const items = useBoardItems(projects)
   const kanban = useAppStore(state => state.kanban)
   const kanbanColumnsByProject = useAppStore(state => state.kanbanColumnsByProject)
   const doneDisplay = useAppStore(state => state.kanbanDoneDisplay)
@@ -54,7 +56,7 @@ export function useBoardViewModel(): BoardViewModel {
         kanban,
         kanbanColumnsByProject,
         currentProjectId,
-        scopeProjectIds: space.projects.map(project => project.id),
+        scopeProjectIds: projects.map(project => project.id),
         filters,
         doneDisplay,
         hideDays,
@@ -65,7 +67,7 @@ export function useBoardViewModel(): BoardViewModel {
       kanban,
       kanbanColumnsByProject,
       currentProjectId,
-      space.projects,
+      projects,
       filters,
       doneDisplay,
       hideDays,

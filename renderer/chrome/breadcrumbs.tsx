@@ -3,13 +3,7 @@ import { type FocusEvent, Fragment, type ReactNode, useLayoutEffect, useRef } fr
 import type { ProjectItemFolder } from '../../shared/records'
 import { itemById, useItemsStore } from '../items'
 import { buildItemFolderPath, ProjectBullet, useProjectsStore, useTodayStore } from '../projects'
-import {
-  areaOf,
-  type RevealTarget,
-  useAppStore,
-  useScopeStore,
-  useSidebarRevealStore,
-} from '../shell'
+import { areaOf, type RevealTarget, revealInSidebar, useScopeStore } from '../shell'
 import { cn, ICON_SM, NO_DRAG_CLASS, Tip, useT } from '../ui'
 import { type SurfaceMode, tabOf, useEditorStore } from '../workspace'
 import { collapseItemFolderPath, resolveBreadcrumbRoot } from './breadcrumb-fit'
@@ -121,13 +115,6 @@ export function ActiveTabBreadcrumb({
       />
     </div>
   )
-}
-
-function revealInSidebar(target: RevealTarget): void {
-  useSidebarRevealStore.getState().requestReveal(target)
-  const { sidebarOpen, toggleSidebar } = useAppStore.getState()
-  // From an expanded page the toggle leads back to the open sidebar.
-  if (useEditorStore.getState().workspaceOpen || !sidebarOpen) toggleSidebar()
 }
 
 function Chevron() {

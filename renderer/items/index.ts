@@ -1,11 +1,10 @@
 export { itemFolderActions } from './actions/item-folder-actions'
-export { itemPlaceActions } from './actions/place-actions'
+export { createTaskInSight, itemPlaceActions } from './actions/place-actions'
 export { pushBodyOverCapToast, refuseIfBodyOverCap } from './body-cap'
 export { isCreatingFree } from './create/create-commands'
 export { createOperations, type RequestOptions, useCreateItem } from './create/create-item'
 export {
   consumeEditorFocus,
-  pickSpaceQuickAddProjectId,
   requestEditorFocus,
 } from './create/create-target'
 export {

@@ -5,7 +5,7 @@ import { ProjectQuestions } from './dialogs/project-questions'
 import { usePickerStore } from './picker/picker-store'
 import { ProjectPickerHost } from './picker/project-picker'
 import { findProject, rememberActiveProject, useProjectsStore } from './projects-store'
-import { readToday } from './tree/today-store'
+import { followClock, readToday } from './tree/today-store'
 import { projectOperations } from './use-projects'
 
 registerArea({
@@ -17,10 +17,17 @@ registerArea({
     useFolderToDelete.setState({ id: null })
     useProjectDialogs.setState({ toDelete: null })
   },
-  listen: () =>
-    useScopeStore.subscribe(({ scope }) => {
-      if (scope.kind === 'project') rememberActiveProject(scope.projectId)
-    }),
+  listen() {
+    const stops = [
+      useScopeStore.subscribe(({ scope }) => {
+        if (scope.kind === 'project') rememberActiveProject(scope.projectId)
+      }),
+      followClock(),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  },
 })
 
 async function readProjects(): Promise<void> {

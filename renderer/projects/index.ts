@@ -25,9 +25,10 @@ export { ProjectBullet } from './project-bullet'
 export { activeProjects, findProject, useProjectsStore } from './projects-store'
 export { useRemapConfirm } from './remap-confirm'
 export { describeCreateButton, describeScope } from './scope-labels'
-export { type ActiveSpace, selectSpace, useActiveSpace } from './spaces/active-space'
+export { type ActiveSpace, isSpace, selectSpace, useActiveSpace } from './spaces/active-space'
 export { localizedDefaultSpaceName, spaceMemoryKey } from './spaces/default-space'
 export { DeleteSpaceDialog } from './spaces/delete-space-dialog'
+export { spaceIdOfScope } from './spaces/space-selection'
 export { useSpaces } from './spaces/use-spaces'
 export {
   buildFolderTree,

@@ -13,5 +13,9 @@ export function openHit(hit: SearchHit, beside: boolean): void {
     return
   }
   const revealQuery = hit.isInTitle ? null : firstSnippetMatch(hit.excerpt)
-  useAppStore.getState().openItem(hit.id, { beside, ...(revealQuery && { revealQuery }) })
+  useAppStore.getState().openItem(hit.id, {
+    beside,
+    takesKeyboard: true,
+    ...(revealQuery && { revealQuery }),
+  })
 }

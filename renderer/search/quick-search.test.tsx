@@ -81,7 +81,10 @@ it('opens what the newest query finds, however early Enter is pressed', async ()
   await pressEnter()
   expect(openItem).not.toHaveBeenCalled()
   await answer('смета', 'n_budget')
-  expect(openItem).toHaveBeenCalledExactlyOnceWith('n_budget', { beside: false })
+  expect(openItem).toHaveBeenCalledExactlyOnceWith('n_budget', {
+    beside: false,
+    takesKeyboard: true,
+  })
   expect(useAppStore.getState().searchOpen).toBe(false)
 })
 

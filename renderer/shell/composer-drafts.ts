@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import { invoke } from '../ui'
 import { onPlacesRead, places } from './places'
 
 // What was begun in a field for something new. It outlives the field, and a lock.
@@ -22,10 +23,17 @@ function readKept(): Drafts {
   return JSON.parse(places.getItem(PLACE) || '{}') as Drafts
 }
 
-// Before the window goes, or the store is locked.
+// Before the window goes, or the store is locked. What can't be stored, as on a full disk, doesn't
+// count as kept.
 export function keepComposerDrafts(): void {
-  kept = useDrafts.getState().drafts
-  places.setItem(PLACE, JSON.stringify(kept))
+  const { drafts } = useDrafts.getState()
+  if (drafts === kept) return
+  invoke('session:keep-place', { key: PLACE, text: JSON.stringify(drafts) }).then(
+    () => {
+      kept = drafts
+    },
+    error => console.error('What was begun could not be kept:', error),
+  )
 }
 
 export function areComposerDraftsKept(): boolean {

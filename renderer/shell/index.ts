@@ -74,7 +74,7 @@ export {
   flushPendingSettingsWrites,
   registerPendingSettingsFlush,
 } from './settings-writer'
-export { type RevealTarget, useSidebarRevealStore } from './sidebar-reveal-store'
+export { type RevealTarget, revealInSidebar, useSidebarRevealStore } from './sidebar-reveal-store'
 export { loadSidebarUiState, type SidebarUiState, saveSidebarUiState } from './sidebar-ui-state'
 export { claimStartupLanding, isStartupLandingClaimed } from './startup-landing'
 export { installRendererTelemetry, recordRendererEvent } from './telemetry'

@@ -1,4 +1,6 @@
 import { create } from 'zustand'
+import { useAppStore } from './app-store/app-store'
+import { workspacePorts } from './workspace-ports'
 
 export interface RevealTarget {
   projectId: string
@@ -20,3 +22,11 @@ export const useSidebarRevealStore = create<SidebarRevealStore>(set => ({
   requestReveal: request => set({ request }),
   consume: () => set({ request: null }),
 }))
+
+// Also opens a closed one.
+export function revealInSidebar(target: RevealTarget): void {
+  useSidebarRevealStore.getState().requestReveal(target)
+  const { sidebarOpen, toggleSidebar } = useAppStore.getState()
+  // From an expanded page the toggle leads back to the open sidebar.
+  if (workspacePorts.isExpanded() || !sidebarOpen) toggleSidebar()
+}

@@ -15,6 +15,8 @@ export interface OpenEditorOptions {
   fullscreen?: boolean
   // In the other pane of a split.
   beside?: boolean
+  // Whoever opened it types on in it, wherever the focus is.
+  takesKeyboard?: boolean
   // The tab is there already.
   skipPrepare?: boolean
   // Gives way when a navigation from outside has claimed the start meanwhile.

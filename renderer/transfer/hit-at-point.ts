@@ -1,8 +1,10 @@
+import { isInSightAt } from '../ui'
+
 interface Area {
   getElements(): readonly (Element | null)[]
 }
 
-// Of the areas that lie under a point, the smallest: the edges count.
+// Of the areas that are seen at a point, the smallest.
 export function smallestHitAt<Entry extends Area>(
   x: number,
   y: number,
@@ -12,11 +14,10 @@ export function smallestHitAt<Entry extends Area>(
   let bestSize = Number.POSITIVE_INFINITY
   for (const entry of entries) {
     for (const element of entry.getElements()) {
-      if (!element?.isConnected) continue
-      const { left, right, top, bottom, width, height } = element.getBoundingClientRect()
-      const isHit = x >= left && x <= right && y >= top && y <= bottom
+      if (!element || !isInSightAt(element, x, y)) continue
+      const { width, height } = element.getBoundingClientRect()
       const size = width * height
-      if (!isHit || size === 0 || size >= bestSize) continue
+      if (size >= bestSize) continue
       best = { entry, element }
       bestSize = size
     }

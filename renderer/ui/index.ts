@@ -31,6 +31,7 @@ export {
 export { formatHotkey, modLabel, type Platform, uiPlatform } from './hotkey-labels'
 export { DynamicIcon } from './icons/dynamic-icon'
 export { IconPicker } from './icons/icon-picker'
+export { isInSightAt } from './in-sight'
 export { InlineRename } from './inline-rename'
 export { BOARD_COLUMN_RENDER_CAP, LIST_RENDER_CAP, ShowMoreRow, useListRenderCap } from './list-cap'
 export { observeSize } from './observe-size'

@@ -23,7 +23,13 @@ export {
 export { type ItemUnlockRequest, isLockGated, useItemLockStore } from './item-lock-store'
 export { holdKeysOfDialog } from './keyboard/awaited-page'
 export { lockPage } from './lock-page'
-export { type NavLocation, runWithoutCapture, useNavHistoryStore } from './nav-history'
+export {
+  amendLocation,
+  captureLocation,
+  type NavLocation,
+  runWithoutCapture,
+  useNavHistoryStore,
+} from './nav-history'
 export { openEntry, openUnknownEntry } from './open/open-entry'
 export { openInProject } from './open/open-from-outside'
 export { openItemInBackgroundTab } from './open/open-item'

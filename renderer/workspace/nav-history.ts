@@ -1,6 +1,7 @@
 import { create } from 'zustand'
-import type { Scope } from '../../shared/projects/scope'
+import { SCOPE_ALL, type Scope } from '../../shared/projects/scope'
 import { itemById, useItemsStore } from '../items'
+import { findProject, isSpace, selectSpace } from '../projects'
 import { type MainView, useAppStore, useScopeStore, workspacePorts } from '../shell'
 import { useEditorStore } from './editor-store'
 import { tabOf } from './state'
@@ -13,6 +14,8 @@ export interface NavLocation {
   container: NavContainer
   // The editor was expanded.
   fullscreen: boolean
+  // Whose projects were shown.
+  spaceId?: string
   // Shown in the list of entries.
   title?: string
 }
@@ -78,12 +81,18 @@ export const useNavHistoryStore = create<NavHistoryStore>((set, get) => {
 })
 
 function withLocation<State extends NavEntries>(state: State, location: NavLocation): State {
-  if (locEquals(state.entries[state.index], location)) return state
+  if (locEquals(state.entries[state.index], location)) return withCurrent(state, location)
   const entries = [...state.entries.slice(0, state.index + 1), location].slice(-MAX_ENTRIES)
   return { ...state, entries, index: entries.length - 1 }
 }
 
-// Titles and the way through the connections don't count.
+function withCurrent<State extends NavEntries>(state: State, location: NavLocation): State {
+  return state.entries[state.index]
+    ? { ...state, entries: state.entries.with(state.index, location) }
+    : state
+}
+
+// Titles, spaces and the way through the connections don't count.
 function locEquals(a: NavLocation | undefined, b: NavLocation | undefined): boolean {
   if (!a || !b) return false
   return keyOf(a) === keyOf(b)
@@ -92,6 +101,13 @@ function locEquals(a: NavLocation | undefined, b: NavLocation | undefined): bool
 export function captureLocation(): void {
   const { isNavigating, push } = useNavHistoryStore.getState()
   if (!isNavigating) push(readCurrentLocation())
+}
+
+// The window has followed to the space of what it shows: the user has gone nowhere else.
+export function amendLocation(): void {
+  useNavHistoryStore.setState(state =>
+    state.isNavigating ? state : withCurrent(state, readCurrentLocation()),
+  )
 }
 
 // For synchronous work: what it starts is recorded again.
@@ -114,6 +130,7 @@ function readCurrentLocation(): NavLocation {
     view: app.currentView,
     container,
     fullscreen,
+    ...(app.activeSpaceId && { spaceId: app.activeSpaceId }),
     ...(title !== undefined && { title }),
   })
 
@@ -135,9 +152,17 @@ function readCurrentLocation(): NavLocation {
 }
 
 async function applyLocation(location: NavLocation): Promise<'opened' | 'missing' | 'gated'> {
-  const { container, fullscreen } = location
+  const { container, fullscreen, spaceId } = location
   const app = useAppStore.getState()
-  app.setActiveScope(location.scope)
+  const isGone = location.scope.kind === 'project' && !findProject(location.scope.projectId)
+  if (isGone && container.kind === 'main') return 'missing'
+  const scope = isGone ? SCOPE_ALL : location.scope
+  // A page brings its space itself, and so does a project.
+  const isOfSpace = scope.kind === 'all' && container.kind !== 'editor'
+  if (isOfSpace && spaceId && spaceId !== app.activeSpaceId && isSpace(spaceId)) {
+    await selectSpace(spaceId)
+  }
+  app.setActiveScope(scope)
   // Connections lie over the page that is open. Choosing the view would put it away.
   if (container.kind !== 'connections' || app.currentView !== location.view) {
     app.setCurrentView(location.view)

@@ -7,7 +7,8 @@ import { gateLockedOpen } from './item-lock-store'
 // tells the editor. False: no editor shows such an item.
 export function openItemAnywhere(id: string, options: OpenItemOptions): boolean {
   const item = itemById(useItemsStore.getState().items, id)
-  const { revealAnchor, revealQuery, fullscreen = false, beside, yieldToExternalNav } = options
+  const { revealAnchor, revealQuery, fullscreen = false } = options
+  const { beside, takesKeyboard, yieldToExternalNav } = options
   const isPageLike = item ? isPage(item) : isPageIdPrefix(id)
   const isDiagram = item ? item.type === 'diagram' : editorKindFromId(id) === 'diagram'
   const reveal = usePendingRevealStore.getState()
@@ -29,7 +30,7 @@ export function openItemAnywhere(id: string, options: OpenItemOptions): boolean 
     },
   )
   const { openDiagramEditor, openNoteEditor } = workspacePorts
-  const common = { beside, yieldToExternalNav, skipPrepare: true }
+  const common = { beside, takesKeyboard, yieldToExternalNav, skipPrepare: true }
   const open = isDiagram
     ? openDiagramEditor(id, { ...common, fullscreen: false })
     : openNoteEditor(id, { ...common, fullscreen })

@@ -89,7 +89,7 @@ export const ItemUpdatePayload = ItemChangeSchema.omit({ locked: true }).extend(
   sidebar_folder_id: CappedFolderId.nullable().optional(),
   // The mark of the stored text that the new body began from.
   began_from: z.string().max(64).optional(),
-  // That text itself, once the backend has asked for it.
+  // That text itself. Long pages wait with it until the backend asks.
   began_text: CappedBody.optional(),
 })
 

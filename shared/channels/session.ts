@@ -8,7 +8,7 @@ export const sessionChannels = {
   'session:tabs-save': request(SessionTabsSnapshotSchema).answers<{
     outcome: 'stored' | 'stale' | 'failed'
   }>(),
-  // What the window remembers of projects, by its own keys.
+  // What the window remembers over restarts, by its own keys.
   'session:places': request().answers<Record<string, string>>(),
   'session:keep-place': request(
     z.object({ key: z.string().max(64), text: z.string().max(PLACE_MAX_CHARS) }),

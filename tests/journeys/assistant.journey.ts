@@ -7,7 +7,10 @@ import {
   says,
   startModelServer,
 } from '../../backend/assistant/llm/testing'
+import type { Item, Project } from '../../shared/records'
 import { expect, test as journey, leaveWelcome } from './app'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
 const test = journey.extend<{ model: ModelServer }>({
   // Playwright reads the wanted fixtures from this very form.
@@ -139,6 +142,25 @@ test('a text that it may write is taken back by the key that takes back typing',
   await page.keyboard.press('Control+KeyZ')
   await expect(text).toContainText('Плитка: 100')
   await expect(text).toContainText('Смета на кухню')
+})
+
+test('a page that an answer names is written on at once', async ({ app, model }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await connect(page, model)
+  const id = await page.evaluate(async () => {
+    const [project] = (await window.api.invoke('projects:list')) as Project[]
+    const item = { type: 'note' as const, title: 'Смета', prepend_note_date: false }
+    const made = { ...item, project_id: project?.id ?? '' }
+    return ((await window.api.invoke('items:create', made)) as Item).id
+  })
+  model.replies = [says(`Смотрите \`#${id}\``)]
+  await page.keyboard.press('Control+KeyJ')
+  await ask(page, 'Где смета?')
+  await log(page).getByText(`#${id}`).last().click()
+  await expect(page.getByRole('textbox', { name: 'Заголовок страницы' })).toHaveValue('Смета')
+  await page.keyboard.type('1500')
+  await expect(page.locator('.ProseMirror')).toHaveText('1500')
 })
 
 test('a question that a crash left without an answer is asked again', async ({ app, model }) => {

@@ -39,6 +39,26 @@ test('tasks get their time by typing and dragging, lose it again, and each step 
   await expect(chip).toBeVisible()
 })
 
+test('hours are typed as one writes them', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  const at = (hour: number) => new Date(new Date().setHours(hour, 0, 0, 0)).toISOString()
+  const times = { scheduled_at: at(14), scheduled_end_at: at(15), all_day: false }
+  await create(page, { title: 'Смета', on_board: true, ...times })
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Смета', exact: true }).click()
+  const due = page.getByRole('button', { name: /14:00/ })
+  await due.click()
+  await page.getByLabel('Время окончания').click({ position: { x: 14, y: 12 } })
+  await page.keyboard.type('1630')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => hours(page, 'Смета')).toBe('14:00–16:30')
+  await page.getByLabel('Время начала').click({ position: { x: 14, y: 12 } })
+  await page.keyboard.type('1115')
+  await page.keyboard.press('Escape')
+  await expect.poll(() => hours(page, 'Смета')).toBe('11:15–16:30')
+})
+
 test('a month with an early hour stays in view, and a series moves as a whole', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)

@@ -95,3 +95,30 @@ test('a folder dropped on a project comes with all that lies in it', async ({ ap
   await page.getByRole('button', { name: 'Развернуть проект' }).click()
   await expect(page.locator('[data-os-drop-folder]')).toContainText('Архив(4)')
 })
+
+test('what is dropped stays away from pages and days that are hidden there', async ({ app }) => {
+  const { page, files } = app
+  writeFileSync(`${files}/план.txt`, 'План')
+  await leaveWelcome(page)
+  await page.keyboard.press('Control+Alt+KeyN')
+  const text = page.locator('.cm-content')
+  await expect(text).toBeFocused()
+  const middle = { x: 700, y: 400 }
+  for (const [count, view] of ['Доска', 'Календарь'].entries()) {
+    await page.getByRole('button', { name: view, exact: true }).first().click()
+    await dropFiles(page, [`${files}/план.txt`], middle)
+    await expect(page.getByText('Создано — страниц: 1')).toHaveCount(count + 1)
+  }
+  await expect(page.locator('.fc-timegrid')).toBeVisible()
+  await page.getByRole('button', { name: 'Документы', exact: true }).click()
+  await expect(text).toHaveText('')
+
+  const row = await page.getByRole('treeitem', { name: 'план.txt' }).boundingBox()
+  if (!row) throw new Error('The page is not in the tree')
+  await page.mouse.move(row.x + 40, row.y + 10)
+  await page.mouse.down()
+  await page.mouse.move(middle.x, middle.y, { steps: 12 })
+  await page.mouse.up()
+  await page.getByRole('button', { name: 'Календарь', exact: true }).click()
+  await expect(page.getByText('Впереди ничего не запланировано')).toBeVisible()
+})

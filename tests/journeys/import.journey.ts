@@ -21,7 +21,6 @@ test('a folder of notes becomes a project, and a second time brings only what is
   await expect(wizard).toHaveCount(0)
 
   const row = (name: string) => page.getByRole('treeitem', { name, exact: true })
-  await row('Квартира').press('ArrowRight')
   await row('Ремонт').click()
   const text = page.locator('.ProseMirror')
   await expect(text.getByRole('checkbox')).toBeChecked()

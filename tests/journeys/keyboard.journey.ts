@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
+import type { Project } from '../../shared/records'
 import { expect, leaveWelcome, test } from './app'
 import { makeTrouble, takeConnection } from './troubled-connection'
 
@@ -141,6 +142,75 @@ test('who presses a button of a dialog twice selects no word behind it', async (
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await keyboard.type('!')
   await expect(code).toHaveText(`${lines.replaceAll('\n', '')}!`)
+})
+
+test('who opens a page by two presses ticks no box in it', async ({ app }) => {
+  const { page } = app
+  await begin(page, '')
+  await page.evaluate(async () => {
+    const [project] = (await window.api.invoke('projects:list')) as Project[]
+    const body = `<ul class="note-checklist">${'<li><input type="checkbox">Дело</li>'.repeat(30)}</ul>`
+    const task = { type: 'task' as const, title: 'Сборы', on_board: true, body }
+    for (let made = 0; made < 8; made++) {
+      await window.api.invoke('items:create', { ...task, project_id: project?.id ?? '' })
+    }
+  })
+  const box = page.locator('.ProseMirror input').first()
+  await button(page, 'Доска').click()
+  await page.locator('.kanban-card').first().click()
+  const { x, y } = await middleOf(box)
+  await button(page, 'Доска').click()
+  // A card lies there as well.
+  await page.mouse.click(x, y)
+  await expect(box).toBeVisible()
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  await expect(box).not.toBeChecked()
+  // The second one was for the card: it shows its page alone.
+  await expect(page.getByTestId('space-switcher')).toBeHidden()
+})
+
+test('a page that is opened by keys is written on at once', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, '')
+  await page.evaluate(async () => {
+    const [project] = (await window.api.invoke('projects:list')) as Project[]
+    for (const title of ['Грядки', 'Теплица']) {
+      const item = { type: 'note' as const, title, prepend_note_date: false }
+      await window.api.invoke('items:create', { ...item, project_id: project?.id ?? '' })
+    }
+  })
+  const row = (name: string) => page.getByRole('treeitem', { name, exact: true })
+  await expect(async () => {
+    await row('Новый проект').press('ArrowRight')
+    await expect(row('Теплица')).toBeVisible({ timeout: 1000 })
+  }).toPass()
+  const openByKeys = async (name: string) => {
+    while (!(await row(name).evaluate(each => each === document.activeElement))) {
+      await keyboard.press('ArrowDown')
+    }
+    await keyboard.press('Enter')
+  }
+  await openByKeys('Грядки')
+  await keyboard.type('one')
+  await expect(text(page)).toHaveText('one')
+  // It is in front already.
+  await row('Новый проект').focus()
+  await keyboard.press('ArrowDown')
+  await openByKeys('Грядки')
+  await keyboard.type(' two')
+  await expect(text(page)).toHaveText('one two')
+
+  await row('Новый проект').focus()
+  await keyboard.press('ArrowDown')
+  await keyboard.press('Control+KeyK')
+  await keyboard.type('Теплица')
+  await expect(page.getByRole('option')).toContainText('Теплица')
+  await keyboard.press('Enter')
+  await expect(text(page)).toHaveText('')
+  await keyboard.type('three')
+  await expect(text(page)).toHaveText('three')
 })
 
 test('what is undone elsewhere takes no word from a page', async ({ app }) => {

@@ -137,6 +137,29 @@ test('both panes of a split keep what was typed last', async ({ app }) => {
   }).toPass()
 })
 
+test('one goes on in the pane that text was dragged into', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  const texts = page.getByRole('textbox', { name: 'Текст заметки' })
+  await page.keyboard.type('яблоки')
+  await page.keyboard.press('Control+KeyN')
+  await expect(texts).toHaveText('')
+  await page.keyboard.type('груши')
+  await page.keyboard.press('Control+Backslash')
+  await expect(texts).toHaveText(['яблоки', 'груши'])
+  await texts.first().click()
+  const { x = 0, y = 0 } = (await texts.last().getByText('груши').boundingBox()) ?? {}
+  const browser = await page.context().newCDPSession(page)
+  const items = [{ mimeType: 'text/plain', data: 'яблоки' }]
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    const data = { items, dragOperationsMask: 1 }
+    await browser.send('Input.dispatchDragEvent', { type, x: x + 60, y: y + 10, data })
+  }
+  await expect(texts.last()).toContainText('яблоки')
+  await page.keyboard.press('Control+KeyW')
+  await expect(texts).toHaveText(['яблоки'])
+})
+
 test('a narrow pane shows the properties of a task when they are asked for, and all of a search', async ({
   app,
 }) => {
@@ -265,5 +288,5 @@ test('two tabs write into one page at once, and say when their program has ended
 
     await program.kill()
     await other.keyboard.type('!')
-    await expect(other.getByText(/^Zelkora завершена/)).toBeVisible()
+    await expect(other.getByText(/Zelkora завершена/)).toBeVisible()
   }))

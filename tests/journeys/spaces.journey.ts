@@ -1,5 +1,8 @@
 import type { Page } from '@playwright/test'
+import type { Item, Project, ProjectFolder } from '../../shared/records'
 import { expect, leaveWelcome, test } from './app'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
 const text = (page: Page) => page.getByRole('textbox', { name: 'Текст заметки' })
 const tabs = (page: Page) => page.locator('[data-workspace-tab]')
@@ -57,4 +60,51 @@ test('the keys lead back into the page from its title and its tab', async ({ app
   await tabs(page).last().click({ button: 'middle' })
   await expect(tabs(page)).toHaveCount(1)
   await expect(text(page)).toHaveText(before)
+})
+
+test('each board shows the tasks that belong there, wherever one comes from', async ({ app }) => {
+  const { page } = app
+  await begin(page)
+  await page.evaluate(async () => {
+    const { invoke } = window.api
+    const [first] = (await invoke('projects:list')) as Project[]
+    const home = (await invoke('folders:create', { name: 'Дом' })) as ProjectFolder
+    const repair = (await invoke('projects:create', {
+      name: 'Ремонт',
+      folder_id: home.id,
+    })) as Project
+    const old = (await invoke('projects:create', { name: 'Старое' })) as Project
+    const tasks = { Смета: first, Отчёт: first, Краска: repair, Забытое: old }
+    for (const [title, project] of Object.entries(tasks)) {
+      const task = { type: 'task' as const, title, on_board: true }
+      await invoke('items:create', { ...task, project_id: project?.id ?? '' })
+    }
+    await invoke('projects:archive', { id: old.id })
+  })
+  const cards = page.locator('.card-title')
+  const space = page.getByTestId('space-switcher')
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Все проекты' }).click()
+  await expect(cards).toHaveText(['Смета', 'Отчёт'])
+
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type('Ремонт')
+  await page.getByRole('button', { name: 'Искать во всех спейсах' }).click()
+  await page.getByRole('option').first().click()
+  await expect(cards).toHaveText(['Краска'])
+  await expect(space).toHaveText('Дом')
+  await page.keyboard.press('Alt+ArrowLeft')
+  await expect(cards).toHaveText(['Смета', 'Отчёт'])
+  await expect(space).toHaveText('Основной')
+
+  // Its tab stays, and says that the page is gone.
+  await page.getByRole('button', { name: 'Смета', exact: true }).click()
+  await expect(tabs(page)).toHaveCount(2)
+  await page.evaluate(async () => {
+    const items = (await window.api.invoke('items:list')) as Item[]
+    const id = items.find(({ title }) => title === 'Смета')?.id ?? ''
+    await window.api.invoke('items:delete', { id })
+  })
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await expect(cards).toHaveText(['Отчёт'])
 })

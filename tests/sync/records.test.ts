@@ -267,6 +267,23 @@ it('D2: a project and a space that come back have the columns of their boards', 
   }
 })
 
+it('D2: a page taken out of the trash brings its project back, whoever deleted that', async () => {
+  const { world, one, other, project, page } = await startPair()
+  one.invoke('projects:update', { id: project, name: 'Сад', color: '#a855f7' })
+  await exchange(world, one, other)
+  other.deleteProject(project)
+  await exchange(world, other, one)
+  expect(one.idsOf('projects')).not.toContain(project)
+  one.invoke('items:trash-restore', { id: page })
+  await exchange(world, one, other)
+  for (const { store } of [one, other]) {
+    expect(store.get('SELECT name, color FROM projects WHERE id = ?', project)).toEqual({
+      name: 'Сад',
+      color: '#a855f7',
+    })
+  }
+})
+
 it('L5: a device that is killed right after it has read something still shows what follows from it', async () => {
   const { world, one, other, project } = await startPair()
   one.invoke('projects:delete', { id: project })

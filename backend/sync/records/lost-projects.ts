@@ -1,4 +1,5 @@
 import { pickAutoProjectColor } from '../../../shared/projects/colors'
+import { nameInProjectId } from '../../projects/deleted-projects'
 import { nextStamp } from '../stamps'
 import { ownId, valuesOf } from './kinds'
 import type { Local } from './news'
@@ -25,7 +26,7 @@ const OLDEST = nextStamp('', 0, '0')
 export function replaceProject(local: Local, id: string): void {
   const time = local.now().toISOString()
   const { fields, text } = valuesOf('project', {
-    ...{ name: nameIn(ownId(id)), status: 'active', color: pickAutoProjectColor([]) },
+    ...{ name: nameInProjectId(ownId(id)), status: 'active', color: pickAutoProjectColor([]) },
     ...{ sort_order: 0, created_at: time, updated_at: time },
   })
   const stamped = Object.entries(fields).map(([name, value]) => [name, { stamp: OLDEST, value }])
@@ -35,10 +36,4 @@ export function replaceProject(local: Local, id: string): void {
   }
   putShown(local, id, { live, tombstone: null })
   markRecord(local.store, id)
-}
-
-// "garden-plans-k3x9ab" was "Garden plans".
-function nameIn(projectId: string): string {
-  const words = projectId.replace(/-[^-]*$/, '').replaceAll('-', ' ')
-  return words.charAt(0).toUpperCase() + words.slice(1)
 }

@@ -1,3 +1,4 @@
+import { keepForTrash } from '../../projects/deleted-projects'
 import { rememberUsedId } from '../../projects/store'
 import type { Store } from '../../store/store'
 import { type KindName, kindNamed } from '../../store/synced-tables'
@@ -130,6 +131,7 @@ function removePlace(local: Local, id: string): void {
   const { store } = local
   const kind = kindOf(id) as KindName
   lookAtSetting(local, kind)
+  if (kind === 'project') keepForTrash(store, ownId(id))
   store.run(`DELETE FROM ${kindNamed(kind).table} WHERE id = ?`, ownId(id))
   if (kind !== 'item-folder') rememberUsedId(store, ownId(id))
 }

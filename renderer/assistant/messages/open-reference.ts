@@ -24,8 +24,9 @@ export function openPressed(target: Element): boolean {
 
 // What can't be opened has told the user why.
 export function openById(id: string): void {
-  if (id.startsWith('d_')) workspacePorts.openDiagramEditor(id).catch(() => {})
-  else useAppStore.getState().openItem(id)
+  if (id.startsWith('d_'))
+    workspacePorts.openDiagramEditor(id, { takesKeyboard: true }).catch(() => {})
+  else useAppStore.getState().openItem(id, { takesKeyboard: true })
 }
 
 async function openByAddress(ref: string): Promise<void> {

@@ -4,6 +4,7 @@ import {
   type DropZoneId,
   parseCalendarSlotZoneId,
 } from '../../dnd'
+import { isInSightAt } from '../../ui'
 import type { CalendarDropAdapter } from './calendar-surface'
 
 // Finds the slots of the grid by where its cells lie. Nothing is remembered: the grid scrolls and
@@ -26,7 +27,7 @@ export function createCalendarDropAdapter(container: Element): CalendarDropAdapt
   const all = (selector: string) => container.querySelectorAll(selector)
 
   function hitTest(x: number, y: number): DropZoneId | null {
-    if (!boxContains(container.getBoundingClientRect(), x, y)) return null
+    if (!isInSightAt(container, x, y)) return null
     const slots = container.querySelector(SLOTS)
     const band = slots && visibleBox(slots, container)
     if (!band || !boxContains(band, x, y)) {
@@ -64,8 +65,7 @@ export function createCalendarDropAdapter(container: Element): CalendarDropAdapt
     slotBox,
     updateAutoScroll(x, y, rerun) {
       const scroller = [...all('.fc-scroller')].find(
-        each =>
-          each.scrollHeight > each.clientHeight && boxContains(visibleBox(each, container), x, y),
+        each => each.scrollHeight > each.clientHeight && isInSightAt(each, x, y),
       )
       scroll.update(scroller ?? null, y, rerun)
     },

@@ -42,7 +42,7 @@ export function useTrayTasks({
   currentProjectId,
   spaceProjectIds,
 }: CalendarScope): readonly Item[] {
-  const items = useBoardItems(useActiveSpace())
+  const items = useBoardItems(useActiveSpace().projects)
   const kanban = useAppStore(state => state.kanban)
   const kanbanColumnsByProject = useAppStore(state => state.kanbanColumnsByProject)
   return useMemo(() => {

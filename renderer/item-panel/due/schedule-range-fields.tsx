@@ -135,18 +135,40 @@ function Row({ label, children }: { label: string; children: React.ReactNode }) 
   )
 }
 
-function TimeField(props: { name: string; value: string; onChange(value: string): void }) {
+// Takes a time over when it is whole. On the way from 15:00 to 16:30 stands 01:00, and what would be
+// made of that could not be typed on.
+function TimeField({ name, value, onChange }: TimeFieldProps) {
+  const [typed, setTyped] = useState<string | null>(null)
+  function take() {
+    if (typed === null) return
+    setTyped(null)
+    if (typed !== value) onChange(typed)
+  }
+  const takeLast = useRef(take)
+  useLayoutEffect(() => {
+    takeLast.current = take
+  })
+  // Closing what it stands in is another way to leave it.
+  useLayoutEffect(() => () => takeLast.current(), [])
   return (
     <Input
       type="time"
       inputSize="sm"
       step={900}
-      aria-label={props.name}
+      aria-label={name}
       className="w-auto"
-      value={props.value}
-      onChange={event => props.onChange(event.target.value)}
+      value={typed ?? value}
+      onChange={event => setTyped(event.target.value)}
+      onBlur={take}
+      onKeyDown={event => event.key === 'Enter' && take()}
     />
   )
+}
+
+interface TimeFieldProps {
+  name: string
+  value: string
+  onChange(value: string): void
 }
 
 // Whole days have no end time. One that nobody could read would be gone for good: it is asked.

@@ -9,7 +9,6 @@ import {
 } from '../../projects'
 import { refreshSoon, refreshWorkspace, useAppStore } from '../../shell'
 import { type CreateOptions, createOperations } from '../create/create-item'
-import { pickSpaceQuickAddProjectId } from '../create/create-target'
 import { deleteConfirmTargetFromTree } from '../delete-texts'
 import { usePageActionsStore } from '../page-actions-store'
 import { itemById } from '../store/item-list'
@@ -65,34 +64,37 @@ export const itemPlaceActions = {
     return item
   },
 
-  // A task typed onto the board or into the calendar, where the user goes on working.
-  async quickAddTask(
-    options: Pick<
-      CreateOptions,
-      | 'title'
-      | 'columnId'
-      | 'due_date'
-      | 'due_end_date'
-      | 'scheduled_at'
-      | 'scheduled_end_at'
-      | 'all_day'
-    >,
-  ): Promise<Item | null> {
-    const { activeSpaceId, currentProjectId } = useAppStore.getState()
-    const spaceProjects = filterProjectsBySpace(
-      activeProjects(useProjectsStore.getState().projects),
-      workspaceFolders(),
-      activeSpaceId ?? DEFAULT_SPACE_ID,
-    )
-    const projectId = pickSpaceQuickAddProjectId(
-      currentProjectId,
-      spaceProjects.map(project => project.id),
-    )
-    const silent = { ...options, silent: true }
-    const item = await (projectId
-      ? createOperations.createInProject('task', projectId, null, silent)
-      : createOperations.requestCreate('task', silent))
+  // For the calendar, where the user goes on working.
+  async quickAddTask(options: TaskOptions): Promise<Item | null> {
+    const item = await createTaskInSight(options)
     await refreshWorkspace()
     return item
   },
+}
+
+type TaskOptions = Pick<
+  CreateOptions,
+  | 'title'
+  | 'columnId'
+  | 'due_date'
+  | 'due_end_date'
+  | 'scheduled_at'
+  | 'scheduled_end_at'
+  | 'all_day'
+>
+
+// A task that is typed onto the board or into the calendar belongs to the project that they show, or
+// to the first one of the space.
+export function createTaskInSight(options: TaskOptions): Promise<Item | null> {
+  const { activeSpaceId, currentProjectId } = useAppStore.getState()
+  const projects = filterProjectsBySpace(
+    useProjectsStore.getState().projects,
+    workspaceFolders(),
+    activeSpaceId ?? DEFAULT_SPACE_ID,
+  )
+  const shown = projects.find(({ id }) => id === currentProjectId) ?? activeProjects(projects)[0]
+  const silent = { ...options, silent: true }
+  return shown
+    ? createOperations.createInProject('task', shown.id, null, silent)
+    : createOperations.requestCreate('task', silent)
 }

@@ -12,6 +12,7 @@ import {
 } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { useToastStore } from '../../ui'
+import { createTaskInSight } from '../actions/place-actions'
 import { useItemsStore } from '../store/items-store'
 import { createOperations } from './create-item'
 
@@ -137,5 +138,22 @@ describe('creating where the user is', () => {
     app().setActiveScope({ kind: 'all' })
     useAppStore.setState({ selectedItemId: null })
     expect((await requestCreate('note'))?.project_id).not.toBe(made[0]?.id)
+  })
+})
+
+describe('a task typed onto board or calendar', () => {
+  it.each([
+    ['all projects', null, 'Текущий'],
+    ['an archived one', 'Архив', 'Архив'],
+  ])('goes where it is shown: %s', async (_name, shown, expected) => {
+    backend.invoke('projects:archive', { id: projectId })
+    const archived = backend.invoke('projects:create', { name: 'Архив' })
+    backend.invoke('projects:archive', { id: archived.id })
+    backend.invoke('projects:create', { name: 'Текущий' })
+    enterSpace(null)
+    const projects = backend.invoke('projects:list')
+    app().setCurrentProjectId(projects.find(({ name }) => name === shown)?.id ?? null)
+    const task = await createTaskInSight({ title: 'Позвонить' })
+    expect(projects.find(({ id }) => id === task?.project_id)?.name).toBe(expected)
   })
 })

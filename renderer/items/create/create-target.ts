@@ -59,15 +59,6 @@ export function needsProjectPicker(): CreateTarget {
   return { kind: 'needs-picker', allowedProjectIds: null, folderId: null }
 }
 
-// The project of a card that is typed straight onto the board.
-export function pickSpaceQuickAddProjectId(
-  currentProjectId: string | null,
-  spaceProjectIds: readonly string[],
-): string | null {
-  const isInSpace = currentProjectId !== null && spaceProjectIds.includes(currentProjectId)
-  return isInSpace ? currentProjectId : (spaceProjectIds[0] ?? null)
-}
-
 // The selected folder may have been deleted meanwhile.
 export function clampTargetToVisibleFolder(
   target: CreateTarget,

@@ -53,11 +53,25 @@ export function adoptList(
     .filter(place => place >= 0)
   const rows = incoming.map((row, place) => {
     const before = items[place]?.id === row.id ? items[place] : itemById(items, row.id)
-    return before && isSameValue(before, row) ? before : row
+    return before && isListed(before) && isSameValue(before, row) ? before : row
   })
-  rows.push(...[...new Set(kept)].sort((a, b) => a - b).map(place => items[place]!))
+  rows.push(...[...new Set(kept)].sort((a, b) => a - b).map(place => unlistedRow(items[place]!)))
   const isSame = rows.length === items.length && rows.every((row, place) => row === items[place])
   return isSame ? items : rows
+}
+
+// False: only its open tab still holds the row. It was deleted, or the list is that of another project.
+export function isListed(item: Item): boolean {
+  return !unlisted.has(item)
+}
+
+const unlisted = new WeakSet<Item>()
+
+function unlistedRow(row: Item): Item {
+  if (unlisted.has(row)) return row
+  const own = { ...row }
+  unlisted.add(own)
+  return own
 }
 
 // For what shows an item beside its page, and isn't to be drawn anew while somebody writes there:

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Item } from '../../../shared/records'
-import { adoptList, faceOf, itemById, removeRow, replaceRows, setRow } from './item-list'
+import { adoptList, faceOf, isListed, itemById, removeRow, replaceRows, setRow } from './item-list'
 import {
   cancelDeferredItemsRefresh,
   refreshItemsOrDefer,
@@ -37,6 +37,8 @@ describe('the item list', () => {
     expect(titles(after)).toBe('B a open')
     expect(itemById(after, 'a')).toBe(itemById(before, 'a'))
     expect(adoptList(after, [item('b', 'B'), item('a')], ['open'])).toBe(after)
+    expect(after.filter(isListed).map(row => row.id)).toEqual(['b', 'a'])
+    expect(adoptList(after, list('open'), ['open']).filter(isListed)).toHaveLength(1)
   })
 
   it('shows the same face while somebody writes in the page, until anything else is new', () => {

@@ -141,9 +141,8 @@ describe('files that are dropped together', () => {
     ],
     [
       'around it, for the caret',
-      (_: EditorSession, files: File[]) => {
-        const box = { left: 0, top: 0, right: 9, bottom: 9, width: 9, height: 9 } as DOMRect
-        vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(box)
+      ({ view }: EditorSession, files: File[]) => {
+        document.elementsFromPoint = () => [view.dom]
         return routeDroppedFiles({ files, dirs: [] }, resolveOsDropZoneAtPoint(1, 1))
       },
     ],

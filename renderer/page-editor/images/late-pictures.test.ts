@@ -11,15 +11,22 @@ import { picturesArrived } from './arriving-pictures'
 let backend: TestBackend
 let letIn: () => void
 let id: string
+// Done right before the next save arrives.
+let beforeSave: (() => void) | null
 
 beforeEach(async () => {
   // jsdom has no layout.
   Range.prototype.getClientRects = () => document.body.getClientRects()
   Range.prototype.getBoundingClientRect = () => document.body.getBoundingClientRect()
   backend = startTestBackend()
+  beforeSave = null
   const isThere = new Promise<void>(resolve => (letIn = resolve))
   connectPage(async (channel, payload) => {
     if (channel === 'attachments:save') await isThere
+    if (channel === 'items:update') {
+      beforeSave?.()
+      beforeSave = null
+    }
     return backend.request(channel, payload)
   })
   connectWorkspace()
@@ -33,22 +40,37 @@ afterEach(() => {
   backend.close()
 })
 
+async function pasteAndLeave() {
+  const onChange = (html: string) => useEditorStore.getState().updateTabBody(id, html)
+  const session = openPage('', { itemId: id, events: { onChange } })
+  const pixel = 'R0lGODlhAQABAAAAACwAAAAAAQABAAA='
+  const html = `<p>Статья</p><img src="data:image/gif;base64,${pixel}">`
+  session.view.pasteHTML(html, new Event('paste') as ClipboardEvent)
+  session.destroy()
+  await flushPendingEditorSaves()
+}
+
+async function storedWithPicture() {
+  letIn()
+  // As the end of the program does.
+  await picturesArrived()
+  await flushPendingEditorSaves()
+  return backend.invoke('items:get', { id })?.body
+}
+
 it.each(['tab', 'page'])(
   'a picture that comes when its %s was left is stored in it',
   async left => {
-    const { closeTab, updateTabBody } = useEditorStore.getState()
-    const onChange = (html: string) => updateTabBody(id, html)
-    const session = openPage('', { itemId: id, events: { onChange } })
-    const pixel = 'R0lGODlhAQABAAAAACwAAAAAAQABAAA='
-    const html = `<p>Статья</p><img src="data:image/gif;base64,${pixel}">`
-    session.view.pasteHTML(html, new Event('paste') as ClipboardEvent)
-    session.destroy()
-    await flushPendingEditorSaves()
-    if (left === 'page') closeTab(id)
-    letIn()
-    // As the end of the program does.
-    await picturesArrived()
-    await flushPendingEditorSaves()
-    expect(backend.invoke('items:get', { id })?.body).toMatch(/Статья.*src="zelkora-attachment:/)
+    await pasteAndLeave()
+    if (left === 'page') useEditorStore.getState().closeTab(id)
+    expect(await storedWithPicture()).toMatch(/Статья.*src="zelkora-attachment:/)
   },
 )
+
+it('a picture comes into a page that was left while another window writes there', async () => {
+  await pasteAndLeave()
+  useEditorStore.getState().closeTab(id)
+  const body = backend.invoke('items:get', { id })?.body?.replace('</p>', '</p><p>Смета</p>')
+  beforeSave = () => backend.request('items:update', { id, body }, 'other-window')
+  expect(await storedWithPicture()).toMatch(/Статья.*Смета.*src="zelkora-attachment:/)
+})

@@ -26,8 +26,9 @@ export async function writeIntoLeftPage(
   if (!tab || tab.loading) {
     const body = (await invoke('items:get', { id: itemId }))?.body ?? ''
     if (!body.includes(token)) return
-    const began_from = textMark(body)
-    await invoke('items:update', { id: itemId, body: withPicture(body), began_from })
+    // Another window can write there meanwhile.
+    const beginning = { began_from: textMark(body), began_text: body }
+    await invoke('items:update', { id: itemId, body: withPicture(body), ...beginning })
     return
   }
   if (!tab.body.includes(token)) return

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { Item, ItemType } from '../../../shared/records'
+import { useItemsStore } from '../../items'
 import { invoke } from '../../ui'
 
 interface CandidateFilter {
@@ -9,10 +10,9 @@ interface CandidateFilter {
   query: string
 }
 
-export function filterItemLinkCandidates(
-  items: readonly Item[],
-  { projectId, type, query }: CandidateFilter,
-): Item[] {
+// What a link or an embedded part can lead to.
+export function useItemLinkCandidates({ projectId, type, query }: CandidateFilter): Item[] {
+  const items = useItemsOf(projectId)
   const wanted = query.trim().toLowerCase()
   return items.filter(
     item =>
@@ -22,18 +22,19 @@ export function filterItemLinkCandidates(
   )
 }
 
-// The shared list holds what belongs to the open project; a word is sought in all of them.
-export function useAllItems(isWanted: boolean): readonly Item[] | null {
-  const [items, setItems] = useState<readonly Item[] | null>(null)
+// The shared list has those of the project that is chosen in the tree, which may be another one.
+// Until they are read it has to do.
+function useItemsOf(projectId: string | null): readonly Item[] {
+  const shared = useItemsStore(state => state.items)
+  const [read, setRead] = useState<{ projectId: string | null; items: readonly Item[] }>()
   useEffect(() => {
-    if (!isWanted) return
     let isShown = true
-    invoke('items:list')
-      .then(all => isShown && setItems(all))
+    invoke('items:list', projectId ? { projectId } : undefined)
+      .then(items => isShown && setRead({ projectId, items }))
       .catch(() => {})
     return () => {
       isShown = false
     }
-  }, [isWanted])
-  return items
+  }, [projectId])
+  return read?.projectId === projectId ? read.items : shared
 }

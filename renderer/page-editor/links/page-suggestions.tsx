@@ -2,7 +2,7 @@ import { FileText } from 'lucide-react'
 import type { Item } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
 import { ICON_SM, MENU_HINT_CLASS, MENU_ITEM_CLASS, MENU_NOTE_CLASS, useT } from '../../ui'
-import { filterItemLinkCandidates, useAllItems } from './item-candidates'
+import { useItemLinkCandidates } from './item-candidates'
 
 const SUGGESTION_CAP = 6
 
@@ -15,12 +15,9 @@ interface PageSuggestionsProps {
 
 export function PageSuggestions({ itemId, query, onPick }: PageSuggestionsProps) {
   const t = useT()
-  const ownItems = useItemsStore(state => state.items)
-  const hasWord = query.trim() !== ''
-  const allItems = useAllItems(hasWord)
-  const items = hasWord ? (allItems ?? ownItems) : ownItems
-  const projectId = hasWord ? null : (itemById(ownItems, itemId)?.project_id ?? null)
-  const pages = filterItemLinkCandidates(items, { projectId, type: 'note', query })
+  const ownProjectId = useItemsStore(state => itemById(state.items, itemId)?.project_id ?? null)
+  const projectId = query.trim() === '' ? ownProjectId : null
+  const pages = useItemLinkCandidates({ projectId, type: 'note', query })
   if (pages.length === 0) {
     return <p className={`${MENU_NOTE_CLASS} px-2 py-1`}>{t('pageSuggestions.empty')}</p>
   }

@@ -69,6 +69,12 @@ function activeSpaceOf({ folders, projects, savedId, defaultName }: SpaceInput):
   }
 }
 
+// One that was left may have been deleted since.
+export function isSpace(id: string): boolean {
+  const spaces = listWorkspaceSpaces(workspaceFolders(), useProjectsStore.getState().projects)
+  return spaces.some(space => space.id === id)
+}
+
 // The folders on the page may not know a space that has just been made: then they are given.
 // False: the window stays in the space that it shows.
 export function selectSpace(spaceId: string, folders = workspaceFolders()): Promise<boolean> {

@@ -1,4 +1,4 @@
-import { SCOPE_ALL, type Scope } from '../../../shared/projects/scope'
+import type { Scope } from '../../../shared/projects/scope'
 import { spaceIdOfFolder, spaceIdOfProject } from '../../../shared/projects/spaces'
 import type { Project, ProjectFolder } from '../../../shared/records'
 import { type Invoke, useAppStore, useScopeStore } from '../../shell'
@@ -21,27 +21,27 @@ export async function applySpaceSelection(
     useToastStore.getState().push(translateCached('spaces.switchFailed'), 'error')
     return false
   }
-  const { setActiveSpaceId, setActiveScope } = useAppStore.getState()
+  const { leaveScope, setActiveSpaceId } = useAppStore.getState()
   setActiveSpaceId(spaceId)
   const { scope } = useScopeStore.getState()
-  if (!isScopeInSpace(scope, spaceId, projects, folders)) setActiveScope(SCOPE_ALL)
+  if (scope.kind !== 'all' && spaceIdOfScope(scope, projects, folders) !== spaceId) leaveScope()
   return true
 }
 
-function isScopeInSpace(
+// Null: it lies in no space, or in none that is known.
+export function spaceIdOfScope(
   scope: Scope,
-  spaceId: string,
   projects: readonly Pick<Project, 'id' | 'folder_id'>[],
   folders: readonly ProjectFolder[],
-): boolean {
+): string | null {
   switch (scope.kind) {
     case 'all':
-      return true
+      return null
     case 'folder':
-      return spaceIdOfFolder(scope.folderId, folders) === spaceId
+      return spaceIdOfFolder(scope.folderId, folders)
     case 'project': {
-      const project = projects.find(each => each.id === scope.projectId)
-      return project !== undefined && spaceIdOfProject(project, folders) === spaceId
+      const project = projects.find(({ id }) => id === scope.projectId)
+      return project ? spaceIdOfProject(project, folders) : null
     }
   }
 }

@@ -1,7 +1,8 @@
 import { create } from 'zustand'
 import type { TodayData } from '../../../shared/items/lists'
 import type { ProjectFolder } from '../../../shared/records'
-import { keepUnchanged } from '../../shell'
+import { localDateString } from '../../../shared/schedule/days'
+import { keepUnchanged, refreshSoon } from '../../shell'
 import { invoke } from '../../ui'
 import { placeTodayItems, type SidebarOrder } from './today-places'
 import { patchTodayItemTitle } from './today-titles'
@@ -28,8 +29,22 @@ export async function readToday(isOvertaken: () => boolean): Promise<void> {
   useTodayStore.setState(state => ({ today: keepUnchanged(state.today, today) }))
 }
 
+const MINUTE_MS = 60_000
+
+// Also while nobody does anything: a board that stays open overnight shows the new day.
+export function followClock(): () => void {
+  const today = () => localDateString(new Date())
+  let day = today()
+  const timer = setInterval(() => {
+    useTodayStore.setState({})
+    if (today() !== day) refreshSoon()
+    day = today()
+  }, MINUTE_MS)
+  return () => clearInterval(timer)
+}
+
 // Tasks become late without any change of theirs. What time makes of them is read again with each
-// refresh, and whoever shows it is drawn anew when it is something else.
+// refresh and each minute, and whoever shows it is drawn anew when it is something else.
 export function useAtRefresh<Value extends string | boolean>(read: () => Value): Value {
   return useTodayStore(read)
 }

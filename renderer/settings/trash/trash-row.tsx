@@ -63,12 +63,12 @@ export const TrashRow = memo(function TrashRow({
             <Deletion deletedAt={entry.deleted_at} now={now} />
           </p>
         </div>
-        <Tipped text={t(isOrphan ? 'trashTab.restoreOrphanedTip' : 'trashTab.restore')}>
+        <Tipped text={t(isOrphan ? 'trashTab.restoreWithProjectTip' : 'trashTab.restore')}>
           <Button
             variant="outline"
             size="sm"
             className="gap-1.5 px-2.5 text-chrome-xs"
-            disabled={isOrphan || isBusy}
+            disabled={isBusy}
             onClick={() => onRestore(entry)}
           >
             <Undo2 aria-hidden size={ICON_SM} />

@@ -25,8 +25,7 @@ export function TrashTab() {
   const [isAsking, setAsking] = useState(false)
   const [now] = useState(Date.now)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each visit
-  useEffect(() => {
+  const load = () =>
     invoke('items:trash-list').then(
       entries => setTrash({ kind: 'known', entries }),
       error => {
@@ -34,7 +33,8 @@ export function TrashTab() {
         setTrash({ kind: 'unknown', reason })
       },
     )
-  }, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each visit
+  useEffect(() => void load(), [])
 
   async function whileBusy(id: string, work: () => Promise<void>) {
     setBusyIds(ids => new Set(ids).add(id))
@@ -42,13 +42,15 @@ export function TrashTab() {
     setBusyIds(ids => new Set([...ids].filter(other => other !== id)))
   }
 
-  const restore = ({ id, title }: TrashEntry) =>
+  const restore = ({ id, title, project_name }: TrashEntry) =>
     whileBusy(id, async () => {
       try {
         if (await invoke('items:trash-restore', { id })) {
           leaveOut(id)
+          // It came back with its project, which the other pages have again.
+          if (project_name === null) void load()
           toast(t('trashTab.restored', { title: title || t('trashTab.untitled') }))
-        } else toast(t('trashTab.restoreOrphaned'), 'warn')
+        } else toast(t('trashTab.restoreGone'), 'warn')
       } catch (error) {
         toast(localizeIpcError(error, t('trashTab.restoreFailed')), 'error')
       }

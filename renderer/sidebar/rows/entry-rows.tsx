@@ -112,7 +112,7 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
     {
       keys: {
         Delete: () => treeHandlers.requestItemDelete(id),
-        ...(isDiagram && { Enter: () => openEntry(entry, projectId, { fullscreen: true }) }),
+        Enter: () => openEntry(entry, projectId, { fullscreen: isDiagram, takesKeyboard: true }),
       },
     },
   )

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { ATTR_DRAG_ID } from '../../dnd'
-import { useTodayStore } from '../../projects'
+import { findProject, useTodayStore } from '../../projects'
 import { type RevealTarget, useAppStore, useSidebarRevealStore } from '../../shell'
 import { flashAnchorTarget } from '../../ui'
 import { useEditorStore } from '../../workspace'
@@ -34,8 +34,10 @@ function useRevealRequests({ activeProjects }: SidebarTree, isDrawn: boolean): v
 
   useEffect(() => {
     if (!request || activeProjects.length === 0) return
-    useSidebarRevealStore.getState().consume()
     const project = activeProjects.find(({ id }) => id === request.projectId)
+    // Its space is about to be shown.
+    if (!project && findProject(request.projectId)?.status === 'active') return
+    useSidebarRevealStore.getState().consume()
     if (!project) return
     if (project.folder_id) revealWorkspacePath(project.folder_id)
     revealItemFolderPath(request.projectId, request.folderId)

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { useAppStore } from '../../shell'
+import { revealInSidebar, useAppStore } from '../../shell'
 import { Button, DIALOG_BUTTON_CLASS, invoke, ModalShell, on, useT } from '../../ui'
 import { PickStep, PreviewStep, ReportStep, RunningStep } from './steps'
 import { type ImportSource, SOURCE_TEXTS, type WizardStep } from './wizard-state'
@@ -113,7 +113,10 @@ function OpenWizard() {
                 variant="primary"
                 className={DIALOG_BUTTON_CLASS}
                 onClick={() => {
-                  useAppStore.getState().setCurrentProjectId(step.report.projectId)
+                  const { projectId } = step.report
+                  useAppStore.getState().setCurrentProjectId(projectId)
+                  // Pages aren't on the board, and another one may be open.
+                  revealInSidebar({ projectId, folderId: null })
                   close()
                 }}
               >

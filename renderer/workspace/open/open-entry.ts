@@ -7,6 +7,7 @@ export interface OpenEntryOptions {
   fullscreen?: boolean
   // In the other pane.
   beside?: boolean
+  takesKeyboard?: boolean
 }
 
 // Its tab shows at once, its content when it is loaded. A locked page asks for its password

@@ -15,8 +15,8 @@ export function openInProject({
 }: NavigateEvents['navigate:item']): void {
   const { openItem, setCurrentProjectId } = useAppStore.getState()
   runWithoutCapture(() => setCurrentProjectId(projectId))
-  if (type === 'diagram') openDiagramEditor(id).catch(() => {})
-  else openItem(id, anchor ? { revealAnchor: anchor } : {})
+  if (type === 'diagram') openDiagramEditor(id, { takesKeyboard: true }).catch(() => {})
+  else openItem(id, { takesKeyboard: true, ...(anchor && { revealAnchor: anchor }) })
 }
 
 // What was opened outside the program goes before the page that a start would show.

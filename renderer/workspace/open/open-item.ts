@@ -22,7 +22,7 @@ import { awaitPage, notePlace } from '../keyboard/awaited-page'
 import { captureLocation } from '../nav-history'
 import { adoptOpenTabRows } from '../open-tabs-sync'
 import { requestCloseTab } from '../save/close-tabs'
-import { flushPanes } from '../save/pane-registry'
+import { flushPanes, focusActivePage } from '../save/pane-registry'
 import { tabOf } from '../state'
 import type { WorkspaceTab } from '../tab-record'
 import { type EditorKind, loadItem, peekCachedItem } from './load-item'
@@ -75,13 +75,15 @@ async function openInSteps(
   kind: EditorKind,
   options: OpenPageOptions,
 ): Promise<EditorOpenOutcome> {
-  const { bodyOverride, fullscreen, skipPrepare } = options
+  const { bodyOverride, fullscreen, skipPrepare, takesKeyboard } = options
   if (!skipPrepare) prepareEditorOpen(bodyOverride === undefined ? placeholder(itemId, kind) : null)
   const shownBefore = shownIds
   if (fullscreen) editor().restoreEditor()
   const before = openTab(itemId)
   const shownId = editor().activeTabId
   if (before && !before.loading && bodyOverride === undefined) {
+    // Its editor is there.
+    if (takesKeyboard && shownId === itemId) focusActivePage()
     return loadAndShow(
       itemId,
       kind,
@@ -90,6 +92,7 @@ async function openInSteps(
       () => editor().activeTabId !== shownId || editor().editorMinimized,
     )
   }
+  if (takesKeyboard) leaveKeyboard()
   const page = awaitPage(itemId)
   try {
     return await loadAndShow(
@@ -102,6 +105,12 @@ async function openInSteps(
   } finally {
     page.end()
   }
+}
+
+// To the page that is awaited next: it gets what is typed until it is there.
+function leaveKeyboard(): void {
+  const { activeElement } = document
+  if (activeElement instanceof HTMLElement) activeElement.blur()
 }
 
 interface OpenStart {

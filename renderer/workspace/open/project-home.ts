@@ -22,12 +22,15 @@ export async function navigateToProjectHome(projectId: string): Promise<void> {
   runWithoutCapture(() => setCurrentProjectId(projectId))
   const lastId = pickLastItem(useLastUsedStore.getState(), projectId)
   const page = lastId ? awaitPage(lastId) : null
+  // Its space waits for the page: the tab that it would show first isn't what was asked for.
+  useEditorStore.getState().setEditorOpening(true)
   try {
     const item = lastId ? await invoke('items:get', { id: lastId }) : null
     if (own !== navSeq || page?.isLeft()) return
     if (item && isValidLastItem(item, projectId)) openLoadedItemEditor(item)
     else setCurrentView('board')
   } finally {
+    if (own === navSeq) useEditorStore.getState().setEditorOpening(false)
     page?.end()
   }
 }

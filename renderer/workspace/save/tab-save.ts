@@ -255,7 +255,8 @@ function takeOver(stored: Item, sent: Partial<TabText>): void {
   patchSidebarTitle(id, title)
   const tab = tabOf(editor(), id)
   // What another window has drawn comes when the canvas rests.
-  if (tab?.viewMode === 'diagram' && body !== tab.savedBody) syncOpenTabsSoon()
+  const isOther = body !== undefined && body !== tab?.savedBody
+  if (tab?.viewMode === 'diagram' && isOther) syncOpenTabsSoon()
   if (tab?.freshDraft && !isBlankDraftContent(tab.viewMode, tab.savedTitle, tab.savedBody)) {
     editor().clearTabFreshDraft(id)
     useLastUsedStore.getState().rememberItem(stored.project_id, id)

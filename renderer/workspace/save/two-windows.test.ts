@@ -32,7 +32,7 @@ afterEach(() => {
   backend.close()
 })
 
-const elsewhere = (channel: string, payload: object) =>
+const elsewhere = (channel: string, payload?: object) =>
   backend.request(channel, payload, 'other-page')
 const stored = (id: string) => backend.invoke('items:get', { id })?.body
 
@@ -122,6 +122,16 @@ it.each(['save', 'restore'])(
     expect(tab(id)?.dirty).toBe(false)
   },
 )
+
+it('words of a page whose project is gone as well get a place in another one', async () => {
+  const other = backend.invoke('projects:create', { name: 'Другой' })
+  const id = await openPage('<p>хлеб</p>')
+  elsewhere('projects:delete', { id: backend.projectId })
+  elsewhere('items:trash-empty')
+  editor().updateTabBody(id, '<p>хлеб и соль</p>')
+  expect(await saveTab(id)).toBe(true)
+  expect(backend.invoke('items:get', { id })?.project_id).toBe(other.id)
+})
 
 it('a page that was deleted for good here stays deleted', async () => {
   const id = await openPage('<p>хлеб</p>')

@@ -40,7 +40,7 @@ export interface EditorStatusBarProps {
 export function EditorStatusBar(props: EditorStatusBarProps) {
   const { stats, savedLabel, saveFailed, onRetrySave, layoutWidth = 'column' } = props
   const t = useT()
-  const trouble = props.saveTrouble ?? t('editorStatusBar.saveError')
+  const trouble = [t('editorStatusBar.saveError'), props.saveTrouble].filter(Boolean).join('. ')
   return (
     <footer
       ref={useToastInsetRef()}

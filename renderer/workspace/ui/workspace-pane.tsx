@@ -68,6 +68,9 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
   const live = useRef<LiveEditor | null>(null)
   const canEdit = tab !== undefined && !tab.loading && !isMasked
   usePaneApi(paneId, live)
+  const activate = () => {
+    if (!focused) useEditorStore.getState().focusPane(paneId)
+  }
   useFlushBeforeMasking(activeTabId, live)
   useTextPageReveal(canEdit ? tab : undefined, live)
 
@@ -82,9 +85,9 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
           // The header is lower than the row of tabs that it stands for: the page stays in place.
           split && 'border-chrome border-t-4',
         )}
-        onPointerDownCapture={() => {
-          if (!focused) useEditorStore.getState().focusPane(paneId)
-        }}
+        onPointerDownCapture={activate}
+        // Text that is dropped here brings the keyboard along, and so does Tab.
+        onFocusCapture={activate}
       >
         {split && focused && (
           <span aria-hidden="true" className="absolute inset-x-0 -top-1 z-10 h-0.5 bg-accent" />

@@ -18,7 +18,7 @@ import {
 import { insertDiagramEmbed, insertPageEmbed } from '../../commands'
 import type { EditorSession } from '../../core/editor-session'
 import { DismissLayer, FloatingPanel } from '../../links/floating-panel'
-import { filterItemLinkCandidates, useAllItems } from '../../links/item-candidates'
+import { useItemLinkCandidates } from '../../links/item-candidates'
 
 const ROW_CAP = 40
 
@@ -57,15 +57,10 @@ export function EmbedPicker({ kind, session, anchor, onClose }: EmbedPickerProps
   const { type, icon: Icon, insert, ...texts } = KINDS[kind]
   const [query, setQuery] = useState('')
   const [scope, setScope] = useState<'project' | 'all'>('project')
-  const ownItems = useItemsStore(state => state.items)
-  const allItems = useAllItems(scope === 'all')
   const projects = useProjectsStore(state => state.projects)
-  const ownProjectId = itemById(ownItems, itemId)?.project_id ?? null
-  const items = filterItemLinkCandidates(allItems ?? ownItems, {
-    projectId: scope === 'project' ? ownProjectId : null,
-    type,
-    query,
-  })
+  const ownProjectId = useItemsStore(state => itemById(state.items, itemId)?.project_id ?? null)
+  const projectId = scope === 'project' ? ownProjectId : null
+  const items = useItemLinkCandidates({ projectId, type, query })
   const title = query.trim()
 
   const dismiss = useCallback(() => {

@@ -23,6 +23,8 @@ export interface ProjectsSlice {
 
   setCurrentProjectId(id: string | null): void
   setActiveScope(scope: Scope): void
+  // Another space is shown. Where that leads is recorded when its tabs are there.
+  leaveScope(): void
   setSidebarChatSelection(selection: LegacySelection): void
   requestProjectEdit(projectId: string): void
   clearProjectEditRequest(): void
@@ -32,12 +34,15 @@ export interface ProjectsSlice {
 
 export const projectsSlice: Slice<ProjectsSlice> = set => {
   const { setScope } = useScopeStore.getState()
-  const setActiveScope = (scope: Scope) => {
+  const enterScope = (scope: Scope) => {
     setScope(scope)
     set({
       sidebarChatSelection: legacySelectionFromScope(scope),
       currentProjectId: scope.kind === 'project' ? scope.projectId : null,
     })
+  }
+  const setActiveScope = (scope: Scope) => {
+    enterScope(scope)
     workspacePorts.captureLocation()
   }
   return {
@@ -50,6 +55,7 @@ export const projectsSlice: Slice<ProjectsSlice> = set => {
 
     setCurrentProjectId: id => setActiveScope(id ? { kind: 'project', projectId: id } : SCOPE_ALL),
     setActiveScope,
+    leaveScope: () => enterScope(SCOPE_ALL),
     setSidebarChatSelection(selection) {
       setScope(scopeFromSelection(selection))
       set({
