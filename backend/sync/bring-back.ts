@@ -14,13 +14,15 @@ import { rowOf } from './records/state'
 // D6. Somebody writes in a page that another device has deleted meanwhile, or another window for
 // good. It comes back with its project: his words must have a place. `change`: what he wrote.
 export function bringBack(
-  context: Basis & { purgedBy: ReadonlyMap<string, string> },
+  context: Basis & { purgedBy: Map<string, string> },
   itemId: string,
   change: ItemChange,
   writer: Sender,
 ): void {
   const { emit, now, protection, purgedBy, store } = context
   const item = store.get<ItemRow>('SELECT * FROM items WHERE id = ?', itemId)
+  // It came back since: a later deletion is somebody else's.
+  if (item) purgedBy.delete(itemId)
   // Only a deletion made here has a name for its undo.
   if (item && (item.deleted_at === null || item.deletion_id !== null)) return
   // Whoever deletes it for good means it.
