@@ -178,8 +178,8 @@ describe('files that are dropped together', () => {
     const { doc, tr } = session.view.state
     session.view.dispatch(tr.setSelection(TextSelection.create(doc, 1, 5)))
     answers['files:attach'] = () => file({})
-    const box = { left: 0, top: 0, right: 9, bottom: 9, width: 9, height: 9 } as DOMRect
-    vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(box)
+    const drawn = [session.view.dom]
+    Object.assign(document, { elementsFromPoint: () => drawn, elementFromPoint: () => drawn[0] })
     const files = [new File(['x'], 'план.pdf')]
     await routeDroppedFiles({ files, dirs: [] }, resolveOsDropZoneAtPoint(1, 1))
     await expect.poll(() => shown(session)).toEqual(['Один', '[план.pdf]', ' два'])
