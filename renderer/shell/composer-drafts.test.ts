@@ -1,0 +1,44 @@
+// @vitest-environment jsdom
+import { act, createElement } from 'react'
+import { createRoot } from 'react-dom/client'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { connectPage } from './testing'
+
+vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+
+let stored: Record<string, string>
+
+beforeEach(() => {
+  stored = {}
+})
+
+// Its own copy of the program, over the one store.
+async function openWindow() {
+  vi.resetModules()
+  connectPage((channel, payload) => {
+    if (channel === 'session:places') return { ...stored }
+    const { key, text } = payload as { key: string; text: string }
+    stored[key] = text
+  })
+  const drafts = await import('./composer-drafts')
+  const { readPlaces } = await import('./places')
+  await readPlaces()
+  const Field = ({ name }: { name: string }) => drafts.useComposerDraft(name).draft
+  const read = async (name: string) => {
+    const place = document.createElement('div')
+    await act(async () => createRoot(place).render(createElement(Field, { name })))
+    return place.textContent
+  }
+  return { ...drafts, read }
+}
+
+it('keeps what was begun in two windows, whichever of them goes last', async () => {
+  const one = await openWindow()
+  const other = await openWindow()
+  one.addToComposerDraft('chat', 'вопрос')
+  other.addToComposerDraft('board', 'задача')
+  one.keepComposerDrafts()
+  other.keepComposerDrafts()
+  const { read } = await openWindow()
+  expect([await read('chat'), await read('board')]).toEqual(['вопрос', 'задача'])
+})
