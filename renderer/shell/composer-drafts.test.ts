@@ -23,14 +23,22 @@ async function openWindow() {
   const drafts = await import('./composer-drafts')
   const { readPlaces } = await import('./places')
   await readPlaces()
-  const Field = ({ name }: { name: string }) => drafts.useComposerDraft(name).draft
   const read = async (name: string) => {
     const place = document.createElement('div')
-    await act(async () => createRoot(place).render(createElement(Field, { name })))
+    await act(async () =>
+      createRoot(place).render(createElement(Field, { name, useDraft: drafts.useComposerDraft })),
+    )
     return place.textContent
   }
   return { ...drafts, read }
 }
+
+interface FieldProps {
+  name: string
+  useDraft: typeof import('./composer-drafts').useComposerDraft
+}
+
+const Field = ({ name, useDraft }: FieldProps) => useDraft(name).draft
 
 it('keeps what was begun in two windows, whichever of them goes last', async () => {
   const one = await openWindow()
