@@ -13,7 +13,7 @@ export function readPlaces(store: Store): Record<string, string> {
 // Each opened page changes it, and none may wait for the disk.
 export function keepPlace(store: Store, key: string, text: string): void {
   store.writeBehind(() => {
-    const places = JSON.stringify({ ...readPlaces(store), [key]: text })
+    const places = JSON.stringify({ ...readPlaces(store), [key]: text || undefined })
     store.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', ROW, places)
   })
 }

@@ -1,6 +1,6 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest'
 import { startTestBackend, type TestBackend } from '../testing'
 
 let app: TestBackend
@@ -60,7 +60,10 @@ it('also suggests beside a language that nobody has a dictionary for', async () 
   // The browser checks by that one, and what it knows can't be asked.
   const folder = app.home.machine.dictionaries
   mkdirSync(folder, { recursive: true })
-  writeFileSync(join(folder, 'de-DE-3-0.bdic'), '')
+  const dictionary = join(folder, 'de-DE-3-0.bdic')
+  writeFileSync(dictionary, '')
+  // All stores of this user have them in common.
+  onTestFinished(() => rmSync(dictionary))
   expect((await press('adress')).misspelledWord).toBe('')
 })
 

@@ -96,7 +96,7 @@ it.each([
   await pause()
   await answerWith('план', [{ ...hit('n_plan'), excerpt: 'За [[планом]]', isInTitle }])
   await pressEnter()
-  expect(openItem).toHaveBeenCalledExactlyOnceWith('n_plan', options)
+  expect(openItem).toHaveBeenCalledExactlyOnceWith('n_plan', { ...options, takesKeyboard: true })
 })
 
 it('opens nothing when the user types on after Enter', async () => {

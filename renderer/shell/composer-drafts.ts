@@ -6,21 +6,22 @@ import { onPlacesRead, places } from './places'
 
 type Drafts = Readonly<Record<string, string>>
 
-const PLACE = 'composer-drafts'
-
-const useDrafts = create<{ drafts: Drafts }>(() => ({ drafts: readKept() }))
+// What was typed in this window. What was kept earlier is known to `places`.
+const useDrafts = create<{ drafts: Drafts }>(() => ({ drafts: {} }))
 let kept = useDrafts.getState().drafts
+// The fields are drawn anew with what was kept.
 onPlacesRead(() => {
-  kept = readKept()
-  // What was typed since comes first.
-  useDrafts.setState(({ drafts }) => ({
-    drafts: Object.keys(drafts).length > 0 ? { ...kept, ...drafts } : kept,
-  }))
+  const { drafts } = useDrafts.getState()
+  const same = { ...drafts }
+  if (kept === drafts) kept = same
+  useDrafts.setState({ drafts: same })
 })
 
-function readKept(): Drafts {
-  // Nothing but `keepComposerDrafts` writes them.
-  return JSON.parse(places.getItem(PLACE) || '{}') as Drafts
+// Each has a place of its own: another window keeps what it holds at the same time.
+const placeOf = (key: string) => `composer-draft:${key}`
+
+function draftIn(drafts: Drafts, key: string): string {
+  return drafts[key] ?? places.getItem(placeOf(key)) ?? ''
 }
 
 // Before the window goes, or the store is locked. What can't be stored, as on a full disk, doesn't
@@ -28,7 +29,10 @@ function readKept(): Drafts {
 export function keepComposerDrafts(): void {
   const { drafts } = useDrafts.getState()
   if (drafts === kept) return
-  invoke('session:keep-place', { key: PLACE, text: JSON.stringify(drafts) }).then(
+  const changed = Object.entries(drafts).filter(([key, text]) => text !== kept[key])
+  Promise.all(
+    changed.map(([key, text]) => invoke('session:keep-place', { key: placeOf(key), text })),
+  ).then(
     () => {
       kept = drafts
     },
@@ -41,7 +45,7 @@ export function areComposerDraftsKept(): boolean {
 }
 
 export function useComposerDraft(key: string) {
-  const draft = useDrafts(state => state.drafts[key] ?? '')
+  const draft = useDrafts(state => draftIn(state.drafts, key))
   return {
     draft,
     setDraft: (text: string) => setComposerDraft(key, text),
@@ -51,15 +55,14 @@ export function useComposerDraft(key: string) {
 
 // What could not be made comes back, before what was begun since.
 export function restoreComposerDraft(key: string, sent: string): void {
-  const begun = useDrafts.getState().drafts[key]
+  const begun = draftIn(useDrafts.getState().drafts, key)
   setComposerDraft(key, begun ? `${sent}\n${begun}` : sent)
 }
 
 export function addToComposerDraft(key: string, letters: string): void {
-  setComposerDraft(key, (useDrafts.getState().drafts[key] ?? '') + letters)
+  setComposerDraft(key, draftIn(useDrafts.getState().drafts, key) + letters)
 }
 
 function setComposerDraft(key: string, text: string): void {
-  const { [key]: _old, ...others } = useDrafts.getState().drafts
-  useDrafts.setState({ drafts: text === '' ? others : { ...others, [key]: text } })
+  useDrafts.setState(({ drafts }) => ({ drafts: { ...drafts, [key]: text } }))
 }

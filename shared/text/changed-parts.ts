@@ -10,7 +10,43 @@ export function changedParts(
   maxCells: number,
 ): Difference[] | null {
   const differences = longDifferences(old, now, maxCells)
-  return differences?.flatMap(difference => apart(old, now, difference)) ?? null
+  if (!differences) return null
+  return acrossBlanks(old, now, differences).flatMap(difference => apart(old, now, difference))
+}
+
+// An empty line is like any other: it tells nothing when a line seems to be gone before it, and
+// written on behind it.
+function acrossBlanks(
+  old: readonly string[],
+  now: readonly string[],
+  differences: readonly Difference[],
+): Difference[] {
+  const joined: Difference[] = []
+  for (const next of differences) {
+    const last = joined.at(-1)
+    const whole = last && { from: last.from, to: next.to, start: last.start, end: next.end }
+    if (whole && old.slice(last.to, next.from).every(isBlank) && isMoved(old, now, last, next)) {
+      joined[joined.length - 1] = whole
+    } else joined.push(next)
+  }
+  return joined
+}
+
+function isMoved(
+  old: readonly string[],
+  now: readonly string[],
+  ...[one, other]: [Difference, Difference]
+): boolean {
+  const isHeirIn = (gone: Difference, come: Difference) => {
+    const [parts, heirs] = [old.slice(gone.from, gone.to), now.slice(come.start, come.end)]
+    if (gone.start < gone.end || isTooMuch(parts, heirs)) return false
+    return parts.some(part => !isBlank(part) && heirOf(part, heirs) !== null)
+  }
+  return isHeirIn(one, other) || isHeirIn(other, one)
+}
+
+function isBlank(part: string): boolean {
+  return part === '<p><br></p>' || part === '\n'
 }
 
 const MAX_PAIRS = 2500
@@ -33,7 +69,9 @@ function apart(
     untilHere(from + i, start + j)
     at = from + i + 1
     next = start + j + 1
-    found.push({ from: at - 1, to: at, start: next - 1, end: next })
+    if (old[at - 1] !== now[next - 1]) {
+      found.push({ from: at - 1, to: at, start: next - 1, end: next })
+    }
   }
   untilHere(to, end)
   return found
@@ -53,7 +91,7 @@ export function isWrittenAnew(old: readonly string[], now: readonly string[]): b
 // What was made of which, in the same order: so that as much as possible was kept. A short part can
 // be like many others.
 function heirsOf(old: readonly string[], now: readonly string[]): [number, number][] {
-  const alike = old.map(part => now.map(each => lettersKept(part, each)))
+  const alike = old.map(part => now.map(each => lettersKept(part, each) || Number(part === each)))
   // Of the parts from each two on.
   const kept = Array.from({ length: old.length + 1 }, () => new Array(now.length + 1).fill(0))
   const keptFrom = (i: number, j: number): number => kept[i]?.[j] ?? 0
