@@ -52,9 +52,7 @@ function boardCounts(context: Needs): Record<string, number> {
       hideDays: kanbanDoneHideDays,
       now: today,
     }
-    const isVisible = (card: (typeof cards)[number]) =>
-      isBoardBaseVisible({ ...card, on_board: true }, options)
-    const count = cards.filter(isVisible).length
+    const count = cards.filter(card => isBoardBaseVisible(card, options)).length
     if (count > 0) counts[projectId] = count
   }
   return counts

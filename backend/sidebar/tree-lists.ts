@@ -4,7 +4,7 @@ import { PackedRows } from '../../shared/wire/recurring'
 import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
 
-type Card = Pick<Item, 'status' | 'updated_at'>
+type Card = Pick<Item, 'on_board' | 'status' | 'updated_at'>
 
 interface ProjectLists {
   // In the tree: rows as the database writes them.
@@ -74,12 +74,14 @@ export class TreeLists implements StoreFollower {
       ...values,
     )
     for (const { project_id, kind, rows } of trees) listsOf(project_id)[kind] = rows
-    const cards = this.store.all<Card & { project_id: string }>(
+    const cards = this.store.all<Omit<Card, 'on_board'> & { project_id: string }>(
       `SELECT project_id, status, updated_at FROM items
        WHERE deleted_at IS NULL AND on_board = 1 AND ${condition}`,
       ...values,
     )
-    for (const { project_id, ...card } of cards) listsOf(project_id).cards.push(card)
+    for (const { project_id, status, updated_at } of cards) {
+      listsOf(project_id).cards.push({ on_board: true, status, updated_at })
+    }
   }
 }
 
