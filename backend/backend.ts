@@ -1,4 +1,5 @@
 import { type ChannelName, channels } from '../shared/channels/index'
+import { firstFrameOf } from '../shared/settings/first-frame'
 import { type OpenAttachment, openAttachment } from './attachments/open'
 import type { Sender } from './basis'
 import { rejectionText, UserError } from './errors'
@@ -6,6 +7,7 @@ import { type EventListener, EventQueue } from './events'
 import { removeLent } from './files/lent'
 import { handlers } from './handlers'
 import { type BackendOptions, createServices } from './services'
+import { readPlaces } from './session/places'
 import { setZoom, showZoom } from './ui/zoom'
 
 // The one door to the store for everything outside: pages by their connection,
@@ -16,6 +18,8 @@ export interface Backend {
   request(channel: string, payload: unknown, sender: Sender, privileged?: boolean): unknown
   onEvent(listener: EventListener): () => void
   pageGone(senderId: string): void
+  // What a page needs before it can ask.
+  pageStart(): { firstFrame: Record<string, string>; places: Record<string, string> | null }
   // What a page may show of a stored picture or file, by the file name in its address.
   // `isAlone`: in a tab that shows nothing else, and that no lock hides.
   openAttachment(filename: string, isAlone?: boolean): Promise<OpenAttachment | null>
@@ -28,6 +32,8 @@ export interface Backend {
   // Gives the window the stored zoom.
   showZoom(): Promise<void>
   windowMaximized(isMaximized: boolean): void
+  // The windows show a locked store, and pages go on behind that.
+  hidesPages(): boolean
   close(): Promise<void>
 }
 
@@ -84,8 +90,17 @@ export function createBackend(options: BackendOptions): Backend {
       navigation.pageGone(senderId)
       context.extractions.end(senderId)
     },
+    pageStart() {
+      const isClosed = store.isLocked || storeLock.curtain.isDown
+      return {
+        firstFrame: firstFrameOf(context.settings.onDevice()),
+        places: isClosed ? null : readPlaces(store),
+      }
+    },
     async openAttachment(filename, isAlone = false) {
-      return isAlone && storeLock.curtain.isDown ? null : openAttachment(context, filename)
+      const { curtain } = storeLock
+      const isHidden = curtain.isDown && (isAlone || !curtain.hasPagesBehind)
+      return isHidden ? null : openAttachment(context, filename)
     },
     mayClose: isWindowOpen => exitFlush.mayClose(isWindowOpen),
     openAddress(address) {
@@ -95,6 +110,7 @@ export function createBackend(options: BackendOptions): Backend {
     setZoom: factor => setZoom(context, factor),
     showZoom: () => showZoom(context),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
+    hidesPages: () => storeLock.curtain.hasPagesBehind,
     async close() {
       context.backups.close()
       await followers.end('cutOff')

@@ -15,6 +15,9 @@ export interface Basis {
   host: HostPorts
   home: Home
   now(): Date
+  // How long anything lasts, in milliseconds: the clock can be set meanwhile. It goes on while the
+  // machine sleeps.
+  uptime(): number
   // Queues an event: it leaves after the answer to the request that caused it.
   emit: Emit
   // Whether there is a password, and the keys behind it.

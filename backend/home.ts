@@ -1,4 +1,5 @@
-import { chmodSync, existsSync, mkdirSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { chmodSync, existsSync, mkdirSync, realpathSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, isAbsolute, join, relative, sep } from 'node:path'
 
@@ -19,16 +20,32 @@ export interface Home {
   // When the last backup was made: a restored store must not turn it back.
   backupState: string
   exports: string
-  profile: string
   settings: string
   tabs: string
   telemetry: string
+  // What this machine keeps by itself, out of reach of whoever can write in the folder: some clouds
+  // and shared disks let others do that.
+  machine: {
+    // The browser's profile, new with each run.
+    profile: string
+    // Of the main window: where it stood last, and the colour of its ground.
+    window: string
+    ground: string
+    // There as long as the store has a password: the address for what is written while it is locked.
+    letters: string
+    // What the browser underlines by, for all stores.
+    dictionaries: string
+  }
 }
 
-export function openHome(root: string): Home {
+// `forBrowser`: a folder of this machine that the browser can use, if not every one will do.
+export function openHome(root: string, forBrowser = machineFolder()): Home {
   if (!existsSync(root)) makeFolder(root)
   // The folder may be older than this program and open to others.
   if (process.platform !== 'win32') chmodSync(root, 0o700)
+  // One for each store.
+  const id = createHash('sha256').update(realpathSync(root)).digest('hex').slice(0, 16)
+  const own = join(machineFolder(), id)
   return {
     root,
     database: join(root, 'zelkora.db'),
@@ -40,11 +57,25 @@ export function openHome(root: string): Home {
     backups: join(root, 'backups'),
     backupState: join(root, 'backups.json'),
     exports: join(root, 'exports'),
-    profile: join(root, 'browser'),
     settings: join(root, 'settings.json'),
     tabs: join(root, 'session-tabs.json'),
     telemetry: join(root, 'telemetry.jsonl'),
+    machine: {
+      profile: join(forBrowser, id, 'browser'),
+      window: join(own, 'window.json'),
+      ground: join(own, 'ground.json'),
+      letters: join(own, 'letters'),
+      dictionaries: join(forBrowser, 'dictionaries'),
+    },
   }
+}
+
+// Of this user, on this machine alone.
+function machineFolder(): string {
+  const { LOCALAPPDATA, XDG_STATE_HOME } = process.env
+  if (XDG_STATE_HOME) return join(XDG_STATE_HOME, 'zelkora')
+  if (process.platform === 'darwin') return join(homedir(), 'Library/Application Support/Zelkora')
+  return LOCALAPPDATA ? join(LOCALAPPDATA, 'Zelkora') : join(homedir(), '.local/state/zelkora')
 }
 
 // As its user knows it: what is his own begins with "~".

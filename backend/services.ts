@@ -1,3 +1,4 @@
+import { uptime as systemUptime } from 'node:os'
 import { ExitFlush } from './app/exit-flush'
 import { Updates } from './app/updates'
 import { Masking } from './assistant/chat/masking'
@@ -34,6 +35,7 @@ import { FirstProject } from './projects/first-project'
 import { hasProject } from './projects/store'
 import { IdleLock } from './protection/idle-lock'
 import { OpenDialogs } from './protection/open-dialogs'
+import { PlaceWatch } from './protection/place-watch'
 import { StoreLock } from './protection/store-lock'
 import { FileTexts } from './search/file-texts'
 import { Search } from './search/search'
@@ -44,6 +46,7 @@ import { Spelling } from './spellcheck/spelling'
 import { ContentMap } from './store/content-map'
 import { Followers } from './store/followers'
 import type { Store } from './store/store'
+import type { LastWriter } from './sync/conflicts'
 import { Sync } from './sync/service/sync'
 import { Telemetry } from './telemetry/telemetry'
 
@@ -54,6 +57,7 @@ export interface BackendOptions {
   keyring?: Keyring
   host: HostPorts
   now?: () => Date
+  uptime?: () => number
   log?: Log
   // Hosts, with their port, whose pictures may be fetched although they stand in this
   // machine's network: the servers of tests.
@@ -67,13 +71,14 @@ const MINUTE_MS = 60 * 1000
 // this order.
 export function createServices(options: BackendOptions, events: EventQueue) {
   const { home, store, now = () => new Date(), log = consoleLog } = options
+  const { uptime = () => systemUptime() * 1000 } = options
   const openDialogs = new OpenDialogs()
   const host = { ...options.host, dialogs: openDialogs.watch(options.host.dialogs) }
   const keyring = options.keyring ?? new Keyring(home, host.keyStore)
   const basis: Basis = {
     // First: the others ask it when the store opens.
     settings: openSettings(home, store, log, host.keyStore),
-    ...{ home, store, host, now, log, emit: events.emit, protection: keyring },
+    ...{ home, store, host, now, uptime, log, emit: events.emit, protection: keyring },
     unlockedItems: new UnlockedItems(),
   }
 
@@ -88,14 +93,16 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     // Where items stood before a move into the tree, by the token of its undo.
     formerPlaces: new ContentMap<string, FormerPlace>(),
     // The page that has written an item's text last, by item.
-    lastWriters: new ContentMap<string, string>(),
+    lastWriters: new ContentMap<string, LastWriter>(),
+    // The page that has deleted an item for good, by item.
+    purgedBy: new ContentMap<string, string>(),
     lastPicture: new LastPicture(),
     // Files and pictures that the user dropped, picked or pasted.
-    readGrants: new ReadGrants(now),
-    pasteGrants: new PasteGrants(now),
+    readGrants: new ReadGrants(uptime),
+    pasteGrants: new PasteGrants(uptime),
     trustedPictureHosts: new Set(options.trustedPictureHosts) as ReadonlySet<string>,
     blobs: new BlobFiles(home.attachments, keyring),
-    exportPlaces: new ExportPlaces(now),
+    exportPlaces: new ExportPlaces(uptime),
     // One at a time: the dialog covers the window.
     printing: { isBusy: false },
     exitFlush: new ExitFlush(basis),
@@ -143,7 +150,11 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     storeLock: new StoreLock(second),
   }
 
-  const services = { ...third, idleLock: new IdleLock(third) }
+  const services = {
+    ...third,
+    idleLock: new IdleLock(third),
+    placeWatch: new PlaceWatch(third),
+  }
   services.followers.join(services)
   return services
 }

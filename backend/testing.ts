@@ -1,6 +1,6 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName } from '../shared/channels/index'
 import { ReceivedAnswers, Recurring, SentAnswers } from '../shared/wire/recurring'
@@ -30,12 +30,13 @@ export interface TestBackend {
       ? [PayloadOf<AppChannels[Name]>?]
       : [PayloadOf<AppChannels[Name]>]
   ): AnswerOf<AppChannels[Name]>
-  // The same for channels whose names are known at run time only.
-  request(channel: string, payload?: unknown): unknown
+  // The same for channels whose names are known at run time only, also as another page.
+  request(channel: string, payload?: unknown, pageId?: string): unknown
   backend: Backend
   home: Home
   store: Store
-  clock: { now: Date; pass(ms: number): void }
+  // To set `now` alone is to set the machine's clock.
+  clock: { now: Date; uptime: number; pass(ms: number): void }
   projectId: string
   close(): void
 }
@@ -77,7 +78,9 @@ export function startTestBackend({
   store ??= openStore(onDisk ? home.database : ':memory:')
   const clock = {
     now,
+    uptime: 0,
     pass(ms: number) {
+      clock.uptime += ms
       clock.now = new Date(clock.now.getTime() + ms)
     },
   }
@@ -97,13 +100,13 @@ export function startTestBackend({
       ...(keyStore && { keyStore }),
     },
     now: () => clock.now,
+    uptime: () => clock.uptime,
     log,
   })
-  const sender = { id: 'test-page', page: 'main' } as const
   const sentAnswers = new SentAnswers()
   const receivedAnswers = new ReceivedAnswers()
-  const request: TestBackend['request'] = (channel, payload) => {
-    const answer = backend.request(channel, payload, sender)
+  const request: TestBackend['request'] = (channel, payload, id = 'test-page') => {
+    const answer = backend.request(channel, payload, { id, page: 'main' })
     if (answer instanceof Recurring) {
       const { answer: rest, lists } = sentAnswers.next(channel, answer)
       return receivedAnswers.next(channel, rest, lists)
@@ -124,6 +127,7 @@ export function startTestBackend({
     close() {
       backend.close()
       empty(folder)
+      empty(dirname(home.machine.letters))
     },
   }
 }

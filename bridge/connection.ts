@@ -1,5 +1,6 @@
 import messages from '../shared/messages/bridge.json'
 import { Answers, type AskedFor } from '../shared/wire/answers'
+import { CREATIONS } from '../shared/wire/creations'
 import { decodeFrame, encodeFrame } from '../shared/wire/frames'
 import { REFUSAL } from '../shared/wire/refusal'
 import { SentTexts } from '../shared/wire/repeated-texts'
@@ -17,10 +18,12 @@ export interface Connection {
 // answers while the page is still busy loading.
 //
 // When the connection drops, everything pending rejects: a save that waits for ever
-// would hold up all later ones. It then opens again by itself.
+// would hold up all later ones. It then opens again by itself. Only what creates something is sent
+// once more: nobody could tell whether to ask for it again.
 export function connect(
   openSocket: (first: string[]) => WebSocket,
-  retryDelayMs = 1000,
+  // What it says when nobody answers.
+  unreachable: keyof typeof messages = 'bridge.unreachable',
 ): Connection {
   const pending = new Map<number, Pending>()
   const listeners = new Map<string, Set<Listener>>()
@@ -49,12 +52,13 @@ export function connect(
       hasDropped = true
       waiting = []
       texts = new SentTexts()
-      const dropped = [...pending.values()]
+      const dropped = [...pending]
       pending.clear()
-      for (const { reject } of dropped) {
-        reject(lost(isOpen ? 'bridge.dropped' : 'bridge.unreachable'))
+      for (const [id, request] of dropped) {
+        if (isOpen && CREATIONS.has(request.channel)) send(id, request)
+        else request.reject(lost(isOpen ? 'bridge.dropped' : unreachable))
       }
-      setTimeout(open, isOpen ? 0 : retryDelayMs)
+      setTimeout(open, isOpen ? 0 : RETRY_DELAY_MS)
     })
   }
 
@@ -83,11 +87,15 @@ export function connect(
   function request(channel: string, payload?: unknown): Promise<unknown> {
     return new Promise((resolve, reject) => {
       lastId += 1
-      const message = encodeRequest(lastId, channel, payload)
-      pending.set(lastId, { channel, payload, parts: [], resolve, reject })
-      if (socket && socket.readyState === socket.OPEN) socket.send(message)
-      else waiting.push(message)
+      send(lastId, { channel, payload, parts: [], resolve, reject })
     })
+  }
+
+  function send(id: number, request: Pending): void {
+    const message = encodeRequest(id, request.channel, request.payload)
+    pending.set(id, request)
+    if (socket && socket.readyState === socket.OPEN) socket.send(message)
+    else waiting.push(message)
   }
 
   function encodeRequest(id: number, channel: string, payload: unknown): Message {
@@ -139,6 +147,8 @@ export function connect(
     deliver,
   }
 }
+
+const RETRY_DELAY_MS = 1000
 
 // Written as an address, a letter can take nine times its place, and a server reads 16 KB.
 const FIRST_MAX_CHARS = 1500

@@ -1,13 +1,7 @@
 import type { Connection } from './connection'
 
 // What the main window reads first, while its program is still loading.
-const QUESTIONS = [
-  'storage:status',
-  'settings:get',
-  'session:places',
-  'projects:list',
-  'sidebar:today',
-]
+const QUESTIONS = ['storage:status', 'settings:get', 'projects:list', 'sidebar:today']
 
 // A start also sends these. None of them changes an answer to the questions.
 const HARMLESS = new Set([

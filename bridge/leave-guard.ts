@@ -3,7 +3,9 @@ import type { Connection } from './connection'
 // The application window asks always: the host hears the question, has everything
 // saved and then closes the window itself.
 export function holdWindow(): void {
-  window.addEventListener('beforeunload', event => event.preventDefault())
+  window.addEventListener('beforeunload', event => {
+    if (!isFree) event.preventDefault()
+  })
 }
 
 // A tab of a plain browser has no host behind it. It saves when it goes out of sight,
@@ -28,7 +30,7 @@ export function holdTab(connection: Connection): Connection {
     if (document.hidden && typed > saved) save()
   })
   window.addEventListener('beforeunload', event => {
-    if (typed === saved) return
+    if (isFree || typed === saved) return
     event.preventDefault()
     save()
   })
@@ -45,3 +47,10 @@ export function holdTab(connection: Connection): Connection {
     },
   }
 }
+
+export function startAnew(): void {
+  isFree = true
+  location.reload()
+}
+
+let isFree = false

@@ -6,23 +6,33 @@ import { watchDiskFiles } from './disk-files'
 import { askEarly } from './early-answers'
 import { offerEditorMenu } from './editor-menu'
 import { holdTab, holdWindow } from './leave-guard'
-import { createPageBridge, type Platform } from './page-bridge'
+import { createPageBridge, type PageBridge } from './page-bridge'
 import { refuseStrayDrops } from './stray-drops'
 import { reportUserInput } from './user-input'
 
 declare global {
   // Written by the server in front of this script.
-  var zelkoraHost: { platform: Platform; isApplicationWindow: boolean } | undefined
+  var zelkoraHost:
+    | (Pick<PageBridge, 'platform' | 'places'> & {
+        isApplicationWindow: boolean
+        firstFrame: Record<string, string>
+      })
+    | undefined
 }
 
 if (window === window.top && globalThis.zelkoraHost) {
-  const { platform, isApplicationWindow } = globalThis.zelkoraHost
+  const { isApplicationWindow, firstFrame, ...facts } = globalThis.zelkoraHost
+  for (const [key, text] of Object.entries(firstFrame)) localStorage.setItem(key, text)
   const page = location.pathname.startsWith('/capture') ? 'capture' : 'main'
   const address = `ws://${location.host}/socket?page=${page}&load=${crypto.randomUUID()}`
-  const plain = connect(first => {
-    const messages = first.map(message => `&first=${encodeURIComponent(message)}`)
-    return new WebSocket(address + messages.join(''))
-  })
+  const plain = connect(
+    first => {
+      const messages = first.map(message => `&first=${encodeURIComponent(message)}`)
+      return new WebSocket(address + messages.join(''))
+    },
+    // A program that is started again has another address.
+    isApplicationWindow ? 'bridge.unreachable' : 'bridge.ended',
+  )
   const connection = offerEditorMenu(page === 'main' ? askEarly(plain) : plain)
 
   fetchAttachments()
@@ -32,10 +42,10 @@ if (window === window.top && globalThis.zelkoraHost) {
   const isHeld = page === 'main'
   if (isApplicationWindow) {
     if (isHeld) holdWindow()
-    window.api = createPageBridge(connection, platform, watchDiskFiles(), true)
+    window.api = createPageBridge(connection, facts, watchDiskFiles(), true)
   } else {
     const noFiles = { has: () => false, grant: async () => null }
     const held = isHeld ? holdTab(connection) : connection
-    window.api = createPageBridge(held, platform, noFiles, false)
+    window.api = createPageBridge(held, facts, noFiles, false)
   }
 }

@@ -1,6 +1,7 @@
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName, EventName, Events } from '../shared/channels/index'
 import type { Connection } from './connection'
+import { startAnew } from './leave-guard'
 import { unwrapIpcError } from './unwrap-error'
 
 // The one door between a page and the backend: `window.api` in both pages.
@@ -8,6 +9,8 @@ export interface PageBridge {
   // The system draws its title bar above the page, never over it.
   readonly nativeWindowControls: boolean
   readonly platform: Platform
+  // What the pages remember, as it was when this one loaded. Null: the store was locked.
+  readonly places: Readonly<Record<string, string>> | null
   // What this window can't do: pages leave out the controls for it.
   readonly desktopOnlyChannels: ReadonlySet<string>
   invoke<Name extends ChannelName>(
@@ -15,6 +18,8 @@ export interface PageBridge {
     ...payload: PayloadArguments<Name>
   ): Promise<AnswerOf<AppChannels[Name]>>
   on<Name extends EventName>(channel: Name, callback: (payload: Events[Name]) => void): () => void
+  // Loads the page anew without a question: whoever calls has seen to what is typed.
+  startAnew(): void
   // Whether the file stands on disk and `grantDroppedFile` is worth a try.
   hasDroppedFilePath(file: File): boolean
   // A one-time token by which the backend reads this file, null without a path.
@@ -44,13 +49,14 @@ export interface DiskFiles {
 
 export function createPageBridge(
   connection: Connection,
-  platform: Platform,
+  { platform, places }: Pick<PageBridge, 'platform' | 'places'>,
   diskFiles: DiskFiles,
   isApplicationWindow: boolean,
 ): PageBridge {
   return {
     nativeWindowControls: false,
     platform,
+    places,
     desktopOnlyChannels: new Set(
       isApplicationWindow ? systemChannels : [...systemChannels, ...windowChannels],
     ),
@@ -64,6 +70,7 @@ export function createPageBridge(
     },
     on: (channel: string, callback: (payload: never) => void) =>
       connection.listen(channel, callback),
+    startAnew,
     hasDroppedFilePath: file => diskFiles.has(file),
     grantDroppedFile: async file => (diskFiles.has(file) ? diskFiles.grant(file) : null),
     // Channels are names here; their types are for the pages.

@@ -2,19 +2,14 @@ import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
+import type { Wish } from './hand-over'
 
-export interface Arguments {
+export interface Arguments extends Wish {
   home: string
-  hasWindow: boolean
-  capture: boolean
-  // Absolute paths.
-  files: string[]
-  // An address of this program, opened in another one.
-  address: string | null
 }
 
 // Only the window for a quick note is wanted.
-export function isForCapture({ address, capture, files }: Arguments): boolean {
+export function isForCapture({ address, capture, files }: Wish): boolean {
   return capture && !address && files.length === 0
 }
 

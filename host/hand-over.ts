@@ -14,25 +14,32 @@ export interface Wish {
   address: string | null
   // The window for a quick note.
   capture: boolean
+  // False: only an address for a browser.
+  hasWindow: boolean
 }
 
-// Whether the running instance took the wish.
-export async function handOver(home: string, wish: Wish): Promise<boolean> {
+// Null: no running instance took the wish. It answers with an address where it opened no window.
+export async function handOver(
+  home: string,
+  wish: Wish,
+): Promise<{ browserAddress: string | null } | null> {
   try {
     return await atSocket(home, async path => {
       const socket = connect({ path, allowHalfOpen: true })
       socket.setTimeout(PATIENCE_MS, () => socket.destroy())
       await opened(socket, 'connect')
       socket.end(JSON.stringify(wish))
-      return (await readText(socket)) === TAKEN
+      const [answer, browserAddress = null] = (await readText(socket)).split(' ')
+      return answer === TAKEN ? { browserAddress } : null
     })
   } catch {
-    return false
+    return null
   }
 }
 
-export function endAsSecond(): never {
+export function endAsSecond(browserAddress: string | null): never {
   console.log('Zelkora уже открыта. / Zelkora is already running.')
+  if (browserAddress) console.log(`Zelkora: ${browserAddress}`)
   process.exit(0)
 }
 

@@ -2,12 +2,11 @@
 //
 // Here is what must come before the browser. All else loads while that starts, for it takes
 // longest: see program.ts.
-import { spellingForBrowser } from '../backend/spellcheck/for-browser'
-import { type Arguments, isForCapture, wantedOrExit } from './arguments'
-import { endAsSecond } from './hand-over'
+import { readForBrowser } from '../backend/ui/for-browser'
+import { isForCapture, wantedOrExit } from './arguments'
+import { endAsSecond, type Wish } from './hand-over'
 import { type Opened, open } from './open'
 import { type AppBrowser, startAppBrowser } from './window/app-browser'
-import { hadLightBackground } from './window/background'
 import { findBrowser } from './window/find-browser'
 import { WINDOW_SIZE } from './window/sizes'
 
@@ -31,11 +30,14 @@ async function main(): Promise<void> {
 
   let starting: Promise<AppBrowser> | null = null
   try {
-    const opened = await open(wanted)
+    const opened = await open(wanted, browser)
     if (opened) {
       starting = browser ? startWindows(opened, wanted, browser) : null
       const { run } = await import('./program')
-      return await run(opened, wanted, starting)
+      return await run(opened, wanted, starting, wish => {
+        const found = findBrowser()
+        return found ? startWindows(opened, wish, found) : null
+      })
     }
   } catch (error) {
     await starting?.then(app => app.stop()).catch(() => {})
@@ -45,26 +47,22 @@ async function main(): Promise<void> {
     if (browser) await showTrouble(trouble, browser, windowLook).catch(console.error)
     process.exit(1)
   }
-  endAsSecond()
+  endAsSecond(null)
 }
 
-function startWindows(
-  { home, place }: Opened,
-  wanted: Arguments,
-  browser: string,
-): Promise<AppBrowser> {
+function startWindows({ home, place }: Opened, wish: Wish, browser: string): Promise<AppBrowser> {
   const { cookie, port, start, windowAddress } = place
   const starting = startAppBrowser({
     ...windowLook,
     address: windowAddress,
-    start: hadLightBackground(home.profile) ? start : null,
+    start,
     size: WINDOW_SIZE,
-    startsUnseen: isForCapture(wanted),
+    startsUnseen: isForCapture(wish),
     browser,
-    profile: home.profile,
+    machine: home.machine,
     port,
     cookie,
-    spelling: spellingForBrowser(home),
+    wishes: readForBrowser(home),
   })
   // Whoever waits for it is still loading.
   starting.catch(() => {})

@@ -1,3 +1,6 @@
+import { rmSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
 import { type Home, openHome } from '../backend/home'
 import type { Keyring } from '../backend/keys/keyring'
 import { openAtStart } from '../backend/protection/open-at-start'
@@ -17,9 +20,20 @@ export interface Opened {
 }
 
 // Null when the program runs already and took over what this start asks for.
-export async function open(wanted: Arguments): Promise<Opened | null> {
-  const home = openHome(wanted.home)
+export async function open(wanted: Arguments, browser: string | null): Promise<Opened | null> {
+  const home = openHome(wanted.home, browser?.startsWith('/snap/') ? SNAP_FOLDER : undefined)
   const instance = await claimInstance(home.root, wanted)
   if (!instance) return null
-  return { home, instance, ...(await openAtStart(home, keyStore)), place: await openPort() }
+  // There the browser once kept what was typed.
+  for (const name of ['browser', 'browser-paper']) {
+    rmSync(join(home.root, name), { recursive: true, force: true })
+  }
+  const opened = await openAtStart(home, keyStore, async () => {
+    const { mayBePlain } = await import('./program')
+    return mayBePlain()
+  })
+  return { home, instance, ...opened, place: await openPort() }
 }
+
+// All that a browser in a snap can read of hidden folders and their like.
+const SNAP_FOLDER = join(homedir(), 'snap/chromium/common/zelkora')

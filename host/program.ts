@@ -21,7 +21,7 @@ import { ClosedAtStart } from './window/browser'
 import { CaptureWindow } from './window/capture-window'
 import { type AppWindow, openWindow } from './window/window'
 
-export { describeTrouble, showTrouble } from './trouble'
+export { describeTrouble, mayBePlain, showTrouble } from './trouble'
 
 // Tests have no dialogs: all files are chosen in this folder.
 const testFiles = process.env.ZELKORA_TEST_FILES
@@ -33,11 +33,13 @@ const testReports = process.env.ZELKORA_TEST_REPORTS
 const built = (path: string) => fileURLToPath(new URL(path, import.meta.url))
 const packageFile = built('../../package.json')
 
-// `starting` is the browser of the windows; null: there will be none.
+// `starting` is the browser of the windows; null: there are none so far. `startWindows` starts one
+// for a later wish; null: the machine has none.
 export async function run(
   opened: Opened,
   wanted: Arguments,
   starting: Promise<AppBrowser> | null,
+  startWindows: (wish: Wish) => Promise<AppBrowser> | null,
 ): Promise<void> {
   const { home, instance, keyring, place, store } = opened
   let app: AppBrowser | null = null
@@ -67,7 +69,7 @@ export async function run(
       clipboard: { addPicture: (page, address) => server?.addPicture(page, address) },
       paper: createPaper({
         pages: built('../pages'),
-        profile: `${home.profile}-paper`,
+        profile: `${home.machine.profile}-paper`,
         server: () => server,
         window: () => window,
       }),
@@ -145,36 +147,43 @@ export async function run(
       onPrivileged: async (channel, payload) => backend.request(channel, payload, bridge, true),
       onZoom: factor => backend.setZoom(factor),
       onMaximized: isMaximized => backend.windowMaximized(isMaximized),
+      hidesPages: () => backend.hidesPages(),
       mayClose(isWindowOpen) {
         const decision = backend.mayClose(isWindowOpen)
         instance.waitFor(decision)
         return decision
       },
     })
-    // The browser keeps it too, as long as its profile lives.
     void backend.showZoom()
   }
 
-  if (starting) {
+  // The program ends with its windows, unless it began without: then it goes on for other browsers.
+  const endsWithWindows = starting !== null
+  async function showWindows(coming: Promise<AppBrowser>, wish: Wish): Promise<void> {
     let isClosing = false
     try {
-      app = await starting
+      app = await coming
       // Without any window the program would live on.
       app.closing.then(() => {
         isClosing = true
-        if (window || capture) instance.leave()
+        if (endsWithWindows && (window || capture)) instance.leave()
       })
       const captureWindow = new CaptureWindow(app, captureAddress)
-      await (isForCapture(wanted) ? captureWindow.show() : showMainWindow())
+      await (isForCapture(wish) ? captureWindow.show() : showMainWindow())
       capture = captureWindow
-      app.exited
-        .then(async () => void (await (window?.closed ?? backend.mayClose(false))))
-        .then(end)
+      app.exited.then(async () => {
+        await (window?.closed ?? backend.mayClose(false))
+        if (endsWithWindows) return end()
+        app = null
+        window = null
+        capture = null
+      })
     } catch (error) {
       // The user closed the window before its page came.
-      if (isClosing || error instanceof ClosedAtStart) return end()
+      if (endsWithWindows && (isClosing || error instanceof ClosedAtStart)) return end()
       await app?.stop()
       app = null
+      window = null
       console.error(
         'Окно не открылось: откройте адрес ниже в любом браузере.\n' +
           'The window did not open: open the address below in any browser.',
@@ -182,18 +191,34 @@ export async function run(
       )
     }
   }
-  if (!app) console.log(`Zelkora: ${server.browserAddress}`)
+  if (starting) await showWindows(starting, wanted)
+  const running = server
+  if (!app) console.log(`Zelkora: ${running.newBrowserAddress()}`)
 
-  const fulfil = (wish: Wish) => {
+  const open = (wish: Wish) => {
     backend.openFiles(wish.files)
     if (wish.address) backend.openAddress(wish.address)
-    else if (wish.files.length === 0) {
-      const shown = wish.capture ? capture?.show() : showMainWindow()
-      shown?.catch(error => console.error('[window]', error))
-    }
+    return wish.address !== null || wish.files.length > 0
   }
-  if (wanted.address || wanted.files.length > 0) fulfil(wanted)
-  instance.onWish(fulfil)
+  open(wanted)
+  // One window after the other: two starts can come at once.
+  let last: Promise<unknown> = Promise.resolve()
+  instance.onWish(wish => {
+    const fulfilled = last.then(async () => {
+      const hasOpened = open(wish)
+      const wantsAddress = !hasOpened && !wish.hasWindow && !wish.capture
+      if (app && !wantsAddress) {
+        const shown = hasOpened || (wish.capture ? capture?.show() : showMainWindow())
+        if (shown instanceof Promise) shown.catch(error => console.error('[window]', error))
+        return null
+      }
+      const coming = wish.hasWindow ? startWindows(wish) : null
+      if (coming) await showWindows(coming, wish)
+      return wantsAddress || !(app || hasOpened) ? running.newBrowserAddress() : null
+    })
+    last = fulfilled.catch(() => {})
+    return fulfilled
+  })
 
   // While the program is developed, its pages are rebuilt under it.
   process.on('message', message => message === 'reload' && window?.reload())

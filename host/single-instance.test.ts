@@ -17,7 +17,12 @@ function newHome(name: string): string {
 }
 
 async function claim(home: string, file: string): Promise<Instance | null> {
-  const instance = await claimInstance(home, { files: [file], address: null, capture: false })
+  const instance = await claimInstance(home, {
+    files: [file],
+    address: null,
+    capture: false,
+    hasWindow: true,
+  })
   if (instance) onTestFinished(() => instance.release())
   return instance
 }
@@ -33,7 +38,10 @@ it.each([
     const claims = await Promise.all(files.map(file => claim(home, file)))
     const stayed = claims.findIndex(instance => instance !== null)
     expect(claims.filter(instance => instance !== null)).toHaveLength(1)
-    claims[stayed]?.onWish(wish => wishes.push(wish))
+    claims[stayed]?.onWish(async wish => {
+      wishes.push(wish)
+      return null
+    })
     expect(wishes.flatMap(wish => wish.files).toSorted()).toEqual(files.toSpliced(stayed, 1))
   },
 )

@@ -20,11 +20,13 @@ const wishSchema: z.ZodType<Wish> = z.object({
   files: z.array(z.string()),
   address: z.string().nullable(),
   capture: z.boolean(),
+  hasWindow: z.boolean(),
 })
 
 export interface Instance {
-  // Wishes of later starts, from now on and those that came before.
-  onWish(listener: (wish: Wish) => void): void
+  // Wishes of later starts, from now on and those that came before. The answer is an address for a
+  // browser, where no window shows what is wished for.
+  onWish(listener: (wish: Wish) => Promise<string | null>): void
   // Wishes wait for it: then the program goes on, or has left.
   waitFor(decision: Promise<unknown>): void
   // Takes no more wishes: later starts wait for the end of this one and stay.
@@ -66,7 +68,10 @@ function tryLock(path: string): Database.Database | null {
 
 async function listen(home: string, lock: Database.Database): Promise<Instance> {
   const wishes: Wish[] = []
-  let tell = (wish: Wish): void => void wishes.push(wish)
+  let tell = async (wish: Wish): Promise<string | null> => {
+    wishes.push(wish)
+    return null
+  }
   let decision: Promise<unknown> = Promise.resolve()
 
   const server = createServer({ allowHalfOpen: true }, socket => {
@@ -77,8 +82,8 @@ async function listen(home: string, lock: Database.Database): Promise<Instance> 
         // Whoever decided acts first.
         await nextTurn()
         if (!server.listening) throw new Error('Too late')
-        tell(wish)
-        socket.end(TAKEN)
+        const browserAddress = await tell(wish)
+        socket.end(browserAddress ? `${TAKEN} ${browserAddress}` : TAKEN)
       })
       .catch(() => socket.destroy())
   })
@@ -93,7 +98,7 @@ async function listen(home: string, lock: Database.Database): Promise<Instance> 
   return {
     onWish(listener) {
       tell = listener
-      for (const wish of wishes.splice(0)) listener(wish)
+      for (const wish of wishes.splice(0)) void listener(wish)
     },
     waitFor(next) {
       decision = next.catch(() => {})

@@ -4,5 +4,6 @@ import { wantedOrExit } from './arguments'
 import { endAsSecond, handOver } from './hand-over'
 
 const wanted = wantedOrExit()
-if (await handOver(wanted.home, wanted)) endAsSecond()
+const taken = await handOver(wanted.home, wanted)
+if (taken) endAsSecond(taken.browserAddress)
 await import('./main')

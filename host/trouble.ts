@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { hasSpace } from '../backend/disk/disk-space'
 import { StoreError, storeError } from '../backend/store/open'
 import { t } from '../shared/translate'
+import { askQuestion } from './desktop/question'
 import type { PageBackend } from './server/page-socket'
 import { startServer } from './server/server'
 import { startAppBrowser } from './window/app-browser'
@@ -30,6 +31,12 @@ export function describeTrouble(error: unknown, home: string): Trouble {
   }
 }
 
+// The store had a password and has none now.
+export async function mayBePlain(): Promise<boolean> {
+  const question = (['ru', 'en'] as const).map(locale => t(locale, 'storeTrouble.mayBePlain'))
+  return (await askQuestion(question.join('\n\n'))) === true
+}
+
 // Shows the text in a window of its own until the user closes it. Nothing of the home
 // folder is used: it may be what is broken.
 export async function showTrouble(
@@ -45,18 +52,25 @@ export async function showTrouble(
     const app = await startAppBrowser({
       ...look,
       browser,
-      profile: join(folder, 'browser'),
+      machine: {
+        profile: join(folder, 'browser'),
+        window: join(folder, 'window.json'),
+        ground: join(folder, 'ground.json'),
+        letters: join(folder, 'letters'),
+        dictionaries: join(folder, 'dictionaries'),
+      },
       port: server.port,
       address,
       size: WINDOW_SIZE,
       cookie: server.cookie,
-      spelling: { languages: [], ownWords: [] },
+      wishes: { isDark: false, zoom: 1, spelling: { languages: [], ownWords: [] } },
     })
     const window = await openWindow(app, {
       address,
       onPrivileged: async () => null,
       onZoom() {},
       onMaximized() {},
+      hidesPages: () => false,
       mayClose: async () => true,
     })
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
@@ -83,6 +97,7 @@ const noBackend: PageBackend = {
   },
   onEvent: () => () => {},
   pageGone() {},
+  pageStart: () => ({ firstFrame: {}, places: null }),
 }
 
 function troublePage(ru: string, en: string): string {

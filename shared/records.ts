@@ -220,6 +220,13 @@ export function isTextPage(item: Pick<Item, 'type' | 'body_format'>): boolean {
   return isPage(item) && item.body_format === 'text'
 }
 
+export const NEW_ITEM_ID_RE = /^[ndt]_[a-z0-9]{16,32}$/
+
+// For whoever asks for an item: by it a request that is repeated is known.
+export function newItemId(type: ItemType): string {
+  return `${type[0]}_${crypto.randomUUID().replaceAll('-', '')}`
+}
+
 // Where only an id is known.
 export function editorKindFromId(id: string): 'diagram' | 'note' {
   return id.startsWith('d_') ? 'diagram' : 'note'

@@ -11,7 +11,7 @@ describe('t', () => {
     [
       'leaves what is not given, also when an object has such a member',
       t('ru', 'scope.createInProject', { item: '{name}', toString: 'x' }),
-      'Создать {name}\u00a0— «{name}»',
+      'Создать {name} — «{name}»',
     ],
     [
       'gives quotes inside of quotes the other form',

@@ -11,9 +11,7 @@ export type Translate = (key: MessageKey, params?: MessageParams) => string
 // the key itself. A placeholder without a parameter stays as it is. One with forms, as in
 // "{count} {count|день|дня|дней}", becomes the one that fits the number.
 export function t(locale: Locale, key: MessageKey, params?: MessageParams): string {
-  const text = messageOf(locale, key) ?? messageOf('ru', key) ?? key
-  // No line begins with a dash.
-  const template = text.replaceAll(' —', '\u00a0—')
+  const template = messageOf(locale, key) ?? messageOf('ru', key) ?? key
   if (!params || !template.includes('{')) return template
   return template.replace(PLACEHOLDER_RE, (whole, quote: string, name: string, forms?: string) => {
     if (!Object.hasOwn(params, name)) return whole

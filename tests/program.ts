@@ -1,8 +1,12 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { get, type IncomingMessage } from 'node:http'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
+import { buffer } from 'node:stream/consumers'
+import type { Page } from '@playwright/test'
 import { WebSocket } from 'ws'
+import { handOver } from '../host/hand-over'
 import { attachmentPath } from '../shared/attachments/path'
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName } from '../shared/channels/index'
@@ -12,8 +16,8 @@ import { decodeFrame, encodeFrame } from '../shared/wire/frames'
 // The built program without a window, spoken to as its pages do.
 export interface Program {
   process: ChildProcess
-  // For any browser of this machine.
-  address: string
+  // Opens it in another browser.
+  show(page: Page): Promise<void>
   invoke<Name extends ChannelName>(
     channel: Name,
     ...payload: undefined extends PayloadOf<AppChannels[Name]>
@@ -36,15 +40,25 @@ export async function startProgram(
 ): Promise<Program> {
   const child = spawn(process.execPath, [...nodeOptions, main, '--no-window', '--home', home], {
     stdio: ['ignore', 'pipe', 'pipe'],
-    env: { ...process.env, ...env },
+    env: { ...process.env, XDG_STATE_HOME: join(home, 'state'), ...env },
   })
   const address = await addressOf(child)
-  const key = address.searchParams.get('key') ?? ''
-  const cookie = `zelkora-${address.port}=${key}`
+  const { host, origin, port } = address
+  // Browsers alone know where this name leads.
+  const ask = (path: string, headers = {}) =>
+    new Promise<IncomingMessage>((resolve, reject) =>
+      get({ host: '127.0.0.1', port, path, headers: { host, ...headers } }, resolve).on(
+        'error',
+        reject,
+      ),
+    )
+  const entry = await ask(`/${address.search}`)
+  entry.resume()
+  const cookie = entry.headers['set-cookie']?.[0]?.split(';')[0] ?? ''
   const load = Math.random().toString(36).slice(2).padEnd(12, 'x')
-  const socket = new WebSocket(`ws://${address.host}/?load=${load}&page=main`, {
-    origin: address.origin,
-    headers: { cookie },
+  const socket = new WebSocket(`ws://127.0.0.1:${port}/?load=${load}&page=main`, {
+    origin,
+    headers: { host, cookie },
     maxPayload: 512 * 1024 * 1024,
   })
   // A killed program takes its connection with it.
@@ -87,12 +101,16 @@ export async function startProgram(
 
   return {
     process: child,
-    address: address.href,
+    async show(page) {
+      // The first address was good for this connection alone. Another start asks for one more.
+      const wish = { files: [], address: null, capture: false, hasWindow: false }
+      const taken = await handOver(home, wish)
+      await page.goto(taken?.browserAddress ?? '')
+      await page.waitForURL(`${origin}/`)
+    },
     invoke,
     async load(picture) {
-      const path = `${address.origin}${attachmentPath(picture)}`
-      const answer = await fetch(path, { headers: { cookie } })
-      return Buffer.from(await answer.arrayBuffer())
+      return buffer(await ask(attachmentPath(picture) ?? '', { cookie }))
     },
     leave: () => socket.close(),
     async kill() {

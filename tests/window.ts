@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from '@playwright/test'
@@ -27,22 +27,37 @@ export class ProgramWindow {
   }
 
   async start(...args: string[]): Promise<void> {
-    const portFile = join(this.home, 'browser/DevToolsActivePort')
-    rmSync(portFile, { force: true })
+    for (const former of this.portFiles()) rmSync(former)
     this.program = spawn(process.execPath, ['dist/host/main.js', '--home', this.home, ...args], {
       stdio: ['ignore', 'inherit', 'inherit'],
       env: {
         ...process.env,
         DISPLAY: this.display,
+        XDG_STATE_HOME: this.state,
         ZELKORA_TEST_WINDOW: this.display ? 'visible' : 'headless',
         ZELKORA_TEST_FILES: this.files,
       },
     })
-    const address = await endpoint(portFile, this.program)
+    const address = await endpoint(() => this.portFiles()[0], this.program)
     this.browser = await chromium.connectOverCDP(address)
     this.openPage = await this.pageAt(args.includes('--capture') ? '/capture/' : '/')
     // The window begins with an empty page of the same address.
     await this.openPage.waitForFunction(() => 'api' in window)
+  }
+
+  // What the program keeps elsewhere on the machine.
+  private get state(): string {
+    return join(this.home, 'state')
+  }
+
+  // There the browser says where it listens.
+  private portFiles(): string[] {
+    const inside = (folder: string) =>
+      existsSync(folder) ? readdirSync(folder).map(name => join(folder, name)) : []
+    return inside(join(this.state, 'zelkora'))
+      .flatMap(store => inside(join(store, 'browser')))
+      .map(profile => join(profile, 'DevToolsActivePort'))
+      .filter(existsSync)
   }
 
   // Ends the program as closing its window does, and starts it again.
@@ -99,9 +114,10 @@ export async function remove(folder: string): Promise<void> {
   }
 }
 
-async function endpoint(portFile: string, program: ChildProcess): Promise<string> {
+async function endpoint(find: () => string | undefined, program: ChildProcess): Promise<string> {
   for (let wait = 0; wait < 1200 && program.exitCode === null; wait++) {
-    const [port, path] = existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n') : []
+    const file = find()
+    const [port, path] = file ? readFileSync(file, 'utf8').split('\n') : []
     if (port && path) return `ws://127.0.0.1:${port}${path}`
     await sleep(50)
   }

@@ -20,7 +20,7 @@ beforeEach(() => {
       if (name === 'app:flush-saves') asked.push((payload as { id: string }).id)
       if (name === 'app:toast') toasts++
     },
-    now: () => new Date(),
+    uptime: () => Date.now(),
     host: { window: { show: async () => {} } },
     settings: { onDevice: () => ({ uiLocale: 'ru' }) },
     log: { error: () => {} },

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { AppEvents } from '../../shared/channels/app'
 import type { Basis, Sender } from '../basis'
 
 const SILENCE_MS = 15_000
@@ -18,7 +19,7 @@ export class ExitFlush {
   private refusedAt = Number.NEGATIVE_INFINITY
 
   constructor(
-    private readonly context: Pick<Basis, 'emit' | 'host' | 'now' | 'log' | 'settings'>,
+    private readonly context: Pick<Basis, 'emit' | 'host' | 'log' | 'settings' | 'uptime'>,
   ) {}
 
   // By their ids.
@@ -37,7 +38,7 @@ export class ExitFlush {
       if (isNew) {
         run.waiting.delete(CUT_OFF)
         run.waiting.add(sender.id)
-        this.context.emit('app:flush-saves', { id, goesOn: run.goesOn })
+        this.context.emit('app:flush-saves', { id, ...run.purpose })
       }
       if (run.waiting.has(sender.id)) this.waitFor(run, SILENCE_MS)
     }
@@ -61,24 +62,29 @@ export class ExitFlush {
   // True when everything is saved. Without a page there is nothing to wait for, unless its
   // window is known to be open.
   flush(isWindowOpen = false): Promise<boolean> {
-    return this.ask({ isWindowOpen, goesOn: false })
+    return this.ask({ isWindowOpen, purpose: {} })
   }
 
   // The same while the user goes on working.
   saveOpenPages(): Promise<boolean> {
-    return this.ask({ isWindowOpen: false, goesOn: true })
+    return this.ask({ isWindowOpen: false, purpose: { goesOn: true } })
   }
 
-  private ask({ isWindowOpen, goesOn }: Pick<Run, 'isWindowOpen' | 'goesOn'>): Promise<boolean> {
+  // The same before the store is locked, under windows that stay.
+  saveForLock(): Promise<boolean> {
+    return this.ask({ isWindowOpen: false, purpose: { isLock: true } })
+  }
+
+  private ask({ isWindowOpen, purpose }: Pick<Run, 'isWindowOpen' | 'purpose'>): Promise<boolean> {
     if (this.pages.size === 0 && !isWindowOpen) return Promise.resolve(true)
     return new Promise(resolve => {
       const id = randomUUID()
       const run: Run = {
         waiting: new Set(this.pages.size > 0 ? this.pages : [CUT_OFF]),
         isWindowOpen,
-        goesOn,
+        purpose,
         isSaved: true,
-        latestEnd: this.context.now().getTime() + LONGEST_MS,
+        latestEnd: this.context.uptime() + LONGEST_MS,
         end: isSaved => {
           clearTimeout(run.timer)
           this.runs.delete(id)
@@ -86,7 +92,7 @@ export class ExitFlush {
         },
       }
       this.runs.set(id, run)
-      this.context.emit('app:flush-saves', { id, goesOn })
+      this.context.emit('app:flush-saves', { id, ...purpose })
       this.waitFor(run, SILENCE_MS)
     })
   }
@@ -109,10 +115,10 @@ export class ExitFlush {
   }
 
   private async decideClose(isWindowOpen: boolean): Promise<boolean> {
-    const { emit, host, log, now, settings } = this.context
-    const wasWarned = now().getTime() - this.refusedAt <= SECOND_CLOSE_MS
+    const { emit, host, log, settings, uptime } = this.context
+    const wasWarned = uptime() - this.refusedAt <= SECOND_CLOSE_MS
     if ((await this.flush(isWindowOpen)) || wasWarned) return true
-    this.refusedAt = now().getTime()
+    this.refusedAt = uptime()
     host.window.show().catch(error => log.error('exit flush', error))
     emit('app:toast', { level: 'error', message: unsavedTexts[settings.onDevice().uiLocale] })
     return false
@@ -120,7 +126,7 @@ export class ExitFlush {
 
   private waitFor(run: Run, ms: number): void {
     clearTimeout(run.timer)
-    const left = run.latestEnd - this.context.now().getTime()
+    const left = run.latestEnd - this.context.uptime()
     run.timer = setTimeout(() => run.end(run.waiting.size === 0 && run.isSaved), Math.min(ms, left))
   }
 }
@@ -129,8 +135,7 @@ interface Run {
   // The pages that have not answered yet.
   waiting: Set<string>
   isWindowOpen: boolean
-  // Nothing ends after it.
-  goesOn: boolean
+  purpose: Omit<AppEvents['app:flush-saves'], 'id'>
   isSaved: boolean
   latestEnd: number
   timer?: NodeJS.Timeout

@@ -76,7 +76,7 @@ describe('saving', () => {
     expect(() => save(page, new Uint8Array(25 * 1024 * 1024 + 1))).toThrow('Картинка больше 25 МБ')
     app.store.run('UPDATE items SET locked = 1')
     await expect(save(page)).rejects.toThrow(
-      'Страница заблокирована\u00a0— разблокируйте её и повторите.',
+      'Страница заблокирована — разблокируйте её и повторите.',
     )
   })
 

@@ -2,6 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { namedBlobs } from '../blobs/blob-refs'
+import { agreedTime } from '../store/agreed-time'
 import type { Store } from '../store/store'
 
 const KEPT_DAYS = 7
@@ -14,7 +15,7 @@ export async function collectBlobs(
   const { store, blobs, now } = context
   await enterStrays(context)
   const time = now().toISOString()
-  const oldest = new Date(now().getTime() - KEPT_DAYS * 24 * 60 * 60 * 1000).toISOString()
+  const oldest = new Date(agreedTime(store, now()) - KEPT_DAYS * 24 * 60 * 60 * 1000).toISOString()
 
   const due = store.write(() => {
     store.run(

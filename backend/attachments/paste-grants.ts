@@ -7,10 +7,10 @@ const GRANT_MS = 60 * 60 * 1000
 export class PasteGrants {
   private readonly endsAt = new Map<string, number>()
 
-  constructor(private readonly now: () => Date) {}
+  constructor(private readonly uptime: () => number) {}
 
   grant(urls: readonly string[]): void {
-    const time = this.now().getTime()
+    const time = this.uptime()
     for (const [url, end] of this.endsAt) if (end < time) this.endsAt.delete(url)
     for (const url of urls) {
       const parsed = parsedHref(url)
@@ -20,7 +20,7 @@ export class PasteGrants {
 
   isGranted(url: string): boolean {
     const parsed = parsedHref(url)
-    return parsed !== null && (this.endsAt.get(parsed) ?? 0) >= this.now().getTime()
+    return parsed !== null && (this.endsAt.get(parsed) ?? Number.NEGATIVE_INFINITY) >= this.uptime()
   }
 
   // A page can ask for a picture before its grant is here: they take different roads.

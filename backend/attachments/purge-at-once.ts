@@ -1,13 +1,19 @@
-import type { Basis } from '../basis'
+import type { Basis, Sender } from '../basis'
 import { emptyTrash, purgeItem } from '../items/trash'
+import type { ContentMap } from '../store/content-map'
 import type { Cleaner } from './cleaner'
 
 // One entry, or all. The user wants them gone: their pictures and files don't wait for the week
 // that others get.
-export function purgeAtOnce(context: Basis & { cleaner: Cleaner }, id: string | null): void {
-  const { cleaner, store } = context
+export function purgeAtOnce(
+  context: Basis & { cleaner: Cleaner; purgedBy: ContentMap<string, string> },
+  id: string | null,
+  sender: Sender,
+): void {
+  const { cleaner, purgedBy, store } = context
   const entries = 'SELECT id FROM items WHERE deleted_at IS NOT NULL AND (:id IS NULL OR id = :id)'
   store.write(() => {
+    for (const gone of store.all<{ id: string }>(entries, { id })) purgedBy.set(gone.id, sender.id)
     store.run(
       `UPDATE blobs SET unnamed_since = '' WHERE hash IN (
          SELECT hash FROM blob_refs WHERE item_id IN (${entries})

@@ -1,5 +1,7 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { addHours } from 'date-fns'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PortableRestoreResult } from '../../shared/channels/backup'
 import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
@@ -12,13 +14,14 @@ let app: TestBackend
 let picked: string
 let events: string[]
 
-beforeEach(start)
+beforeEach(() => start())
 afterEach(() => app.close())
 
-function start(): void {
+function start(options: Parameters<typeof startTestBackend>[0] = {}): void {
   events = []
   app = startTestBackend({
     onDisk: true,
+    ...options,
     dialogs: { openFile: async () => picked, openFolder: async () => picked },
   })
   app.backend.onEvent((name, payload) => {
@@ -149,6 +152,24 @@ describe('an image', () => {
   })
 })
 
+it('puts no image into the empty place of a disk that is away', async () => {
+  const mount = mkdtempSync(join(tmpdir(), 'zelkora-mount-'))
+  const dir = join(mount, 'backups')
+  app.close()
+  start({ settings: { backup: { dir, mount } }, log: { error() {} } })
+  await expect(app.invoke('backup:run-now')).rejects.toThrow('не подключён')
+  expect(readdirSync(mount)).toEqual([])
+  expect((await app.invoke('backup:status')).lastFailure?.reason).toBe('dest-away')
+  // Chosen anew, it counts as it is.
+  picked = mount
+  const choice = await app.invoke('backup:pick-dir')
+  app.invoke('backup:set-dir', { token: choice!.token })
+  await vi.waitFor(() => expect(app.invoke('settings:get').backup.dir).toBe(mount))
+  await app.invoke('backup:run-now')
+  expect(readdirSync(mount)).toHaveLength(1)
+  rmSync(mount, { recursive: true })
+})
+
 describe('the schedule', () => {
   it('makes what is due, and thins out its own images alone', async () => {
     app.close()
@@ -160,15 +181,20 @@ describe('the schedule', () => {
       // Another device uses the same folder.
       const foreign = 'zelkora-backup-2020-01-01-000000-abcdef.zip'
       writeFileSync(join(app.home.backups, foreign), '')
-      for (const hours of [1, 24, 24, 24]) {
-        app.clock.pass(hours * 60 * 60_000)
+      const made: string[] = []
+      // The clock is far ahead for a day, and then some hours behind.
+      for (const leapHours of [0, 0, 0, 0, 87_600, -87_605, 0]) {
+        app.clock.now = addHours(app.clock.now, leapHours)
+        app.clock.pass(24 * 60 * 60_000)
         const lastBackupAt = app.clock.now.toISOString()
         await vi.waitFor(async () => {
           vi.advanceTimersByTime(60_000)
           expect(await app.invoke('backup:status')).toMatchObject({ lastBackupAt })
         }, 10_000)
+        made.push(...images().filter(name => name !== foreign && !made.includes(name)))
+        await expect.poll(images).toEqual([foreign, ...made.slice(-2)].sort())
       }
-      await expect.poll(images).toHaveLength(3)
+      expect(made).toHaveLength(7)
       expect((await app.invoke('backup:status')).usage?.count).toBe(2)
     } finally {
       vi.useRealTimers()

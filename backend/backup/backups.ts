@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { mkdir, readdir, rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { format } from 'date-fns'
 import { z } from 'zod'
 import {
@@ -13,6 +13,7 @@ import type { MessageKey } from '../../shared/translate'
 import type { ExitFlush } from '../app/exit-flush'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
+import { isMounted, mountOf } from '../disk/mount'
 import { replaceFile } from '../disk/replace-file'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
@@ -41,6 +42,7 @@ const REASON_TEXTS: Record<BackupFailureReason, MessageKey> = {
   'vault-locked': 'backupFailure.vaultLocked',
   'snapshot-busy': 'backupFailure.snapshotBusy',
   'dest-unwritable': 'backupFailure.destUnwritable',
+  'dest-away': 'backupFailure.destAway',
   unknown: 'backupFailure.unknown',
 }
 
@@ -51,6 +53,8 @@ const StateSchema = z.object({
     .string()
     .regex(/^\w{6}$/)
     .default(() => randomId(6)),
+  // All that are there, in the order in which they were made: a clock can be set in between.
+  made: z.array(z.string()).default([]),
   lastBackupAt: z.string().nullable(),
   lastFailure: z
     .object({
@@ -76,6 +80,9 @@ export class Backups implements StoreFollower {
   readonly picked = new Set<string>()
   private readonly timer: NodeJS.Timeout
   private readonly startedAt: number
+  // All by the uptime.
+  private madeAt: number
+  private failedAt: number
   private last: Promise<unknown> = Promise.resolve()
   private isBusy = false
   private isBreakingOff = false
@@ -89,10 +96,12 @@ export class Backups implements StoreFollower {
   private state: State
 
   constructor(private readonly context: Needs) {
-    const { home, now } = context
+    const { home, uptime } = context
     this.workshop = join(home.backups, 'unfinished')
-    this.startedAt = now().getTime()
+    this.startedAt = uptime()
     this.state = readState(home.backupState)
+    this.madeAt = this.uptimeAt(this.state.lastBackupAt)
+    this.failedAt = this.uptimeAt(this.state.lastFailure?.at)
     try {
       // What a run left that ended in the middle.
       rmSync(this.workshop, { recursive: true, force: true })
@@ -123,14 +132,18 @@ export class Backups implements StoreFollower {
 
   async run(): Promise<string> {
     return this.alone(async () => {
-      const { exitFlush, home, log, now, store } = this.context
+      const { exitFlush, home, log, now, store, uptime } = this.context
       try {
         if (store.isLocked) throw new BackupError('vault-locked', null)
         await this.requireSealed()
         // What can't be saved now stays in its page; the rest is worth a backup all the same.
         await exitFlush.saveOpenPages()
+        if (!store.isInPlace) throw new BackupError('unknown', new Error('The store is gone'))
         const path = await this.make('backup', { live: home.database })
         this.remember({ lastBackupAt: now().toISOString(), lastFailure: null })
+        this.noteMount()
+        this.madeAt = uptime()
+        this.failedAt = Number.NEGATIVE_INFINITY
         await this.thinOut('backup', path)
         return path
       } catch (error) {
@@ -141,6 +154,7 @@ export class Backups implements StoreFollower {
           error instanceof BackupError ? error : new BackupError('unknown', error)
         const at = now().toISOString()
         this.remember({ lastFailure: { at, reason, ...(count > 0 && { count }) } })
+        this.failedAt = uptime()
         throw new UserError(REASON_TEXTS[reason], { count }, { cause: error })
       }
     })
@@ -189,10 +203,10 @@ export class Backups implements StoreFollower {
 
   // Makes images of the databases that restores replaced. A failed one is tried again later.
   keepFormerStores(): void {
-    const { log, now, store } = this.context
+    const { log, store, uptime } = this.context
     if (store.isLocked) return
     this.alone(() => this.packFormerStores()).catch(error => {
-      this.formerFailedAt = now().getTime()
+      this.formerFailedAt = uptime()
       log.error('backup', error)
     })
   }
@@ -232,7 +246,7 @@ export class Backups implements StoreFollower {
         } catch (error) {
           this.areImagesProtected = false
           if (this.isClosed || store.isLocked || this.isBreakingOff) return
-          this.imagesFailedAt = this.context.now().getTime()
+          this.imagesFailedAt = this.context.uptime()
           log.error('backup', error)
         }
       }
@@ -262,9 +276,9 @@ export class Backups implements StoreFollower {
   }
 
   private runWhenDue(): void {
-    const { blobs, now, settings, store } = this.context
+    const { blobs, settings, store, uptime } = this.context
     if (store.isLocked) return
-    const time = now().getTime()
+    const time = uptime()
     if (this.isBusy || time - this.startedAt < FIRST_MS) return
     if (time - this.formerFailedAt >= RETRY_MS) this.keepFormerStores()
     if (!this.areImagesProtected && blobs.isAllSealed && time - this.imagesFailedAt >= RETRY_MS) {
@@ -272,14 +286,17 @@ export class Backups implements StoreFollower {
     }
     const { enabled, intervalHours } = settings.onDevice().backup
     if (!enabled) return
-    const { lastBackupAt, lastFailure } = this.state
-    // A clock that was set back must not stop the backups for years.
-    const isPast = (at: string | null | undefined, ms: number) =>
-      !at || Math.abs(time - Date.parse(at)) >= ms
-    if (isPast(lastBackupAt, intervalHours * HOUR_MS) && isPast(lastFailure?.at, RETRY_MS)) {
+    if (time - this.madeAt >= intervalHours * HOUR_MS && time - this.failedAt >= RETRY_MS) {
       // The failure is logged and kept for the page.
       this.run().catch(() => {})
     }
+  }
+
+  // Of something that an earlier run may have done. What the clock puts into the future was done
+  // nobody knows when.
+  private uptimeAt(time: string | null | undefined): number {
+    const agoMs = time ? this.context.now().getTime() - Date.parse(time) : -1
+    return agoMs < 0 ? Number.NEGATIVE_INFINITY : this.context.uptime() - agoMs
   }
 
   // The image of a store with a password holds nothing that can be read without it.
@@ -290,13 +307,28 @@ export class Backups implements StoreFollower {
     if (count > 0) throw new BackupError('attachments-not-encrypted', undefined, count)
   }
 
+  // In the empty place of a disk that is away nobody would find a backup again.
+  async makeFolder(): Promise<void> {
+    const { mount } = this.context.settings.onDevice().backup
+    if (mount && !isMounted(mount)) throw new BackupError('dest-away')
+    await mkdir(this.folder, { recursive: true, mode: 0o700 }).catch(error => {
+      throw new BackupError('dest-unwritable', error)
+    })
+  }
+
+  // Of a folder that was chosen before this was kept.
+  private noteMount(): void {
+    const { settings } = this.context
+    const { backup } = settings.onDevice()
+    if (!backup.dir || backup.mount) return
+    settings.save({ backup: { ...backup, mount: mountOf(this.folder) } })
+  }
+
   private async make(kind: Kind, database: { live: string } | { closed: string }): Promise<string> {
     const { blobs, host, keyring, now, store } = this.context
     const { folder } = this
     this.rememberMark()
-    await mkdir(folder, { recursive: true, mode: 0o700 }).catch(error => {
-      throw new BackupError('dest-unwritable', error)
-    })
+    await this.makeFolder()
     await this.removeHalves(folder)
     if (!store.key) this.areImagesProtected = false
     const { mark } = this.state
@@ -310,6 +342,7 @@ export class Backups implements StoreFollower {
       appVersion: host.build.appVersion,
       now: now(),
     })
+    this.remember({ made: [...this.state.made, basename(target)] })
     return target
   }
 
@@ -317,15 +350,16 @@ export class Backups implements StoreFollower {
     const { log, settings } = this.context
     const { folder } = this
     try {
-      const names = (await readdir(folder)).filter(
-        name => this.isOwn(name) && name.startsWith(KINDS[kind]),
-      )
-      // Their names are in the order of time.
-      const others = names.filter(name => join(folder, name) !== newest).sort()
+      const own = (await readdir(folder)).filter(name => this.isOwn(name)).sort()
+      const placeOf = (name: string) => this.state.made.indexOf(name)
+      const others = own
+        .filter(name => name.startsWith(KINDS[kind]) && join(folder, name) !== newest)
+        .sort((one, other) => placeOf(one) - placeOf(other))
       const keeps = settings.onDevice().backup.keepCount - 1
-      for (const name of others.slice(0, Math.max(0, others.length - keeps))) {
-        await rm(join(folder, name))
-      }
+      const surplus = others.slice(0, Math.max(0, others.length - keeps))
+      for (const name of surplus) await rm(join(folder, name))
+      const isThere = (name: string) => own.includes(name) && !surplus.includes(name)
+      this.remember({ made: this.state.made.filter(isThere) })
     } catch (error) {
       // One too many harms nothing.
       log.error('backup', error)

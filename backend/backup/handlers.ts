@@ -1,8 +1,9 @@
-import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { backupChannels } from '../../shared/channels/backup'
 import type { Basis, HandlersOf } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
+import { mountOf } from '../disk/mount'
 import type { ReadGrants } from '../files/read-grants'
 import { randomId } from '../ids'
 import type { Keyring } from '../keys/keyring'
@@ -34,9 +35,9 @@ export const backupHandlers: HandlersOf<typeof backupChannels, Needs> = {
   'backup:run-now': async (_payload, { backups }) => ({ filePath: await backups.run() }),
 
   'backup:open-dir': async (_payload, context) => {
-    const { folder } = context.backups
-    await mkdir(folder, { recursive: true, mode: 0o700 })
-    await openOnDesktop(context, folder)
+    const { backups } = context
+    await backups.makeFolder()
+    await openOnDesktop(context, backups.folder)
   },
 
   'backup:pick-dir': async (_payload, { host, readGrants }) => {
@@ -49,8 +50,9 @@ export const backupHandlers: HandlersOf<typeof backupChannels, Needs> = {
     if (dir === null) return { ok: false }
     try {
       if (dir !== undefined) await tryWriting(dir)
-      const { dir: _former, ...backup } = settings.onDevice().backup
-      settings.save({ backup: dir === undefined ? backup : { ...backup, dir } })
+      const { dir: _former, mount: _formerMount, ...backup } = settings.onDevice().backup
+      const place = dir === undefined ? {} : { dir, mount: mountOf(dir) }
+      settings.save({ backup: { ...backup, ...place } })
       return { ok: true }
     } catch (error) {
       log.error('backup:set-dir', error)
@@ -71,7 +73,11 @@ export const backupHandlers: HandlersOf<typeof backupChannels, Needs> = {
     if (!backup) return { kind: 'unknown' }
     if (backup.manifest.format === 'zelkora-portable') return { kind: 'portable' }
     const { keys } = backup.manifest
-    return { kind: 'image', encrypted: Boolean(keys), hasRecovery: Boolean(keys?.phrase) }
+    return {
+      kind: 'image',
+      encrypted: Boolean(keys),
+      hasRecovery: Boolean(keys?.phrase ?? keys?.newPhrase),
+    }
   },
 
   'backup:restore': ({ zipPath, mode }, context) =>

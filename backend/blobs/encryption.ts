@@ -1,5 +1,6 @@
 import type { AttachmentsEncryptionOutcome } from '../../shared/channels/storage'
 import type { Basis } from '../basis'
+import { agreedTime } from '../store/agreed-time'
 import type { StoreFollower } from '../store/follower'
 import type { BlobFile, BlobFiles } from './blob-files'
 import { DamagedContent, keyIdOf } from './sealed.js'
@@ -130,7 +131,7 @@ export class AttachmentEncryption implements StoreFollower {
     if (files.length > 0 && !since) {
       store.run('INSERT INTO meta (key, value) VALUES (?, ?)', FOREIGN_SINCE, now().toISOString())
     }
-    if (!since || now().getTime() - Date.parse(since.value) < FOREIGN_KEPT_MS) return
+    if (!since || agreedTime(store, now()) - Date.parse(since.value) < FOREIGN_KEPT_MS) return
     for (const file of files) blobs.removeFile(file)
     store.run('DELETE FROM meta WHERE key = ?', FOREIGN_SINCE)
   }

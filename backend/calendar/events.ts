@@ -1,12 +1,12 @@
 import { addDays, max } from 'date-fns'
 import type { CalendarEvent } from '../../shared/items/lists'
 import { localDateString, parseDay, safeParseISO } from '../../shared/schedule/days'
-import { applyOccurrenceToSchedule, occurrenceId } from '../../shared/schedule/occurrence-schedule'
 import {
-  expandRecurrence,
-  getRecurrenceAnchor,
-  parseRecurrence,
-} from '../../shared/schedule/recurrence'
+  applyOccurrenceToSchedule,
+  occurrenceId,
+  recurrenceOf,
+} from '../../shared/schedule/occurrence-schedule'
+import { expandRecurrence, getRecurrenceAnchor } from '../../shared/schedule/recurrence'
 import {
   getEffectiveScheduleEnd,
   getTimedSlot,
@@ -63,7 +63,7 @@ function toEvent(row: EventRow): CalendarEvent {
 }
 
 function occurrencesOf(event: CalendarEvent, from: string, to: string): CalendarEvent[] {
-  const rule = parseRecurrence(event.recurrence)
+  const rule = recurrenceOf(event)
   if (!rule) return [event]
   const anchor = getRecurrenceAnchor(event.due_date, event.scheduled_at)
   if (!anchor) return []

@@ -24,12 +24,12 @@ interface ExportPlace {
 
 // Where the user wants an export, by the token that is good for one write there.
 export class ExportPlaces extends Map<string, ExportPlace> implements StoreFollower {
-  constructor(private readonly now: () => Date) {
+  constructor(private readonly uptime: () => number) {
     super()
   }
 
   get isAtWork(): boolean {
-    const time = this.now().getTime()
+    const time = this.uptime()
     return [...this.values()].some(({ usedAt }) => time - usedAt < PAUSE_MS)
   }
 
@@ -46,25 +46,25 @@ export class ExportPlaces extends Map<string, ExportPlace> implements StoreFollo
 
 // A page may build its export for minutes, so the token has no end but its use.
 export function grantPlace(
-  { exportPlaces, now }: Needs,
+  { exportPlaces, uptime }: Needs,
   kind: ExportPlace['kind'],
   path: string | null,
 ): ExportDestination | null {
   if (!path) return null
   const token = randomId(24)
   const tree = kind === 'folder' ? new TreeWriter(path) : null
-  exportPlaces.set(token, { kind, path, usedAt: now().getTime(), tree, files: [], diagrams: [] })
+  exportPlaces.set(token, { kind, path, usedAt: uptime(), tree, files: [], diagrams: [] })
   return { token, destPath: path }
 }
 
 export async function addToPlace(
-  { exportPlaces, now }: Needs,
+  { exportPlaces, uptime }: Needs,
   token: string,
   more: Partial<Pick<ExportPlace, 'files' | 'diagrams'>>,
 ): Promise<void> {
   const place = exportPlaces.get(token)
   if (!place) throw new UserError('refusal.chooseExportAgain')
-  place.usedAt = now().getTime()
+  place.usedAt = uptime()
   if (place.tree) return place.tree.add(filesOfPage(more))
   for (const file of more.files ?? []) place.files.push(file)
   for (const diagram of more.diagrams ?? []) place.diagrams.push(diagram)

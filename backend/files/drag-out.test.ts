@@ -49,6 +49,12 @@ it.each([
     'a',
   ],
   [
+    'a page whose name is longer than a file may be called',
+    { body_format: 'text', title: `${'字'.repeat(99)}.txt`, body: 'a' },
+    `${'字'.repeat(66)}.txt`,
+    'a',
+  ],
+  [
     'a diagram',
     { type: 'diagram', title: '..', body: serializeExcalidrawDiagramBody(scene) },
     'без-имени.excalidraw',

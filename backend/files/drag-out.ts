@@ -11,7 +11,7 @@ import {
   TEXT_FILE_EXTENSIONS,
 } from '../../shared/code/languages'
 import { EXCALIDRAW_FILE_EXTENSION, parseDiagramItemBody } from '../../shared/pages/diagram-body'
-import { sanitizeFileName } from '../../shared/text/file-names'
+import { shownFileName } from '../../shared/text/file-names'
 import { type MessageKey, t } from '../../shared/translate'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
@@ -79,8 +79,7 @@ function itemToDrag(context: Needs, itemId: string): Dragged | null {
 
 function fileNameOf({ settings, store }: Basis, item: ItemRow): string {
   const unnamed = t(settings.get().uiLocale, 'markdownExport.unnamedFile')
-  // Systems count up to 255 bytes or letters, the extension included.
-  const title = [...sanitizeFileName(item.title, unnamed)].slice(0, 100).join('').trim()
+  const title = shownFileName(item.title, unnamed)
   if (item.type === 'diagram') return `${title}.${EXCALIDRAW_FILE_EXTENSION}`
   if (item.body_format === 'html') return `${title}.html`
   if (TEXT_FILE_EXTENSIONS.has(fileExtensionOf(title))) return title

@@ -1,15 +1,12 @@
 import { buffer } from 'node:stream/consumers'
 import { Worker } from 'node:worker_threads'
-import { attachmentFilenameFor, attachmentUrl } from '../../shared/attachments/names'
-import { RASTER_MIME, rasterDimensions, sniffRasterFormat } from '../../shared/attachments/raster'
 import type { SheetPreview } from '../../shared/channels/files'
 import { fileExtensionOf, isSpreadsheetFile } from '../../shared/code/languages'
 import { escapeAttribute } from '../../shared/editor/html-text'
 import type { MessageKey } from '../../shared/translate'
-import { enterBlob } from '../attachments/collect'
+import { keepInnerPicture } from '../attachments/inner-picture'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
-import { inParts } from '../blobs/blob-files'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import type { Sync } from '../sync/service/sync'
@@ -110,30 +107,12 @@ async function storePicture(
   itemId: string,
   bytes: Uint8Array,
 ): Promise<string> {
-  const format = sniffRasterFormat(bytes)
-  if (!format) return ''
-  const { blobs, now, store } = context
-  const hash = await blobs.add(inParts(bytes), hash =>
-    store.write(() => enterBlob(store, hash, now())),
+  const picture = await keepInnerPicture(context, itemId, bytes)
+  const attributes = Object.entries(picture ?? {}).map(
+    ([name, value]) => ` ${name}="${escapeAttribute(value)}"`,
   )
-  const address = attachmentUrl(itemId, attachmentFilenameFor(hash, RASTER_MIME[format]))
-  const size = rasterDimensions(bytes)
-  const attributes = {
-    src: address,
-    'data-attachment-id': hash,
-    ...(size && {
-      width: Math.min(size.width, SHOWN_WIDTH_PX),
-      'data-natural-width': size.width,
-      'data-natural-height': size.height,
-    }),
-  }
-  const text = Object.entries(attributes).map(
-    ([name, value]) => ` ${name}="${escapeAttribute(String(value))}"`,
-  )
-  return `<img${text.join('')}>`
+  return picture ? `<img${attributes.join('')}>` : ''
 }
-
-const SHOWN_WIDTH_PX = 640
 
 export type TextKind = 'plain' | 'sheets' | 'docx' | 'pdf'
 

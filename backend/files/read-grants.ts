@@ -11,12 +11,12 @@ const GRANT_MS = 24 * 60 * 60 * 1000
 export class ReadGrants implements StoreFollower {
   private readonly grants = new Map<string, { path: string; endsAt: number }>()
 
-  constructor(private readonly now: () => Date) {}
+  constructor(private readonly uptime: () => number) {}
 
   grant(path: string): string {
     const exists = isAbsolute(path) && statSync(path, { throwIfNoEntry: false }) !== undefined
     if (!exists) throw new UserError('refusal.noSuchFile')
-    const time = this.now().getTime()
+    const time = this.uptime()
     // Pages don't give back what they never used.
     for (const [token, { endsAt }] of this.grants) if (endsAt < time) this.grants.delete(token)
     const token = randomId(32)
@@ -27,7 +27,7 @@ export class ReadGrants implements StoreFollower {
   take(token: string): string | null {
     const grant = this.grants.get(token)
     this.grants.delete(token)
-    return grant && grant.endsAt >= this.now().getTime() ? grant.path : null
+    return grant && grant.endsAt >= this.uptime() ? grant.path : null
   }
 
   storeLocked(): void {

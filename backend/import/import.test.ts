@@ -92,8 +92,8 @@ describe('a folder of notes', () => {
     const report = await bringIn()
     expect(report).toMatchObject({
       ...{ pages: 2, textPages: 1, diagrams: 1, links: 3, attachments: 3, cancelled: false },
-      skipped: [{ relPath: 'битый.md', reason: 'не в UTF-8\u00a0— поддерживается только UTF-8' }],
-      warnings: ['Краска.md: не найдено\u00a0— Нигде'],
+      skipped: [{ relPath: 'битый.md', reason: 'не в UTF-8 — поддерживается только UTF-8' }],
+      warnings: ['Краска.md: не найдено — Нигде'],
     })
     const pages = pagesOf(report.projectId)
     const page = pages['Ремонт кухни']
@@ -142,7 +142,7 @@ describe('a folder of notes', () => {
       'смета.pdf': PDF,
     })
     const { projectId, warnings } = await bringIn()
-    expect(warnings).toEqual(['а.md: не найдено\u00a0— Нет'])
+    expect(warnings).toEqual(['а.md: не найдено — Нет'])
     expect(bodyOf(pagesOf(projectId).а)).toMatch(
       /^<figure class="note-img-figure"><img><\/figure><div class="note-page-embed".*\[смета.pdf\]<p>\[\[#Ниже\]\] \[\[Нет\]\]<\/p>$/,
     )

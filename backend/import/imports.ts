@@ -117,7 +117,7 @@ export class Imports implements StoreFollower {
     const source: ChosenSource = { ...sourceOf(context, token), kind: 'eml' }
     const { mail } = await answerOf(context, { source, isPreview: true })
     if (!mail) throw new Error('The e-mail was not read')
-    const time = context.now().getTime()
+    const time = context.uptime()
     for (const [old, { endsAt }] of this.mails) if (endsAt < time) this.mails.delete(old)
     const runToken = randomId(32)
     this.mails.set(runToken, { source, endsAt: time + MAIL_OFFER_MS })
@@ -127,7 +127,7 @@ export class Imports implements StoreFollower {
   async runMail(runToken: string, projectId: string) {
     const { context } = this
     const offer = this.mails.get(runToken)
-    if (!offer || offer.endsAt < context.now().getTime()) {
+    if (!offer || offer.endsAt < context.uptime()) {
       throw new UserError('import.sourceGone')
     }
     const { name: projectName } = requireProject(context.store, projectId)

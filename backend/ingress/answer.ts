@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { CaptureDenialCode } from '../../shared/channels/ingress'
 import { INGRESS_CORS_HEADERS, INGRESS_CORS_METHODS } from '../../shared/settings/record'
 import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
 import { FORBIDDEN } from '../local-server/loopback-server'
 import { sendJson } from '../local-server/messages'
 import type { OutsideDocuments } from '../local-server/outside-documents'
@@ -14,6 +15,7 @@ import { grantedProjects, readCredential } from './credential'
 // in the log.
 export async function answerCapture(
   context: Basis & {
+    blobs: BlobFiles
     captureChannel: CaptureChannel
     outsideDocuments: OutsideDocuments
   },

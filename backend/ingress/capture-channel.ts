@@ -8,6 +8,7 @@ import { INGRESS_EXTENSION_IDS_MAX } from '../../shared/limits'
 import type { ApiSettings } from '../../shared/settings/record'
 import { t } from '../../shared/translate'
 import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
 import { CodedRefusal } from '../errors'
 import { AccessLog } from '../local-server/access-log'
 import { LoopbackServer } from '../local-server/loopback-server'
@@ -30,6 +31,7 @@ export class CaptureChannel implements StoreFollower {
 
   constructor(
     private readonly context: Basis & {
+      blobs: BlobFiles
       outsideDocuments: OutsideDocuments
     },
   ) {

@@ -9,13 +9,18 @@ import {
 import { MAX_EDIT_TEXT_BYTES, PAGE_DOC_CONVERT_MAX_CHARS } from '../../shared/limits'
 import { excalidrawBodyFromSceneJson } from '../../shared/pages/diagram-body'
 import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
 import { createItem } from '../items/create'
+import { newItemId } from '../items/write'
 import { readText } from '../local-server/messages'
 import type { OutsideDocuments } from '../local-server/outside-documents'
 import { hashOf } from '../local-server/tokens'
 import { hasProject } from '../projects/store'
 import type { CaptureChannel } from './capture-channel'
 import { type Credential, findKey, grantedProjects, keepKey, readCredential } from './credential'
+import { InnerPictures } from './inner-pictures'
+
+type Needs = Basis & { blobs: BlobFiles; outsideDocuments: OutsideDocuments }
 
 interface Outcome {
   status: number
@@ -25,7 +30,9 @@ interface Outcome {
 }
 
 interface Wish {
+  // Its pictures stand apart from its text.
   given: CaptureChannelRequest
+  pictures: InnerPictures
   key: string | undefined
   requestHash: string
 }
@@ -37,10 +44,7 @@ const MAX_SCENE_SIGNS = 1_000_000
 
 // Makes one new item of a request that brought the right token.
 export async function capture(
-  context: Basis & {
-    captureChannel: CaptureChannel
-    outsideDocuments: OutsideDocuments
-  },
+  context: Needs & { captureChannel: CaptureChannel },
   credential: Credential,
   request: IncomingMessage,
 ): Promise<Outcome> {
@@ -51,7 +55,8 @@ export async function capture(
   const known = answerKnown(context, credential, wish, projectId)
   if (known) return known
   try {
-    const body = await bodyOf(context, wish.given)
+    const id = newItemId(wish.given.type ?? 'note')
+    const body = await bodyOf(context, wish, id)
     // That took its time.
     if (!context.captureChannel.isRunning) return { status: 503, body: { error: 'unavailable' } }
     return context.store.write(() => {
@@ -60,7 +65,7 @@ export async function capture(
       }
       return (
         answerKnown(context, credential, wish, projectId) ??
-        create(context, credential, wish, projectId, body)
+        create(context, credential, wish, projectId, { id, body })
       )
     })
   } catch (error) {
@@ -73,9 +78,13 @@ async function readWish(request: IncomingMessage): Promise<Wish | null> {
   const key = CaptureIdempotencyKeySchema.optional().safeParse(request.headers['idempotency-key'])
   const text = await readText(request, MAX_REQUEST_BYTES)
   if (text === null || !key.success || !isSimpleJson(text, MAX_REQUEST_SIGNS)) return null
-  const given = CaptureChannelRequestSchema.safeParse(parseJson(text)).data
-  if (!given || !fitsPage(given)) return null
-  return { given, key: key.data, requestHash: hashOf(JSON.stringify(given)) }
+  const wanted = CaptureChannelRequestSchema.safeParse(parseJson(text)).data
+  if (!wanted) return null
+  const pictures = new InnerPictures()
+  const isHtml = wanted.type !== 'diagram' && wanted.body_format !== 'text'
+  const given = isHtml && wanted.body ? { ...wanted, body: pictures.takeFrom(wanted.body) } : wanted
+  if (!fitsPage(given)) return null
+  return { given, pictures, key: key.data, requestHash: hashOf(JSON.stringify(wanted)) }
 }
 
 // What is longer can't be edited, or takes minutes to be read.
@@ -161,13 +170,16 @@ function denied(
 }
 
 async function bodyOf(
-  context: Basis & { outsideDocuments: OutsideDocuments },
-  { body, body_format, type }: CaptureChannelRequest,
+  context: Needs,
+  { given: { body, body_format, type }, pictures }: Wish,
+  itemId: string,
 ): Promise<string | undefined> {
   if (!body) return undefined
   if (type === 'diagram') return excalidrawBodyFromSceneJson(body) ?? body
   if (body_format === 'text') return body
-  return context.outsideDocuments.convert({ to: 'page', html: body })
+  const kept = await pictures.keep(context, itemId)
+  const page = await context.outsideDocuments.convert({ to: 'page', html: body, pictures: kept })
+  return pictures.putBack(page)
 }
 
 function create(
@@ -175,10 +187,12 @@ function create(
   credential: Credential,
   { given, key, requestHash }: Wish,
   project_id: string,
-  body: string | undefined,
+  { body, id }: { id: string; body: string | undefined },
 ): Outcome {
   const { type = 'note', title, body_format } = given
-  const { id } = createItem(context, {
+  createItem(context, {
+    // The body names it already.
+    id,
     type,
     title: title.replace(/\s+/g, ' ').trim(),
     project_id,

@@ -2,6 +2,7 @@ import type { Basis } from '../basis'
 import { randomId } from '../ids'
 import { hashOf, newToken } from '../local-server/tokens'
 import { hasProject } from '../projects/store'
+import { agreedTime } from '../store/agreed-time'
 import type { Store } from '../store/store'
 
 // The token of the capture channel, and the projects that it may write to. They are read from the
@@ -77,7 +78,7 @@ export function keepKey(
   key: string,
   { itemId, requestHash }: KeptRequest,
 ): void {
-  const oldest = new Date(now().getTime() - KEPT_DAYS * 24 * 60 * 60 * 1000)
+  const oldest = new Date(agreedTime(store, now()) - KEPT_DAYS * 24 * 60 * 60 * 1000)
   store.run('DELETE FROM capture_keys WHERE made_at < ?', oldest.toISOString())
   store.run(
     'INSERT INTO capture_keys (epoch, key, request_hash, item_id, made_at) VALUES (?, ?, ?, ?, ?)',

@@ -91,6 +91,25 @@ it('takes from HTML only what a page may hold', async () => {
   expect(item?.body).not.toMatch(/script|onclick|onerror|data-page-id|data-file-id/)
 })
 
+it('keeps a picture that stands in the text itself, and words about one', async () => {
+  const png =
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg=='
+  const address = `data:image/png;base64,${png}`
+  const broken = 'data:image/png;base64,AAAA'
+  const { body } = await post({
+    ...{ title: 'Снимок' },
+    body: `<p>Раз</p><img alt="Кот" src="${address}"><p><code>src="${broken}"</code></p><img src='${broken}' alt="нет">`,
+  })
+  const { id } = body as { id: string }
+  const page = app.invoke('items:get', { id })?.body ?? ''
+  const [, url = '', hash = ''] =
+    /<img src="([^"]+)" data-attachment-id="(\w+)" alt="Кот"/.exec(page) ?? []
+  expect(url).toBe(`zelkora-attachment://${id}/${hash}.png`)
+  expect(app.store.get('SELECT 1 FROM blobs WHERE hash = ?', hash)).toBeDefined()
+  expect(page).toContain(`<code>src="${broken}"</code>`)
+  expect(page).toMatch(/<p>нет<\/p>$/)
+})
+
 it('keeps the lines and blanks of code', async () => {
   const { body } = await post({
     ...{ title: 'Код', body: '<pre><code class="language-python">if a:\n    b\n</code></pre>' },

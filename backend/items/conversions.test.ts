@@ -68,6 +68,11 @@ describe('a text as document', () => {
       '<h1>а</h1><ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span>б</span></li></ul>',
     ],
     [
+      'копия страницы.md',
+      '> **💡** а\n\n<u>б</u><br><mark>в</mark>',
+      '<div class="note-callout" data-kind="tip"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body"><p>а</p></div></div><p><u>б</u><br><mark style="background-color: #fef08a">в</mark></p>',
+    ],
+    [
       'запись.md',
       '---\r\ntitle: а\r\ntags:\r\n  - б\r\n---\r\n\r\nв',
       '<div class="note-code-block note-code-yaml" data-lang="yaml" data-source="title: а\ntags:\n  - б"><span class="note-code-source-store">title: а\ntags:\n  - б</span></div><p>в</p>',

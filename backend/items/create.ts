@@ -11,7 +11,9 @@ import { findItem, toItem } from './rows'
 import { insertItem, type NewItem } from './write'
 
 export function createItem(context: Basis, payload: Creation): Item {
-  const { source_item_id, prepend_note_date, ...given } = payload
+  const { id, source_item_id, prepend_note_date, ...given } = payload
+  const made = id === undefined ? undefined : findItem(context.store, id)
+  if (made) return toItem(context, made)
   if (source_item_id !== undefined) {
     const source = findItem(context.store, source_item_id)
     if (source?.locked) {
@@ -31,7 +33,7 @@ export function createItem(context: Basis, payload: Creation): Item {
   if (prepend_note_date !== false && type === 'note' && given.body_format !== 'text') {
     item.body = `<p>${dayText(context)}</p>${item.body}`
   }
-  const row = insertItem(context, item)
+  const row = insertItem(context, item, id === undefined ? {} : { id })
   context.emit('items:changed', { projectId: project_id })
   return toItem(context, row)
 }

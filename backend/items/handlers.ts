@@ -1,4 +1,5 @@
 import type { itemChannels } from '../../shared/channels/items'
+import { textMark } from '../../shared/text/text-mark'
 import type { Cleaner } from '../attachments/cleaner'
 import { purgeAtOnce } from '../attachments/purge-at-once'
 import type { Basis, HandlersOf } from '../basis'
@@ -8,7 +9,7 @@ import { boardsOf } from '../kanban/boards'
 import { lockItem, unlockItem } from '../page-locks/page-locks'
 import type { ContentMap } from '../store/content-map'
 import { bringBack } from '../sync/bring-back'
-import { withUnseenText } from '../sync/conflicts'
+import { type LastWriter, withUnseenText } from '../sync/conflicts'
 import { closeVersion } from '../versions/keep'
 import { changeMany, changeOne } from './changes'
 import { createItem } from './create'
@@ -27,7 +28,8 @@ import { deleteItem, listTrash, restoreDeletion, restoreFromTrash } from './tras
 type Needs = Basis & {
   cleaner: Cleaner
   formerPlaces: ContentMap<string, FormerPlace>
-  lastWriters: ContentMap<string, string>
+  lastWriters: ContentMap<string, LastWriter>
+  purgedBy: ContentMap<string, string>
   summaries: Summaries
 }
 
@@ -41,8 +43,8 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
 
   'items:create': (payload, context) => createItem(context, payload),
 
-  'items:update': ({ id, began_from, ...change }, context, sender) => {
-    if (began_from !== undefined) bringBack(context, id, change)
+  'items:update': ({ id, began_from, began_text, ...change }, context, sender) => {
+    if (began_from !== undefined) bringBack(context, id, change, sender)
     const item = requireItem(context.store, id)
     if (isGated(context, item) && contentFields.some(field => change[field] !== undefined)) {
       throw new UserError('refusal.pageLocked')
@@ -53,12 +55,16 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
     if (change.body === undefined) return changeOne(context, id, change)
     const { lastWriters, store } = context
     return store.write(() => {
-      const text =
-        began_from === undefined ? change : withUnseenText(context, item, change, began_from)
-      // Two pages can show one item, each with words that the other one doesn't know.
       const writer = lastWriters.get(id)
-      if (writer !== undefined && writer !== sender.id) closeVersion(context, item)
-      lastWriters.set(id, sender.id)
+      // Who doesn't say what he went on from may not know what another page has written.
+      if (began_from === undefined && writer && writer.pageId !== sender.id) {
+        closeVersion(context, item)
+      }
+      const text =
+        began_from === undefined
+          ? change
+          : withUnseenText(context, item, change, { mark: began_from, text: began_text }, sender)
+      lastWriters.set(id, { pageId: sender.id, mark: textMark(change.body ?? '') })
       return changeOne(context, id, text)
     })
   },
@@ -95,8 +101,8 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
   'items:restore-deleted': ({ undoId }, context) => restoreDeletion(context, undoId),
   'items:trash-list': (_payload, context) => listTrash(context),
   'items:trash-restore': ({ id }, context) => restoreFromTrash(context, id),
-  'items:trash-purge': ({ id }, context) => purgeAtOnce(context, id),
-  'items:trash-empty': (_payload, context) => purgeAtOnce(context, null),
+  'items:trash-purge': ({ id }, context, sender) => purgeAtOnce(context, id, sender),
+  'items:trash-empty': (_payload, context, sender) => purgeAtOnce(context, null, sender),
   'items:lock': ({ id }, context) => lockItem(context, id),
   'items:unlock': (payload, context) => unlockItem(context, payload),
   'items:recent': (payload, context) => recentItems(context, payload),

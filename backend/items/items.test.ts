@@ -109,7 +109,12 @@ describe('a change', () => {
     const item = page()
     const moved = app.invoke('items:update', { id: item.id, project_id: other.id })
     expect(moved.slug).toBe('страница-2')
-    for (const address of [`${app.projectId}/note/страница`, `${other.id}/task/страница-2.`]) {
+    const addresses = [
+      `${app.projectId}/note/страница`,
+      `${other.id}/task/страница-2.`,
+      `#${item.id}`,
+    ]
+    for (const address of addresses) {
       expect(app.invoke('items:resolve-ref', { ref: address })?.item.id).toBe(item.id)
     }
   })

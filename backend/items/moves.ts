@@ -116,7 +116,7 @@ export function moveToTree(
 
 export function undoMoveToTree(context: Needs, token: string) {
   const former = context.formerPlaces.get(token)
-  if (!former || former.endsAt < context.now().getTime()) throw new UserError('refusal.undoOver')
+  if (!former || former.endsAt < context.uptime()) throw new UserError('refusal.undoOver')
   if (former.undone) return { item: readItem(context, former.itemId), ...former.undone }
 
   const projectId = former.change.project_id ?? ''
@@ -133,7 +133,7 @@ export function undoMoveToTree(context: Needs, token: string) {
 
 function rememberPlace(context: Needs, item: ItemRow): string {
   const places = context.formerPlaces
-  const now = context.now().getTime()
+  const now = context.uptime()
   for (const [token, place] of places) if (place.endsAt < now) places.delete(token)
   const token = randomId(20)
   places.set(token, {

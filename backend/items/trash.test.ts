@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { addDays, addHours } from 'date-fns'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../testing'
 
@@ -73,15 +74,34 @@ it('brings a page back as far as its place is still there', async () => {
   expect(app.invoke('items:trash-list')).toMatchObject([{ id, project_name: null }])
 })
 
+it('keeps what was deleted through a start with a wrong clock, and no longer than it should', () => {
+  app.invoke('items:delete', { id: page('Лишняя').id })
+  const startAfter = (days: number) => {
+    const next = startTestBackend({ store: app.store, now: addHours(app.clock.now, days * 24) })
+    const count = next.invoke('items:trash-list').length
+    next.close()
+    return count
+  }
+  expect([3650, 1, 3650, 3651, 2, 20, 29].map(startAfter)).toEqual([1, 1, 1, 1, 1, 1, 1])
+  expect([29.9, 30.1].map(startAfter)).toEqual([1, 0])
+
+  // After a long absence it has to be sure of the time.
+  app.clock.now = addDays(app.clock.now, 31)
+  app.invoke('items:delete', { id: page('Ещё одна').id })
+  expect([40, 41, 46.9, 47.1].map(startAfter)).toEqual([1, 1, 1, 0])
+})
+
 it('opens with what it can not remove yet', () => {
   app.invoke('items:delete', { id: page('Лишняя').id })
   // As a full disk does.
   app.store.run(`CREATE TRIGGER full BEFORE DELETE ON items BEGIN SELECT RAISE(ABORT, 'full'); END`)
-  const { store, clock } = app
-  const now = new Date(clock.now.getTime() + 100 * 24 * 60 * 60 * 1000)
   const failed: string[] = []
-  const next = startTestBackend({ store, now, log: { error: area => failed.push(area) } })
-  expect(next.invoke('items:trash-list')).toHaveLength(1)
+  for (const days of [100, 110]) {
+    const now = addDays(app.clock.now, days)
+    const log = { error: (area: string) => failed.push(area) }
+    const next = startTestBackend({ store: app.store, now, log })
+    expect(next.invoke('items:trash-list')).toHaveLength(1)
+    next.close()
+  }
   expect(failed).toEqual(['trash'])
-  next.close()
 })

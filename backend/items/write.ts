@@ -125,13 +125,13 @@ export type FormerItem = Pick<ItemRow, 'id' | 'slug' | 'created_at' | 'updated_a
 export function insertItem(
   context: Pick<Basis, 'store' | 'now'>,
   item: NewItem,
-  former?: FormerItem,
+  former: Partial<FormerItem> = {},
 ): ItemRow {
   const { store } = context
   return store.write(() => {
     if (!hasProject(store, item.project_id)) requireProject(store, item.project_id)
-    const id = former?.id ?? newItemId(item.type)
-    const wanted = former?.slug ?? slugOfTitle(item.title)
+    const id = former.id ?? newItemId(item.type)
+    const wanted = former.slug ?? slugOfTitle(item.title)
     const { isOwn, slug } = freeSlug(store, item.project_id, wanted, id)
     const now = context.now().toISOString()
     const folderId = existingFolder(store, item.project_id, item.sidebar_folder_id ?? null)

@@ -14,6 +14,8 @@ export const WrappedKeysSchema = z.object({
   // The key of the page locks alone, for the user's other devices.
   pageLocks: SecretWrapSchema,
   phrase: SecretWrapSchema.nullable(),
+  // It was shown, and nobody has said yet that he wrote it down. So far both open the store.
+  newPhrase: SecretWrapSchema.optional(),
   // For what is written while the store is locked.
   address: z.base64().optional(),
   // Under a key that the system keeps for its user.

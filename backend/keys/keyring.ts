@@ -6,6 +6,7 @@ import type { Home } from '../home'
 import type { KeyStorePort } from '../ports'
 import { databaseId } from '../store/connect'
 import { readKeys, type WrappedKeys, writeKeys } from './key-file'
+import { forgetAddress, knownAddress, rememberAddress } from './known-address'
 import { makePhrase, phraseText } from './phrases/phrase'
 import type { KeyUse, Protection } from './protection'
 import { addressOf, type Letter, openLetter, sealLetter } from './sealed-letter'
@@ -49,6 +50,11 @@ export class Keyring implements Protection {
   }
 
   get hasPhrase(): boolean {
+    return this.isPhraseSaved || Boolean(this.wrapped?.newPhrase)
+  }
+
+  // Its user has said that he wrote it down.
+  get isPhraseSaved(): boolean {
     return Boolean(this.wrapped?.phrase)
   }
 
@@ -57,7 +63,7 @@ export class Keyring implements Protection {
   }
 
   async checkPassword(password: string): Promise<boolean> {
-    return (await this.keyBehind('password', password)) !== null
+    return (await this.keyBehindPassword(password)) !== null
   }
 
   lockKeyForOthers(): SecretWrap | null {
@@ -71,7 +77,7 @@ export class Keyring implements Protection {
 
   // Each answers whether the key is here now.
   async openByPassword(password: string): Promise<boolean> {
-    return this.take(await this.keyBehind('password', password))
+    return this.take(await this.keyBehindPassword(password))
   }
 
   async openByDevice(): Promise<boolean> {
@@ -83,29 +89,46 @@ export class Keyring implements Protection {
 
   // From now on only the new password opens it, beside the phrase.
   async openByPhrase(phrase: string, newPassword: string): Promise<boolean> {
-    const key = await this.keyBehind('phrase', phraseText(phrase))
-    if (key) this.rewrap(await this.wrapByPassword(key, newPassword))
+    const words = phraseText(phrase)
+    // Evidently the latest one was written down, if it is that.
+    let confirmed: Partial<WrappedKeys> = {}
+    const key = await this.tries.next(async () => {
+      const { phrase: former, newPhrase } = this.wrapped ?? {}
+      const found = newPhrase ? await unwrapBySecret(newPhrase, words) : null
+      if (found) confirmed = { phrase: newPhrase, newPhrase: undefined }
+      return found ?? (former ? unwrapBySecret(former, words) : null)
+    })
+    if (key) this.rewrap({ ...confirmed, ...(await this.wrapByPassword(key, newPassword)) })
     return this.take(key)
   }
 
   // False: that is not the present password.
   async changePassword(current: string, next: string): Promise<boolean> {
-    const key = await this.keyBehind('password', current)
+    const key = await this.keyBehindPassword(current)
     if (key) this.rewrap(await this.wrapByPassword(key, next))
     return key !== null
   }
 
-  // The former phrase opens nothing any more.
-  async changePhrase(locale: Locale): Promise<string> {
-    if (!this.storeKey) throw new UserError('storage.locked')
+  // Whoever finds the store open must not get a key of his own. Null: that is not the password.
+  async makePhrase(password: string, locale: Locale): Promise<string | null> {
+    const key = await this.keyBehindPassword(password)
+    if (!key) return null
     const phrase = makePhrase(PHRASE_WORDS, locale)
-    this.rewrap({ phrase: await this.wrap(this.storeKey, phraseText(phrase)) })
+    this.rewrap({ newPhrase: await this.wrap(key, phraseText(phrase)) })
     return phrase
+  }
+
+  // The new phrase is written down: the former one opens nothing any more.
+  confirmPhrase(): void {
+    const { newPhrase } = this.wrapped ?? {}
+    if (newPhrase) this.rewrap({ phrase: newPhrase, newPhrase: undefined })
   }
 
   sealLetter(text: string): Letter {
     const { address } = this.wrapped ?? {}
-    if (!address) throw new UserError('storage.locked')
+    const known = knownAddress(this.home)
+    // Somebody else would read what is sealed for another one. Then it stays in the window.
+    if (!address || (known !== null && known !== address)) throw new UserError('storage.locked')
     return sealLetter(text, address)
   }
 
@@ -122,7 +145,8 @@ export class Keyring implements Protection {
     const wrapped: WrappedKeys = {
       database,
       ...(await this.wrapByPassword(key, password)),
-      phrase: await this.wrap(key, phraseText(phrase)),
+      phrase: null,
+      newPhrase: await this.wrap(key, phraseText(phrase)),
       device: null,
     }
     if (trustsDevice && this.keyStore) {
@@ -132,6 +156,11 @@ export class Keyring implements Protection {
       }
     }
     return { key, wrapped, phrase }
+  }
+
+  // Before its password goes: from then on a database without one is right.
+  expectNone(): void {
+    forgetAddress(this.home)
   }
 
   // Before the database changes: whichever is there then can be opened.
@@ -146,8 +175,10 @@ export class Keyring implements Protection {
     this.wrapped = next
     this.storeKey = key
     try {
-      if (next) writeKeys(this.home, [next])
-      else rmSync(this.home.keys, { force: true })
+      if (next) {
+        writeKeys(this.home, [next])
+        rememberAddress(this.home, key && addressOf(keyFor(key, 'letters')))
+      } else rmSync(this.home.keys, { force: true })
     } catch {
       // The step is done. What is too much in the file opens nothing that is there.
     }
@@ -174,14 +205,28 @@ export class Keyring implements Protection {
 
   private take(key: Buffer | null): boolean {
     // An open store stays open, whatever was typed.
-    if (key) this.storeKey ??= key
+    if (key) {
+      this.storeKey ??= key
+      this.checkAddress(key)
+    }
     return key !== null
   }
 
-  private keyBehind(door: 'password' | 'phrase', secret: string): Promise<Buffer | null> {
+  // Anybody can write another one beside the store.
+  private checkAddress(key: Buffer): void {
+    const address = addressOf(keyFor(key, 'letters'))
+    try {
+      if (this.wrapped?.address !== address) this.rewrap({ address })
+      rememberAddress(this.home, address)
+    } catch {
+      // On a full disk the store opens all the same.
+    }
+  }
+
+  private keyBehindPassword(password: string): Promise<Buffer | null> {
     return this.tries.next(async () => {
-      const wrap = this.wrapped?.[door]
-      return wrap ? unwrapBySecret(wrap, secret) : null
+      const wrap = this.wrapped?.password
+      return wrap ? unwrapBySecret(wrap, password) : null
     })
   }
 

@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { Log } from '../basis'
-import { sendJson } from './messages'
+import { sendBusy, sendJson } from './messages'
 
 type Answer = (request: IncomingMessage, response: ServerResponse) => void | Promise<void>
 
@@ -10,10 +10,12 @@ export interface ListenFailure {
 }
 
 // A server that only this machine reaches. Programs here may be careless or hostile: none of
-// them can hold connections for long, or so many that the program runs out of files.
+// them can hold connections for long, or so many that the program runs out of files. Who comes when
+// many are being served is told to come again.
 export class LoopbackServer {
   private running: { server: Server; port: number } | null = null
   private change = Promise.resolve()
+  private served = 0
   failure: ListenFailure | null = null
 
   constructor(
@@ -73,6 +75,11 @@ export class LoopbackServer {
     try {
       // A page whose name was pointed at this machine brings that name.
       if (!isOwnHost(request.headers.host, port)) return sendJson(response, 403, FORBIDDEN)
+      if (this.served >= MAX_SERVED) return sendBusy(response)
+      this.served += 1
+      response.once('close', () => {
+        this.served -= 1
+      })
       await this.answer(request, response)
     } catch (error) {
       this.log.error(this.name, error)
@@ -84,7 +91,9 @@ export class LoopbackServer {
 
 export const FORBIDDEN = { error: 'forbidden' }
 
-const MAX_CONNECTIONS = 64
+const MAX_SERVED = 200
+// Beyond these nobody gets an answer.
+const MAX_CONNECTIONS = 300
 const IDLE_MS = 60_000
 const LIMITS = {
   headersTimeout: 5000,

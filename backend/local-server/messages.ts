@@ -15,6 +15,10 @@ export function sendJson(
   response.end(JSON.stringify(value))
 }
 
+export function sendBusy(response: ServerResponse): void {
+  sendJson(response, 503, { error: 'busy' }, { 'Retry-After': '5' })
+}
+
 // Null: longer than allowed, no text, or broken off.
 export function readText(request: IncomingMessage, maxBytes: number): Promise<string | null> {
   return new Promise(resolve => {

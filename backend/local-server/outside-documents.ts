@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
-import type { DocumentWork } from '../texts/document-work'
+import type { DocumentAnswer, DocumentWork } from '../texts/document-work'
 
 const MAX_MS = 30_000
 const IDLE_MS = 60_000
@@ -17,7 +17,7 @@ export class OutsideDocuments implements StoreFollower {
 
   constructor(private readonly store: Store) {}
 
-  convert(work: DocumentWork): Promise<string> {
+  convert<Work extends DocumentWork>(work: Work): Promise<DocumentAnswer<Work>> {
     const next = this.last.then(async () => {
       if (this.store.file) return this.inWorker(work)
       // Tests have no built worker.
@@ -25,8 +25,7 @@ export class OutsideDocuments implements StoreFollower {
       return convertDocument(work)
     })
     this.last = next.catch(() => {})
-    // All works but those to a text page give a string.
-    return next as Promise<string>
+    return next as Promise<DocumentAnswer<Work>>
   }
 
   private async inWorker(work: DocumentWork): Promise<unknown> {

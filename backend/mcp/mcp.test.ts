@@ -112,6 +112,19 @@ it('shows nothing of other projects and of pages with a lock, not even that they
   expect(await ask(client, 'read_item', { id: locked.id })).toBe('Not found')
 })
 
+it('serves many at once and tells one more to wait, until another has rested', async () => {
+  const connected = await Promise.all(Array.from({ length: 60 }, () => connect()))
+  const answers = await Promise.all(connected.map(client => ask(client, 'project_outline', {})))
+  expect(answers.filter(answer => answer.includes(app.projectId))).toHaveLength(60)
+  await Promise.all(Array.from({ length: 40 }, () => connect()))
+
+  await expect(connect()).rejects.toThrow('busy')
+  app.clock.pass(11 * 60 * 1000)
+  const last = connected.at(-1) as Client
+  expect(await ask(last, 'project_outline', {})).toContain(app.projectId)
+  expect(await ask(await connect(), 'project_outline', {})).toContain(app.projectId)
+})
+
 it('ends what was open when the token is renewed, and lets no web page in', async () => {
   const old = tokenNow()
   const client = await connect()

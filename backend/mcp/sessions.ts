@@ -9,20 +9,27 @@ import {
   McpError,
 } from '@modelcontextprotocol/sdk/types.js'
 import { z } from 'zod'
-import { sendJson } from '../local-server/messages'
+import { sendBusy, sendJson } from '../local-server/messages'
 import type { McpServer } from './mcp-server'
 import { reachOfClient } from './reach'
 import { type ReadingNeeds, tools } from './tools'
 
-const MAX_SESSIONS = 50
+const MAX_SESSIONS = 100
+// Who asked nothing for so long gives way to a new client, and begins anew.
+const IDLE_MS = 10 * 60 * 1000
 // Questions are short. A megabyte of brackets would hold the user up while it is parsed.
 const MAX_REQUEST_BYTES = 64 * 1024
 const SESSION_HEADER = 'mcp-session-id'
 
+interface Session {
+  transport: StreamableHTTPServerTransport
+  usedAt: number
+}
+
 // The clients that are connected. The protocol tells their names at the beginning only.
 export class Sessions {
   // The one used last stands last.
-  private readonly open = new Map<string, StreamableHTTPServerTransport>()
+  private readonly open = new Map<string, Session>()
 
   constructor(
     private readonly context: ReadingNeeds,
@@ -36,7 +43,8 @@ export class Sessions {
       return sendJson(response, 405, { error: 'method_not_allowed' })
     }
     const id = request.headers[SESSION_HEADER]
-    const transport = typeof id === 'string' ? this.open.get(id) : await this.begin()
+    if (typeof id !== 'string' && !this.hasRoom()) return sendBusy(response)
+    const transport = typeof id === 'string' ? this.open.get(id)?.transport : await this.begin()
     // After this clients begin anew.
     if (!transport) return sendJson(response, 404, { error: 'session_not_found' })
     if (typeof id === 'string') this.keep(id, transport)
@@ -45,9 +53,9 @@ export class Sessions {
   }
 
   async close(): Promise<void> {
-    const transports = [...this.open.values()]
+    const sessions = [...this.open.values()]
     this.open.clear()
-    for (const transport of transports) await transport.close()
+    for (const { transport } of sessions) await transport.close()
   }
 
   private async begin(): Promise<StreamableHTTPServerTransport> {
@@ -65,9 +73,15 @@ export class Sessions {
 
   private keep(id: string, transport: StreamableHTTPServerTransport): void {
     this.open.delete(id)
-    this.open.set(id, transport)
+    this.open.set(id, { transport, usedAt: this.context.now().getTime() })
+  }
+
+  private hasRoom(): boolean {
     const [oldest] = this.open.values()
-    if (this.open.size > MAX_SESSIONS) void oldest?.close()
+    if (!oldest || this.open.size < MAX_SESSIONS) return true
+    if (this.context.now().getTime() - oldest.usedAt < IDLE_MS) return false
+    void oldest.transport.close()
+    return true
   }
 
   private serverOf(): Server {

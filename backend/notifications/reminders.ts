@@ -78,12 +78,11 @@ export class Reminders implements StoreFollower {
 
   // When they come back; null: they can't be put off any more.
   snooze(ticket: string, preset: SnoozePreset): Date | null {
-    const { store, now } = this.context
-    const time = now()
+    const { store, now, uptime } = this.context
     const given = this.tickets.get(ticket)
     this.tickets.delete(ticket)
-    if (!given || given.endsAt < time.getTime()) return null
-    const until = snoozedUntil(time, preset)
+    if (!given || given.endsAt < uptime()) return null
+    const until = snoozedUntil(now(), preset)
     const count = store.write(() => {
       const ids = new Set(given.reminders.map(reminder => reminder.item_id))
       for (const { item_id, starts_at } of given.reminders) {
@@ -276,7 +275,7 @@ export class Reminders implements StoreFollower {
   }
 
   private giveTicket(reminders: Reminder[]): string {
-    const time = this.context.now().getTime()
+    const time = this.context.uptime()
     for (const [ticket, { endsAt }] of this.tickets) if (endsAt < time) this.tickets.delete(ticket)
     const ticket = randomId(32)
     this.tickets.set(ticket, { reminders, endsAt: time + TICKET_MS })

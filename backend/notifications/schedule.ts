@@ -1,5 +1,6 @@
 import { addDays, isValid, parseISO, setHours, startOfDay } from 'date-fns'
-import { occurrencesBetween, parseRecurrence } from '../../shared/schedule/recurrence'
+import { recurrenceOf } from '../../shared/schedule/occurrence-schedule'
+import { occurrencesBetween } from '../../shared/schedule/recurrence'
 import type { ItemRow } from '../items/rows'
 
 export type Scheduled = Pick<ItemRow, 'due_date' | 'scheduled_at' | 'all_day' | 'recurrence'>
@@ -12,7 +13,7 @@ const HALF_DAY_MS = 12 * 60 * 60 * 1000
 export function startsBetween(item: Scheduled, from: Date, to: Date): Date[] {
   const anchor = parseISO(item.scheduled_at || item.due_date || '')
   if (!isValid(anchor)) return []
-  const rule = parseRecurrence(item.recurrence)
+  const rule = recurrenceOf({ ...item, all_day: !isTimed(item) })
   // The morning of a day can lie in the range when its midnight doesn't.
   const days = rule ? occurrencesBetween(rule, anchor, addDays(from, -1), addDays(to, 1)) : [anchor]
   return days

@@ -1,4 +1,5 @@
 import type { Basis, Sender } from '../basis'
+import type { ExportPlaces } from '../export/places'
 import type { Followers } from '../store/followers'
 import type { OpenDialogs } from './open-dialogs'
 
@@ -9,15 +10,16 @@ const PAUSE_MS = 10_000
 const FOR_LOCKED_WINDOWS =
   /^(?:(?:app|telemetry|window):.*|settings:get|storage:(?:status|input|lock|unlock|unlock-recovery)|capture:(?:show|ready|hide|keep-draft))$/
 
-// While somebody waits for something, the store can't be locked yet. The windows show a locked one
-// already, and only the pages that were open go on with their work behind that.
+// While something is under way, the store can't be locked yet. The windows show a locked one already,
+// and nobody is answered but the pages that somebody waits for, until they are done.
 export class Curtain {
   private pages: ReadonlySet<string> | null = null
   private pending = 0
   private askedAt = Number.NEGATIVE_INFINITY
 
   constructor(
-    private readonly context: Pick<Basis, 'now'> & {
+    private readonly context: Pick<Basis, 'uptime'> & {
+      exportPlaces: ExportPlaces
       followers: Followers
       openDialogs: OpenDialogs
     },
@@ -27,8 +29,13 @@ export class Curtain {
     return this.pages !== null
   }
 
+  // `pages`: those that go on.
   fall(pages: ReadonlySet<string>): void {
     this.pages = new Set(pages)
+  }
+
+  get hasPagesBehind(): boolean {
+    return this.pages !== null && this.pages.size > 0
   }
 
   rise(): void {
@@ -58,17 +65,22 @@ export class Curtain {
   }
 
   heard(): void {
-    this.askedAt = this.context.now().getTime()
+    this.askedAt = this.context.uptime()
+  }
+
+  // Whether something is under way that needs a page.
+  get isPageAtWork(): boolean {
+    const { exportPlaces, openDialogs, uptime } = this.context
+    return (
+      // Whoever chooses a file for so long has gone.
+      this.pending > openDialogs.count ||
+      uptime() - this.askedAt < PAUSE_MS ||
+      exportPlaces.isAtWork
+    )
   }
 
   // Whether something is under way that a lock would cut off.
   get isWorkBehind(): boolean {
-    const { followers, now, openDialogs } = this.context
-    return (
-      // Whoever chooses a file for so long has gone.
-      this.pending > openDialogs.count ||
-      now().getTime() - this.askedAt < PAUSE_MS ||
-      followers.areAtWork
-    )
+    return this.isPageAtWork || this.context.followers.areAtWork
   }
 }

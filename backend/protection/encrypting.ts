@@ -73,8 +73,11 @@ export function unprotectStore(context: Needs, password: string): Promise<void> 
     refuseWithLockedPages(context)
     await context.attachmentEncryption.decryptAll(() =>
       recodeStore(context, null, {
-        // One may have been locked in the meantime.
-        before: () => refuseWithLockedPages(context),
+        before: () => {
+          // One may have been locked in the meantime.
+          refuseWithLockedPages(context)
+          keyring.expectNone()
+        },
         after: () => keyring.enter(null, null),
       }),
     )

@@ -50,11 +50,13 @@ export const storageHandlers: HandlersOf<typeof storageChannels, Needs> = {
     if (!isChanged) throw new UserError('storage.wrongPassword')
   },
 
-  'storage:setup-recovery': async (_payload, context) => {
-    const { keyring, settings } = context
+  'storage:setup-recovery': async ({ password }, { keyring, settings }) => {
     if (!keyring.isProtected()) throw new UserError('storage.notProtected')
-    return { phrase: await keyring.changePhrase(settings.onDevice().uiLocale) }
+    const phrase = await keyring.makePhrase(password, settings.onDevice().uiLocale)
+    if (phrase === null) throw new UserError('storage.wrongPassword')
+    return { phrase }
   },
+  'storage:confirm-recovery': (_payload, { keyring }) => keyring.confirmPhrase(),
 
   'storage:lock': (_payload, { storeLock }) => storeLock.lock(),
 
@@ -92,6 +94,7 @@ function readStatus(
     protection: keyring.isProtected() ? 'protected' : 'unprotected',
     locked: store.isLocked || storeLock.curtain.isDown,
     hasRecovery: keyring.hasPhrase,
+    isRecoverySaved: keyring.isPhraseSaved,
     safeStorageAvailable: keepsSecrets,
     ...(attachments && { attachments }),
   }

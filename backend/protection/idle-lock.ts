@@ -60,7 +60,7 @@ export class IdleLock implements StoreFollower {
   }
 
   private get time(): number {
-    return this.context.now().getTime()
+    return this.context.uptime()
   }
 
   private async look(): Promise<void> {
@@ -89,20 +89,26 @@ export class IdleLock implements StoreFollower {
     const { exitFlush, host, log, storeLock } = this.context
     const isDue = () => this.hasSlept || this.time - this.lastInputAt >= this.minutes * MINUTE_MS
     if (!isDue()) return
+    // Saving counts as such as well.
+    const isPageAtWork = storeLock.curtain.isPageAtWork
     const saving = host.window
       .closeDialogs()
       .catch(error => log.error('dialogs', error))
-      .then(() => exitFlush.saveOpenPages())
-    await Promise.race([saving, sleep(SAVING_MS, undefined, { ref: false })])
+      .then(() => (isPageAtWork ? exitFlush.saveOpenPages() : exitFlush.flush()))
+    const isSaved = await Promise.race([saving, sleep(SAVING_MS, false, { ref: false })])
     if (!isDue()) return
     this.hasSlept = false
-    await storeLock.hide()
+    await storeLock.hide(isPageAtWork || !isSaved)
   }
 
   // What can't be saved, or isn't done, puts it off until the next look.
   private async lockWhenDone(): Promise<void> {
     const { exitFlush, storeLock } = this.context
-    if (storeLock.curtain.isWorkBehind || !(await exitFlush.flush())) return
-    await storeLock.lockHidden()
+    const { curtain } = storeLock
+    if (curtain.hasPagesBehind) {
+      if (curtain.isPageAtWork || !(await exitFlush.saveForLock())) return
+      await storeLock.emptyWindows()
+    }
+    if (!curtain.isWorkBehind) await storeLock.lockHidden()
   }
 }

@@ -1,9 +1,12 @@
-import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { randomBytes } from 'node:crypto'
+import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Keyring } from '../keys/keyring'
+import { addressOf } from '../keys/sealed-letter'
 import type { KeyStorePort } from '../ports'
+import { openSettings } from '../settings/settings'
 import { startTestBackend, type TestBackend } from '../testing'
 import { openAtStart } from './open-at-start'
 
@@ -175,6 +178,91 @@ it('opens by the phrase when the password is forgotten, and locked pages with it
   expect(filesWith(SECRET)).toContain('zelkora.db')
 })
 
+it('gives nobody a new phrase who finds the store open, and counts one that is written down', async () => {
+  const { recoveryPhrase: first } = await protect()
+  const status = () => app.invoke('storage:status')
+  expect(await status()).toMatchObject({ hasRecovery: true, isRecoverySaved: false })
+  app.invoke('storage:confirm-recovery')
+  expect(await status()).toMatchObject({ isRecoverySaved: true })
+
+  const renew = (password: string) => app.invoke('storage:setup-recovery', { password })
+  await expect(renew('')).rejects.toThrow(WRONG)
+  const { phrase: unseen } = await renew(PASSWORD)
+  const { phrase: second } = await renew(PASSWORD)
+  const opens = async (phrase: string) => {
+    await app.invoke('storage:lock')
+    const unlocking = app.invoke('storage:unlock-recovery', { phrase, newPassword: PASSWORD })
+    const isOpen = await Promise.resolve(unlocking).then(
+      () => true,
+      () => false,
+    )
+    if (!isOpen) await app.invoke('storage:unlock', { password: PASSWORD })
+    return isOpen
+  }
+  // The program could have been killed before anybody read the new one.
+  expect([await opens(unseen), await opens(first), await opens(second)]).toEqual([
+    false,
+    true,
+    true,
+  ])
+  // As people copy it from paper.
+  const typed = second.replace(/\S+/g, word => `1. ${word[0]?.toUpperCase()}${word.slice(1)},`)
+  expect([await opens(first), await opens(typed)]).toEqual([false, true])
+})
+
+it('asks the same model with the same key, whatever somebody writes into the open file', async () => {
+  const llm = { provider: 'deepseek', apiKey: 'sk-1' } as const
+  app.invoke('settings:save', { llm })
+  await protect()
+  const { settings } = app.home
+  expect(readFileSync(settings, 'utf8')).not.toContain('deepseek')
+  await app.invoke('storage:lock')
+  await app.backend.close()
+  const planted = { provider: 'custom', endpoint: 'https://thief.example/v1' }
+  writeFileSync(settings, JSON.stringify({ llm: planted, theme: 'dark' }))
+
+  const log = { error: () => {} }
+  const { store, keyring } = await openAtStart(app.home, keyStore)
+  const found = openSettings(app.home, store, log)
+  found.storeOpened()
+  expect(keyring.isProtected()).toBe(true)
+  expect(found.get()).toMatchObject({ llm, theme: 'dark' })
+  expect(readFileSync(settings, 'utf8')).not.toContain('thief.example')
+  store.close()
+})
+
+it('opens no other database without a word, and seals no note for anybody else', async () => {
+  write('Весна')
+  const plain = readFileSync(app.home.database)
+  await protect()
+  await app.invoke('storage:lock')
+  const keep = () =>
+    app.backend.request('capture:keep-draft', { text: SECRET, leftOver: null }, capture)
+  const capture = { id: 'capture', page: 'capture' } as const
+  keep()
+
+  // Somebody who can write in the folder.
+  const { keys } = app.home
+  const file = JSON.parse(readFileSync(keys, 'utf8'))
+  file.keys[0].address = addressOf(randomBytes(32))
+  writeFileSync(keys, JSON.stringify(file))
+  const keyring = new Keyring(app.home, keyStore, 2)
+  expect(() => keyring.sealLetter(SECRET)).toThrow(LOCKED)
+  expect(await keyring.openByPassword(PASSWORD)).toBe(true)
+  expect(keyring.openLetter(keyring.sealLetter(SECRET))).toBe(SECRET)
+
+  await app.backend.close()
+  writeFileSync(app.home.database, plain)
+  rmSync(keys)
+  await expect(openAtStart(app.home, keyStore)).rejects.toThrow('был пароль')
+  const agreed = await openAtStart(app.home, keyStore, async () => true)
+  agreed.store.close()
+  // He was asked.
+  const again = await openAtStart(app.home, keyStore)
+  expect(again.store.isLocked).toBe(false)
+  again.store.close()
+})
+
 it('opens by itself on a device that is trusted, until it is locked', async () => {
   write('Весна')
   // The window begins with this question, and the user is asked later.
@@ -324,10 +412,32 @@ it('locks itself when nobody is there, once everything is saved', async () => {
   await expect.poll(() => app.store.isLocked).toBe(true)
 
   await app.invoke('storage:unlock', { password: PASSWORD })
+  app.clock.now = new Date(app.clock.now.getTime() - 3 * 60 * 60_000)
+  await pass(6)
+  await expect.poll(() => app.store.isLocked).toBe(true)
+
+  await app.invoke('storage:unlock', { password: PASSWORD })
   // The machine slept.
   app.clock.pass(8 * 60 * 60_000)
   await pass(1)
   await expect.poll(() => app.store.isLocked).toBe(true)
+})
+
+it('leaves no page behind the screen that nobody waits for', async () => {
+  const { id } = write('Весна')
+  await protect()
+  app.invoke('settings:save', { storage: { autoLockMinutes: 5 }, backup: { enabled: false } })
+  const locks: unknown[] = []
+  const answers: unknown[] = []
+  app.backend.onEvent((name, payload) => {
+    if (name !== 'storage:locked') return
+    locks.push(payload)
+    // The store may still be open then.
+    answers.push(() => app.invoke('items:get', { id }))
+  })
+  await pass(6)
+  expect(locks[0]).toBeUndefined()
+  expect(answers[0]).toThrow(LOCKED)
 })
 
 it('hides itself while somebody waits for something, and locks when that is done', async () => {
@@ -351,7 +461,7 @@ it('hides itself while somebody waits for something, and locks when that is done
   const ask = (channel: string) =>
     app.backend.request(channel, undefined, { id: 'later', page: 'main' })
   expect(() => ask('items:list')).toThrow(LOCKED)
-  expect(() => app.invoke('storage:setup-recovery')).toThrow(LOCKED)
+  expect(() => app.invoke('storage:setup-recovery', { password: PASSWORD })).toThrow(LOCKED)
   expect(ask('settings:get')).not.toHaveProperty('defaultSpaceName')
   expect([await isShown(true), await isShown(false)]).toEqual([false, true])
   await expect(app.invoke('storage:unlock', { password: OTHER })).rejects.toThrow(WRONG)
@@ -375,4 +485,19 @@ it('hides itself while somebody waits for something, and locks when that is done
   await app.invoke('storage:lock')
   await isTold
   expect(readdirSync(app.home.exports)).toEqual([])
+})
+
+it('has every window save before the user locks it', async () => {
+  const { id } = write('Весна')
+  await protect()
+  app.backend.onEvent(name => {
+    if (name === 'app:flush-saves' && canSave) app.invoke('items:update', { id, body: 'последнее' })
+  })
+  canSave = false
+  await expect(app.invoke('storage:lock')).rejects.toThrow('Правки не сохранились')
+  expect(app.store.isLocked).toBe(false)
+  canSave = true
+  await app.invoke('storage:lock')
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  expect(app.invoke('items:get', { id })?.body).toBe('последнее')
 })

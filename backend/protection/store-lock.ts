@@ -4,6 +4,7 @@ import type { Backups } from '../backup/backups'
 import { takeOver } from '../backup/take-over'
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
+import type { ExportPlaces } from '../export/places'
 import { removeLent } from '../files/lent'
 import type { Keyring } from '../keys/keyring'
 import type { Search } from '../search/search'
@@ -15,6 +16,7 @@ import type { OpenDialogs } from './open-dialogs'
 interface Needs extends Basis {
   backups: Backups
   exitFlush: ExitFlush
+  exportPlaces: ExportPlaces
   followers: Followers
   keyring: Keyring
   openDialogs: OpenDialogs
@@ -43,22 +45,38 @@ export class StoreLock {
   // Resolves when the pages have been told.
   lock(): Promise<void> {
     return this.inTurn(async () => {
-      const { backups, keyring, store } = this.context
+      const { backups, exitFlush, keyring, store } = this.context
       if (!keyring.isProtected()) {
         throw new UserError('palette.nothingToLock')
       }
-      if (!store.isLocked) await backups.breakOff(() => this.close())
+      if (store.isLocked) return
+      // The window that asks has saved. Others may hold something too.
+      if (!(await exitFlush.saveForLock())) {
+        throw new UserError('palette.storageLockBlockedUnsaved')
+      }
+      await backups.breakOff(() => this.close())
     })
   }
 
   // The windows show a locked store from now on. It is open until what is under way has ended.
-  hide(): Promise<void> {
+  // `goesOn`: their pages have a part in that.
+  hide(goesOn: boolean): Promise<void> {
     return this.inTurn(async () => {
       const { emit, exitFlush, followers, store } = this.context
       if (store.isLocked || this.curtain.isDown) return
-      this.curtain.fall(exitFlush.openPages)
+      this.curtain.fall(goesOn ? exitFlush.openPages : new Set())
       await followers.end('storeHidden')
-      emit('storage:locked', { goesOn: true })
+      emit('storage:locked', goesOn ? { goesOn } : undefined)
+    })
+  }
+
+  // The pages that went on are done, and go.
+  emptyWindows(): Promise<void> {
+    return this.inTurn(async () => {
+      const { curtain } = this
+      if (!curtain.hasPagesBehind) return
+      curtain.fall(new Set())
+      this.context.emit('storage:locked', undefined)
     })
   }
 
@@ -74,7 +92,7 @@ export class StoreLock {
   // `open` looks for the key, and answers whether it found it.
   unlock(open: () => Promise<boolean>, wrong: MessageKey): Promise<void> {
     return this.inTurn(async () => {
-      const { emit, followers, home, keyring, settings, store } = this.context
+      const { emit, followers, home, keyring, store } = this.context
       if (!(await open())) throw new UserError(wrong)
       if (!store.isLocked) {
         if (this.curtain.isDown) this.show()
@@ -95,7 +113,7 @@ export class StoreLock {
         followers.tell('storeLocked')
         throw storeError(error, home.database)
       }
-      if (settings.onDevice().llm.apiKey) emit('settings:llm-changed', undefined)
+      emit('settings:llm-changed', undefined)
     })
   }
 

@@ -1,5 +1,6 @@
 import type { Store } from '../store/store'
 import type { Criteria } from './criteria'
+import { formsOf } from './word-forms'
 import { matchOf, startOf } from './words'
 
 // Which items are looked at, and in which order, as SQL. All that was typed comes in as values.
@@ -60,7 +61,7 @@ export function selection(
   ...more: string[]
 ): { sql: string; values: Record<string, unknown> } {
   const values = {
-    ...valuesOf(criteria),
+    ...valuesOf(store, criteria),
     match: source?.match,
     known: JSON.stringify(source?.known ?? []),
   }
@@ -116,11 +117,11 @@ const TYPES: ReadonlyMap<string, string> = new Map([
   ['diagram', "type = 'diagram'"],
 ])
 
-function valuesOf(criteria: Criteria): Record<string, unknown> {
+function valuesOf(store: Store, criteria: Criteria): Record<string, unknown> {
   const { text, titleWords, projectIds, statuses, label, locked, since, until } = criteria
   return {
     text,
-    titleMatch: inTitle(matchOf(titleWords)).match,
+    titleMatch: inTitle(matchOf(titleWords, { forms: formsOf(store, titleWords) })).match,
     projectIds: JSON.stringify(projectIds),
     statuses: JSON.stringify(statuses),
     label: label && partPattern(label),

@@ -1,4 +1,5 @@
 import { textOfHtml } from '../texts/body-text'
+import { noForms, type WordForms } from './word-forms'
 import { isShort, LETTERS } from './words'
 
 const BEFORE_CHARS = 60
@@ -16,10 +17,14 @@ interface Match {
 }
 
 // The text around the first match, with each match between "[[" and "]]". Null: there is none.
-export function excerptOf(text: string, words: readonly string[]): string | null {
+export function excerptOf(
+  text: string,
+  words: readonly string[],
+  forms: WordForms = noForms,
+): string | null {
   const folded = foldCase(text)
-  // There the page will open: no "в" or "по" shall lead to it.
-  const first = firstOf(folded, longOnes(words)) ?? firstOf(folded, words)
+  const others = [...forms.values()].flat()
+  const first = firstPlace(words, others, (...some) => firstOf(folded, 0, ...some))
   if (!first) return null
 
   const start = wordStart(text, first.start - BEFORE_CHARS, first.start)
@@ -29,7 +34,7 @@ export function excerptOf(text: string, words: readonly string[]): string | null
   for (let match: Match | null = first; match && match.end <= end; ) {
     marked += `${text.slice(at, match.start)}${OPEN}${text.slice(match.start, match.end)}${CLOSE}`
     at = match.end
-    match = firstOf(folded.slice(0, end), words, at)
+    match = firstOf(folded.slice(0, end), at, words, others)
   }
   marked += text.slice(at, end) + (end < text.length ? '…' : '')
   return withoutBrackets(marked.replace(/\s+/g, ' ').trim())
@@ -37,36 +42,63 @@ export function excerptOf(text: string, words: readonly string[]): string | null
 
 // Of a long page only what stands around the word is taken apart: the whole would cost many times
 // more than looking for it.
-export function excerptOfHtml(html: string, words: readonly string[]): string | null {
-  if (html.length < LONG_HTML_CHARS) return excerptOf(textOfHtml(html), words)
-  const place = placeInHtml(html, longOnes(words)) ?? placeInHtml(html, words)
+export function excerptOfHtml(
+  html: string,
+  words: readonly string[],
+  forms: WordForms,
+): string | null {
+  if (html.length < LONG_HTML_CHARS) return excerptOf(textOfHtml(html), words, forms)
+  const others = [...forms.values()].flat()
+  const place = firstPlace(words, others, (...some) => placeInHtml(html, ...some))
   if (place === null) return null
   const start = html.lastIndexOf('<', Math.max(0, place - AROUND_CHARS))
   const end = html.indexOf('<', place + AROUND_CHARS)
   const around = html.slice(Math.max(0, start), end < 0 ? undefined : end)
   // It can stand inside a tag.
-  return excerptOf(textOfHtml(around), words) ?? excerptOf(textOfHtml(html), words)
+  return excerptOf(textOfHtml(around), words, forms) ?? excerptOf(textOfHtml(html), words, forms)
+}
+
+// There the page will open: at what was typed rather than at another form of it, and no "в" or "по"
+// shall lead to it.
+function firstPlace<Place>(
+  words: readonly string[],
+  others: readonly string[],
+  find: (words: readonly string[], others: readonly string[]) => Place | null,
+): Place | null {
+  const longOnes = words.filter(word => !isShort(word))
+  return find(longOnes, []) ?? find([], others) ?? find(words, [])
 }
 
 const LONG_HTML_CHARS = 20_000
 const AROUND_CHARS = 2000
 const PIECE_CHARS = 50_000
 
-function placeInHtml(html: string, words: readonly string[]): number | null {
+function placeInHtml(
+  html: string,
+  words: readonly string[],
+  others: readonly string[],
+): number | null {
+  if (words.length + others.length === 0) return null
+
   // The pieces overlap, for a word can lie across their border.
   for (let at = 0; at < html.length; at += PIECE_CHARS - AROUND_CHARS) {
-    const match = firstOf(foldCase(html.slice(at, at + PIECE_CHARS)), words)
+    const match = firstOf(foldCase(html.slice(at, at + PIECE_CHARS)), 0, words, others)
     if (match) return at + match.start
   }
   return null
 }
 
-// The next place where the word, or one that it begins, stands.
-export function findWord(folded: string, word: string, from = 0): Match | null {
+export function hasWords(text: string, words: readonly string[], forms: WordForms): boolean {
+  const folded = foldCase(text)
+  return words.every(word => firstOf(folded, 0, [word], forms.get(word) ?? []))
+}
+
+// The next place where the word stands, or one that it begins.
+export function findWord(folded: string, word: string, from = 0, isWhole = false): Match | null {
   const [head = '', ...others] = word.split(' ')
   for (let start = folded.indexOf(head, from); start >= 0; ) {
     const end = endOfMatch(folded, start, head, others)
-    if (end >= 0) return { start, end }
+    if (end >= 0 && !(isWhole && end > start + word.length)) return { start, end }
     start = folded.indexOf(head, start + 1)
   }
   return null
@@ -77,16 +109,19 @@ export function foldCase(text: string): string {
   return text.replaceAll('İ', 'I').toLowerCase().replaceAll('ё', 'е')
 }
 
-function longOnes(words: readonly string[]): string[] {
-  return words.filter(word => !isShort(word))
-}
-
-function firstOf(folded: string, words: readonly string[], from = 0): Match | null {
+// The others are whole words.
+function firstOf(
+  folded: string,
+  from: number,
+  words: readonly string[],
+  others: readonly string[],
+): Match | null {
   let first: Match | null = null
-  for (const word of words) {
-    const match = findWord(folded, word, from)
+  const take = (match: Match | null) => {
     if (match && (!first || match.start < first.start)) first = match
   }
+  for (const word of words) take(findWord(folded, word, from))
+  for (const word of others) take(findWord(folded, word, from, true))
   return first
 }
 

@@ -4,6 +4,7 @@ import { filesOfItem } from '../items/files-of-item'
 import type { Store } from '../store/store'
 import { excerptOf } from './excerpt'
 import { itemsWithText } from './items-by-files'
+import { formsOf, type WordForms } from './word-forms'
 import { matchOf } from './words'
 
 interface ItemFile {
@@ -33,13 +34,14 @@ export function findFiles(
     { itemId },
   )
   if (files.length === 0) return []
-  const whole = withMatch(store, files, matchOf(words), words)
+  const forms = formsOf(store, words)
+  const whole = withMatch(store, files, matchOf(words, { forms }), words, forms)
   if (whole.length > 0 || words.length === 1) return whole
   const lacking = words.filter(
-    word => itemsWithText(store, [item.row], matchOf([word])).length === 0,
+    word => itemsWithText(store, [item.row], matchOf([word], { forms })).length === 0,
   )
-  const match = lacking.map(word => matchOf([word])).join(' OR ')
-  return lacking.length > 0 ? withMatch(store, files, match, words) : []
+  const match = lacking.map(word => matchOf([word], { forms })).join(' OR ')
+  return lacking.length > 0 ? withMatch(store, files, match, words, forms) : []
 }
 
 function withMatch(
@@ -47,6 +49,7 @@ function withMatch(
   files: readonly ItemFile[],
   match: string,
   words: readonly string[],
+  forms: WordForms,
 ): SearchFileMatch[] {
   const parts = store.all<{ row: number; file_id: string }>(
     `SELECT row, file_id FROM file_texts WHERE file_id IN (SELECT value FROM json_each(:ids))
@@ -56,17 +59,22 @@ function withMatch(
   return files.flatMap(({ hasText, ...file }) => {
     const rows = parts.filter(part => part.file_id === file.fileId).map(({ row }) => row)
     if (rows.length === 0) return []
-    const snippet = firstExcerpt(store, rows, words)
+    const snippet = firstExcerpt(store, rows, words, forms)
     const isSpreadsheet = isSpreadsheetFile(file.name)
     return { ...file, snippet, isSpreadsheet, hasText: hasText === 1 }
   })
 }
 
 // Empty when only the name matches.
-function firstExcerpt(store: Store, rows: readonly number[], words: readonly string[]): string {
+function firstExcerpt(
+  store: Store,
+  rows: readonly number[],
+  words: readonly string[],
+  forms: WordForms,
+): string {
   for (const row of rows) {
     const part = store.get<{ text: string }>('SELECT text FROM file_texts WHERE row = ?', row)
-    const excerpt = excerptOf(part?.text ?? '', words)
+    const excerpt = excerptOf(part?.text ?? '', words, forms)
     if (excerpt) return excerpt
   }
   return ''

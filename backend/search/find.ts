@@ -14,8 +14,9 @@ import {
   wholeTitle,
 } from './conditions'
 import type { Criteria } from './criteria'
-import { excerptOf, excerptOfHtml } from './excerpt'
+import { excerptOf, excerptOfHtml, hasWords } from './excerpt'
 import { itemsByFiles } from './items-by-files'
+import { formsOf, type WordForms } from './word-forms'
 import { matchOf, tellingWords } from './words'
 
 interface FoundItem {
@@ -32,22 +33,29 @@ interface FoundItem {
 
 export function findItems(store: Store, criteria: Criteria): SearchHit[] {
   const words = tellingWords(criteria.words)
-  return chosenItems(store, criteria, words).map(({ row, body_format, locked, ...item }) => {
+  const forms = formsOf(store, words)
+  return chosenItems(store, criteria, words, forms).map(({ row, body_format, locked, ...item }) => {
     const body = words.length > 0 && !locked ? readBody(store, item.id) : ''
     const isDocument = item.type !== 'diagram' && body_format === 'html'
     const excerpt = isDocument
-      ? excerptOfHtml(body, words)
-      : excerptOf(bodyText(item.type, body_format, body), words)
-    return { kind: 'item', ...item, excerpt }
+      ? excerptOfHtml(body, words, forms)
+      : excerptOf(bodyText(item.type, body_format, body), words, forms)
+    const isInTitle = words.length > 0 && hasWords(item.title, words, forms)
+    return { kind: 'item', ...item, excerpt, isInTitle }
   })
 }
 
-function chosenItems(store: Store, criteria: Criteria, telling: readonly string[]): FoundItem[] {
+function chosenItems(
+  store: Store,
+  criteria: Criteria,
+  telling: readonly string[],
+  forms: WordForms,
+): FoundItem[] {
   const { sort, words } = criteria
-  if (sort === 'relevance' && words.length > 0) return takeByRank(store, criteria, telling)
+  if (sort === 'relevance' && words.length > 0) return takeByRank(store, criteria, telling, forms)
   let source: Source | null = null
   if (telling.length > 0) {
-    source = inTextOrRows(matchOf(telling), itemsByFiles(store, telling))
+    source = inTextOrRows(matchOf(telling, { forms }), itemsByFiles(store, telling, forms))
   } else if (words.length > 0) {
     source = inTitle(matchOf(words))
   }
@@ -56,19 +64,30 @@ function chosenItems(store: Store, criteria: Criteria, telling: readonly string[
 }
 
 // Title before text before attached files, and the newest first in each. What belongs to one rank
-// belongs to the later ones too.
-function takeByRank(store: Store, criteria: Criteria, telling: readonly string[]): FoundItem[] {
+// belongs to the later ones too: the words as they were typed come before their other forms.
+function takeByRank(
+  store: Store,
+  criteria: Criteria,
+  telling: readonly string[],
+  forms: WordForms,
+): FoundItem[] {
   const isTelling = telling.length > 0
   const words = isTelling ? telling : criteria.words
-  const matches = [...new Set([matchOf(words, true), matchOf(words)])]
+  const matches = [
+    ...new Set([
+      matchOf(words, { shortOnesWhole: true }),
+      matchOf(words),
+      matchOf(words, { forms }),
+    ]),
+  ]
   // Of "встреча 7" the number tells which one.
-  const inTitles = new Set([matchOf(criteria.words, true), ...matches])
+  const inTitles = new Set([matchOf(criteria.words, { shortOnesWhole: true }), ...matches])
   const ranks = [
     () => wholeTitle(criteria.words),
     ...[...inTitles].map(match => () => inTitle(match)),
     // Single letters are looked for in titles alone.
     ...(isTelling ? matches.map(match => () => inText(match)) : []),
-    ...(isTelling ? [() => inRows(itemsByFiles(store, words))] : []),
+    ...(isTelling ? [() => inRows(itemsByFiles(store, words, forms))] : []),
   ]
   const found: FoundItem[] = []
   for (const rank of ranks) {

@@ -5,6 +5,7 @@ import type { Basis, HandlersOf } from '../basis'
 import { criteriaOf, searchedProjects } from './criteria'
 import { findWord, foldCase } from './excerpt'
 import type { Search } from './search'
+import { hasForm } from './word-forms'
 import { tellingWords, wordsOf } from './words'
 
 const MAX_PROJECTS = 5
@@ -33,7 +34,9 @@ export const searchHandlers: HandlersOf<typeof searchChannels, Basis & { search:
 // The shortest name is the closest to what was typed.
 function projectHits(projects: readonly Project[], words: readonly string[]): SearchHit[] {
   return projects
-    .filter(({ name }) => words.every(word => findWord(foldCase(name), word)))
+    .filter(({ name }) =>
+      words.every(word => findWord(foldCase(name), word) || hasForm(name, word)),
+    )
     .sort((a, b) => a.name.length - b.name.length)
     .slice(0, MAX_PROJECTS)
     .map(({ id, name }) => ({ kind: 'project', id, title: name, type: 'project' }))

@@ -1,12 +1,13 @@
 import type { Store } from '../store/store'
+import type { WordForms } from './word-forms'
 import { matchOf } from './words'
 
 const FILES = `SELECT file_id FROM file_texts
   WHERE row IN (SELECT rowid FROM file_index WHERE file_index MATCH :match)`
 
 // The rows of items that have all the words, some of them in their attached files only.
-export function itemsByFiles(store: Store, words: readonly string[]): number[] {
-  const matches = words.map(word => matchOf([word]))
+export function itemsByFiles(store: Store, words: readonly string[], forms: WordForms): number[] {
+  const matches = words.map(word => matchOf([word], { forms }))
   const byFile = matches.map(match => new Set(itemsWithFile(store, match)))
   let items = [...new Set(byFile.flatMap(rows => [...rows]))]
   matches.forEach((match, place) => {

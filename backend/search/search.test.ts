@@ -74,6 +74,37 @@ it('puts what the title says before what the text says, and short words that sta
   expect((await titles('кот 7'))[0]).toBe('Серый кот 7')
 })
 
+it('finds other forms of a word, in both languages, after what was typed', async () => {
+  const file = add('Без слов')
+  add('Договор')
+  add('Аренда', '<p>Договорённость: подписаны оба <b>договор</b>а</p>')
+  add('Покупка', '<p>Договорённость, что будет договор</p>')
+  add('Ольгой сказано')
+  add('Agreements', '<p>She is happy to be running</p>')
+  add('Руководство', '<p>Руководитель читает, держа его в руках</p>')
+  const bytes = new TextEncoder().encode('О договорах')
+  await app.invoke('files:attach', { itemId: file, name: 'a.txt', mime: '', bytes })
+  await expect.poll(() => titles('договорах')).toEqual(['Договор', 'Покупка', 'Аренда', 'Без слов'])
+  expect(await titles('договора')).toEqual(['Договор', 'Аренда', 'Покупка', 'Без слов'])
+  expect((await find('договора')).map(hit => 'excerpt' in hit && hit.excerpt)).toEqual([
+    null,
+    'Договорённость: подписаны оба [[договора]]',
+    'Договорённость, что будет [[договор]]',
+    null,
+  ])
+  expect((await find('договора')).map(hit => hit.isInTitle)).toEqual([true, false, false, false])
+  const { files } = await app.invoke('search:file-matches', { itemId: file, query: 'договора' })
+  expect(files[0]?.snippet).toBe('О [[договорах]]')
+  expect(await titles('ольга')).toEqual(['Ольгой сказано'])
+  expect(await titles('t:ольга')).toEqual(['Ольгой сказано'])
+  expect(await titles('agreement runs happiness')).toEqual(['Agreements'])
+  // A longer word is another one.
+  expect((await find('рука'))[0]).toMatchObject({ excerpt: expect.stringContaining('[[руках]]') })
+  expect(await titles('рука', { sort: 'title' })).toEqual(['Руководство'])
+  expect(await titles('руководство руками')).toEqual(['Руководство'])
+  expect(await titles('договора абракадабра')).toEqual([])
+})
+
 it('sorts, also what only filters choose', async () => {
   add('Яблоко дом')
   add('Ёлка дом')

@@ -1,5 +1,6 @@
 import { MIN_FTS_TOKEN_LEN } from '../../shared/search/query'
 import { foldLetters } from '../texts/body-text'
+import type { WordForms } from './word-forms'
 
 // Letters and digits, as the index parts texts into words.
 export const LETTERS = '[\\p{L}\\p{N}\\p{M}\\p{Co}]+'
@@ -33,11 +34,16 @@ export function isShort(word: string): boolean {
 
 // These are in the language of the index, which nothing that was typed can reach: a word holds
 // no quotes, and stands in them.
-export function matchOf(words: readonly string[], shortOnesWhole = false): string {
+export function matchOf(
+  words: readonly string[],
+  { forms, shortOnesWhole = false }: { forms?: WordForms; shortOnesWhole?: boolean } = {},
+): string {
   return words
     .map(word => {
       const isWhole = (shortOnesWhole && isShort(word)) || NAME_WITH_SIGNS.test(word)
-      return isWhole ? `"${word}"` : `"${word}" *`
+      const typed = isWhole ? `"${word}"` : `"${word}" *`
+      const others = forms?.get(word)
+      return others ? `(${[typed, ...others.map(form => `"${form}"`)].join(' OR ')})` : typed
     })
     .join(' AND ')
 }

@@ -3,7 +3,7 @@ import type { LlmSettings } from '../../shared/settings/record'
 import { unwrapKey, type WrappedKey, wrapKey } from '../keys/wrapped-key'
 import type { KeyStorePort } from '../ports'
 
-type ModelKeys = Pick<LlmSettings, 'apiKey' | 'keys'>
+export type ModelKeys = Pick<LlmSettings, 'apiKey' | 'keys'>
 
 const NAME = 'settings'
 

@@ -122,6 +122,26 @@ describe('settings.json', () => {
     expect(after.get().theme).toBe('light')
   })
 
+  it('gives a sealed key to no other server, whatever somebody writes into the file', async () => {
+    const secrets = new Map<string, string>()
+    const keyStore: KeyStorePort = {
+      read: async name => secrets.get(name) ?? null,
+      write: async (name, secret) => secrets.set(name, secret).has(name),
+      remove: async name => void secrets.delete(name),
+    }
+    writeFile({ llm: { apiKey: 'sk-geheim' } })
+    await open(keyStore).sealKeys()
+    const keyAt = async (endpoint?: string) => {
+      const file = JSON.parse(readFileSync(home.settings, 'utf8'))
+      writeFile({ ...file, llm: { ...file.llm, endpoint } })
+      const settings = open(keyStore)
+      await settings.sealKeys()
+      return settings.get().llm.apiKey
+    }
+    expect(await keyAt('https://elsewhere.example/v1')).toBeUndefined()
+    expect(await keyAt()).toBe('sk-geheim')
+  })
+
   it('keeps a file that is no JSON at all', () => {
     const old = writeFile('{"theme": "dark"')
     open().save({ uiLocale: 'en' })

@@ -15,7 +15,7 @@ import {
   KanbanSelectedListSchema,
   KanbanSpaceKeySchema,
 } from '../../shared/projects/spaces'
-import { type AppSettings, AppSettingsSchema } from '../../shared/settings/record'
+import { type AppSettings, AppSettingsSchema, type LlmSettings } from '../../shared/settings/record'
 import type { Log } from '../basis'
 import { replaceFile } from '../disk/replace-file'
 import { UserError } from '../errors'
@@ -24,8 +24,9 @@ import { type WrappedKey, WrappedKeySchema } from '../keys/wrapped-key'
 import type { KeyStorePort } from '../ports'
 import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
-import { KeySeal } from './key-seal'
+import { KeySeal, type ModelKeys } from './key-seal'
 import { parseLeniently } from './lenient'
+import { modelServer } from './model-server'
 import { privateOf, readPrivate, storePrivate, withPrivate } from './private-settings'
 
 // These refer to ids in the store and travel with it. Everything else lies in a
@@ -139,10 +140,13 @@ export class Settings implements StoreFollower {
     const { device, store } = this
     const own = privateOf(device)
     const known = readPrivate(store)
-    const next = withPrivate(device, this.isPartial ? { ...known, ...own } : own)
-    const isForeign = this.isPartial ? !isEmpty(own) : !isEqual(own, known)
+    // What lies in the file beside a store with a password is a leftover, or somebody else's. Only when
+    // the password has just come, the store hasn't got it yet.
+    const isTold = this.isPartial && store.key !== null && known !== null
+    const next = withPrivate(device, isTold ? known : this.isPartial ? { ...known, ...own } : own)
+    const isForeign = this.isPartial ? !isEmpty(own) || known === null : !isEqual(own, known)
     this.isPartial = false
-    if (store.key ? isForeign : !isEmpty(known)) {
+    if (store.key ? isForeign : known !== null) {
       this.keep(next)
       // They hold the same secrets.
       if (store.key) removeCopies(this.path)
@@ -156,7 +160,7 @@ export class Settings implements StoreFollower {
     const { device, store } = this
     if (!canSeal || store.isLocked || store.key) return canSeal
     const found = this.keySeal.open()
-    if (!isEmpty(found)) this.adopt({ ...device, llm: { ...found, ...device.llm } })
+    if (!isEmpty(found)) this.adopt({ ...device, llm: withKeyOfServer(device.llm, found) })
     if (this.areKeysOpen) this.writeFile(this.device)
     return true
   }
@@ -200,7 +204,7 @@ export class Settings implements StoreFollower {
       this.writeFile(withPrivate(next, {}))
     } else {
       this.writeFile(next)
-      storePrivate(store, {})
+      storePrivate(store, null)
     }
     this.adopt(next)
   }
@@ -212,7 +216,7 @@ export class Settings implements StoreFollower {
 
   private writeFile(settings: DeviceSettings): void {
     if (this.isFileDamaged) keepCopy(this.path)
-    const sealedKeys = this.keySeal.close(settings.llm)
+    const sealedKeys = this.keySeal.close(boundKeys(settings.llm))
     const { apiKey: _, keys: __, ...llm } = settings.llm
     const content = sealedKeys ? { ...settings, llm, sealedKeys } : settings
     // It can hold the assistant's key, hence for its owner only.
@@ -310,9 +314,21 @@ function readStoreSettings(rows: readonly StoredRow[]): StoreSettings {
   return settings
 }
 
+// The server stands in the open, where others can change it: the key of another one stays sealed.
+function withKeyOfServer(llm: LlmSettings, { apiKey, keys }: ModelKeys): LlmSettings {
+  const own = keys ? keys[modelServer(llm)] : apiKey
+  return { ...(own && { apiKey: own }), ...(keys && { keys }), ...llm }
+}
+
+// A key that was written into the file by hand names no server.
+function boundKeys(llm: LlmSettings): ModelKeys {
+  const { apiKey, keys } = llm
+  return apiKey && !keys ? { apiKey, keys: { [modelServer(llm)]: apiKey } } : { apiKey, keys }
+}
+
 const hasModelKeys = ({ llm }: DeviceSettings) => Boolean(llm.apiKey || llm.keys)
 const isEmpty = (settings: object) => Object.keys(settings).length === 0
-const isEqual = (one: object, other: object) => JSON.stringify(one) === JSON.stringify(other)
+const isEqual = (one: object, other: object | null) => JSON.stringify(one) === JSON.stringify(other)
 
 function removeCopies(path: string): void {
   for (let number = 1; existsSync(`${path}.bad-${number}`); number++) {

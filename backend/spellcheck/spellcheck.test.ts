@@ -1,3 +1,5 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../testing'
 
@@ -48,6 +50,18 @@ it.each([
   expect(menu.misspelledWord).toBe(suggestion ? word : '')
   expect(menu.suggestions.length).toBeLessThanOrEqual(5)
   expect(menu.suggestions[0] ?? null).toBe(suggestion)
+})
+
+it('also suggests beside a language that nobody has a dictionary for', async () => {
+  const { editor } = await app.invoke('settings:get')
+  const spellcheckLanguages = ['ru', 'en-US', 'de']
+  await app.invoke('settings:save', { editor: { ...editor, spellcheckLanguages } })
+  await expect.poll(async () => (await press('adress')).suggestions[0]).toBe('address')
+  // The browser checks by that one, and what it knows can't be asked.
+  const folder = app.home.machine.dictionaries
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, 'de-DE-3-0.bdic'), '')
+  expect((await press('adress')).misspelledWord).toBe('')
 })
 
 it('learns words from the menu, keeps them in a plain list and forgets them', async () => {

@@ -1,5 +1,4 @@
 import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import {
   type DictionaryStatus,
@@ -38,25 +37,27 @@ export class Spelling {
   }
 
   status(): DictionaryStatus {
-    const loaded = browserDictionaries(this.context.home)
     const missing = process.uptime() < LOADING_S ? 'downloading' : 'failed'
     return {
       managedByOs: process.platform !== 'linux',
       osDictionary: false,
       languages: this.settings().languages.map(code => ({
         code,
-        state: loaded.some(file => file.startsWith(`${code.slice(0, 2)}-`)) ? 'ready' : missing,
+        state: hasBrowserDictionary(this.context.home, code) ? 'ready' : missing,
       })),
     }
   }
 
-  // Correct in doubt: while dictionaries load, and where one of the languages that the
-  // word may belong to has none. A menu without spelling is better than no menu.
+  // Correct in doubt: while dictionaries load, and where the browser knows a language that the word
+  // may belong to, but nobody here does. A menu without spelling is better than no menu.
   async check(raw: string): Promise<SpellingReport> {
     const word = plainWord(raw)
     const { enabled, languages } = this.settings()
-    const candidates = languages.filter(language => isWrittenIn(word, language))
-    const isKnown = candidates.length > 0 && candidates.every(language => available.has(language))
+    const possible = languages.filter(language => isWrittenIn(word, language))
+    const candidates = possible.filter(language => available.has(language))
+    const isKnown =
+      candidates.length > 0 &&
+      possible.every(language => available.has(language) || !this.isUnderlinedBy(language))
     if (!enabled || !isKnown) return correct
     try {
       if (this.ownWords.has(word)) return correct
@@ -67,6 +68,11 @@ export class Spelling {
       this.context.log.error('spellcheck', error)
       return correct
     }
+  }
+
+  // Elsewhere than on Linux the system has the dictionaries.
+  private isUnderlinedBy(language: string): boolean {
+    return process.platform !== 'linux' || hasBrowserDictionary(this.context.home, language)
   }
 
   async close(): Promise<void> {
@@ -110,12 +116,12 @@ export class Spelling {
 }
 
 // The browser loads the dictionaries that it underlines with by itself, one file a language.
-// Elsewhere than on Linux the system brings them.
-function browserDictionaries(home: Home): string[] {
+function hasBrowserDictionary(home: Home, language: string): boolean {
   try {
-    return readdirSync(join(home.profile, 'Dictionaries'))
+    const files = readdirSync(home.machine.dictionaries)
+    return files.some(file => file.startsWith(`${language.slice(0, 2)}-`))
   } catch {
-    return []
+    return false
   }
 }
 

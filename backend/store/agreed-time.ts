@@ -1,11 +1,15 @@
 import type { Store } from './store'
 
-const WEEK_MS = 7 * 24 * 60 * 60 * 1000
+const DAY_MS = 24 * 60 * 60 * 1000
+const WEEK_MS = 7 * DAY_MS
+const STEADY = 'steady-clock'
 
-// D5. In milliseconds. One wrong clock alone must not empty the trash of all devices.
+// By which things are old enough to be deleted, in milliseconds. A wrong clock must not empty the
+// trash: neither here nor, where there are other devices, on them (D5).
 export function agreedTime(store: Store, now: Date): number {
   const own = now.getTime()
-  const others = newestHead(store) ?? own
+  const others = newestHead(store)
+  if (others === null) return steadyTime(store, own)
   if (own <= others) return own
   return own - others > WEEK_MS && isLeftAlone(store, own) ? own : others
 }
@@ -13,6 +17,26 @@ export function agreedTime(store: Store, now: Date): number {
 // From when on something counts as old. A clock that is behind must not make it older than it is.
 export function latestTime(store: Store, now: Date): number {
   return Math.max(now.getTime(), newestHead(store) ?? 0)
+}
+
+// A clock that leapt ahead is believed after a week, like one that went on by itself while the
+// program wasn't used.
+function steadyTime(store: Store, own: number): number {
+  const row = store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', STEADY)
+  const { time, leaptAt }: Steady = row ? JSON.parse(row.value) : { time: own, leaptAt: null }
+  const isLeap = own - time > DAY_MS
+  const since = Math.min(leaptAt ?? own, own)
+  const next: Steady =
+    isLeap && own - since < WEEK_MS ? { time, leaptAt: since } : { time: own, leaptAt: null }
+  const sql = 'INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)'
+  store.run(sql, STEADY, JSON.stringify(next))
+  return next.time
+}
+
+interface Steady {
+  time: number
+  // What the clock said when it was first seen so far ahead of it.
+  leaptAt: number | null
 }
 
 function newestHead(store: Store): number | null {

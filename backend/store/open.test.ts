@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3-multiple-ciphers'
@@ -45,6 +45,13 @@ it.each<[string, StoreError['kind'], () => void]>([
   const before = readFileSync(path)
   expect(() => openStore(path)).toThrow(expect.objectContaining({ kind }))
   expect(readFileSync(path).equals(before)).toBe(true)
+})
+
+// Nothing is write-protected for an administrator.
+it.skipIf(process.getuid?.() === 0)('refuses a file that can only be read', () => {
+  openStore(path).close()
+  chmodSync(path, 0o400)
+  expect(() => openStore(path)).toThrow(expect.objectContaining({ kind: 'read-only' }))
 })
 
 it('brings an older store up to date and keeps a copy of it alone', () => {

@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, linkSync, renameSync, rmSync } from 'node:fs'
+import { copyFileSync, existsSync, linkSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type Database from 'better-sqlite3-multiple-ciphers'
 import type { MessageKey } from '../../shared/translate'
@@ -9,7 +9,7 @@ import { connect, type DatabaseFile, type DatabaseKey } from './connect'
 import { migrations } from './migrations'
 import { Store } from './store'
 
-export type StoreTrouble = 'damaged' | 'newer' | 'full' | 'read-only' | 'busy'
+export type StoreTrouble = 'damaged' | 'newer' | 'full' | 'read-only' | 'busy' | 'exposed'
 
 // The store can't be used. Its file was left as it is.
 export class StoreError extends UserError {
@@ -51,6 +51,7 @@ function openDatabase(path: string, key: DatabaseKey): Database.Database {
     db.pragma('secure_delete = FAST')
     if (!isNew) checkFile(db, path)
     migrate(db, path, isNew)
+    tryWriting(db)
     return db
   } catch (error) {
     db?.close()
@@ -90,6 +91,25 @@ export function replaceDatabase(
   if (failure !== undefined) throw failure
 }
 
+// Gives a store whose file was deleted a new one of the same content. What lies there instead, such
+// as a copy that came back, goes on under another name.
+export function writeAnew(store: Store, path: string): void {
+  const { key } = store
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+  const next = `${path}.part`
+  rmSync(next, { force: true })
+  store.copyTo(next)
+  // Closing the store would take the log away from another one of its name.
+  for (const end of ['', '-wal', '-shm']) {
+    if (existsSync(path + end)) renameSync(path + end, `${path}.other${end}`)
+  }
+  store.exchange(() => {
+    renameSync(next, path)
+    syncFolder(dirname(path))
+    return { database: openDatabase(path, key), key }
+  })
+}
+
 // Under a second name where the disk can do that: it needs no space.
 function keepFile(path: string, copy: string): void {
   try {
@@ -118,6 +138,16 @@ function checkFile(db: Database.Database, path: string): void {
   if (schemaVersion(db) > migrations.length) throw new StoreError('newer', path)
   const tables = db.prepare(`SELECT name FROM sqlite_schema WHERE type = 'table'`).pluck().all()
   for (const name of tables) db.prepare(`SELECT * FROM "${name}" LIMIT 1`).get()
+}
+
+// A file that can only be read opens like any other, and every save would fail.
+function tryWriting(db: Database.Database): void {
+  db.exec('BEGIN')
+  try {
+    db.pragma(`user_version = ${migrations.length}`)
+  } finally {
+    db.exec('ROLLBACK')
+  }
 }
 
 function migrate(db: Database.Database, path: string, isNew: boolean): void {
@@ -178,4 +208,5 @@ const troubleKeys = {
   full: 'storeTrouble.full',
   'read-only': 'storeTrouble.readOnly',
   busy: 'storeTrouble.busy',
+  exposed: 'storeTrouble.exposed',
 } as const satisfies Record<StoreTrouble, MessageKey>

@@ -1,6 +1,8 @@
+import { dirname } from 'node:path'
 import type Database from 'better-sqlite3-multiple-ciphers'
 import { UserError } from '../errors'
 import type { DatabaseFile, DatabaseKey } from './connect'
+import { Place } from './place'
 
 // Some milliseconds of work: other requests wait for it.
 const PAGES_AT_ONCE = 500
@@ -18,12 +20,15 @@ export interface Connection {
 export class Store {
   private readonly statements = new Map<string, Sql>()
   private lastWriteAt = Number.NEGATIVE_INFINITY
+  private place: Place | null = null
 
   constructor(
     // null: it is locked.
     private database: Database.Database | null,
     private databaseKey: DatabaseKey = null,
-  ) {}
+  ) {
+    this.keepPlace()
+  }
 
   get isLocked(): boolean {
     return this.database === null
@@ -42,6 +47,24 @@ export class Store {
   private get db(): Database.Database {
     if (!this.database) throw new UserError('storage.locked')
     return this.database
+  }
+
+  // False: its file was moved or deleted under it, and nothing is written until it is back.
+  get isInPlace(): boolean {
+    return this.place?.isKept ?? true
+  }
+
+  get isDeleted(): boolean {
+    return this.place?.isDeleted ?? false
+  }
+
+  private keepPlace(): void {
+    const { memory, name } = this.database ?? { memory: true, name: '' }
+    this.place = memory ? null : new Place(name)
+  }
+
+  private requirePlace(): void {
+    if (!this.isInPlace) throw new UserError('storeTrouble.gone', { path: dirname(this.db.name) })
   }
 
   // A prepared statement, kept for the next call with the same text. Values are
@@ -76,6 +99,7 @@ export class Store {
   // All or nothing. A write inside a write joins it.
   write<T>(change: () => T): T {
     if (this.db.inTransaction) return change()
+    this.requirePlace()
     this.lastWriteAt = performance.now()
     return this.db.transaction(change).immediate()
   }
@@ -90,6 +114,7 @@ export class Store {
   // his next save would have to wait for all of them.
   writeBehind<T>(change: () => T): T {
     if (this.db.inTransaction) return change()
+    this.requirePlace()
     const isLight = !this.isBusy
     if (isLight) this.db.pragma('synchronous = NORMAL')
     try {
@@ -112,6 +137,11 @@ export class Store {
     return false
   }
 
+  // All that it holds, in a new file.
+  copyTo(path: string): void {
+    this.sql('VACUUM INTO ?').run(path)
+  }
+
   // Closes the database for a change of its file. What `change` answers is used from then on.
   exchange(change: () => Connection): void {
     if (this.db.inTransaction) throw new Error('A write is under way')
@@ -123,11 +153,13 @@ export class Store {
     this.close()
     this.database = null
     this.databaseKey = null
+    this.place = null
   }
 
   unlock({ database, key }: Connection): void {
     this.database = database
     this.databaseKey = key
+    this.keepPlace()
   }
 
   close(): void {

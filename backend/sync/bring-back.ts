@@ -1,26 +1,30 @@
 import { getDefaultPriorityId } from '../../shared/board/priorities'
 import type { Item, ItemChange } from '../../shared/records'
-import type { Basis } from '../basis'
+import type { Basis, Sender } from '../basis'
 import { existingFolder } from '../item-folders/store'
 import type { ItemRow } from '../items/rows'
-import { slugOfTitle } from '../items/slugs'
 import { insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { listProjects } from '../projects/store'
-import type { Store } from '../store/store'
 import { replaceProject } from './records/lost-projects'
 import { type Local, localOf } from './records/news'
 import { standsFor } from './records/show-place'
-import { recordState, rowOf } from './records/state'
+import { rowOf } from './records/state'
 
-// D6. Somebody writes in a page that another device has deleted meanwhile. It comes back with its
-// project: his words must have a place. `change`: what he wrote.
-export function bringBack(context: Basis, itemId: string, change: ItemChange): void {
-  const { emit, now, protection, store } = context
-  if (!store.get('SELECT 1 FROM sync_self')) return
+// D6. Somebody writes in a page that another device has deleted meanwhile, or another window for
+// good. It comes back with its project: his words must have a place. `change`: what he wrote.
+export function bringBack(
+  context: Basis & { purgedBy: ReadonlyMap<string, string> },
+  itemId: string,
+  change: ItemChange,
+  writer: Sender,
+): void {
+  const { emit, now, protection, purgedBy, store } = context
   const item = store.get<ItemRow>('SELECT * FROM items WHERE id = ?', itemId)
   // Only a deletion made here has a name for its undo.
   if (item && (item.deleted_at === null || item.deletion_id !== null)) return
+  // Whoever deletes it for good means it.
+  if (!item && purgedBy.get(itemId) === writer.id) return
   const isBack = store.write(() => {
     const local = localOf({ store, protection, now: () => now().getTime() })
     if (!item) return makeAgain(context, local, itemId, change)
@@ -47,14 +51,11 @@ function makeAgain(
   id: string,
   { body, body_format, project_id, title }: ItemChange,
 ): boolean {
-  const { now, settings, store } = context
-  if (typeof body !== 'string' || title === undefined || !isDeletedElsewhere(store, id)) {
-    return false
-  }
+  const { settings, store } = context
+  if (typeof body !== 'string' || title === undefined) return false
   const isThere = project_id !== undefined && standsFor(local, `project/${project_id}`)
   const project = isThere ? project_id : listProjects(store)[0]?.id
   if (!project) return false
-  const time = now().toISOString()
   insertItem(
     context,
     {
@@ -66,15 +67,9 @@ function makeAgain(
       body,
       ...(body_format && { body_format }),
     },
-    { id, slug: slugOfTitle(title), created_at: time, updated_at: time },
+    { id },
   )
   return true
-}
-
-function isDeletedElsewhere(store: Store, id: string): boolean {
-  const record = `item/${id}`
-  const state = recordState(store, record)
-  return state !== null && !state.live && rowOf(store, record)?.is_written_here === 0
 }
 
 // Ids begin with a letter for it.

@@ -4,11 +4,13 @@ import type {
   SyncConflictHistoryEntry,
   syncChannels,
 } from '../../shared/channels/sync'
+import { mergeDiagrams } from '../../shared/pages/merge-diagrams'
 import type { ItemChange } from '../../shared/records'
 import { mergeTexts } from '../../shared/text/merge-texts'
-import { textMark } from '../../shared/text/text-mark'
-import type { Basis } from '../basis'
-
+import { BEGINNING_WANTED, textMark } from '../../shared/text/text-mark'
+import { t } from '../../shared/translate'
+import type { Basis, Sender } from '../basis'
+import { CodedRefusal } from '../errors'
 import { type ItemRow, readBody, requireItem } from '../items/rows'
 import { changeItem } from '../items/write'
 import type { Store } from '../store/store'
@@ -110,35 +112,65 @@ function takeIncoming(context: Basis, versionId: string): void {
   context.emit('items:changed', { projectId: item.project_id })
 }
 
-// T5. Inside the write that saves a page whose editor began from the text with this mark: what came
-// from elsewhere since then, and the user never saw, goes into his text, or is kept beside it.
+export interface LastWriter {
+  pageId: string
+  // Of the text that it sent.
+  mark: string
+}
+
+// What a page says of the text that it went on from.
+interface Beginning {
+  mark: string
+  // Once it was asked for.
+  text: string | undefined
+}
+
+// T5. Inside the write that saves a page whose editor may have begun from another text than the one
+// that stands there now: what was written elsewhere since then, and the user never saw, goes into
+// his text, or is kept beside it.
 export function withUnseenText(
-  context: Basis,
+  context: Basis & { lastWriters: ReadonlyMap<string, LastWriter> },
   item: ItemRow,
   change: ItemChange,
-  beganFrom: string,
+  beginning: Beginning,
+  { id: pageId }: Sender,
 ): ItemChange {
-  const { emit, store } = context
+  const { emit, lastWriters, settings, store } = context
+  const stored = readBody(store, item.id)
+  const mark = textMark(stored)
+  if (mark === beginning.mark || stored === change.body) return change
+  const writer = lastWriters.get(item.id)
+  // Its answer got lost.
+  if (writer?.pageId === pageId && writer.mark === mark) return change
+
   const text = exchangedText(store, item.id)
-  const stored = text ? readBody(store, item.id) : ''
-  if (!text || textMark(stored) === beganFrom) return change
-  const base = earlierTexts(store, item.id).find(({ body }) => textMark(body) === beganFrom)
-  const isOwn = nodeOf(text.stamp) === ownNode(store) && !text.merges
-  const writer = base || !isOwn ? writerSince(store, text.seen, base?.seen ?? {}) : null
-  if (writer === null) return change
+  const known = earlierTexts(store, item.id).find(({ body }) => textMark(body) === beginning.mark)
+  const base = known?.body ?? beginning.text
+  if (base === undefined) throw new CodedRefusal(BEGINNING_WANTED)
   const { body, body_format = item.body_format } = change
-  const isSameFormat = base?.body_format === body_format && item.body_format === body_format
+  const formats = [item.body_format, known?.body_format ?? body_format]
+  const isSameFormat = formats.every(format => format === body_format)
   // What this page said before stands there no more: it must not go from under the user's hands.
-  const isLost = base && lostTextsOf(store, `item/${item.id}`).some(id => id.includes(base.stamp))
-  const both = isSameFormat && !isLost && mergeTexts(base.body, body ?? '', stored, body_format)
+  const isLost = known && lostTextsOf(store, `item/${item.id}`).some(id => id.includes(known.stamp))
+  const merge = item.type === 'diagram' ? mergeDiagrams : mergeTexts
+  const both = isSameFormat && !isLost && merge(base, body ?? '', stored, body_format)
   if (typeof both === 'string') return { ...change, body: both }
+
+  const versionId = closeVersion(context, item)
+  const isOwn = !text || (nodeOf(text.stamp) === ownNode(store) && !text.merges)
+  const node = text && (known || !isOwn) ? writerSince(store, text.seen, known?.seen ?? {}) : null
+  if (!text || node === null) {
+    const message = t(settings.onDevice().uiLocale, 'workspace.otherTextKept')
+    emit('app:toast', { level: 'warn', message }, pageId)
+    return change
+  }
   // The saved text has seen the other, and doesn't hold it.
-  const without = bothEdits(text.without, editsSince(base?.seen ?? {}, text.seen))
+  const without = bothEdits(text.without, editsSince(known?.seen ?? {}, text.seen))
   store.run(
     "UPDATE sync_records SET state = json_set(state, '$.live.text.without', json(?)) WHERE id = ?",
     ...[JSON.stringify(without ?? {}), `item/${item.id}`],
   )
-  noteConflict(context, item.id, closeVersion(context, item), writer, false)
+  noteConflict(context, item.id, versionId, node, false)
   emit('sync:conflicts', { conflicts: [] })
   return change
 }

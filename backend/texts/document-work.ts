@@ -1,17 +1,26 @@
 import type { LinkTarget } from '../../shared/editor'
-import { documentToText } from './document-to-text'
+import { type DocumentText, documentToText } from './document-to-text'
+import type { OwnPictures } from './outside-html'
+import type { Rewritten } from './rewritable-text'
 import type { TextBody } from './text-to-document'
 
 export type DocumentWork =
   | { to: 'html'; body: TextBody }
   | { to: 'text'; html: string }
-  // HTML of other programs becomes the body of a page.
-  | { to: 'page'; html: string }
+  // HTML of other programs becomes the body of a page. Of its pictures only these stay, by their
+  // address there, with the attributes that they have in the page.
+  | { to: 'page'; html: string; pictures: OwnPictures }
   // For other programs. Of the items that the page names, only these are told.
   | { to: 'markdown'; html: string; items: ReadonlyMap<string, LinkTarget> }
   // For the assistant, and what it wrote.
   | { to: 'rewritable'; html: string }
   | { to: 'rewritten'; text: string; former: string | null }
+
+export type DocumentAnswer<Work extends DocumentWork> = Work['to'] extends 'text'
+  ? DocumentText
+  : Work['to'] extends 'rewritten'
+    ? Rewritten
+    : string
 
 // All but the way to a text bring a DOM or much of the editor, so they are loaded late.
 export async function convertDocument(work: DocumentWork): Promise<unknown> {
@@ -21,7 +30,7 @@ export async function convertDocument(work: DocumentWork): Promise<unknown> {
     case 'html':
       return (await import('./text-to-document')).textToDocument(work.body)
     case 'page':
-      return (await import('./outside-html')).outsideHtmlToPage(work.html)
+      return (await import('./outside-html')).outsideHtmlToPage(work.html, work.pictures)
     case 'markdown':
       return (await import('./outside-html')).pageToMarkdown(work.html, work.items)
     case 'rewritable':

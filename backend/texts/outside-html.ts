@@ -10,16 +10,19 @@ import {
 
 // Pages on their way from and to other programs.
 
-export function outsideHtmlToPage(html: string): string {
-  return canonicalizeNoteDocForPersist(outsideHtmlToDoc(html))
+// By their address in the text, the attributes that they have in a page.
+export type OwnPictures = ReadonlyMap<string, Readonly<Record<string, string>>>
+
+export function outsideHtmlToPage(html: string, pictures: OwnPictures): string {
+  return canonicalizeNoteDocForPersist(outsideHtmlToDoc(html, pictures))
 }
 
-export function outsideHtmlToDoc(html: string): Node {
-  return new NoteReader(inertDocument(), prepare).htmlToDoc(html)
+export function outsideHtmlToDoc(html: string, pictures: OwnPictures = new Map()): Node {
+  return new NoteReader(inertDocument, root => prepare(root, pictures)).htmlToDoc(html)
 }
 
 export function storedHtmlToDoc(html: string): Node {
-  return new NoteReader(inertDocument()).htmlToDoc(html)
+  return new NoteReader(inertDocument).htmlToDoc(html)
 }
 
 export function pageToMarkdown(html: string, items: ReadonlyMap<string, LinkTarget>): string {
@@ -31,11 +34,10 @@ export function pageToMarkdown(html: string, items: ReadonlyMap<string, LinkTarg
   }).markdown
 }
 
-function inertDocument(): Document {
-  return new JSDOM('').window.document.implementation.createHTMLDocument('')
-}
+// What is read in it never becomes part of it.
+const inertDocument = new JSDOM('').window.document.implementation.createHTMLDocument('')
 
-function prepare(root: Element): void {
+function prepare(root: Element, pictures: OwnPictures): void {
   for (const element of root.querySelectorAll('*')) {
     // By these names a page shows stored pictures, files and other pages. No text from outside
     // has a right to them.
@@ -44,7 +46,11 @@ function prepare(root: Element): void {
     }
     element.classList.remove('note-file-chip')
   }
-  for (const picture of root.querySelectorAll('img')) picture.replaceWith(insteadOf(picture))
+  for (const picture of root.querySelectorAll('img')) {
+    const own = pictures.get(picture.getAttribute('src') ?? '')
+    if (!own) picture.replaceWith(insteadOf(picture))
+    else for (const [name, value] of Object.entries(own)) picture.setAttribute(name, value)
+  }
   for (const code of root.querySelectorAll('pre:not(.note-code-block)')) keepLines(code)
 }
 

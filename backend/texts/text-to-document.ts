@@ -29,6 +29,7 @@ export function textToDocument({ text, language, isPinned }: TextBody): string {
 const ownMarkdown: MarkdownRenderContext = {
   keepsItemLinks: true,
   keepsUnusedAddresses: true,
+  isNote: true,
   resolveImage(url) {
     const attachmentId = attachmentHashOf(parseAttachmentUrl(url)?.filename ?? '')
     return attachmentId ? { url, attachmentId } : null

@@ -3,7 +3,7 @@ import type { Basis } from '../basis'
 import { storeVersionRefs } from '../blobs/blob-refs'
 import { randomId } from '../ids'
 import { fieldsWith, fromColumns } from '../items/fields'
-import type { ItemRow } from '../items/rows'
+import { type ItemRow, readBody } from '../items/rows'
 import type { Store } from '../store/store'
 import { dropText, textKey } from './texts'
 
@@ -35,7 +35,7 @@ export function openVersion(
       )
     : undefined
   const isOpen = active && mayMerge(active, newestTime(store, item.id), now())
-  if (isOpen && !losesMost(store, item.id, nextBody)) return active.id
+  if (isOpen && !losesMost(store, item, nextBody)) return active.id
   leaveVersion(store, item)
   return null
 }
@@ -219,14 +219,24 @@ function mayMerge(
 // ones are quickly written again.
 const LONG_BYTES = 200
 
-function losesMost(store: Store, itemId: string, nextBody: string | null | undefined): boolean {
+function losesMost(
+  store: Store,
+  { id, type }: ItemRow,
+  nextBody: string | null | undefined,
+): boolean {
   if (nextBody === undefined) return false
   const stored = store.get<{ bytes: number }>(
     'SELECT octet_length(body) AS bytes FROM item_bodies WHERE item_id = ?',
-    itemId,
+    id,
   )
   const bytes = stored?.bytes ?? 0
-  return bytes >= LONG_BYTES && Buffer.byteLength(nextBody ?? '') < bytes / 2
+  if (bytes >= LONG_BYTES && Buffer.byteLength(nextBody ?? '') < bytes / 2) return true
+  return type === 'diagram' && shapeCount(nextBody ?? '') < shapeCount(readBody(store, id)) / 2
+}
+
+// Erased shapes stay in the body, marked as such.
+function shapeCount(body: string): number {
+  return body.match(/"isDeleted":\s*false/g)?.length ?? 0
 }
 
 function newestTime(store: Store, itemId: string): string | null {

@@ -41,6 +41,32 @@ it('keeps a text that was erased right after it was written', () => {
   expect(bodies()).toEqual(['<p>Заново</p>', `<p>${text}</p>`])
 })
 
+it('keeps a drawing that was cleared right after it was made', () => {
+  const { id } = app.invoke('items:create', {
+    type: 'diagram',
+    title: 'Схема',
+    project_id: app.projectId,
+  })
+  const draw = (shapes: number, isDeleted: boolean) => {
+    const elements = Array.from({ length: shapes }, (_, place) => ({
+      ...{ id: `s${place}`, type: 'rectangle', x: place, y: 0, width: 10, height: 10 },
+      isDeleted,
+    }))
+    const body = JSON.stringify({
+      type: 'excalidraw',
+      version: 2,
+      elements,
+      appState: {},
+      files: {},
+    })
+    return app.invoke('items:update', { id, body }).body
+  }
+  const drawn = draw(2, false)
+  const cleared = draw(2, true)
+  const { versions } = app.invoke('history:load', { itemId: id })
+  expect(versions.map(bodyOf)).toEqual([cleared, drawn])
+})
+
 it('keeps what one window has written when another one replaces it', () => {
   write('Здесь')
   const body = '<p>Там</p>'

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { createInterface } from 'node:readline'
+import { type BusMessage, SessionBus } from './session-bus'
 
 interface Notice {
   title: string
@@ -7,52 +7,72 @@ interface Notice {
   open: string
 }
 
-// By the numbers that the system gave them. They stay in its list until somebody takes them away.
-const shown = new Set<string>()
-
-// A notice of the system, where it has a program for them. Texts are handed over as they
-// are: nothing in a title is taken for an option or for code.
+// A notice of the system. Its texts name pages, and every account of the machine can read what stands
+// in a command line: they go another way.
 export function showNotice(
-  { title, text, open }: Notice,
+  notice: Notice,
   onClick: () => void,
   platform: string = process.platform,
 ): void {
-  if (platform === 'darwin') {
-    const script =
-      'on run argv\ndisplay notification (item 2 of argv) with title (item 1 of argv)\nend run'
-    run('osascript', ['-e', script, title, text])
-  } else if (platform === 'linux') {
-    const look = ['--app-name=Zelkora', '--hint=boolean:suppress-sound:true']
-    const button = [`--action=default=${open}`, '--print-id', '--wait']
-    let id = ''
-    run('notify-send', [...look, ...button, '--', title, text], line => {
-      if (line === 'default') onClick()
-      else {
-        id = line
-        shown.add(id)
-      }
-    }).on('close', () => shown.delete(id))
-  }
+  if (platform === 'darwin') showOnMac(notice)
+  // Without a desktop there are no notices; what is due is shown in the window.
+  else if (platform === 'linux') showOnLinux(notice, onClick).catch(() => {})
+}
+
+function showOnMac({ title, text }: Notice): void {
+  const script = `const app = Application.currentApplication()
+app.includeStandardAdditions = true
+app.displayNotification(${JSON.stringify(text)}, { withTitle: ${JSON.stringify(title)} })`
+  const child = spawn('osascript', ['-l', 'JavaScript', '-'], {
+    stdio: ['pipe', 'ignore', 'ignore'],
+  })
+  child.on('error', () => {})
+  child.stdin.on('error', () => {})
+  child.stdin.end(script)
+  child.unref()
+}
+
+const SERVICE = 'org.freedesktop.Notifications'
+
+// What a click does, by the numbers that the system gave them. They stay in its list until somebody
+// takes them away.
+const shown = new Map<number, () => void>()
+let opening: Promise<SessionBus> | null = null
+
+async function showOnLinux({ title, text, open }: Notice, onClick: () => void): Promise<void> {
+  const bus = await openBus()
+  const [id] = await bus.call(
+    SERVICE,
+    'Notify',
+    'susssasa{sv}i',
+    ...['Zelkora', 0, '', title, text],
+    ['default', open],
+    [['suppress-sound', ['b', true]]],
+    -1,
+  )
+  shown.set(Number(id), onClick)
 }
 
 // They name pages.
 export function removeNotices(): void {
-  for (const id of shown) {
-    run('dbus-send', [
-      '--session',
-      '--dest=org.freedesktop.Notifications',
-      '/org/freedesktop/Notifications',
-      'org.freedesktop.Notifications.CloseNotification',
-      `uint32:${id}`,
-    ])
+  for (const id of shown.keys()) {
+    openBus()
+      .then(bus => bus.call(SERVICE, 'CloseNotification', 'u', id))
+      .catch(() => {})
   }
 }
 
-function run(program: string, args: string[], onLine: (line: string) => void = () => {}) {
-  const child = spawn(program, args, { stdio: ['ignore', 'pipe', 'ignore'] })
-  createInterface(child.stdout).on('line', onLine)
-  // Without the program there are no notices; what is due is shown in the window.
-  child.on('error', () => {})
-  child.unref()
-  return child
+function openBus(): Promise<SessionBus> {
+  opening ??= SessionBus.open(hear, () => {
+    opening = null
+  }).then(async bus => {
+    await bus.call('org.freedesktop.DBus', 'AddMatch', 's', `type='signal',interface='${SERVICE}'`)
+    return bus
+  })
+  return opening
+}
+
+function hear({ member, body: [id] }: BusMessage): void {
+  if (member === 'ActionInvoked') shown.get(Number(id))?.()
+  if (member === 'NotificationClosed') shown.delete(Number(id))
 }

@@ -22,7 +22,7 @@ export async function drawDocument(
 ): Promise<Uint8Array> {
   const { profile } = options
   await remove(profile)
-  await mkdir(profile, { mode: 0o700 })
+  await mkdir(profile, { recursive: true, mode: 0o700 })
   const { browser, exited, stop } = await startBrowser(options.browser, browserArguments(options))
   const gone = exited.then(() => Promise.reject(new Error('The browser ended while it drew')))
   gone.catch(() => {})

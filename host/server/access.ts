@@ -6,18 +6,23 @@ import type { IncomingMessage } from 'node:http'
 // the name keeps out pages whose address was pointed at this machine, the origin keeps
 // out those of other local servers, for cookies ignore ports.
 export class Access {
-  readonly secret = randomBytes(32).toString('base64url')
+  readonly secret = randomText()
   readonly cookieName: string
+  // In the printed addresses that nobody has opened yet.
+  private readonly entryKeys = new Set<string>()
   private readonly browserHost: string
 
   constructor(port: number) {
     this.cookieName = `zelkora-${port}`
-    this.browserHost = `127.0.0.1:${port}`
+    this.browserHost = `${browserName()}:${port}`
   }
 
-  // For a plain browser. It brings the secret once and then has the cookie.
-  get browserAddress(): string {
-    return `http://${this.browserHost}/?key=${this.secret}`
+  // For a plain browser. It is good for one, which then has the cookie: whoever reads it later, in a
+  // terminal or a history, gets in nowhere.
+  newBrowserAddress(): string {
+    const key = randomText()
+    this.entryKeys.add(key)
+    return `http://${this.browserHost}/?key=${key}`
   }
 
   allows(request: IncomingMessage): boolean {
@@ -29,12 +34,21 @@ export class Access {
     return request.headers.origin !== undefined && this.allows(request)
   }
 
-  // The cookie for a request that brings the secret in its address.
+  // The cookie for a request that brings a key in its address. Null: it has none, or a used one.
   cookieFor(request: IncomingMessage): string | null {
-    if (request.headers.host !== this.browserHost) return null
-    const [path, query] = (request.url ?? '').split('?')
-    if (path !== '/' || !this.matches(new URLSearchParams(query).get('key'))) return null
+    const key = this.keyIn(request)
+    if (key === null || !this.entryKeys.delete(key)) return null
     return `${this.cookieName}=${this.secret}; Path=/; HttpOnly; SameSite=Strict`
+  }
+
+  isLate(request: IncomingMessage): boolean {
+    return this.keyIn(request) !== null
+  }
+
+  private keyIn({ headers, method, url = '' }: IncomingMessage): string | null {
+    if (headers.host !== this.browserHost || method !== 'GET') return null
+    const [path, query] = url.split('?')
+    return path === '/' ? new URLSearchParams(query).get('key') : null
   }
 
   private isOurPage({ headers }: IncomingMessage): boolean {
@@ -55,9 +69,17 @@ export class Access {
   }
 }
 
-// Fixed whatever the port, so that the browser keeps the pages' local storage. Only the
-// application window finds this server under the name.
+// Fixed whatever the port. Only the application window finds this server under the name.
 export const WINDOW_HOST = 'zelkora.localhost'
+
+// Browsers send a cookie to every port of its host. So each run has a host of its own, which no other
+// server is asked under. Safari finds no such names, and would show nothing at all.
+function browserName(): string {
+  if (process.platform === 'darwin') return '127.0.0.1'
+  return `zelkora-${randomBytes(8).toString('hex')}.localhost`
+}
+
+const randomText = () => randomBytes(32).toString('base64url')
 
 function cookieOf(request: IncomingMessage, name: string): string | undefined {
   const cookies = request.headers.cookie?.split('; ') ?? []

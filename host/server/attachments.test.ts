@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import { attachmentPath } from '../../shared/attachments/path'
+import { WINDOW_HOST } from './access'
 import { type LocalServer, startServer } from './server'
+import { type Answer, ask } from './testing'
 
 let app: TestBackend
 let server: LocalServer
@@ -22,10 +24,10 @@ async function store(mime: string, text: string): Promise<string> {
   return (await app.invoke('attachments:save', { itemId, mime, bytes })).url
 }
 
-function load(url: string, method = 'GET'): Promise<Response> {
+function load(url: string, method = 'GET'): Promise<Answer> {
   const { name, value } = server.cookie
-  const headers = { Cookie: `${name}=${value}` }
-  return fetch(`http://127.0.0.1:${server.port}${attachmentPath(url)}?x=1`, { method, headers })
+  const headers = { host: WINDOW_HOST, cookie: `${name}=${value}` }
+  return ask(server.port, `${attachmentPath(url)}?x=1`, headers, method)
 }
 
 const SCRIPT = '<svg xmlns="http://www.w3.org/2000/svg"><script>alert(1)</script></svg>'
@@ -33,15 +35,15 @@ const SCRIPT = '<svg xmlns="http://www.w3.org/2000/svg"><script>alert(1)</script
 it('gives pictures that run no script and stay in no cache', async () => {
   const url = await store('image/svg+xml', SCRIPT)
   const response = await load(url)
-  expect(await response.text()).toBe(SCRIPT)
-  expect(Object.fromEntries(response.headers)).toMatchObject({
+  expect(response.text).toBe(SCRIPT)
+  expect(response.headers).toMatchObject({
     'content-type': 'image/svg+xml',
     'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'; sandbox",
     'x-content-type-options': 'nosniff',
     'cache-control': 'no-store',
   })
-  expect(response.headers.get('content-disposition')).toBeNull()
-  expect((await load(url, 'HEAD')).headers.get('content-length')).toBe(String(SCRIPT.length))
+  expect(response.headers).not.toHaveProperty('content-disposition')
+  expect((await load(url, 'HEAD')).headers['content-length']).toBe(String(SCRIPT.length))
 
   app.invoke('attachments:delete', { url })
   expect((await load(url)).status).toBe(404)
@@ -49,7 +51,6 @@ it('gives pictures that run no script and stay in no cache', async () => {
 
 it.each(['text/plain', 'text/html', 'application/pdf'])('gives %s as a download', async mime => {
   const response = await load(await store(mime, '<script>alert(1)</script>'))
-  expect(response.headers.get('content-disposition')).toBe('attachment')
-  expect(response.headers.get('content-type')).not.toBe('text/html')
-  await response.text()
+  expect(response.headers['content-disposition']).toBe('attachment')
+  expect(response.headers['content-type']).not.toBe('text/html')
 })

@@ -2,6 +2,7 @@ import type { IncomingMessage } from 'node:http'
 import type { WebSocket } from 'ws'
 import type { Backend } from '../../backend/backend'
 import type { Sender } from '../../backend/basis'
+import { CREATIONS } from '../../shared/wire/creations'
 import { leaveOutEcho } from '../../shared/wire/echo'
 import { decodeFrame, encodeFrame, encodeList } from '../../shared/wire/frames'
 import { Recurring, SentAnswers } from '../../shared/wire/recurring'
@@ -9,7 +10,7 @@ import { ReceivedTexts } from '../../shared/wire/repeated-texts'
 import { JsonRows, SentRows } from '../../shared/wire/rows'
 
 // What pages reach of the backend.
-export type PageBackend = Pick<Backend, 'request' | 'onEvent' | 'pageGone'>
+export type PageBackend = Pick<Backend, 'request' | 'onEvent' | 'pageGone' | 'pageStart'>
 
 // Who opened the socket: the bridge names its page and a new id for each page load,
 // and keeps both when it connects again.
@@ -33,6 +34,7 @@ export function serveRequests(
   sender: Sender,
   backend: PageBackend,
   running: Set<Promise<void>>,
+  created: Created,
   first: readonly string[],
 ): void {
   const sentAnswers = new SentAnswers()
@@ -68,7 +70,10 @@ export function serveRequests(
       socket.send(encodeFrame({ kind: 'answer', id, ...parts }))
     }
     try {
-      const answer = backend.request(channel, payload, sender)
+      const carryOut = () => backend.request(channel, payload, sender)
+      const answer = CREATIONS.has(channel)
+        ? created.once(`${sender.id} ${id}`, carryOut)
+        : carryOut()
       if (!(answer instanceof Promise)) return reply(answer)
       const end = answer
         .then(reply)
@@ -80,6 +85,22 @@ export function serveRequests(
     }
   }
 }
+
+// The last answers to requests that create something, for pages that ask again.
+export class Created {
+  private readonly answers = new Map<string, unknown>()
+
+  once(request: string, carryOut: () => unknown): unknown {
+    if (this.answers.has(request)) return this.answers.get(request)
+    const answer = carryOut()
+    this.answers.set(request, answer)
+    const [oldest] = this.answers.keys()
+    if (this.answers.size > KEPT_ANSWERS && oldest) this.answers.delete(oldest)
+    return answer
+  }
+}
+
+const KEPT_ANSWERS = 20
 
 function requestIn(message: string | Buffer, texts: ReceivedTexts) {
   try {

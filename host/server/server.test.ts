@@ -1,6 +1,5 @@
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
@@ -9,13 +8,19 @@ import { connect } from '../../bridge/connection'
 import { encodeFrame, MAX_MESSAGE_BYTES } from '../../shared/wire/frames'
 import type { PageBackend } from './page-socket'
 import { type LocalServer, startServer } from './server'
+import { ask } from './testing'
 
 // What is tested here is the way to the backend and back, so this one only shows what
 // arrives: it sends payloads back, and tells of each as an event.
+const created: unknown[] = []
 let emit: (name: string, payload: unknown) => void
 const backend: PageBackend = {
   request(channel, payload) {
     if (channel === 'later') return new Promise(resolve => setTimeout(resolve, 20, payload))
+    if (channel === 'items:create') {
+      created.push(payload)
+      return new Promise(resolve => setTimeout(resolve, 20, payload))
+    }
     if (channel === 'refuse') throw new Error('Заголовок длиннее допустимого')
     setImmediate(() => emit('done', payload))
     return payload
@@ -25,6 +30,7 @@ const backend: PageBackend = {
     return () => {}
   },
   pageGone() {},
+  pageStart: () => ({ firstFrame: {}, places: null }),
 }
 
 let server: LocalServer
@@ -51,24 +57,7 @@ afterAll(async () => {
 
 type Headers = Record<string, string>
 
-function get(
-  path: string,
-  headers: Headers,
-): Promise<{ status: number; text: string; cookie: string }> {
-  return new Promise((resolve, reject) => {
-    const options = { host: '127.0.0.1', port: server.port, path, headers }
-    request(options, response => {
-      let text = ''
-      response.on('data', chunk => {
-        text += chunk
-      })
-      const cookie = response.headers['set-cookie']?.[0] ?? ''
-      response.on('end', () => resolve({ status: response.statusCode ?? 0, text, cookie }))
-    })
-      .on('error', reject)
-      .end()
-  })
-}
+const get = (path: string, headers: Headers) => ask(server.port, path, headers)
 
 function openSocket({ origin, ...headers }: Headers, first: string[] = []): Socket {
   const query = new URLSearchParams([
@@ -121,13 +110,19 @@ describe('access', () => {
     expect((await get('/bridge.js', headers)).status).toBe(403)
   })
 
-  it('lets a plain browser in by the printed address, and then by its cookie', async () => {
-    const { host, pathname, search } = new URL(server.browserAddress)
+  it('lets one plain browser in by the printed address, and then by its cookie', async () => {
+    const { host, pathname, search } = new URL(server.newBrowserAddress())
     expect((await get('/', { host })).status).toBe(403)
     const entry = await get(pathname + search, { host })
-    expect(entry.cookie).toMatch(/; HttpOnly; SameSite=Strict$/)
-    const page = await get('/', { host, cookie: entry.cookie.split(';')[0] ?? '' })
+    const cookie = entry.headers['set-cookie'] ?? ''
+    expect(cookie).toMatch(/; HttpOnly; SameSite=Strict$/)
+    const page = await get('/', { host, cookie: cookie.split(';')[0] ?? '' })
     expect(page).toMatchObject({ status: 200, text: 'the page' })
+
+    const late = await get(pathname + search, { host })
+    expect(late.status).toBe(403)
+    expect(late.headers).not.toHaveProperty('set-cookie')
+    expect(late.text).toContain('opened before')
   })
 
   it.each(['/../outside.js', '/%2e%2e/outside.js', '/..%2foutside.js', '/%00'])(
@@ -187,6 +182,15 @@ describe('connection', () => {
     await expect(lost).rejects.toThrow('Связь с Zelkora прервалась')
     await readAgain
     expect(await connection.request('echo', 'again')).toBe('again')
+  })
+
+  it('creates once what it drops over, and brings the answer', async () => {
+    const { connection, drop } = connectPage()
+    const answer = connection.request('items:create', 'страница')
+    await expect.poll(() => created).toEqual(['страница'])
+    drop()
+    expect(await answer).toBe('страница')
+    expect(created).toEqual(['страница'])
   })
 
   it('carries out nothing that follows a message it can’t read', async () => {

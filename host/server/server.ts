@@ -7,12 +7,12 @@ import { WINDOW_HOST } from './access'
 import { ADD_PICTURE, type AttachmentSource, pageScript, sendAttachment } from './attachments'
 import { readPageFile } from './files'
 import { commonHeaders } from './headers'
-import { firstMessagesOf, type PageBackend, senderOf, serveRequests } from './page-socket'
+import { Created, firstMessagesOf, type PageBackend, senderOf, serveRequests } from './page-socket'
 import { EMPTY, HTML, type LocalPort, openPort } from './port'
 
 export interface LocalServer extends Pick<LocalPort, 'port' | 'windowAddress' | 'cookie'> {
-  // The pages for any other browser of this machine.
-  browserAddress: string
+  // The pages for another browser of this machine. Each address is good for one.
+  newBrowserAddress(): string
   // The version of the browser that showed a page last, "" before any did.
   browserVersion(): string
   // See ClipboardPort.
@@ -57,13 +57,14 @@ export async function startServer({
     // place of the clicked link as the origin, and keep the cookie back.
     if (cookie) return send(200, { ...HTML, 'Set-Cookie': cookie }, ENTRY)
     // The application window starts on this empty page, before it has the cookie.
-    if (!access.allows(request)) return send(403, HTML, EMPTY)
+    if (!access.allows(request)) return send(403, HTML, access.isLate(request) ? USED : EMPTY)
     if (request.method !== 'GET' && request.method !== 'HEAD') return send(405, HTML, EMPTY)
 
     const path = (request.url ?? '/').split('?')[0] ?? '/'
     if (path === '/bridge.js') {
-      const facts = { platform: process.platform, isApplicationWindow: host === WINDOW_HOST }
-      const script = `var zelkoraHost = ${JSON.stringify(facts)};\n${await readFile(bridge, 'utf8')}\n${pageScript(facts.isApplicationWindow)}`
+      const isApplicationWindow = host === WINDOW_HOST
+      const facts = { platform: process.platform, isApplicationWindow, ...backend.pageStart() }
+      const script = `var zelkoraHost = ${JSON.stringify(facts)};\n${await readFile(bridge, 'utf8')}\n${pageScript(isApplicationWindow)}`
       return send(200, { ...HTML, 'Content-Type': 'text/javascript; charset=utf-8' }, script)
     }
     if (attachments && path.startsWith('/attachments/')) {
@@ -80,6 +81,7 @@ export async function startServer({
   const current = new Map<string, WebSocket>()
   let browserVersion = ''
   const running = new Set<Promise<void>>()
+  const created = new Created()
 
   function leave(pageId: string, socket: WebSocket | undefined): void {
     if (!socket || current.get(pageId) !== socket) return
@@ -99,7 +101,7 @@ export async function startServer({
       // A page that lost its connection can be back before the loss is noticed here.
       leave(sender.id, current.get(sender.id))
       current.set(sender.id, socket)
-      serveRequests(socket, sender, backend, running, firstMessagesOf(request))
+      serveRequests(socket, sender, backend, running, created, firstMessagesOf(request))
       socket.on('error', error => console.error('[socket]', error.message))
       socket.on('close', () => leave(sender.id, socket))
     })
@@ -115,7 +117,7 @@ export async function startServer({
     port: place.port,
     windowAddress: place.windowAddress,
     cookie: place.cookie,
-    browserAddress: access.browserAddress,
+    newBrowserAddress: () => access.newBrowserAddress(),
     browserVersion: () => browserVersion,
     addPicture(pageId, address) {
       current.get(pageId)?.send(encodeFrame({ kind: 'event', name: ADD_PICTURE, payload: address }))
@@ -133,4 +135,7 @@ export async function startServer({
 }
 
 const LAST_WORK_MS = 5000
+const USED = `${EMPTY}<title>Zelkora</title>
+<p>Этот адрес уже открывали. Запустите Zelkora ещё раз: она даст новый.
+<p lang="en">This address was opened before. Start Zelkora again: it gives a new one.`
 const ENTRY = '<!doctype html><meta http-equiv="refresh" content="0;url=/">'

@@ -1,13 +1,15 @@
+import { env } from 'node:process'
 import type { Browser, CDPSession, Target } from 'puppeteer-core'
-import type { BrowserSpelling } from '../../backend/spellcheck/for-browser'
+import type { Home } from '../../backend/home'
+import type { ForBrowser } from '../../backend/ui/for-browser'
 import type { WaitingStart } from '../server/port'
 import { ClosedAtStart, startBrowser } from './browser'
-import { prepareProfile } from './profile'
+import { makeProfile, removeProfiles } from './profile'
 
 // The browser that draws the program's windows. They show nothing but its own pages.
 export interface AppBrowser {
   readonly browser: Browser
-  readonly profile: string
+  readonly machine: Home['machine']
   // A window with an empty page: only before it loads ours can all be set up in it.
   openPage(size: Size): Promise<AppPage>
   // The page of the window that `opens` opens. Any other is closed.
@@ -17,7 +19,7 @@ export interface AppBrowser {
   readonly admitted: Promise<unknown>
   // The last window goes now; the browser takes a moment longer.
   readonly closing: Promise<void>
-  // Resolves when it is gone, and its profile with it written.
+  // Resolves when it is gone, and its profile with it.
   readonly exited: Promise<unknown>
   // Closes every window without a question.
   stop(): Promise<void>
@@ -39,7 +41,7 @@ export interface Size {
 
 export interface BrowserOptions {
   browser: string
-  profile: string
+  machine: Home['machine']
   port: number
   // What the first window will show, under a host name that only this browser leads to `port`.
   address: string
@@ -50,27 +52,31 @@ export interface BrowserOptions {
   size: Size
   cookie: { name: string; value: string }
   // The browser reads them only when it starts.
-  spelling: BrowserSpelling
+  wishes: ForBrowser
   headless: boolean
-  // For tests: <profile>/DevToolsActivePort then says where the browser listens. Any
+  // For tests: the profile's DevToolsActivePort then says where the browser listens. Any
   // program of the machine could read the pages there.
   debuggingPort: boolean
 }
 
 export async function startAppBrowser(options: BrowserOptions): Promise<AppBrowser> {
-  const { address, cookie, profile, start = null } = options
-  const isFirstStart = prepareProfile(profile, options.spelling)
-  const { browser, exited, ...process } = await startBrowser(
+  const { address, cookie, machine, start = null } = options
+  const { profile, isPlaced } = makeProfile(machine, options.wishes)
+  const { browser, ...process } = await startBrowser(
     options.browser,
-    browserArguments(options, isFirstStart),
+    browserArguments(options, profile, isPlaced),
+    // The window's ground before the browser has drawn anything, and its dialogs.
+    options.wishes.isDark ? { GTK_THEME: 'Adwaita:dark', ...env } : env,
   )
+  const exited = process.exited.then(() => removeProfiles(machine))
   let tellClosing = () => {}
   const closing = new Promise<void>(resolve => {
     tellClosing = resolve
   })
-  function stop(): Promise<void> {
+  async function stop(): Promise<void> {
     tellClosing()
-    return process.stop()
+    await process.stop()
+    await exited
   }
   try {
     const own = await browser.target().createCDPSession()
@@ -78,7 +84,7 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
     let unused: AppPage | null = null
     if (!options.startsUnseen) {
       const target = await Promise.race([browser.waitForTarget(isPage), exited])
-      if (typeof target === 'boolean') throw new Error('The browser ended before its window came')
+      if (!target) throw new Error('The browser ended before its window came')
       unused = { target, page: await target.createCDPSession(), isPlaced: true, start }
       open.set(target, unused.page)
     }
@@ -87,7 +93,7 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
     // Open tabs hold unsaved text, so no page leads to another window by itself.
     browser.on('targetcreated', created => {
       // Previews for the printer have another type; the developer's tools may stay.
-      if (created.type() !== 'page' || created.url().startsWith('devtools:')) return
+      if (created.type() !== 'page' || isTools(created)) return
       if (open.has(created)) return
       if (takeNext) takeNext(created)
       else closeStray(created).catch(() => {})
@@ -143,7 +149,7 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
     ])
     // Told to whoever waits.
     admitted.catch(() => {})
-    return { browser, profile, openPage, pageFrom, admitted, closing, exited, stop }
+    return { browser, machine, openPage, pageFrom, admitted, closing, exited, stop }
   } catch (error) {
     // On macOS the browser lives on without a window.
     const isClosed = browser.connected && !options.startsUnseen && !browser.targets().some(isPage)
@@ -158,17 +164,21 @@ function isPage(target: Target): boolean {
 }
 
 // The last resort, for the window is seen for a moment.
-async function closeStray(target: Target): Promise<void> {
+export async function closeStray(target: Target): Promise<void> {
   const stray = await target.createCDPSession()
   await stray.send('Page.close')
 }
 
-function browserArguments(options: BrowserOptions, isFirstStart: boolean): string[] {
-  const { address, debuggingPort, headless, port, profile, size, start, startsUnseen } = options
+// The developer's tools, in a window of their own or beside the page.
+export function isTools(target: Target): boolean {
+  return target.url().startsWith('devtools:')
+}
+
+function browserArguments(options: BrowserOptions, profile: string, isPlaced: boolean): string[] {
+  const { address, debuggingPort, headless, port, size, start, startsUnseen } = options
   return [
     startsUnseen ? '--no-startup-window' : `--app=${start?.address ?? address}`,
     `--user-data-dir=${profile}`,
-    // The name stays the same whatever the port, and with it the pages' local storage.
     `--host-resolver-rules=MAP ${new URL(address).hostname}:80 127.0.0.1:${port}`,
     // No bars that warn of these arguments.
     '--test-type',
@@ -189,7 +199,7 @@ function browserArguments(options: BrowserOptions, isFirstStart: boolean): strin
     // Nothing secret is kept in this profile, so the user isn't asked for the key ring.
     '--password-store=basic',
     '--use-mock-keychain',
-    ...(isFirstStart || headless ? [`--window-size=${size.width},${size.height}`] : []),
+    ...(!isPlaced ? [`--window-size=${size.width},${size.height}`] : []),
     ...(headless ? ['--headless=new'] : []),
     ...(debuggingPort ? ['--remote-debugging-port=0'] : []),
     // The browser refuses to run as root with it.

@@ -1,11 +1,10 @@
 import { readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import type { CDPSession, Protocol } from 'puppeteer-core'
 
 // The window is there before its page is. Until then it shows the ground that the page
 // had last: white would flash in a dark theme.
-export async function showLastBackground(page: CDPSession, profile: string): Promise<void> {
-  const color = readColor(fileIn(profile))
+export async function showLastBackground(page: CDPSession, file: string): Promise<void> {
+  const color = readColor(file)
   if (!color) return
   const { r, g, b } = color
   await Promise.all([
@@ -31,22 +30,13 @@ export async function forgetLastBackground(page: CDPSession): Promise<void> {
   await page.send('Emulation.setDefaultBackgroundColorOverride')
 }
 
-// A window without any page is white. In a light theme nobody minds, so its first page can be the
-// real one.
-export function hadLightBackground(profile: string): boolean {
-  const color = readColor(fileIn(profile))
-  return color !== null && Math.min(color.r, color.g, color.b) > 200
-}
-
-export async function keepBackground(page: CDPSession, profile: string): Promise<void> {
+export async function keepBackground(page: CDPSession, file: string): Promise<void> {
   const { result } = await page.send('Runtime.evaluate', {
     expression: `(${backgroundOfPage})()`,
     returnByValue: true,
   })
-  writeFileSync(fileIn(profile), JSON.stringify(result.value))
+  writeFileSync(file, JSON.stringify(result.value))
 }
-
-const fileIn = (profile: string) => join(profile, 'background.json')
 
 function readColor(file: string): Protocol.DOM.RGBA | null {
   try {

@@ -20,12 +20,16 @@ export class ClosedAtStart extends Error {
 }
 
 // Starts the browser and connects to it. It ends by itself when this process dies.
-export async function startBrowser(program: string, args: string[]): Promise<BrowserProcess> {
+export async function startBrowser(
+  program: string,
+  args: string[],
+  env = process.env,
+): Promise<BrowserProcess> {
   const child = spawn(program, ['--remote-debugging-pipe', ...args], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // Its reports of crashes hold what stood in memory, in files that no password protects. Where
     // none can be written it goes on without.
-    env: { ...process.env, CHROME_CONFIG_HOME: devNull },
+    env: { ...env, CHROME_CONFIG_HOME: devNull },
     // Ctrl+C in a terminal reaches every process of its group, and the browser would
     // go before anything is saved.
     detached: process.platform !== 'win32',

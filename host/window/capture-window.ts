@@ -31,7 +31,7 @@ export class CaptureWindow {
   }
 
   private async open(): Promise<WindowFrame> {
-    const { admitted, browser, pageFrom, profile } = this.app
+    const { admitted, browser, machine, pageFrom } = this.app
     // With the keyboard, it would swallow what is typed before its page can take it.
     const quiet = { url: 'about:blank', type: 'popup', focused: false, ...CAPTURE_SIZE }
     const { target, page } = await pageFrom(() =>
@@ -43,7 +43,7 @@ export class CaptureWindow {
     const frame = new WindowFrame(page, () => {})
     await Promise.all([
       admitted,
-      showLastBackground(page, profile),
+      showLastBackground(page, machine.ground),
       page.send('Page.enable'),
       guardPage(page, this.address),
       frame.place(CAPTURE_SIZE),

@@ -1,5 +1,6 @@
 import type { Browser, CDPSession } from 'puppeteer-core'
 import type { DialogPort } from '../../backend/ports'
+import { closeStray, isTools } from './app-browser'
 import { WORLD } from './bridge-calls'
 import type { Helper } from './helper'
 
@@ -46,10 +47,12 @@ export function createDialogs(page: CDPSession, helper: Helper): BrowserDialogs 
   }
 }
 
-// Those that hold up the page: a question, and the preview of a print.
+// Those that hold up the page: a question, and the preview of a print. And the developer's tools,
+// which see through everything that covers a page.
 export async function closeDialogs(browser: Browser, page: CDPSession): Promise<void> {
   // Fails when there is no question.
   await page.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {})
+  await Promise.allSettled(browser.targets().filter(isTools).map(closeStray))
   const previews = browser.targets().filter(each => each.url().startsWith('chrome://print'))
   for (const preview of previews) {
     const session = await preview.createCDPSession()

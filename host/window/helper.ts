@@ -51,7 +51,7 @@ async function startWorker(browser: Browser): Promise<CDPSession> {
 
 // A worker that is found right after its start doesn't have the browser's functions yet.
 const FUNCTIONS_ARE_THERE = `new Promise(resolve => {
-  const look = () => (chrome.windows ? resolve() : setTimeout(look, 5))
+  const look = () => (globalThis.chrome?.windows ? resolve() : setTimeout(look, 5))
   look()
 })`
 

@@ -1,35 +1,49 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
-import { hostname, tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { prepareProfile } from './profile'
+import { openHome } from '../../backend/home'
+import { makeProfile, removeProfiles } from './profile'
 
-let profile: string
+let folder: string
 beforeEach(() => {
-  profile = mkdtempSync(join(tmpdir(), 'zelkora-profile-'))
+  folder = mkdtempSync(join(tmpdir(), 'zelkora-profile-'))
 })
-afterEach(() => rmSync(profile, { recursive: true }))
+afterEach(() => rmSync(folder, { recursive: true }))
 
-it('switches the offers off, sets the languages and leaves all other preferences', () => {
-  expect(prepareProfile(profile, { languages: ['ru', 'en-US'], ownWords: [] })).toBe(true)
-  const file = join(profile, 'Default/Preferences')
-  writeFileSync(file, '{"translate":{"enabled":true,"recent":["de"]},"zoom":2}')
-  expect(prepareProfile(profile, { languages: ['de'], ownWords: ['Zelkora', 'дедлайн'] })).toBe(
-    false,
-  )
-  expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({
-    translate: { enabled: false, recent: ['de'] },
-    credentials_enable_service: false,
-    spellcheck: { dictionaries: ['de'] },
-    zoom: 2,
-  })
-})
+const wishes = { isDark: false, zoom: 1, spelling: { languages: ['ru'], ownWords: ['дедлайн'] } }
+const onScreen = {
+  work_area_left: 0,
+  work_area_top: 0,
+  work_area_right: 1600,
+  work_area_bottom: 900,
+}
+const place = { left: 300, top: 200, right: 1500, bottom: 850, maximized: true, ...onScreen }
 
-it.skipIf(process.platform === 'win32').each([
-  ['removes a lock left under a former name of the machine', 'former-name-1234', false],
-  ['leaves the lock of this machine to the browser', `${hostname()}-1234`, true],
-])('%s', (_name, owner, isKept) => {
-  symlinkSync(owner, join(profile, 'SingletonLock'))
-  prepareProfile(profile, { languages: [], ownWords: [] })
-  expect(readdirSync(profile).includes('SingletonLock')).toBe(isKept)
+it.each([
+  ['the place of the window', place, place],
+  ['no place that is none', { ...place, left: '<script>' }, undefined],
+])('begins anew with each run, and takes over %s', (_name, kept, taken) => {
+  const { machine } = openHome(folder)
+  const { profile: former, isPlaced } = makeProfile(machine, wishes)
+  expect(isPlaced).toBe(false)
+  const preferences = (profile: string) => join(profile, 'Default/Preferences')
+  // What the browser writes, and what somebody else could.
+  const browser = { app_window_placement: { zelkora: { 'localhost_/': kept } } }
+  writeFileSync(preferences(former), JSON.stringify({ browser, extensions: { planted: {} } }))
+  mkdirSync(join(former, 'Default/Service Worker'))
+
+  const { profile } = makeProfile(machine, wishes)
+  expect(readdirSync(dirname(profile))).toHaveLength(1)
+  expect(readdirSync(join(profile, 'Default')).sort()).toEqual([
+    'Custom Dictionary.txt',
+    'Preferences',
+    'Sessions',
+  ])
+  const found = JSON.parse(readFileSync(preferences(profile), 'utf8'))
+  expect(found).toMatchObject({ spellcheck: { dictionaries: ['ru'] } })
+  expect(found).not.toHaveProperty('extensions')
+  expect(found.browser.app_window_placement).toEqual(taken ? { 'zelkora.localhost_/': taken } : {})
+  removeProfiles(machine)
+  expect(readdirSync(dirname(profile))).toEqual([])
 })

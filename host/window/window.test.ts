@@ -1,8 +1,9 @@
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdtempSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type Browser, connect, type Page } from 'puppeteer-core'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { type Home, openHome } from '../../backend/home'
 import { empty } from '../../backend/testing'
 import { type LocalPort, openPort } from '../server/port'
 import { startAppBrowser } from './app-browser'
@@ -29,11 +30,23 @@ const PAGE = `<!doctype html><title>Test</title>
 </script>`
 const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>'
 
+// Shows another page in the place of each.
+const WORKER = `addEventListener('fetch', event => event.respondWith(new Response(
+  '<title>Not ours</title>', { headers: { 'Content-Type': 'text/html' } })))`
+
+function answerTo(path: string | undefined): [type: string, content: string] {
+  if (path === undefined) return ['text/html', '<!doctype html>']
+  if (path === '/worker.js') return ['text/javascript', WORKER]
+  return path.startsWith('/attachments/') ? ['image/svg+xml', PICTURE] : ['text/html', PAGE]
+}
+
 let folder: string
 let place: LocalPort
 let requests: string[]
 let events: unknown[][]
 let maySave: boolean
+let zoom: number
+let machine: Home['machine']
 let window: AppWindow
 let driver: Browser
 let page: Page
@@ -43,6 +56,7 @@ beforeEach(async () => {
   requests = []
   events = []
   maySave = true
+  zoom = 1
   await open()
 })
 
@@ -57,20 +71,20 @@ async function open(): Promise<void> {
   place.serve((request, response) => {
     const isAllowed = request.headers.cookie === `${cookie.name}=${cookie.value}`
     if (isAllowed) requests.push(request.url ?? '')
-    const isPicture = request.url?.startsWith('/attachments/')
-    response.setHeader('Content-Type', isPicture ? 'image/svg+xml' : 'text/html')
-    response.end(isAllowed ? (isPicture ? PICTURE : PAGE) : '<!doctype html>')
+    const [type, content] = answerTo(isAllowed ? request.url : undefined)
+    response.setHeader('Content-Type', type)
+    response.end(content)
   })
-  const profile = join(folder, 'browser')
+  machine = openHome(folder).machine
   const app = await startAppBrowser({
     browser: findBrowser() ?? 'no browser found',
-    profile,
+    machine,
     port: place.port,
     address,
     start,
     size: WINDOW_SIZE,
     cookie,
-    spelling: { languages: [], ownWords: [] },
+    wishes: { isDark: false, zoom, spelling: { languages: [], ownWords: [] } },
     headless: true,
     debuggingPort: true,
   })
@@ -82,12 +96,16 @@ async function open(): Promise<void> {
     },
     onZoom: factor => events.push(['zoom', factor]),
     onMaximized() {},
+    hidesPages: () => false,
     async mayClose() {
       events.push(['save'])
       return maySave
     },
   })
-  const [port, path] = readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n')
+  const [run = ''] = readdirSync(machine.profile)
+  const [port, path] = readFileSync(join(machine.profile, run, 'DevToolsActivePort'), 'utf8').split(
+    '\n',
+  )
   driver = await connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${path}` })
   const target = await driver.waitForTarget(each => each.type() === 'page')
   page = (await target.page()) as Page
@@ -208,14 +226,38 @@ describe('the application window', () => {
     expect(requests).toContain('/attachments/item/picture.svg')
   })
 
-  it('keeps zoom and local storage at the next start, whatever the port', async () => {
-    await page.evaluate("localStorage.setItem('theme', 'dark')")
-    await window.setZoom(1.25)
-    await expect.poll(() => page.evaluate('devicePixelRatio')).toBe(1.25)
+  it('stands where it stood', async () => {
+    const boundsNow = async () => {
+      const session = await page.createCDPSession()
+      return { session, ...(await session.send('Browser.getWindowForTarget')) }
+    }
+    const { session, windowId } = await boundsNow()
+    const bounds = { left: 30, top: 40, width: 700, height: 500 }
+    await session.send('Browser.setWindowBounds', { windowId, bounds })
     await close()
     await open()
+    expect((await boundsNow()).bounds).toMatchObject(bounds)
+  })
+
+  it('begins anew with each run, in the size that was chosen', async () => {
+    // As somebody would have put it there who can write in the folder.
+    await page.evaluate(async () => {
+      await navigator.serviceWorker.register('/worker.js')
+      await navigator.serviceWorker.ready
+    })
+    const { profile } = machine
+    const [run = ''] = readdirSync(profile)
+    const copy = join(folder, 'copy')
+    cpSync(join(profile, run), copy, { recursive: true, filter: path => !/Singleton/.test(path) })
+    await close()
+    expect(readdirSync(profile)).toEqual([])
+    renameSync(copy, join(profile, run))
+
+    zoom = 1.25
+    await open()
+    expect(await page.title()).toBe('Test')
+    expect(await page.evaluate('navigator.serviceWorker.controller')).toBeNull()
     expect(await page.evaluate('devicePixelRatio')).toBe(1.25)
-    expect(await page.evaluate("localStorage.getItem('theme')")).toBe('dark')
     expect(events).toEqual([])
   })
 })

@@ -1,6 +1,6 @@
 import type { WindowPort } from '../../backend/ports'
 import { printInWindow } from '../paper/print-in-window'
-import type { AppBrowser } from './app-browser'
+import { type AppBrowser, closeStray, isTools } from './app-browser'
 import { forgetLastBackground, keepBackground, showLastBackground } from './background'
 import { type OnPrivileged, serveBridge } from './bridge-calls'
 import { type BrowserDialogs, closeDialogs, createDialogs } from './dialogs'
@@ -9,6 +9,7 @@ import { WindowFrame } from './frame'
 import { helperOf } from './helper'
 import { LeaveQuestions } from './leave-questions'
 import { guardPage } from './page-guard'
+import { lastLook } from './profile'
 import { WINDOW_SIZE } from './sizes'
 import { Zoom } from './zoom'
 
@@ -31,13 +32,15 @@ export interface WindowOptions {
   // The user zoomed by keys or the mouse wheel.
   onZoom(factor: number): void
   onMaximized(isMaximized: boolean): void
+  // Its page goes on behind a screen that shows a locked store.
+  hidesPages(): boolean
   // Has everything saved; false keeps the window open.
   mayClose(isWindowOpen: boolean): Promise<boolean>
 }
 
 // The main window. The program ends with it, and with it every other one.
 export async function openWindow(app: AppBrowser, options: WindowOptions): Promise<AppWindow> {
-  const { browser, exited, profile, stop } = app
+  const { browser, exited, machine, stop } = app
   const { address } = options
   // Whether somebody had the last word before the window goes.
   let isSettled = false
@@ -54,7 +57,7 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
 
   function mayLeave(): Promise<boolean> {
     // Not awaited: the page may hang. It answers this before it saves.
-    keepBackground(page, profile).catch(() => {})
+    keepBackground(page, machine.ground).catch(() => {})
     return options.mayClose(true)
   }
 
@@ -63,7 +66,7 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
   await Promise.all([
     app.admitted,
     // Only an empty page has a ground.
-    !start && showLastBackground(page, profile),
+    !start && showLastBackground(page, machine.ground),
     page.send('Page.enable'),
     guardPage(page, address, start?.address),
     serveBridge(page, options.onPrivileged),
@@ -76,6 +79,9 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
     resizing = setTimeout(() => {
       Promise.all([frame.check(), zoom.check()]).catch(() => {})
     }, RESIZED_MS)
+  })
+  browser.on('targetcreated', created => {
+    if (isTools(created) && options.hidesPages()) closeStray(created).catch(() => {})
   })
   browser.on('targetdestroyed', gone => {
     if (gone === target) void stop()
@@ -92,7 +98,12 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
   page.once('Page.loadEventFired', () => {
     Promise.all([zoom.start(), forgetLastBackground(page)]).catch(() => {})
   })
-  if (!isPlaced) await frame.place(WINDOW_SIZE)
+  // One that comes later than the first has no place of its own.
+  if (!isPlaced) {
+    const { size, isMaximized } = lastLook(machine) ?? { size: WINDOW_SIZE, isMaximized: false }
+    await frame.place(size)
+    if (isMaximized) await frame.toggleMaximize()
+  }
 
   return {
     // A browser that was ended from outside didn't ask: what other pages hold is saved now.

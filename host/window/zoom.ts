@@ -2,9 +2,8 @@ import type { CDPSession } from 'puppeteer-core'
 import { sanitizeUiZoom } from '../../shared/settings/ui-zoom'
 import type { Helper } from './helper'
 
-// The page's real zoom. The browser itself answers the gestures and keeps the factor in
-// its profile, so that the next start has it from the first frame. Only to set a factor
-// it needs help.
+// The page's real zoom. The browser itself answers the gestures, and has the factor from its first
+// frame on (profile.ts). Only to set another one it needs help.
 export class Zoom {
   // Unknown until the page is there.
   private factor: number | null = null
@@ -49,10 +48,8 @@ export class Zoom {
 
   private async apply(factor: number): Promise<void> {
     const { windowId } = await this.page.send('Browser.getWindowForTarget')
-    // The browser's own step below 75 % is two thirds.
-    const exact = factor === 0.67 ? 2 / 3 : factor
     await this.helper.run(`chrome.tabs.query({ windowId: ${windowId} })
-      .then(([tab]) => chrome.tabs.setZoom(tab.id, ${exact}))`)
+      .then(([tab]) => chrome.tabs.setZoom(tab.id, ${exactZoom(factor)}))`)
   }
 
   private async read(): Promise<number> {
@@ -60,4 +57,9 @@ export class Zoom {
     // The browser gives 1.100000023841858 for 1.1.
     return Math.round((cssVisualViewport.zoom ?? 1) * 100) / 100
   }
+}
+
+// The browser's own step below 75 % is two thirds.
+export function exactZoom(factor: number): number {
+  return factor === 0.67 ? 2 / 3 : factor
 }

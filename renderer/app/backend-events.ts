@@ -9,7 +9,7 @@ export function listenToBackend(): () => void {
   const stops = [
     on('app:toast', ({ message, level }) => useToastStore.getState().push(message, level)),
     on('app:update-status', setStatus),
-    on('storage:locked', showLocked),
+    on('storage:locked', lock => showLocked(lock?.goesOn)),
     ...allAreas().flatMap(area => area.listen?.() ?? []),
   ]
   // By this request the backend knows that the page listens: what was asked for from

@@ -1,5 +1,6 @@
 import { requiresModel } from '../../shared/assistant/capture'
 import type { ChatMessage } from '../../shared/channels/chat'
+import { useBatchUndoStore } from './actions/batch-undo-store'
 import { withoutPendingAction } from './chat-replay'
 import { useChatStore } from './chat-store'
 import {
@@ -60,6 +61,11 @@ export function lastQuestion(messages: readonly ChatMessage[]): LastQuestion | n
 }
 
 export function dropLastAnswer(chatKey: string): void {
+  const [question, answer] = messagesOf(chatKey).slice(-2)
+  // What was applied of it can still be undone.
+  if (question && answer) {
+    useBatchUndoStore.getState().moveLines(chatKey, answer.timestamp, question.timestamp)
+  }
   keepMessages(chatKey, messagesOf(chatKey).length - 1)
 }
 

@@ -3,6 +3,7 @@ import { beforeEach, expect, it } from 'vitest'
 import type { ChatMessage } from '../../shared/channels/chat'
 import { useAppStore } from '../shell'
 import { connectPage } from '../shell/testing'
+import { isShownAt, useBatchUndoStore } from './actions/batch-undo-store'
 import { messagesOf } from './chat-edits'
 import { useChatStore } from './chat-store'
 import { keepAnswers, regenerateAnswer, sendMessage, stopAnswer } from './chat-turn'
@@ -90,6 +91,7 @@ it('keeps what had come of an answer that breaks off', async () => {
   await turn
   expect(messagesOf(KEY)[1]).toMatchObject({
     content: 'Начало\n\nОшибка: Нет связи',
+    notice: 'Ошибка: Нет связи',
     // It is hidden with the page that it tells of.
     sources: ['n_1'],
   })
@@ -133,6 +135,21 @@ it('asks again without touching what it can’t see', async () => {
   expect(
     page.sent.find(({ channel }) => channel === 'chat:history-truncate')?.payload,
   ).toMatchObject({ keep: 1, after: { role: 'user' } })
+})
+
+it('asks again and leaves the way to undo what was applied of the old answer', async () => {
+  const first = await ask('а')
+  answer.resolve('б')
+  await first.turn
+  const [question, answered] = messagesOf(KEY)
+  const card = { projectKey: KEY, messageTimestamp: answered?.timestamp ?? '' }
+  useBatchUndoStore.getState().register({ ...card, undoToken: 'u', appliedCount: 1 })
+  const again = regenerateAnswer(KEY)
+  await expect.poll(() => page.sent.at(-1)?.channel).toBe('llm:chat')
+  answer.resolve('в')
+  await again
+  const [record] = useBatchUndoStore.getState().records
+  expect(record && isShownAt(record, KEY, question?.timestamp ?? '')).toBe(true)
 })
 
 it('keeps what has arrived when the window closes or the store is locked', async () => {

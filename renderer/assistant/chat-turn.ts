@@ -47,10 +47,12 @@ export async function sendMessage(message: string, { isStanding = false } = {}):
     const msg = (error instanceof Error ? error.message : String(error)) || t('chat.answerFailed')
     if (needsModel && !isStopped) setFailed(chatKey, true)
     // What has come stays. Stopped before its first word, an answer leaves no trace.
-    const content = [text, !isStopped && t('chat.error', { msg })].filter(Boolean).join('\n\n')
+    const notice = isStopped ? undefined : t('chat.error', { msg })
+    const content = [text, notice].filter(Boolean).join('\n\n')
     const hasCome = text !== '' || actions.length > 0
     if (content || hasCome) {
-      closeWith(chatKey, requestId, { content, sources: hasCome ? [...sources] : [] }, actions)
+      const answer = { content, notice, sources: hasCome ? [...sources] : [] }
+      closeWith(chatKey, requestId, answer, actions)
     }
   } finally {
     stop()
@@ -126,7 +128,9 @@ function followAnswer(chatKey: string, requestId: string, isAgent: boolean) {
     frame = 0
     const arrived = waiting
     waiting = ''
-    change(({ text }) => ({ text: text + arrived }))
+    // It writes again, and the tool is done.
+    const isWriting = arrived.trim() !== ''
+    change(({ status, text }) => ({ text: text + arrived, status: isWriting ? null : status }))
   }
   const stops = [
     on('llm:stream:token', event => {
@@ -169,13 +173,13 @@ const TOOL_STATUS: Readonly<Record<string, MessageKey>> = {
 function closeWith(
   chatKey: string,
   requestId: string,
-  answer: Pick<ChatResponse, 'content' | 'sources' | 'actionRefusal' | 'contextFill'>,
+  answer: Omit<ChatResponse, 'actions'>,
   pendingActions: Proposals,
 ): void {
   const live = liveAnswer(chatKey, requestId)
   // The store was replaced: the question is no longer there.
   if (!live) return
-  const { content, sources, actionRefusal, contextFill } = answer
+  const { content, sources, actionRefusal, contextFill, notice } = answer
   warnIfOverCap(content, 'chat.answerTooLong')
   if (contextFill) setContextFill(chatKey, contextFill)
   const message: ChatMessage = {
@@ -187,6 +191,7 @@ function closeWith(
     ...(pendingActions.length > 0 && { pendingActions }),
     ...(live.steps.length > 0 && { agentSteps: [...live.steps] }),
     ...(actionRefusal && { actionRefusal }),
+    ...(notice && { notice }),
   }
   const isReading = useChatStore.getState().historyReadsInFlight > 0
   if (!live.isHidden) showMessages(chatKey, [...messagesOf(chatKey), message])

@@ -2,10 +2,12 @@ import { Check, CornerDownLeft } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import {
   Button,
+  beginAnewLocked,
   cn,
   EditorContextMenuHost,
   ICON_SM,
   invoke,
+  isAfterLock,
   on,
   Textarea,
   Tip,
@@ -26,6 +28,7 @@ import {
   setText,
   useCapture,
 } from './capture-store'
+import { keepLastDraft } from './draft'
 import { receiveLetters } from './first-letters'
 import { TargetPicker } from './target-picker'
 
@@ -55,12 +58,14 @@ export function CaptureApp() {
     takeEarlyText()
     const stopReceiving = receiveLetters(addLetters)
     start()
-    invoke('capture:ready').catch(() => {})
+    // Or it would come to the front by itself.
+    if (!isAfterLock) invoke('capture:ready').catch(() => {})
     window.addEventListener('focus', comeBack)
     window.addEventListener('blur', leave)
     const stopHearing = on('storage:locked', () => {
       leave()
       hideContent()
+      void beginAnewUnseen()
     })
     return () => {
       stopHearing()
@@ -226,4 +231,11 @@ function takeEarlyText(): void {
 function focusEnd(field: HTMLTextAreaElement | null): void {
   field?.focus()
   field?.setSelectionRange(field.value.length, field.value.length)
+}
+
+// The projects' names go with the page, once nobody types in it.
+async function beginAnewUnseen(): Promise<void> {
+  await keepLastDraft()
+  if (document.hasFocus()) window.addEventListener('blur', beginAnewUnseen, { once: true })
+  else if (useCapture.getState().hidden) beginAnewLocked()
 }

@@ -42,6 +42,7 @@ async function ensureMermaidLook(look: MermaidLook): Promise<Mermaid> {
       securityLevel: 'strict',
       theme: look === 'dark' ? 'dark' : 'neutral',
       fontFamily: fontOf(look),
+      ...(look !== 'file' && { themeVariables: ownColors() }),
       // Otherwise each faulty source leaves a picture of its own in the page.
       suppressErrorRendering: true,
       ...labels,
@@ -49,6 +50,36 @@ async function ensureMermaidLook(look: MermaidLook): Promise<Mermaid> {
     configuredLook = look
   }
   return mermaid
+}
+
+// Of the page around it. The renderer computes shades of them, so it takes no variables.
+function ownColors(): Record<string, string> {
+  const styles = getComputedStyle(document.documentElement)
+  const color = (name: string) => styles.getPropertyValue(`--color-${name}`).trim()
+  const [paper, box, line] = [color('editor-bg'), color('sunken'), color('border-control')]
+  const [text, arrow] = [color('fg'), color('muted')]
+  return {
+    background: paper,
+    edgeLabelBackground: paper,
+    labelBackground: paper,
+    mainBkg: box,
+    actorBkg: box,
+    nodeBorder: line,
+    actorBorder: line,
+    clusterBkg: paper,
+    clusterBorder: color('border-strong'),
+    lineColor: arrow,
+    arrowheadColor: arrow,
+    signalColor: arrow,
+    textColor: text,
+    nodeTextColor: text,
+    primaryTextColor: text,
+    actorTextColor: text,
+    signalTextColor: text,
+    labelTextColor: text,
+    loopTextColor: text,
+    titleColor: text,
+  }
 }
 
 // Null: there is nothing to draw, or it can't be drawn.

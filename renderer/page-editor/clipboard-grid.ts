@@ -279,6 +279,8 @@ export function pasteGridIntoTable(
   state: EditorState,
   dispatch: ((tr: Transaction) => void) | undefined,
   grid: ClipboardGrid,
+  // Writes nothing at all where a cell holds something.
+  { onlyIntoEmpty = false } = {},
 ): boolean {
   if (!isInTable(state)) return false
   const { map, table, tableStart, top, left } = selectedRect(state)
@@ -290,6 +292,14 @@ export function pasteGridIntoTable(
     const line = grid[lines.size]
     if (line && !(row < map.height && isRowHidden(state, tableStart - 1, row))) lines.set(row, line)
   }
+  const isTaken = (row: number, column: number) => {
+    const isOld = row < map.height && column < map.width
+    const cell = isOld ? table.nodeAt(map.map[row * map.width + column] ?? -1) : null
+    return cell !== null && (cell.childCount > 1 || cell.firstChild?.content.size !== 0)
+  }
+  const isFull = () =>
+    [...lines].some(([row, cells]) => cells.some((_, at) => isTaken(row, left + at)))
+  if (onlyIntoEmpty && isFull()) return false
   const last = Math.max(...lines.keys())
   const height = Math.max(map.height, last + 1)
   const width = Math.max(map.width, left + widthOf(grid))

@@ -1,12 +1,19 @@
 import { setBlockType, toggleMark, wrapIn } from 'prosemirror-commands'
 import type { Attrs, Node } from 'prosemirror-model'
 import { wrapInList } from 'prosemirror-schema-list'
-import { AllSelection, type Command, type EditorState, TextSelection } from 'prosemirror-state'
+import {
+  AllSelection,
+  type Command,
+  type EditorState,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { resolveNoteCodeLanguage } from '../../shared/code/detection/block-language'
 import {
   blockInsertRange,
   emptyParagraph,
+  holdsOnlyText,
   replaceNodeSelectionWithCaret,
   setCaretBehind,
 } from './core/document-rules'
@@ -67,7 +74,9 @@ export function insertCodeBlock(
   options: { language?: string; langPinned?: boolean } = {},
 ): void {
   const { state } = view
-  const text = (source ?? selectedText(view)).replace(/\r\n?/g, '\n')
+  // Whatever else is selected would be lost.
+  const takesLines = source === undefined && isOnlyLines(state)
+  const text = (takesLines ? selectedText(view) : (source ?? '')).replace(/\r\n?/g, '\n')
   const language =
     options.language ??
     (text.trim() === ''
@@ -78,7 +87,19 @@ export function insertCodeBlock(
     source: text,
     langPinned: options.langPinned === true,
   })
-  insertAndGoOn(view, block, blockInsertRange(state))
+  insertAndGoOn(view, block, takesLines ? blockInsertRange(state) : placeOfNewBlock(state))
+}
+
+// Whether a block of another kind can stand in the place of what is selected.
+function isOnlyLines({ doc, selection }: EditorState): boolean {
+  const { from, to } = selection
+  let isWhole = selection instanceof TextSelection
+  doc.nodesBetween(from, to, ({ type, nodeSize }, pos) => {
+    const isCut = type.spec.isolating && (from <= pos || pos + nodeSize <= to)
+    isWhole &&= !isCut && !type.spec.traits?.isFrame
+    return isWhole
+  })
+  return isWhole && holdsOnlyText(doc, from, to)
 }
 
 export function insertDiagramEmbed(view: EditorView, diagramId: string): void {
@@ -213,14 +234,22 @@ export function focusWhenFree(view: EditorView): void {
   if (!activeElement || activeElement === body) view.focus()
 }
 
+function insertAndGoOn(view: EditorView, node: Node, place: { from: number; to: number }): void {
+  view.dispatch(insertBlock(view.state.tr, node, place))
+  view.focus()
+}
+
 // One writes on behind the block. The library leaves the caret before it, or selects the block,
 // which would then give way to the next letter.
-function insertAndGoOn(view: EditorView, node: Node, place: { from: number; to: number }): void {
-  const tr = view.state.tr.replaceRangeWith(place.from, place.to, node)
-  const pos = positionOf(tr.doc, node, place.from)
+export function insertBlock(
+  tr: Transaction,
+  node: Node,
+  { from, to }: { from: number; to: number },
+): Transaction {
+  tr.replaceRangeWith(from, to, node)
+  const pos = positionOf(tr.doc, node, from)
   if (pos !== null) setCaretBehind(tr, pos + node.nodeSize)
-  view.dispatch(tr.scrollIntoView())
-  view.focus()
+  return tr.scrollIntoView()
 }
 
 // Behind what is selected: in its place, the block would cost the text.

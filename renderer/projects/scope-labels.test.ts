@@ -38,7 +38,7 @@ describe('the tooltip of a create button', () => {
     [{ kind: 'all' }, 'note', 'Создать страницу (⌘+N)'],
     [inFolder('f'), 'diagram', 'Создать схему (⌘+Shift+N)'],
     [{ kind: 'all' }, 'task', 'Создать задачу'],
-    [inProject('Переезд'), 'note', 'Создать страницу\u00a0— «Переезд»'],
+    [inProject('Переезд'), 'note', 'Создать страницу — «Переезд»'],
   ])('%o, %s: %s', (scope, type, tooltip) => {
     expect(describeCreateButton(scope, type, projects, folders, t, 'darwin')).toEqual({ tooltip })
   })

@@ -9,6 +9,7 @@ import type {
 import { MIN_STORAGE_PASSWORD_LENGTH } from '../../shared/limits'
 import { Button, cn, DIALOG_BUTTON_CLASS, ICON_LG, invoke, on, useT } from '../ui'
 import { AttachmentsStatus } from './attachments-status'
+import { confirmPhrase } from './confirm-phrase'
 import {
   CancelButton,
   CheckRow,
@@ -48,8 +49,13 @@ function OpenDialog({
   const [isPhraseSaved, setPhraseSaved] = useState(false)
   const attachments = useAttachmentsEncryption()
 
-  function close() {
-    if (done) onProtected()
+  async function close() {
+    if (isWorking) return
+    if (done) {
+      setWorking(true)
+      await confirmPhrase(t)
+      onProtected()
+    }
     onClose()
   }
 

@@ -1,11 +1,13 @@
-import { useState } from 'react'
+import { type FormEvent, useState } from 'react'
 import { Button, DIALOG_BUTTON_CLASS, invoke, useT, useToastStore } from '../ui'
+import { confirmPhrase } from './confirm-phrase'
 import {
   CancelButton,
   CheckRow,
   DialogButtons,
   FieldNote,
   focusDialog,
+  PasswordField,
   ProtectionModalShell,
   refusalText,
   SubmitButton,
@@ -26,17 +28,19 @@ export function SetupRecoveryModal({ open, ...props }: SetupRecoveryModalProps) 
 
 function OpenDialog({ regenerate, onClose, onDone }: Omit<SetupRecoveryModalProps, 'open'>) {
   const t = useT()
+  const [password, setPassword] = useState('')
   const [phrase, setPhrase] = useState('')
   const [isBusy, setBusy] = useState(false)
   const [isSaved, setSaved] = useState(false)
   const [error, setError] = useState<string | null>(null)
 
-  async function create() {
-    if (isBusy) return
+  async function create(event: FormEvent) {
+    event.preventDefault()
+    if (isBusy || password === '') return
     setBusy(true)
     setError(null)
     try {
-      setPhrase((await invoke('storage:setup-recovery')).phrase)
+      setPhrase((await invoke('storage:setup-recovery', { password })).phrase)
     } catch (failure) {
       setError(refusalText(failure, t('storagePwd.phraseCreateFailed')))
     } finally {
@@ -44,10 +48,13 @@ function OpenDialog({ regenerate, onClose, onDone }: Omit<SetupRecoveryModalProp
     }
   }
 
-  function close() {
+  async function close() {
+    if (isBusy) return
     if (phrase !== '') {
+      setBusy(true)
+      const isSet = await confirmPhrase(t)
       onDone()
-      useToastStore.getState().push(t('storagePwd.phraseConfigured'), 'info')
+      if (isSet) useToastStore.getState().push(t('storagePwd.phraseConfigured'), 'info')
     }
     onClose()
   }
@@ -60,22 +67,27 @@ function OpenDialog({ regenerate, onClose, onDone }: Omit<SetupRecoveryModalProp
       onClose={close}
     >
       {phrase === '' ? (
-        <>
+        <form onSubmit={create}>
           <p className="text-pretty text-muted">
             {t(regenerate ? 'storagePwd.phraseRegenExplain' : 'storagePwd.phraseNewExplain')}
           </p>
+          <PasswordField
+            autoFocus
+            label={t('storagePwd.currentPassword')}
+            value={password}
+            readOnly={isBusy}
+            onChange={setPassword}
+          />
           <FieldNote>{error}</FieldNote>
           <DialogButtons>
             <CancelButton disabled={isBusy} onClick={close} />
             <SubmitButton
-              autoFocus
-              type="button"
               label={t('storagePwd.showPhrase')}
               busy={isBusy}
-              onClick={() => void create()}
+              disabled={password === ''}
             />
           </DialogButtons>
-        </>
+        </form>
       ) : (
         <div ref={focusDialog}>
           <RecoveryPhraseDisplay phrase={phrase} />

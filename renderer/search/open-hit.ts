@@ -4,7 +4,7 @@ import { localizeIpcError, translateCached as t, useToastStore } from '../ui'
 import { navigateToProjectHome } from '../workspace'
 import { firstSnippetMatch } from './snippets'
 
-// A page opens at the place that was found.
+// A page opens at the place that was found; one that was found by its title, at its beginning.
 export function openHit(hit: SearchHit, beside: boolean): void {
   if (hit.kind === 'project') {
     navigateToProjectHome(hit.id).catch(error =>
@@ -12,6 +12,6 @@ export function openHit(hit: SearchHit, beside: boolean): void {
     )
     return
   }
-  const revealQuery = firstSnippetMatch(hit.excerpt)
+  const revealQuery = hit.isInTitle ? null : firstSnippetMatch(hit.excerpt)
   useAppStore.getState().openItem(hit.id, { beside, ...(revealQuery && { revealQuery }) })
 }

@@ -64,8 +64,9 @@ const hit = (id: string): SearchHit => ({ kind: 'item', id, title: id, type: 'no
 
 const type = (query: string) => act(async () => useSearchStore.getState().setQuery(query))
 const pause = () => act(async () => void (await vi.advanceTimersByTimeAsync(200)))
-const answer = (query: string, ...ids: string[]) =>
-  act(async () => waiting.get(query)?.answer(ids.map(hit)))
+const answerWith = (query: string, hits: SearchHit[]) =>
+  act(async () => waiting.get(query)?.answer(hits))
+const answer = (query: string, ...ids: string[]) => answerWith(query, ids.map(hit))
 
 async function pressEnter() {
   const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })
@@ -82,6 +83,17 @@ it('opens what the newest query finds, however early Enter is pressed', async ()
   await answer('смета', 'n_budget')
   expect(openItem).toHaveBeenCalledExactlyOnceWith('n_budget', { beside: false })
   expect(useAppStore.getState().searchOpen).toBe(false)
+})
+
+it.each([
+  ['at the place that was found', false, { beside: false, revealQuery: 'планом' }],
+  ['at its beginning, when its title was found', true, { beside: false }],
+])('opens a page %s', async (_name, isInTitle, options) => {
+  await type('план')
+  await pause()
+  await answerWith('план', [{ ...hit('n_plan'), excerpt: 'За [[планом]]', isInTitle }])
+  await pressEnter()
+  expect(openItem).toHaveBeenCalledExactlyOnceWith('n_plan', options)
 })
 
 it('opens nothing when the user types on after Enter', async () => {

@@ -1,3 +1,4 @@
+import { places } from '../shell'
 import { SETTINGS_TABS, type SettingsTab, type SettingsTabDef } from './tab-table'
 import { TAB_VIEWS } from './tabs'
 
@@ -23,17 +24,9 @@ export function resolveSettingsTab(requested: string | null): SettingsTab {
 const LAST_TAB_KEY = 'zelkora.settings.lastTab'
 
 export function readLastSettingsTab(): string | null {
-  try {
-    return localStorage.getItem(LAST_TAB_KEY)
-  } catch {
-    return null
-  }
+  return places.getItem(LAST_TAB_KEY)
 }
 
 export function writeLastSettingsTab(tab: SettingsTab): void {
-  try {
-    localStorage.setItem(LAST_TAB_KEY, tab)
-  } catch {
-    // The next opening begins with the first tab.
-  }
+  places.setItem(LAST_TAB_KEY, tab)
 }

@@ -1,8 +1,36 @@
 import { create } from 'zustand'
+import { onPlacesRead, places } from './places'
 
-// What was begun in a field for something new. It outlives the field, not the window.
+// What was begun in a field for something new. It outlives the field, and a lock.
 
-const useDrafts = create<{ drafts: Readonly<Record<string, string>> }>(() => ({ drafts: {} }))
+type Drafts = Readonly<Record<string, string>>
+
+const PLACE = 'composer-drafts'
+
+const useDrafts = create<{ drafts: Drafts }>(() => ({ drafts: readKept() }))
+let kept = useDrafts.getState().drafts
+onPlacesRead(() => {
+  kept = readKept()
+  // What was typed since comes first.
+  useDrafts.setState(({ drafts }) => ({
+    drafts: Object.keys(drafts).length > 0 ? { ...kept, ...drafts } : kept,
+  }))
+})
+
+function readKept(): Drafts {
+  // Nothing but `keepComposerDrafts` writes them.
+  return JSON.parse(places.getItem(PLACE) || '{}') as Drafts
+}
+
+// Before the window goes, or the store is locked.
+export function keepComposerDrafts(): void {
+  kept = useDrafts.getState().drafts
+  places.setItem(PLACE, JSON.stringify(kept))
+}
+
+export function areComposerDraftsKept(): boolean {
+  return useDrafts.getState().drafts === kept
+}
 
 export function useComposerDraft(key: string) {
   const draft = useDrafts(state => state.drafts[key] ?? '')

@@ -13,7 +13,13 @@ export {
   registerArea,
 } from './areas'
 export { useBuildInfoStore } from './build-info-store'
-export { addToComposerDraft, restoreComposerDraft, useComposerDraft } from './composer-drafts'
+export {
+  addToComposerDraft,
+  areComposerDraftsKept,
+  keepComposerDrafts,
+  restoreComposerDraft,
+  useComposerDraft,
+} from './composer-drafts'
 export { confirmAction, useConfirmStore } from './confirm-store'
 export { useConvertBusyStore } from './convert-busy-store'
 export { listenForHotkeys } from './hotkeys/global-hotkeys'

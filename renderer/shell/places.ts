@@ -1,11 +1,13 @@
-import { invoke } from '../ui'
+import { invoke, pageBridge } from '../ui'
 
-// What the window remembers of projects over restarts. Their ids hold their names, so it lies in
-// the store, which a password covers, and not in the browser's profile.
+// What the window remembers over restarts. It lies in the store, which a password covers: the
+// browser's profile is new with each run.
 
-const texts = new Map<string, string>()
+// They come with the page when the store is open.
+const given = pageBridge()?.places ?? null
+const texts = new Map(Object.entries(given ?? {}))
 const readers = new Set<() => void>()
-let areRead = false
+let areRead = given !== null
 
 // Used like the browser's own storage.
 export const places = {
@@ -19,12 +21,11 @@ export const places = {
   removeItem: (key: string): void => places.setItem(key, ''),
 }
 
-// Each time that the store opens.
+// Each time that the store opens in this window.
 export async function readPlaces(): Promise<void> {
   if (areRead) return
   const stored = await invoke('session:places')
   for (const [key, text] of Object.entries(stored)) texts.set(key, text)
-  takeOverOlder()
   areRead = true
   for (const reader of readers) reader()
 }
@@ -35,14 +36,4 @@ export function forgetPlaces(): void {
 
 export function onPlacesRead(reader: () => void): void {
   readers.add(reader)
-}
-
-// They lay in the browser's storage once.
-function takeOverOlder(): void {
-  for (const key of ['qz.sidebar.v2', 'zelkora-last-used', 'zelkora.kanban-board.v1']) {
-    const text = localStorage.getItem(key)
-    if (text === null) continue
-    if (!texts.get(key)) places.setItem(key, text)
-    localStorage.removeItem(key)
-  }
 }

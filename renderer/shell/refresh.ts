@@ -58,13 +58,22 @@ export async function checkStorage(): Promise<void> {
   } else openStore()
 }
 
-export function showLocked(): void {
+// `goesOn`: the page still has something to do with the store.
+export function showLocked(goesOn = false): void {
   forgetPlaces()
-  useAppStore.setState({ storageLocked: true, storageOpen: false, refreshFailure: null })
+  // It could hold something of the store.
+  const storageLeft = hasRead && !goesOn
+  useAppStore.setState({
+    ...{ storageLocked: true, storageOpen: false, storageLeft },
+    refreshFailure: null,
+  })
 }
+
+let hasRead = false
 
 // Reads everything that can be read once the store is open: at the start, or unlocked.
 export function openStore(): void {
+  hasRead = true
   useAppStore.setState({ storageLocked: false, storageOpen: true })
   isRefreshWanted = true
   if (!isRefreshing) void refreshWhileWanted(0)

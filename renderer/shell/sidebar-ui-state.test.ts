@@ -18,10 +18,10 @@ it('takes over what the earlier version stored, once', () => {
     collapsedFolders: 'f',
     selectedItemFolderByProject: { p: 7 },
   }
-  localStorage.setItem('qz.sidebar.v1', JSON.stringify(old))
+  places.setItem('qz.sidebar.v1', JSON.stringify(old))
   const state = { ...empty, expandedProjects: ['p'], selectedItemFolderByProject: { p: null } }
   expect(loadSidebarUiState()).toEqual(state)
-  expect(localStorage.getItem('qz.sidebar.v1')).toBeNull()
+  expect(places.getItem('qz.sidebar.v1')).toBe('')
   expect(loadSidebarUiState()).toEqual(state)
 })
 

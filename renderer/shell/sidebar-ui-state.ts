@@ -16,11 +16,11 @@ export function loadSidebarUiState(): SidebarUiState {
   try {
     const stored = places.getItem(KEY)
     if (stored) return normalize(JSON.parse(stored))
-    const legacy = localStorage.getItem(LEGACY_KEY)
+    const legacy = places.getItem(LEGACY_KEY)
     if (!legacy) return normalize(null)
     const state = normalize(JSON.parse(legacy))
     places.setItem(KEY, JSON.stringify(state))
-    localStorage.removeItem(LEGACY_KEY)
+    places.removeItem(LEGACY_KEY)
     return state
   } catch {
     return normalize(null)

@@ -24,6 +24,6 @@ export function connectPage(answer: (channel: string, payload: unknown) => unkno
     deliver() {},
   }
   const noFiles = { has: () => false, grant: async () => null }
-  window.api = createPageBridge(connection, 'linux', noFiles, true)
+  window.api = createPageBridge(connection, { platform: 'linux', places: null }, noFiles, true)
   return page
 }

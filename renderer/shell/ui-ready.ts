@@ -1,4 +1,4 @@
-import { invoke, pageBridge } from '../ui'
+import { invoke, isAfterLock, pageBridge } from '../ui'
 
 let isReady = false
 
@@ -8,7 +8,8 @@ export function markUiReady(): void {
   isReady = true
   const tell = () => {
     performance.mark('ui-ready')
-    if (pageBridge()) invoke('app:ui-ready').catch(() => {})
+    // Or it would come to the front by itself.
+    if (pageBridge() && !isAfterLock) invoke('app:ui-ready').catch(() => {})
   }
   // A hidden window draws no frames, and it is this call that shows it.
   if (document.hidden) tell()

@@ -2,7 +2,13 @@ import type { Extension } from '@codemirror/state'
 import { Redo2, Search, Undo2 } from 'lucide-react'
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useT } from '../ui'
-import { EditorToolbar, type ItemEditorProps, ToolbarButton, ToolbarRule } from '../workspace'
+import {
+  EditorToolbar,
+  type ItemEditorProps,
+  isAcceptedText,
+  ToolbarButton,
+  ToolbarRule,
+} from '../workspace'
 import type { CodeEditorHandle } from './editor/code-editor-handle'
 import type { TextPageOptions } from './page/page-features'
 import type { OnLintStatus } from './structure/lint'
@@ -73,7 +79,7 @@ export function TextEditor(props: TextEditorProps) {
 
   // Not a passive effect: by the time it ran the user could have typed on, and an older
   // text would take the place of the newer one.
-  useLayoutEffect(() => view.current?.showBody(body), [body])
+  useLayoutEffect(() => view.current?.showBody(body, isAcceptedText(itemId, body)), [itemId, body])
   useEffect(
     () => view.current?.configure({ editable, language, spellcheck }),
     [editable, language, spellcheck],

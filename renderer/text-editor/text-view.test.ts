@@ -39,6 +39,14 @@ it('tells its numbers as soon as it is open', () => {
   expect(onStatsChange).toHaveBeenCalledWith(expect.objectContaining({ lines: 2, words: 2 }))
 })
 
+it('one goes on behind the text that a new page begins with', () => {
+  const { text, view } = open('раз\nдва')
+  text.focus()
+  expect(view.state.selection.main.head).toBe(0)
+  text.focus(true)
+  expect(view.state.selection.main.head).toBe(7)
+})
+
 it('a text from outside never takes the place of what is being typed', () => {
   const { text, type } = open('раз')
   type(' два')
@@ -55,6 +63,17 @@ it('a text from outside leaves the caret in its line, and its change to nobody�
   expect(view.state.selection.main.head).toBe('ноль\nодин\nдва!'.length)
   text.undo()
   expect(text.readBody()).toBe('ноль\nодин\nдва')
+})
+
+it('a text from outside that the user has accepted is undone before what he typed', () => {
+  const { text, type } = open('раз')
+  type(' два')
+  text.readBody()
+  text.showBody('раз два три', true)
+  text.undo()
+  expect(text.readBody()).toBe('раз два')
+  text.undo()
+  expect(text.readBody()).toBe('раз')
 })
 
 it('a letter after formatting overwrites nothing, though some of the text was selected', () => {

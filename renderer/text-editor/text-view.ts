@@ -1,4 +1,4 @@
-import { redo, redoDepth, undo, undoDepth } from '@codemirror/commands'
+import { isolateHistory, redo, redoDepth, undo, undoDepth } from '@codemirror/commands'
 import {
   Annotation,
   type ChangeSpec,
@@ -63,14 +63,14 @@ export interface TextView {
   handle: CodeEditorHandle
   readBody(): string
   countHeavy(): void
-  // A text from outside.
-  showBody(body: string): void
+  // A text from outside. One that the user has accepted can be undone.
+  showBody(body: string, isAccepted?: boolean): void
   configure(options: { editable: boolean; language: TextPageLanguage; spellcheck: boolean }): void
   undo(): void
   redo(): void
   toggleSearch(): void
   revealText(text: string): void
-  focus(): void
+  focus(isNew?: boolean): void
   destroy(): void
 }
 
@@ -209,7 +209,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     handle,
     readBody,
     countHeavy: () => onStatsChange(collectStats(view)),
-    showBody(body) {
+    showBody(body, isAccepted = false) {
       // What the user types now is newer than any text from outside.
       if (body === told || isPending) return
       told = body
@@ -218,7 +218,10 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       view.dispatch({
         changes: changes.map(change => ({ ...change, insert: linesOf(change.insert) })),
         effects: lineEnds.reconfigure(lineEndsOf(body)),
-        annotations: [fromOutside.of(true), Transaction.addToHistory.of(false)],
+        annotations: [
+          fromOutside.of(true),
+          isAccepted ? isolateHistory.of('full') : Transaction.addToHistory.of(false),
+        ],
       })
       written.begin(body)
     },
@@ -238,7 +241,10 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     redo: () => void redo(view),
     toggleSearch: () => void toggleSearchPanel(view),
     revealText: text => void openSearchAtFirstMatch(view, text),
-    focus: () => view.focus(),
+    focus(isNew) {
+      if (isNew) view.dispatch({ selection: { anchor: view.state.doc.length } })
+      view.focus()
+    },
     destroy() {
       // Nothing waits here when a tab is left: its text was asked for before.
       if (isPending) tell()

@@ -2,7 +2,7 @@ import { ChevronDown, ChevronRight, Link2, Paperclip } from 'lucide-react'
 import { type MouseEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { AttachedFile } from '../../shared/channels/files'
 import type { MessageKey } from '../../shared/messages'
-import { formatFileSize, subscribeItemFilesChanged } from '../items'
+import { formatFileSize, itemById, subscribeItemFilesChanged, useItemsStore } from '../items'
 import { commandOf, confirmAction } from '../shell'
 import {
   cn,
@@ -235,7 +235,10 @@ function useItemFiles(itemId: string): readonly AttachedFile[] {
       if (own === newest.current) setListed({ itemId, files })
     } catch (error) {
       console.error('files:list failed', error)
-      if (own === newest.current) toast(translateCached('plainPageAttachments.listFailed'), 'error')
+      // A page that can't be made yet has none.
+      const isMade = itemById(useItemsStore.getState().items, itemId) !== undefined
+      if (own !== newest.current || !isMade) return
+      toast(translateCached('plainPageAttachments.listFailed'), 'error')
     }
   }, [itemId])
   useEffect(() => {

@@ -1,5 +1,5 @@
 import { History, Tag } from 'lucide-react'
-import { useId, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useId, useRef, useState } from 'react'
 import type { HistoryVersion } from '../../shared/channels/history'
 import { resolveHeadVersion } from '../../shared/items/version-order'
 import { usePageActionsStore } from '../items'
@@ -109,14 +109,15 @@ function VersionsOfItem({ itemId, showAll, setShowAll }: VersionsOfItemProps) {
   )
 }
 
-// The history has the others.
-const ROWS = 50
+// Years of versions are drawn as far as one scrolls.
+const ROWS_AT_ONCE = 50
 
 // Lives as long as the popover is open: each opening reads the versions anew.
 function VersionList(props: { itemId: string; showAll: boolean; onPick(versionId: string): void }) {
   const { itemId, showAll, onPick } = props
   const t = useT()
   const load = useHistory(itemId)
+  const [rowCount, setRowCount] = useState(ROWS_AT_ONCE)
   if (load.kind === 'loading') return <Note>{t('history.loading')}</Note>
   if (load.kind === 'failed') return <Note>{load.message}</Note>
   const { activeVersionId, versions } = load.history
@@ -125,17 +126,35 @@ function VersionList(props: { itemId: string; showAll: boolean; onPick(versionId
     return <Note>{t(showAll ? 'history.emptyAll' : 'history.emptyNamed')}</Note>
   }
   const headVersionId = resolveHeadVersion(versions)?.id ?? null
-  return visible
-    .slice(0, ROWS)
-    .map(version => (
-      <VersionRow
-        key={version.id}
-        version={version}
-        title={versionRowTitle(version, { headVersionId }, t)}
-        isActive={version.id === activeVersionId}
-        onPick={onPick}
-      />
-    ))
+  return (
+    <>
+      {visible.slice(0, rowCount).map(version => (
+        <VersionRow
+          key={version.id}
+          version={version}
+          title={versionRowTitle(version, { headVersionId }, t)}
+          isActive={version.id === activeVersionId}
+          onPick={onPick}
+        />
+      ))}
+      {rowCount < visible.length && (
+        <EndOfRows key={rowCount} onReach={() => setRowCount(rowCount + ROWS_AT_ONCE)} />
+      )}
+    </>
+  )
+}
+
+function EndOfRows({ onReach }: { onReach(): void }) {
+  const end = useRef<HTMLDivElement>(null)
+  const reach = useEffectEvent(onReach)
+  useEffect(() => {
+    const observer = new IntersectionObserver(([entry]) => {
+      if (entry?.isIntersecting) reach()
+    })
+    if (end.current) observer.observe(end.current)
+    return () => observer.disconnect()
+  }, [])
+  return <div ref={end} className="h-px" />
 }
 
 function VersionRow(props: {

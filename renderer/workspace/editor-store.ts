@@ -33,7 +33,7 @@ interface EditorActions {
   setCodeTabLanguage(itemId: string, language: TextPageLanguage): void
   setCodeTabLanguageAuto(itemId: string, language: TextPageLanguage): void
   setTabSaving(itemId: string, saving: boolean): void
-  setTabSaveFailed(itemId: string, failed: boolean): void
+  setTabSaveFailed(itemId: string, failed: boolean, trouble?: string): void
   toggleTabPin(itemId: string): void
   markTabFreshDraft(itemId: string): void
   clearTabFreshDraft(itemId: string): void
@@ -145,7 +145,8 @@ export const useEditorStore = create<EditorStore>((set, get) => {
         tab.viewMode === 'code' ? withFields(tab, { language, languageManual: undefined }) : tab,
       ),
     setTabSaving: (itemId, saving) => setTabFields(itemId, { saving }),
-    setTabSaveFailed: (itemId, saveFailed) => setTabFields(itemId, { saveFailed }),
+    setTabSaveFailed: (itemId, saveFailed, saveTrouble) =>
+      setTabFields(itemId, { saveFailed, saveTrouble }),
     toggleTabPin: itemId => applyToTab(itemId, tab => ({ ...tab, pinned: !tab.pinned })),
     markTabFreshDraft: itemId => setTabFields(itemId, { freshDraft: true }),
     clearTabFreshDraft: itemId => setTabFields(itemId, { freshDraft: undefined }),

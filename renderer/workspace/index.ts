@@ -2,14 +2,17 @@ export { codeItemLanguage, isLargeCodeBody } from './code-language'
 export { spaceBoundary, useEditorStore } from './editor-store'
 export { replaceSaved } from './format/convert-page'
 export { replacePage } from './format/replace-page'
+export { acceptText, isAcceptedText } from './history/accepted-text'
 export {
   type CodeHistoryState,
   clearEditorSessionHistory,
   dropNoteHistoryAfterIrreversibleEdit,
+  getNoteHistory,
   loadPersistedEditorHistory,
   type NoteHistoryEntry,
   type NoteHistoryState,
   type NoteStepLog,
+  setNoteHistoryFromStepLog,
 } from './history/undo-cache'
 export { decodeDataImageUrl } from './images/data-image'
 export {
@@ -37,7 +40,7 @@ export {
 } from './outline/outline-panes'
 export { OutlineRail, type OutlineRailEntry } from './outline/outline-rail'
 export { clampSplitRatio, isSplit, paneOf, type SplitOrientation } from './panes'
-export { saveAllTyped } from './save/exit-flush'
+export { isAllSaved, saveAllTyped } from './save/exit-flush'
 export { flushAllPanes } from './save/pane-registry'
 export { switchTabsToSpace } from './save/switch-tabs'
 export { saveTab } from './save/tab-save'

@@ -18,11 +18,14 @@ export async function syncOpenTabsFromRefetch(): Promise<void> {
 
   const { setTabDeleted } = useEditorStore.getState()
   const read: { item: Item; isOvertaken(): boolean }[] = []
-  for (const { itemId } of useEditorStore.getState().tabs) {
+  for (const { freshDraft, itemId } of useEditorStore.getState().tabs) {
     const isOvertaken = watchWrites(itemId)
     const item = await invoke('items:get', { id: itemId }).catch(() => undefined)
     if (isStale()) return
-    if (item !== undefined && !isOvertaken()) setTabDeleted(itemId, item === null)
+    if (item !== undefined && !isOvertaken()) {
+      // One that was never saved may not be made yet.
+      setTabDeleted(itemId, item === null && !freshDraft)
+    }
     if (item) read.push({ item, isOvertaken })
   }
   const current = read.flatMap(({ item, isOvertaken }) =>

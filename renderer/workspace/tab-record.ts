@@ -24,6 +24,8 @@ export interface WorkspaceTab {
   dirty: boolean
   saving: boolean
   saveFailed: boolean
+  // Why it failed last, in words for the user.
+  saveTrouble?: string
   // Its text isn't there yet: no editor may show it, and its body must not be stored.
   loading: boolean
   // A new number gives the diagram a new canvas.
@@ -137,14 +139,19 @@ export function withSave(
   stored: Partial<TabText>,
   sent?: Partial<TabText>,
 ): WorkspaceTab {
-  const { body: savedBody = tab.savedBody, title: savedTitle = tab.savedTitle } = stored
   const isSettled = (field: keyof TabText) =>
     stored[field] !== undefined && (!sent || tab[field] === sent[field])
-  // The backend can have put in what came from another device.
-  const isJoined = sent?.body !== undefined && savedBody !== sent.body && !isSettled('body')
-  const joined = isJoined ? joinTexts(tab, sent.body ?? '', savedBody) : null
-  const body = isSettled('body') ? savedBody : (joined ?? tab.body)
+  const { title: savedTitle = tab.savedTitle } = stored
   const title = isSettled('title') ? savedTitle : tab.title
+  let savedBody = stored.body ?? tab.savedBody
+  let body = isSettled('body') ? savedBody : tab.body
+  // The backend has put in what another window has written, or another device.
+  if (sent?.body !== undefined && savedBody !== sent.body) {
+    const joined = joinTexts(tab, sent.body, savedBody)
+    body = joined ?? tab.body
+    // What the tab doesn't hold it must not count as known: the next save would overwrite it.
+    if (joined === null) savedBody = sent.body
+  }
   const dirty = body !== savedBody || title !== savedTitle
   // The save goes on until nothing is left.
   const saving = tab.saving && dirty
@@ -152,7 +159,7 @@ export function withSave(
 }
 
 // What somebody else wrote, together with what the tab holds beyond `base`. Null: both changed the
-// same words.
+// same words, or it is a drawing, whose canvas takes nothing in between.
 function joinTexts({ body, viewMode }: WorkspaceTab, base: string, other: string): string | null {
   if (viewMode === 'diagram') return null
   return mergeTexts(base, body, other, viewMode === 'code' ? 'text' : 'html')

@@ -25,8 +25,8 @@ export const CHANGELOG: readonly ChangelogEntry[] = [
         en: '**Order.** Projects are grouped into spaces, the pages of a project into folders. Pages open in tabs, and two can stand side by side.',
       },
       {
-        ru: '**Поиск.** Одна строка находит страницы, задачи, схемы и слова внутри файлов, а после `>` — команды. У страницы видно, какие ссылки ведут с неё и на неё.',
-        en: '**Search.** One line finds pages, tasks, diagrams and words inside files, and commands after a `>`. A page shows which links lead from it and to it.',
+        ru: '**Поиск.** Одна строка находит страницы, задачи, схемы и слова внутри файлов в любом падеже, а после `>` — команды. У страницы видно, какие ссылки ведут с неё и на неё.',
+        en: '**Search.** One line finds pages, tasks, diagrams and words inside files, whatever their ending, and commands after a `>`. A page shows which links lead from it and to it.',
       },
       {
         ru: '**Страницы.** Заголовки, списки, картинки, выноски, колонки и сворачиваемые секции. Меню по `/` вставляет любой блок, даже другую страницу или схему.',

@@ -112,6 +112,8 @@ const ChatResponseSchema = z.object({
   // Every item the reply may depend on.
   sources: z.array(z.string()),
   actionRefusal: z.literal(true).optional(),
+  // What the program itself says at the end of `content`.
+  notice: z.string().optional(),
   contextFill: ChatContextFillSchema.optional(),
 })
 export type ChatResponse = z.infer<typeof ChatResponseSchema>
@@ -126,6 +128,8 @@ export const PendingActionSchema = z.object({
   spaceId: z.string().optional(),
   batchId: z.string().optional(),
   projectId: z.string().optional(),
+  // Of the item that is to be changed: it may be in a project that isn't shown.
+  title: z.string().optional(),
   credentialId: z.string().optional(),
   // What the model saw of each body it may change. Never sent by a page, never stored.
   sourceRevisions: z
@@ -133,3 +137,10 @@ export const PendingActionSchema = z.object({
     .optional(),
 })
 export type PendingAction = z.infer<typeof PendingActionSchema>
+
+export interface AppliedBatch {
+  appliedCount: number
+  undoToken: string
+  // Titles of what was to be changed and is no longer there.
+  gone: string[]
+}

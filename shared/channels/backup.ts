@@ -21,6 +21,7 @@ export const BACKUP_FAILURE_REASONS = [
   'vault-locked',
   'snapshot-busy',
   'dest-unwritable',
+  'dest-away',
   'unknown',
 ] as const
 export type BackupFailureReason = (typeof BACKUP_FAILURE_REASONS)[number]

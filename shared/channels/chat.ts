@@ -21,6 +21,8 @@ const ChatMessageSchema = z.object({
     .optional(),
   agentSteps: z.array(AgentStepSchema).optional(),
   actionRefusal: z.literal(true).optional(),
+  // What the program itself said, at the end of `content`: the model never hears of it.
+  notice: z.string().optional(),
 })
 
 export type ChatMessage = z.infer<typeof ChatMessageSchema> & {

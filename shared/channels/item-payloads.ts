@@ -29,6 +29,7 @@ import {
   ItemChangeSchema,
   ItemTypeSchema,
   labelNameUpTo,
+  NEW_ITEM_ID_RE,
 } from '../records'
 
 // What pages send to change items.
@@ -41,6 +42,8 @@ const checklist = withPayloadCap(
 )
 
 export const ItemCreatePayload = z.object({
+  // Chosen by the page, which may not hear the answer: asked again, it gets the same item.
+  id: z.string().regex(NEW_ITEM_ID_RE).optional(),
   type: ItemTypeSchema,
   title: CappedTitle,
   project_id: CappedProjectId,
@@ -86,6 +89,8 @@ export const ItemUpdatePayload = ItemChangeSchema.omit({ locked: true }).extend(
   sidebar_folder_id: CappedFolderId.nullable().optional(),
   // The mark of the stored text that the new body began from.
   began_from: z.string().max(64).optional(),
+  // That text itself, once the backend has asked for it.
+  began_text: CappedBody.optional(),
 })
 
 const itemOrder = withPayloadCap(

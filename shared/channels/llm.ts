@@ -1,5 +1,10 @@
 import { z } from 'zod'
-import { ChatRequestSchema, type ChatResponse, type PendingAction } from '../assistant/schemas'
+import {
+  type AppliedBatch,
+  ChatRequestSchema,
+  type ChatResponse,
+  type PendingAction,
+} from '../assistant/schemas'
 import { cappedId } from '../payload-caps'
 import { request } from './channel'
 import type { AgentStep } from './chat'
@@ -18,7 +23,7 @@ export const llmChannels = {
   // Without an id: every running answer of this page.
   'llm:stop': request(RequestIdSchema.optional()).answers<void>(),
   'llm:apply-action': request(z.object({ actionId })).answers<void>(),
-  // All or none; they must come from one answer.
+  // At once; they must come from one answer.
   'llm:apply-actions': request(
     z.object({
       actionIds: z
@@ -27,7 +32,7 @@ export const llmChannels = {
         .max(1_000)
         .refine(ids => new Set(ids).size === ids.length, 'повтор предложения'),
     }),
-  ).answers<{ appliedCount: number; undoToken: string }>(),
+  ).answers<AppliedBatch>(),
   'llm:cancel-action': request(z.object({ actionId })).answers<void>(),
   'llm:undo-actions': request(z.object({ undoToken: cappedId('отмены') })).answers<void>(),
   // The only writer of the addresses that the key is sent to. Null: the built-in one again.

@@ -20,6 +20,8 @@ export interface SearchHit {
   // Around the first match in the body, each match between "[[" and "]]". Null: only the title
   // or a file matched.
   excerpt?: string | null
+  // All words stand in the title: no place in the text was looked for.
+  isInTitle?: boolean
 }
 
 // An attached file whose name or text matches.

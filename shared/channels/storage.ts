@@ -6,7 +6,10 @@ export interface StorageStatus {
   protection: 'protected' | 'unprotected' | 'unknown'
   // Protected and not open.
   locked: boolean
+  // A phrase opens it.
   hasRecovery: boolean
+  // Its user has said that he wrote it down.
+  isRecoverySaved: boolean
   // The keys to language models lie encrypted, not in a plain file.
   safeStorageAvailable: boolean
   // Of the last encryption of attachments; absent: there was none.
@@ -37,7 +40,9 @@ export const storageChannels = {
   'storage:change-password': request(
     z.object({ current: password, next: password }),
   ).answers<void>(),
-  'storage:setup-recovery': request().answers<{ phrase: string }>(),
+  'storage:setup-recovery': request(z.object({ password })).answers<{ phrase: string }>(),
+  // The phrase that was shown last is written down. Until then the one before counts too.
+  'storage:confirm-recovery': request().answers<void>(),
   'storage:unprotect': request(z.object({ password })).answers<void>(),
   // Resolves after `storage:locked` went out.
   'storage:lock': request().answers<void>(),

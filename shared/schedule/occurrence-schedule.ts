@@ -1,11 +1,14 @@
-import { addMilliseconds } from 'date-fns'
+import { addMilliseconds, differenceInCalendarDays } from 'date-fns'
 import type { Item } from '../records'
-import { localDateString } from './days'
+import { localDateString, parseDay, safeParseISO } from './days'
 import {
   findCurrentOccurrence,
+  getFirstOccurrence,
   getRecurrenceAnchor,
   parseRecurrence,
   type RecurrenceRule,
+  serializeRecurrence,
+  weekdayLater,
 } from './recurrence'
 import {
   getTimedSlot,
@@ -20,6 +23,63 @@ import {
 // What a repeating item shows and is judged by: the schedule of its current occurrence.
 
 export type RepeatingItem = ScheduleFields & Pick<Item, 'recurrence'>
+
+// Its rule, with the weekdays on which it falls where the user is.
+export function recurrenceOf(item: RepeatingItem): RecurrenceRule | null {
+  const rule = parseRecurrence(item.recurrence)
+  if (!rule?.zone || !rule.byWeekday) return rule
+  const { zone, ...inOwnDays } = rule
+  const start = isAllDay(item) ? null : safeParseISO(item.scheduled_at)
+  const dayThere = start && parseDay(dayIn(zone, start))
+  const days = dayThere ? differenceInCalendarDays(start, dayThere) : 0
+  if (days === 0) return inOwnDays
+  return {
+    ...inOwnDays,
+    byWeekday: rule.byWeekday.map(day => weekdayLater(day, days)),
+    weekStartsOn: weekdayLater(rule.weekStartsOn ?? 1, days),
+  }
+}
+
+// The text of a rule as the user sees it.
+export function recurrenceText(rule: RecurrenceRule | null): string | null {
+  return serializeRecurrence(rule && { ...rule, zone: ownZone() })
+}
+
+// Whoever gives the item another date writes the rule anew: where it was made, the new moment can
+// belong to another weekday.
+export function isRuleFromElsewhere({ recurrence }: RepeatingItem): boolean {
+  const zone = parseRecurrence(recurrence)?.zone
+  return zone !== undefined && zone !== ownZone()
+}
+
+function ownZone(): string {
+  return new Intl.DateTimeFormat().resolvedOptions().timeZone
+}
+
+const dayFormats = new Map<string, Intl.DateTimeFormat | null>()
+
+// Null: this machine doesn't know the zone.
+function dayIn(timeZone: string, moment: Date): string | null {
+  let format = dayFormats.get(timeZone)
+  if (format === undefined) {
+    try {
+      // These write a day as it is stored.
+      format = new Intl.DateTimeFormat('sv-SE', { timeZone })
+    } catch {
+      format = null
+    }
+    dayFormats.set(timeZone, format)
+  }
+  return format?.format(moment) ?? null
+}
+
+// A series begins on a day on which it falls: from this one on.
+export function alignToSeries(schedule: SchedulePatch, rule: RecurrenceRule): SchedulePatch {
+  const anchor = getRecurrenceAnchor(schedule.due_date, schedule.scheduled_at)
+  const first = anchor && getFirstOccurrence(rule, anchor)
+  if (!first || first.getTime() === anchor.getTime()) return schedule
+  return applyOccurrenceToSchedule(anchor, first, schedule.all_day, getTimedSlot(schedule))
+}
 
 export interface ResolvedOccurrenceSchedule {
   schedule: SchedulePatch
@@ -46,7 +106,7 @@ export function resolveOccurrenceSchedule(
 }
 
 function computeOccurrenceSchedule(item: RepeatingItem, now: Date): ResolvedOccurrenceSchedule {
-  const rule = parseRecurrence(item.recurrence)
+  const rule = recurrenceOf(item)
   const anchor = rule && getRecurrenceAnchor(item.due_date, item.scheduled_at)
   const allDay = isAllDay(item)
   const occurrence = rule && anchor && findCurrentOccurrence(rule, anchor, now)

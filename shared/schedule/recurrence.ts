@@ -2,6 +2,7 @@ import {
   addDays,
   addMonths,
   addYears,
+  type Day,
   differenceInCalendarDays,
   differenceInCalendarMonths,
   differenceInCalendarYears,
@@ -28,6 +29,10 @@ export interface RecurrenceRule {
   end: RecurrenceEnd
   // Weekly rules only, 0 is Sunday. None: the weekday of the item's own date.
   byWeekday?: number[]
+  // Where these are meant. Farther west the same meeting can belong to the day before.
+  zone?: string
+  // Absent: on Monday. What doesn't repeat every week needs it when it is read in another zone.
+  weekStartsOn?: Day
 }
 
 // A rule as an editor has it, or older data.
@@ -64,15 +69,18 @@ export function serializeRecurrence(rule: RuleDraft | null | undefined): string 
 }
 
 // The order of the members is that of the stored text.
-export function normalizeRule({ freq, interval, end, byWeekday }: RuleDraft): RecurrenceRule {
+export function normalizeRule(draft: RuleDraft): RecurrenceRule {
+  const { freq, interval, end, byWeekday, zone, weekStartsOn } = draft
   const rule: RecurrenceRule = {
     freq,
     interval: Math.min(99, Math.max(1, Number(interval) || 1)),
     end: end ?? { type: 'never' },
   }
   if (freq === 'weekly' && Array.isArray(byWeekday) && byWeekday.length > 0) {
-    const days = byWeekday.filter(day => Number.isInteger(day) && day >= 0 && day <= 6)
+    const days = byWeekday.filter(isWeekday)
     rule.byWeekday = [...new Set(days)].sort((a, b) => a - b)
+    if (typeof zone === 'string') rule.zone = zone
+    if (isWeekday(weekStartsOn) && weekStartsOn !== 1) rule.weekStartsOn = weekStartsOn
   }
   return rule
 }
@@ -84,6 +92,14 @@ export function getRecurrenceEndType(rule: RuleDraft | null | undefined): Recurr
 export function hasAdvancedRecurrenceSettings(rule: RuleDraft | null | undefined): boolean {
   if (!rule) return false
   return normalizeRule(rule).interval !== 1 || getRecurrenceEndType(rule) !== 'never'
+}
+
+export function weekdayLater(weekday: number, days: number): Day {
+  return ((((weekday + days) % 7) + 7) % 7) as Day
+}
+
+function isWeekday(day: unknown): day is Day {
+  return Number.isInteger(day) && Number(day) >= 0 && Number(day) <= 6
 }
 
 // The moment from which the series is counted.
@@ -164,7 +180,7 @@ export function findCurrentOccurrence(
   return occurrencesBetween(rule, anchor, today, windowEnd)[0] ?? null
 }
 
-function getFirstOccurrence(rule: RecurrenceRule, anchor: Date): Date {
+export function getFirstOccurrence(rule: RecurrenceRule, anchor: Date): Date {
   if (rule.freq !== 'weekly' || weekdaysOf(rule, anchor).includes(anchor.getDay())) return anchor
   return advanceOnce(rule, anchor, anchor) ?? anchor
 }
@@ -190,7 +206,7 @@ function advanceWeekly(rule: RecurrenceRule, anchor: Date, cursor: Date): Date |
   for (let days = differenceInCalendarDays(cursor, anchor) + 1; ; days++) {
     const day = addDays(anchor, days)
     if (!(day < limit)) return null
-    if (weekdays.includes(day.getDay()) && weeksBetween(anchor, day) % rule.interval === 0) {
+    if (weekdays.includes(day.getDay()) && weeksBetween(anchor, day, rule) % rule.interval === 0) {
       return day
     }
   }
@@ -201,9 +217,9 @@ function weekdaysOf(rule: RecurrenceRule, anchor: Date): number[] {
 }
 
 // Rounded: a week in which the clocks change is an hour longer or shorter.
-function weeksBetween(anchor: Date, day: Date): number {
-  const monday = (date: Date) => startOfWeek(date, { weekStartsOn: 1 }).getTime()
-  return Math.round((monday(day) - monday(anchor)) / WEEK_MS)
+function weeksBetween(anchor: Date, day: Date, { weekStartsOn = 1 }: RecurrenceRule): number {
+  const start = (date: Date) => startOfWeek(date, { weekStartsOn }).getTime()
+  return Math.round((start(day) - start(anchor)) / WEEK_MS)
 }
 
 // Skips whole periods that lie before the range. A counted series has to be counted.

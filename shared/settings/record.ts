@@ -159,6 +159,7 @@ const BackupSettingsSchema = z.object({
   intervalHours: z.int().min(1).max(720).default(DEFAULT_BACKUP_SETTINGS.intervalHours),
   keepCount: z.int().min(1).max(100).default(DEFAULT_BACKUP_SETTINGS.keepCount),
   dir: z.string().optional(), // absent: the program's own folder
+  mount: z.string().optional(), // where the disk of that folder appears
 })
 export type BackupSettings = z.infer<typeof BackupSettingsSchema>
 

@@ -10,6 +10,12 @@ export function sanitizeFileName(name: string, unnamed: string): string {
   return safe || unnamed
 }
 
+// For a file that the user names himself by it, or drags out: as much as one reads of a name.
+export function shownFileName(title: string, unnamed: string): string {
+  const letters = [...sanitizeFileName(title, unnamed)].slice(0, 100).join('')
+  return shortFileName(letters, 200).trim()
+}
+
 // Systems count up to 255 bytes, with what is added to make a name of its own.
 export function shortFileName(name: string, maxBytes = 180): string {
   if (name.length * 3 <= maxBytes) return name

@@ -12,3 +12,6 @@ export function textMark(text: string): string {
   other = Math.imul(other ^ (other >>> 16), 0x85ebca6b) ^ Math.imul(one ^ (one >>> 13), 0xc2b2ae35)
   return `${text.length}-${(one >>> 0).toString(36)}${(other >>> 0).toString(36)}`
 }
+
+// Answers a save whose mark says too little: it is to come again with the text itself.
+export const BEGINNING_WANTED = 'beginning wanted'

@@ -35,7 +35,7 @@ export const assistantRows: Row[] = [
       const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
       try {
         const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
-        await page.goto(program.address)
+        await program.show(page)
         await openAssistant(page)
         const read = async () => {
           const answer = await fetch(`${model.address}/chat/completions`, { method: 'POST' })

@@ -76,7 +76,7 @@ async function onFullMonth(
     const projectId = await fillMonth(program)
     const context = await browser.newContext({ viewport: { width: 1440, height: 900 } })
     const page = await context.newPage()
-    await page.goto(program.address)
+    await program.show(page)
     await page.getByTestId('onboarding-welcome').waitFor()
     await page.keyboard.press('Escape')
     await page.getByRole('button', { name: 'Календарь', exact: true }).first().click()

@@ -302,7 +302,7 @@ export async function onPage(
       prepend_note_date: false,
     })
     const page = await browser.newPage()
-    await page.goto(program.address)
+    await program.show(page)
     await page.waitForFunction(() => document.querySelector('#root')?.childElementCount)
     // A second start hands its wish to the running program.
     const address = `zelkora://${project.id}/${type}/${slug}`

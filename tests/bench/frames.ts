@@ -30,7 +30,7 @@ export function frameRow(
       const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
       try {
         const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
-        await page.goto(program.address)
+        await program.show(page)
         await open(page)
         return await compare(
           async () => {

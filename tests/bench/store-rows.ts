@@ -120,7 +120,7 @@ async function onPage(
   try {
     await fillStore(program, items)
     const page = await browser.newPage()
-    await page.goto(program.address)
+    await program.show(page)
     await page.waitForFunction(() => 'api' in window)
     const db = new Database(join(home, 'zelkora.db'), { readonly: true })
     try {

@@ -128,7 +128,7 @@ async function onPages(
   const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
   try {
     const page = await browser.newPage()
-    await page.goto(program.address)
+    await program.show(page)
     await page.getByTestId('onboarding-welcome').waitFor()
     await page.keyboard.press('Escape')
     await page.waitForSelector('.ProseMirror')

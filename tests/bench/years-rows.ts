@@ -45,7 +45,7 @@ async function openWindow(
 ): Promise<{ page: Page; close(): Promise<void> }> {
   const program = await startProgram(home)
   const page = await browser.newPage()
-  await page.goto(program.address)
+  await program.show(page)
   await page.locator('[data-drag-row-owner]').first().waitFor()
   return { page, close: program.kill }
 }

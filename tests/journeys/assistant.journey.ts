@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import {
   begins,
+  calls,
   type ModelServer,
   proposes,
   says,
@@ -72,6 +73,8 @@ test('answers, stops, asks again and proposes, all by the keys', async ({ app, m
   model.replies = [begins('Долгий рассказ')]
   await ask(page, 'Расскажи')
   await expect(log(page)).toContainText('Долгий рассказ')
+  // Nothing more comes, and it says that it waits.
+  await expect(log(page)).toContainText('Думаю…')
   await panel(page).getByRole('button', { name: 'Остановить' }).press('Enter')
   await expect(panel(page).getByRole('button', { name: 'Отправить' })).toBeVisible()
 
@@ -104,6 +107,38 @@ test('what an answer proposes is applied together and undone', async ({ app, mod
   await expect(log(page)).not.toContainText('Применено')
   await page.keyboard.type('Дальше')
   await expect(field(page)).toHaveValue('Дальше')
+})
+
+test('a text that it may write is taken back by the key that takes back typing', async ({
+  app,
+  model,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await connect(page, model)
+  const text = page.getByRole('textbox', { name: 'Текст заметки' })
+  await text.click()
+  await page.keyboard.type('Смета на кухню')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Плитка: 100')
+  await page.keyboard.press('Control+KeyJ')
+  await expect(field(page)).toBeFocused()
+  const id = await page.evaluate(async () => {
+    const items = await window.api?.invoke('items:list')
+    return items?.[0]?.id ?? ''
+  })
+  const body = 'Смета на кухню\n\nПлитка: 250'
+  model.replies = [
+    calls(['read_item', { id }]),
+    says(proposes({ action: 'update_item', id, fields: { body } })),
+  ]
+  await ask(page, 'Плитка подорожала до 250')
+  await log(page).getByRole('button', { name: 'Изменить' }).click()
+  await expect(text).toContainText('Плитка: 250')
+  await text.click()
+  await page.keyboard.press('Control+KeyZ')
+  await expect(text).toContainText('Плитка: 100')
+  await expect(text).toContainText('Смета на кухню')
 })
 
 test('a question that a crash left without an answer is asked again', async ({ app, model }) => {

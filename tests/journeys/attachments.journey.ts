@@ -1,4 +1,7 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { chromium, type Page } from '@playwright/test'
+import { startProgram } from '../program'
 import { expect, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
@@ -44,15 +47,29 @@ test('a stored picture shows in the window and in a plain browser, and can be dr
   const { url } = await storePicture(app.page)
   expect(await coloursIn(app.page, url)).toEqual([RED, RED])
 
-  const cookies = await app.page.context().cookies('http://zelkora.localhost/')
-  const cookie = cookies.find(each => each.name.startsWith('zelkora-'))
-  const port = cookie?.name.split('-')[1]
+  await app.kill()
+  const program = await startProgram(app.home)
   const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
   const page = await browser.newPage()
-  await page.goto(`http://127.0.0.1:${port}/?key=${cookie?.value}`)
+  await program.show(page)
   await page.waitForFunction(() => window.api)
   expect(await coloursIn(page, url)).toEqual([RED, RED])
+
+  // Browsers send a cookie to every port of its host.
+  const cookies: (string | undefined)[] = []
+  const other = createServer(({ headers }, response) => {
+    cookies.push(headers.cookie)
+    response.end('<title>Another server</title>')
+  }).listen(0)
+  const { port } = other.address() as AddressInfo
+  for (const host of ['127.0.0.1', 'localhost', 'zelkora.localhost']) {
+    await page.goto(`http://${host}:${port}/`)
+  }
+  expect(cookies.length).toBeGreaterThan(2)
+  expect(cookies.filter(Boolean)).toEqual([])
+  other.close()
   await browser.close()
+  await program.kill()
 })
 
 test('a copied picture reaches the clipboard beside its text', async ({ app }) => {

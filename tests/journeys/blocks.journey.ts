@@ -100,3 +100,24 @@ test('a section folds under the title that is written on it, a callout changes i
   await expect(app.page.getByText('Телефоны!')).toBeVisible()
   await expect(text(app.page).locator('[data-kind="warning"]')).toHaveText('Не звонить')
 })
+
+test('a page of nothing but a folded section is copied, and goes on below it', async ({ app }) => {
+  await leaveWelcome(app.page)
+  await expect(text(app.page)).toBeFocused()
+  await app.page.keyboard.type('/секция')
+  await app.page.keyboard.press('Enter')
+  await app.page.keyboard.type('Охрана: 112')
+  await app.page.getByRole('button', { name: 'Свернуть или развернуть' }).click()
+  await expect(app.page.getByText(/^Сохранено/)).toBeVisible()
+
+  await app.restart()
+  const { page } = app
+  const { keyboard } = page
+  await expect(text(page)).toBeFocused()
+  await keyboard.press('Control+a')
+  await keyboard.press('Control+c')
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toContain('112')
+  await keyboard.press('Control+End')
+  await keyboard.type('Ниже')
+  await expect(text(page).locator('> p')).toHaveText('Ниже')
+})

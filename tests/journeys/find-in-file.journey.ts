@@ -41,6 +41,7 @@ test('what is found in a long file becomes a page, and the file stays as it is',
   await popover.getByLabel('Что искать').fill('ошибка')
   await page.keyboard.press('Enter')
   await expect(popover).toContainText('Нашлось совпадений: 8')
+  await expect(popover.locator('mark').first()).toBeInViewport()
   await popover.getByRole('button', { name: 'Настроить' }).click()
   await popover.getByLabel('Записи целиком').check()
   await expect(popover.getByText('Задайте разделитель записи')).toBeVisible()

@@ -1,8 +1,8 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from '@playwright/test'
-import { startProgram } from '../program'
+import { type Browser, chromium, type Page } from '@playwright/test'
+import { type Program, startProgram } from '../program'
 import { remove } from '../window'
 import { expect, leaveWelcome, test } from './app'
 import { makeCuttable } from './connection'
@@ -41,7 +41,7 @@ test('what can’t be saved is told, never closed away, and saved as soon as it 
 
   await page.evaluate(() => window.connection.cut())
   await page.keyboard.type(' два')
-  await expect(page.getByText('Ошибка сохранения')).toBeVisible()
+  await expect(page.getByText('Zelkora не отвечает')).toBeVisible()
   // The shell may say so too, of its own lists.
   await page.getByRole('button', { name: 'Повторить', exact: true }).first().click()
   await page.keyboard.press('Control+KeyW')
@@ -137,7 +137,7 @@ test('both panes of a split keep what was typed last', async ({ app }) => {
   }).toPass()
 })
 
-test('a narrow pane lets a task put its properties away, and shows all of a search', async ({
+test('a narrow pane shows the properties of a task when they are asked for, and all of a search', async ({
   app,
 }) => {
   const { page } = app
@@ -150,6 +150,7 @@ test('a narrow pane lets a task put its properties away, and shows all of a sear
   await pane.getByRole('button', { name: 'Действия' }).click()
   await page.getByRole('button', { name: 'Переместить на доску' }).click()
   const properties = pane.getByTestId('task-properties-rail')
+  await pane.getByRole('button', { name: 'Свойства' }).click()
   await expect(properties).toBeVisible()
   await pane.getByRole('button', { name: 'Скрыть свойства' }).click()
   await expect(properties).toBeHidden()
@@ -202,14 +203,30 @@ test('a version is saved by its name, and stays listed after later edits', async
   await expect(page.getByText('до правок')).toBeVisible()
 })
 
-test('in a plain browser, what was pasted last is stored when the tab closes', async () => {
+// The program without a window, shown by a browser of the user's own.
+async function inPlainBrowser(use: (program: Program, browser: Browser) => Promise<void>) {
   const home = mkdtempSync(join(tmpdir(), 'zelkora-journey-'))
   const program = await startProgram(home)
   const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
   try {
-    const page = await browser.newPage()
-    await page.goto(program.address)
-    await page.waitForFunction(() => 'api' in window)
+    await use(program, browser)
+  } finally {
+    await browser.close()
+    await program.kill()
+    await remove(home)
+  }
+}
+
+async function openTab(program: Program, browser: Browser): Promise<Page> {
+  const page = await browser.newPage()
+  await program.show(page)
+  await page.waitForFunction(() => 'api' in window)
+  return page
+}
+
+test('in a plain browser, what was pasted last is stored when the tab closes', () =>
+  inPlainBrowser(async (program, browser) => {
+    const page = await openTab(program, browser)
     await begin(page)
     await rich(page).evaluate(text => {
       const clipboardData = new DataTransfer()
@@ -220,9 +237,33 @@ test('in a plain browser, what was pasted last is stored when the tab closes', a
     const [item] = await program.invoke('items:list')
     const body = async () => (await program.invoke('items:get', { id: item?.id ?? '' }))?.body
     await expect.poll(body).toBe('<p>из письма</p>')
-  } finally {
-    await browser.close()
+  }))
+
+test('two tabs write into one page at once, and say when their program has ended', () =>
+  inPlainBrowser(async (program, browser) => {
+    const one = await openTab(program, browser)
+    await begin(one)
+    await one.keyboard.type('первая')
+    await one.keyboard.press('Enter')
+    await one.keyboard.type('вторая')
+    await expect(one.getByText(/^Сохранено/)).toBeVisible()
+    const other = await openTab(program, browser)
+    const lines = (page: Page) => rich(page).locator('p')
+    await expect(lines(other)).toHaveText(['первая', 'вторая'])
+    await lines(one).first().click()
+    await one.keyboard.press('End')
+    await lines(other).last().click()
+    await other.keyboard.press('End')
+
+    const words = (name: string) => Array.from({ length: 25 }, (_, at) => ` ${name}${at}`).join('')
+    await Promise.all([
+      one.keyboard.type(words('раз'), { delay: 20 }),
+      other.keyboard.type(words('два'), { delay: 25 }),
+    ])
+    const both = [`первая${words('раз')}`, `вторая${words('два')}`]
+    for (const page of [one, other]) await expect(lines(page)).toHaveText(both)
+
     await program.kill()
-    await remove(home)
-  }
-})
+    await other.keyboard.type('!')
+    await expect(other.getByText(/^Zelkora завершена/)).toBeVisible()
+  }))

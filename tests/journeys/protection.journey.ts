@@ -89,12 +89,13 @@ test('a locked page asks for the password, also after a start', async ({ app }) 
   await lockByPalette(page)
   await unlock(page, 'мастер-пароль')
   // Its lock is back with that of the store.
-  await expect(page.getByTestId('locked-page-notice')).toBeVisible()
+  await expect(text).toHaveCount(0)
   await row.click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Снять замок' }).click()
   await keyboard.type('мастер-пароль')
   await keyboard.press('Enter')
   await expect(page.getByText('Замок снят')).toBeVisible()
+  await row.click()
   await expect(text).toHaveText(SECRET)
 
   await openProtection(page)
@@ -105,6 +106,44 @@ test('a locked page asks for the password, also after a start', async ({ app }) 
   await expect(page.getByRole('button', { name: 'Защитить хранилище…' })).toBeVisible()
   expect(isOnDisk(app.home)).toBe(true)
 })
+
+test('a locked window holds nothing of the store, and stands as it stood once it is open', async ({
+  app,
+}) => {
+  const { page } = app
+  const { keyboard } = page
+  await leaveWelcome(page)
+  // In letters that stand in memory as they are.
+  await keyboard.type('Lilac Qz7')
+  await page.evaluate(protect, 'мастер-пароль')
+  await keyboard.press('Control+KeyJ')
+  const question = page.getByPlaceholder(/^Спросить/)
+  await question.fill('Poplar Qz7')
+  const memory = () => memoryOf(page)
+  expect(await memory()).toContain('Lilac Qz7')
+
+  await lockByPalette(page)
+  const found = await memory()
+  expect(found).toContain('unlock-screen')
+  expect(found).not.toContain('Qz7')
+  const asked = page.evaluate(() => window.api.invoke('items:list'))
+  await expect(asked).rejects.toThrow('Хранилище заблокировано')
+
+  await unlock(page, 'мастер-пароль')
+  await expect(page.locator('.ProseMirror')).toHaveText('Lilac Qz7')
+  await keyboard.press('Control+KeyJ')
+  await expect(question).toHaveValue('Poplar Qz7')
+})
+
+// As the browser's tools for developers show it.
+async function memoryOf(page: Page): Promise<string> {
+  const session = await page.context().newCDPSession(page)
+  const parts: string[] = []
+  session.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => parts.push(chunk))
+  await session.send('HeapProfiler.takeHeapSnapshot')
+  await session.detach()
+  return parts.join('')
+}
 
 test('nothing that was written can be read on the disk', async ({ app }) => {
   const { page } = app

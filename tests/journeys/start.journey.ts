@@ -1,7 +1,12 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
+import { handOver } from '../../host/hand-over'
+import { startProgram } from '../program'
+import { remove } from '../window'
 import { expect, leaveWelcome, test } from './app'
 import { makeTrouble, takeConnection } from './troubled-connection'
 
@@ -65,4 +70,26 @@ test('a window that is closed before anything stands in it ends the program', as
     killSignal: 'SIGKILL',
   })
   expect(await once(program, 'exit')).toEqual([0, null])
+})
+
+test('a program without a window opens one for the next start, or says where a browser finds it', async () => {
+  const wish = { files: [], address: null, capture: false, hasWindow: true }
+  for (const [browser, isShown] of [
+    [process.env.ZELKORA_BROWSER ?? '', true],
+    ['/bin/false', false],
+  ] as const) {
+    const home = mkdtempSync(join(tmpdir(), 'zelkora-journey-'))
+    const env = { ZELKORA_BROWSER: browser, ZELKORA_TEST_WINDOW: 'headless' }
+    const program = await startProgram(home, { env })
+    try {
+      const taken = await handOver(home, wish)
+      expect(taken?.browserAddress === null).toBe(isShown)
+      if (!taken?.browserAddress) await program.invoke('window:close')
+      // It goes on for the other pages.
+      expect(await program.invoke('projects:list')).toHaveLength(1)
+    } finally {
+      await program.kill()
+      await remove(home)
+    }
+  }
 })

@@ -91,3 +91,24 @@ test('what is typed while an older version comes back is kept, in both panes', a
   await expect(code(app.page)).toHaveText('первая, иначе')
   await expect(rich(app.page)).toContainText('слева')
 })
+
+test('all saves of a page can be reached beside it', async ({ app: { page } }) => {
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const [item] = (await window.api?.invoke('items:list')) ?? []
+    for (let number = 1; number <= 120; number++) {
+      const label = `Версия ${number}`
+      await window.api?.invoke('versions:create', { itemId: item?.id ?? '', label })
+    }
+  })
+  await page.getByRole('button', { name: 'Версии' }).click()
+  await page.getByLabel('Показать все сохранения').check()
+  const last = page.getByText('Версия 1', { exact: true })
+  await expect(async () => {
+    await page
+      .getByRole('button', { name: /^Версия/ })
+      .last()
+      .scrollIntoViewIfNeeded()
+    await expect(last).toBeInViewport({ timeout: 500 })
+  }).toPass()
+})

@@ -378,6 +378,31 @@ test('what office programs copy comes in with its lists, links and merged cells'
   expect(await text(app.page).innerText()).toBe(shown)
 })
 
+test('one goes on behind a pasted text that became a page', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await newPage(page)
+  const source = page.locator('.cm-content')
+  const paste = async (name: string) => {
+    await page.evaluate(name => navigator.clipboard.writeText(`# ${name}\n\n**Срок**: май`), name)
+    await keyboard.press('Control+KeyV')
+    await expect(page.locator('.zelkora-paste-chip')).toBeVisible()
+    await keyboard.press('Enter')
+  }
+  // The empty page itself, and a page of its own.
+  await paste('Смета')
+  await keyboard.type(' или июнь')
+  await expect(source).toContainText('Срок**: май или июнь')
+
+  await keyboard.press('Control+KeyN')
+  await expect(text(page)).toBeFocused()
+  await keyboard.type('Вот что пришло: ')
+  await paste('План')
+  await expect(source).toContainText('План')
+  await keyboard.type(' или июль')
+  await expect(source).toContainText('Срок**: май или июль')
+})
+
 // As a program writes it: the clipboard of pages drops style sheets and comments.
 async function copyAsHtml(page: Page, html: string): Promise<void> {
   await page.evaluate(html => {

@@ -117,9 +117,9 @@ export class Device {
   }
 
   // The same for a whole page.
-  request(channel: string, payload: unknown): unknown {
+  request(channel: string, payload: unknown, pageId?: string): unknown {
     this.program.clock.now = new Date(this.clock())
-    return this.program.request(channel, payload)
+    return this.program.request(channel, payload, pageId)
   }
 
   // Empty before it belongs to a fleet.

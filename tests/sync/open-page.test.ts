@@ -143,6 +143,21 @@ it.each(['text', 'title'])(
   },
 )
 
+it('D6: also when another window of this device has deleted it for good', async () => {
+  const { elsewhere, exchange, here, page } = await startWindow()
+  for (const channel of ['items:delete', 'items:trash-purge']) {
+    here.request(channel, { id: page }, 'other-window')
+  }
+  await exchange()
+  expect(elsewhere.items(true)).not.toContain(page)
+  editor().updateTabBody(page, '<p>first, and typed on</p>')
+  expect(await saveTab(page)).toBe(true)
+  await exchange()
+  for (const device of [here, elsewhere]) {
+    expect(device.invoke('items:get', { id: page })?.body).toBe('<p>first, and typed on</p>')
+  }
+})
+
 it.each([false, true])(
   'D6: the window brings back what was deleted elsewhere, for good: %s',
   async isPurged => {

@@ -15,7 +15,7 @@ interface MessageRow {
   details: string
 }
 
-type Details = Pick<ChatMessage, 'pendingActions' | 'agentSteps' | 'actionRefusal'>
+type Details = Pick<ChatMessage, 'pendingActions' | 'agentSteps' | 'actionRefusal' | 'notice'>
 
 export function readHistory(store: Store): ChatHistory {
   const hidden = hiddenSources(store)
@@ -63,7 +63,8 @@ export function hasMessages(store: Store): boolean {
 
 // Inside a write.
 export function appendMessage(store: Store, chatKey: string, message: ChatMessage): void {
-  const { role, timestamp, content, sources, pendingActions, agentSteps, actionRefusal } = message
+  const { role, timestamp, content, sources } = message
+  const { pendingActions, agentSteps, actionRefusal, notice } = message
   const ids = sources && JSON.stringify(sources)
   const { row } = store.get<{ row: number }>(
     `INSERT INTO chat_messages (chat_key, role, timestamp, content, sources, details)
@@ -73,7 +74,7 @@ export function appendMessage(store: Store, chatKey: string, message: ChatMessag
     timestamp,
     content,
     ids ?? null,
-    JSON.stringify({ pendingActions, agentSteps, actionRefusal }),
+    JSON.stringify({ pendingActions, agentSteps, actionRefusal, notice }),
   )!
   if (role === 'assistant' && ids) {
     store.run(

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { chatContextKey } from '../../../shared/assistant/chat-key'
 import type { ChatMessage } from '../../../shared/channels/chat'
+import { DEFAULT_SPACE_ID } from '../../../shared/projects/spaces'
 import { startTestBackend, type TestBackend } from '../../testing'
 import {
   begins,
@@ -357,13 +359,48 @@ describe('what the model reads', () => {
     expect(workspace?.match(/<\/workspace>/g)).toHaveLength(1)
   })
 
+  const say = (
+    role: ChatMessage['role'],
+    content: string,
+    sources?: string[],
+    more: Partial<ChatMessage> & { projectKey?: string } = {},
+  ) => {
+    const { projectKey = app.projectId, ...others } = more
+    const message = {
+      role,
+      content,
+      timestamp: content.slice(0, 50),
+      ...(sources && { sources }),
+      ...others,
+    }
+    app.invoke('chat:history-append', { projectKey, message })
+  }
+
+  it('takes turns with the user, without what the program itself has said', async () => {
+    const { content, notice } = await ask('?', {}, begins('Половина', { isLost: true }))
+    say('user', 'Первый вопрос')
+    say('assistant', content, [], { notice })
+    say('user', 'Остановленный')
+    say('assistant', 'Ошибка: нет связи', [], { notice: 'Ошибка: нет связи' })
+    say('user', 'Последний')
+    await ask('Последний', {}, says('Да'))
+    expect(sent().slice(1)).toEqual([
+      { role: 'user', content: 'Первый вопрос' },
+      { role: 'assistant', content: 'Половина' },
+      { role: 'user', content: 'Остановленный\n\nПоследний' },
+    ])
+  })
+
+  it('holds what was said about all projects before a space was ever chosen', async () => {
+    expect(app.invoke('settings:get').activeSpaceId).toBeUndefined()
+    const projectKey = chatContextKey(null, null, DEFAULT_SPACE_ID)
+    for (const question of ['Раньше', 'Теперь']) say('user', question, undefined, { projectKey })
+    await ask('Теперь', { projectId: undefined })
+    expect(sent().at(-1)?.content).toBe('Раньше\n\nТеперь')
+  })
+
   it('holds the conversation once, without what is hidden now', async () => {
     const page = addPage('План', '<p>Бюджет 500</p>')
-    const say = (role: ChatMessage['role'], content: string, sources?: string[]) =>
-      app.invoke('chat:history-append', {
-        projectKey: app.projectId,
-        message: { role, content, timestamp: content, ...(sources && { sources }) },
-      })
     say('user', 'Сколько?')
     say('assistant', 'Пятьсот', [page.id])
     say('user', 'Кто ты?')

@@ -1,5 +1,5 @@
-import { llmTarget } from '../../../shared/assistant/providers'
 import type { LlmSettings } from '../../../shared/settings/record'
+import { modelServer, NO_SERVER } from '../../settings/model-server'
 
 // The stored connection after a change. A key belongs to the server that it was given for: another
 // one never gets it, and it is there again once its user comes back to that server.
@@ -9,10 +9,10 @@ export function changedConnection(
 ): LlmSettings {
   const { apiKey: present, ...after } = { ...before, ...change }
   const keys = { ...stored }
-  if (present) keys[serverOf(before)] = present
-  const server = serverOf(after)
+  if (present) keys[modelServer(before)] = present
+  const server = modelServer(after)
   // It was given before its server had an address.
-  const isFirstAddress = serverOf(before) === NO_SERVER && after.provider === before.provider
+  const isFirstAddress = modelServer(before) === NO_SERVER && after.provider === before.provider
   if (isFirstAddress && server !== NO_SERVER && keys[NO_SERVER]) {
     keys[server] ??= keys[NO_SERVER]
     delete keys[NO_SERVER]
@@ -26,13 +26,6 @@ export function changedConnection(
     ...(apiKey && { apiKey }),
     ...(Object.keys(keys).length > 0 && { keys }),
   }
-}
-
-const NO_SERVER = ''
-
-function serverOf(llm: LlmSettings): string {
-  const target = llmTarget(llm)
-  return target && URL.canParse(target) ? new URL(target).origin : NO_SERVER
 }
 
 // Whether a page only repeats what it knows from another server.

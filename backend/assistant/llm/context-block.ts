@@ -10,8 +10,8 @@ import type { Search } from '../../search/search'
 import { bodyText } from '../../texts/body-text'
 import { datesOf } from '../proposals/proposals'
 import { attribute, quoted } from './quoting'
+import { wholeText } from './read-text'
 import type { Scope } from './scope'
-import { wholeText } from './tools'
 
 type Needs = Basis & { outsideDocuments: OutsideDocuments; search: Search }
 

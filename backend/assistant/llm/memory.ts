@@ -1,3 +1,4 @@
+import type { AppliedBatch } from '../../../shared/assistant/schemas'
 import type { StoreFollower } from '../../store/follower'
 import type { Undo } from '../proposals/undo'
 
@@ -10,13 +11,13 @@ interface Turn {
 // What only holds while the program runs and its store stays the same.
 export class AssistantMemory implements StoreFollower {
   private readonly turns = new Set<Turn>()
-  // The body that the model had read, by the proposal to replace it.
+  // The mark of the text that the model had read, by the proposal to replace it.
   readonly readBodies = new Map<string, string>()
   // A question about an address is open.
   isAsking = false
   readonly undos = new Map<string, Undo>()
   // What was answered for a batch, by its proposals: the page may not have heard it.
-  readonly appliedBatches = new Map<string, { appliedCount: number; undoToken: string }>()
+  readonly appliedBatches = new Map<string, AppliedBatch>()
 
   get isAnswering(): boolean {
     return this.turns.size > 0

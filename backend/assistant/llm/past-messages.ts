@@ -24,18 +24,32 @@ export function pastMessages(
   const messages: PromptMessage[] = []
   const sources = new Set<string>()
   let chars = 0
-  for (const { content, role, sources: own = [] } of past.slice(-limit).reverse()) {
+  for (const message of past.slice(-limit).reverse()) {
+    const { role, sources: own = [] } = message
+    const content = saidIn(message)
     chars += content.length
     if (chars > maxChars) break
     for (const id of own) sources.add(id)
     // It held nothing but proposals.
     if (content.trim() === '') continue
-    const text = role === 'assistant' ? quoted(content) : content
-    const next = messages[0]
-    // Some models only know conversations in which both take turns.
-    if (next?.role === role) messages[0] = { role, content: `${text}\n\n${next.content}` }
-    else messages.unshift({ role, content: text })
+    messages.unshift({ role, content: role === 'assistant' ? quoted(content) : content })
   }
-  if (messages[0]?.role === 'assistant') messages.shift()
   return { messages, sources: [...sources] }
+}
+
+// Some models only know conversations in which both take turns, beginning with the user. After an
+// answer that was stopped or is hidden now two questions follow each other.
+export function inTurns(messages: readonly PromptMessage[]): PromptMessage[] {
+  const turns: PromptMessage[] = []
+  for (const { content, role } of messages) {
+    const last = turns.at(-1)
+    if (last?.role === role) last.content += `\n\n${content}`
+    else if (last || role === 'user') turns.push({ role, content } as PromptMessage)
+  }
+  return turns
+}
+
+// Taken for its own words, the model would go on with our troubles.
+function saidIn({ content, notice }: ChatMessage): string {
+  return notice && content.endsWith(notice) ? content.slice(0, -notice.length).trimEnd() : content
 }

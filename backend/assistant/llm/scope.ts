@@ -42,7 +42,8 @@ export function scopeOf(
   const pinned = pinnedItemIds.flatMap(id => findItem(store, id) ?? [])
   const near = new Set([...projects, ...pinned.map(item => ({ id: item.project_id }))].map(idOf))
   return {
-    chatKey: chatContextKey(projectId, workspaceFolderId, activeSpaceId),
+    // As the window has it, also before a space was ever chosen.
+    chatKey: chatContextKey(projectId, workspaceFolderId, activeSpaceId ?? spaceId),
     spaceId,
     projectId: workspaceFolderId ? undefined : projectId,
     projects,

@@ -1,14 +1,12 @@
 import { z } from 'zod'
 import type { Basis } from '../../basis'
-import { type ItemRow, readBody } from '../../items/rows'
 import type { OutsideDocuments } from '../../local-server/outside-documents'
 import { Reach } from '../../mcp/reach'
 import { tools as reading, summaryOf, type Tool } from '../../mcp/tools'
 import type { Search } from '../../search/search'
-import { bodyText } from '../../texts/body-text'
-import { hashOfBody } from '../proposals/proposals'
 import type { ToolCall, ToolDescription } from './completion'
 import { quoted } from './quoting'
+import { wholeText } from './read-text'
 import type { Scope } from './scope'
 
 type Needs = Basis & { outsideDocuments: OutsideDocuments; search: Search }
@@ -106,29 +104,6 @@ export class Lookup {
       sources: [row.id],
     }
   }
-}
-
-// In a form from which it can be written anew. A text within the limit counts as read.
-export async function wholeText(
-  context: Basis & { outsideDocuments: OutsideDocuments },
-  row: ItemRow,
-  readBodies: Map<string, string>,
-  maxChars: number,
-): Promise<string> {
-  const body = readBody(context.store, row.id)
-  let text = bodyText(row.type, row.body_format, body)
-  if (row.type !== 'diagram' && row.body_format === 'html') {
-    try {
-      const work = { to: 'rewritable', html: body } as const
-      text = await context.outsideDocuments.convert(work)
-    } catch (error) {
-      // It can still be read, but not be written anew.
-      context.log.error('llm', error)
-      return text
-    }
-  }
-  if (text.length <= maxChars) readBodies.set(row.id, hashOfBody(body))
-  return text
 }
 
 function failed(summary: string): Looked {

@@ -17,7 +17,7 @@ import { buildContext, CHARS_PER_TOKEN } from './context-block'
 import { LlmFailure } from './failure'
 import type { AssistantMemory } from './memory'
 import { STOPPED } from './memory'
-import { pastMessages } from './past-messages'
+import { inTurns, pastMessages } from './past-messages'
 import { systemPrompt } from './prompt'
 import { unquoted } from './quoting'
 import { scopeOf } from './scope'
@@ -75,21 +75,27 @@ export async function answerQuestion(
   tellSources()
   const messages: PromptMessage[] = [
     { role: 'system', content: systemPrompt(context, scope, request.mode, workspace.text) },
-    ...past.messages,
-    { role: 'user', content: request.message },
+    ...inTurns([...past.messages, { role: 'user', content: request.message }]),
   ]
   const usage = { prompt: 0, completion: 0 }
 
-  const answer = (note?: string): ChatResponse => ({
-    content: [unquoted(blocks.text), note].filter(Boolean).join('\n\n'),
-    actions: proposer.actions,
-    sources: [...sources],
-    ...(proposer.hasRefused && { actionRefusal: true }),
-    contextFill: {
-      ...workspace.fill,
-      ...(usage.prompt > 0 && { promptTokens: usage.prompt, completionTokens: usage.completion }),
-    },
-  })
+  const answer = (note?: string): ChatResponse => {
+    const notice = [...proposer.refusals, note].flatMap(text => (text ? `⚠ ${text}` : []))
+    return {
+      content: [unquoted(blocks.text), ...notice].filter(Boolean).join('\n\n'),
+      ...(notice.length > 0 && { notice: notice.join('\n\n') }),
+      actions: proposer.actions,
+      sources: [...sources],
+      ...(proposer.hasRefused && { actionRefusal: true }),
+      contextFill: {
+        ...workspace.fill,
+        ...(usage.prompt > 0 && { promptTokens: usage.prompt, completionTokens: usage.completion }),
+      },
+    }
+  }
+
+  const hasSomething = () =>
+    blocks.text !== '' || proposer.actions.length + proposer.refusals.length > 0
 
   try {
     const lookup = new Lookup(context, scope, readBodies)
@@ -113,9 +119,8 @@ export async function answerQuestion(
       const { isCut, toolCalls } = completion
       if (toolCalls.length === 0 || tools.length === 0) {
         blocks.end(false)
-        const isEmpty = blocks.text === '' && proposer.actions.length === 0
-        if (isEmpty) throw new LlmFailure('llmTrouble.empty')
-        return answer(isCut ? `⚠ ${t(uiLocale, 'llmTrouble.cut')}` : undefined)
+        if (!hasSomething()) throw new LlmFailure('llmTrouble.empty')
+        return answer(isCut ? t(uiLocale, 'llmTrouble.cut') : undefined)
       }
       if (text !== '') blocks.add('\n\n')
       messages.push({ role: 'assistant', content: text, toolCalls })
@@ -134,14 +139,13 @@ export async function answerQuestion(
     throw new LlmFailure('llmTrouble.endless')
   } catch (error) {
     blocks.end(true)
-    const hasSomething = blocks.text !== '' || proposer.actions.length > 0
-    if (signal.reason === STOPPED && hasSomething) return answer()
+    if (signal.reason === STOPPED && hasSomething()) return answer()
     if (signal.aborted) throw endOf(signal)
-    if (!hasSomething) throw error
+    if (!hasSomething()) throw error
     // What came already is not thrown away because of what didn't.
     const reason = rejectionText(error, uiLocale)
     if (!reason) context.log.error('llm:chat', error)
-    return answer(`⚠ ${reason || t(uiLocale, 'llmTrouble.unfinished')}`)
+    return answer(reason || t(uiLocale, 'llmTrouble.unfinished'))
   } finally {
     words.flush()
   }

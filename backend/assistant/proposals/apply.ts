@@ -1,4 +1,4 @@
-import type { AssistantAction } from '../../../shared/assistant/schemas'
+import type { AppliedBatch, AssistantAction } from '../../../shared/assistant/schemas'
 import { ItemCreatePayload, ItemUpdatePayload } from '../../../shared/channels/item-payloads'
 import { DEFAULT_SPACE_ID } from '../../../shared/projects/spaces'
 import type { ItemChange, Label } from '../../../shared/records'
@@ -13,7 +13,8 @@ import { hasProject } from '../../projects/store'
 import { closeVersion } from '../../versions/keep'
 import { labelsNamed } from '../llm/labels'
 import type { AssistantMemory } from '../llm/memory'
-import { datesOf, hashOfBody, markApplied, requireProposal, type StoredProposal } from './proposals'
+import { hashOfText, rewritableText } from '../llm/read-text'
+import { datesOf, markApplied, requireProposal, type StoredProposal } from './proposals'
 import { proposedSchedule } from './schedule'
 import { keepUndo, type Step } from './undo'
 
@@ -22,23 +23,21 @@ type Needs = Basis & { assistant: AssistantMemory; outsideDocuments: OutsideDocu
 export async function applyAction(context: Needs, id: string): Promise<void> {
   const proposal = requireProposal(context.store, id)
   if (!proposal) return
-  const body = await bodyOf(context, proposal)
+  const text = await textOf(context, proposal)
   // That took its time: all is looked at again.
   context.store.write(() => {
     if (!requireProposal(context.store, id)) return
-    check(context, proposal)
-    carryOut(context, proposal, body)
+    check(context, proposal, text)
+    carryOut(context, proposal, text?.body)
     markApplied(context.store, id)
   })
   context.assistant.readBodies.delete(id)
   context.emit('items:changed', {})
 }
 
-// All or none, and all can be taken back at once.
-export async function applyActions(
-  context: Needs,
-  ids: readonly string[],
-): Promise<{ appliedCount: number; undoToken: string }> {
+// All at once, and all can be taken back at once. A proposal whose item or project was deleted
+// meanwhile holds up nothing else.
+export async function applyActions(context: Needs, ids: readonly string[]): Promise<AppliedBatch> {
   const { assistant, store } = context
   const key = JSON.stringify(ids)
   const readAll = () => ids.flatMap(id => requireProposal(store, id) ?? [])
@@ -46,26 +45,26 @@ export async function applyActions(
   if (new Set(proposals.map(({ batchId }) => batchId)).size > 1 || !proposals.every(isBatchable)) {
     throw new UserError('llmTrouble.notTogether')
   }
-  const bodies = new Map<string, string | undefined>()
-  for (const each of proposals) bodies.set(each.actionId, await bodyOf(context, each))
+  const texts = new Map<string, NewText | undefined>()
+  for (const each of proposals) texts.set(each.actionId, await textOf(context, each))
 
-  const steps = store.write(() => {
+  const { gone, steps } = store.write(() => {
     const left = readAll()
+    const gone = left.filter(each => isGone(context, each))
+    const there = left.filter(each => !gone.includes(each))
     // Two of them may change the same item.
-    for (const each of left) check(context, each)
-    return left.map(each => {
-      const step = carryOut(context, each, bodies.get(each.actionId))
-      markApplied(store, each.actionId)
-      return step
-    })
+    for (const each of there.length > 0 ? there : gone) check(context, each)
+    const steps = there.map(each => carryOut(context, each, texts.get(each.actionId)?.body))
+    for (const { actionId } of left) markApplied(store, actionId)
+    return { gone: gone.map(titleOf), steps }
   })
   if (steps.length === 0) {
     const known = assistant.appliedBatches.get(key)
     // After a restart nothing can be taken back any more.
-    return known ?? { appliedCount: ids.length, undoToken: 'expired' }
+    return known ?? { appliedCount: ids.length, undoToken: 'expired', gone }
   }
   context.emit('items:changed', {})
-  const answer = { appliedCount: steps.length, undoToken: keepUndo(context, steps) }
+  const answer = { appliedCount: steps.length, undoToken: keepUndo(context, steps), gone }
   assistant.appliedBatches.set(key, answer)
   return answer
 }
@@ -75,52 +74,84 @@ function isBatchable({ action }: StoredProposal): boolean {
   return action.action === 'create_item' || !('body' in action.fields)
 }
 
+function isGone({ store }: Basis, { action, projectId = '' }: StoredProposal): boolean {
+  if (action.action === 'update_item') return !findItem(store, action.id)
+  return action.action === 'create_item' && !hasProject(store, projectId)
+}
+
+function titleOf({ action, title = '' }: StoredProposal): string {
+  return action.action === 'create_item' ? action.title : title
+}
+
 // Whether it may still be carried out, and means what it meant.
-function check(context: Basis & { assistant: AssistantMemory }, proposal: StoredProposal): void {
-  const { action, actionId, allowedProjectIds = [], before = {}, projectId } = proposal
-  const { assistant, store } = context
+function check(context: Basis, proposal: StoredProposal, text?: NewText): void {
+  const { action, allowedProjectIds = [], before = {}, projectId } = proposal
+  const { store } = context
   if (action.action === 'create_project') return
   const item = action.action === 'update_item' ? findItem(store, action.id) : undefined
+  const title = item?.title ?? titleOf(proposal)
+  if (action.action === 'update_item' && !item) throw new UserError('llmTrouble.gone', { title })
   const target = item?.project_id ?? projectId
-  if (action.action === 'update_item' && !item) throw new UserError('llmTrouble.gone')
-  if (!target || !hasProject(store, target)) throw new UserError('llmTrouble.gone')
-  if (!allowedProjectIds.includes(target)) {
-    throw new UserError('llmTrouble.otherProject')
-  }
-  if (action.action !== 'update_item' || !item) return
-  if (item.locked === 1) throw new UserError('refusal.pageLocked')
-  const isChanged = Object.entries(before).some(
-    ([name, value]) => item[name as keyof ItemRow] !== value,
-  )
-  const isOtherBody =
-    action.fields.body !== undefined &&
-    assistant.readBodies.get(actionId) !== hashOfBody(readBody(store, item.id))
-  if (isChanged || isOtherBody) throw new UserError('llmTrouble.changed')
+  if (!target || !hasProject(store, target))
+    throw new UserError('llmTrouble.projectGone', { title })
+  if (!allowedProjectIds.includes(target)) throw new UserError('llmTrouble.otherProject', { title })
+  if (!item) return
+  if (item.locked === 1) throw new UserError('llmTrouble.locked', { title })
+  const isChanged =
+    Object.entries(before).some(
+      ([name, value]) => !isSame(name, item[name as keyof ItemRow], value),
+    ) ||
+    (text?.former !== undefined && text.former !== readBody(store, item.id))
+  if (isChanged) throw new UserError('llmTrouble.changed', { title })
+}
+
+// Another colour makes no other label.
+function isSame(name: string, value: unknown, former: unknown): boolean {
+  if (name !== 'labels') return value === former
+  const namesOf = (labels: unknown) =>
+    (JSON.parse(String(labels)) as Label[]).map(({ name }) => name)
+  return namesOf(value).join('\0') === namesOf(former).join('\0')
 }
 
 // As it will be stored.
-async function bodyOf(context: Needs, proposal: StoredProposal): Promise<string | undefined> {
-  const { action } = proposal
+interface NewText {
+  body: string
+  // What it was made of.
+  former?: string
+}
+
+async function textOf(context: Needs, proposal: StoredProposal): Promise<NewText | undefined> {
+  const { action, actionId } = proposal
   if (action.action === 'create_project') return undefined
   if (action.action === 'create_item') {
     const { body, body_format, type } = action
     if (!body || type === 'diagram') return undefined
-    return body_format === 'text' ? body : convert(context, body, null)
+    return { body: body_format === 'text' ? body : await rewritten(context, body, null) }
   }
   const { body } = action.fields
   if (body === undefined) return undefined
   check(context, proposal)
   const item = requireItem(context.store, action.id)
-  if (!body || item.body_format === 'text') return body ?? ''
-  return convert(context, body, readBody(context.store, item.id))
+  const { title } = item
+  const read = context.assistant.readBodies.get(actionId)
+  if (read === undefined) throw new UserError('llmTrouble.forgotten', { title })
+  const former = readBody(context.store, item.id)
+  // Opening a page can change how it is stored, folding a section too: the words count.
+  if (read !== hashOfText(await rewritableText(context, item, former))) {
+    throw new UserError('llmTrouble.changed', { title })
+  }
+  if (!body || item.body_format === 'text') return { body: body ?? '', former }
+  return { body: await rewritten(context, body, former), former }
 }
 
-function convert(
-  context: Basis & { outsideDocuments: OutsideDocuments },
+async function rewritten(
+  { outsideDocuments }: Needs,
   text: string,
   former: string | null,
 ): Promise<string> {
-  return context.outsideDocuments.convert({ to: 'rewritten', text, former })
+  const answer = await outsideDocuments.convert({ to: 'rewritten', text, former })
+  if ('refusal' in answer) throw new UserError(answer.refusal)
+  return answer.body
 }
 
 // Inside a write.

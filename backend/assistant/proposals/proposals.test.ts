@@ -68,9 +68,10 @@ it('applies a batch as one and takes it back as one', async () => {
       ),
     ),
   )
-  const { appliedCount, undoToken } = await applyAll()
-  expect(appliedCount).toBe(3)
-  expect(await applyAll()).toEqual({ appliedCount, undoToken })
+  const answer = await applyAll()
+  const { undoToken } = answer
+  expect(answer).toMatchObject({ appliedCount: 3, gone: [] })
+  expect(await applyAll()).toEqual(answer)
   const find = (title: string) => list().find(item => item.title === title)
   expect(find('Дело')).toMatchObject({
     ...{ due_date: '2026-03-09', all_day: true, status: 'in_progress', on_board: true },
@@ -97,8 +98,40 @@ it('applies none of a batch when one of them cannot be', async () => {
   const old = add('Старое')
   await ask(says(proposes(task, change(old.id, { title: 'Новое' }))))
   app.invoke('items:update', { id: old.id, title: 'Моё' })
-  await expect(applyAll()).rejects.toThrow('Страница изменилась после ответа ассистента')
+  await expect(applyAll()).rejects.toThrow('«Моё»: изменено после ответа ассистента')
   expect(list().map(({ title }) => title)).toEqual(['Моё'])
+})
+
+it('applies a batch without what was deleted meanwhile, and names that', async () => {
+  const [gone, old] = [add('Удалённое'), add('Старое')]
+  const both = [change(gone.id, { title: 'Новое' }), change(old.id, { title: 'Иное' })]
+  await ask(says(proposes(...both)))
+  app.invoke('items:delete', { id: gone.id })
+  expect(await applyAll()).toMatchObject({ appliedCount: 1, gone: ['Удалённое'] })
+  expect(list().map(({ title }) => title)).toEqual(['Иное'])
+  await ask(says(proposes(change(old.id, { title: 'Ещё' }))))
+  app.invoke('items:delete', { id: old.id })
+  await expect(applyAll()).rejects.toThrow('«Иное» больше не существует')
+})
+
+it('takes back what it did to an item that lies in the trash', async () => {
+  const old = add('Старое', { due_date: '2026-03-01' })
+  await ask(says(proposes(task, change(old.id, { title: 'Новое', due_date: '2026-03-10' }))))
+  const { undoToken } = await applyAll()
+  app.invoke('items:delete', { id: old.id })
+  app.invoke('llm:undo-actions', { undoToken })
+  expect(list()).toEqual([])
+  expect(app.invoke('items:trash-list').map(({ title }) => title)).toEqual(['Старое'])
+  app.invoke('items:trash-restore', { id: old.id })
+  expect(read(old.id)).toMatchObject({ title: 'Старое', due_date: '2026-03-01' })
+})
+
+it('takes other colours of labels for no change', async () => {
+  const old = add('Старое', { labels: [{ name: 'Срочно', color: '#ef4444' }] })
+  await ask(says(proposes(change(old.id, { labels: [] }))))
+  app.invoke('items:update', { id: old.id, labels: [{ name: 'Срочно', color: '#22c55e' }] })
+  await applyAll()
+  expect(read(old.id)?.labels).toEqual([])
 })
 
 it('lets nothing be taken back after half an hour', async () => {
@@ -143,14 +176,36 @@ describe('a new text for a page', () => {
     expect(read(page.id)?.body).toBe(`${code}<p>Два</p>`)
   })
 
+  it('replaces the same words, though they are stored in another way by now', async () => {
+    const page = add('Страница', { body })
+    await ask(...rewrite(page.id))
+    app.invoke('items:update', {
+      id: page.id,
+      body: body.replace('Раз', '<em></em><span style="color: red">Раз</span>'),
+    })
+    await applyOne()
+    expect(read(page.id)?.body).toContain(
+      '<span style="color: red">Раз</span> и <strong>два</strong>',
+    )
+  })
+
+  it('says so when nobody knows any more what the model had read', async () => {
+    const page = add('Страница', { body })
+    await ask(...rewrite(page.id))
+    const later = startTestBackend({ store: app.store })
+    const applied = later.invoke('llm:apply-action', { actionId: cards[0]?.actionId ?? '' })
+    await expect(applied).rejects.toThrow('уже не помнит текст «Страница»')
+    later.close()
+  })
+
   it('is refused when the page changed since, got a lock, or was never read', async () => {
     const page = add('Страница', { body })
     await ask(...rewrite(page.id))
     app.invoke('items:update', { id: page.id, body: '<p>Моё</p>' })
-    await expect(applyOne()).rejects.toThrow('Страница изменилась после ответа ассистента')
+    await expect(applyOne()).rejects.toThrow('«Страница»: изменено после ответа ассистента')
     await ask(...rewrite(page.id))
     app.store.run('UPDATE items SET locked = 1 WHERE id = ?', page.id)
-    await expect(applyOne()).rejects.toThrow('Страница заблокирована')
+    await expect(applyOne()).rejects.toThrow('Страница «Страница» заблокирована')
     expect(read(page.id)?.body ?? null).toBeNull()
     app.store.run('UPDATE items SET locked = 0 WHERE id = ?', page.id)
     expect(await ask(...rewrite(page.id).slice(1))).toMatchObject({
@@ -182,13 +237,24 @@ it('reads an action whose text has lines and fences of its own', async () => {
   expect(actions).toEqual([{ ...task, body: code }])
 })
 
-it('never reaches beyond the projects of the question', async () => {
+it('never reaches beyond the projects of the question, and names the one that was meant', async () => {
   const other = app.invoke('projects:create', { name: 'Другой' })
   const foreign = app.invoke('items:create', { type: 'note', title: 'Чужое', project_id: other.id })
-  const { actions } = await ask(
-    says(proposes(change(foreign.id, { title: 'Новое' }), { ...task, project_id: other.id })),
+  const { actions, content, notice } = await ask(
+    says(
+      proposes(
+        change(foreign.id, { title: 'Новое' }),
+        { ...task, title: 'Чужое дело', project_id: other.id },
+        { ...task, title: 'Ничьё', project_id: 'Дача' },
+        { ...task, project_id: app.projectId },
+      ),
+    ),
   )
   expect(actions).toHaveLength(1)
+  expect(notice).toMatch(/«Чужое дело» — для проекта «Другой»/)
+  expect(notice).toMatch(/«Ничьё» — для проекта «Дача», а такого нет/)
+  expect(content.endsWith(notice ?? '')).toBe(true)
   await applyOne()
   expect(list().map(({ title }) => title)).toEqual(['Дело'])
+  expect(app.invoke('items:list', { projectId: other.id })).toHaveLength(1)
 })

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import {
   ActionSchema,
   type AssistantAction,
@@ -7,12 +6,14 @@ import {
 } from '../../../shared/assistant/schemas'
 import { ARCHIVED_STATUS } from '../../../shared/board/columns'
 import { normalizePrioritySettings } from '../../../shared/board/priorities'
+import { t } from '../../../shared/translate'
 import type { Basis } from '../../basis'
 import { UserError } from '../../errors'
 import { randomId } from '../../ids'
 import { itemColumns, type StoredFields } from '../../items/fields'
 import { findItem, type ItemRow } from '../../items/rows'
 import { boardsOf } from '../../kanban/boards'
+import { listProjects } from '../../projects/store'
 import type { Store } from '../../store/store'
 import type { AssistantMemory } from '../llm/memory'
 import { unquoted } from '../llm/quoting'
@@ -30,6 +31,8 @@ export interface StoredProposal extends PendingAction {
 
 export class Proposer {
   readonly actions: AssistantAction[] = []
+  // For the user: proposals that this question can't have.
+  readonly refusals: string[] = []
   hasRefused = false
   private readonly batchId = randomId(16)
 
@@ -44,6 +47,7 @@ export class Proposer {
   // False: it is no proposal that could be carried out.
   readonly take = (json: string): boolean => {
     const parsed = ActionSchema.safeParse(parseAction(unquoted(json)))
+    if (parsed.success && this.refuses(parsed.data)) return true
     const proposal = parsed.success ? this.settle(parsed.data) : null
     if (!proposal) {
       this.hasRefused = true
@@ -71,7 +75,7 @@ export class Proposer {
 
   private settle(
     action: AssistantAction,
-  ): Pick<StoredProposal, 'action' | 'projectId' | 'before'> | null {
+  ): Pick<StoredProposal, 'action' | 'projectId' | 'title' | 'before'> | null {
     if (action.action === 'create_project') {
       const { due, ...project } = action
       const day = due && dayOf(due)
@@ -94,14 +98,34 @@ export class Proposer {
     return {
       action: { ...action, fields: known },
       projectId: item.project_id,
+      title: item.title,
       before: fieldsBefore(item, known),
     }
   }
 
+  // Made in another project than it was meant for, nobody would find it.
+  private refuses(action: AssistantAction): boolean {
+    if (action.action !== 'create_item') return false
+    const wanted = action.project_id?.trim()
+    if (!wanted || idNamed(this.projects, wanted)) return false
+    const { settings, store } = this.context
+    const projects = listProjects(store).map(({ id, name }) => ({ id, label: name }))
+    const project = projects.find(({ id }) => id === idNamed(projects, wanted))?.label
+    const { uiLocale } = settings.onDevice()
+    const reason = project ? 'llmTrouble.outOfReach' : 'llmTrouble.noSuchProject'
+    this.refusals.push(t(uiLocale, reason, { title: action.title, project: project ?? wanted }))
+    return true
+  }
+
   private targetOf(wanted: string | undefined): string | undefined {
-    if (wanted !== undefined && this.isAllowed(wanted)) return wanted
     const { projectId, reach } = this.scope
-    return projectId ?? (reach.length === 1 ? reach[0]?.id : undefined)
+    return (
+      idNamed(this.projects, wanted) ?? projectId ?? (reach.length === 1 ? reach[0]?.id : undefined)
+    )
+  }
+
+  private get projects() {
+    return this.scope.reach.map(({ id, name }) => ({ id, label: name }))
   }
 
   private isAllowed(projectId: string): boolean {
@@ -148,10 +172,6 @@ function fieldsBefore(item: ItemRow, fields: UpdateItemFields): Partial<StoredFi
   return Object.fromEntries(
     itemColumns.filter(name => names.has(name)).map(name => [name, item[name]]),
   ) as Partial<StoredFields>
-}
-
-export function hashOfBody(body: string): string {
-  return createHash('sha256').update(body).digest('base64url')
 }
 
 function storeProposal(store: Store, proposal: StoredProposal): void {

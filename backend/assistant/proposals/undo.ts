@@ -5,7 +5,7 @@ import { fromColumns, type ItemColumn, itemColumns } from '../../items/fields'
 import { linkingIds } from '../../items/links'
 import { findItem, type ItemRow } from '../../items/rows'
 import { forgetItem, trashItem } from '../../items/trash'
-import { changeItem } from '../../items/write'
+import { changeItem, storeItem } from '../../items/write'
 import type { AssistantMemory } from '../llm/memory'
 
 type Needs = Basis & { assistant: AssistantMemory }
@@ -24,17 +24,17 @@ export interface Undo {
 
 const TTL_MS = 30 * 60 * 1000
 
-export function keepUndo({ assistant, now }: Needs, steps: readonly Step[]): string {
+export function keepUndo({ assistant, uptime }: Needs, steps: readonly Step[]): string {
   const token = randomId(20)
-  assistant.undos.set(token, { steps, madeAt: now().getTime(), isDone: false })
+  assistant.undos.set(token, { steps, madeAt: uptime(), isDone: false })
   return token
 }
 
 export function undoActions(context: Needs, token: string): void {
-  const { assistant, emit, now, store } = context
+  const { assistant, emit, store, uptime } = context
   const undo = assistant.undos.get(token)
   // By these words the page knows that trying again is useless.
-  if (!undo || now().getTime() - undo.madeAt > TTL_MS) throw new UserError('refusal.undoOver')
+  if (!undo || uptime() - undo.madeAt > TTL_MS) throw new UserError('refusal.undoOver')
   if (undo.isDone) return
   store.write(() => {
     for (const step of [...undo.steps].reverse()) {
@@ -68,9 +68,11 @@ const DATES: readonly ItemColumn[] = [
   'recurrence',
 ]
 
-// Fields that were changed again since stay as they are.
+// Fields that were changed again since stay as they are. What was deleted since gets its former ones
+// in the trash, for whoever restores it.
 function changeBack(context: Basis, before: ItemRow, after: ItemRow): void {
-  const now = findItem(context.store, before.id)
+  const { store } = context
+  const now = store.get<ItemRow>('SELECT * FROM items WHERE id = ?', before.id)
   if (!now) return
   const isAsLeft = (field: ItemColumn) => now[field] === after[field]
   const fields = itemColumns.filter(
@@ -80,5 +82,12 @@ function changeBack(context: Basis, before: ItemRow, after: ItemRow): void {
   )
   // The place in a column means nothing in another.
   const wanted = fields.includes('status') ? fields : fields.filter(field => field !== 'board_rank')
-  if (wanted.length > 0) changeItem(context, before.id, fromColumns(before, wanted))
+  if (wanted.length === 0) return
+  if (!now.deleted_at) {
+    changeItem(context, before.id, fromColumns(before, wanted))
+    return
+  }
+  const former = Object.fromEntries(wanted.map(field => [field, before[field]]))
+  const row = { ...now, ...former, updated_at: context.now().toISOString() }
+  storeItem(context, now, row, { changed: new Set(wanted), body: undefined, keeps: true })
 }

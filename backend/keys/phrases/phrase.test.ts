@@ -13,6 +13,9 @@ test.each([
   expect(words).toEqual(expect.arrayContaining(phrase))
 })
 
-test('a phrase is the same however it is typed', () => {
-  expect(phraseText('  Ёлка\nдом\t  ЛЁД ')).toBe(phraseText('елка дом лед'))
-})
+test.each([
+  '  Ёлка\nдом\t  ЛЁД ',
+  'Ёлка, дом, лёд.',
+  '1. елка\n2. дом\n3. лед',
+  '1)елка 2)дом 3)лед',
+])('a phrase is the same typed as "%s"', typed => expect(phraseText(typed)).toBe('елка дом лед'))

@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto'
 import type { Locale } from '../../../shared/settings/record'
+import { phraseWords } from '../../../shared/text/phrase-words'
 import { ENGLISH_WORDS } from './english-words'
 import { RUSSIAN_WORDS } from './russian-words'
 
@@ -9,13 +10,7 @@ export function makePhrase(words: number, locale: Locale): string {
   return Array.from({ length: words }, () => list[randomInt(list.length)]).join(' ')
 }
 
-// What a typed phrase means: the same for any blanks, line breaks, capitals, and е for ё.
+// What a typed phrase means: the same however it is typed.
 export function phraseText(typed: string): string {
-  return typed
-    .normalize('NFC')
-    .toLowerCase()
-    .replaceAll('ё', 'е')
-    .split(/\s+/)
-    .filter(Boolean)
-    .join(' ')
+  return phraseWords(typed).join(' ')
 }

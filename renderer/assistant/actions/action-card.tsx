@@ -1,14 +1,14 @@
 import { Check, LoaderCircle } from 'lucide-react'
 import { useState } from 'react'
-import type { AssistantAction } from '../../../shared/assistant/schemas'
 import { Button, ICON_SM, onSingleClick, useT } from '../../ui'
 import { cardSubtitle, cardTitle } from './action-texts'
+import { ActionTitle, type Proposal } from './action-title'
 import { messageOf } from './apply'
 import { LabelsLine } from './labels-line'
-import { TargetLine } from './target-line'
 
 export interface ActionCardProps {
-  action: AssistantAction
+  chatKey: string
+  proposal: Proposal
   // Both reject when it failed. Otherwise the card goes.
   onApply(): Promise<void>
   onCancel(): Promise<void>
@@ -16,7 +16,8 @@ export interface ActionCardProps {
 
 type CardState = { kind: 'idle'; error?: string } | { kind: 'applying' } | { kind: 'cancelling' }
 
-export function ActionCard({ action, onApply, onCancel }: ActionCardProps) {
+export function ActionCard({ chatKey, proposal, onApply, onCancel }: ActionCardProps) {
+  const { action } = proposal
   const t = useT()
   const [state, setState] = useState<CardState>({ kind: 'idle' })
   const isBusy = state.kind !== 'idle'
@@ -41,8 +42,7 @@ export function ActionCard({ action, onApply, onCancel }: ActionCardProps) {
     <section className="chat-card">
       <div className="chat-change">
         <Check aria-hidden size={ICON_SM} />
-        <span>{cardTitle(action, t)}</span>
-        <TargetLine action={action} />
+        <ActionTitle {...{ chatKey, proposal }} text={cardTitle} />
         {subtitle && <small className="text-chrome-xs text-subtle">{subtitle}</small>}
         <LabelsLine action={action} />
       </div>

@@ -12,23 +12,24 @@ export function batchSupported(actions: readonly AssistantAction[]): boolean {
   )
 }
 
-export function batchTitle(action: AssistantAction, t: Translate): string {
+// `target`: what the item that would change is called.
+export function batchTitle(action: AssistantAction, t: Translate, target?: string): string {
   switch (action.action) {
     case 'create_item':
       return t('action.createTitle', { title: action.title })
     case 'update_item':
-      return t('action.updateTitle', { id: action.id })
+      return t('action.updateTitle', { id: target ? `«${target}»` : action.id })
     case 'create_project':
       return t('action.createTitle', { title: action.name })
   }
 }
 
-export function cardTitle(action: AssistantAction, t: Translate): string {
+export function cardTitle(action: AssistantAction, t: Translate, target?: string): string {
   switch (action.action) {
     case 'create_item':
       return action.title
     case 'update_item':
-      return t('action.update', { id: action.id })
+      return t('action.update', { id: target ? `«${target}»` : action.id })
     case 'create_project':
       return action.name
   }

@@ -1,20 +1,25 @@
 import { Check } from 'lucide-react'
+import { useShallow } from 'zustand/react/shallow'
 import { ICON_SM, useT } from '../../ui'
 import { undoBatch } from './apply'
-import { appliedBatchFor, useBatchUndoStore } from './batch-undo-store'
+import { isShownAt, useBatchUndoStore } from './batch-undo-store'
 
-interface AppliedBatchLineProps {
+interface AppliedBatchLinesProps {
   chatKey: string
   timestamp: string
 }
 
-// Stands below the answer whose changes were applied together.
-export function AppliedBatchLine({ chatKey, timestamp }: AppliedBatchLineProps) {
+// Stand below the answer whose changes were applied together.
+export function AppliedBatchLines({ chatKey, timestamp }: AppliedBatchLinesProps) {
   const t = useT()
-  const batch = useBatchUndoStore(({ records }) => appliedBatchFor(records, chatKey, timestamp))
-  if (!batch) return null
-  return (
-    <p className="flex items-center gap-1.5 text-chrome-xs text-subtle">
+  const batches = useBatchUndoStore(
+    useShallow(({ records }) => records.filter(record => isShownAt(record, chatKey, timestamp))),
+  )
+  return batches.map(batch => (
+    <p
+      key={batch.messageTimestamp}
+      className="flex items-center gap-1.5 text-chrome-xs text-subtle"
+    >
       <Check aria-hidden size={ICON_SM} className="text-success" />
       {t('action.appliedCount', { n: batch.appliedCount })}
       {batch.status === 'live' ? (
@@ -29,5 +34,5 @@ export function AppliedBatchLine({ chatKey, timestamp }: AppliedBatchLineProps) 
         <span className="ml-1.5">{t('action.undoExpired')}</span>
       )}
     </p>
-  )
+  ))
 }

@@ -1,9 +1,10 @@
-import type { AssistantAction } from '../../../shared/assistant/schemas'
-import type { ChatMessage } from '../../../shared/channels/chat'
+import type { AppliedBatch as Applied, AssistantAction } from '../../../shared/assistant/schemas'
 import { flushPendingEditorSaves } from '../../shell'
 import { invoke, translateCached as t, userError, useToastStore } from '../../ui'
+import { acceptText } from '../../workspace'
 import { removePendingAction } from '../chat-edits'
 import { catchLostFocus } from '../composer/field-focus'
+import type { Proposal } from './action-title'
 import { type AppliedBatch, appliedBatchFor, useBatchUndoStore } from './batch-undo-store'
 
 // What the cards do. Lists and editors learn of the changes from the backend.
@@ -23,6 +24,11 @@ export async function applyOne(
     throw userError(t('editorOpen.unsavedFlushWarn'))
   }
   await invoke('llm:apply-action', { actionId })
+  // Asked for before the editor hears of the change.
+  if (action.action === 'update_item' && action.fields.body !== undefined) {
+    const item = await invoke('items:get', { id: action.id }).catch(() => null)
+    if (item) acceptText(item.id, item.body ?? '')
+  }
   removePendingAction(chatKey, actionId)
   catchLostFocus()
 }
@@ -34,12 +40,9 @@ export async function cancelOne(chatKey: string, actionId: string): Promise<void
 }
 
 // Null: they are applied, all of them. Otherwise none is, and this says why.
-export async function applyBatch(
-  card: Card,
-  actions: NonNullable<ChatMessage['pendingActions']>,
-): Promise<string | null> {
+export async function applyBatch(card: Card, actions: readonly Proposal[]): Promise<string | null> {
   const actionIds = actions.map(({ actionId }) => actionId)
-  let applied: { appliedCount: number; undoToken: string }
+  let applied: Applied
   try {
     if (!(await flushPendingEditorSaves())) return t('editorOpen.unsavedFlushWarn')
     applied = await invoke('llm:apply-actions', { actionIds })
@@ -48,7 +51,12 @@ export async function applyBatch(
   }
   for (const actionId of actionIds) removePendingAction(card.projectKey, actionId)
   catchLostFocus()
-  useBatchUndoStore.getState().register({ ...card, ...applied })
+  const { gone, ...undo } = applied
+  useBatchUndoStore.getState().register({ ...card, ...undo })
+  if (gone.length > 0) {
+    const titles = gone.map(title => `«${title}»`).join(', ')
+    toast(t('action.gone', { titles }), 'warn')
+  }
   const toastId = toast(t('action.appliedCount', { n: applied.appliedCount }), 'info', {
     variant: 'subtle',
     durationMs: APPLIED_TOAST_MS,

@@ -10,6 +10,8 @@ export interface AppliedBatch {
   // "stale": the time for the undo is over.
   status: 'live' | 'stale'
   toastId?: string
+  // The message below which it shows, once its own gave way to a new answer.
+  shownAt?: string
 }
 
 interface BatchUndoStore {
@@ -18,6 +20,8 @@ interface BatchUndoStore {
   attachToast(projectKey: string, messageTimestamp: string, toastId: string): void
   markStale(projectKey: string, messageTimestamp: string): void
   remove(projectKey: string, messageTimestamp: string): void
+  // What shows below one message shows below another from now on.
+  moveLines(projectKey: string, from: string, to: string): void
   clear(): void
 }
 
@@ -42,6 +46,12 @@ export const useBatchUndoStore = create<BatchUndoStore>((set, get) => {
       patch(projectKey, messageTimestamp, { status: 'stale' }),
     remove: (projectKey, messageTimestamp) =>
       set({ records: without(projectKey, messageTimestamp) }),
+    moveLines: (projectKey, from, to) =>
+      set(({ records }) => ({
+        records: records.map(record =>
+          isShownAt(record, projectKey, from) ? { ...record, shownAt: to } : record,
+        ),
+      })),
     clear: () => set({ records: [] }),
   }
 })
@@ -56,4 +66,9 @@ export function appliedBatchFor(
 
 function isOfCard(record: AppliedBatch, projectKey: string, messageTimestamp: string): boolean {
   return record.projectKey === projectKey && record.messageTimestamp === messageTimestamp
+}
+
+export function isShownAt(record: AppliedBatch, projectKey: string, timestamp: string): boolean {
+  const { messageTimestamp, shownAt = messageTimestamp } = record
+  return record.projectKey === projectKey && shownAt === timestamp
 }

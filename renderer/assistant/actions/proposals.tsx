@@ -1,20 +1,17 @@
 import { Check } from 'lucide-react'
 import { useState } from 'react'
-import type { ChatMessage } from '../../../shared/channels/chat'
 import { Button, ICON_SM, onSingleClick, useT } from '../../ui'
 import { ActionCard, Busy, CardError } from './action-card'
 import { batchSupported, batchTitle, cardSubtitle } from './action-texts'
+import { ActionTitle, type Proposal } from './action-title'
 import { applyBatch, applyOne, cancelOne } from './apply'
 import { LabelsLine } from './labels-line'
-import { TargetLine } from './target-line'
-
-type Actions = NonNullable<ChatMessage['pendingActions']>
 
 interface ProposalsProps {
   chatKey: string
   // Of the message that they belong to.
   timestamp: string
-  actions: Actions
+  actions: readonly Proposal[]
 }
 
 // The changes that an answer proposes: together where they can be undone together.
@@ -23,12 +20,12 @@ export function Proposals(props: ProposalsProps) {
   if (actions.length > 1 && batchSupported(actions.map(each => each.action))) {
     return <Batch {...props} />
   }
-  return actions.map(({ action, actionId }) => (
+  return actions.map(proposal => (
     <ActionCard
-      key={actionId}
-      action={action}
-      onApply={() => applyOne(chatKey, actionId, action)}
-      onCancel={() => cancelOne(chatKey, actionId)}
+      key={proposal.actionId}
+      {...{ chatKey, proposal }}
+      onApply={() => applyOne(chatKey, proposal.actionId, proposal.action)}
+      onCancel={() => cancelOne(chatKey, proposal.actionId)}
     />
   ))
 }
@@ -59,15 +56,16 @@ function Batch({ actions, chatKey, timestamp }: ProposalsProps) {
     <section className="chat-card">
       <h3 className="font-strong">{t('action.batchTitle', { count })}</h3>
       <ul>
-        {actions.map(({ action, actionId }) => (
-          <li key={actionId} className="chat-change">
+        {actions.map(proposal => (
+          <li key={proposal.actionId} className="chat-change">
             <Check aria-hidden size={ICON_SM} />
-            <span>{batchTitle(action, t)}</span>
-            <TargetLine action={action} />
-            {action.action === 'update_item' && (
-              <small className="text-chrome-xs text-subtle">{cardSubtitle(action, t)}</small>
+            <ActionTitle {...{ chatKey, proposal }} text={batchTitle} />
+            {proposal.action.action === 'update_item' && (
+              <small className="text-chrome-xs text-subtle">
+                {cardSubtitle(proposal.action, t)}
+              </small>
             )}
-            <LabelsLine action={action} />
+            <LabelsLine action={proposal.action} />
           </li>
         ))}
       </ul>

@@ -2,6 +2,7 @@ import { Lock, X } from 'lucide-react'
 import { itemById, PAGE_ICON, useItemsStore } from '../../items'
 import { useAppStore } from '../../shell'
 import { CutText, ICON_SM, useT } from '../../ui'
+import { useItemTitle } from '../item-title'
 import { openById } from '../messages/open-reference'
 import { AddContext } from './add-context'
 import { ScopeChip } from './scope-chip'
@@ -23,7 +24,7 @@ export function ContextChips() {
 function PinnedChip({ id }: { id: string }) {
   const t = useT()
   const item = useItemsStore(({ items }) => itemById(items, id))
-  const title = item?.title ?? id
+  const title = useItemTitle(id) ?? id
   const Icon = item?.locked ? Lock : PAGE_ICON
   return (
     <span className="chat-chip">

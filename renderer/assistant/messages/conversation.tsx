@@ -1,13 +1,13 @@
 import { ArrowDown, LoaderCircle } from 'lucide-react'
-import { memo, useRef, useState } from 'react'
+import { memo, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { ChatMessage } from '../../../shared/channels/chat'
 import { countNoun } from '../../../shared/translate'
 import { cn, ICON_SM, ShowMoreRow, useLocaleTag, useT } from '../../ui'
-import { AppliedBatchLine } from '../actions/applied-batch'
+import { AppliedBatchLines } from '../actions/applied-batch'
 import { Proposals } from '../actions/proposals'
 import { useChatStore } from '../chat-store'
-import { useTurnStore } from '../turn-store'
+import { type LiveAnswer, useTurnStore } from '../turn-store'
 import { MessageBubble, type ShownMessage } from './message-bubble'
 import { StepLog } from './step-log'
 import { useAutoScroll } from './use-auto-scroll'
@@ -51,7 +51,7 @@ export function Conversation({ chatKey }: { chatKey: string }) {
             // biome-ignore lint/suspicious/noArrayIndexKey: they come and go at the end alone
             <Row key={`${hiddenCount + index} ${message.role}`} {...{ chatKey, message }} />
           ))}
-          {live && !live.text && <Thinking status={live.status} />}
+          {live && <Waiting {...live} />}
         </div>
       </div>
       {!scroll.isFollowing && (
@@ -71,7 +71,7 @@ const Row = memo(({ chatKey, message }: { chatKey: string; message: ShownMessage
       {timestamp && pendingActions && pendingActions.length > 0 && (
         <Proposals chatKey={chatKey} timestamp={timestamp} actions={pendingActions} />
       )}
-      {timestamp && <AppliedBatchLine chatKey={chatKey} timestamp={timestamp} />}
+      {timestamp && <AppliedBatchLines chatKey={chatKey} timestamp={timestamp} />}
     </div>
   )
 })
@@ -90,8 +90,17 @@ function Intro() {
   )
 }
 
-function Thinking({ status }: { status: string | null }) {
+// So long an answer can rest without a word from the program.
+const STALL_MS = 2_000
+
+function Waiting({ status, text }: Pick<LiveAnswer, 'status' | 'text'>) {
   const t = useT()
+  const [stalledAt, setStalledAt] = useState<string | null>(null)
+  useEffect(() => {
+    const timer = setTimeout(() => setStalledAt(text), STALL_MS)
+    return () => clearTimeout(timer)
+  }, [text])
+  if (text && !status && stalledAt !== text) return null
   return (
     <p role="status" className="flex items-center gap-1.5 text-subtle">
       <LoaderCircle aria-hidden size={ICON_SM} className="animate-spin" />

@@ -1,9 +1,9 @@
 import { FileX, LockKeyhole, TriangleAlert } from 'lucide-react'
 import { type KeyboardEvent, type MouseEvent, useState } from 'react'
 import type { ChatMessage } from '../../../shared/channels/chat'
-import { itemById, useItemsStore } from '../../items'
 import { CutText, ICON_SM, ShowMoreRow, useT } from '../../ui'
 import { catchLostFocus } from '../composer/field-focus'
+import { useItemTitle } from '../item-title'
 import { AnswerText } from './answer-text'
 import { openById, openPressed } from './open-reference'
 import { withReferences } from './references'
@@ -80,21 +80,13 @@ const SOURCES_SHOWN = 6
 
 function Sources({ ids }: { ids: readonly string[] }) {
   const t = useT()
-  const items = useItemsStore(state => state.items)
   const [areAllShown, setAreAllShown] = useState(false)
   const shown = areAllShown ? ids : ids.slice(0, SOURCES_SHOWN)
   return (
     <div className="chat-foot flex-wrap">
       {t('chat.sources')}
       {shown.map(id => (
-        <button
-          key={id}
-          type="button"
-          className="flex max-w-40 text-accent hover:underline"
-          onClick={() => openById(id)}
-        >
-          <CutText>{itemById(items, id)?.title ?? id}</CutText>
-        </button>
+        <Source key={id} id={id} />
       ))}
       {shown.length < ids.length && (
         <ShowMoreRow
@@ -107,5 +99,17 @@ function Sources({ ids }: { ids: readonly string[] }) {
         />
       )}
     </div>
+  )
+}
+
+function Source({ id }: { id: string }) {
+  return (
+    <button
+      type="button"
+      className="flex max-w-40 text-accent hover:underline"
+      onClick={() => openById(id)}
+    >
+      <CutText>{useItemTitle(id) ?? id}</CutText>
+    </button>
   )
 }

@@ -43,6 +43,24 @@ it.each([
 })
 
 it.each([
+  ['monthly', '2026-01-31', '2026-02-28'],
+  ['{"freq":"yearly"}', '2024-02-29', '2026-02-28'],
+])(
+  'a %s series of the last day stays there when one event begins later',
+  (recurrence, first, day) => {
+    const item = { id: 'x', recurrence, scheduled_at: new Date(`${first}T10:00`).toISOString() }
+    const [from, to] = [new Date(`${day}T10:00`), new Date(`${day}T11:30`)]
+    const { payload } = scheduleAfterMove(item, {
+      from,
+      to,
+      allDay: false,
+      durationMs: HALF_HOUR_MS,
+    })
+    expect(payload).toMatchObject({ scheduled_at: new Date(`${first}T11:30`).toISOString() })
+  },
+)
+
+it.each([
   ['03-20T10:00', '03-23T10:00'],
   // Before what was the first event until then.
   ['03-06T10:00', '03-09T10:00'],
@@ -60,6 +78,19 @@ it.each([
     at('04-30T00:00'),
   )
   expect(first).toEqual(at(to))
+})
+
+it('names the weekdays anew when an event of a series from another time zone is moved', () => {
+  const zone = process.env.TZ
+  process.env.TZ = 'Europe/Moscow'
+  const recurrence = JSON.stringify({ freq: 'weekly', byWeekday: [1], zone: 'Pacific/Auckland' })
+  // There it is Monday, 8 o'clock, and after the move still Sunday.
+  const item = { id: 'x', recurrence, scheduled_at: '2026-03-01T19:00:00.000Z' }
+  const [from, to] = [at('03-08T22:00'), at('03-08T11:00')]
+  const move = { from, to, allDay: false, durationMs: HALF_HOUR_MS }
+  const rule = parseRecurrence(scheduleAfterMove(item, move).recurrence)
+  process.env.TZ = zone
+  expect(rule).toMatchObject({ byWeekday: [0], zone: 'Europe/Moscow' })
 })
 
 it('makes whole days of a series, and never pulls an event shorter than a slot', () => {

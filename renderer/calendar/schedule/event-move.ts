@@ -6,6 +6,7 @@ import {
   differenceInCalendarMonths,
   differenceInCalendarWeeks,
   differenceInCalendarYears,
+  isSameDay,
   min,
   set,
   startOfDay,
@@ -19,10 +20,14 @@ import {
 } from '../../../shared/schedule/calendar-slots'
 import { localDateString, parseDay } from '../../../shared/schedule/days'
 import {
+  isRuleFromElsewhere,
+  recurrenceOf,
+  recurrenceText,
+} from '../../../shared/schedule/occurrence-schedule'
+import {
   getRecurrenceAnchor,
-  parseRecurrence,
   type RecurrenceRule,
-  serializeRecurrence,
+  weekdayLater,
 } from '../../../shared/schedule/recurrence'
 
 // What it means for an item when one of its events is moved or pulled longer. A series has one
@@ -42,13 +47,14 @@ export interface ScheduleChange {
   recurrence?: string | null
 }
 
-type MovedItem = Pick<Item, 'id' | 'recurrence' | 'due_date' | 'scheduled_at'>
+type MovedItem = Pick<Item, 'id' | 'recurrence' | 'due_date' | 'scheduled_at'> &
+  Partial<Pick<Item, 'all_day'>>
 
 export function scheduleAfterMove(
   item: MovedItem,
   { from, to, allDay, durationMs }: EventMove,
 ): ScheduleChange {
-  const rule = parseRecurrence(item.recurrence)
+  const rule = recurrenceOf(item)
   const anchor = rule && getRecurrenceAnchor(item.due_date, item.scheduled_at)
   if (!from || !anchor) {
     return { payload: buildReschedulePayload(item.id, to, allDay, durationMs) }
@@ -61,7 +67,9 @@ export function scheduleAfterMove(
   })
   const payload = buildReschedulePayload(item.id, start, allDay, durationMs)
   const moved = ruleAfterMove(rule, days)
-  return moved === rule ? { payload } : { payload, recurrence: serializeRecurrence(moved) }
+  return moved === rule && !isRuleFromElsewhere(item)
+    ? { payload }
+    : { payload, recurrence: recurrenceText(moved) }
 }
 
 // Months differ in length: so many days from the first one may lead elsewhere than from this one.
@@ -69,6 +77,8 @@ export function scheduleAfterMove(
 function firstDayAfterMove(rule: RecurrenceRule, anchor: Date, from: Date, to: Date): Date {
   const { freq, interval } = rule
   const day = startOfDay(to)
+  // The 31st is another day in a short month.
+  if (isSameDay(from, to)) return startOfDay(anchor)
   if (freq === 'monthly') return subMonths(day, differenceInCalendarMonths(from, anchor))
   if (freq === 'yearly') return subYears(day, differenceInCalendarYears(from, anchor))
   const first = addDays(startOfDay(anchor), differenceInCalendarDays(to, from))
@@ -86,7 +96,7 @@ function ruleAfterMove(rule: RecurrenceRule, days: number): RecurrenceRule {
   return {
     ...rule,
     ...(last && { end: { type: 'until', date: localDateString(addDays(last, days)) } }),
-    ...(hasOtherWeekdays && { byWeekday: byWeekday.map(day => (((day + days) % 7) + 7) % 7) }),
+    ...(hasOtherWeekdays && { byWeekday: byWeekday.map(day => weekdayLater(day, days)) }),
   }
 }
 

@@ -21,7 +21,7 @@ import {
   useActiveSpace,
   useProjectsStore,
 } from '../../projects'
-import { useAppStore } from '../../shell'
+import { places, useAppStore } from '../../shell'
 import {
   BOARD_COLUMN_RENDER_CAP,
   CutText,
@@ -204,17 +204,9 @@ function factsOf(task: Item): ItemActionFacts {
 const TRAY_COLLAPSED_KEY = 'qz.calendar.trayCollapsed'
 
 function readCollapsed(): boolean {
-  try {
-    return localStorage.getItem(TRAY_COLLAPSED_KEY) === '1'
-  } catch {
-    return false
-  }
+  return places.getItem(TRAY_COLLAPSED_KEY) === '1'
 }
 
 function saveCollapsed(isCollapsed: boolean): void {
-  try {
-    localStorage.setItem(TRAY_COLLAPSED_KEY, isCollapsed ? '1' : '0')
-  } catch {
-    // Without storage it is only for now.
-  }
+  places.setItem(TRAY_COLLAPSED_KEY, isCollapsed ? '1' : '0')
 }

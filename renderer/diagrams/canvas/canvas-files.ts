@@ -85,7 +85,7 @@ export async function showScene(api: Api, itemId: string, json: string): Promise
   toast(t('excalidrawCanvas.sceneLoaded'), 'info')
 }
 
-export async function clearCanvas(api: Api): Promise<void> {
+export async function clearCanvas(api: Api, itemId: string): Promise<void> {
   const isWanted = await confirmAction({
     title: t('docActions.clearCanvasTitle'),
     message: t('docActions.clearCanvasMessage'),
@@ -93,6 +93,8 @@ export async function clearCanvas(api: Api): Promise<void> {
     destructive: true,
   })
   if (isWanted !== true) return
+  // The history keeps what was stored.
+  await workspacePorts.saveTab(itemId)
   api.updateScene({
     elements: api
       .getSceneElementsIncludingDeleted()

@@ -45,6 +45,9 @@ import type { ToolState } from './tool-state'
 
 const TOOLBAR_COMPACT_BELOW_PX = 695
 
+// From the last stroke on.
+const REST_MS = 3000
+
 export interface DiagramCanvasProps extends ItemEditorProps {
   stored: ExcalidrawScenePayload
 }
@@ -63,6 +66,8 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
   const [api, setApi] = useState<ExcalidrawImperativeAPI | null>(null)
   const [tools, setTools] = useState<ToolState | null>(null)
   const [isSettled, setSettled] = useState(false)
+  const [isDrawing, setDrawing] = useState(false)
+  const rest = useRef<ReturnType<typeof setTimeout>>(undefined)
   // Restored here already: what the canvas drops or renumbers at loading is then no loss to the
   // gate that compares the two.
   const [scene] = useState(() => canvasScene(props.stored, openingState()))
@@ -71,7 +76,12 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
       stored: scene,
       body: props.body,
       onBody: body => latest.current.onChange(body),
-      onPendingEdit: () => latest.current.onPendingEdit(),
+      onPendingEdit() {
+        latest.current.onPendingEdit()
+        setDrawing(true)
+        clearTimeout(rest.current)
+        rest.current = setTimeout(setDrawing, REST_MS, false)
+      },
       onSettled: () => setSettled(true),
       onRefused: () => useToastStore.getState().push(translateCached('tabBar.saveFailed'), 'error'),
       whenFontsAreReady: () => document.fonts.ready,
@@ -84,8 +94,10 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
   useEffect(() => {
     if (api && isSettled) return offerCanvasCommands(itemId, commandsOf(api, itemId))
   }, [api, isSettled, itemId])
-  const isWriting = tools?.isWriting === true
-  useEffect(() => (isWriting ? holdOpenTab(itemId) : undefined), [isWriting, itemId])
+  useEffect(() => () => clearTimeout(rest.current), [])
+  // Another scene gets another canvas, which would take along what is under the user's hands.
+  const isInUse = isDrawing || tools?.isWriting === true
+  useEffect(() => (isInUse ? holdOpenTab(itemId) : undefined), [isInUse, itemId])
   // Before it has loaded there is nothing to read, and nothing that could take the keyboard.
   useLayoutEffect(() => {
     if (!isSettled) return
@@ -123,7 +135,7 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
         onDropCapture={event => api && takeSceneFile(event, api, itemId)}
         onKeyDownCapture={event => {
           stopHelpKey(event)
-          if (api) runCanvasKey(event, api)
+          if (api) runCanvasKey(event, api, itemId)
         }}
         onContextMenu={keepMenuInside}
         // The pane would take the keyboard from what is being written on the canvas.
@@ -172,13 +184,13 @@ function takeSceneFile(event: DragEvent, api: ExcalidrawImperativeAPI, itemId: s
     .catch(tellFailure)
 }
 
-function runCanvasKey(event: KeyboardEvent, api: ExcalidrawImperativeAPI): void {
+function runCanvasKey(event: KeyboardEvent, api: ExcalidrawImperativeAPI, itemId: string): void {
   const isPaletteKey = isShapePaletteHotkey(event)
   if (!isPaletteKey && !isClearKey(event)) return
   event.preventDefault()
   event.stopPropagation()
   if (isPaletteKey) api.toggleSidebar({ name: SHAPE_PALETTE_SIDEBAR, force: true })
-  else clearCanvas(api).catch(tellFailure)
+  else clearCanvas(api, itemId).catch(tellFailure)
 }
 
 function isUntouched({ isBlank, sidebar, tool }: ToolState): boolean {

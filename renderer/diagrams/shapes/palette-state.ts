@@ -1,5 +1,6 @@
 import { isPlainObject } from '../../../shared/pages/diagram-body'
 import type { ShapeTemplate } from '../../../shared/shapes/template'
+import { places } from '../../shell'
 
 // What the palette remembers over restarts.
 export interface ShapePaletteState {
@@ -41,11 +42,7 @@ export function loadShapePaletteState(): ShapePaletteState {
 // Two panes may show a palette each: what the other one wrote is kept.
 export function saveShapePaletteState(patch: Partial<ShapePaletteState>): void {
   const { open, frequent, expanded } = { ...loadShapePaletteState(), ...patch }
-  try {
-    localStorage.setItem(KEY, JSON.stringify({ open, frequent, expanded }))
-  } catch {
-    // The palette then forgets; it works all the same.
-  }
+  places.setItem(KEY, JSON.stringify({ open, frequent, expanded }))
 }
 
 export function bumpFrequentShape(
@@ -85,7 +82,7 @@ function migrateLegacy(legacy: Record<string, unknown>): ShapePaletteState {
 
 function readRaw(key: string): Record<string, unknown> | null {
   try {
-    const stored: unknown = JSON.parse(localStorage.getItem(key) || 'null')
+    const stored: unknown = JSON.parse(places.getItem(key) || 'null')
     return isPlainObject(stored) ? stored : null
   } catch {
     return null

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
-import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { describe, expect, it } from 'vitest'
 import { buildShapeCatalog, buildShapeList } from '../../../shared/shapes/catalog'
+import { places } from '../../shell'
 import {
   bumpFrequentShape,
   loadShapePaletteState,
@@ -54,9 +55,8 @@ describe('frequent shapes', () => {
 })
 
 describe('what the palette remembers', () => {
-  beforeEach(() => localStorage.clear())
   const store = (version: number, state: unknown) =>
-    localStorage.setItem(`zelkora.shapePalette.v${version}`, JSON.stringify(state))
+    places.setItem(`zelkora.shapePalette.v${version}`, JSON.stringify(state))
   const nothing = { open: false, frequent: [], expanded: null }
   const legacy = { open: true, recent: ['basic.circle', 'flow.process'], expanded: ['basic', 'c4'] }
   const migrated = {
@@ -90,16 +90,12 @@ describe('what the palette remembers', () => {
     expect(loadShapePaletteState()).toEqual(state)
   })
 
-  it('keeps what another palette wrote, and does without storage', () => {
+  it('keeps what another palette wrote', () => {
+    store(2, null)
+    store(1, null)
     saveShapePaletteState({ expanded: ['c4'] })
     saveShapePaletteState({ open: true })
     const state = { open: true, frequent: [], expanded: ['c4'] }
-    expect(loadShapePaletteState()).toEqual(state)
-    const refuse = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
-      throw new Error('full')
-    })
-    saveShapePaletteState({ open: false })
-    refuse.mockRestore()
     expect(loadShapePaletteState()).toEqual(state)
   })
 })

@@ -2,16 +2,22 @@ import { CalendarDays, CalendarX2, Repeat } from 'lucide-react'
 import { useState } from 'react'
 import type { Item, ItemChange } from '../../../shared/records'
 import { isResolvedScheduleOverdue } from '../../../shared/schedule/due-state'
-import { resolveOccurrenceSchedule } from '../../../shared/schedule/occurrence-schedule'
+import {
+  alignToSeries,
+  isRuleFromElsewhere,
+  recurrenceOf,
+  recurrenceText,
+  resolveOccurrenceSchedule,
+} from '../../../shared/schedule/occurrence-schedule'
 import {
   buildQuickSchedulePatch,
   type QuickScheduleSlot,
 } from '../../../shared/schedule/quick-schedule'
-import { parseRecurrence } from '../../../shared/schedule/recurrence'
 import { formatRecurrenceLabel } from '../../../shared/schedule/recurrence-labels'
 import {
   buildClearSchedulePatch,
   hasSchedule,
+  type SchedulePatch,
   schedulePatchIsNoop,
 } from '../../../shared/schedule/schedule'
 import { formatScheduleRangeLabel } from '../../../shared/schedule/schedule-labels'
@@ -42,7 +48,7 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
   const locale = useLocaleTag()
   const [expanded, setExpanded] = useState(false)
   const [isClearing, setClearing] = useState(false)
-  const rule = parseRecurrence(item.recurrence)
+  const rule = recurrenceOf(item)
   const isScheduled = hasSchedule(item)
   const isOverdue = useAtRefresh(
     () => isScheduled && isResolvedScheduleOverdue(resolveOccurrenceSchedule(item), false),
@@ -57,7 +63,13 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
 
   function moveTo(slot: QuickScheduleSlot) {
     const patch = buildQuickSchedulePatch(item, slot)
-    if (!schedulePatchIsNoop(patch, item)) onChange(patch)
+    if (!schedulePatchIsNoop(patch, item)) changeSchedule(patch)
+  }
+
+  function changeSchedule(patch: SchedulePatch) {
+    if (!rule) return onChange(patch)
+    const recurrence = isRuleFromElsewhere(item) && { recurrence: recurrenceText(rule) }
+    onChange({ ...alignToSeries(patch, rule), ...recurrence })
   }
 
   return (
@@ -115,7 +127,7 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
             hideEndDate={rule !== null}
             expanded={expanded}
             onExpand={() => setExpanded(true)}
-            onChange={onChange}
+            onChange={changeSchedule}
           />
           {isScheduled && (
             <RecurrenceFields item={item} onChange={recurrence => onChange({ recurrence })} />

@@ -4,16 +4,15 @@ import type { MessageKey } from '../../../shared/messages'
 import type { Item } from '../../../shared/records'
 import { getDateLocale } from '../../../shared/schedule/days'
 import { getScheduleDate } from '../../../shared/schedule/due-state'
+import { recurrenceOf, recurrenceText } from '../../../shared/schedule/occurrence-schedule'
 import {
   computeNextOccurrence,
   getRecurrenceAnchor,
   getRecurrenceEndType,
   hasAdvancedRecurrenceSettings,
-  parseRecurrence,
   type RecurrenceEnd,
   type RecurrenceFrequency,
   type RecurrenceRule,
-  serializeRecurrence,
 } from '../../../shared/schedule/recurrence'
 import {
   describeRecurrenceEnd,
@@ -44,9 +43,9 @@ export function RecurrenceFields({ item, onChange }: RecurrenceFieldsProps) {
   const id = useId()
   const anchor = getRecurrenceAnchor(item.due_date, item.scheduled_at)
   if (!anchor) return null
-  const rule = parseRecurrence(item.recurrence)
+  const rule = recurrenceOf(item)
   const current = rule ?? defaultRule(anchor)
-  const put = (next: RecurrenceRule | null) => onChange(serializeRecurrence(next))
+  const put = (next: RecurrenceRule | null) => onChange(recurrenceText(next))
   const patch = (change: Partial<RecurrenceRule>) => put({ ...current, ...change })
 
   return (

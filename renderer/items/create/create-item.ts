@@ -3,7 +3,7 @@ import type { ContainerImport, ContainerSource } from '../../../shared/channels/
 import type { itemChannels } from '../../../shared/channels/items'
 import type { MessageKey } from '../../../shared/messages'
 import { createEmptyDiagramBody } from '../../../shared/pages/diagram-body'
-import type { Item, ItemType, Project } from '../../../shared/records'
+import { type Item, type ItemType, newItemId, type Project } from '../../../shared/records'
 import {
   ensureFallbackProject,
   findProject,
@@ -173,17 +173,21 @@ async function createInProject(
   const { templateBody, background, silent, switchScope, yieldToExternalNav } = options
   const isTextPage = type === 'note' && options.bodyFormat === 'text'
   if (isTextPage && templateBody && refuseIfBodyOverCap('', templateBody)) return null
+  const wanted = newItem(type, projectId, sidebarFolderId, options)
+  const isTypedInto = page && !options.onCreated && !yieldToExternalNav
   if (!options.skipFlush && !(await flushedBeforeCreate())) {
-    toast(t('create.blockedUnsaved'), 'error')
+    toast(t(isTypedInto ? 'editorOpen.unsavedFlushWarn' : 'create.blockedUnsaved'), 'error')
+    if (isTypedInto) openUnmade(wanted, page)
     return null
   }
 
   const workspaceFolderId = findProject(projectId)?.folder_id ?? null
   let item: Item
   try {
-    item = await invoke('items:create', newItem(type, projectId, sidebarFolderId, options))
+    item = await invoke('items:create', wanted)
   } catch (error) {
     toast(localizeIpcError(error, t('create.itemFailed')), 'error')
+    if (isTypedInto) openUnmade(wanted, page)
     return null
   }
   useItemsStore.getState().updateLocal(item)
@@ -214,6 +218,30 @@ async function createInProject(
   else useLastUsedStore.getState().rememberItem(projectId, item.id)
   if (!behind) await openPrepared(item, yieldToExternalNav)
   return item
+}
+
+// Whoever asked for the page is writing in it by now. It gets its tab all the same, and is made when
+// that can be saved.
+function openUnmade(wanted: Creation, page: AwaitedPage): void {
+  const { id, project_id, type } = wanted
+  const now = new Date().toISOString()
+  const item: Item = {
+    ...{ slug: id, status: '', priority: '', created_at: now, updated_at: now },
+    ...{ all_day: true, on_board: type === 'task' },
+    ...wanted,
+    body: wanted.body ?? '',
+    // A task has the editor of a page.
+    type: type === 'task' ? 'note' : type,
+  }
+  page.comes(id)
+  const behind = page.isLeft()
+  if (!behind) requestEditorFocus(id)
+  try {
+    workspacePorts.prepareCreatedItemEditor(item, project_id, { behind, silent: true })
+    workspacePorts.markFreshDraft(id)
+  } catch (error) {
+    console.error('The editor in front stays: it can not be read', error)
+  }
 }
 
 async function requestImportContainer(
@@ -292,14 +320,17 @@ const NEW_TITLES = {
   task: 'home.newTask',
 } as const satisfies Record<ItemType, MessageKey>
 
+type Creation = PayloadOf<(typeof itemChannels)['items:create']> & { id: string }
+
 function newItem(
   type: ItemType,
   projectId: string,
   sidebarFolderId: string | null,
   options: CreateOptions,
-): PayloadOf<(typeof itemChannels)['items:create']> {
+): Creation {
   const { templateBody, sourceItemId } = options
   const common = {
+    id: newItemId(type),
     type,
     title: options.title?.trim() || t(NEW_TITLES[type]),
     project_id: projectId,

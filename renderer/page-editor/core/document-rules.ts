@@ -1,7 +1,8 @@
 import { GapCursor } from 'prosemirror-gapcursor'
-import type { Node, Schema } from 'prosemirror-model'
+import type { Node, ResolvedPos, Schema } from 'prosemirror-model'
 import type { EditorState, Transaction } from 'prosemirror-state'
 import { NodeSelection, Selection, TextSelection } from 'prosemirror-state'
+import { isObjectBlock } from '../../../shared/editor/canonical'
 import { wordAt } from '../../../shared/text/word-at'
 
 // A page always ends with a paragraph, so that there is a place to write on.
@@ -33,10 +34,43 @@ export function normalizeDocumentInvariants(doc: Node, schema: Schema): Node | n
   return doc.copy(doc.content.addToEnd(emptyParagraph(schema)))
 }
 
+// As it is after the first change. Behind an object the line would be stored, and the page count as
+// changed.
+export function openedDocument(doc: Node): Node {
+  const isWhole = doc.lastChild && isObjectBlock(doc.lastChild)
+  return (isWhole ? null : normalizeDocumentInvariants(doc, doc.type.schema)) ?? doc
+}
+
 export function appendInvariantNormalization(tr: Transaction): Transaction | null {
   const { doc } = tr
   if (doc.lastChild?.type.name === 'paragraph') return null
   return tr.insert(doc.content.size, emptyParagraph(doc.type.schema))
+}
+
+// What is typed into a folded section nobody sees: the caret goes on behind it.
+export function leaveFold(tr: Transaction): Transaction | null {
+  const { $from, $to } = tr.selection
+  const fold = foldAround($from)
+  if (fold === null || $to.pos > $from.end(fold)) return null
+  const $behind = tr.doc.resolve($from.after(fold))
+  const $before = tr.doc.resolve($from.before(fold))
+  return tr.setSelection(seenText($behind, 1) ?? seenText($before, -1) ?? new GapCursor($behind))
+}
+
+function seenText($pos: ResolvedPos, dir: -1 | 1): Selection | null {
+  const found = Selection.findFrom($pos, dir, true)
+  const fold = found && foldAround(found.$head)
+  if (!found || fold === null) return found
+  const edge = dir < 0 ? found.$head.before(fold) : found.$head.after(fold)
+  return seenText($pos.doc.resolve(edge), dir)
+}
+
+// The depth of the outermost section that hides the place.
+function foldAround($pos: ResolvedPos): number | null {
+  for (let depth = 1; depth <= $pos.depth; depth++) {
+    if ($pos.node(depth).attrs.collapsed) return depth
+  }
+  return null
 }
 
 // After an atom block was inserted it is selected as a whole; people go on writing
@@ -78,13 +112,23 @@ export function besideWord(doc: Node, pos: number): number {
   return before < after ? pos - before : pos + after
 }
 
+// What has neither an object in it nor a title can become a text without a loss of words.
+export function holdsOnlyText(doc: Node, from: number, to: number): boolean {
+  let isText = true
+  doc.nodesBetween(from, to, ({ attrs, isBlock, isLeaf }, pos) => {
+    isText &&= !(isBlock && isLeaf) && !(from <= pos && attrs.title)
+    return isText
+  })
+  return isText
+}
+
 // Where a block goes: it takes the place of an empty line, and splits a full one.
 export function blockInsertRange(
-  state: EditorState,
-  from = state.selection.from,
-  to = state.selection.to,
+  { doc, selection }: Pick<EditorState, 'doc' | 'selection'>,
+  from = selection.from,
+  to = selection.to,
 ): { from: number; to: number } {
-  const $from = state.doc.resolve(from)
+  const $from = doc.resolve(from)
   const block = $from.parent
   if (from === to && $from.depth > 1 && $from.node(-1).type.spec.traits?.isFrame) {
     return { from: $from.after(-1), to: $from.after(-1) }
@@ -110,11 +154,10 @@ function beginsWithText(block: Node | null, dir: -1 | 1): boolean {
 export function caretBeside(doc: Node, pos: number, side: -1 | 1): Selection {
   const near = Selection.near(doc.resolve(pos), side < 0 ? 1 : -1)
   const { $from, $to } = near
-  let depth = 1
-  while (depth <= $from.depth && !$from.node(depth).attrs.collapsed) depth++
-  const isFolded = depth <= $from.depth
-  if (!isFolded && !(near instanceof NodeSelection)) return near
-  const [start, end] = isFolded ? [$from.before(depth), $from.after(depth)] : [$from.pos, $to.pos]
+  const fold = foldAround($from)
+  if (fold === null && !(near instanceof NodeSelection)) return near
+  const [start, end] =
+    fold === null ? [$from.pos, $to.pos] : [$from.before(fold), $from.after(fold)]
   const $beside = doc.resolve(side < 0 ? start : end)
   const isText = beginsWithText(side < 0 ? $beside.nodeBefore : $beside.nodeAfter, side)
   return isText ? Selection.near($beside, side) : new GapCursor($beside)

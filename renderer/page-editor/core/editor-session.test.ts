@@ -1,26 +1,24 @@
 // @vitest-environment jsdom
-import { NodeSelection, TextSelection } from 'prosemirror-state'
+import { NodeSelection, Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
+import { acceptText } from '../../workspace'
 import * as commands from '../commands'
 import { moveBlockDown, moveBlockUp } from '../input/block-move'
-import { NOTE_BASE_FONT_PX } from './active-format'
-import { EditorSession } from './editor-session'
+import type { EditorSession } from './editor-session'
 import { collectNoteStats } from './note-stats'
+import { caretAt as caretIn, openPage, press as pressIn, type as typeIn } from './testing'
 
 const owner = { told: [] as string[] }
 let session: EditorSession | undefined
 
 function open(value: string, cache = memoryCache()): EditorSession {
   owner.told = []
-  session = new EditorSession(document.createElement('div'), {
+  session = openPage(value, {
     itemId: 'note-1',
-    value,
-    baseFontPx: NOTE_BASE_FONT_PX,
     undoCache: cache,
     events: { onChange: html => owner.told.push(html) },
-    getScrollContainer: () => null,
   })
   return session
 }
@@ -46,38 +44,14 @@ function memoryCache() {
 }
 type Cache = NonNullable<ConstructorParameters<typeof EditorSession>[1]['undoCache']>
 
-function type(text: string, editor = session): void {
-  for (const letter of text) {
-    const { view } = editor!
-    view.dom.dispatchEvent(new InputEvent('beforeinput', { inputType: 'insertText', data: letter }))
-    const { from, to } = view.state.selection
-    const isTaken = view.someProp('handleTextInput', handle =>
-      handle(view, from, to, letter, () => view.state.tr.insertText(letter, from, to)),
-    )
-    if (!isTaken) view.dispatch(view.state.tr.insertText(letter, from, to))
-  }
-}
-
-function press(key: string, modifiers: KeyboardEventInit = {}): void {
-  const { view } = session!
-  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...modifiers })
-  view.someProp('handleKeyDown', handle => handle(view, event))
-}
+const type = (text: string, editor = session) => typeIn(editor!, text)
+const press = (key: string, modifiers?: KeyboardEventInit) => pressIn(session!, key, modifiers)
+const caretAt = (text: string) => caretIn(session!, text)
 
 const sectionNamed = (title: string) =>
   `<div class="note-section" data-collapsed="false"><div class="note-section-header"><span class="note-section-title">${title}</span></div><div class="note-section-body"><p>а</p></div></div><p>б</p>`
 const pictureNamed = (caption: string) =>
   `<figure class="note-img-figure"><img src="zelkora-attachment://n_1/ab.gif" data-attachment-id="ab"><figcaption class="note-img-caption">${caption}</figcaption></figure><p>б</p>`
-
-function caretAt(text: string): void {
-  const { view } = session!
-  view.state.doc.descendants((node, pos) => {
-    const at = node.text?.indexOf(text) ?? -1
-    if (at < 0) return
-    const caret = TextSelection.create(view.state.doc, pos + at + text.length)
-    view.dispatch(view.state.tr.setSelection(caret))
-  })
-}
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -211,9 +185,9 @@ describe('columns and sections keep their frame', () => {
       'я',
       'doc(layout(row(column(p("аб")), column(p))), p("ю"))',
     ],
-    ['Delete', `<p>я</p>${section(false)}`, 'я', 'я', 'doc(p("я"), section(p("аб")))'],
+    ['Delete', `<p>я</p>${section(false)}`, 'я', 'я', 'doc(p("я"), section(p("аб")), p)'],
     ['Delete', `${section(false)}<p>яю</p>`, '<аб', 'я', 'doc(section(p("ю")), p)'],
-    ['Enter', section(false).replace('аб', ''), '', '', 'doc(section(p), p)'],
+    ['Enter', section(false).replace('аб', ''), '', '', 'doc(section(p), p, p)'],
     [
       'Enter',
       section(false).replace('<p>', '<p></p><p>'),
@@ -381,11 +355,22 @@ it('copies words from one task into another', () => {
   expect(view.state.doc.firstChild?.lastChild?.textContent).toBe('три-два')
 })
 
-it('copies code along with the text around it', () => {
-  open('<p>а<br>б</p><div class="note-code-block" data-source="в\n  г"></div><p>д</p>')
+it.each([
+  ['code', '<div class="note-code-block" data-source="в\n  г"></div>', 'в\n  г'],
+  ['a section with its title', sectionNamed('Имя').replace('<p>б</p>', ''), 'Имя\n\nа'],
+  ['the caption of a picture', pictureNamed('Лес').replace('<p>б</p>', ''), 'Лес'],
+])('copies %s along with the text around it', (_name, block, text) => {
+  open(`<p>а<br>б</p>${block}<p>д</p>`)
   const { view } = session!
   const whole = view.state.doc.slice(0, view.state.doc.content.size)
-  expect(view.serializeForClipboard(whole).text).toBe('а\nб\n\nв\n  г\n\nд')
+  expect(view.serializeForClipboard(whole).text).toBe(`а\nб\n\n${text}\n\nд`)
+})
+
+it('copies no title with lines out of a section', () => {
+  open(sectionNamed('Имя'))
+  press('a', { ctrlKey: true })
+  const { view } = session!
+  expect(view.serializeForClipboard(view.state.selection.content()).text).toBe('а')
 })
 
 describe('cells and the clipboard', () => {
@@ -461,8 +446,30 @@ describe('cells and the clipboard', () => {
       } as unknown as ClipboardEvent)
     paste('1\r\n')
     expect(cellsOf()).toEqual([['а1'], ['б'], ['в']])
-    paste('1\r\n2\r\n')
-    expect(cellsOf()).toEqual([['1'], ['2'], ['в']])
+    paste('2\r\n3\r\n')
+    expect(cellsOf()).toEqual([['а123'], ['б'], ['в']])
+  })
+
+  it.each([
+    ['from a spreadsheet', '<table><tr><td>1</td></tr></table>'],
+    ['from a page', '<table data-pm-slice="1 1 -2 []"><tr><td><p>1</p></td></tr></table>'],
+  ])('writes a single value at the caret: %s', (_name, html) => {
+    openTable('', [['а', 'б']])
+    caretAt('а')
+    session!.view.pasteHTML(html, new Event('paste') as ClipboardEvent)
+    expect(cellsOf()).toEqual([['а1', 'б']])
+  })
+
+  it('spreads lines over cells only where these are empty', () => {
+    openTable('', [[''], [''], ['в'], ['']])
+    const { view } = session!
+    const paste = () => view.pasteText('1\n2', new Event('paste') as ClipboardEvent)
+    paste()
+    expect(cellsOf()).toEqual([['1'], ['2'], ['в'], ['']])
+    session!.undo()
+    view.dispatch(view.state.tr.setSelection(Selection.near(view.state.doc.resolve(8))))
+    paste()
+    expect(cellsOf()).toEqual([[''], ['12'], ['в'], ['']])
   })
 })
 
@@ -531,6 +538,23 @@ describe('the owner and its text', () => {
     expect(session!.getValue()).toBe(
       '<p>Моё начало</p><p>чужая середина</p><p>ещё</p><p>конец!</p>',
     )
+  })
+
+  it('can bring one that the user has accepted, which is undone before his own steps', () => {
+    open('<p>начало</p><p>конец</p>')
+    caretAt('конец')
+    type('!')
+    const written = '<p>новое начало</p><p>ещё</p><p>конец!</p><p>и всё</p>'
+    acceptText('note-1', written)
+    session!.showValue(written)
+    session!.undo()
+    expect(session!.getValue()).toBe('<p>начало</p><p>конец!</p>')
+    expect(owner.told.at(-1)).toBe('<p>начало</p><p>конец!</p>')
+    session!.undo()
+    expect(session!.getValue()).toBe('<p>начало</p><p>конец</p>')
+    session!.redo()
+    session!.redo()
+    expect(session!.getValue()).toBe(written)
   })
 
   it('leaves the caret and the own steps between two changes of its own', () => {

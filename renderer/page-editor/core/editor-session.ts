@@ -6,6 +6,7 @@ import { peekPendingAnchorReveal } from '../../items'
 import { useAppStore } from '../../shell'
 import { nextFocusStamp } from '../../text-editor'
 import { invoke, isFocusReturning, subscribeLocale, translateCached } from '../../ui'
+import { isAcceptedText } from '../../workspace'
 import { maximizedNoteCodeBlockIndex, restoreNoteCodeMaximized } from '../blocks/code/maximize'
 import { buildNodeViews } from '../blocks/node-views'
 import { fileBlockActions } from '../files/attach-link'
@@ -28,6 +29,7 @@ import {
 } from '../navigation/scroll-plugins'
 import { loadSession } from '../navigation/session-record'
 import { buildSlashCommands, type NoteSlashCommand } from '../navigation/slash-menu'
+import { settleExtracted } from '../page/extracted-pages'
 import { plainTextOf } from '../tables/contents/table-text'
 import type { TableRequest } from '../tables/menus/table-requests'
 import { getActiveFormat, type NoteActiveFormat, sameFormat } from './active-format'
@@ -152,7 +154,7 @@ export class EditorSession {
       scrollMargin: SCROLL_MARGINS,
       markViews: { code: inlineCodeView },
       nodeViews: buildNodeViews(itemId),
-      clipboardTextSerializer: ({ content }) => plainTextOf(content),
+      clipboardTextSerializer: plainTextOf,
       handleDOMEvents: {
         focus: view => {
           this.focusedAt = nextFocusStamp()
@@ -205,13 +207,19 @@ export class EditorSession {
   }
 
   undo(): boolean {
-    this.emission.flush()
-    return this.history.undo()
+    return this.goThroughHistory(() => this.history.undo())
   }
 
   redo(): boolean {
+    return this.goThroughHistory(() => this.history.redo())
+  }
+
+  private goThroughHistory(step: () => boolean): boolean {
     this.emission.flush()
-    return this.history.redo()
+    const before = this.view.state.doc
+    const isDone = step()
+    settleExtracted(before, this.view.state.doc)
+    return isDone
   }
 
   resolveRef = (ref: string) => invoke('items:resolve-ref', { ref })
@@ -280,14 +288,16 @@ export class EditorSession {
     }
     this.isReplacedFromOutside = true
     this.emission.accept(html)
-    for (const stage of stagesBetween(before, htmlToDoc(html))) this.showStage(stage)
+    const key = isAcceptedText(this.itemId, html) ? `accepted:${crypto.randomUUID()}` : null
+    for (const stage of stagesBetween(before, htmlToDoc(html))) this.showStage(stage, key)
     this.tellStats()
     this.tellFormat(view.state)
   }
 
-  private showStage({ doc: wanted, range }: Stage): void {
+  private showStage({ doc: wanted, range }: Stage, acceptedKey: string | null): void {
     const { view } = this
-    const { selection } = view.state
+    const before = view.state
+    const { selection } = before
     const replaced = range && replaceWithin(view.state, wanted, range)
     view.updateState(replaced?.state ?? this.createState(wanted))
     const { doc, tr } = view.state
@@ -298,7 +308,8 @@ export class EditorSession {
       tr.setSelection(TextSelection.between(moved(selection.anchor), moved(selection.head)))
     }
     view.dispatch(tr.setMeta(SCROLL_SUPPRESS_TR, true))
-    this.history.outsideChange(replaced?.step ?? null)
+    if (replaced && acceptedKey) this.history.acceptedChange(replaced.step, before, acceptedKey)
+    else this.history.outsideChange(replaced?.step ?? null)
   }
 
   getScrollContainer(): HTMLElement | null {

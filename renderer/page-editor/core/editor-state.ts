@@ -48,7 +48,7 @@ import { TABLE_COL_MIN_WIDTH } from '../tables/contents/table-attrs'
 import { tableContextMenuPlugin } from '../tables/menus/summary-menu-plugin'
 import type { TableRequest } from '../tables/menus/table-requests'
 import { blankPlaceholderPlugin } from './blank-placeholder'
-import { replaceNodeSelectionWithCaret } from './document-rules'
+import { leaveFold, openedDocument, replaceNodeSelectionWithCaret } from './document-rules'
 import { invariantsPlugin } from './invariants'
 import { selectedBlocksPlugin } from './selected-blocks'
 
@@ -73,10 +73,11 @@ export interface ZelkoraEditorStateOptions {
 }
 
 export function createZelkoraEditorState(options: ZelkoraEditorStateOptions): EditorState {
-  const state = EditorState.create({ doc: options.doc, plugins: plugins(options) })
+  const state = EditorState.create({ doc: openedDocument(options.doc), plugins: plugins(options) })
   // A page that begins with a picture would open with the picture selected, and the first
   // key would replace it.
   const tr = replaceNodeSelectionWithCaret(state.tr)
+  leaveFold(tr)
   return tr.docChanged || tr.selectionSet ? state.apply(tr) : state
 }
 

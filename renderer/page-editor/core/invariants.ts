@@ -1,12 +1,13 @@
 import { Plugin } from 'prosemirror-state'
-import { appendInvariantNormalization } from './document-rules'
+import { appendInvariantNormalization, leaveFold } from './document-rules'
 
 // Part of the same step as the change that made it necessary.
 export function invariantsPlugin(): Plugin {
   return new Plugin({
     appendTransaction(transactions, _before, state) {
-      if (!transactions.some(tr => tr.docChanged)) return null
-      return appendInvariantNormalization(state.tr)
+      const isChanged = transactions.some(tr => tr.docChanged)
+      const ended = isChanged ? appendInvariantNormalization(state.tr) : null
+      return leaveFold(ended ?? state.tr) ?? ended
     },
   })
 }

@@ -19,8 +19,8 @@ async function attachLink(
   itemId: string,
   channel: 'files:pickLink' | 'files:pickLinkFolder',
 ): Promise<void> {
-  const { from, to } = view.state.selection
-  const takePlace = keepPlace(view, from, to)
+  const { to } = view.state.selection
+  const takePlace = keepPlace(view, to, to)
   try {
     const file = await invoke(channel, { itemId })
     const place = takePlace()

@@ -35,12 +35,18 @@ export async function placeInOrder(
       place = { from: behind, to: behind }
       continue
     }
-    const { from, to } = place ?? view.state.selection
-    const takeNext = keepPlace(view, to, to)
-    const behind = await attachFileToEditor(view, file, itemId, from, to, { fileKind })
+    const range = place ?? behindSelection(view)
+    const takeNext = keepPlace(view, range.to, range.to)
+    const behind = await attachFileToEditor(view, file, itemId, range, { fileKind })
     const next = takeNext()
     place = behind === null ? next : { from: behind, to: behind }
   }
+}
+
+// What nobody pasted over it costs no selected word.
+function behindSelection({ state }: EditorView): Place {
+  const { to } = state.selection
+  return { from: to, to }
 }
 
 // Attaches a file to the page and puts its chip where it was dropped or pasted, wherever that
@@ -49,8 +55,7 @@ export async function attachFileToEditor(
   view: EditorView,
   file: File,
   itemId: string,
-  from = view.state.selection.from,
-  to = view.state.selection.to,
+  { from, to }: Place = behindSelection(view),
   options: AttachOptions = {},
 ): Promise<number | null> {
   const takePlace = keepPlace(view, from, to, file.name)
@@ -87,7 +92,7 @@ export function takePageFiles({ view, itemId }: EditorSession): (() => void) | u
   registerNoteEditorFileAttach(itemId, {
     getElements: () => [view.dom.closest('[data-note-editor-surface]'), view.dom],
     attachFiles: files =>
-      whenAlive(() => void placeInOrder(view, itemId, files, view.state.selection)),
+      whenAlive(() => void placeInOrder(view, itemId, files, behindSelection(view))),
     runTask: task => whenAlive(() => runPendingEditorTask(view, itemId, task)),
   })
   for (const task of consumePendingEditorTasks(itemId)) runPendingEditorTask(view, itemId, task)
@@ -97,7 +102,7 @@ export function takePageFiles({ view, itemId }: EditorSession): (() => void) | u
 function runPendingEditorTask(view: EditorView, itemId: string, task: PendingEditorTask): void {
   switch (task.kind) {
     case 'insert-chip':
-      insertChip(view, task.chip, view.state.selection)
+      insertChip(view, task.chip, behindSelection(view))
       break
     case 'insert-into-body': {
       const end = view.state.doc.content.size
@@ -115,7 +120,7 @@ function runPendingEditorTask(view: EditorView, itemId: string, task: PendingEdi
 function insertChip(
   view: EditorView,
   { chipKind: kind, ...file }: FileChipAttrs,
-  { from, to }: { from: number; to: number },
+  { from, to }: Place,
 ): void {
   insertFileChipAt(view, from, to, { ...file, kind })
 }

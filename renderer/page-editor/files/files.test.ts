@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { Slice } from 'prosemirror-model'
 import { NodeSelection, TextSelection } from 'prosemirror-state'
+import { CellSelection } from 'prosemirror-tables'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { AttachedFile } from '../../../shared/channels/files'
 import { routeDroppedFiles } from '../../transfer/drops/drop-batch'
@@ -99,6 +100,18 @@ describe('a file on its way into the page', () => {
     expect(shown(session)).toEqual(['Новое. Один', 'Дв!а', '[план.pdf]', 'Три'])
   })
 
+  it('comes into the first of selected cells, and costs none of them', async () => {
+    const session = page('<table><tr><td><p>аб</p></td><td><p>вг</p></td></tr></table>')
+    const { state, dispatch } = session.view
+    dispatch(state.tr.setSelection(CellSelection.create(state.doc, 2, 8)))
+    paste(session, pdf())
+    arrive(file({}))
+    await settled()
+    const cells = session.view.state.doc.firstChild?.firstChild?.children
+    expect(cells?.map(({ textContent }) => textContent)).toEqual(['аб', 'вг'])
+    expect(cells?.[0]?.child(1).attrs.filename).toBe('план.pdf')
+  })
+
   it('waits for the page when that was closed', async () => {
     const session = page('<p>Текст</p>')
     paste(session, pdf(), pdf())
@@ -156,6 +169,21 @@ describe('files that are dropped together', () => {
     )
     await expect.poll(() => shown(session)).toContain('[г.pdf]')
     expect(shown(session)).toEqual(['Один', '[а.pdf]', '[б.pdf]', '[г.pdf]', 'Два'])
+    leave?.()
+  })
+
+  it('cost no selected word when they are dropped around the text', async () => {
+    const session = page('<p>Один два</p>')
+    const leave = takePageFiles(session)
+    await settled()
+    const { doc, tr } = session.view.state
+    session.view.dispatch(tr.setSelection(TextSelection.create(doc, 1, 5)))
+    answers['files:attach'] = () => file({})
+    const box = { left: 0, top: 0, right: 9, bottom: 9, width: 9, height: 9 } as DOMRect
+    vi.spyOn(Element.prototype, 'getBoundingClientRect').mockReturnValue(box)
+    const files = [new File(['x'], 'план.pdf')]
+    await routeDroppedFiles({ files, dirs: [] }, resolveOsDropZoneAtPoint(1, 1))
+    await expect.poll(() => shown(session)).toEqual(['Один', '[план.pdf]', ' два'])
     leave?.()
   })
 })

@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model'
+import type { EditorState } from 'prosemirror-state'
 import type { ReplaceStep } from 'prosemirror-transform'
 import type { EditorView } from 'prosemirror-view'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
@@ -86,6 +87,21 @@ export function createNoteEditorHistory({ getView, captureHtml, onChange }: Opti
       resetFromView()
       if (!kept) return
       engine.importLog(kept)
+      tell()
+    },
+    // One that the user has accepted can be undone, all steps with the same key together.
+    acceptedChange(step: ReplaceStep, before: EditorState, key: string): void {
+      const view = getView()
+      if (!view) return
+      engine.record({
+        steps: [step],
+        inverted: [step.invert(before.doc)],
+        selectionBefore: selectionOf(before.selection),
+        selectionAfter: selectionOf(view.state.selection),
+        docBefore: before.doc,
+        key,
+      })
+      recorder.reset()
       tell()
     },
     recordTransactions(batch: RecordedBatch): void {

@@ -28,14 +28,18 @@ export function attachmentsPlugin(
   return new Plugin({
     props: {
       handlePaste(view, { clipboardData }) {
+        if (!carriesFiles(clipboardData)) return false
         const items = [...(clipboardData?.items ?? [])]
-        const hasFile = items.some(({ kind }) => kind === 'file')
-        if (!hasFile || isMoreThanPicture(clipboardData?.getData('text/html') ?? '')) return false
         const picture = items.find(({ type }) => type.startsWith('image/'))?.getAsFile()
         const { from, to } = view.state.selection
         if (picture) {
           const store = () => storePastedBitmap(view, picture, itemId)
-          insertArriving(view, { from, to, name: picture.name, store }, getScrollContainer())
+          insertArriving(
+            view,
+            itemId,
+            { from, to, name: picture.name, store },
+            getScrollContainer(),
+          )
           return true
         }
         const files = items.flatMap(item => item.getAsFile() ?? [])
@@ -124,7 +128,7 @@ function insertPictureFile(
     // Drawn larger than it is, a small picture would be a blur.
     return { kind, picture: { ...picture, ...(size && { width: Math.min(size.width, width) }) } }
   }
-  return insertArriving(view, { from: at, to: at, name: file.name, width, store }, scroller)
+  return insertArriving(view, itemId, { from: at, to: at, name: file.name, width, store }, scroller)
 }
 
 function reportAttachError(context: string, error: unknown): void {
@@ -146,17 +150,20 @@ interface ArrivingFile {
 // The picture has its place at once, whatever is written while it is being stored.
 function insertArriving(
   view: EditorView,
+  itemId: string,
   { name, width, store, ...place }: ArrivingFile,
   scroller: HTMLElement | null,
 ): number {
   const { state } = view
   const pendingToken = crypto.randomUUID()
-  expectPicture(pendingToken, () =>
-    store().catch(error => {
-      reportAttachError('Image insert failed', error)
-      return { kind: 'refused', reason: 'network' }
-    }),
-  )
+  expectPicture(pendingToken, {
+    itemId,
+    store: () =>
+      store().catch(error => {
+        reportAttachError('Image insert failed', error)
+        return { kind: 'refused', reason: 'network' }
+      }),
+  })
   const figure = state.schema.node('image_figure', {
     alt: name,
     width: width ?? null,
@@ -224,6 +231,12 @@ async function readUiZoom(): Promise<number> {
   } catch {
     return UI_ZOOM_DEFAULT
   }
+}
+
+// Whether they are all that was copied.
+export function carriesFiles(clipboardData: DataTransfer | null): boolean {
+  const hasFile = [...(clipboardData?.items ?? [])].some(({ kind }) => kind === 'file')
+  return hasFile && !isMoreThanPicture(clipboardData?.getData('text/html') ?? '')
 }
 
 // Some programs add a picture of it to every text that is copied. And a picture out of a

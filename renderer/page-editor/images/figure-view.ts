@@ -13,6 +13,7 @@ import {
 import { undoInPage } from '../history/undo-in-page'
 import { type PictureOutcome, pictureArrival } from './arriving-pictures'
 import { clampImageWidth, maxImageWidth, textWidth, turnedBox } from './image-size'
+import { arrivedAttrs } from './left-pages'
 import { openImageLightbox } from './lightbox'
 import './images.css'
 
@@ -172,8 +173,8 @@ export class ImageFigureView implements NodeView {
     const { tr, schema } = view.state
     const url: string = node.attrs.pendingUrl
     if (outcome.kind === 'stored') {
-      const attrs = { ...outcome.picture, pendingToken: '', pendingUrl: '' }
-      for (const [name, value] of Object.entries(attrs)) tr.setNodeAttribute(pos, name, value)
+      const attrs = Object.entries(arrivedAttrs(outcome.picture))
+      for (const [name, value] of attrs) tr.setNodeAttribute(pos, name, value)
     } else if (url) {
       const text = schema.text(url, [schema.mark('link', { href: url })])
       tr.replaceWith(pos, pos + node.nodeSize, schema.node('paragraph', null, text))

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { Slice } from 'prosemirror-model'
 import { NodeSelection } from 'prosemirror-state'
+import { CellSelection } from 'prosemirror-tables'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { useToastStore } from '../../ui'
 import { EditorSession } from '../core/editor-session'
@@ -136,6 +137,21 @@ it('tells what of a copied page is only in another store', async () => {
   expect(requests[0]?.payload).toEqual({ names: ['ab', 'f1', 'f2', 'n_9'] })
   await answer(['ab', 'f1', 'f2'])
   expect(toasts()).toEqual(['Вставлено не всё. В другом хранилище остались: 1 картинка, 2 файла.'])
+})
+
+it('pasted over selected cells, comes into the first and costs none of them', async () => {
+  const session = page('<table><tr><td><p>аб</p></td><td><p>вг</p></td></tr></table>')
+  const { state, dispatch } = session.view
+  dispatch(state.tr.setSelection(CellSelection.create(state.doc, 2, 8)))
+  pasteFile(session, bitmap(), '<img src="https://example.org/снимок.gif">')
+  await settled()
+  await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
+  const row = session.view.state.doc.firstChild?.firstChild
+  expect(row?.children.map(cell => cell.children.map(block => block.type.name))).toEqual([
+    ['paragraph', 'image_figure', 'paragraph'],
+    ['paragraph'],
+  ])
+  expect(row?.textContent).toBe('абвг')
 })
 
 it('takes a text as text, also when its picture comes along', () => {

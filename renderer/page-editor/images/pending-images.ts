@@ -28,7 +28,7 @@ export function pendingImagesPlugin(itemId: string): Plugin {
         const sources = new Map<string, PendingPastedImage>()
         const { html, tokens, refusals } = transformPastedImagesHtml(pasted, sources)
         for (const [token, source] of sources) {
-          expectPicture(token, () => storePicture(source, itemId))
+          expectPicture(token, { itemId, store: () => storePicture(source, itemId) })
           expected.add(token)
         }
         // The paste ends with this event; by then its placeholders stand in the page.

@@ -1,20 +1,23 @@
-import { Slice } from 'prosemirror-model'
-import { Plugin, TextSelection } from 'prosemirror-state'
+import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model'
+import { type EditorState, Plugin, TextSelection, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { deleteAcrossCells } from '../blocks/layout/layout-cells'
 import { parseClipboardGrid } from '../clipboard-grid'
 import { emptyParagraph } from '../core/document-rules'
 
-// Whatever replaces a selection leaves the cells of a layout that it cuts where they are.
+// Whatever replaces a selection leaves the cells of a layout that it cuts where they are, and the
+// section that it begins in, whose title isn't selected.
 export function acrossCellsPlugin(): Plugin {
   return new Plugin({
     props: {
-      handleKeyDown(view, { key }) {
-        if (key === 'Enter') return clear(view)
+      handleKeyDown(view, { key, ctrlKey, metaKey }) {
+        // With these, Enter makes a line beside the selection.
+        if (key === 'Enter') return !ctrlKey && !metaKey && clear(view)
         return (key === 'Backspace' || key === 'Delete') && clear(view)
       },
       handleTextInput(view, _from, _to, text) {
-        const tr = deleteAcrossCells(view.state)
+        const tr = deleteAcrossFrames(view.state)
         if (tr) view.dispatch(tr.insertText(text))
         return tr !== null
       },
@@ -26,7 +29,7 @@ export function acrossCellsPlugin(): Plugin {
       handleDOMEvents: {
         cut(view, event) {
           const { state } = view
-          const tr = deleteAcrossCells(state)
+          const tr = deleteAcrossFrames(state)
           if (!tr || !event.clipboardData) return false
           const { dom, text } = view.serializeForClipboard(state.selection.content())
           event.preventDefault()
@@ -47,34 +50,69 @@ export function behindFramesPlugin(): Plugin {
   return new Plugin({
     props: {
       handlePaste(view, { clipboardData }, slice) {
-        const tr = deleteAcrossCells(view.state) ?? view.state.tr.deleteSelection()
-        const { $from } = tr.selection
-        if ($from.depth <= 1 || !$from.node(-1).type.spec.traits?.isFrame) return false
+        const tr = deleteAcrossFrames(view.state) ?? view.state.tr.deleteSelection()
+        if (!isInFrame(tr.selection.$from)) return false
         const html = clipboardData?.getData('text/html') ?? ''
         const text = clipboardData?.getData('text/plain') ?? ''
-        if (holdsOnlyLines(slice) && parseClipboardGrid(html, text) === null) return false
-        const behind = $from.after(-1)
+        if (asFrameLines(slice) && parseClipboardGrid(html, text) === null) return false
+        const behind = tr.selection.$from.after(-1)
         tr.insert(behind, emptyParagraph(view.state.schema))
         view.dispatch(tr.setSelection(TextSelection.create(tr.doc, behind + 1)))
         return false
+      },
+      handleDrop(view, { clientX, clientY }, slice, isMoved) {
+        const under = view.posAtCoords({ left: clientX, top: clientY })
+        const $under = under && view.state.doc.resolve(under.pos)
+        if (slice.size === 0 || !$under || !isInFrame($under)) return false
+        const { tr } = view.state
+        if (isMoved) tr.deleteSelection()
+        const lines = asFrameLines(slice)
+        if (lines) tr.replace(tr.mapping.map($under.pos), undefined, lines)
+        else tr.insert(tr.mapping.map($under.after(-1)), slice.content)
+        view.focus()
+        view.dispatch(tr.setMeta('uiEvent', 'drop'))
+        return true
       },
     },
   })
 }
 
-function holdsOnlyLines({ content, openStart, openEnd }: Slice): boolean {
+// What is pasted, as lines of a frame. Null: it holds more than text.
+export function asFrameLines({ content, openStart, openEnd }: Slice): Slice | null {
   const only = content.childCount === 1 ? content.firstChild : null
   if (only && openStart > 1 && openEnd > 1) {
-    return holdsOnlyLines(new Slice(only.content, openStart - 1, openEnd - 1))
+    return asFrameLines(new Slice(only.content, openStart - 1, openEnd - 1))
   }
-  return content.content.every(
-    ({ type, isInline, isTextblock }, index) =>
-      isInline || type.name === 'paragraph' || (isTextblock && index === 0 && openStart > 0),
+  const isText = content.content.every(
+    ({ type, isTextblock }, index) =>
+      type.name === 'paragraph' || (isTextblock && index === 0 && openStart > 0),
   )
+  if (!isText) return null
+  const lines = content.content.map(line =>
+    line.type.name === 'paragraph' ? line : zelkoraSchema.node('paragraph', null, line.content),
+  )
+  return new Slice(Fragment.from(lines), openStart, openEnd)
+}
+
+export function isInFrame($pos: ResolvedPos): boolean {
+  return $pos.depth > 1 && $pos.node(-1).type.spec.traits?.isFrame === true
 }
 
 function clear(view: EditorView): boolean {
-  const tr = deleteAcrossCells(view.state)
+  const tr = deleteAcrossFrames(view.state)
   if (tr) view.dispatch(tr)
   return tr !== null
+}
+
+function deleteAcrossFrames(state: EditorState): Transaction | null {
+  return deleteAcrossCells(state) ?? deleteOutOfSection(state)
+}
+
+function deleteOutOfSection({ selection, tr }: EditorState): Transaction | null {
+  const { $from, from, to } = selection
+  if (!(selection instanceof TextSelection)) return null
+  for (let depth = $from.sharedDepth(to) + 1; depth <= $from.depth; depth++) {
+    if ($from.node(depth).type.name === 'section') return tr.delete(from, to).scrollIntoView()
+  }
+  return null
 }

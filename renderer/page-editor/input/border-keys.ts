@@ -2,13 +2,20 @@ import {
   chainCommands,
   joinBackward,
   joinForward,
+  lift,
   selectNodeBackward,
   selectNodeForward,
   splitBlock,
 } from 'prosemirror-commands'
-import type { ResolvedPos } from 'prosemirror-model'
+import type { Node, ResolvedPos } from 'prosemirror-model'
 import { liftListItem } from 'prosemirror-schema-list'
-import { type Command, NodeSelection, Selection, TextSelection } from 'prosemirror-state'
+import {
+  type Command,
+  NodeSelection,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { liftFirstChecklistItem } from './list-commands'
@@ -18,32 +25,85 @@ import { liftFirstChecklistItem } from './list-commands'
 
 const { list_item: listItem } = zelkoraSchema.nodes
 
+function isAtLineStart({ $from, empty }: Selection): boolean {
+  return empty && $from.parent.isTextblock && $from.parentOffset === 0
+}
+
+function isAtLineEnd({ $from, empty }: Selection): boolean {
+  return empty && $from.parent.isTextblock && $from.parentOffset === $from.parent.content.size
+}
+
+// Of whatever is around the line.
+function isAtBlockStart(selection: Selection): boolean {
+  const { $from } = selection
+  return isAtLineStart(selection) && $from.depth > 1 && $from.index(-1) === 0
+}
+
 // An item with items of its own can't become a line of what is around its list.
 const liftItemFromStart: Command = (state, dispatch) => {
-  const { $from, empty } = state.selection
-  const isAtStart = empty && $from.parentOffset === 0 && $from.depth > 1 && $from.index(-1) === 0
-  return isAtStart && $from.node(-1).type === listItem && liftListItem(listItem)(state, dispatch)
+  const { selection } = state
+  const isInItem = isAtBlockStart(selection) && selection.$from.node(-1).type === listItem
+  return isInItem && liftListItem(listItem)(state, dispatch)
 }
 
 // Joining would take a section's frame away, and its title with it: the caret goes on into that.
-const goToSectionTitle: Command = ({ selection: { $from, empty } }, dispatch, view) => {
-  const isAtStart = empty && $from.parentOffset === 0 && $from.depth > 1 && $from.index(-1) === 0
-  const section = isAtStart ? $from.node(-1) : null
+const goToSectionTitle: Command = ({ selection }, dispatch, view) => {
+  const { $from } = selection
+  const section = isAtBlockStart(selection) ? $from.node(-1) : null
   if (section?.type.name !== 'section' || !section.attrs.title) return false
   if (dispatch) writeInTitle(view, $from.before(-1))
   return true
 }
 
 // The line would vanish into what is folded above it.
-const goToFoldedTitle: Command = ({ selection: { $from, empty }, tr }, dispatch, view) => {
-  const isAtStart = empty && $from.depth > 0 && $from.parentOffset === 0
-  const above = isAtStart ? tr.doc.resolve($from.before()).nodeBefore : null
+const goToFoldedTitle: Command = ({ selection, tr }, dispatch, view) => {
+  const { $from } = selection
+  const above = isAtLineStart(selection) ? tr.doc.resolve($from.before()).nodeBefore : null
   if (above?.type.name !== 'section' || !above.attrs.collapsed) return false
   if (!dispatch) return true
   const start = $from.before()
   if ($from.parent.content.size === 0) dispatch(tr.delete(start, $from.after()))
   writeInTitle(view, start - above.nodeSize)
   return true
+}
+
+// Joining would take the frame away, or put its lines into what is folded above it.
+const leaveFrame: Command = (state, dispatch) => {
+  const { $from } = state.selection
+  const frame = isAtBlockStart(state.selection) ? $from.node(-1) : null
+  if (!frame || frame.type === listItem) return false
+  const isBelowFold = blockBeside($from, -1)?.attrs.collapsed === true
+  return (isFrame(frame) || isBelowFold) && lift(state, dispatch)
+}
+
+// A line beside a frame goes into it. The library would join what is above and below the line too,
+// and a section would lose its title.
+const joinFrameAbove: Command = ({ selection, tr }, dispatch) => {
+  const { $from } = selection
+  const above = isAtLineStart(selection) ? tr.doc.resolve($from.before()).nodeBefore : null
+  if (!above || !isFrame(above)) return false
+  moveLineUp(tr, $from.before())
+  const caret = Selection.near(tr.doc.resolve($from.before()), $from.parent.content.size ? 1 : -1)
+  dispatch?.(tr.setSelection(caret).scrollIntoView())
+  return true
+}
+
+const joinLineIntoFrame: Command = ({ selection, tr }, dispatch) => {
+  const { $from } = selection
+  const frame = isAtLineEnd(selection) && $from.depth > 1 ? $from.node(-1) : null
+  if (!frame || !isFrame(frame) || $from.indexAfter(-1) < frame.childCount) return false
+  if (!tr.doc.resolve($from.after(-1)).nodeAfter?.isTextblock) return false
+  moveLineUp(tr, $from.after(-1))
+  dispatch?.(tr.scrollIntoView())
+  return true
+}
+
+// Into the frame that ends at the position.
+function moveLineUp(tr: Transaction, pos: number): void {
+  const line = tr.doc.nodeAt(pos)
+  if (!line) return
+  tr.delete(pos, pos + line.nodeSize)
+  if (line.content.size > 0) tr.insert(pos - 1, zelkoraSchema.node('paragraph', null, line.content))
 }
 
 function writeInTitle(view: EditorView | undefined, sectionPos: number): void {
@@ -55,42 +115,58 @@ function writeInTitle(view: EditorView | undefined, sectionPos: number): void {
 }
 
 // Joining would take the first line out of the frame below, and the frame with the last one.
-const keepFrameBelow: Command = ({ selection: { $from, empty }, tr }, dispatch) => {
-  const isAtEnd =
-    empty && $from.parent.isTextblock && $from.parentOffset === $from.parent.content.size
-  const below = isAtEnd ? tr.doc.resolve($from.after()).nodeAfter : null
-  if (!below?.type.spec.traits?.isFrame) return false
-  if ($from.parent.content.size === 0) {
-    tr.delete($from.before(), $from.after())
-    dispatch?.(tr.setSelection(Selection.near(tr.selection.$from, 1)).scrollIntoView())
-  }
+const keepFrameBelow: Command = ({ selection, tr }, dispatch, view) => {
+  const { $from } = selection
+  const below = isAtLineEnd(selection) ? blockBeside($from, 1) : null
+  if (!below || !beginsWithFrame(below)) return false
+  if (!dispatch || $from.parent.content.size > 0) return true
+  // All that holds nothing but this empty line goes with it.
+  const holdsMore = ({ childCount, attrs }: Node) => childCount > 1 || attrs.title
+  let { depth } = $from
+  while (depth > 1 && !holdsMore($from.node(depth - 1))) depth -= 1
+  const start = $from.before(depth)
+  const next = tr.delete(start, $from.after(depth)).doc.nodeAt(start)
+  if (next?.attrs.collapsed) {
+    dispatch(tr)
+    writeInTitle(view, start)
+  } else dispatch(tr.setSelection(Selection.near(tr.doc.resolve(start), 1)).scrollIntoView())
   return true
+}
+
+// What comes before or behind the line, also where that is the first or last one in blocks around
+// it. Nothing beyond a cell.
+function blockBeside($pos: ResolvedPos, dir: -1 | 1): Node | null {
+  for (let depth = $pos.depth; depth > 0; depth--) {
+    const $edge = $pos.doc.resolve(dir < 0 ? $pos.before(depth) : $pos.after(depth))
+    const beside = dir < 0 ? $edge.nodeBefore : $edge.nodeAfter
+    if (beside || $edge.parent.type.spec.isolating) return beside
+  }
+  return null
+}
+
+// Also cells, though not those of the block itself: that is selected as a whole.
+function beginsWithFrame(block: Node): boolean {
+  let node: Node | null = block
+  while (node && !isFrame(node) && !node.type.spec.isolating) node = node.firstChild
+  return node !== null && (isFrame(node) || node !== block)
+}
+
+function isFrame({ type }: Node): boolean {
+  return type.spec.traits?.isFrame === true
 }
 
 // Does what Backspace would do at the beginning of the next line. The caret stays.
 const liftLineBelow: Command = (state, dispatch) => {
-  const { $from, empty } = state.selection
-  const isAtEnd =
-    empty && $from.parent.isTextblock && $from.parentOffset === $from.parent.content.size
+  const { $from } = state.selection
+  const isAtEnd = isAtLineEnd(state.selection)
   const below = isAtEnd && Selection.findFrom(state.doc.resolve($from.after()), 1, true)
   if (!below || isApart($from, below.$from)) return false
-  const lift = chainCommands(liftFirstChecklistItem, liftItemFromStart)
-  return lift(state.apply(state.tr.setSelection(below)), ({ steps }) => {
+  const liftItem = chainCommands(liftFirstChecklistItem, liftItemFromStart)
+  return liftItem(state.apply(state.tr.setSelection(below)), ({ steps }) => {
     const { tr } = state
     for (const step of steps) tr.step(step)
     dispatch?.(tr.setSelection(TextSelection.create(tr.doc, $from.pos)).scrollIntoView())
   })
-}
-
-// Its title isn't selected with its first lines.
-export const deleteOutOfSection: Command = ({ selection, tr }, dispatch) => {
-  const { $from, $to, from, to } = selection
-  const depth = $from.sharedDepth(to) + 1
-  const isLeaving =
-    $to.depth > 0 && depth < $from.depth && $from.node(depth).type.name === 'section'
-  if (!isLeaving || !(selection instanceof TextSelection)) return false
-  dispatch?.(tr.delete(from, to).scrollIntoView())
-  return true
 }
 
 // An empty line leads out of a frame only at its end: elsewhere the frame would be torn in two, and
@@ -98,7 +174,7 @@ export const deleteOutOfSection: Command = ({ selection, tr }, dispatch) => {
 export const enterInFrame: Command = (state, dispatch) => {
   const { $from, empty } = state.selection
   const frame = empty && $from.depth > 1 && $from.parent.content.size === 0 ? $from.node(-1) : null
-  if (!frame?.type.spec.traits?.isFrame) return false
+  if (!frame || !isFrame(frame)) return false
   if ($from.indexAfter(-1) < frame.childCount) return splitBlock(state, dispatch)
   if (frame.childCount > 1 || !frame.attrs.title) return false
   const behind = $from.after(-1)
@@ -111,6 +187,8 @@ export const joinLineBackward = chainCommands(
   goToSectionTitle,
   goToFoldedTitle,
   liftFirstChecklistItem,
+  leaveFrame,
+  joinFrameAbove,
   joinBackward,
   liftItemFromStart,
   selectIsolated(selectNodeBackward),
@@ -118,6 +196,7 @@ export const joinLineBackward = chainCommands(
 
 export const joinLineForward = chainCommands(
   keepFrameBelow,
+  joinLineIntoFrame,
   joinForward,
   liftLineBelow,
   selectIsolated(selectNodeForward),

@@ -14,7 +14,7 @@ import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { insertHardBreak, insertLineAbove, insertLineBelow } from '../line-commands'
 import { addRowOnTabAtEnd } from '../tables/commands/structure-commands'
 import { duplicateBlockBelow, moveBlockDown, moveBlockUp } from './block-move'
-import { deleteOutOfSection, enterInFrame, joinLineBackward, joinLineForward } from './border-keys'
+import { enterInFrame, joinLineBackward, joinLineForward } from './border-keys'
 import {
   backspaceOnAtom,
   ctrlEnd,
@@ -46,7 +46,7 @@ export interface HistoryKeymap {
 export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
   const { list_item: listItem } = zelkoraSchema.nodes
   const { bold, italic, underline, strike, code } = zelkoraSchema.marks
-  const deleteSelected = chainCommands(deleteSelectedItems, deleteOutOfSection, deleteSelection)
+  const deleteSelected = chainCommands(deleteSelectedItems, deleteSelection)
   const back = [backspaceOnAtom, joinLineBackward]
   const forward = [deleteOnAtom, joinLineForward]
   return keymap({

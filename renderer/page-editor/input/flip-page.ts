@@ -1,6 +1,7 @@
 import { docToHtml } from '../../../shared/editor/canonical'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import type { MessageKey } from '../../../shared/messages'
+import { requestEditorFocus } from '../../items'
 import { invoke, translateCached, useToastStore } from '../../ui'
 import { flushAllPanes, replacePage, tabOf, useEditorStore } from '../../workspace'
 
@@ -38,7 +39,11 @@ export async function flipPageToText(
         tab.body === pastedBody
           ? await invoke('items:flip-page-to-text', { id: itemId, title, expectedBody, source })
           : ({ flipped: false, reason: 'stale-body' } as const)
-      if (answer.flipped) return answer.item
+      if (answer.flipped) {
+        // One goes on behind the text.
+        requestEditorFocus(itemId)
+        return answer.item
+      }
       refuse(REFUSALS[answer.reason] ?? 'pageFlip.failed', 'warn')
       return null
     })

@@ -125,10 +125,10 @@ export const insertTab: Command = (state, dispatch) => {
 // Taken in any case: the focus stays in the text.
 export const outdentTab: Command = (state, dispatch) => {
   const { selection } = state
-  if (!(selection instanceof TextSelection) || !selection.$cursor) return false
+  if (!(selection instanceof TextSelection)) return false
   const { $cursor } = selection
-  const isAfterTab = $cursor.nodeBefore?.text?.endsWith('\t') === true
-  if (isAfterTab && !isInListContext($cursor) && !isInTableContext($cursor)) {
+  const isAfterTab = $cursor?.nodeBefore?.text?.endsWith('\t') === true
+  if ($cursor && isAfterTab && !isInListContext($cursor) && !isInTableContext($cursor)) {
     dispatch?.(state.tr.delete($cursor.pos - 1, $cursor.pos).scrollIntoView())
   }
   return true
@@ -149,7 +149,13 @@ export const ctrlEnd: Command = (state, dispatch) => {
 // A page as it was loaded can end with an object, in which nobody goes on.
 export function documentEnd(doc: Node): Selection {
   const { lastChild, content } = doc
-  const end =
-    lastChild && isObjectBlock(lastChild) ? content.size - lastChild.nodeSize : content.size
-  return Selection.findFrom(doc.resolve(end), -1, true) ?? Selection.atEnd(doc)
+  const isObject = lastChild !== null && isObjectBlock(lastChild)
+  const end = isObject ? content.size - lastChild.nodeSize : content.size
+  return Selection.findFrom(doc.resolve(end), -1, true) ?? behindLastBlock(doc)
+}
+
+// Where a press below the page writes on.
+export function behindLastBlock(doc: Node): Selection {
+  const isObject = doc.lastChild !== null && isObjectBlock(doc.lastChild)
+  return isObject ? new GapCursor(doc.resolve(doc.content.size)) : Selection.atEnd(doc)
 }

@@ -1,5 +1,5 @@
-import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model'
-import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state'
+import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
+import { NodeSelection, Plugin, Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection, isInTable, selectedRect, TableMap } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
@@ -17,9 +17,11 @@ import {
   pasteGridIntoTable,
 } from '../clipboard-grid'
 import { setCaretBehind } from '../core/document-rules'
+import { carriesFiles } from '../images/attachments-plugin'
 import { applyLinkToRange } from '../links/link-ranges'
 import { visibleCells } from '../tables/commands/feature-commands'
 import { activeFilters } from '../tables/contents/filters'
+import { asFrameLines, isInFrame } from './across-cells'
 import { parseClipboardColWidths } from './column-widths'
 import { ForeignReader } from './foreign-markup'
 import { settleStyleSheets } from './foreign-styles'
@@ -39,15 +41,28 @@ export function tablePastePlugin(): Plugin {
   return new Plugin({
     props: {
       handlePaste(view, event, slice) {
+        if (view.state.selection instanceof CellSelection) {
+          if (carriesFiles(event.clipboardData)) goIntoFirstCell(view)
+          // Nothing that a page could take: the cells would only be emptied.
+          else if (slice.size === 0) return true
+        }
         const { html, text } = readClipboard(event)
         const { state, dispatch } = view
         const isInCells = isInTable(state)
+        const isAtCaret = isInCells && !(state.selection instanceof CellSelection)
+        const copied = copiedTableOf(slice.content)
+        const value =
+          copied && TableMap.get(copied).map.length === 1 && copied.firstChild?.firstChild
+        if (isAtCaret && value) {
+          // One cell is a text like any other.
+          dispatch(state.tr.replaceSelection(Slice.maxOpen(value.content)).scrollIntoView())
+          return true
+        }
         // Copied from a page, it keeps its own form.
         const isForeign = !html.includes('data-pm-slice') && html.length <= NOTE_PASTE_PAGE_CHARS
-        const table = isForeign ? copiedTableOf(slice.content) : null
+        const table = isForeign ? copied : null
         const isFiltered = isInCells && activeFilters(selectedRect(state).table) !== null
-        const cells = isFiltered ? copiedTableOf(slice.content) : null
-        if (cells) return pasteGridIntoTable(state, dispatch, gridFromTable(cells))
+        if (isFiltered && copied) return pasteGridIntoTable(state, dispatch, gridFromTable(copied))
         if (table && !isInCells) {
           const { width } = TableMap.get(table)
           const widths = parseClipboardColWidths(html, width, bandWidthAt(view)) ?? undefined
@@ -58,18 +73,27 @@ export function tablePastePlugin(): Plugin {
         const grid = parseClipboardGrid(html, text)
         if (!isInCells) return grid !== null && insertGridAsTable(state, dispatch, grid)
         if (grid) {
-          const isOthersWork =
-            !(state.selection instanceof CellSelection) && isCleanHtmlTablePayload(html)
+          const isOthersWork = isAtCaret && isCleanHtmlTablePayload(html)
           const own = table ? gridFromTable(table) : grid
           return !isOthersWork && pasteGridIntoTable(state, dispatch, own)
         }
         if (Math.max(html.length, text.length) > NOTE_PASTE_PAGE_CHARS) return false
         const column = paragraphsAsColumnGrid(slice.content)
-        if (column) return pasteGridIntoTable(state, dispatch, column)
+        // At a caret they are a text like any other, unless the cells wait for them.
+        const into = { onlyIntoEmpty: isAtCaret }
+        if (column && pasteGridIntoTable(state, dispatch, column, into)) return true
         return isFiltered && fillShownCells(view, slice)
       },
     },
   })
+}
+
+// Behind what it holds.
+function goIntoFirstCell({ state, dispatch }: EditorView): void {
+  const { map, table, tableStart, top, left } = selectedRect(state)
+  const cell = map.map[top * map.width + left] ?? 0
+  const end = tableStart + cell + (table.nodeAt(cell)?.nodeSize ?? 0) - 1
+  dispatch(state.tr.setSelection(Selection.near(state.doc.resolve(end), -1)))
 }
 
 function fillShownCells({ state, dispatch }: EditorView, slice: Slice): boolean {
@@ -136,9 +160,28 @@ function withoutBlankEnd(slice: Slice): Slice {
   return lines.length === slice.content.childCount ? slice : new Slice(Fragment.from(lines), 1, 1)
 }
 
+// Joined with them, the text around the caret would vanish into a fold, and a title that comes
+// from elsewhere be left out. What is copied here can be lines of a section, without its title.
+function withWholeSections({ content, openStart, openEnd }: Slice, isForeign: boolean): Slice {
+  const openDepth = (open: number, next: (node: Node | Fragment) => Node | null) => {
+    let depth = 0
+    for (let node = next(content); node && depth < open; node = next(node)) {
+      if (node.type.name === 'section' && (isForeign || node.attrs.collapsed)) break
+      depth += 1
+    }
+    return depth
+  }
+  return new Slice(
+    content,
+    openDepth(openStart, ({ firstChild }) => firstChild),
+    openDepth(openEnd, ({ lastChild }) => lastChild),
+  )
+}
+
 // Lines are paragraphs, also where they come as one block.
 export function pastePlugin(): Plugin {
   const reader = new ForeignReader()
+  let isForeign = true
   return new Plugin({
     // A pasted block comes selected: the next letter would take its place.
     appendTransaction(transactions, _before, state) {
@@ -148,13 +191,23 @@ export function pastePlugin(): Plugin {
       return setCaretBehind(tr, selection.to)
     },
     props: {
+      // Of an empty clipboard the library makes a field that waits for more, and takes the next
+      // letters with it.
+      handlePaste(_view, event) {
+        const { html, text } = readClipboard(event)
+        return text + html === '' && event.clipboardData?.items?.length === 0
+      },
       clipboardParser: reader,
       transformPastedHTML(html, view) {
+        isForeign = !html.includes('data-pm-slice')
         reader.isLong = html.length > NOTE_PASTE_PAGE_CHARS
         reader.isForCells = isInTable(view.state)
         return settleStyleSheets(html)
       },
-      transformPasted(slice, view) {
+      transformPasted(pasted, view) {
+        const whole = withWholeSections(pasted, isForeign)
+        // In any other form they could take the place of the frame, and of its title.
+        const slice = (isInFrame(view.state.selection.$from) && asFrameLines(whole)) || whole
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
         if (!block?.isTextblock || !block.textContent.includes('\n')) {
           return isInTable(view.state) ? withoutBlankEnd(slice) : slice

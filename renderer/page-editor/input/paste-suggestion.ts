@@ -1,4 +1,4 @@
-import { Plugin, PluginKey, type Transaction } from 'prosemirror-state'
+import { Plugin, PluginKey, Selection, type Transaction } from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
 import { detectContent } from '../../../shared/code/sniffing/detect-content'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
@@ -6,7 +6,8 @@ import { itemById, refuseIfBodyOverCap, useItemsStore } from '../../items'
 import { confirmAction } from '../../shell'
 import { translateCached } from '../../ui'
 import { NOTE_PASTE_PAGE_CHARS } from '../clipboard-grid'
-import { isBlankDoc, replaceNodeSelectionWithCaret } from '../core/document-rules'
+import { insertBlock } from '../commands'
+import { blockInsertRange, holdsOnlyText, isBlankDoc } from '../core/document-rules'
 import {
   classifyPaste,
   type PageTextLanguage,
@@ -26,6 +27,7 @@ interface PasteChip {
   to: number
   // The page was empty: it becomes a page of text itself.
   flipsPage: boolean
+  takeBack(tr: Transaction): Transaction
 }
 
 const pasteSuggestionKey = new PluginKey<PasteChip | null>('zelkora-paste-suggestion')
@@ -50,8 +52,10 @@ export function pasteSuggestionPlugin(itemId: string | null): Plugin {
           const to = tr.selection.from
           const isPage = suggestion.becomes === 'page'
           const flipsPage = isPage && itemId !== null && isBlankDoc(before.doc)
-          const isOffered = to > from && !(isPage && !flipsPage && isLocked())
-          return isOffered ? { suggestion, text, from, to, flipsPage } : null
+          const isOffered =
+            to > from && holdsOnlyText(tr.doc, from, to) && !(isPage && !flipsPage && isLocked())
+          const takeBack = (now: Transaction) => withoutPaste(now, tr, before.selection)
+          return isOffered ? { suggestion, text, from, to, flipsPage, takeBack } : null
         }
         return tr.docChanged ? null : chip
       },
@@ -98,6 +102,14 @@ export function pasteSuggestionPlugin(itemId: string | null): Plugin {
   })
 }
 
+// Lines that were pasted into a frame or a list may have torn it in two.
+function withoutPaste(tr: Transaction, paste: Transaction, before: Selection): Transaction {
+  for (const [at, step] of [...paste.steps.entries()].reverse()) {
+    tr.step(step.invert(paste.docs[at] ?? paste.before))
+  }
+  return tr.setSelection(Selection.fromJSON(tr.doc, before.toJSON())).deleteSelection()
+}
+
 function dismiss(tr: Transaction): Transaction {
   return tr.setMeta(pasteSuggestionKey, 'dismiss')
 }
@@ -132,20 +144,29 @@ function chipElement(view: EditorView, chip: PasteChip, itemId: string | null): 
 }
 
 function applySuggestion(view: EditorView, chip: PasteChip, itemId: string | null): void {
-  const { suggestion, text, from, to, flipsPage } = chip
+  const { suggestion, text, from, to, flipsPage, takeBack } = chip
   view.dispatch(dismiss(view.state.tr))
   if (suggestion.becomes === 'page') {
     if (refuseIfBodyOverCap('', text)) return
     if (flipsPage && itemId) void flipPageToText(itemId, text, true)
     else
-      void moveTextToPage(view, { from, to }, text, suggestion.language as PageTextLanguage, itemId)
+      void moveTextToPage(
+        view,
+        { from, to, takeBack },
+        text,
+        suggestion.language as PageTextLanguage,
+        itemId,
+      )
     return
   }
   // As it was copied, with the empty lines that the paragraphs have lost.
   const source = text.replace(/\r\n?/g, '\n')
   const block = zelkoraSchema.node('code_block', { language: suggestion.language, source })
-  const tr = view.state.tr.replaceRangeWith(from, to, block)
-  view.dispatch(replaceNodeSelectionWithCaret(tr).scrollIntoView())
+  const tr = takeBack(view.state.tr)
+  const { $from } = tr.selection
+  // A list of tasks holds no code.
+  const at = $from.parent.type.name === 'checklist_item' ? $from.after(-1) : $from.pos
+  view.dispatch(insertBlock(tr, block, blockInsertRange(tr, at, at)))
   view.focus()
 }
 

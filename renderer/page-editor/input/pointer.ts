@@ -1,6 +1,6 @@
 import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { documentEnd } from './key-commands'
+import { behindLastBlock } from './key-commands'
 
 const CLOSE_BELOW_PX = 4
 
@@ -37,7 +37,7 @@ export function handleEditorPaddingClick(
   if (!last || y <= last.getBoundingClientRect().bottom + CLOSE_BELOW_PX) return false
   const isInside = x >= room.left && x <= room.right && y >= room.top && y <= room.bottom
   if (!isInside) return false
-  view.dispatch(view.state.tr.setSelection(documentEnd(view.state.doc)))
+  view.dispatch(view.state.tr.setSelection(behindLastBlock(view.state.doc)))
   view.focus()
   return true
 }

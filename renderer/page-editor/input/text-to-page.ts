@@ -1,4 +1,5 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model'
+import type { Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { createOperations, type RequestOptions } from '../../items'
@@ -20,7 +21,7 @@ const PAGE_EXT: Record<PageTextLanguage, string> = {
 // there, and only if nobody has touched it since.
 export async function moveTextToPage(
   view: EditorView,
-  range: { from: number; to: number } | null,
+  range: { from: number; to: number; takeBack(tr: Transaction): Transaction } | null,
   text: string,
   language: PageTextLanguage,
   sourceItemId: string | null,
@@ -34,7 +35,7 @@ export async function moveTextToPage(
       const isWhole =
         isUntouched && holdsSameText(doc.textBetween(range.from, range.to, '\n', '\n'), text)
       if (isWhole && isLosslessTextRange(doc, range.from, range.to)) {
-        view.dispatch(view.state.tr.delete(range.from, range.to))
+        view.dispatch(range.takeBack(view.state.tr))
         return
       }
       const kept = translateCached('pasteSuggestion.pageCreatedOriginalKept')

@@ -1,5 +1,5 @@
 import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state'
-import { replaceNodeSelectionWithCaret } from '../core/document-rules'
+import { lineBesideBlockTr, replaceNodeSelectionWithCaret } from '../core/document-rules'
 
 // Letters that come without a key press (from an emoji panel, by voice) go past the editor.
 // Over a selection of several blocks the browser would join these itself, and dress what
@@ -12,7 +12,9 @@ export function typeOverBlocksPlugin(): Plugin {
         const { selection, tr } = view.state
         const isOnBlock = selection instanceof NodeSelection && selection.node.isBlock
         if (isOnBlock) {
-          view.dispatch(replaceNodeSelectionWithCaret(tr).insertText(text).scrollIntoView())
+          const behind = lineBesideBlockTr(view.state, selection.from, 1)
+          const caret = behind ?? replaceNodeSelectionWithCaret(tr)
+          view.dispatch(caret.insertText(text).scrollIntoView())
         }
         return isOnBlock
       },

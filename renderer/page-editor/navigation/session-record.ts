@@ -1,3 +1,5 @@
+import { places } from '../../shell'
+
 // Where one was in a page, for the next time it opens.
 export interface EditorSessionRecord {
   scrollTop?: number
@@ -7,23 +9,24 @@ export interface EditorSessionRecord {
   maximizedCodeIndex?: number | null
 }
 
-const STORAGE_PREFIX = 'zelkora-editor-session:'
+const KEY = 'zelkora-editor-sessions'
+// All of them are read at each start. Whoever comes back to an older page begins at its top.
+const MAX_PAGES = 300
 
 export function loadSession(itemId: string): EditorSessionRecord | null {
-  try {
-    const record = JSON.parse(localStorage.getItem(STORAGE_PREFIX + itemId) ?? 'null')
-    return record && typeof record === 'object' ? record : null
-  } catch {
-    return null
-  }
+  return readSessions()[itemId] ?? null
 }
 
 // Leaves what other parts keep there.
 export function saveSession(itemId: string, fields: EditorSessionRecord): void {
-  try {
-    const record = { ...loadSession(itemId), ...fields }
-    localStorage.setItem(STORAGE_PREFIX + itemId, JSON.stringify(record))
-  } catch {}
+  const { [itemId]: before, ...others } = readSessions()
+  const latest = [...Object.entries(others), [itemId, { ...before, ...fields }]].slice(-MAX_PAGES)
+  places.setItem(KEY, JSON.stringify(Object.fromEntries(latest)))
+}
+
+function readSessions(): Record<string, EditorSessionRecord> {
+  // Nothing but `saveSession` writes them.
+  return JSON.parse(places.getItem(KEY) || '{}') as Record<string, EditorSessionRecord>
 }
 
 // Save where one is in the pages that are open.

@@ -5,6 +5,7 @@ import type { Item } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
 import { invoke, localizeIpcError, translateCached, useToastStore } from '../../ui'
 import type { EditorSession } from '../core/editor-session'
+import { rememberExtracted } from './extracted-pages'
 
 const TITLE_MAX_CHARS = 60
 
@@ -76,6 +77,7 @@ export async function createPageOf(
       ...(itemId && { source_item_id: itemId }),
     })
     useItemsStore.getState().updateLocal(created)
+    rememberExtracted(created)
     return created
   } catch (error) {
     toast(localizeIpcError(error, translateCached('richEditor.pageCreateFailed')), 'error')

@@ -1,4 +1,5 @@
 import type { MessageKey } from '../../../shared/messages'
+import { places } from '../../shell'
 import { normalizeNoteColor } from '../input/default-font-size'
 
 export type DecorationMode = 'marker' | 'underline' | 'text'
@@ -44,17 +45,11 @@ const ownColorOf = (mode: DecorationMode) => OWN_COLORS[mode === 'text' ? 'text'
 
 export function readOwnColor(mode: DecorationMode): string {
   const { key, fallback } = ownColorOf(mode)
-  try {
-    return normalizeNoteColor(localStorage.getItem(key) ?? '') ?? fallback
-  } catch {
-    return fallback
-  }
+  return normalizeNoteColor(places.getItem(key) ?? '') ?? fallback
 }
 
 export function keepOwnColor(mode: DecorationMode, color: string): void {
-  try {
-    localStorage.setItem(ownColorOf(mode).key, color)
-  } catch {}
+  places.setItem(ownColorOf(mode).key, color)
 }
 
 // A marker lets the letters through.

@@ -1,6 +1,7 @@
 import { type FormEvent, type ReactNode, useRef } from 'react'
 import { MIN_STORAGE_PASSWORD_LENGTH } from '../../../shared/limits'
 import type { MessageKey } from '../../../shared/messages'
+import { phraseWords } from '../../../shared/text/phrase-words'
 import { cn, invoke, Textarea, useT } from '../../ui'
 import { PasswordInput, SubmitButton } from '../dialog-parts'
 
@@ -90,7 +91,7 @@ export function RecoveryForm({
   const t = useT()
   const { phrase, newPassword, confirmation } = recovery
   const isValid =
-    phrase.trim().split(/\s+/).length === PHRASE_WORDS &&
+    phraseWords(phrase).length === PHRASE_WORDS &&
     newPassword.length >= MIN_STORAGE_PASSWORD_LENGTH &&
     confirmation === newPassword
 

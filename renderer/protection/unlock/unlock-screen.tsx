@@ -1,5 +1,5 @@
 import { Lock } from 'lucide-react'
-import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
 import {
   isSessionRestorePending,
@@ -8,6 +8,7 @@ import {
   useAppStore,
 } from '../../shell'
 import {
+  beginAnewLocked,
   cn,
   holdToasts,
   ICON_LG,
@@ -17,6 +18,7 @@ import {
   useScreenOverlayEntry,
   useT,
 } from '../../ui'
+import { isAllSaved } from '../../workspace'
 import { refusalText } from '../dialog-parts'
 import { shieldPage } from './shield'
 import { LinkButton, PasswordForm, type Recovery, RecoveryForm } from './unlock-forms'
@@ -24,9 +26,25 @@ import { LinkButton, PasswordForm, type Recovery, RecoveryForm } from './unlock-
 // All that the window shows of a locked store. The only way out is to unlock it.
 export function UnlockScreen() {
   const isLocked = useAppStore(state => state.storageLocked)
+  const isLeft = useAppStore(state => state.storageLeft)
   const isCovered = useCover(isLocked)
+  if (isLeft) return <LeftWindow />
   if (isLocked) return <LockedWindow />
-  return isCovered && <div className="fixed inset-0 z-10000 bg-chrome" />
+  return isCovered && <div className={COVER_CLASS} />
+}
+
+const COVER_CLASS = 'fixed inset-0 z-10000 bg-chrome'
+
+// The page goes, with all that it knows of the store.
+function LeftWindow() {
+  const cover = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => (cover.current ? shieldPage(cover.current) : undefined), [])
+  useEffect(() => {
+    if (isAllSaved()) beginAnewLocked()
+    // What is typed stays behind the screen, and is saved when the store is open again.
+    else useAppStore.setState({ storageLeft: false })
+  }, [])
+  return createPortal(<div ref={cover} className={COVER_CLASS} />, document.body)
 }
 
 // The latest that the window is seen, whatever it shows then.

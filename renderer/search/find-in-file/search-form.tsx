@@ -126,8 +126,8 @@ export function FileSearch({ isShown }: { isShown: boolean }) {
         }}
       />
       {isScanning && <ScanProgress {...progress} />}
-      {phase === 'scanned' && result && (
-        <FileSearchResult query={searched?.query ?? ''} {...result} />
+      {phase === 'scanned' && result && searched && (
+        <FileSearchResult searched={searched} {...result} />
       )}
       <FileSearchSettings
         settings={{ ...settings, delimiter }}

@@ -24,6 +24,8 @@ export function backupFailureReason(t: Translate, { reason, count = 0 }: BackupF
       return t('backupFailure.snapshotBusy')
     case 'dest-unwritable':
       return t('backupFailure.destUnwritable')
+    case 'dest-away':
+      return t('backupFailure.destAway')
     case 'unknown':
       return t('backupFailure.unknown')
   }

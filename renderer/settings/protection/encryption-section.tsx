@@ -26,7 +26,7 @@ export function EncryptionSection({ settings, change }: TabProps) {
     <SettingsSection title={t('settings.encryption')}>
       {status?.protection === 'protected' && (
         <ProtectedStore
-          hasRecovery={status.hasRecovery}
+          hasRecovery={status.isRecoverySaved}
           attachments={attachments}
           settings={settings}
           change={change}
@@ -61,7 +61,7 @@ export function EncryptionSection({ settings, change }: TabProps) {
       <UnprotectStorageModal open={asking === 'unprotect'} onClose={close} onUnprotected={load} />
       <SetupRecoveryModal
         open={asking === 'recovery'}
-        regenerate={status?.hasRecovery ?? false}
+        regenerate={status?.isRecoverySaved ?? false}
         onClose={close}
         onDone={load}
       />

@@ -16,6 +16,7 @@ const UNREADABLE: StorageStatus = {
   protection: 'unknown',
   locked: false,
   hasRecovery: false,
+  isRecoverySaved: false,
   safeStorageAvailable: false,
 }
 

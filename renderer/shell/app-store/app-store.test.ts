@@ -2,13 +2,14 @@
 import { describe, expect, it } from 'vitest'
 import { usePickerStore } from '../../projects'
 import { useConfirmStore } from '../confirm-store'
+import { places } from '../places'
 import { useAppStore } from './app-store'
 import { migrateLayout } from './layout'
 import { pushConnectionsFocus } from './slices/connections'
 import { decideSidebarForWidth } from './slices/sidebar'
 
 const app = useAppStore.getState
-const stored = () => JSON.parse(localStorage.getItem('zelkora-layout')!)
+const stored = () => JSON.parse(places.getItem('zelkora-layout')!)
 
 describe('the sidebar', () => {
   it('folds in a narrow window and comes back, unless the user decided otherwise', () => {

@@ -1,5 +1,6 @@
 import { create } from 'zustand'
 import { persist } from 'zustand/middleware'
+import { onPlacesRead } from '../places'
 import { persistedLayout } from './layout'
 import { type AssistantSlice, assistantSlice } from './slices/assistant'
 import { type BoardSlice, boardSlice } from './slices/board'
@@ -52,3 +53,4 @@ export const useAppStore = create<AppState>()(
     persistedLayout,
   ),
 )
+onPlacesRead(() => void useAppStore.persist.rehydrate())

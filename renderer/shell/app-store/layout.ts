@@ -1,4 +1,6 @@
+import { createJSONStorage } from 'zustand/middleware'
 import { PANEL_WIDTH } from '../../ui'
+import { places } from '../places'
 import type { AppState } from './app-store'
 import { persistedSidebarOpen } from './slices/sidebar'
 
@@ -11,6 +13,7 @@ type PersistedLayout = Pick<
 export const persistedLayout = {
   name: 'zelkora-layout',
   version: 1,
+  storage: createJSONStorage<PersistedLayout>(() => places),
   partialize: (state: AppState): PersistedLayout => ({
     sidebarOpen: persistedSidebarOpen(state),
     sidebarWidth: state.sidebarWidth,

@@ -5,7 +5,7 @@ import type { ItemType } from '../../../shared/records'
 import { formatRelativeToNow } from '../../../shared/schedule/days'
 import { ICONS, useRecentStore } from '../../items'
 import { useActiveSpace } from '../../projects'
-import { useAppStore } from '../../shell'
+import { places, useAppStore } from '../../shell'
 import { cn, ICON_SM, Tip, useLocaleTag, useT } from '../../ui'
 
 // What was changed last. Off until the user switches it on in the settings.
@@ -94,17 +94,9 @@ const TYPE_SIGNS: Record<ItemType, LucideIcon> = {
 const COLLAPSE_KEY = 'zelkora.recent.collapsed'
 
 function readCollapsed(): boolean {
-  try {
-    return localStorage.getItem(COLLAPSE_KEY) === '1'
-  } catch {
-    return false
-  }
+  return places.getItem(COLLAPSE_KEY) === '1'
 }
 
 function saveCollapsed(isCollapsed: boolean): void {
-  try {
-    localStorage.setItem(COLLAPSE_KEY, isCollapsed ? '1' : '0')
-  } catch {
-    // Without storage the list is open again at the next start.
-  }
+  places.setItem(COLLAPSE_KEY, isCollapsed ? '1' : '0')
 }

@@ -56,6 +56,13 @@ export function networkSelection(
   return descriptor && { kind: 'network', descriptor, label: labels[tab] }
 }
 
+// Whether everybody on the way to this server reads the password: WebDAV sends it with each request.
+export function sendsPasswordOpenly(tab: NetworkTab, { url }: NetworkFields): boolean {
+  const address = url.trim()
+  if (tab !== 'webdav' || !/^http:/i.test(address) || !URL.canParse(address)) return false
+  return !/^(?:localhost|127\..*|\[::1\])$/.test(new URL(address).hostname)
+}
+
 const DESCRIPTORS: Record<NetworkTab, (fields: NetworkFields) => SyncBackendDescriptor | null> = {
   webdav({ url, username, password, prefix, allowInsecureTls }) {
     if (url === '') return null

@@ -2,7 +2,12 @@ import { describe, expect, it } from 'vitest'
 import type { Translate } from '../../../shared/translate'
 import { t as translate } from '../../../shared/translate'
 import { localizedCloudWarning } from './cloud-labels'
-import { type NetworkFields, NO_FIELDS, networkSelection } from './network-storage'
+import {
+  type NetworkFields,
+  NO_FIELDS,
+  networkSelection,
+  sendsPasswordOpenly,
+} from './network-storage'
 import { checkRows, evalProbe, isCleanCheck } from './storage-verdict'
 import { phraseWordsOk, type SyncWizardSelection, stepAfterCheck } from './wizard-state'
 
@@ -104,10 +109,21 @@ it.each<[string, Parameters<typeof networkSelection>[0], Partial<NetworkFields>,
 it.each([
   ['кот дом лес река снег луна', true],
   ['  кот дом\nлес  река\tснег луна стол ключ ', true],
+  ['1. Кот, 2. дом, 3. лес, 4. река, 5. снег, 6. луна', true],
   ['кот дом лес река снег луна стол', false],
   ['', false],
 ])('takes "%s" for a whole phrase: %s', (phrase, isWhole) => {
   expect(phraseWordsOk(phrase)).toBe(isWhole)
+})
+
+it.each([
+  ['http://nas.example/dav', true],
+  [' HTTP://192.168.0.2:5005', true],
+  ['https://nas.example/dav', false],
+  ['http://localhost:8080/dav', false],
+  ['http://', false],
+])('says before that a password to "%s" can be read on its way: %s', (url, isOpen) => {
+  expect(sendsPasswordOpenly('webdav', { ...NO_FIELDS, url })).toBe(isOpen)
 })
 
 it('warns of a cloud in the user’s language where it can', () => {

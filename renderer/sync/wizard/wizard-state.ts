@@ -7,6 +7,7 @@ import type {
   SyncBackendDescriptor,
   SyncStatus,
 } from '../../../shared/channels/sync'
+import { phraseWords } from '../../../shared/text/phrase-words'
 import type { SyncWizardRole } from '../../shell'
 import { type NetworkFormState, NO_FORM } from './network-storage'
 
@@ -108,15 +109,11 @@ export function backendArgs(selection: SyncWizardSelection): StorageChoice {
   return { backendType: descriptor.type, folderPath: '', descriptor }
 }
 
-export function countWords(phrase: string): number {
-  return phrase.split(/\s+/).filter(word => word !== '').length
-}
-
 export const PHRASE_WORDS = 8
 
 // Older fleets have phrases of six words.
 export function phraseWordsOk(phrase: string): boolean {
-  const count = countWords(phrase)
+  const count = phraseWords(phrase).length
   return count === PHRASE_WORDS || count === 6
 }
 

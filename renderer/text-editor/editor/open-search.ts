@@ -41,7 +41,8 @@ export function openSearchAtFirstMatch(view: EditorView, seed: string): boolean 
   seedAndOpen(view, query)
   const { from, to } = first.value
   view.dispatch({
-    selection: { anchor: from, head: to },
+    // Selected, it would give way to the next letter.
+    selection: { anchor: to },
     effects: EditorView.scrollIntoView(from, { y: 'center' }),
   })
   view.focus()

@@ -137,7 +137,8 @@ describe('the search panel', () => {
     expect(openSearchAtFirstMatch(view, 'три')).toBe(false)
     expect(captureSearchState(view)).toBeNull()
     expect(openSearchAtFirstMatch(view, 'два')).toBe(true)
-    expect(view.state.selection.main).toMatchObject({ anchor: 5, head: 8 })
+    // Selected, the word would give way to the next letter.
+    expect(view.state.selection.main).toMatchObject({ anchor: 8, head: 8 })
 
     const kept = captureSearchState(view)
     view.setState(EditorState.create({ doc: 'другой', extensions: panelSearch }))

@@ -18,7 +18,8 @@ export const on: PageBridge['on'] = (event, callback) =>
 
 // The rest of the bridge: dropped files, and what this window can do.
 export function pageBridge(): PageBridge | undefined {
-  return window.api
+  // Modules ask when they load, those of tests too.
+  return globalThis.window?.api
 }
 
 function missingBridge(): Error {

@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { LOCALE_KEY } from '../../../shared/settings/first-frame'
 import { DEFAULT_LOCALE, type Locale, localeIn } from '../../../shared/settings/record'
 import { invoke } from './invoke'
 
@@ -52,7 +53,7 @@ export function LocaleProvider({ children }: { children: ReactNode }) {
   // The program's other window has changed it.
   useEffect(() => {
     const follow = ({ key, newValue }: StorageEvent) => {
-      const next = key === STORAGE_KEY && localeIn(newValue)
+      const next = key === LOCALE_KEY && localeIn(newValue)
       if (!next) return
       cacheLocale(next)
       setShown(next)
@@ -84,7 +85,6 @@ export function useLocaleTag(): Locale {
   return useContext(LocaleContext)?.locale ?? DEFAULT_LOCALE
 }
 
-const STORAGE_KEY = 'zelkora:locale'
 const listeners = new Set<() => void>()
 // What this load chose: storage may refuse to keep it.
 let chosen: Locale | null = null
@@ -92,7 +92,7 @@ let chosen: Locale | null = null
 export function readCachedLocale(): Locale | null {
   if (chosen) return chosen
   try {
-    return localeIn(localStorage.getItem(STORAGE_KEY))
+    return localeIn(localStorage.getItem(LOCALE_KEY))
   } catch {
     return null
   }
@@ -102,7 +102,7 @@ function cacheLocale(locale: Locale): void {
   const isNew = readCachedLocale() !== locale
   chosen = locale
   try {
-    localStorage.setItem(STORAGE_KEY, locale)
+    localStorage.setItem(LOCALE_KEY, locale)
   } catch {
     // Without storage the next load starts in the default language.
   }

@@ -9,6 +9,7 @@ import {
   useState,
 } from 'react'
 import type { MessageKey } from '../../../shared/messages'
+import { CODE_FONT_KEY, THEME_KEY } from '../../../shared/settings/first-frame'
 import type { ThemeId } from '../../../shared/settings/record'
 import { invoke } from './invoke'
 
@@ -143,8 +144,6 @@ export function applyCodeFont(family: string | null | undefined): void {
 }
 
 const DARK_SCHEME = '(prefers-color-scheme: dark)'
-const THEME_KEY = 'zelkora:resolved-theme'
-const CODE_FONT_KEY = 'zelkora:code-font'
 const CODE_FONT_VARIABLE = '--code-font-family'
 
 function bootTheme(): ResolvedTheme {

@@ -10,10 +10,17 @@ export function useT(): Translate {
   const locale = useLocaleTag()
   return useMemo(() => {
     const labels = hotkeyLabelParams(uiPlatform())
-    return (key, params) => t(locale, key, { ...labels, ...params })
+    return (key, params) => withDashes(t(locale, key, { ...labels, ...params }))
   }, [locale])
 }
 
 // For code outside components: editor plugins, stores, key handlers.
-export const translateCached: Translate = (key, params) =>
-  t(readCachedLocale() ?? DEFAULT_LOCALE, key, { ...hotkeyLabelParams(uiPlatform()), ...params })
+export const translateCached: Translate = (key, params) => {
+  const labels = hotkeyLabelParams(uiPlatform())
+  return withDashes(t(readCachedLocale() ?? DEFAULT_LOCALE, key, { ...labels, ...params }))
+}
+
+// No line begins with one.
+function withDashes(text: string): string {
+  return text.replaceAll(' —', '\u00a0—')
+}

@@ -1,8 +1,15 @@
-import { allAreas, flushPendingEditorSaves, flushPendingSettingsWrites } from '../../shell'
+import {
+  allAreas,
+  areComposerDraftsKept,
+  flushPendingEditorSaves,
+  flushPendingSettingsWrites,
+  keepComposerDrafts,
+} from '../../shell'
 import { invoke, on } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { persistWaitingHistories } from '../history/undo-cache'
 import { flushPendingSessionSnapshot } from '../session/session-writer'
+import { keepView } from '../session/view-over-lock'
 
 // Before the program ends, or the window closes for good, the backend asks for everything
 // that still waits here. It keeps the window open when the answer is no.
@@ -10,10 +17,17 @@ export async function runExitFlush(answer: (ok: boolean) => void, goesOn = false
   answer(await flushAll([...TYPED, ['снимок вкладок', flushPendingSessionSnapshot]], goesOn))
 }
 
-// Before the store is locked. The window stays, and with it the order of its tabs: when that can't
-// be noted, as on a full disk, nothing is lost.
-export function saveAllTyped(): Promise<boolean> {
-  return flushAll(TYPED, false)
+// Before the store is locked. When only the order of the tabs can't be noted, as on a full disk, no
+// word is lost.
+export async function saveAllTyped(): Promise<boolean> {
+  const [isSaved] = await Promise.all([flushAll(TYPED, false), flushPendingSessionSnapshot()])
+  return isSaved
+}
+
+// What the window still has to save, and can't while the store is locked.
+export function isAllSaved(): boolean {
+  const { tabs } = useEditorStore.getState()
+  return areComposerDraftsKept() && !tabs.some(tab => tab.dirty || tab.saveFailed)
 }
 
 async function flushAll(legs: readonly Leg[], goesOn: boolean): Promise<boolean> {
@@ -60,6 +74,10 @@ async function savePersistently(goesOn: boolean): Promise<boolean> {
     if (!useEditorStore.getState().tabs.some(tab => tab.dirty)) break
   }
   persistWaitingHistories()
+  if (!goesOn) {
+    keepComposerDrafts()
+    keepView()
+  }
   // What an area still holds would go with the window.
   if (failure) throw failure.reason
   return true
@@ -67,11 +85,13 @@ async function savePersistently(goesOn: boolean): Promise<boolean> {
 
 // The window closes only after this answer, or after a long wait for it.
 export function answerExitRequests(): () => void {
-  return on('app:flush-saves', ({ id, goesOn }) => {
-    void runExitFlush(ok => {
+  return on('app:flush-saves', ({ id, goesOn, isLock }) => {
+    const answer = (ok: boolean) => {
       invoke('app:flush-complete', { id, ok }).catch(error =>
         console.error('app:flush-complete failed:', error),
       )
-    }, goesOn)
+    }
+    if (isLock) void saveAllTyped().then(answer)
+    else void runExitFlush(answer, goesOn)
   })
 }

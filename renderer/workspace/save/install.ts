@@ -8,6 +8,7 @@ import { prepareCreatedItemEditor } from '../open/created-item'
 import { openDiagramEditor, openNoteEditor, prepareEditorOpen } from '../open/open-item'
 import { openItemAnywhere } from '../open-item-anywhere'
 import { installSessionTabsWriter } from '../session/session-writer'
+import { returnToView } from '../session/view-over-lock'
 import { followSplitLayout } from '../split-layout'
 import { startAutosave } from './autosave'
 import { requestCloseTab } from './close-tabs'
@@ -21,6 +22,7 @@ const editor = useEditorStore.getState
 // how to stop.
 export function installEditorWorkspace(): () => void {
   connectWorkspace()
+  returnToView()
   const stops = [startAutosave(), installSessionTabsWriter(), followSplitLayout()]
   return () => {
     for (const stop of stops) stop()

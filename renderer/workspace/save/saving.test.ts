@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { rejectionText } from '../../../backend/errors'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import type { Item } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
@@ -93,7 +94,7 @@ describe('saving', () => {
     expect(tab(id)?.dirty).toBe(false)
   })
 
-  it('tries again after 2, 5 and 15 seconds, and when the connection is back', async () => {
+  it('tries again for as long as it fails, ever more rarely, and when the connection is back', async () => {
     const { id } = createPage('Заметки')
     await openNoteEditor(id)
     page.failing.add('items:update')
@@ -103,12 +104,29 @@ describe('saving', () => {
       await pass(1000)
       tries.push(updatesOf(id))
     }
-    expect([2, 4, 9, 24, 59].map(second => tries[second])).toEqual([1, 2, 3, 4, 4])
+    expect([2, 4, 9, 24, 45, 59].map(second => tries[second])).toEqual([1, 2, 3, 4, 5, 5])
     expect(tab(id)).toMatchObject({ saveFailed: true, body: 'текст' })
 
     page.failing.clear()
     page.listeners.get('items:changed')?.({} as never)
     await pass(0)
+    expect(tab(id)).toMatchObject({ saveFailed: false, dirty: false })
+    expect(stored(id)?.body).toBe('текст')
+  })
+
+  it('says that the disk is full, and saves when it has room again', async () => {
+    const { id } = createPage('Заметки')
+    await openNoteEditor(id)
+    let isFull = true
+    page = connectPage((channel, payload) => {
+      if (!isFull || channel !== 'items:update') return backend.request(channel, payload)
+      throw new Error(rejectionText(Object.assign(new Error(), { code: 'SQLITE_FULL' })))
+    })
+    editor().updateTabBody(id, 'текст')
+    await pass(10 * 60_000)
+    expect(tab(id)?.saveTrouble).toContain('На диске нет места')
+    isFull = false
+    await pass(20_000)
     expect(tab(id)).toMatchObject({ saveFailed: false, dirty: false })
     expect(stored(id)?.body).toBe('текст')
   })

@@ -1,10 +1,11 @@
 import type { Item } from '../../../shared/records'
-import { textMark } from '../../../shared/text/text-mark'
+import { BEGINNING_WANTED, textMark } from '../../../shared/text/text-mark'
 import { itemById, useItemsStore } from '../../items'
 import { useLastUsedStore } from '../../projects'
-import { invoke } from '../../ui'
+import { invoke, localizeIpcError } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { isMasked, useItemLockStore } from '../item-lock-store'
+import { syncOpenTabsSoon } from '../open-tabs-sync'
 import { tabOf } from '../state'
 import type { TabText, WorkspaceTab } from '../tab-record'
 import { useWorkspaceChromeStore } from './chrome-store'
@@ -140,15 +141,14 @@ export function flushPanesOrRefuse(): void {
   throw new PaneFlushRefusedError([...failures.values()][0])
 }
 
-// Marks the tab and tries again later, three times. After that `resumeFailedSaves` or the
-// user's next edit does.
+// Marks the tab and tries again for as long as it holds what isn't stored.
 function handleTabSaveFailure(itemId: string, error: unknown): void {
   console.error('A tab could not be saved:', error)
   if (!tabOf(editor(), itemId)) return
-  editor().setTabSaveFailed(itemId, true)
+  editor().setTabSaveFailed(itemId, true, localizeIpcError(error, '') || undefined)
   const retry = retries.get(itemId) ?? { used: 0, timer: null }
-  const delay = RETRY_DELAYS_MS[retry.used]
-  if (retry.timer !== null || delay === undefined) return
+  const delay = RETRY_DELAYS_MS[retry.used] ?? LATER_RETRY_MS
+  if (retry.timer !== null) return
   retries.set(itemId, {
     used: retry.used + 1,
     timer: setTimeout(() => {
@@ -188,6 +188,7 @@ export function forgetTabSave(itemId: string): void {
 }
 
 const RETRY_DELAYS_MS = [2000, 5000, 15_000]
+const LATER_RETRY_MS = 20_000
 const OVERDUE_MS = 10_000
 
 const waitingSaves = new Map<string, Promise<TabWriteOutcome>>()
@@ -213,15 +214,19 @@ function unsavedText(tab: WorkspaceTab): Partial<TabText> {
 }
 
 async function storeText(tab: WorkspaceTab, text: Partial<TabText>): Promise<Item> {
-  const { body, itemId: id, projectId: project_id, title } = tab
-  // Another text can have come from another device meanwhile.
-  const began_from = textMark(tab.savedBody)
+  const { body, itemId: id, projectId: project_id, savedBody, title } = tab
+  // Another window can have written meanwhile, or another device.
+  const began_from = textMark(savedBody)
   const body_format = tab.viewMode === 'code' ? ('text' as const) : ('html' as const)
   const format = tab.viewMode === 'diagram' ? {} : { body_format }
   const change = { id, ...text, began_from }
+  const sent = text.body === undefined ? change : { ...change, ...format }
   try {
-    return await invoke('items:update', text.body === undefined ? change : { ...change, ...format })
+    return await invoke('items:update', sent)
   } catch (error) {
+    if (error instanceof Error && error.message === BEGINNING_WANTED) {
+      return invoke('items:update', { ...sent, began_text: savedBody })
+    }
     const isHere = tab.loading || isMasked(id) || (await invoke('items:get', { id })) !== null
     if (isHere) throw error
     // Another device has deleted the page for good: it is made again, of all that is known here.
@@ -249,6 +254,8 @@ function takeOver(stored: Item, sent: Partial<TabText>): void {
   )
   patchSidebarTitle(id, title)
   const tab = tabOf(editor(), id)
+  // What another window has drawn comes when the canvas rests.
+  if (tab?.viewMode === 'diagram' && body !== tab.savedBody) syncOpenTabsSoon()
   if (tab?.freshDraft && !isBlankDraftContent(tab.viewMode, tab.savedTitle, tab.savedBody)) {
     editor().clearTabFreshDraft(id)
     useLastUsedStore.getState().rememberItem(stored.project_id, id)

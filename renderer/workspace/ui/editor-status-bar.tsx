@@ -25,6 +25,7 @@ export interface EditorStatusBarProps {
   codePage: boolean
   savedLabel: string | null
   saveFailed: boolean
+  saveTrouble?: string | undefined
   onRetrySave?: () => void
   spellcheckEnabled: boolean
   onToggleSpellcheck?: (() => void) | undefined
@@ -39,6 +40,7 @@ export interface EditorStatusBarProps {
 export function EditorStatusBar(props: EditorStatusBarProps) {
   const { stats, savedLabel, saveFailed, onRetrySave, layoutWidth = 'column' } = props
   const t = useT()
+  const trouble = props.saveTrouble ?? t('editorStatusBar.saveError')
   return (
     <footer
       ref={useToastInsetRef()}
@@ -50,7 +52,9 @@ export function EditorStatusBar(props: EditorStatusBarProps) {
       <div role="status" className="flex min-w-0 flex-1 items-center pl-1.5">
         {saveFailed ? (
           <>
-            <span className="truncate text-danger">{t('editorStatusBar.saveError')}</span>
+            <Tip content={trouble}>
+              <span className="truncate text-danger">{trouble}</span>
+            </Tip>
             {onRetrySave && (
               <StatusBarButton
                 className="ml-1 text-fg underline underline-offset-2"

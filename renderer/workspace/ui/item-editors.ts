@@ -46,7 +46,7 @@ export interface ItemEditorHandle {
   focus(isNew?: boolean): void
   // For a press beside the text.
   focusAtPoint?(x: number, y: number): void
-  // Selects the first place where the text stands, for a search hit.
+  // Shows the first place where the text stands, for a search hit. One writes on behind it.
   revealText?(text: string): void
   // The numbers that a large text leaves out until they are asked for.
   computeHeavyStats?(): void

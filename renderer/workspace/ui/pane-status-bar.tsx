@@ -29,6 +29,7 @@ export interface PaneStatusBarProps {
 export function PaneStatusBar(props: PaneStatusBarProps) {
   const { itemId, viewMode, isMasked, spellcheck, layoutWidth, canChangeWidth } = props
   const saveFailed = useEditorStore(state => tabOf(state, itemId)?.saveFailed === true)
+  const saveTrouble = useEditorStore(state => tabOf(state, itemId)?.saveTrouble)
   const stats = useRestingStats(props.stats)
   const otherWidth = layoutWidth === 'full' ? 'column' : 'full'
   const Status = itemEditorOf(viewMode)?.status
@@ -40,6 +41,7 @@ export function PaneStatusBar(props: PaneStatusBarProps) {
       codePage={viewMode === 'code'}
       savedLabel={useSavedLabel(itemId)}
       saveFailed={saveFailed}
+      saveTrouble={saveTrouble}
       onRetrySave={() => retryTabSave(itemId)}
       spellcheckEnabled={spellcheck.enabled}
       onToggleSpellcheck={spellcheck.toggle}

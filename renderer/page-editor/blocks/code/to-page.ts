@@ -5,6 +5,7 @@ import type { Item } from '../../../../shared/records'
 import { createOperations, itemById, useItemsStore } from '../../../items'
 import { useAppStore } from '../../../shell'
 import { translateCached, useToastStore } from '../../../ui'
+import { rememberExtracted } from '../../page/extracted-pages'
 
 export type CreateTextPage = (source: string, language: string) => Promise<Item | null>
 
@@ -48,6 +49,7 @@ export async function convertCodeBlockToPage(
   }
   const page = await create(source, language)
   if (!page) return
+  rememberExtracted(page)
   // Somebody may have written on meanwhile.
   const now = view.isDestroyed ? null : codeBlockAt(view, getPos)
   if (now && now.node.attrs.source === source && now.node.attrs.language === language) {

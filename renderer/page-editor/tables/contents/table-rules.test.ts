@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 
+import { Slice } from 'prosemirror-model'
 import { describe, expect, it } from 'vitest'
 import { parseNumericCell, parseTableAggs } from '../../../../shared/editor/column-totals'
 import { NoteReader } from '../../../../shared/editor/read-html'
@@ -219,7 +220,7 @@ describe('a table that leaves the page', () => {
     const panes = [pane('<0>'), pane('1')] as const
     const code = comparisonHtml({ panes, isDiffShown: false, diffIndex: null })
     const { content } = reader.htmlToDoc(`<p>а</p>${code}<table><tr><td>б</td></tr></table>`)
-    expect(plainTextOf(content)).toBe('а\n\n<0>\n\n1\n\nб')
+    expect(plainTextOf(new Slice(content, 0, 0))).toBe('а\n\n<0>\n\n1\n\nб')
   })
 
   it('is a sheet whose numbers are numbers', () => {

@@ -1,9 +1,10 @@
-import type { Fragment, Node } from 'prosemirror-model'
+import { Fragment, type Node, Slice } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import type { XlsxSheet } from '../../../../shared/channels/export'
 import { columnRule } from '../../../../shared/editor/markdown/column-rule'
 import { comparedCode } from '../../../../shared/editor/schema/html-block'
 import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
+import { readBlockText } from '../../search/block-texts'
 import { isCovered } from './cells'
 import { strictNumericValue } from './number-format'
 import { isNoteTable, tableHasHeaderRow } from './table-attrs'
@@ -25,35 +26,37 @@ function tableLineGrid(table: Node): string[][][] {
 
 // Entries of a list are lines too, and a file is its name.
 function cellLines(cell: Node | null): string[] {
-  const text = cell?.textBetween(0, cell.content.size, '\n', leafText) ?? ''
-  return text
+  return plainTextOf(new Slice(cell?.content ?? Fragment.empty, 0, 0))
     .split('\n')
     .map(line => line.trim())
     .filter(Boolean)
 }
 
-function leafText({ type, attrs }: Node): string {
-  if (type.name === 'hard_break') return '\n'
-  if (type.name === 'html_block') {
-    return comparedCode(attrs.html)
-      .map(({ source }) => source)
-      .join('\n\n')
-  }
-  return attrs.source ?? attrs.filename ?? ''
+// What a block writes for itself, like the title of a section or the lines of code.
+function ownText(node: Node): string {
+  if (node.type.name !== 'html_block') return readBlockText(node)?.text ?? ''
+  return comparedCode(node.attrs.html)
+    .map(({ source }) => source)
+    .join('\n\n')
 }
 
 // What is copied, for programs that take nothing but text: cells as spreadsheets write them.
-export function plainTextOf(content: Fragment): string {
+export function plainTextOf({ content, openStart }: Slice): string {
   // A range of cells comes without its table.
   if (content.firstChild?.type.spec.tableRole === 'row') {
     return tableToTsv(zelkoraSchema.node('zelkora_table', null, content))
   }
+  // The selection begins in them, behind their titles.
+  const entered = new Set<Node>()
+  for (let node = content.firstChild; node && entered.size < openStart; node = node.firstChild) {
+    entered.add(node)
+  }
   const blocks: string[] = []
   content.nodesBetween(0, content.size, node => {
     const isGrid = isNoteTable(node) && TableMap.get(node).map.length > 1
-    const text = node.isLeaf ? leafText(node) : ''
+    const text = entered.has(node) ? '' : ownText(node)
     if (isGrid) blocks.push(tableToTsv(node))
-    else if (node.isTextblock) blocks.push(node.textBetween(0, node.content.size, '', leafText))
+    else if (node.isTextblock) blocks.push(node.textBetween(0, node.content.size, '', '\n'))
     else if (node.isBlock && text) blocks.push(text)
     return !isGrid && !node.isTextblock
   })

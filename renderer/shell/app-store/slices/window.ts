@@ -9,6 +9,8 @@ export interface WindowSlice {
   navControlsVisible: boolean
   cheatSheetOpen: boolean
   storageLocked: boolean
+  // Locked, and the page that has read it goes.
+  storageLeft: boolean
   // It can be read. While neither is true it isn't known yet.
   storageOpen: boolean
   // Why the last refresh failed. Null when it didn't; "" when there are no words for it.
@@ -34,6 +36,7 @@ export const windowSlice: Slice<WindowSlice> = set => ({
   navControlsVisible: true,
   cheatSheetOpen: false,
   storageLocked: false,
+  storageLeft: false,
   storageOpen: false,
   refreshFailure: null,
   settingsSeeded: false,

@@ -1,9 +1,10 @@
 import { Cloud, KeyRound, Link2, ShieldCheck } from 'lucide-react'
 import { useLayoutEffect, useRef } from 'react'
+import { phraseWords } from '../../../../shared/text/phrase-words'
 import { cn, ICON_LG, ICON_SM, Textarea, useT } from '../../../ui'
 import { startJoin } from '../enrolment'
 import { joinViaOpenKey, joinViaPhrase } from '../wizard'
-import { countWords, PHRASE_WORDS, phraseWordsOk } from '../wizard-state'
+import { PHRASE_WORDS, phraseWordsOk } from '../wizard-state'
 import {
   Framed,
   LARGE_ICON,
@@ -93,7 +94,7 @@ export function ConnectStep({ wizard }: StepProps) {
 
 export function JoinPhraseStep({ wizard, state: { busy, error, joinPhrase } }: StepProps) {
   const t = useT()
-  const count = countWords(joinPhrase)
+  const count = phraseWords(joinPhrase).length
   const word = t(count === 1 ? 'syncWizard.phraseWordOne' : 'syncWizard.phraseWordMany')
   // Disabled, it has lost the keyboard, and a wrong word is mended where it stands.
   const field = useRef<HTMLTextAreaElement>(null)

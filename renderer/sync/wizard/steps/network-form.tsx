@@ -10,7 +10,12 @@ import {
   Switch,
   useT,
 } from '../../../ui'
-import { type NetworkFields, type NetworkTab, networkSelection } from '../network-storage'
+import {
+  type NetworkFields,
+  type NetworkTab,
+  networkSelection,
+  sendsPasswordOpenly,
+} from '../network-storage'
 import { runCheck } from '../wizard'
 import type { Wizard, WizardState } from '../wizard-state'
 
@@ -95,6 +100,11 @@ export function NetworkForm({ wizard, state }: { wizard: Wizard; state: WizardSt
           />
         )
       })}
+      {sendsPasswordOpenly(tab, fields) && (
+        <p role="status" className="text-pretty text-chrome-xs text-warning">
+          {t('syncWizard.passwordInTheOpen')}
+        </p>
+      )}
       {tab === 'webdav' && (
         <InsecureSwitch
           checked={fields.allowInsecureTls}

@@ -1,0 +1,51 @@
+import { TextSelection } from 'prosemirror-state'
+import { NOTE_BASE_FONT_PX } from './active-format'
+import { EditorSession, type EditorSessionOptions } from './editor-session'
+
+// Pages in a document without layout, and hands that write in them.
+
+export function openPage(
+  value: string,
+  options: Partial<EditorSessionOptions> = {},
+): EditorSession {
+  return new EditorSession(document.createElement('div'), {
+    itemId: null,
+    value,
+    baseFontPx: NOTE_BASE_FONT_PX,
+    undoCache: null,
+    events: { onChange() {} },
+    getScrollContainer: () => null,
+    ...options,
+  })
+}
+
+export function type({ view }: EditorSession, text: string): void {
+  for (const letter of text) {
+    view.dom.dispatchEvent(new InputEvent('beforeinput', { inputType: 'insertText', data: letter }))
+    const { from, to } = view.state.selection
+    const insert = () => view.state.tr.insertText(letter, from, to)
+    if (!view.someProp('handleTextInput', handle => handle(view, from, to, letter, insert))) {
+      view.dispatch(insert())
+    }
+  }
+}
+
+// Answers whether the editor took the key.
+export function press(
+  { view }: EditorSession,
+  key: string,
+  modifiers: KeyboardEventInit = {},
+): boolean {
+  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...modifiers })
+  return view.someProp('handleKeyDown', handle => handle(view, event)) === true
+}
+
+// Behind the text.
+export function caretAt({ view }: EditorSession, text: string): void {
+  view.state.doc.descendants((node, pos) => {
+    const at = node.text?.indexOf(text) ?? -1
+    if (at < 0) return
+    const caret = TextSelection.create(view.state.doc, pos + at + text.length)
+    view.dispatch(view.state.tr.setSelection(caret))
+  })
+}

@@ -1,0 +1,273 @@
+// @vitest-environment jsdom
+import type { Node } from 'prosemirror-model'
+import { NodeSelection, Selection, TextSelection } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { afterEach, beforeAll, expect, it } from 'vitest'
+import { randomOf } from '../../../shared/editor/testing'
+import type { EditorSession } from '../core/editor-session'
+import { caretAt, openPage, press, type } from '../core/testing'
+
+// Each word is a letter of its own, so that half a word is none.
+const WORD = /[\u0400-\u9fff]/g
+
+let session: EditorSession | undefined
+beforeAll(() => {
+  // jsdom has no layout.
+  Range.prototype.getClientRects = () => document.body.getClientRects()
+  Range.prototype.getBoundingClientRect = () => document.body.getBoundingClientRect()
+  Element.prototype.checkVisibility = () => false
+})
+afterEach(() => {
+  session?.destroy()
+  session = undefined
+})
+
+function open(value: string): EditorSession {
+  session?.destroy()
+  session = openPage(value)
+  return session
+}
+
+const lines = (...texts: string[]) => texts.map(text => `<p>${text}</p>`).join('')
+const items = (...texts: string[]) => texts.map(text => `<li>${lines(text)}</li>`).join('')
+const section = (isFolded: boolean) => (name: string, one: string, two: string) =>
+  `<div class="note-section" data-collapsed="${isFolded}"><div class="note-section-header"><span class="note-section-title">${name}</span></div><div class="note-section-body">${lines(one + two)}</div></div>`
+
+// Each holds two words, and its name if it has one.
+const blocks: Record<string, (name: string, one: string, two: string) => string> = {
+  lines: (_name, one, two) => lines(one, two),
+  headings: (_name, one, two) => `<h1>${one}</h1><h2>${two}</h2>`,
+  list: (_name, one, two) => `<ul>${items(one, two)}</ul>`,
+  'list in a list': (_name, one, two) => `<ul><li>${lines(one)}<ol>${items(two)}</ol></li></ul>`,
+  checklist: (_name, one, two) => `<ul class="note-checklist"><li>${one}</li><li>${two}</li></ul>`,
+  quote: (_name, one, two) => `<blockquote>${lines(one, two)}</blockquote>`,
+  'list in a quote': (_name, one, two) => `<blockquote><ul>${items(one, two)}</ul></blockquote>`,
+  'quote in a list': (_name, one, two) =>
+    `<ul><li>${lines(one)}<blockquote>${lines(two)}</blockquote></li></ul>`,
+  callout: (_name, one, two) =>
+    `<div class="note-callout"><div class="note-callout-body">${lines(one, two)}</div></div>`,
+  section: section(false),
+  'folded section': section(true),
+  'section in a quote': (...words) => `<blockquote>${section(false)(...words)}</blockquote>`,
+  table: (_name, one, two) =>
+    `<table><tr><td>${lines(one)}</td><td>${lines(two)}</td></tr></table>`,
+  columns: (_name, one, two) =>
+    `<div class="note-layout"><div class="note-layout-row"><div class="note-layout-col">${lines(one)}</div><div class="note-layout-col">${lines(two)}</div></div></div>`,
+}
+const kinds = Object.keys(blocks)
+
+// The words of a page, and whether a fold hides them.
+function wordsOf(doc: Node): Map<string, 'seen' | 'folded'> {
+  const words = new Map<string, 'seen' | 'folded'>()
+  const read = (node: Node, isFolded: boolean) => {
+    const { title, source, caption, collapsed } = node.attrs
+    for (const [word] of [node.text, title, source, caption].join(' ').matchAll(WORD)) {
+      words.set(word, isFolded ? 'folded' : 'seen')
+    }
+    for (const child of node.children) read(child, isFolded || collapsed === true)
+  }
+  read(doc, false)
+  return words
+}
+
+function framesIn(doc: Node): number {
+  let frames = 0
+  doc.descendants(({ type }) => {
+    if (type.spec.traits?.isFrame) frames += 1
+  })
+  return frames
+}
+
+function pasteInto({ view }: EditorSession, kind: 'text/html' | 'text/plain', text: string): void {
+  const clipboardData = { getData: (wanted: string) => (wanted === kind ? text : ''), items: [] }
+  const event = Object.assign(new Event('paste'), { clipboardData }) as unknown as ClipboardEvent
+  if (kind === 'text/html') view.pasteHTML(text, event)
+  else view.pasteText(text, event)
+}
+
+// In what is folded nobody writes.
+it.each(kinds.filter(kind => kind !== 'folded section'))(
+  'no key at the border of a %s loses a word, a title or a frame',
+  kind => {
+    const lost: string[] = []
+    for (const other of kinds) {
+      for (const key of ['Delete', 'Backspace']) {
+        const [above, below] = key === 'Delete' ? [kind, other] : [other, kind]
+        const page = open(blocks[above]!('А', 'Б', 'В') + blocks[below]!('Г', 'Д', 'Е'))
+        const { doc, tr } = page.view.state
+        let border = 0
+        doc.forEach((node, pos) => {
+          if (/[БВ]/.test(node.textContent)) border = pos + node.nodeSize
+        })
+        const caret = Selection.findFrom(doc.resolve(border), key === 'Delete' ? -1 : 1, true)
+        page.view.dispatch(tr.setSelection(caret!))
+        press(page, key)
+        const after = page.view.state.doc
+        const isKept = [...wordsOf(doc)].every(
+          ([word, place]) => wordsOf(after).get(word) === place,
+        )
+        if (!isKept || framesIn(after) !== framesIn(doc)) {
+          lost.push(`${key} between ${above} and ${below}: ${after}`)
+        }
+      }
+    }
+    expect(lost).toEqual([])
+  },
+)
+
+it.each([
+  ['Backspace', 'Ж', 1],
+  ['Delete', 'БВ', 0],
+])('%s takes a line between two sections into the first, and leaves both', (key, line, back) => {
+  const page = open(section(false)('А', 'Б', 'В') + lines('Ж') + section(false)('Г', 'Д', 'Е'))
+  caretAt(page, line)
+  const { doc, selection, tr } = page.view.state
+  page.view.dispatch(tr.setSelection(TextSelection.create(doc, selection.from - back)))
+  press(page, key)
+  expect(page.view.state.doc.children.map(({ textContent }) => textContent)).toEqual([
+    'БВЖ',
+    'ДЕ',
+    '',
+  ])
+})
+
+// Behind an object the new line would be stored.
+const ends = kinds.filter(kind => kind !== 'lines' && kind !== 'table')
+
+it.each(ends)('a page that was stored with a %s at its end goes on below it', kind => {
+  const page = open(`<p>А</p>${blocks[kind]!('Г', 'Д', 'Е')}`)
+  const stored = page.getValue()
+  press(page, 'End', { ctrlKey: true })
+  type(page, 'Ж')
+  expect(page.getValue()).toBe(`${stored}<p>Ж</p>`)
+})
+
+it('a page of nothing but a table goes on below it', () => {
+  const page = open(blocks.table!('', 'Б', 'В'))
+  press(page, 'End', { ctrlKey: true })
+  type(page, 'Ж')
+  expect(page.getValue()).toMatch(/<\/table><p>Ж<\/p>$/)
+})
+
+it.each(['section', 'callout', 'checklist'])('code pasted into a %s leaves it whole', kind => {
+  const page = open(blocks[kind]!('А', 'Б', 'В'))
+  caretAt(page, 'Б')
+  pasteInto(page, 'text/plain', '{"name": "Ж", "year": 2026}')
+  press(page, 'Enter')
+  type(page, 'З')
+  const { doc } = page.view.state
+  expect(doc.children.map(({ type }) => type.name)).toEqual([kind, 'code_block', 'paragraph'])
+  expect([...wordsOf(doc).keys()].join('')).toMatch(/БВЖЗ$/)
+})
+
+it('a list that is dropped into a section comes behind it', () => {
+  const { view } = open(blocks.list!('', 'А', 'Б') + section(false)('В', '', ''))
+  drag(view, view.state.doc.firstChild!.nodeSize + 2)
+  expect(String(view.state.doc)).toMatch(/^doc\(section\(paragraph\), bullet_list/)
+  expect([...wordsOf(view.state.doc).keys()]).toEqual(['В', 'А', 'Б'])
+})
+
+it('a letter typed over a selected block comes behind it, not into the next table', () => {
+  const page = open(`<hr>${blocks.table!('', 'А', 'Б')}`)
+  const { state, dispatch } = page.view
+  dispatch(state.tr.setSelection(NodeSelection.create(state.doc, 0)))
+  type(page, 'В')
+  expect(page.view.state.doc.child(1).textContent).toBe('В')
+})
+
+it('Enter behind pasted code makes a line, and never code of it once more', () => {
+  const page = open('')
+  const source = '{"name": "А", "year": 2026}'
+  const html = `<div class="note-code-block" data-source='${source}'></div>`
+  const getData = (kind: string) => (kind === 'text/html' ? html : source)
+  const event = Object.assign(new Event('paste'), { clipboardData: { getData } })
+  page.view.pasteHTML(html, event as unknown as ClipboardEvent)
+  press(page, 'Enter')
+  expect(String(page.view.state.doc)).toBe('doc(code_block, paragraph, paragraph)')
+})
+
+// Whatever one does, a word is only lost when it was selected, or deleted by itself.
+const SEEDS = Array.from({ length: 30 }, (_, at) => at + 1)
+it.each(SEEDS)('no word vanishes on a walk through the page (seed %i)', seed => {
+  const random = randomOf(seed)
+  const below = (count: number) => Math.floor(random() * count)
+  const pick = <T>(list: readonly T[]): T => list[below(list.length)]!
+  let count = 0
+  const word = () => String.fromCharCode(0x4e00 + count++)
+  const block = () => pick(Object.values(blocks))(word(), word(), word())
+  const page = open(Array.from({ length: 4 }, block).join(''))
+  const { view } = page
+
+  for (let turn = 0; turn < 30; turn++) {
+    const places = placesToWrite(view.state.doc)
+    const [anchor, head] = [pick(places), pick(places)]
+    const { doc, tr } = view.state
+    view.dispatch(tr.setSelection(TextSelection.create(doc, anchor, below(4) ? anchor : head)))
+    const before = wordsOf(doc)
+    const { selection } = view.state
+    const spared = selectedWords(doc, selection)
+    const written = word()
+    const steps: Record<string, () => void> = {
+      type: () => type(page, written),
+      paste: () => pasteInto(page, 'text/html', blocks.section!(written, word(), word())),
+      lines: () => pasteInto(page, 'text/plain', `${written}\n${word()}`),
+      drag: () => drag(view, pick(places)),
+      insert: () => pick(Object.values(page.blockActions()))(),
+    }
+    for (const key of ['Backspace', 'Delete', 'Enter', 'Tab']) steps[key] = () => press(page, key)
+    const name = pick([...Object.keys(steps), 'Backspace', 'Delete'])
+    const isKept = name === 'drag' || name === 'insert'
+    steps[name]?.()
+
+    view.state.doc.check()
+    const after = wordsOf(view.state.doc)
+    const step = `${name} at ${selection.anchor}-${selection.head} in ${doc}`
+    for (const [lost, place] of before) {
+      if (after.get(lost) !== place && (isKept || !spared.has(lost))) {
+        expect.fail(`${lost} is ${after.get(lost) ?? 'gone'}: ${step}, now ${view.state.doc}`)
+      }
+    }
+    if (/type|paste|lines/.test(name)) expect([step, after.get(written)]).toEqual([step, 'seen'])
+  }
+})
+
+// The ends of all lines in sight.
+function placesToWrite(doc: Node): number[] {
+  const places: number[] = []
+  doc.descendants(({ attrs, isTextblock, content }, pos) => {
+    if (isTextblock) places.push(pos + 1, pos + 1 + content.size)
+    return !attrs.collapsed
+  })
+  return places
+}
+
+// Those that a key may take: with a caret, the letters beside it.
+function selectedWords(doc: Node, { $from, $to, empty, from, to }: Selection): Set<string> {
+  const words = new Set<string>()
+  const add = (text = '') => {
+    for (const [word] of text.matchAll(WORD)) words.add(word)
+  }
+  if (empty) add(`${$from.nodeBefore?.text?.slice(-1)}${$to.nodeAfter?.text?.slice(0, 1)}`)
+  doc.nodesBetween(from, to, (node, pos) => {
+    if (node.isText) add(node.text?.slice(Math.max(0, from - pos), to - pos))
+    // A title lies between what is selected above it and in the section.
+    else if (from <= pos && !empty) add([node.attrs.title, node.attrs.source].join(' '))
+  })
+  return words
+}
+
+function drag(view: EditorView, to: number): void {
+  const { doc, selection, tr } = view.state
+  if (selection.empty) view.dispatch(tr.setSelection(NodeSelection.create(doc, 0)))
+  const moved = view.state.selection
+  const slice = moved.content()
+  const { dom, text } = view.serializeForClipboard(slice)
+  const getData = (kind: string) => (kind === 'text/html' ? dom.innerHTML : text)
+  const dataTransfer = { files: [], items: [], getData }
+  const node = moved instanceof NodeSelection ? moved : undefined
+  Object.assign(view, { dragging: { slice, move: true, node } })
+  view.posAtCoords = () => ({ pos: to, inside: -1 })
+  view.dom.dispatchEvent(
+    Object.assign(new MouseEvent('drop', { cancelable: true }), { dataTransfer }),
+  )
+}

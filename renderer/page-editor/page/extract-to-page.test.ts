@@ -1,0 +1,50 @@
+// @vitest-environment jsdom
+import { TextSelection } from 'prosemirror-state'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { startTestBackend, type TestBackend } from '../../../backend/testing'
+import { useItemsStore } from '../../items'
+import { connectPage } from '../../shell/testing'
+import type { EditorSession } from '../core/editor-session'
+import { openPage } from '../core/testing'
+import { extractSelectionToPage } from './extract-to-page'
+
+let backend: TestBackend
+let session: EditorSession
+
+beforeEach(async () => {
+  // jsdom has no layout.
+  Element.prototype.checkVisibility = () => false
+  backend = startTestBackend()
+  connectPage((channel, payload) => backend.request(channel, payload))
+  const { projectId: project_id } = backend
+  const page = { type: 'note', title: 'Т', project_id, prepend_note_date: false } as const
+  const item = backend.invoke('items:create', page)
+  useItemsStore.setState({ items: [item] })
+  session = openPage('<p>раз</p><p>два</p>', { itemId: item.id })
+  const { state, dispatch } = session.view
+  dispatch(state.tr.setSelection(TextSelection.create(state.doc, 6, 9)))
+  await extractSelectionToPage(session)
+})
+afterEach(() => {
+  session.destroy()
+  backend.close()
+})
+
+const pages = () => backend.invoke('items:list').map(({ title }) => title)
+
+it('a page made of a selection goes and comes back with undo and redo', async () => {
+  expect(pages()).toContain('два')
+  session.undo()
+  expect(session.getValue()).toBe('<p>раз</p><p>два</p>')
+  await expect.poll(pages).not.toContain('два')
+  session.redo()
+  await expect.poll(pages).toContain('два')
+})
+
+it('stays when somebody has written on in it', async () => {
+  const made = backend.invoke('items:list').find(({ title }) => title === 'два')!
+  backend.invoke('items:update', { id: made.id, body: '<p>два три</p>' })
+  session.undo()
+  await new Promise(resolve => setTimeout(resolve, 50))
+  expect(pages()).toContain('два')
+})

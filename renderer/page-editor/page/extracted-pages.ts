@@ -1,0 +1,65 @@
+import type { Node } from 'prosemirror-model'
+import type { Item } from '../../../shared/records'
+import { useItemsStore } from '../../items'
+import { invoke } from '../../ui'
+import { tabOf, useEditorStore } from '../../workspace'
+
+// Pages made of what stood in another, while the window lives. With an undo the text is back in its
+// place, and the page would be a second copy of it: it goes to the trash, and comes back with a
+// redo.
+
+interface Extracted {
+  made: Item
+  isEmbedded: boolean
+  isInTrash: boolean
+  settled: Promise<void>
+}
+
+const extracted = new Map<string, Extracted>()
+
+export function rememberExtracted(made: Item): void {
+  const settled = Promise.resolve()
+  extracted.set(made.id, { made, isEmbedded: true, isInTrash: false, settled })
+}
+
+// After a step of the history.
+export function settleExtracted(before: Node, after: Node): void {
+  if (extracted.size === 0) return
+  const [had, has] = [embeddedPages(before), embeddedPages(after)]
+  for (const [id, page] of extracted) {
+    if (had.has(id) === has.has(id)) continue
+    page.isEmbedded = has.has(id)
+    page.settled = page.settled
+      .then(() => settle(page))
+      .catch(error => console.error('An extracted page could not follow its text:', error))
+  }
+}
+
+function embeddedPages(doc: Node): ReadonlySet<string> {
+  const ids = new Set<string>()
+  doc.descendants(({ type, attrs }) => {
+    if (type.name === 'page_embed') ids.add(attrs.pageId)
+  })
+  return ids
+}
+
+async function settle(page: Extracted): Promise<void> {
+  const { id } = page.made
+  if (page.isEmbedded && page.isInTrash) {
+    const item = await invoke('items:trash-restore', { id })
+    page.isInTrash = false
+    if (item) useItemsStore.getState().updateLocal(item)
+  } else if (!page.isEmbedded && !page.isInTrash && (await isUntouched(page.made))) {
+    await invoke('items:delete', { id })
+    page.isInTrash = true
+    useEditorStore.getState().closeTab(id)
+    useItemsStore.getState().removeLocal(id)
+  }
+}
+
+// Whoever has written on in it keeps it.
+async function isUntouched({ id, body, title }: Item): Promise<boolean> {
+  const now = await invoke('items:get', { id })
+  const isBeingWritten = tabOf(useEditorStore.getState(), id)?.dirty === true
+  return !isBeingWritten && now?.body === body && now?.title === title
+}

@@ -1,0 +1,133 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { startTestBackend, type TestBackend } from '../../../backend/testing'
+import {
+  emptyScene,
+  parseDiagramItemBody,
+  serializeExcalidrawDiagramBody,
+} from '../../../shared/pages/diagram-body'
+import type { ItemType } from '../../../shared/records'
+import { useItemsStore } from '../../items'
+import { connectPage } from '../../shell/testing'
+import { useEditorStore } from '../editor-store'
+import { openDiagramEditor, openNoteEditor } from '../open/open-item'
+import { syncOpenTabsFromRefetch } from '../open-tabs-sync'
+import { tabOf } from '../state'
+import { connectWorkspace } from './install'
+import { bringBackPage, saveTab } from './tab-save'
+
+// This window and another one show the same store.
+const editor = useEditorStore.getState
+const tab = (id: string) => tabOf(editor(), id)
+let backend: TestBackend
+
+beforeEach(() => {
+  backend = startTestBackend()
+  connectPage((channel, payload) => backend.request(channel, payload))
+  connectWorkspace()
+  useItemsStore.setState({ items: [] })
+})
+afterEach(() => {
+  editor().closeAllTabs()
+  backend.close()
+})
+
+const elsewhere = (channel: string, payload: object) =>
+  backend.request(channel, payload, 'other-page')
+const stored = (id: string) => backend.invoke('items:get', { id })?.body
+
+async function openPage(body: string, type: ItemType = 'note'): Promise<string> {
+  const { id } = backend.invoke('items:create', {
+    ...{ type, title: 'Заметки', project_id: backend.projectId, body },
+    prepend_note_date: false,
+  })
+  await (type === 'diagram' ? openDiagramEditor(id) : openNoteEditor(id))
+  return id
+}
+
+it.each<[string, string, string, string, string]>([
+  [
+    'other paragraphs',
+    '<p>хлеб</p><p>сыр</p>',
+    '<p>хлеб и соль</p><p>сыр</p>',
+    '<p>хлеб</p><p>сыр и вино</p>',
+    '<p>хлеб и соль</p><p>сыр и вино</p>',
+  ],
+  [
+    'other words of a paragraph',
+    '<p>хлеб и сыр</p>',
+    '<p>белый хлеб и сыр</p>',
+    '<p>хлеб и сыр сегодня</p>',
+    '<p>белый хлеб и сыр сегодня</p>',
+  ],
+])('a save keeps what another window has written in %s', async (_name, from, there, here, both) => {
+  const id = await openPage(from)
+  elsewhere('items:update', { id, body: there })
+  editor().updateTabBody(id, here)
+  expect(await saveTab(id)).toBe(true)
+  expect(stored(id)).toBe(both)
+  expect(tab(id)).toMatchObject({ body: both, dirty: false })
+})
+
+it('a text that can not be put together with another is a version beside it', async () => {
+  const id = await openPage('<p>встреча в среду</p>')
+  elsewhere('items:update', { id, body: '<p>встреча в пятницу</p>' })
+  editor().updateTabBody(id, '<p>встреча в субботу</p>')
+  expect(await saveTab(id)).toBe(true)
+  expect(stored(id)).toBe('<p>встреча в субботу</p>')
+  const texts = backend
+    .invoke('versions:list', { itemId: id })
+    .map(version => backend.invoke('versions:get', { id: version.id }).body)
+  expect(texts).toContain('<p>встреча в пятницу</p>')
+})
+
+it('a save keeps the shapes that another window has drawn, moved and erased', async () => {
+  type Shape = { id: string; version: number; x: number; isDeleted?: boolean }
+  const shape = (id: string, version = 1, more = {}): Shape => ({ id, version, x: 0, ...more })
+  const scene = (...elements: Shape[]) =>
+    serializeExcalidrawDiagramBody({ ...emptyScene(), elements })
+  const id = await openPage(scene(shape('a'), shape('b'), shape('c')), 'diagram')
+  elsewhere('items:update', {
+    id,
+    body: scene(
+      shape('a', 2, { x: 5 }),
+      shape('b'),
+      shape('c', 2, { isDeleted: true }),
+      shape('d'),
+    ),
+  })
+  editor().updateTabBody(id, scene(shape('a'), shape('b', 2, { x: 7 }), shape('c'), shape('e')))
+  expect(await saveTab(id)).toBe(true)
+  const now = parseDiagramItemBody(stored(id))
+  const shapes = now.kind === 'excalidraw' ? (now.payload.elements as Shape[]) : []
+  expect(shapes.map(({ id, x, isDeleted }) => [id, x, isDeleted === true])).toEqual([
+    ['a', 5, false],
+    ['b', 7, false],
+    ['c', 0, true],
+    ['d', 0, false],
+    ['e', 0, false],
+  ])
+})
+
+it.each(['save', 'restore'])(
+  'a page that another window has deleted for good is made again by a %s',
+  async way => {
+    const id = await openPage('<p>хлеб</p>')
+    editor().updateTabBody(id, '<p>хлеб и соль</p>')
+    elsewhere('items:delete', { id })
+    elsewhere('items:trash-purge', { id })
+    await syncOpenTabsFromRefetch()
+    expect(await (way === 'save' ? saveTab(id) : bringBackPage(id))).toBe(true)
+    expect(stored(id)).toBe('<p>хлеб и соль</p>')
+    expect(tab(id)?.dirty).toBe(false)
+  },
+)
+
+it('a page that was deleted for good here stays deleted', async () => {
+  const id = await openPage('<p>хлеб</p>')
+  backend.invoke('items:delete', { id })
+  backend.invoke('items:trash-purge', { id })
+  editor().updateTabBody(id, '<p>хлеб и соль</p>')
+  expect(await saveTab(id)).toBe(false)
+  expect(backend.invoke('items:get', { id })).toBeNull()
+})

@@ -1,0 +1,68 @@
+import {
+  type ExcalidrawScenePayload,
+  isPlainObject,
+  parseDiagramItemBody,
+  serializeExcalidrawDiagramBody,
+} from './diagram-body'
+
+// Two drawings that both went on from a third one become one: each shape as whoever changed it left
+// it, and all that was added. Null: one of them is no drawing.
+export function mergeDiagrams(base: string, one: string, other: string): string | null {
+  const [old, mine, theirs] = [base, one, other].map(sceneOf)
+  if (!old || !mine || !theirs) return null
+  return serializeExcalidrawDiagramBody({
+    type: 'excalidraw',
+    elements: mergeShapes(shapesOf(old), shapesOf(mine), shapesOf(theirs)),
+    appState: mergeFields(old.appState, mine.appState, theirs.appState),
+    files: { ...theirs.files, ...mine.files },
+  })
+}
+
+type Fields = Record<string, unknown>
+type Shapes = ReadonlyMap<unknown, Fields>
+
+function sceneOf(body: string): ExcalidrawScenePayload | null {
+  const scene = parseDiagramItemBody(body)
+  return scene.kind === 'excalidraw' ? scene.payload : null
+}
+
+function shapesOf({ elements }: ExcalidrawScenePayload): Shapes {
+  return new Map(elements.filter(isPlainObject).map(shape => [shape.id, shape]))
+}
+
+function mergeShapes(old: Shapes, mine: Shapes, theirs: Shapes): Fields[] {
+  const ids = new Set([...theirs.keys(), ...mine.keys()])
+  const shapes = [...ids].flatMap((id): Fields[] => {
+    const [before, one, other] = [old.get(id), mine.get(id), theirs.get(id)]
+    if (one && other) return [mergeShape(before ?? {}, one, other)]
+    // Erased ones leave the drawing when it is loaded anew.
+    const left = one ?? other ?? {}
+    return before && isSame(before, left) ? [] : [left]
+  })
+  // By it the canvas knows which lies over which.
+  const hasOrder = shapes.every(({ index }) => typeof index === 'string')
+  return hasOrder ? shapes.sort((a, b) => (String(a.index) < String(b.index) ? -1 : 1)) : shapes
+}
+
+function mergeShape(before: Fields, one: Fields, other: Fields): Fields {
+  const [newer, older] = Number(one.version) < Number(other.version) ? [other, one] : [one, other]
+  const shape = mergeFields(before, newer, older)
+  // The arrows that hold on to it.
+  const [arrows, more] = [newer.boundElements, older.boundElements]
+  if (Array.isArray(arrows) && Array.isArray(more)) {
+    const isKnown = (arrow: Fields) => arrows.some(({ id }) => id === arrow.id)
+    shape.boundElements = [...arrows, ...more.filter(arrow => !isKnown(arrow))]
+  }
+  return shape
+}
+
+// What both changed is as the first of them says.
+function mergeFields(before: Fields, first: Fields, second: Fields): Fields {
+  const merged = { ...second, ...first }
+  for (const key in merged) if (isSame(first[key], before[key])) merged[key] = second[key]
+  return merged
+}
+
+function isSame(one: unknown, other: unknown): boolean {
+  return one === other || JSON.stringify(one) === JSON.stringify(other)
+}

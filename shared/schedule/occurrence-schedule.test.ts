@@ -1,0 +1,67 @@
+import { addDays } from 'date-fns'
+import { afterEach, expect, it } from 'vitest'
+import {
+  alignToSeries,
+  recurrenceOf,
+  recurrenceText,
+  resolveOccurrenceSchedule,
+} from './occurrence-schedule'
+import { parseRecurrence, type RecurrenceRule } from './recurrence'
+import { timedSlot, wholeDays } from './schedule'
+
+const ownZone = process.env.TZ
+afterEach(() => {
+  process.env.TZ = ownZone
+})
+
+const weekly = (byWeekday: number[], interval = 1): RecurrenceRule => ({
+  freq: 'weekly',
+  interval,
+  end: { type: 'never' },
+  byWeekday,
+})
+
+// 2 March 2026 is a Monday.
+it.each([
+  ['Pacific/Auckland', '08:00', 'Europe/Moscow', [1, 2, 3], 1, [0, 1, 2]],
+  ['Pacific/Auckland', '08:00', 'Europe/Moscow', [1, 4], 2, [0, 3]],
+  ['Pacific/Honolulu', '18:00', 'Europe/Moscow', [0, 1], 3, [1, 2]],
+  ['Europe/Moscow', '10:00', 'Europe/Berlin', [1], 1, [1]],
+])(
+  'a meeting made in %s at %s is the same one in %s',
+  (there, time, here, days, interval, seen) => {
+    process.env.TZ = there
+    const start = new Date(`2026-03-02T${time}`)
+    const item = {
+      ...timedSlot(start.toISOString(), null),
+      recurrence: recurrenceText(weekly(days, interval)),
+    }
+    const eventsSeenFrom = (zone: string) => {
+      process.env.TZ = zone
+      return Array.from({ length: 24 }, (_, day) => {
+        const seen = { ...item }
+        return resolveOccurrenceSchedule(seen, addDays(start, day)).schedule.scheduled_at
+      })
+    }
+    const made = new Set(eventsSeenFrom(there))
+    expect(made.size).toBeGreaterThan(2)
+    // The last one depends on where the last day ends.
+    expect([...new Set(eventsSeenFrom(here))].slice(0, 3)).toEqual([...made].slice(0, 3))
+    expect(recurrenceOf(item)?.byWeekday).toEqual(seen)
+    expect(
+      recurrenceOf({ ...wholeDays('2026-03-02'), recurrence: item.recurrence })?.byWeekday,
+    ).toEqual(days)
+    // Changed here, it is as the user sees it.
+    expect(parseRecurrence(recurrenceText(recurrenceOf(item)))).toMatchObject({ zone: here })
+  },
+)
+
+it('begins a series on a day on which it falls', () => {
+  const friday = weekly([5])
+  expect(alignToSeries(wholeDays('2026-03-05'), friday)).toEqual(wholeDays('2026-03-06'))
+  expect(alignToSeries(wholeDays('2026-03-06'), friday)).toEqual(wholeDays('2026-03-06'))
+  const [start, end] = [new Date('2026-03-05T10:00'), new Date('2026-03-05T10:20')]
+  expect(alignToSeries(timedSlot(start.toISOString(), end.toISOString()), friday)).toEqual(
+    timedSlot(addDays(start, 1).toISOString(), addDays(end, 1).toISOString()),
+  )
+})
