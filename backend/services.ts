@@ -143,8 +143,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
 
   const third = {
     ...second,
-    treePages: new TreeLists(second.summaries, item => item.type !== 'diagram'),
-    treeDiagrams: new TreeLists(second.summaries, item => item.type === 'diagram'),
+    treeLists: new TreeLists(store),
     fileTexts: new FileTexts(second, events),
     // Searches inside attached files.
     extractions: new Extractions(second),

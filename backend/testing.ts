@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName } from '../shared/channels/index'
-import { Recurring } from '../shared/wire/recurring'
+import { ReceivedAnswers, Recurring, SentAnswers } from '../shared/wire/recurring'
 import { JsonRows } from '../shared/wire/rows'
 import { type Backend, createBackend } from './backend'
 import { type Home, openHome } from './home'
@@ -103,9 +103,14 @@ export function startTestBackend({
     uptime: () => clock.uptime,
     log,
   })
+  const sentAnswers = new SentAnswers()
+  const receivedAnswers = new ReceivedAnswers()
   const request: TestBackend['request'] = (channel, payload, id = 'test-page') => {
     const answer = backend.request(channel, payload, { id, page: 'main' })
-    if (answer instanceof Recurring) return answer.answer
+    if (answer instanceof Recurring) {
+      const { answer: rest, lists } = sentAnswers.next(channel, answer)
+      return receivedAnswers.next(channel, rest, lists)
+    }
     return answer instanceof JsonRows ? answer.rows.map(row => JSON.parse(row)) : answer
   }
   // The answer has the type that the channel names.

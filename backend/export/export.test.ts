@@ -90,6 +90,25 @@ describe('files in a folder', () => {
     expect(readFileSync(join(root, 'a.md'), 'utf8')).toBe('новый')
   })
 
+  it('lie on the disk as they come, and leave nothing behind when the user stops', async () => {
+    for (const isStopped of [true, false]) {
+      const token = (await app.invoke('export:md:pick-dest', { kind: 'dir' }))?.token ?? ''
+      await app.invoke('export:add', { token, files: [file('a.md')] })
+      await app.invoke('export:add', { token, files: [file('Папка/б.md')] })
+      expect(all()).toHaveLength(3)
+      expect(all().join()).not.toContain('a.md')
+      const last = { files: [file('в.md')], attachments: [], diagrams: [] }
+      if (isStopped) {
+        await app.invoke('export:drop', { token })
+        expect(all()).toEqual([])
+        await expect(async () =>
+          app.invoke('export:md:write', { token, ...last }),
+        ).rejects.toThrow()
+      } else expect((await app.invoke('export:md:write', { token, ...last })).written).toBe(3)
+    }
+    expect(all()).toEqual(['a.md', 'Папка', 'Папка/б.md', 'в.md'])
+  })
+
   it.each([
     ['a way out', '../x.md'],
     ['an absolute path', '/x.md'],

@@ -12,10 +12,11 @@ import { exportFileName } from '../files/export-file-name'
 import type { Sync } from '../sync/service/sync'
 import { exportPage } from './page'
 import type { ExportPlaces } from './places'
-import { addToPlace, grantPlace, orNoFile, takePlace } from './places'
+import { addToPlace, dropPlace, grantPlace, orNoFile, takePlace } from './places'
 import { sheetNames } from './sheet-names'
 import { writeMarkdown } from './write-markdown'
 import { writeSite } from './write-site'
+import { TreeWriter } from './write-tree'
 
 type Needs = Basis & {
   backups: Backups
@@ -35,15 +36,17 @@ export const exportHandlers: HandlersOf<typeof exportChannels, Needs> = {
 
   'export:add': ({ token, ...more }, context) => addToPlace(context, token, more),
 
+  'export:drop': ({ token }, context) => dropPlace(context, token),
+
   async 'export:md:write'({ token, attachments, ...last }, context) {
-    const { kind, path, ...sent } = takePlace(context, token, ['file', 'folder'])
+    const { path, tree, ...sent } = takePlace(context, token, ['file', 'folder'])
     const files = {
       attachments,
       files: [...sent.files, ...last.files],
       diagrams: [...sent.diagrams, ...last.diagrams],
     }
-    if (kind === 'folder') return writeMarkdown(context, path, files)
-    return orNoFile(path, () => writeMarkdown(context, dirname(path), files, path))
+    if (tree) return writeMarkdown(context, tree, files)
+    return orNoFile(path, () => writeMarkdown(context, new TreeWriter(dirname(path)), files, path))
   },
 
   'export:page': exportPage,

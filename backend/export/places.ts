@@ -4,6 +4,8 @@ import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import type { StoreFollower } from '../store/follower'
+import { filesOfPage } from './write-markdown'
+import { TreeWriter } from './write-tree'
 
 type Needs = Basis & { exportPlaces: ExportPlaces }
 
@@ -14,7 +16,8 @@ interface ExportPlace {
   kind: 'file' | 'folder' | 'site'
   path: string
   usedAt: number
-  // What has come for the write already.
+  // What has come for the write already. In a folder it lies on the disk: it can be years of notes.
+  tree: TreeWriter | null
   files: ExportFile[]
   diagrams: ExportDiagram[]
 }
@@ -33,6 +36,12 @@ export class ExportPlaces extends Map<string, ExportPlace> implements StoreFollo
   storeLocked(): void {
     this.clear()
   }
+
+  async cutOff(): Promise<void> {
+    const places = [...this.values()]
+    this.clear()
+    await Promise.all(places.map(({ tree }) => tree?.abandon()))
+  }
 }
 
 // A page may build its export for minutes, so the token has no end but its use.
@@ -43,20 +52,29 @@ export function grantPlace(
 ): ExportDestination | null {
   if (!path) return null
   const token = randomId(24)
-  exportPlaces.set(token, { kind, path, usedAt: uptime(), files: [], diagrams: [] })
+  const tree = kind === 'folder' ? new TreeWriter(path) : null
+  exportPlaces.set(token, { kind, path, usedAt: uptime(), tree, files: [], diagrams: [] })
   return { token, destPath: path }
 }
 
-export function addToPlace(
+export async function addToPlace(
   { exportPlaces, uptime }: Needs,
   token: string,
-  { files = [], diagrams = [] }: Partial<Pick<ExportPlace, 'files' | 'diagrams'>>,
-): void {
+  more: Partial<Pick<ExportPlace, 'files' | 'diagrams'>>,
+): Promise<void> {
   const place = exportPlaces.get(token)
   if (!place) throw new UserError('refusal.chooseExportAgain')
   place.usedAt = uptime()
-  for (const file of files) place.files.push(file)
-  for (const diagram of diagrams) place.diagrams.push(diagram)
+  if (place.tree) return place.tree.add(filesOfPage(more))
+  for (const file of more.files ?? []) place.files.push(file)
+  for (const diagram of more.diagrams ?? []) place.diagrams.push(diagram)
+}
+
+// The user has stopped it, or it failed.
+export async function dropPlace({ exportPlaces }: Needs, token: string): Promise<void> {
+  const place = exportPlaces.get(token)
+  exportPlaces.delete(token)
+  await place?.tree?.abandon()
 }
 
 export function takePlace(

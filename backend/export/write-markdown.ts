@@ -7,26 +7,26 @@ import type { BlobFiles } from '../blobs/blob-files'
 import { UserError } from '../errors'
 import type { Sync } from '../sync/service/sync'
 import { missingAttachment } from './attached'
-import { type TreeFile, writeTree } from './write-tree'
+import type { TreeFile, TreeWriter } from './write-tree'
 
 type Needs = Basis & { blobs: BlobFiles; sync: Sync }
 
 type Files = Omit<ParsedPayloadOf<(typeof exportChannels)['export:md:write']>, 'token'>
 
-// `onlyFile`: the user chose this one file, so that nothing else is written but what belongs to it.
+// `tree`: what has come already. `onlyFile`: the user chose this one file, so that nothing else is
+// written but what belongs to it.
 export async function writeMarkdown(
   context: Needs,
-  root: string,
+  tree: TreeWriter,
   { files, attachments, diagrams }: Files,
   onlyFile?: string,
 ): Promise<ExportWritten> {
   const all: TreeFile[] = [
-    ...files.map(({ relPath, content }) => ({ relPath, content: async () => content })),
+    ...filesOfPage({ files, diagrams }),
     ...attachments.map(({ filename, destRelPath }) => ({
       relPath: destRelPath,
       content: async () => (await openAttachment(context, filename))?.content ?? null,
     })),
-    ...diagrams.map(({ png, destRelPath }) => ({ relPath: destRelPath, content: async () => png })),
   ]
   if (onlyFile) {
     const name = basename(onlyFile)
@@ -34,9 +34,17 @@ export async function writeMarkdown(
     const isOther = ({ relPath }: TreeFile) => relPath !== name && !relPath.startsWith(assets)
     if (all.some(isOther)) throw new UserError('refusal.exportPath')
   }
-  const missing = await writeTree(root, all)
+  await tree.add(all)
+  await tree.finish()
   const warnings = attachments
-    .filter(({ destRelPath }) => missing.has(destRelPath))
+    .filter(({ destRelPath }) => tree.missing.has(destRelPath))
     .map(({ filename }) => missingAttachment(context, filename))
-  return { written: all.length - missing.size, warnings }
+  return { written: tree.written, warnings }
+}
+
+export function filesOfPage({ files = [], diagrams = [] }: Partial<Files>): TreeFile[] {
+  return [
+    ...files.map(({ relPath, content }) => ({ relPath, content: async () => content })),
+    ...diagrams.map(({ png, destRelPath }) => ({ relPath: destRelPath, content: async () => png })),
+  ]
 }

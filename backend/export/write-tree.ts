@@ -12,31 +12,61 @@ export interface TreeFile {
 }
 
 // Writes many files below a folder: all of them or none. They are whole beside their places before
-// the first one gets its name. Answers the paths of those that had no content.
-export async function writeTree(root: string, files: readonly TreeFile[]): Promise<Set<string>> {
-  const workshop = join(root, `.zelkora-${randomId(8)}.part`)
-  const missing = new Set<string>()
-  try {
-    await mkdir(workshop)
-    for (const [index, { relPath, content }] of files.entries()) {
-      const written = await content()
-      if (written === null) missing.add(relPath)
-      else await writeFile(join(workshop, String(index)), written, { flag: 'wx' })
+// the first one gets its name.
+export class TreeWriter {
+  private readonly workshop: string
+  private readonly parts: { relPath: string; part: string }[] = []
+  // The paths of those that had no content.
+  readonly missing = new Set<string>()
+
+  constructor(private readonly root: string) {
+    this.workshop = join(root, `.zelkora-${randomId(8)}.part`)
+  }
+
+  get written(): number {
+    return this.parts.length
+  }
+
+  add(files: readonly TreeFile[]): Promise<void> {
+    return this.orNothing(async () => {
+      await mkdir(this.workshop, { recursive: true })
+      for (const { relPath, content } of files) {
+        const written = await content()
+        const part = join(this.workshop, String(this.parts.length))
+        if (written === null) this.missing.add(relPath)
+        else {
+          this.parts.push({ relPath, part })
+          await writeFile(part, written, { flag: 'wx' })
+        }
+      }
+    })
+  }
+
+  async finish(): Promise<void> {
+    const { root, parts } = this
+    await this.orNothing(async () => {
+      const folders = new Set<string>()
+      for (const { relPath } of parts) await checkPlace(root, relPath, folders)
+      for (const folder of folders) await mkdir(join(root, folder), { recursive: true })
+      for (const { relPath, part } of parts) await rename(part, join(root, relPath))
+    })
+    await this.abandon()
+  }
+
+  async abandon(): Promise<void> {
+    await rm(this.workshop, { recursive: true, force: true }).catch(() => {})
+  }
+
+  private async orNothing(work: () => Promise<void>): Promise<void> {
+    try {
+      await work()
+    } catch (error) {
+      await this.abandon()
+      if (error instanceof UserError) throw error
+      throw isDiskFull(error)
+        ? new UserError('refusal.exportDiskFull')
+        : new UserError('refusal.exportFailed', { folder: this.root }, { cause: error })
     }
-    const there = files.map((file, index) => ({ ...file, part: join(workshop, String(index)) }))
-    const places = there.filter(({ relPath }) => !missing.has(relPath))
-    const folders = new Set<string>()
-    for (const { relPath } of places) await checkPlace(root, relPath, folders)
-    for (const folder of folders) await mkdir(join(root, folder), { recursive: true })
-    for (const { relPath, part } of places) await rename(part, join(root, relPath))
-    return missing
-  } catch (error) {
-    if (error instanceof UserError) throw error
-    throw isDiskFull(error)
-      ? new UserError('refusal.exportDiskFull')
-      : new UserError('refusal.exportFailed', { folder: root }, { cause: error })
-  } finally {
-    await rm(workshop, { recursive: true, force: true }).catch(() => {})
   }
 }
 

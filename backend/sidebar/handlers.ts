@@ -5,21 +5,28 @@ import { Recurring } from '../../shared/wire/recurring'
 import type { Basis, HandlersOf } from '../basis'
 import { listFolders } from '../folders/store'
 import { listItemFolders } from '../item-folders/store'
-import type { Summaries } from '../items/summaries'
 import { boardsOf } from '../kanban/boards'
 import { listProjects } from '../projects/store'
-import type { TreeLists } from './tree-lists'
+import { type TreeLists, treeRows } from './tree-lists'
 
-type Needs = Basis & { summaries: Summaries; treeDiagrams: TreeLists; treePages: TreeLists }
+type Needs = Basis & { treeLists: TreeLists }
 
 export const sidebarHandlers: HandlersOf<typeof sidebarChannels, Needs> = {
   'sidebar:today': (_payload, context) => {
     const { store, now } = context
     const projects = listProjects(store)
+    const lists = context.treeLists.read()
+    const rowsOf = (kind: 'pages' | 'diagrams') =>
+      Object.fromEntries(
+        projects.flatMap(project => {
+          const rows = lists.get(project.id)?.[kind]
+          return rows ? [[project.id, treeRows(rows, project)]] : []
+        }),
+      )
     return new Recurring<TodayData>({
       date: localDay(now()),
-      notesByProject: context.treePages.byProject(projects),
-      diagramsByProject: context.treeDiagrams.byProject(projects),
+      notesByProject: rowsOf('pages'),
+      diagramsByProject: rowsOf('diagrams'),
       itemFoldersByProject: groupByProject(listItemFolders(store)),
       projects: projects.filter(project => project.status === 'active'),
       archived: projects.filter(project => project.status === 'archived'),
@@ -30,25 +37,23 @@ export const sidebarHandlers: HandlersOf<typeof sidebarChannels, Needs> = {
 }
 
 // How many cards each project's board shows before any filter.
-function boardCounts(context: Basis & { summaries: Summaries }): Record<string, number> {
-  const { summaries, settings, now } = context
+function boardCounts(context: Needs): Record<string, number> {
+  const { treeLists, settings, now } = context
   const { kanbanDoneDisplay, kanbanDoneHideDays } = settings.get()
   const mode = resolveKanbanDoneDisplay(kanbanDoneDisplay)
   const boards = boardsOf(context)
-  const counts: Record<string, number> = {}
   const today = now()
-  for (const card of summaries.all()) {
-    if (card.on_board === 0) continue
-    const isVisible = isBoardBaseVisible(
-      { on_board: true, status: card.status, updated_at: card.updated_at },
-      {
-        doneColumnId: boards.doneColumn(card.project_id),
-        mode,
-        hideDays: kanbanDoneHideDays,
-        now: today,
-      },
-    )
-    if (isVisible) counts[card.project_id] = (counts[card.project_id] ?? 0) + 1
+  const counts: Record<string, number> = {}
+  for (const [projectId, { cards }] of treeLists.read()) {
+    if (cards.length === 0) continue
+    const options = {
+      doneColumnId: boards.doneColumn(projectId),
+      mode,
+      hideDays: kanbanDoneHideDays,
+      now: today,
+    }
+    const count = cards.filter(card => isBoardBaseVisible(card, options)).length
+    if (count > 0) counts[projectId] = count
   }
   return counts
 }

@@ -1,69 +1,135 @@
 import type { TodayItem } from '../../shared/items/lists'
-import type { Project } from '../../shared/records'
-import { compareUnits } from '../../shared/text/compare-units'
-import type { ListedItem, Summaries } from '../items/summaries'
+import type { Item, Project } from '../../shared/records'
+import { PackedRows } from '../../shared/wire/recurring'
 import type { StoreFollower } from '../store/follower'
+import type { Store } from '../store/store'
 
-interface TreeList {
-  project: Pick<Project, 'name' | 'color'>
-  items: readonly ListedItem[]
-  rows: TodayItem[]
+type Card = Pick<Item, 'on_board' | 'status' | 'updated_at'>
+
+interface ProjectLists {
+  // In the tree: rows as the database writes them.
+  pages: string
+  diagrams: string
+  // On the board.
+  cards: Card[]
 }
 
-// The pages or the diagrams in the tree of each project. A list in which nothing has changed
-// is the same one again, so that it need not be sent again.
+// What the tree shows of each project. The tree of the whole store is asked for after each change:
+// only projects in which something changed are read again, and no row is made into an object.
 export class TreeLists implements StoreFollower {
-  private lists = new Map<string, TreeList>()
+  private projects: Map<string, ProjectLists> | null = null
 
-  constructor(
-    private readonly summaries: Summaries,
-    private readonly holds: (item: ListedItem) => boolean,
-  ) {}
+  constructor(private readonly store: Store) {}
 
-  byProject(projects: readonly Project[]): Record<string, TodayItem[]> {
-    const groups = new Map<string, ListedItem[]>(projects.map(({ id }) => [id, []]))
-    for (const item of this.summaries.all()) {
-      if (item.on_board === 0 && this.holds(item)) groups.get(item.project_id)?.push(item)
+  read(): ReadonlyMap<string, ProjectLists> {
+    const { store } = this
+    if (!this.projects) {
+      for (const statement of CHANGE_NOTES) store.run(statement)
+      store.run('DELETE FROM changed_projects')
+      this.projects = new Map()
+      this.readInto(this.projects, 'TRUE')
+      return this.projects
     }
-    const before = this.lists
-    this.lists = new Map()
-    for (const project of projects) {
-      const items = groups.get(project.id) ?? []
-      if (items.length === 0) continue
-      const known = before.get(project.id)
-      const isSame =
-        known?.project.name === project.name &&
-        known.project.color === project.color &&
-        known.items.length === items.length &&
-        items.every((item, at) => item === known.items[at])
-      const rows = isSame ? known.rows : treeRows(items, project)
-      this.lists.set(project.id, { project, items, rows })
-    }
-    return Object.fromEntries([...this.lists].map(([id, { rows }]) => [id, rows]))
+    const changed = store.all<{ id: string }>('SELECT id FROM changed_projects')
+    if (changed.length === 0) return this.projects
+    const ids = changed.map(({ id }) => id)
+    for (const id of ids) this.projects.delete(id)
+    this.readInto(
+      this.projects,
+      'project_id IN (SELECT value FROM json_each(?))',
+      JSON.stringify(ids),
+    )
+    store.run('DELETE FROM changed_projects')
+    return this.projects
+  }
+
+  // The notes of changes went with the connection.
+  storeRecoded(): void {
+    this.projects = null
+  }
+
+  storeReplaced(): void {
+    this.projects = null
   }
 
   storeLocked(): void {
-    this.lists.clear()
+    this.projects = null
+  }
+
+  private readInto(
+    projects: Map<string, ProjectLists>,
+    condition: string,
+    ...values: string[]
+  ): void {
+    const listsOf = (id: string) => {
+      const lists = projects.get(id) ?? { pages: '', diagrams: '', cards: [] }
+      projects.set(id, lists)
+      return lists
+    }
+    const trees = this.store.all<{ project_id: string; kind: 'pages' | 'diagrams'; rows: string }>(
+      `SELECT project_id, IIF(type = 'diagram', 'diagrams', 'pages') AS kind,
+         group_concat(${ROW}, ',' ORDER BY sidebar_rank, id) AS rows
+       FROM items WHERE deleted_at IS NULL AND on_board = 0 AND ${condition}
+       GROUP BY project_id, kind`,
+      ...values,
+    )
+    for (const { project_id, kind, rows } of trees) listsOf(project_id)[kind] = rows
+    const cards = this.store.all<Omit<Card, 'on_board'> & { project_id: string }>(
+      `SELECT project_id, status, updated_at FROM items
+       WHERE deleted_at IS NULL AND on_board = 1 AND ${condition}`,
+      ...values,
+    )
+    for (const { project_id, status, updated_at } of cards) {
+      listsOf(project_id).cards.push({ on_board: true, status, updated_at })
+    }
   }
 }
 
-function treeRows(items: readonly ListedItem[], project: Project): TodayItem[] {
-  return [...items]
-    .sort((a, b) => compareUnits(a.sidebar_rank, b.sidebar_rank) || compareUnits(a.id, b.id))
-    .map(item => ({
-      id: item.id,
-      title: item.title,
-      type: item.type,
-      body_format: item.body_format,
-      due_date: item.due_date,
-      scheduled_at: item.scheduled_at,
-      all_day: item.all_day === 1,
-      project_id: item.project_id,
-      project_name: project.name,
-      project_color: project.color,
-      status: item.status,
-      locked: item.locked === 1,
-      sidebar_rank: item.sidebar_rank,
-      sidebar_folder_id: item.sidebar_folder_id,
-    }))
+export function treeRows(rows: string, { id, name, color }: Project): PackedRows<TodayItem> {
+  return new PackedRows<TodayItem>(
+    FIELDS,
+    { ...USUAL, project_id: id, project_name: name, project_color: color },
+    rows,
+  )
 }
+
+const USUAL = {
+  type: 'note',
+  body_format: 'html',
+  due_date: null,
+  scheduled_at: null,
+  all_day: true,
+  locked: false,
+} satisfies Partial<TodayItem>
+
+const FIELDS = [
+  ...(['id', 'title', 'sidebar_rank', 'sidebar_folder_id', 'status'] as const),
+  ...(Object.keys(USUAL) as (keyof typeof USUAL)[]),
+]
+
+const ALWAYS = 'id, title, sidebar_rank, sidebar_folder_id, status'
+
+const ROW = `IIF(
+  type = 'note' AND body_format = 'html' AND due_date IS NULL AND scheduled_at IS NULL
+    AND all_day AND NOT locked,
+  json_array(${ALWAYS}),
+  json_array(${ALWAYS}, type, body_format, due_date, scheduled_at,
+    json(IIF(all_day, 'true', 'false')), json(IIF(locked, 'true', 'false')))
+)`
+
+// They live as long as the connection, and a write that is taken back takes its notes along.
+const CHANGE_NOTES = [
+  'CREATE TEMP TABLE IF NOT EXISTS changed_projects (id TEXT PRIMARY KEY) WITHOUT ROWID',
+  ...[
+    ['INSERT', 'NEW'],
+    ['UPDATE', 'NEW'],
+    ['UPDATE', 'OLD'],
+    ['DELETE', 'OLD'],
+  ].map(
+    ([event, row]) =>
+      `CREATE TEMP TRIGGER IF NOT EXISTS note_project_${event}_${row} AFTER ${event} ON main.items
+       BEGIN
+         INSERT OR REPLACE INTO changed_projects (id) VALUES (${row}.project_id);
+       END`,
+  ),
+]

@@ -2,7 +2,9 @@
 import { expect, it } from 'vitest'
 import type { AttachedFile } from '../../shared/channels/files'
 import type { Item, Project } from '../../shared/records'
-import { buildTreeMarkdownExportPlan } from './markdown/tree-plan'
+import { addPage, Entries } from './markdown/page-markdown'
+import { ExportPlanBuilder } from './markdown/plan'
+import { layOutTree } from './markdown/tree-plan'
 import { buildSiteExportPlan } from './site/site-plan'
 
 const hash = 'a'.repeat(64)
@@ -26,8 +28,14 @@ const workspace = {
 }
 
 it('what an item has besides its text goes along, or is named', async () => {
-  const options = { multiProject: false, without: new Set<string>() }
-  const folder = await buildTreeMarkdownExportPlan({ ...workspace, ...options })
+  const plan = new ExportPlanBuilder()
+  const layout = await layOutTree({ ...workspace, multiProject: false }, async item => item)
+  const entries = new Entries(layout)
+  for (const { item, relPath, assetsRoot } of layout) {
+    const attachedFiles = workspace.filesByItem.get(item.id) ?? []
+    addPage(item, relPath, { entries, attachedFiles, assetsRoot, without: new Set() }, plan)
+  }
+  const folder = plan.build()
   const page = folder.files.find(({ relPath }) => relPath === 'план.md')
   expect(page?.content).toMatch(/Текст\n\n- \[x\] Стол\n\n\[акт.pdf\]\(.*акт.pdf\)\n$/)
   expect(folder.attachments.map(({ itemId }) => itemId).sort()).toEqual(['код', 'план'])

@@ -2,6 +2,7 @@ import type { TodayData } from '../../shared/items/lists'
 import { TRASH_TTL_DAYS } from '../../shared/limits'
 import type { Locale } from '../../shared/settings/record'
 import { countNoun, type Translate } from '../../shared/translate'
+import { findTreeRow } from '../projects'
 import { clampTitle, type DeleteConfirmTarget, deleteTargetKind } from './trash'
 
 export interface DeleteText {
@@ -58,10 +59,6 @@ export function deleteConfirmTargetFromTree(
   todayData: Pick<TodayData, 'notesByProject' | 'diagramsByProject'> | null,
   id: string,
 ): DeleteConfirmTarget | null {
-  if (!todayData) return null
-  const { notesByProject, diagramsByProject = {} } = todayData
-  const row = [notesByProject, diagramsByProject]
-    .flatMap(byProject => Object.values(byProject).flat())
-    .find(each => each.id === id)
+  const row = findTreeRow(todayData, id)?.row
   return row ? { type: row.type, title: row.title, on_board: false } : null
 }

@@ -52,4 +52,5 @@ export {
 export { projectEntries, type SidebarEntry } from './tree/sidebar-entry'
 export { orderAround, orderWithReturned, type SidebarOrder } from './tree/today-places'
 export { NO_FOLDERS, useAtRefresh, useTodayStore, workspaceFolders } from './tree/today-store'
+export { findTreeRow } from './tree/tree-lists'
 export { projectOperations } from './use-projects'

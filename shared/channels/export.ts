@@ -66,6 +66,8 @@ export const exportChannels = {
   'export:add': request(
     z.object({ token, files: files.optional(), diagrams: diagrams.optional() }),
   ).answers<void>(),
+  // Nothing of it is left at the chosen place.
+  'export:drop': request(z.object({ token })).answers<void>(),
   'export:md:write': request(
     z.object({ token, files, attachments, diagrams }),
   ).answers<ExportWritten>(),

@@ -17,7 +17,7 @@ export class Answers {
 
   whole(frame: Extract<Frame, { kind: 'answer' }>, request: AskedFor): unknown {
     if (frame.list) return this.rows.next([...request.parts, frame.list].flat())
-    if (frame.known) return this.recurring.next(request.channel, frame.answer, frame.known)
+    if (frame.lists) return this.recurring.next(request.channel, frame.answer, frame.lists)
     return putBackEcho(frame.answer, request.payload, frame.echo)
   }
 }

@@ -1,4 +1,4 @@
-import type { KnownPlace } from './recurring'
+import type { SentList } from './recurring'
 import type { Repeat } from './repeated-texts'
 import type { RowEntry } from './rows'
 
@@ -25,7 +25,7 @@ export type Frame =
       id: number
       answer?: unknown
       echo?: string[]
-      known?: KnownPlace[]
+      lists?: SentList[]
       list?: RowEntry[]
     }
   // The first entries of a long list. The answer brings the last ones.

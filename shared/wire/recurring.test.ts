@@ -1,23 +1,68 @@
 import { expect, it } from 'vitest'
-import { ReceivedAnswers, Recurring, SentAnswers } from './recurring'
+import { decodeFrame, encodeFrame } from './frames'
+import { isMade } from './late-lists'
+import { PackedRows, ReceivedAnswers, Recurring, SentAnswers } from './recurring'
 
-it('sends a list again only when it is another one', () => {
+interface Row {
+  title: string
+  type?: string
+}
+
+const list = (...rows: Row[]) =>
+  new PackedRows<Row>(
+    ['title', 'type'],
+    { type: 'note' },
+    rows.map(row => JSON.stringify([row.title, ...(row.type ? [row.type] : [])])).join(),
+  )
+
+function connection() {
   const sent = new SentAnswers()
   const received = new ReceivedAnswers()
-  const send = (answer: object) => {
-    const message = JSON.stringify(sent.next('today', new Recurring(answer)))
-    const { answer: rest, known } = JSON.parse(message)
-    return { message, answer: received.next('today', rest, known) }
+  return (answer: object) => {
+    const next = sent.next('today', new Recurring(answer))
+    const message = encodeFrame({ kind: 'answer', id: 1, ...next })
+    const frame = decodeFrame(message) as typeof next
+    // Its reader sees an answer like any other.
+    const read = received.next('today', frame.answer, frame.lists) as { notes: object }
+    return { size: message.length, read }
   }
-  const home = [{ title: 'Дом' }]
-  const first = { date: '1', notes: { home, work: [{ title: 'Дело' }], gone: [{}] }, folders: [1] }
-  expect(send(first).answer).toEqual(first)
+}
 
-  const second = { date: '2', notes: { home, work: [{ title: 'Другое' }] }, folders: [] }
-  const { message, answer } = send(second)
-  expect(answer).toEqual(second)
-  expect(message).not.toContain('Дом')
+it('sends of its lists what is new, and makes rows of those that are looked at', () => {
+  const send = connection()
+  const many = Array.from({ length: 3000 }, (_, id) => ({ title: `Запись ${id} "о делах"` }))
+  const home = list(...many)
+  const first = send({ date: '1', notes: { home, work: list({ title: 'Дело' }) }, folders: [1] })
+  expect(isMade(first.read.notes as never, 'home')).toBe(false)
+  expect(first.read).toEqual({
+    date: '1',
+    notes: {
+      home: many.map(row => ({ ...row, type: 'note' })),
+      work: [{ title: 'Дело', type: 'note' }],
+    },
+    folders: [1],
+  })
 
-  const third = { date: '3', notes: { home, gone: [] }, diagrams: { home } }
-  expect(send(third).answer).toEqual(third)
+  // Half a letter, as a text can hold it that was cut somewhere.
+  const added = { title: 'Новая \ud83d', type: 'task' }
+  const rows = many.toSpliced(1500, 1, added)
+  const second = send({ date: '2', notes: { home: list(...rows), gone: list(added) }, folders: [] })
+  expect(second.size).toBeLessThan(400)
+  expect(second.read).toEqual({
+    date: '2',
+    notes: { home: rows.map(row => ({ type: 'note', ...row })), gone: [added] },
+    folders: [],
+  })
+
+  const third = send({ notes: { home: list(...rows) }, diagrams: { home } })
+  expect(third.read.notes).toEqual({ home: rows.map(row => ({ type: 'note', ...row })) })
+})
+
+it('keeps a letter whole of which only one half has changed', () => {
+  const send = connection()
+  for (const title of ['a 😀 b', 'a 😁 b', 'a 🙁 b'.repeat(3000), 'a 🙂 b'.repeat(3000)]) {
+    expect(send({ notes: { home: list({ title }) } }).read.notes).toEqual({
+      home: [{ title, type: 'note' }],
+    })
+  }
 })

@@ -1,53 +1,118 @@
+import { commonEnds } from '../text/common-ends'
+import { LONG_TEXT_CHARS } from './frames'
+import { lateList } from './late-lists'
+
 // An answer that pages ask for again after each change, and that is large and mostly as it
-// was. It holds lists by name, such as those of each project; a list that is the very same
-// one as in the answer before stays behind, and the page puts its own in.
+// was. It holds lists by name, such as those of each project. Of such a list only what is new
+// in its text travels, and the page makes rows of it when somebody looks at them.
 export class Recurring<Answer extends object = object> {
-  constructor(readonly answer: Answer) {}
+  constructor(readonly answer: Packed<Answer>) {}
 }
 
-// Where a list stood in the answer before: field and name.
-export type KnownPlace = [field: string, name: string]
+type Packed<Answer> = {
+  [Field in keyof Answer]:
+    | Answer[Field]
+    | (NonNullable<Answer[Field]> extends Record<string, (infer Row extends object)[]>
+        ? Record<string, PackedRows<Row>>
+        : never)
+}
+
+// Rows as JSON: the names of their fields, what a row has that doesn't say otherwise, and the
+// values of each row, which may end early.
+export class PackedRows<Row extends object = object> {
+  readonly text: string
+
+  constructor(fields: readonly (keyof Row)[], usual: Partial<Row>, rows: string) {
+    this.text = `[${JSON.stringify(fields)},${JSON.stringify(usual)},${rows}]`
+  }
+}
+
+function unpackRows(text: string): object[] {
+  const [fields, usual, ...rows] = JSON.parse(text) as [string[], object, ...unknown[][]]
+  return rows.map(values => {
+    const row: Fields = { ...usual }
+    for (const [place, value] of values.entries()) row[fields[place]!] = value
+    return row
+  })
+}
+
+// A list of the answer: field and name. If it isn't as it was, also the new piece of its text,
+// with how much of the text before stays in front of that piece and behind it.
+export type SentList =
+  | [field: string, name: string]
+  | [field: string, name: string, start: number, end: number, piece: string | Uint8Array]
 
 type Fields = Record<string, unknown>
 
 // The sender's end of one connection.
 export class SentAnswers {
-  private readonly last = new Map<string, Fields>()
+  private readonly last = new Map<string, Map<string, string>>()
 
-  next(channel: string, { answer }: Recurring): { answer: object; known: KnownPlace[] } {
-    const before = this.last.get(channel) ?? {}
-    const known: KnownPlace[] = []
+  next(channel: string, { answer }: Recurring): { answer: object; lists: SentList[] } {
+    const before = this.last.get(channel)
+    const texts = new Map<string, string>()
+    const lists: SentList[] = []
     const rest: Fields = { ...answer }
-    for (const [field, lists] of Object.entries(answer)) {
-      const old = before[field]
-      if (!isFields(lists) || !isFields(old)) continue
-      const fresh = Object.entries(lists).filter(([name, list]) => {
-        const isKnown = Array.isArray(list) && Object.hasOwn(old, name) && old[name] === list
-        if (isKnown) known.push([field, name])
-        return !isKnown
+    for (const [field, value] of Object.entries(answer)) {
+      if (!isFields(value)) continue
+      const others = Object.entries(value).filter(([name, list]) => {
+        if (!(list instanceof PackedRows)) return true
+        const { text } = list
+        const key = `${field} ${name}`
+        const old = before?.get(key)
+        texts.set(key, text)
+        if (old === text) lists.push([field, name])
+        else {
+          const { start, end } = commonEnds(old ?? '', text)
+          lists.push([field, name, start, end, pack(text.slice(start, text.length - end))])
+        }
+        return false
       })
-      rest[field] = Object.fromEntries(fresh)
+      rest[field] = Object.fromEntries(others)
     }
-    this.last.set(channel, answer as Fields)
-    return { answer: rest, known }
+    this.last.set(channel, texts)
+    return { answer: rest, lists }
   }
 }
 
 // The receiver's end of the same connection.
 export class ReceivedAnswers {
-  private readonly last = new Map<string, Fields>()
+  private readonly last = new Map<string, Map<string, { text: string; list: PropertyDescriptor }>>()
 
-  next(channel: string, answer: unknown, known: readonly KnownPlace[]): unknown {
+  next(channel: string, answer: unknown, lists: readonly SentList[]): unknown {
     const whole = answer as Record<string, Fields>
-    const before = this.last.get(channel) as Record<string, Fields> | undefined
-    for (const [field, name] of known) {
-      const lists = whole[field]
-      if (lists) lists[name] = before?.[field]?.[name]
+    const before = this.last.get(channel)
+    const received: typeof before = new Map()
+    for (const [field, name, start, end = 0, piece] of lists) {
+      const key = `${field} ${name}`
+      let known = before?.get(key)
+      if (start !== undefined) {
+        const old = known?.text ?? ''
+        const text = old.slice(0, start) + unpack(piece) + old.slice(old.length - end)
+        known = { text, list: lateList(() => unpackRows(text)) }
+      }
+      if (!known) throw new Error('A list that never came')
+      received.set(key, known)
+      Object.defineProperty(whole[field], name, known.list)
     }
-    this.last.set(channel, whole)
-    return { ...whole }
+    this.last.set(channel, received)
+    return whole
   }
 }
+
+// As bytes a text stands beside its message, where nothing in it needs an escape. Half a letter
+// has no bytes.
+function pack(text: string): string | Uint8Array {
+  return text.length >= LONG_TEXT_CHARS && text.isWellFormed()
+    ? new TextEncoder().encode(text)
+    : text
+}
+
+function unpack(piece: string | Uint8Array = ''): string {
+  return typeof piece === 'string' ? piece : decoder.decode(piece)
+}
+
+const decoder = new TextDecoder('utf-8', { ignoreBOM: true })
 
 function isFields(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value)

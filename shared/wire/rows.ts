@@ -19,15 +19,24 @@ export class SentRows {
 
   // The list as JSON texts of its entries.
   next({ rows }: JsonRows): string[] {
-    const places = new Map(this.last.map((row, place) => [row, place]))
+    const { last } = this
+    // As a rule both ends are as they were: no table of thousands of texts is needed then.
+    const shorter = Math.min(rows.length, last.length)
+    let start = 0
+    while (start < shorter && rows[start] === last[start]) start += 1
+    let end = 0
+    while (end < shorter - start && rows.at(-1 - end) === last.at(-1 - end)) end += 1
+    const places = new Map(
+      last.slice(start, last.length - end).map((row, place) => [row, start + place]),
+    )
     const entries: string[] = []
     let from = 0
-    let to = 0
+    let to = start
     const closeRun = () => {
       if (to > from) entries.push(`[${from},${to}]`)
       from = to = 0
     }
-    for (const row of rows) {
+    for (const row of rows.slice(start, rows.length - end)) {
       const place = places.get(row)
       if (place === undefined) {
         closeRun()
@@ -41,6 +50,7 @@ export class SentRows {
       }
     }
     closeRun()
+    if (end > 0) entries.push(`[${last.length - end},${last.length}]`)
     this.last = rows
     return entries
   }

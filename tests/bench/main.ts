@@ -14,6 +14,7 @@ import { storeRows } from './store-rows'
 import { syncRows } from './sync-rows'
 import { versionRows } from './version-rows'
 import { workspaceRows } from './workspace-rows'
+import { yearsRows } from './years-rows'
 
 const rows: Row[] = [
   ...storeRows,
@@ -31,6 +32,7 @@ const rows: Row[] = [
   ...importRows,
   ...captureRows,
   ...assistantRows,
+  ...yearsRows,
 ]
 
 const wanted = process.argv.slice(2).map(word => word.toLowerCase())

@@ -70,7 +70,12 @@ export const sidebarRows: Row[] = [
 const TREE = '[data-drag-row-owner]'
 
 function treeRow(name: string, prepare: Prepare): Row {
-  return frameRow(`the tree of 20,000 pages ${name}`, fillTree, openProjects, prepare)
+  return frameRow(
+    `the tree of 20,000 pages ${name}`,
+    home => fillTree(home, PROJECTS, PAGES),
+    openProjects,
+    prepare,
+  )
 }
 
 async function openProjects(page: Page): Promise<void> {
@@ -85,11 +90,11 @@ async function openProjects(page: Page): Promise<void> {
   }
 }
 
-async function fillTree(home: string): Promise<void> {
+export async function fillTree(home: string, projects: number, pages: number): Promise<void> {
   const program = await startProgram(home)
   const places: [projectId: string, folderIds: string[]][] = []
   const [first] = await program.invoke('projects:list')
-  for (let number = 0; number < PROJECTS; number++) {
+  for (let number = 0; number < projects; number++) {
     const project = await program.invoke('projects:create', { name: `Проект ${number}` })
     places.push([project.id, await fillFolders(program, project.id)])
   }
@@ -106,13 +111,13 @@ async function fillTree(home: string): Promise<void> {
   const copy = db.prepare('INSERT INTO items SELECT * FROM page')
   db.transaction(() => {
     for (const [projectId, folderIds] of places) {
-      for (let number = 0; number < PAGES; number++) {
+      for (let number = 0; number < pages; number++) {
         change.run({
           id: `n_${projectId}_${number}`,
           title: `Запись ${number} о делах`,
           projectId,
           folderId: number % 2 === 0 ? null : folderIds[number % FOLDERS],
-          rank: `a${String(number).padStart(3, '0')}V`,
+          rank: `a${String(number).padStart(4, '0')}V`,
         })
         copy.run()
       }

@@ -109,6 +109,26 @@ test('everything leaves as Markdown whose links work, and as a site to read offl
   await browser.close()
 })
 
+test('an export that the user stops leaves nothing behind', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const { invoke } = window.api
+    const project_id = (await invoke('projects:list'))[0]?.id ?? ''
+    const pages = Array.from({ length: 1000 }, (_, number) =>
+      invoke('items:create', { type: 'note', title: `Запись ${number}`, project_id }),
+    )
+    await Promise.all(pages)
+  })
+  await page.keyboard.press('Control+K')
+  await page.keyboard.type('>Экспортировать всё в Markdown')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText(/Экспорт: \d+ из 1/)).toBeVisible()
+  await page.getByRole('button', { name: 'Остановить' }).click()
+  await expect(page.getByText(/Экспорт: /)).toBeHidden()
+  expect(readdirSync(app.files)).toEqual([])
+})
+
 async function unpack(archive: string, folder: string): Promise<void> {
   const zip = await promisify<string, Options, ZipFile>(open)(archive, { lazyEntries: true })
   const read = promisify<Entry, Readable>(zip.openReadStream.bind(zip))

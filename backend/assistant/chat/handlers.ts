@@ -9,7 +9,7 @@ import {
   truncateHistory,
 } from './history'
 import type { Masking } from './masking'
-import { hiddenSources, maskOf } from './masking'
+import { hiddenAmong, maskOf } from './masking'
 
 // None of them waits for anything: what pages send is applied in its order of arrival.
 export const chatHandlers: HandlersOf<typeof chatChannels, Basis & { masking: Masking }> = {
@@ -19,13 +19,12 @@ export const chatHandlers: HandlersOf<typeof chatChannels, Basis & { masking: Ma
   }),
 
   'chat:history-append': ({ projectKey, message }, { emit, masking, store }) => {
-    // Changes of items are told a moment later: what they hide would count as known by then.
+    // Changes of items are told a moment later: by then they would seem to hide this message, too.
     masking.check()
     store.write(() => appendMessage(store, projectKey, message))
-    masking.remember()
     // A page got its lock while the answer was made from it: the answer stands on the screen.
     const { role, sources = [] } = message
-    if (role === 'assistant' && maskOf(sources, hiddenSources(store))) {
+    if (role === 'assistant' && maskOf(sources, hiddenAmong(store, sources))) {
       emit('chat:masking-changed', undefined)
     }
   },
@@ -33,7 +32,6 @@ export const chatHandlers: HandlersOf<typeof chatChannels, Basis & { masking: Ma
   'chat:history-truncate': ({ projectKey, keep, after }, context) => {
     context.masking.check()
     truncateHistory(context, projectKey, keep, after)
-    context.masking.remember()
   },
 
   'chat:pending-action-remove': ({ projectKey, actionId }, { store }) =>
@@ -41,7 +39,7 @@ export const chatHandlers: HandlersOf<typeof chatChannels, Basis & { masking: Ma
 
   'chat:mode-set': ({ projectKey, mode }, { store }) => setMode(store, projectKey, mode),
 
-  'chat:history-import': ({ messagesByProject, modeByProject }, { masking, store }) => {
+  'chat:history-import': ({ messagesByProject, modeByProject }, { store }) => {
     store.write(() => {
       if (hasMessages(store)) return
       for (const [key, messages] of Object.entries(messagesByProject)) {
@@ -51,6 +49,5 @@ export const chatHandlers: HandlersOf<typeof chatChannels, Basis & { masking: Ma
         store.run('INSERT OR IGNORE INTO chat_modes (chat_key, mode) VALUES (?, ?)', key, mode)
       }
     })
-    masking.remember()
   },
 }

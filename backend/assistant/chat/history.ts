@@ -3,7 +3,7 @@ import type { ChatHistory, ChatMessage } from '../../../shared/channels/chat'
 import type { Basis } from '../../basis'
 import type { Store } from '../../store/store'
 import { dropProposals } from '../proposals/proposals'
-import { type HiddenSources, hiddenSources, maskOf } from './masking'
+import { type HiddenSources, hiddenAmong, hiddenSources, maskOf } from './masking'
 
 interface MessageRow {
   row: number
@@ -33,15 +33,14 @@ export function readHistory(store: Store): ChatHistory {
 
 // The last messages of one conversation, as they may be read now.
 export function lastMessages(store: Store, chatKey: string, limit: number): ChatMessage[] {
-  const hidden = hiddenSources(store)
-  return store
-    .all<MessageRow>(
-      'SELECT * FROM chat_messages WHERE chat_key = ? ORDER BY row DESC LIMIT ?',
-      chatKey,
-      limit,
-    )
-    .reverse()
-    .map(row => toMessage(row, hidden))
+  const rows = store.all<MessageRow>(
+    'SELECT * FROM chat_messages WHERE chat_key = ? ORDER BY row DESC LIMIT ?',
+    chatKey,
+    limit,
+  )
+  const sources = rows.flatMap(row => JSON.parse(row.sources ?? '[]') as string[])
+  const hidden = hiddenAmong(store, sources)
+  return rows.reverse().map(row => toMessage(row, hidden))
 }
 
 // A hidden answer keeps its place, for the page counts the same list.

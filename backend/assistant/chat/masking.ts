@@ -12,18 +12,41 @@ export type HiddenSources = ReadonlyMap<string, Mask>
 // whether the page was opened in this run.
 export function hiddenSources(store: Store): HiddenSources {
   // Jumps from item to item: as a rule many answers rest on the same.
-  const rows = store.all<{ id: string; locked: number }>(
+  return hiddenOf(
+    store,
     `WITH RECURSIVE source (id) AS (
        SELECT MIN(item_id) FROM chat_sources
        UNION ALL
        SELECT (SELECT MIN(item_id) FROM chat_sources WHERE item_id > id)
        FROM source WHERE id IS NOT NULL
-     )
-     SELECT source.id, COALESCE(locked, 0) AS locked
-     FROM source LEFT JOIN items ON items.id = source.id
-     WHERE source.id IS NOT NULL AND (items.id IS NULL OR deleted_at IS NOT NULL OR locked = 1)`,
+     )`,
   )
-  return new Map(rows.map(({ id, locked }) => [id, locked ? 'locked' : 'missing']))
+}
+
+// The same, where only some answers are asked for.
+export function hiddenAmong(store: Store, sources: readonly string[]): HiddenSources {
+  return hiddenOf(
+    store,
+    'WITH source (id) AS (SELECT value FROM json_each(?))',
+    JSON.stringify(sources),
+  )
+}
+
+function hiddenOf(store: Store, source: string, ...values: string[]): HiddenSources {
+  const rows = store.all<{ id: string; mask: Mask }>(
+    `${source}
+     SELECT source.id, ${maskSql('items')} AS mask
+     FROM source LEFT JOIN items ON items.id = source.id
+     WHERE source.id IS NOT NULL AND mask IS NOT NULL`,
+    ...values,
+  )
+  return new Map(rows.map(({ id, mask }) => [id, mask]))
+}
+
+// Of a row of the items, which may be missing.
+function maskSql(row: string): string {
+  return `CASE WHEN ${row}.locked THEN 'locked'
+    WHEN ${row}.id IS NULL OR ${row}.deleted_at IS NOT NULL THEN 'missing' END`
 }
 
 // Of an answer that rests on these items.
@@ -33,10 +56,9 @@ export function maskOf(sources: readonly string[], hidden: HiddenSources): Mask 
 }
 
 // Tells the pages when answers rest on other hidden items than before. Each such event empties the shown
-// chat, so it must not come for anything else.
+// chat, so it must not come for anything else. The database notes which items were hidden or
+// shown: a year of answers rests on thousands, and few of them change.
 export class Masking implements StoreFollower {
-  private known: string | null = null
-
   constructor(
     private readonly context: Pick<Basis, 'store' | 'emit'>,
     events: EventQueue,
@@ -49,32 +71,47 @@ export class Masking implements StoreFollower {
   }
 
   storeOpened(): void {
-    this.remember()
+    this.follow()
+  }
+
+  // The notes went with the connection.
+  storeRecoded(): void {
+    this.follow()
   }
 
   storeReplaced(): void {
-    this.remember()
+    this.follow()
   }
 
-  storeLocked(): void {
-    this.known = null
-  }
-
-  // Messages came or went.
-  remember(): void {
-    this.known = this.read()
-  }
-
-  // Items changed.
   check(): void {
-    const before = this.known
-    this.remember()
-    if (before !== null && before !== this.known) {
-      this.context.emit('chat:masking-changed', undefined)
-    }
+    const { store, emit } = this.context
+    const changed = store.get(
+      `SELECT 1 FROM masks_before AS before LEFT JOIN items ON items.id = before.id
+       WHERE before.mask IS NOT ${maskSql('items')}
+         AND EXISTS (SELECT 1 FROM chat_sources WHERE item_id = before.id)`,
+    )
+    store.run('DELETE FROM masks_before')
+    if (changed) emit('chat:masking-changed', undefined)
   }
 
-  private read(): string {
-    return JSON.stringify([...hiddenSources(this.context.store)])
+  private follow(): void {
+    for (const statement of CHANGE_NOTES) this.context.store.run(statement)
+    this.context.store.run('DELETE FROM masks_before')
   }
 }
+
+// They live as long as the connection, and a write that is taken back takes its notes along. Of
+// several changes the first one counts.
+const CHANGE_NOTES = [
+  'CREATE TEMP TABLE IF NOT EXISTS masks_before (id TEXT PRIMARY KEY, mask TEXT) WITHOUT ROWID',
+  ...[
+    ['INSERT', 'NEW.id', "'missing'"],
+    ['UPDATE OF locked, deleted_at', 'OLD.id', maskSql('OLD')],
+    ['DELETE', 'OLD.id', maskSql('OLD')],
+  ].map(
+    ([event, id, mask], at) =>
+      `CREATE TEMP TRIGGER IF NOT EXISTS note_mask_${at} AFTER ${event} ON main.items BEGIN
+         INSERT OR IGNORE INTO masks_before (id, mask) VALUES (${id}, ${mask});
+       END`,
+  ),
+]

@@ -1,21 +1,16 @@
 import type { ExportDestination, ExportOutcome } from '../../../shared/channels/export'
-import type { Item } from '../../../shared/records'
-import { isPage, isTextPage } from '../../../shared/records'
+import type { Item, ItemSummary } from '../../../shared/records'
+import { isPage } from '../../../shared/records'
 import { renderDiagramExportPng } from '../../diagrams'
 import { invoke, translateCached as t, userError, useToastStore } from '../../ui'
 import { isLockGated } from '../../workspace'
 import { splitName } from '../file-names'
 import { sendDiagram, sendFiles } from '../send-files'
-import {
-  bodyOf,
-  fetchExportItemsWithBodies,
-  readAttachedFiles,
-  storeOpenTabs,
-} from '../stored-items'
-import { addTextPage, convertHtmlPage, Entries } from './page-markdown'
-import { type ExportPlan, ExportPlanBuilder } from './plan'
+import { bodyOf, isLockedPage, readAttachedFiles, storeOpenTabs } from '../stored-items'
+import { addPage, Entries, type PageSurroundings } from './page-markdown'
+import { ExportPlanBuilder } from './plan'
 import { suggestedPageFileName } from './text-page-name'
-import { buildTreeMarkdownExportPlan } from './tree-plan'
+import { layOutTree } from './tree-plan'
 
 export type MarkdownExportScope =
   { mode: 'page'; itemId: string } | { mode: 'project'; projectId: string } | { mode: 'all' }
@@ -36,50 +31,83 @@ async function exportPage(itemId: string): Promise<ExportOutcome | null> {
   await storeOpenTabs()
   const item = await readOpenPage(itemId)
   const fileName = place.destPath.split(/[\\/]/).at(-1) ?? suggestedName
-  return writePlan(place, without => buildPageMarkdownExportPlan(item, fileName, without))
+  const output = new MarkdownOutput(place)
+  // Opened, a page with a lock shows its files, too.
+  const files = await readAttachedFiles([{ ...item, locked: false }])
+  await output.addPage(item, fileName, {
+    entries: new Entries([]),
+    attachedFiles: files.get(item.id) ?? [],
+    assetsRoot: `${splitName(fileName).base}.assets`,
+  })
+  return output.finish()
 }
 
 // A project's pages and diagrams, or those of all, in a folder.
 async function exportTree(projectId: string | null): Promise<ExportOutcome | null> {
   const place = await invoke('export:md:pick-dest', { kind: 'dir' })
   if (!place) return null
-  // Thousands of pages take half a minute.
-  const { push, dismiss } = useToastStore.getState()
-  const busy = push(t('settings.exportAllBusy'), 'info', { durationMs: 60 * 60 * 1000 })
+  const progress = showProgress(place.token)
   try {
-    return await writeTree(place, projectId)
+    const outcome = await writeTree(place, projectId, progress)
+    if (!outcome) await invoke('export:drop', { token: place.token })
+    return outcome
+  } catch (error) {
+    await invoke('export:drop', { token: place.token }).catch(() => {})
+    throw error
   } finally {
-    dismiss(busy)
+    progress.end()
   }
 }
 
+// Years of notes take minutes: one page at a time is read, converted and handed over. Null: the
+// user has stopped it.
 async function writeTree(
   place: ExportDestination,
   projectId: string | null,
-): Promise<ExportOutcome> {
+  progress: Progress,
+): Promise<ExportOutcome | null> {
   await storeOpenTabs()
   const all = await invoke('projects:list')
   const projects = projectId ? all.filter(({ id }) => id === projectId) : all
   if (projects.length === 0) throw userError(t('mdExport.projectNotFound'))
-  const summaries = await invoke('items:list', projectId ? { projectId } : {})
-  const items = await fetchExportItemsWithBodies(summaries)
+  const items = await invoke('items:list', projectId ? { projectId } : {})
   const foldersByProject = new Map()
   for (const { id } of projects) {
     foldersByProject.set(id, await invoke('item-folders:list', { project_id: id }))
   }
-  const filesByItem = await readAttachedFiles(items)
-  const multiProject = !projectId
-  return writePlan(place, without =>
-    buildTreeMarkdownExportPlan({
-      items: items.filter(({ id }) => !without.has(id)),
-      projects,
-      foldersByProject,
-      filesByItem,
-      multiProject,
-      without,
-    }),
+  const output = new MarkdownOutput(place)
+  const lockedCount = items.filter(isLockedPage).length
+  if (lockedCount > 0) output.warn(t('markdownExport.lockedPagesSkipped', { count: lockedCount }))
+
+  const layout = await layOutTree(
+    { items, projects, foldersByProject, multiProject: !projectId },
+    async item => (await readItem(item)) ?? item,
   )
+  // The pictures first: no page may lead to one that isn't there.
+  const left = new Set<string>()
+  const inOrder = layout.toSorted((a, b) => Number(isPage(a.item)) - Number(isPage(b.item)))
+  let entries: Entries | null = null
+  for (const [done, { item, relPath, assetsRoot, kind }] of inOrder.entries()) {
+    if (progress.isStopped) return null
+    progress.show(done, inOrder.length)
+    if (kind === 'diagram') {
+      if (!(await output.addDiagram(item.id, relPath))) left.add(item.id)
+      continue
+    }
+    entries ??= new Entries(layout.filter(entry => !left.has(entry.item.id)))
+    const [page, attachedFiles] = await Promise.all([
+      readItem(item),
+      invoke('files:list', { itemId: item.id }),
+    ])
+    if (!page || isLockedPage(page)) continue
+    await output.addPage(page, relPath, { entries, attachedFiles, assetsRoot })
+  }
+  if (progress.isStopped) return null
+  progress.showLast()
+  return output.finish()
 }
+
+const readItem = ({ id }: ItemSummary) => invoke('items:get', { id })
 
 async function readOpenPage(id: string): Promise<Item> {
   const item = await invoke('items:get', { id })
@@ -89,54 +117,93 @@ async function readOpenPage(id: string): Promise<Item> {
   return item
 }
 
-async function buildPageMarkdownExportPlan(
-  item: Item,
-  fileName: string,
-  without: Undrawn,
-): Promise<ExportPlan> {
-  const plan = new ExportPlanBuilder()
-  const files = await readAttachedFiles([{ ...item, locked: false }])
-  const surroundings = {
-    entries: new Entries([]),
-    attachedFiles: files.get(item.id) ?? [],
-    assetsRoot: `${splitName(fileName).base}.assets`,
-    without,
+// Sends each page with what it shows, and keeps only what is still to come.
+class MarkdownOutput {
+  private readonly plan = new ExportPlanBuilder()
+  private readonly drawn = new Set<string>()
+  // Why there is no picture of a diagram.
+  private readonly failures = new Map<string, string>()
+
+  constructor(private readonly place: ExportDestination) {}
+
+  warn(text: string): void {
+    this.plan.warn(text)
   }
-  if (isTextPage(item)) addTextPage(item, fileName, surroundings, plan)
-  else plan.addFile(fileName, convertHtmlPage(item, fileName, surroundings, plan))
-  return plan.build()
+
+  async addPage(
+    item: Item,
+    relPath: string,
+    surroundings: Omit<PageSurroundings, 'without'>,
+  ): Promise<void> {
+    const convert = () => {
+      addPage(item, relPath, { ...surroundings, without: this.failures }, this.plan)
+      return this.plan.takePage()
+    }
+    let { files, diagrams } = convert()
+    let areDrawn = true
+    for (const { itemId, destRelPath } of diagrams) {
+      if (!(await this.addDiagram(itemId, destRelPath))) areDrawn = false
+    }
+    if (!areDrawn) files = convert().files
+    await sendFiles(this.place.token, files)
+  }
+
+  // Whether there is a picture of it.
+  async addDiagram(id: string, destRelPath: string): Promise<boolean> {
+    if (this.drawn.has(destRelPath)) return true
+    if (this.failures.has(id)) return false
+    const drawn = await drawDiagram(id)
+    if (typeof drawn === 'string') {
+      this.failures.set(id, drawn)
+      return false
+    }
+    await sendDiagram(this.place.token, { png: drawn, destRelPath })
+    this.drawn.add(destRelPath)
+    return true
+  }
+
+  async finish(): Promise<ExportOutcome> {
+    const { token, destPath } = this.place
+    const { attachments, warnings } = this.plan.build()
+    const last = { files: [], diagrams: [] }
+    const answer = await invoke('export:md:write', { token, attachments, ...last })
+    return {
+      destPath,
+      written: answer.written,
+      warnings: [...warnings, ...this.failures.values(), ...answer.warnings],
+    }
+  }
 }
 
-type Undrawn = ReadonlySet<string>
+interface Progress {
+  readonly isStopped: boolean
+  show(done: number, count: number): void
+  // It can't be stopped any more.
+  showLast(): void
+  end(): void
+}
 
-// `planWithout` leaves out the diagrams with these ids: no page may show a picture that isn't there.
-async function writePlan(
-  { token, destPath }: ExportDestination,
-  planWithout: (undrawn: Undrawn) => Promise<ExportPlan>,
-): Promise<ExportOutcome> {
-  let plan = await planWithout(new Set())
-  const pictures = new Map<string, Uint8Array>()
-  const failures = new Map<string, string>()
-  for (const { itemId } of plan.diagrams) {
-    if (pictures.has(itemId) || failures.has(itemId)) continue
-    const drawn = await drawDiagram(itemId)
-    if (typeof drawn === 'string') failures.set(itemId, drawn)
-    else pictures.set(itemId, drawn)
-  }
-  if (failures.size > 0) plan = await planWithout(new Set(failures.keys()))
-
-  const { files, attachments, warnings } = plan
-  await sendFiles(token, files)
-  for (const { itemId, destRelPath } of plan.diagrams) {
-    const png = pictures.get(itemId)
-    if (png) await sendDiagram(token, { png, destRelPath })
-  }
-  const last = { files: [], diagrams: [] }
-  const answer = await invoke('export:md:write', { token, attachments, ...last })
+function showProgress(group: string): Progress {
+  const { push, dismiss } = useToastStore.getState()
+  const options = { durationMs: 60 * 60 * 1000, group }
+  let isStopped = false
+  let shownAt = Number.NEGATIVE_INFINITY
+  let toast = push(t('settings.exportAllBusy'), 'info', options)
+  const stop = { label: t('chat.stop'), onClick: () => (isStopped = true) }
   return {
-    destPath,
-    written: answer.written,
-    warnings: [...warnings, ...failures.values(), ...answer.warnings],
+    get isStopped() {
+      return isStopped
+    },
+    show(done, count) {
+      if (performance.now() - shownAt < 500) return
+      shownAt = performance.now()
+      const text = t('mdExport.progress', { done, count })
+      toast = push(text, 'info', { ...options, actions: [stop] })
+    },
+    showLast() {
+      toast = push(t('settings.exportAllBusy'), 'info', options)
+    },
+    end: () => dismiss(toast),
   }
 }
 

@@ -9,14 +9,17 @@ import { panelHtml } from '../../../shared/editor/panel-html'
 import { parseZelkoraItemUri } from '../../../shared/items/uri'
 import type { MessageKey } from '../../../shared/messages'
 import type { Item, ItemSummary } from '../../../shared/records'
+import { isTextPage } from '../../../shared/records'
 import { translateCached as t } from '../../ui'
 import { hrefBetween, joinPath, pathStep } from '../file-names'
 import { bodyOf } from '../stored-items'
 import type { ExportPlanBuilder } from './plan'
 
 export interface MarkdownExportEntry {
-  item: Item | ItemSummary
+  item: ItemSummary
   relPath: string
+  // The folder for what the page shows.
+  assetsRoot: string
   kind: 'md' | 'text' | 'diagram'
 }
 
@@ -39,19 +42,29 @@ export class Entries {
   }
 }
 
-interface PageSurroundings {
+export interface PageSurroundings {
   entries: Entries
   attachedFiles: readonly AttachedFile[]
   // The folder for what the page shows.
   assetsRoot: string
   // Diagrams that can't be drawn.
-  without: ReadonlySet<string>
+  without: Pick<ReadonlySet<string>, 'has'>
+}
+
+export function addPage(
+  item: Item | ItemSummary,
+  relPath: string,
+  surroundings: PageSurroundings,
+  plan: ExportPlanBuilder,
+): void {
+  if (isTextPage(item)) addTextPage(item, relPath, surroundings, plan)
+  else plan.addFile(relPath, convertHtmlPage(item, relPath, surroundings, plan))
 }
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))
 
 // A document as Markdown. What it shows joins the plan, and its links lead there.
-export function convertHtmlPage(
+function convertHtmlPage(
   item: Item | ItemSummary,
   relPath: string,
   { entries, attachedFiles, assetsRoot, without }: PageSurroundings,
@@ -88,7 +101,7 @@ export function convertHtmlPage(
 }
 
 // A text goes as it stands. The files beside it come along, its checklist has no place there.
-export function addTextPage(
+function addTextPage(
   item: Item | ItemSummary,
   relPath: string,
   { attachedFiles, assetsRoot }: Pick<PageSurroundings, 'attachedFiles' | 'assetsRoot'>,

@@ -18,9 +18,9 @@ export interface DiagramPicture {
 
 // Collects it. What several pages show goes along once.
 export class ExportPlanBuilder {
-  private readonly files: ExportFile[] = []
+  private files: ExportFile[] = []
   private readonly attachments = new Map<string, ExportAttachment>()
-  private readonly diagrams = new Map<string, DiagramPicture>()
+  private diagrams = new Map<string, DiagramPicture>()
   private readonly warnings = new Set<string>()
   private readonly names = new NamePool()
 
@@ -58,6 +58,14 @@ export class ExportPlanBuilder {
       this.attachments.set(key, attachment)
     }
     return hrefBetween(fromFile, attachment.destRelPath)
+  }
+
+  // What a page brought, so that it needn't be kept until the last one is read.
+  takePage(): Pick<ExportPlan, 'files' | 'diagrams'> {
+    const { files, diagrams } = this.build()
+    this.files = []
+    this.diagrams = new Map()
+    return { files, diagrams }
   }
 
   build(): ExportPlan {

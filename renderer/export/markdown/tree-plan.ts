@@ -1,78 +1,56 @@
-import type { AttachedFile } from '../../../shared/channels/files'
 import type { Item, ItemSummary, Project, ProjectItemFolder } from '../../../shared/records'
 import { isPage, isTextPage } from '../../../shared/records'
-import { translateCached as t } from '../../ui'
 import { joinPath, NamePool, pathStep } from '../file-names'
 import { createBreaks, inTitleOrder, isLockedPage } from '../stored-items'
-import { addTextPage, convertHtmlPage, Entries, type MarkdownExportEntry } from './page-markdown'
-import { type ExportPlan, ExportPlanBuilder } from './plan'
+import type { MarkdownExportEntry } from './page-markdown'
 import { textPageFileName } from './text-page-name'
 
 const ASSETS_DIR = '_attachments'
 
 export interface TreeExport {
-  items: readonly (Item | ItemSummary)[]
+  items: readonly ItemSummary[]
   projects: readonly Pick<Project, 'id'>[]
   foldersByProject: ReadonlyMap<string, readonly ProjectItemFolder[]>
-  filesByItem: ReadonlyMap<string, readonly AttachedFile[]>
   // Each project in a folder of its own.
   multiProject: boolean
-  // Diagrams that can't be drawn.
-  without: ReadonlySet<string>
 }
 
-// The pages and diagrams of projects, in the folders that they have in the sidebar.
-export async function buildTreeMarkdownExportPlan(tree: TreeExport): Promise<ExportPlan> {
-  const { items, projects, multiProject, filesByItem, without } = tree
-  const plan = new ExportPlanBuilder()
-  const lockedCount = items.filter(isLockedPage).length
-  if (lockedCount > 0) plan.warn(t('markdownExport.lockedPagesSkipped', { count: lockedCount }))
-
+// Where the pages and diagrams of projects go: into the folders that they have in the sidebar.
+// The text of a text page can tell its extension.
+export async function layOutTree(
+  { items, projects, foldersByProject, multiProject }: TreeExport,
+  readText: (item: ItemSummary) => Promise<Item | ItemSummary>,
+): Promise<MarkdownExportEntry[]> {
   const projectIds = new Set(projects.map(({ id }) => id))
   const exported = inTitleOrder(items).filter(
     item => projectIds.has(item.project_id) && !isLockedPage(item),
   )
   const rootOf = (projectId: string) => (multiProject ? pathStep(projectId) : '')
-  const folders = folderPaths(tree.foldersByProject)
+  const folders = folderPaths(foldersByProject)
   const names = new NamePool()
   // No page may have the name of a folder beside it.
   for (const { id } of projects) {
     names.take(rootOf(id), ASSETS_DIR, '')
-    for (const folder of tree.foldersByProject.get(id) ?? []) {
+    for (const folder of foldersByProject.get(id) ?? []) {
       names.take(rootOf(id), folders.get(folder.id) ?? '', '')
     }
   }
-  const entries = new Entries(
-    exported.map(item => {
-      const folder = folders.get(item.sidebar_folder_id ?? '') ?? ''
-      return entryFor(item, joinPath(rootOf(item.project_id), folder), names)
-    }),
-  )
-
   const pause = createBreaks()
-  for (const { item, relPath, kind } of entries.all) {
+  const entries: MarkdownExportEntry[] = []
+  for (const item of exported) {
     await pause()
-    if (kind === 'diagram') plan.addDiagram(item.id, relPath)
-    else {
-      const surroundings = {
-        entries,
-        attachedFiles: filesByItem.get(item.id) ?? [],
-        assetsRoot: joinPath(rootOf(item.project_id), ASSETS_DIR),
-        without,
-      }
-      if (kind === 'text') addTextPage(item, relPath, surroundings, plan)
-      else plan.addFile(relPath, convertHtmlPage(item, relPath, surroundings, plan))
-    }
+    const root = rootOf(item.project_id)
+    const folder = joinPath(root, folders.get(item.sidebar_folder_id ?? '') ?? '')
+    const take = (base: string, extension: string) => names.take(folder, base, extension)
+    const place = { item, assetsRoot: joinPath(root, ASSETS_DIR) }
+    if (!isPage(item)) {
+      entries.push({ ...place, relPath: take(pathStep(item.slug), 'png'), kind: 'diagram' })
+    } else if (isTextPage(item)) {
+      const relPath = textPageFileName(await readText(item), take)
+      entries.push({ ...place, relPath, kind: 'text' })
+    } else entries.push({ ...place, relPath: take(pathStep(item.slug), 'md'), kind: 'md' })
   }
-  return plan.build()
-}
-
-function entryFor(item: Item | ItemSummary, folder: string, names: NamePool): MarkdownExportEntry {
-  const take = (base: string, extension: string) => names.take(folder, base, extension)
-  if (!isPage(item)) return { item, relPath: take(pathStep(item.slug), 'png'), kind: 'diagram' }
-  return isTextPage(item)
-    ? { item, relPath: textPageFileName(item, take), kind: 'text' }
-    : { item, relPath: take(pathStep(item.slug), 'md'), kind: 'md' }
+  return entries
 }
 
 // By the folder's id.

@@ -51,13 +51,26 @@ export function adoptList(
     .filter(id => placeOf(incoming, id) < 0)
     .map(id => placeOf(items, id))
     .filter(place => place >= 0)
-  const rows = incoming.map((row, place) => {
-    const before = items[place]?.id === row.id ? items[place] : itemById(items, row.id)
-    return before && isListed(before) && isSameValue(before, row) ? before : row
+  // Most rows follow one another as before.
+  let next = 0
+  const rows = incoming.map(row => {
+    const place = items[next]?.id === row.id ? next : placeOf(items, row.id)
+    const before = items[place]
+    if (!before) return row
+    next = place + 1
+    return isListed(before) && isSameValue(before, row) ? before : row
   })
   rows.push(...[...new Set(kept)].sort((a, b) => a - b).map(place => unlistedRow(items[place]!)))
   const isSame = rows.length === items.length && rows.every((row, place) => row === items[place])
-  return isSame ? items : rows
+  if (isSame) return items
+  const places = placesOf.get(incoming)
+  if (places) {
+    for (let place = incoming.length; place < rows.length; place++) {
+      places.set(rows[place]!.id, place)
+    }
+    placesOf.set(rows, places)
+  }
+  return rows
 }
 
 // False: only its open tab still holds the row. It was deleted, or the list is that of another project.

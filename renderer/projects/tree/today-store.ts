@@ -2,31 +2,33 @@ import { create } from 'zustand'
 import type { TodayData } from '../../../shared/items/lists'
 import type { ProjectFolder } from '../../../shared/records'
 import { localDateString } from '../../../shared/schedule/days'
-import { keepUnchanged, refreshSoon } from '../../shell'
+import { refreshSoon } from '../../shell'
 import { invoke } from '../../ui'
 import { placeTodayItems, type SidebarOrder } from './today-places'
 import { patchTodayItemTitle } from './today-titles'
+import { keepTree } from './tree-lists'
 
 interface TodayStore {
   // Spaces, projects and their folders with what lies in them. Null until it was read.
   today: TodayData | null
-  // A title that is being typed shows in the lists before they are read again.
-  patchTitle(itemId: string, title: string): void
+  // A title that is being typed shows in the lists before they are read again. `projectId`: where
+  // the item lies, if that is known.
+  patchTitle(itemId: string, title: string, projectId?: string): void
   placeItems(order: SidebarOrder): void
 }
 
 // The tree of the whole store, as every list of places shows it.
 export const useTodayStore = create<TodayStore>(set => ({
   today: null,
-  patchTitle: (itemId, title) =>
-    set(({ today }) => ({ today: today && patchTodayItemTitle(today, itemId, title) })),
+  patchTitle: (itemId, title, projectId) =>
+    set(({ today }) => ({ today: today && patchTodayItemTitle(today, itemId, title, projectId) })),
   placeItems: order => set(({ today }) => ({ today: today && placeTodayItems(today, order) })),
 }))
 
 export async function readToday(isOvertaken: () => boolean): Promise<void> {
   const today = await invoke('sidebar:today')
   if (isOvertaken()) return
-  useTodayStore.setState(state => ({ today: keepUnchanged(state.today, today) }))
+  useTodayStore.setState(state => ({ today: keepTree(state.today, today) }))
 }
 
 const MINUTE_MS = 60_000

@@ -1,4 +1,5 @@
 import { FolderMoveDialog } from '../../items'
+import { findTreeRow, useTodayStore } from '../../projects'
 import { useT } from '../../ui'
 import { useEditorStore } from '../../workspace'
 import { isActionOffered, moveItemFolderInside, runContextAction } from '../menu/context-actions'
@@ -28,10 +29,8 @@ function RowMenu({ tree }: { tree: SidebarTree }) {
 
   const surroundings = {
     findEntry: (id: string) => {
-      for (const project of tree.activeProjects) {
-        const entry = tree.projectAllEntries(project.id).find(each => each.id === id)
-        if (entry) return entry
-      }
+      const place = findTreeRow(useTodayStore.getState().today, id)
+      return tree.projectAllEntries(place?.projectId ?? '').find(each => each.id === id)
     },
     folderIdOfProject: (id: string) =>
       [...tree.activeProjects, ...tree.archivedProjects].find(each => each.id === id)?.folder_id ??
