@@ -21,6 +21,7 @@ import type { Home } from './home'
 import { Imports } from './import/imports'
 import { CaptureChannel } from './ingress/capture-channel'
 import type { FormerPlace } from './items/moves'
+import { PurgedItems } from './items/purged-items'
 import { resolveItemRef } from './items/refs'
 import { Summaries } from './items/summaries'
 import { UnlockedItems } from './items/unlocked-items'
@@ -95,7 +96,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     // The page that has written an item's text last, by item.
     lastWriters: new ContentMap<string, LastWriter>(),
     // The page that has deleted an item for good, by item.
-    purgedBy: new ContentMap<string, string>(),
+    purgedItems: new PurgedItems(basis),
     lastPicture: new LastPicture(),
     // Files and pictures that the user dropped, picked or pasted.
     readGrants: new ReadGrants(uptime),

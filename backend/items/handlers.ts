@@ -20,6 +20,7 @@ import { listItems, recentItems } from './lists'
 import type { FormerPlace } from './moves'
 import { moveToFolder, moveToTree, setBoard, undoMoveToTree } from './moves'
 import { reorderBoard, reorderSidebar } from './order'
+import type { PurgedItems } from './purged-items'
 import { resolveItemRef } from './refs'
 import { findItem, isGated, requireItem, toItem } from './rows'
 import type { Summaries } from './summaries'
@@ -29,7 +30,7 @@ type Needs = Basis & {
   cleaner: Cleaner
   formerPlaces: ContentMap<string, FormerPlace>
   lastWriters: ContentMap<string, LastWriter>
-  purgedBy: ContentMap<string, string>
+  purgedItems: PurgedItems
   summaries: Summaries
 }
 

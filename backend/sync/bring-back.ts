@@ -2,6 +2,7 @@ import { getDefaultPriorityId } from '../../shared/board/priorities'
 import type { Item, ItemChange } from '../../shared/records'
 import type { Basis, Sender } from '../basis'
 import { existingFolder } from '../item-folders/store'
+import type { PurgedItems } from '../items/purged-items'
 import type { ItemRow } from '../items/rows'
 import { insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
@@ -14,19 +15,17 @@ import { rowOf } from './records/state'
 // D6. Somebody writes in a page that another device has deleted meanwhile, or another window for
 // good. It comes back with its project: his words must have a place. `change`: what he wrote.
 export function bringBack(
-  context: Basis & { purgedBy: Map<string, string> },
+  context: Basis & { purgedItems: PurgedItems },
   itemId: string,
   change: ItemChange,
   writer: Sender,
 ): void {
-  const { emit, now, protection, purgedBy, store } = context
+  const { emit, now, protection, purgedItems, store } = context
   const item = store.get<ItemRow>('SELECT * FROM items WHERE id = ?', itemId)
-  // It came back since: a later deletion is somebody else's.
-  if (item) purgedBy.delete(itemId)
   // Only a deletion made here has a name for its undo.
   if (item && (item.deleted_at === null || item.deletion_id !== null)) return
   // Whoever deletes it for good means it.
-  if (!item && purgedBy.get(itemId) === writer.id) return
+  if (!item && purgedItems.isBy(itemId, writer.id)) return
   const isBack = store.write(() => {
     const local = localOf({ store, protection, now: () => now().getTime() })
     if (!item) return makeAgain(context, local, itemId, change)
