@@ -59,19 +59,29 @@ export function maskOf(sources: readonly string[], hidden: HiddenSources): Mask 
 // chat, so it must not come for anything else. The database notes which items were hidden or
 // shown: a year of answers rests on thousands, and few of them change.
 export class Masking implements StoreFollower {
+  private isOpen = false
+
   constructor(
     private readonly context: Pick<Basis, 'store' | 'emit'>,
     events: EventQueue,
   ) {
     events.listen((name, payload) => {
-      if (name !== ('items:changed' satisfies EventName) || context.store.isLocked) return
+      if (name !== ('items:changed' satisfies EventName) || !this.isOpen) return
       // A lock or a deletion reaches more than the fields of single items.
       if (!(payload as Events['items:changed']).items) this.check()
     })
   }
 
   storeOpened(): void {
+    this.isOpen = true
     this.follow()
+    // What changed before it was closed for a moment.
+    this.check()
+  }
+
+  // Events come late, and nobody may write any more.
+  storeCloses(): void {
+    this.isOpen = false
   }
 
   // The notes went with the connection.
@@ -96,7 +106,6 @@ export class Masking implements StoreFollower {
 
   private follow(): void {
     for (const statement of CHANGE_NOTES) this.context.store.run(statement)
-    this.context.store.run('DELETE FROM masks_before')
   }
 }
 
