@@ -92,6 +92,7 @@ export function useDoublePressInPlace(): void {
   useEffect(() => {
     let pressed: Element | null = null
     let around: readonly EventTarget[] = []
+    let hasBegun = false
     const isInPlace = (target: Element) => {
       const overlay = pressed?.closest(OVERLAY)
       if (overlay) return overlay.contains(target)
@@ -104,10 +105,13 @@ export function useDoublePressInPlace(): void {
         event.preventDefault()
         event.stopImmediatePropagation()
         if (event.type === 'dblclick') pressed.dispatchEvent(new MouseEvent('dblclick', event))
-      } else if (event.type === 'mousedown') {
+      } else if (event.type === 'mousedown' || (event.type === 'click' && !hasBegun)) {
         pressed = target
         around = event.composedPath()
       }
+      // Where the pointer itself is followed, as on a whiteboard, the click alone is told.
+      if (event.type === 'mousedown') hasBegun = true
+      else if (event.type === 'click') hasBegun = false
     }
     const types = ['mousedown', 'mouseup', 'click', 'dblclick'] as const
     for (const type of types) window.addEventListener(type, onPress, true)
