@@ -486,7 +486,7 @@ describe('devices that share a folder', () => {
     })
     writeFileSync(join(home.home.root, 'secret'), 'Только здесь')
 
-    const open = (fileId: string) => home.invoke('files:open', { fileId })
+    const open = async (fileId: string) => home.invoke('files:open', { fileId })
     await expect.poll(() => exchange(other, home).then(() => open(id))).toEqual({})
     await open('../outside').catch(() => {})
     expect(existsSync(join(home.home.root, 'outside'))).toBe(false)
