@@ -214,6 +214,29 @@ it('gives nobody a new phrase who finds the store open, and counts one that is w
   expect([await opens(first), await opens(typed)]).toEqual([false, true])
 })
 
+it('lets no other device in who finds the store open without the password', async () => {
+  await protect()
+  const storage = { backendType: 'folder', folderPath: join(app.home.root, 'thief') } as const
+  const found = async () => app.invoke('sync:founder', { ...storage, cloudKey: true })
+  const confirm = (password: string) => app.invoke('storage:confirm-owner', { password })
+  await expect(found()).rejects.toThrow('owner-wanted')
+  await expect(confirm(OTHER)).rejects.toThrow(WRONG)
+  await expect(found()).rejects.toThrow('owner-wanted')
+
+  await confirm(PASSWORD)
+  expect(await found()).toMatchObject({ enabled: true, lastError: null })
+  for (const [channel, payload] of [
+    ['sync:create-backup-phrase', undefined],
+    ['sync:enroll-approve', { id: 'x' }],
+    ['sync:unrevoke-device', { node: 'x' }],
+    ['sync:set-cloud-key', { enabled: true }],
+    ['sync:join-open', storage],
+  ] as const) {
+    const asked = async () => app.request(channel, payload)
+    await expect(asked(), channel).rejects.toThrow('owner-wanted')
+  }
+})
+
 it('asks the same model with the same key, whatever somebody writes into the open file', async () => {
   const llm = { provider: 'deepseek', apiKey: 'sk-1' } as const
   app.invoke('settings:save', { llm })

@@ -1,6 +1,7 @@
 import type { SyncBackupState, syncChannels } from '../../shared/channels/sync'
 import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
+import type { Keyring } from '../keys/keyring'
 import type { Exchange } from './fleet'
 import { approveRequest, openRequests, rejectRequest } from './joining/doorkeeper'
 import { makeKeyPhrase, removeKey, storeOpenKey } from './joining/invitations'
@@ -11,7 +12,7 @@ import { chosenStorage } from './service/chosen-storage'
 import type { Sync } from './service/sync'
 import { StorageFailure } from './storages/failure'
 
-type Needs = Basis & { sync: Sync }
+type Needs = Basis & { keyring: Keyring; sync: Sync }
 
 // The devices of the fleet, those that want to join it, and what else lets one in.
 export const deviceHandlers: Pick<
@@ -35,6 +36,7 @@ export const deviceHandlers: Pick<
   },
 
   'sync:enroll-approve': async ({ id }, context) => {
+    context.keyring.requireOwner()
     if (!(await approveRequest(memberOver(context), id))) {
       throw new UserError('syncTrouble.requestGone')
     }
@@ -62,6 +64,7 @@ export const deviceHandlers: Pick<
   },
 
   'sync:unrevoke-device': async ({ node }, context) => {
+    context.keyring.requireOwner()
     const exchange = memberOver(context)
     if (devicesOf(exchange).every(other => other.node !== node)) {
       throw new UserError('syncTrouble.unknownDevice')
@@ -82,6 +85,7 @@ export const deviceHandlers: Pick<
   },
 
   'sync:set-cloud-key': async ({ enabled }, context) => {
+    if (enabled) context.keyring.requireOwner()
     const exchange = memberOver(context)
     if (enabled) await storeOpenKey(exchange)
     else await removeKey(exchange, 'open')
@@ -90,6 +94,7 @@ export const deviceHandlers: Pick<
   },
 
   'sync:create-backup-phrase': async (_payload, context) => {
+    context.keyring.requireOwner()
     const { uiLocale } = context.settings.onDevice()
     const phrase = await makeKeyPhrase(memberOver(context), uiLocale)
     await context.sync.spread()

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { SyncBackupState, SyncRosterDevice, SyncStatus } from '../../../shared/channels/sync'
 import type { MessageKey } from '../../../shared/messages'
-import { useAppStore } from '../../shell'
+import { asOwner, useAppStore } from '../../shell'
 import { useSyncConflictStore } from '../../sync'
 import { invoke, localizeIpcError, on, translateCached, useToastStore } from '../../ui'
 
@@ -82,7 +82,7 @@ export function useFleet() {
 
   const setCloudKey = (enabled: boolean) =>
     perform('syncSettings.cloudKeyFailed', async () => {
-      setBackup(await invoke('sync:set-cloud-key', { enabled }))
+      setBackup(await asOwner(() => invoke('sync:set-cloud-key', { enabled })))
       toast(
         translateCached(enabled ? 'syncSettings.cloudKeyOnToast' : 'syncSettings.cloudKeyOffToast'),
       )
@@ -90,7 +90,7 @@ export function useFleet() {
 
   const createPhrase = () =>
     perform('syncSettings.phraseCreateFailed', async () => {
-      setPhrase((await invoke('sync:create-backup-phrase')).phrase)
+      setPhrase((await asOwner(() => invoke('sync:create-backup-phrase'))).phrase)
       setBackup(await invoke('sync:backup-state'))
     })
 
@@ -120,7 +120,10 @@ export function useFleet() {
 
   const bringBack = (node: string) =>
     perform('syncSettings.deviceReturnFailed', () =>
-      changeDevice(invoke('sync:unrevoke-device', { node }), 'syncSettings.deviceReturnedToast'),
+      changeDevice(
+        asOwner(() => invoke('sync:unrevoke-device', { node })),
+        'syncSettings.deviceReturnedToast',
+      ),
     )
 
   return {
