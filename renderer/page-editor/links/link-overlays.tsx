@@ -212,7 +212,8 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
               placeholder={t(
                 target ? 'linkEditPopover.hrefPlaceholder' : 'linkCreatePopover.placeholder',
               )}
-              onFocus={event => event.target.select()}
+              // The sign that asks for a page stays.
+              onFocus={({ target }) => target.setSelectionRange(isPageQuery ? 1 : 0, href.length)}
               onChange={event => setHref(event.target.value)}
             />
           </div>
