@@ -50,7 +50,6 @@ export function FeedbackSection({ about }: { about: AppAbout }) {
           <Hint>{t(descriptionOf(about.reports), { email: about.reports?.email ?? '' })}</Hint>
           <Textarea
             ref={field}
-            variant="subtle"
             rows={4}
             aria-label={t('help.feedbackTitle')}
             placeholder={t('help.feedbackPlaceholder')}
@@ -64,7 +63,6 @@ export function FeedbackSection({ about }: { about: AppAbout }) {
           <Labelled label={t('help.feedbackReplyLabel')} className="w-72">
             <Input
               type="email"
-              variant="subtle"
               inputSize="sm"
               value={replyTo}
               onChange={event => {
