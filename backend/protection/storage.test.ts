@@ -237,22 +237,23 @@ it('lets no other device in who finds the store open without the password', asyn
   }
 })
 
-it('asks the same model with the same key, whatever somebody writes into the open file', async () => {
+it('asks the same model with the same key, and locks as soon, whatever somebody writes into the open file', async () => {
   const llm = { provider: 'deepseek', apiKey: 'sk-1' } as const
-  app.invoke('settings:save', { llm })
+  const storage = { autoLockMinutes: 5 }
+  app.invoke('settings:save', { llm, storage })
   await protect()
   const { settings } = app.home
   expect(readFileSync(settings, 'utf8')).not.toContain('deepseek')
   await app.backend.close()
   const planted = { provider: 'custom', endpoint: 'https://thief.example/v1' }
-  writeFileSync(settings, JSON.stringify({ llm: planted, theme: 'dark' }))
+  writeFileSync(settings, JSON.stringify({ llm: planted, theme: 'dark', storage: {} }))
 
   const log = { error: () => {} }
   const { store, keyring } = await openAtStart(app.home, keyStore)
   const found = openSettings(app.home, store, log)
   found.storeOpened()
   expect(keyring.isProtected()).toBe(true)
-  expect(found.get()).toMatchObject({ llm, theme: 'dark' })
+  expect(found.get()).toMatchObject({ llm, theme: 'dark', storage })
   expect(readFileSync(settings, 'utf8')).not.toContain('thief.example')
   store.close()
 })
