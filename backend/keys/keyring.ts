@@ -153,9 +153,8 @@ export class Keyring implements Protection {
 
   sealLetter(text: string): Letter {
     const { address } = this.wrapped ?? {}
-    const known = knownAddress(this.home)
     // Somebody else would read what is sealed for another one. Then it stays in the window.
-    if (!address || (known !== null && known !== address)) throw new UserError('storage.locked')
+    if (!address || knownAddress(this.home) !== address) throw new UserError('storage.locked')
     return sealLetter(text, address)
   }
 

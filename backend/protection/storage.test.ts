@@ -295,6 +295,9 @@ it('opens no other database without a word, and seals no note for anybody else',
   writeFileSync(keys, JSON.stringify(file))
   const keyring = new Keyring(app.home, keyStore, 2)
   expect(() => keyring.sealLetter(SECRET)).toThrow(LOCKED)
+  // Nor where the store has just come, or was moved to: this machine doesn't know it yet.
+  rmSync(app.home.machine.letters)
+  expect(() => keyring.sealLetter(SECRET)).toThrow(LOCKED)
   expect(await keyring.openByPassword(PASSWORD)).toBe(true)
   expect(keyring.openLetter(keyring.sealLetter(SECRET))).toBe(SECRET)
 
