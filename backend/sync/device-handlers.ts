@@ -5,7 +5,7 @@ import type { Keyring } from '../keys/keyring'
 import type { Exchange } from './fleet'
 import { approveRequest, openRequests, rejectRequest } from './joining/doorkeeper'
 import { makeKeyPhrase, removeKey, storeOpenKey } from './joining/invitations'
-import { keyBackups } from './joining/key-files'
+import { keyBackups, removeDeadKeys } from './joining/key-files'
 import { devicesOf, returnDevice, revokeDevice } from './roster/members'
 import { isShutOut } from './roster/shut-out'
 import { chosenStorage } from './service/chosen-storage'
@@ -59,6 +59,7 @@ export const deviceHandlers: Pick<
     if (own?.node === node) throw new UserError('syncTrouble.ownDevice')
     if (others.every(other => other.node !== node)) throw new UserError('syncTrouble.unknownDevice')
     await revokeDevice(exchange, node)
+    await removeDeadKeys(exchange)
     context.sync.runSoon()
     return context.sync.success
   },

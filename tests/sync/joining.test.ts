@@ -265,15 +265,18 @@ it('J2: a flood of requests gets five answers an hour, and is told of', async ()
   expect([...files.keys()].filter(path => path.endsWith('.answered'))).toHaveLength(5)
 })
 
-it('J3, J5: the open key lets a device in until it is removed', async () => {
+it('J3, J5: the open key lets a device in until it is removed, or another device revoked', async () => {
   const { world, devices } = await startFleet(2)
   const [home, lost] = devices as [Device, Device]
   const page = newPage(home, 'words')
   await storeOpenKey(home.exchange())
   await exchange(world, devices)
   expect(await keyBackups(home.exchange())).toEqual({ cloudKey: true, wrapPhrase: false })
-  // It goes on working under the fleet's next key.
+  // Whoever is revoked could read it in the storage.
   await home.revoke(lost.node())
+  await exchange(world, [home])
+  expect(await joinByOpenKey(lost.exchange())).toBe('wrong key')
+  await storeOpenKey(home.exchange())
   await exchange(world, [home])
 
   const second = Device.create(world)

@@ -15,8 +15,9 @@ export function useFleet() {
   const [running, setRunning] = useState(0)
   // Words that open the fleet's key. They are nowhere else, and never come again.
   const [phrase, setPhrase] = useState<string | null>(null)
-  // A device was revoked that may know the words: until there are new ones, nothing brings the key back.
-  const [isPhraseLost, setPhraseLost] = useState(false)
+  // A device was revoked that could have used it: until there are new words, nothing may bring the
+  // key back.
+  const [lostBackup, setLostBackup] = useState<'cloud key' | 'phrase' | null>(null)
 
   const isWizardOpen = useAppStore(state => state.syncWizardRole !== null)
   useEffect(() => {
@@ -115,7 +116,9 @@ export function useFleet() {
       const left = await invoke('sync:backup-state').catch(() => null)
       if (!left?.supported) return
       setBackup(left)
-      if (backup?.wrapPhrase && !left.wrapPhrase) setPhraseLost(true)
+      if (left.wrapPhrase) return
+      if (backup?.wrapPhrase) setLostBackup('phrase')
+      else if (backup?.cloudKey && !left.cloudKey) setLostBackup('cloud key')
     })
 
   const bringBack = (node: string) =>
@@ -134,9 +137,9 @@ export function useFleet() {
     phrase,
     forgetPhrase() {
       setPhrase(null)
-      setPhraseLost(false)
+      setLostBackup(null)
     },
-    isPhraseLost,
+    lostBackup,
     runNow,
     setEnabled,
     renewAccess,
