@@ -147,7 +147,7 @@ function Frame({
         )}
       >
         {hasBar && (
-          <div className="flex h-12 shrink-0 items-center gap-2 border-surface-border border-b pr-3 pl-[18px]">
+          <div className="flex h-12 shrink-0 items-center gap-2 border-surface-border border-b pr-3 pl-5">
             {titleIcon}
             <h2 id={titleId} className="min-w-0 flex-1 truncate font-strong text-chrome-lg">
               {title}
