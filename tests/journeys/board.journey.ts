@@ -71,6 +71,15 @@ test('a date given on a card is moved by a click and taken back, and a filter sa
   await expect(page.getByText('Фильтр скрыл все задачи')).toBeVisible()
   await page.getByRole('button', { name: 'Сбросить фильтры' }).click()
   await expect(card(page, 'Отчёт')).toBeVisible()
+
+  // A new column is named at once.
+  await page.getByRole('button', { name: 'Колонки', exact: true }).click()
+  await page.getByRole('button', { name: 'Добавить колонку' }).click()
+  await expect(page.getByRole('textbox', { name: 'Название колонки' })).toBeFocused()
+  await page.keyboard.type('Проверка')
+  await page.keyboard.press('Enter')
+  await expect(page.locator('.kanban-column')).toHaveCount(4)
+  await expect(page.getByRole('region', { name: 'Проверка' })).toBeAttached()
 })
 
 test('what a card asks and shows stays above it, and opens nothing', async ({ app }) => {
