@@ -6,6 +6,7 @@ import {
   useId,
   useLayoutEffect,
   useRef,
+  useState,
 } from 'react'
 import { createPortal } from 'react-dom'
 import { cn } from '../cn'
@@ -13,7 +14,7 @@ import { Button } from '../controls'
 import { useFocusTrap } from '../focus'
 import { ICON_MD } from '../recipes'
 import { useT } from '../texts/translate'
-import { isInsideEscOwner, useScreenOverlayEntry } from './escape-stack'
+import { isAnyPopoverOpen, isInsideEscOwner, useScreenOverlayEntry } from './escape-stack'
 import { isInsideFloatingPopover } from './popover-position'
 
 export interface ModalShellProps {
@@ -106,6 +107,9 @@ function Frame({
   // A selection dragged out of the panel ends in a click on the backdrop.
   const isPressedOnBackdrop = useRef(false)
   const hasBar = titleBar && title !== undefined
+  // One that stays open lies over all other dialogs, but not over the one that it asks by.
+  const [isOverPopover, setOverPopover] = useState(false)
+  useLayoutEffect(() => setOverPopover(isAnyPopoverOpen()), [])
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same
@@ -114,6 +118,7 @@ function Frame({
       className={cn(
         'backdrop zelkora-backdrop-in fixed inset-0 z-200 flex items-center justify-center p-4',
         backdropClassName,
+        isOverPopover && 'z-1000',
       )}
       onMouseDown={event => {
         isPressedOnBackdrop.current = event.target === event.currentTarget

@@ -201,6 +201,22 @@ it('returns from a dialog to the menu whose row has opened it', () => {
   expect(document.activeElement).toBe(button('Menu'))
 })
 
+it('asks over the popover that it was opened from, which stays', () => {
+  act(() =>
+    root.render(
+      <Popover label="Due" trigger={<button type="button">Due</button>}>
+        <Dialog name="question">{<button type="button">Yes</button>}</Dialog>
+      </Popover>,
+    ),
+  )
+  click('Due')
+  click('Open question')
+  act(() => void button('Yes').dispatchEvent(new MouseEvent('pointerdown', { bubbles: true })))
+  press('Escape')
+  expect(titles()).toEqual([])
+  expect(document.querySelector('[data-floating-popover]')).not.toBeNull()
+})
+
 it('leads by arrow keys from a button into its menu and along the rows', () => {
   act(() =>
     root.render(

@@ -227,11 +227,11 @@ function useFocusReturn(
 }
 
 function useDismissal(isOpen: boolean, root: RefObject<HTMLElement | null>, close: () => void) {
-  const isTop = usePopoverEntry(isOpen)
+  const { isTop, isCovered } = usePopoverEntry(isOpen)
   const onPress = useEffectEvent((event: PointerEvent) => {
     // A press on the trigger is the trigger's: its click toggles.
     const isInside = event.target instanceof Node && root.current?.contains(event.target)
-    if (!isInside && !isInsideFloatingPopover(event.target)) close()
+    if (!isInside && !isInsideFloatingPopover(event.target) && !isCovered()) close()
   })
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.isComposing || !isTop()) return
