@@ -1,6 +1,7 @@
 import { editorKindFromId, isPage, isTextPage } from '../../shared/records'
 import { itemById, useItemsStore, usePendingRevealStore } from '../items'
 import { type OpenItemOptions, workspacePorts } from '../shell'
+import { useEditorStore } from './editor-store'
 import { gateLockedOpen } from './item-lock-store'
 
 // Opens an item in its editor, wherever it was clicked. It may not be loaded: then its id
@@ -9,8 +10,8 @@ export function openItemAnywhere(id: string, options: OpenItemOptions): boolean 
   const item = itemById(useItemsStore.getState().items, id)
   const { revealAnchor, revealQuery, fullscreen = false } = options
   const { beside, takesKeyboard, yieldToExternalNav } = options
-  const isPageLike = item ? isPage(item) : isPageIdPrefix(id)
   const isDiagram = item ? item.type === 'diagram' : editorKindFromId(id) === 'diagram'
+  const isPageLike = item ? isPage(item) : !isDiagram && (isPageIdPrefix(id) || isEditorInFront())
   const reveal = usePendingRevealStore.getState()
   if (revealAnchor && isPageLike) reveal.request(id, { kind: 'anchor', anchorId: revealAnchor })
   else reveal.invalidateForOther(id)
@@ -38,6 +39,9 @@ export function openItemAnywhere(id: string, options: OpenItemOptions): boolean 
   open.catch(() => {})
   return true
 }
+
+// The side panel would lie behind it.
+const isEditorInFront = () => !useEditorStore.getState().editorMinimized
 
 // Pages by their id, where the item isn't loaded. "m_" are old meeting notes.
 function isPageIdPrefix(id: string): boolean {

@@ -108,7 +108,7 @@ async function openInSteps(
 }
 
 // To the page that is awaited next: it gets what is typed until it is there.
-function leaveKeyboard(): void {
+export function leaveKeyboard(): void {
   const { activeElement } = document
   if (activeElement instanceof HTMLElement) activeElement.blur()
 }
@@ -244,8 +244,8 @@ function placeholder(itemId: string, kind: EditorKind): EditorPlaceholder | null
 
 function comeForward(fullscreen = false): void {
   editor().setWorkspaceOpen(fullscreen)
-  const { closeItem, itemPanelOpen } = useAppStore.getState()
-  if (itemPanelOpen) closeItem()
+  const { closeItem, selectedItemId } = useAppStore.getState()
+  if (selectedItemId !== null) closeItem()
   captureLocation()
 }
 
@@ -256,6 +256,6 @@ function dropEmptyPlaceholder(itemId: string): void {
   else if (tab?.loading) editor().closeTab(itemId)
 }
 
-function tellOfFailure(error: unknown): void {
+export function tellOfFailure(error: unknown): void {
   useToastStore.getState().push(localizeIpcError(error, t('search.loadFailed')), 'error')
 }
