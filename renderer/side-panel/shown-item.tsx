@@ -1,5 +1,5 @@
 import { Maximize2, MessageSquarePlus, X } from 'lucide-react'
-import { useCallback, useState } from 'react'
+import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { createStore, useStore } from 'zustand'
 import type { Item } from '../../shared/records'
 import { ItemLocationBreadcrumb } from '../chrome'
@@ -7,7 +7,15 @@ import { DiagramPreview } from '../diagrams'
 import { boardLocation, itemById, useItemsStore } from '../items'
 import { useTodayStore } from '../projects'
 import { areaOf, useAppStore, workspacePorts } from '../shell'
-import { Button, SegmentedControl, Tip, useT, useToastInsetRef } from '../ui'
+import {
+  Button,
+  cn,
+  DIALOG_BUTTON_CLASS,
+  SegmentedControl,
+  Tip,
+  useT,
+  useToastInsetRef,
+} from '../ui'
 import {
   type EditorStats,
   focusSidePage,
@@ -31,7 +39,7 @@ export function ShownItem({ itemId }: { itemId: string }) {
     <>
       <PageBanners itemId={itemId} isHidden={false} />
       <Head item={item} />
-      {item.type === 'diagram' ? <Diagram itemId={itemId} /> : <Written item={item} />}
+      {item.type === 'diagram' ? <Diagram item={item} /> : <Written item={item} />}
     </>
   )
 }
@@ -48,33 +56,36 @@ function Head({ item }: { item: Item }) {
         itemFoldersByProject={itemFoldersByProject}
         className="px-1"
       />
-      <div className="mt-1 flex items-center gap-1">
+      {/* In the narrowest panel the buttons have a row of their own. */}
+      <div className="mt-1 flex flex-wrap items-center gap-x-1">
         <Tip content={title.value}>
           <input
             {...title}
-            className="h-8 min-w-0 flex-1 truncate rounded-sm bg-transparent px-1 font-heading text-chrome-lg outline-none placeholder:text-subtle"
+            className="h-8 min-w-40 flex-1 truncate rounded-sm bg-transparent px-1 font-heading text-chrome-lg outline-none placeholder:text-subtle"
           />
         </Tip>
-        {item.type !== 'task' && (
+        <div className="ml-auto flex items-center">
+          {item.type !== 'task' && (
+            <ToolbarButton
+              label={t('itemPanel.fullscreen')}
+              icon={Maximize2}
+              onClick={() => openLarge(item)}
+            />
+          )}
+          <QuickActions itemId={item.id} />
+          {areaOf('assistant') && (
+            <ToolbarButton
+              label={t('itemPanel.attachToChat')}
+              icon={MessageSquarePlus}
+              onClick={() => attachToChat(item.id)}
+            />
+          )}
           <ToolbarButton
-            label={t('itemPanel.fullscreen')}
-            icon={Maximize2}
-            onClick={() => openLarge(item)}
+            label={t('itemPanel.close')}
+            icon={X}
+            onClick={() => void requestCloseSidePage()}
           />
-        )}
-        <QuickActions itemId={item.id} />
-        {areaOf('assistant') && (
-          <ToolbarButton
-            label={t('itemPanel.attachToChat')}
-            icon={MessageSquarePlus}
-            onClick={() => attachToChat(item.id)}
-          />
-        )}
-        <ToolbarButton
-          label={t('itemPanel.close')}
-          icon={X}
-          onClick={() => void requestCloseSidePage()}
-        />
+        </div>
       </div>
     </header>
   )
@@ -93,22 +104,27 @@ function attachToChat(itemId: string): void {
   if (!chatOpen) toggleChat()
 }
 
-function Diagram({ itemId }: { itemId: string }) {
+function Diagram({ item }: { item: Item }) {
   const t = useT()
-  const item = useItemsStore(state => itemById(state.items, itemId))
-  const body = useEditorStore(state => tabOf(state, itemId)?.body ?? null)
-  const open = () => item && openLarge(item)
+  const body = useEditorStore(state => tabOf(state, item.id)?.body ?? null)
+  const button = useRef<HTMLButtonElement>(null)
+  useLayoutEffect(() => button.current?.focus(), [])
   return (
     <>
       <div className="min-h-0 flex-1">
-        <DiagramPreview body={body} />
+        <DiagramPreview body={body} onOpen={() => openLarge(item)} />
       </div>
       <div className="p-3">
-        <Button variant="outline" className="w-full" onClick={open}>
+        <Button
+          ref={button}
+          variant="outline"
+          className={cn(DIALOG_BUTTON_CLASS, 'w-full')}
+          onClick={() => openLarge(item)}
+        >
           {t('itemPanel.openDiagramEditor')}
         </Button>
       </div>
-      <Foot itemId={itemId} />
+      <Foot itemId={item.id} />
     </>
   )
 }
@@ -158,7 +174,7 @@ function Location({ item }: { item: Item }) {
 }
 
 // Whether it is stored.
-function Foot({ itemId, children }: { itemId: string; children?: React.ReactNode }) {
+function Foot({ itemId, children }: { itemId: string; children?: ReactNode }) {
   return (
     <footer
       ref={useToastInsetRef()}

@@ -3,7 +3,7 @@ import { giveFocusBack, translateCached as t, useToastStore } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { gateLockedOpen } from '../item-lock-store'
 import { awaitPage } from '../keyboard/awaited-page'
-import { amendLocation } from '../nav-history'
+import { amendLocation, runWithoutCapture } from '../nav-history'
 import { adoptOpenTabRows } from '../open-tabs-sync'
 import { saveTab } from '../save/tab-save'
 import { loadItem } from './load-item'
@@ -27,7 +27,7 @@ export function followSidePage(): () => void {
     useEditorStore.subscribe(({ tabs }, before) => {
       const { closeItem, selectedItemId } = app()
       if (!selectedItemId || tabs === before.tabs) return
-      if (tabs.some(tab => tab.itemId === selectedItemId)) closeItem()
+      if (tabs.some(tab => tab.itemId === selectedItemId)) runWithoutCapture(closeItem)
     }),
   ]
   return () => {
