@@ -127,7 +127,11 @@ function WorkingArea() {
                   />
                 )}
               </Layer>
-              {isItemAtSide && !isEditorInFront && <Place of={areaOf('side-panel')?.view} />}
+              {isItemAtSide && !isEditorInFront && (
+                <ErrorBoundary label="errorZone.editor" onClose={useAppStore.getState().closeItem}>
+                  <Place of={areaOf('side-panel')?.view} />
+                </ErrorBoundary>
+              )}
               {editor && (
                 <Layer isShown={isEditorInFront}>
                   <Place zone="errorZone.editor" of={editor.view} />

@@ -37,7 +37,7 @@ export function ShownItem({ itemId }: { itemId: string }) {
   if (!item) return null
   return (
     <>
-      <PageBanners itemId={itemId} isHidden={false} />
+      <PageBanners itemId={itemId} />
       <Head item={item} />
       {item.type === 'diagram' ? <Diagram item={item} /> : <Written item={item} />}
     </>

@@ -1,3 +1,4 @@
+import { itemById, useItemsStore } from '../../items'
 import { useAppStore } from '../../shell'
 import { giveFocusBack, translateCached as t, useToastStore } from '../../ui'
 import { useEditorStore } from '../editor-store'
@@ -88,10 +89,20 @@ async function leave(itemId: string): Promise<void> {
   if (app().selectedItemId === itemId || !isHeld(itemId)) return
   if (isStored) {
     editor().dropSideTab(itemId)
+    forgetRow(itemId)
     return
   }
   editor().giveTab(itemId)
   useToastStore.getState().push(t('editorOpen.unsavedFlushWarn'), 'warn')
+}
+
+// The list holds the items of the current project. With the row of another one the next click
+// would lead elsewhere than this one did.
+function forgetRow(itemId: string): void {
+  const { items, removeLocal } = useItemsStore.getState()
+  const { currentProjectId } = app()
+  const row = itemById(items, itemId)
+  if (currentProjectId && row?.project_id !== currentProjectId) removeLocal(itemId)
 }
 
 function isHeld(itemId: string): boolean {

@@ -95,7 +95,7 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
         )}
         {tab && (
           <>
-            <PageBanners itemId={tab.itemId} isHidden={shownId === null} />
+            <PageBanners itemId={tab.itemId} />
             {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys go to the editor itself */}
             <div
               ref={columnRef}
