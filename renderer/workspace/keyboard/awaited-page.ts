@@ -299,13 +299,17 @@ function currentPlace(): Place {
   if (wish && isHolding()) return wish.origin
   const focused = document.activeElement
   const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = getSelection() ?? {}
-  const sideId = focused?.closest(SIDE_PANEL) ? useAppStore.getState().selectedItemId : null
+  const { selectedItemId } = useAppStore.getState()
+  const sideId = focused?.closest(SIDE_PANEL) ? selectedItemId : null
+  // The page behind the board is nobody's aim.
+  const isBoard = editor().editorMinimized
   return {
-    itemId: sideId ?? editor().activeTabId,
+    itemId: isBoard ? sideId : editor().activeTabId,
     focus() {
       const isGone = !(focused instanceof HTMLElement && focused.isConnected)
       if (isGone || focused === document.body || isPageText(focused)) {
         if (isAtSide(sideId)) focusSidePage()
+        else if (isBoard) leaveKeyboard()
         else focusActivePage()
         return
       }
@@ -353,6 +357,12 @@ const SIDE_PANEL = '[data-item-panel]'
 
 function isInPane(element: Element | null): boolean {
   return Boolean(element?.closest(`[data-workspace-pane], ${SIDE_PANEL}`))
+}
+
+// To nobody, or to the page that is awaited next: it gets what is typed until it is there.
+export function leaveKeyboard(): void {
+  const { activeElement } = document
+  if (activeElement instanceof HTMLElement) activeElement.blur()
 }
 
 // Beside board and calendar, where no pane is in sight.

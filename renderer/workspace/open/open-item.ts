@@ -18,7 +18,7 @@ import {
   useItemLockStore,
   withoutMaskedBody,
 } from '../item-lock-store'
-import { awaitPage, notePlace } from '../keyboard/awaited-page'
+import { awaitPage, leaveKeyboard, notePlace } from '../keyboard/awaited-page'
 import { captureLocation } from '../nav-history'
 import { adoptOpenTabRows } from '../open-tabs-sync'
 import { requestCloseTab } from '../save/close-tabs'
@@ -105,12 +105,6 @@ async function openInSteps(
   } finally {
     page.end()
   }
-}
-
-// To the page that is awaited next: it gets what is typed until it is there.
-export function leaveKeyboard(): void {
-  const { activeElement } = document
-  if (activeElement instanceof HTMLElement) activeElement.blur()
 }
 
 interface OpenStart {

@@ -3,12 +3,12 @@ import { useAppStore } from '../../shell'
 import { giveFocusBack, translateCached as t, useToastStore } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { gateLockedOpen } from '../item-lock-store'
-import { awaitPage } from '../keyboard/awaited-page'
+import { awaitPage, leaveKeyboard } from '../keyboard/awaited-page'
 import { amendLocation, runWithoutCapture } from '../nav-history'
 import { adoptOpenTabRows } from '../open-tabs-sync'
 import { saveTab } from '../save/tab-save'
 import { loadItem } from './load-item'
-import { leaveKeyboard, tellOfFailure } from './open-item'
+import { tellOfFailure } from './open-item'
 
 // The page at the side of board and calendar (`selectedItemId`) is held, written and saved like
 // that of a tab. Only the strip doesn't show it.
