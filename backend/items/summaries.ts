@@ -1,68 +1,86 @@
+import type { ItemSummary } from '../../shared/records'
 import { compareUnits } from '../../shared/text/compare-units'
+import { JsonRows } from '../../shared/wire/rows'
 import type { Basis } from '../basis'
 import type { StoreFollower } from '../store/follower'
 import { type ItemColumn, itemColumns, itemFields } from './fields'
-import { type ItemRow, isGated } from './rows'
+import { isGated } from './rows'
 
-// What lists sort and choose by, without reading the whole summary.
-const LISTED = [
-  'id',
-  'title',
-  'type',
-  'body_format',
-  'project_id',
-  'status',
-  'due_date',
-  'scheduled_at',
-  'all_day',
-  'on_board',
-  'sidebar_rank',
-  'sidebar_folder_id',
-  'locked',
-  'updated_at',
-] as const satisfies (keyof ItemRow)[]
-
-export type ListedItem = Pick<ItemRow, (typeof LISTED)[number]> & {
+interface ListedItem {
+  id: string
+  project_id: string
+  updated_at: string
+  locked: number
   is_gated: number
   json: string
 }
 
-// All items outside the trash, kept in memory: after each change every page asks for all of
-// them, and a store of a hundred thousand takes a second to read. The database itself notes
-// which rows have changed, whoever changed them, and only these are read again.
+// All items outside the trash, kept in memory: every page asks for the list again and again, and a
+// store of a hundred thousand takes a second to read. The database itself notes which rows have
+// changed, whoever changed them, and only these are read again.
 export class Summaries implements StoreFollower {
-  private items: ListedItem[] = []
+  private items = new Map<string, ListedItem>()
+  private lists = new Map<string, SortedItems>()
+  private locked = new Set<ListedItem>()
   private isFilled = false
 
   constructor(private readonly context: Pick<Basis, 'store' | 'unlockedItems'>) {}
 
-  // Newest change first.
-  all(): readonly ListedItem[] {
+  // Of one project or of all, newest change first.
+  list(projectId?: string): JsonRows<ItemSummary> {
     const { store } = this.context
-    if (store.isWriting) return this.read('TRUE')
-    if (!this.isFilled) {
-      for (const statement of CHANGE_NOTES) store.run(statement)
-      this.items = this.read('TRUE')
-      this.isFilled = true
-      return this.items
+    if (store.isWriting) {
+      const items = this.read('TRUE')
+      const wanted = items.filter(item => [undefined, item.project_id].includes(projectId))
+      return new JsonRows(wanted.map(({ json }) => json))
     }
+    if (this.isFilled) this.catchUp()
+    else {
+      for (const statement of CHANGE_NOTES) store.run(statement)
+      this.replace([], this.read('TRUE'))
+      this.isFilled = true
+    }
+    return new JsonRows(this.lists.get(projectId ?? ALL)?.rows() ?? [])
+  }
+
+  private catchUp(): void {
+    const { store } = this.context
     const changed = new Set(
       store.all<{ id: string }>('SELECT id FROM changed_items').map(({ id }) => id),
     )
     // The password opens a page without changing it.
-    for (const item of this.items) {
-      if (item.locked === 1 && isGated(this.context, item) !== (item.is_gated === 1)) {
-        changed.add(item.id)
-      }
+    for (const item of this.locked) {
+      if (isGated(this.context, item) !== (item.is_gated === 1)) changed.add(item.id)
     }
-    if (changed.size === 0) return this.items
+    if (changed.size === 0) return
     const fresh = this.read('id IN (SELECT value FROM json_each(:ids))', [...changed])
-    this.items = merge(
-      this.items.filter(({ id }) => !changed.has(id)),
-      fresh,
-    )
+    this.replace([...changed], fresh)
     store.run('DELETE FROM changed_items')
-    return this.items
+  }
+
+  private replace(ids: readonly string[], fresh: readonly ListedItem[]): void {
+    const gone = ids.flatMap(id => this.items.get(id) ?? [])
+    const lists = new Map<string, { gone: ListedItem[]; fresh: ListedItem[] }>()
+    const listed = (key: string) => {
+      const changes = lists.get(key) ?? { gone: [], fresh: [] }
+      lists.set(key, changes)
+      return changes
+    }
+    for (const item of gone) {
+      this.items.delete(item.id)
+      this.locked.delete(item)
+      for (const key of [ALL, item.project_id]) listed(key).gone.push(item)
+    }
+    for (const item of fresh) {
+      this.items.set(item.id, item)
+      if (item.locked === 1) this.locked.add(item)
+      for (const key of [ALL, item.project_id]) listed(key).fresh.push(item)
+    }
+    for (const [key, changes] of lists) {
+      const list = this.lists.get(key) ?? new SortedItems()
+      this.lists.set(key, list)
+      list.replace(changes.gone, changes.fresh)
+    }
   }
 
   // The notes of changes went with the connection.
@@ -79,14 +97,16 @@ export class Summaries implements StoreFollower {
   }
 
   private forget(): void {
-    this.items = []
+    this.items = new Map()
+    this.lists = new Map()
+    this.locked = new Set()
     this.isFilled = false
   }
 
   private read(condition: string, ids: string[] = []): ListedItem[] {
     const { store, unlockedItems } = this.context
     return store.all<ListedItem>(
-      `SELECT ${LISTED.join(', ')}, ${IS_GATED} AS is_gated, ${SUMMARY_JSON} AS json
+      `SELECT id, project_id, updated_at, locked, ${IS_GATED} AS is_gated, ${SUMMARY_JSON} AS json
        FROM items WHERE deleted_at IS NULL AND ${condition} ORDER BY updated_at DESC, id`,
       {
         unlocked: JSON.stringify([...unlockedItems]),
@@ -134,23 +154,53 @@ function fieldJson(field: ItemColumn): string {
   return 'isContent' in rule ? `IIF(${IS_GATED}, '', concat(${json}))` : json
 }
 
-// Both lists are in order.
-function merge(kept: readonly ListedItem[], fresh: readonly ListedItem[]): ListedItem[] {
-  const merged: ListedItem[] = []
-  let at = 0
-  for (const item of kept) {
-    for (let next = fresh[at]; next && isBefore(next, item); next = fresh[at]) {
-      merged.push(next)
-      at += 1
-    }
-    merged.push(item)
+// No project has it for its id.
+const ALL = ''
+
+// In its order a list of thousands needs a look at a few of them for each change.
+class SortedItems {
+  private items: ListedItem[] = []
+  private texts: string[] = []
+  private handedOut: readonly string[] | null = null
+
+  rows(): readonly string[] {
+    this.handedOut ??= this.texts.slice()
+    return this.handedOut
   }
-  for (const item of fresh.slice(at)) merged.push(item)
-  return merged
+
+  replace(gone: readonly ListedItem[], fresh: readonly ListedItem[]): void {
+    this.handedOut = null
+    // So many that each would move the others too often.
+    if (gone.length + fresh.length > 500) {
+      const left = new Set(gone)
+      this.items = [...this.items.filter(item => !left.has(item)), ...fresh].sort(inOrder)
+      this.texts = this.items.map(({ json }) => json)
+      return
+    }
+    for (const item of gone) {
+      const place = this.placeOf(item)
+      this.items.splice(place, 1)
+      this.texts.splice(place, 1)
+    }
+    for (const item of fresh) {
+      const place = this.placeOf(item)
+      this.items.splice(place, 0, item)
+      this.texts.splice(place, 0, item.json)
+    }
+  }
+
+  // Where it stands, or belongs.
+  private placeOf(item: ListedItem): number {
+    let [from, to] = [0, this.items.length]
+    while (from < to) {
+      const middle = (from + to) >> 1
+      if (inOrder(this.items[middle]!, item) < 0) from = middle + 1
+      else to = middle
+    }
+    return from
+  }
 }
 
-function isBefore(a: ListedItem, b: ListedItem): boolean {
-  return a.updated_at === b.updated_at
-    ? compareUnits(a.id, b.id) < 0
-    : compareUnits(a.updated_at, b.updated_at) > 0
+function inOrder(a: ListedItem, b: ListedItem): number {
+  return compareUnits(b.updated_at, a.updated_at) || compareUnits(a.id, b.id)
 }
