@@ -35,7 +35,8 @@ type Needs = Basis & {
 }
 
 export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
-  'items:list': (payload, { summaries }) => summaries.list(payload?.projectId),
+  'items:list': (payload, { summaries }) =>
+    summaries.list(payload?.projectId || null, payload?.first),
 
   'items:get': ({ id }, context) => {
     const row = findItem(context.store, id)

@@ -11,6 +11,7 @@ afterEach(() => app.close())
 it('keeps the lists as the store itself would read them, whatever changes', () => {
   const { invoke, projectId, store } = app
   const { id: other } = invoke('projects:create', { name: 'Другой' })
+  const third = invoke('projects:create', { name: 'Третий' })
   const { id } = invoke('items:create', { type: 'note', title: '', project_id: projectId })
   store.run('CREATE TEMP TABLE page AS SELECT * FROM items')
   let made = 0
@@ -37,17 +38,24 @@ it('keeps the lists as the store itself would read them, whatever changes', () =
     () => store.run('UPDATE items SET deleted_at = ? WHERE id = ?', time(), some()),
     () => store.run('UPDATE items SET updated_at = ? WHERE id = ?', time(), some()),
     () => store.run('UPDATE items SET project_id = ? WHERE id = ?', other, some()),
+    () => store.run('UPDATE items SET project_id = ? WHERE id = ?', third.id, some()),
     () => store.run('UPDATE items SET locked = 1 - locked WHERE id = ?', some()),
     () => unlockedItems.add(some()),
     () => unlockedItems.clear(),
   ]
   const summaries = new Summaries({ store, unlockedItems })
-  const lists = () => [undefined, projectId, other].map(project => summaries.list(project).rows)
+  const lists = () => [
+    ...[null, projectId, other].map(project => summaries.list(project).rows),
+    summaries.list(third.id, 1 + random(60)).rows,
+  ]
   for (let round = 0; round < 200; round++) {
     for (let change = random(4); change > 0; change--) changes[random(changes.length)]!()
     // So many that the lists are put in order anew.
     if (round % 50 === 0) store.run('UPDATE items SET updated_at = ? WHERE id > ?', time(), some())
     // Inside a write nothing that was kept is used.
-    expect(lists()).toEqual(store.write(lists))
+    const begin = seed
+    const kept = lists()
+    seed = begin
+    expect(kept).toEqual(store.write(lists))
   }
 })

@@ -12,35 +12,35 @@ interface ListedItem {
   updated_at: string
   locked: number
   is_gated: number
-  json: string
+  // The summary as JSON.
+  text: string
 }
 
-// All items outside the trash, kept in memory: every page asks for the list again and again, and a
-// store of a hundred thousand takes a second to read. The database itself notes which rows have
-// changed, whoever changed them, and only these are read again.
+// Items outside the trash, kept in memory as far as somebody has asked for them: every page does so
+// again and again, and a hundred thousand take seconds to read. The database itself notes which rows
+// have changed, whoever changed them, and only these are read again.
 export class Summaries implements StoreFollower {
-  private items = new Map<string, ListedItem>()
-  private lists = new Map<string, SortedItems>()
-  private locked = new Set<ListedItem>()
-  private isFilled = false
+  // By project; null: of all.
+  private lists = new Map<string | null, KeptList>()
 
   constructor(private readonly context: Pick<Basis, 'store' | 'unlockedItems'>) {}
 
-  // Of one project or of all, newest change first.
-  list(projectId?: string): JsonRows<ItemSummary> {
+  // Newest change first. `first`: only so many.
+  list(projectId: string | null, first = Number.POSITIVE_INFINITY): JsonRows<ItemSummary> {
     const { store } = this.context
+    // What was kept may say something else than a write that isn't done.
     if (store.isWriting) {
-      const items = this.read('TRUE')
-      const wanted = items.filter(item => [undefined, item.project_id].includes(projectId))
-      return new JsonRows(wanted.map(({ json }) => json))
+      return new JsonRows(this.readBehind(null, projectId, first).map(({ text }) => text))
     }
-    if (this.isFilled) this.catchUp()
-    else {
-      for (const statement of CHANGE_NOTES) store.run(statement)
-      this.replace([], this.read('TRUE'))
-      this.isFilled = true
+    if (this.lists.size > 0) this.catchUp()
+    else for (const statement of CHANGE_NOTES) store.run(statement)
+    const list = this.lists.get(projectId) ?? new KeptList()
+    this.lists.set(projectId, list)
+    const missing = first - list.length
+    if (missing > 0 && !list.isWhole) {
+      list.add(this.readBehind(list.end, projectId, missing), missing)
     }
-    return new JsonRows(this.lists.get(projectId ?? ALL)?.rows() ?? [])
+    return new JsonRows(list.texts(first))
   }
 
   private catchUp(): void {
@@ -49,38 +49,50 @@ export class Summaries implements StoreFollower {
       store.all<{ id: string }>('SELECT id FROM changed_items').map(({ id }) => id),
     )
     // The password opens a page without changing it.
-    for (const item of this.locked) {
-      if (isGated(this.context, item) !== (item.is_gated === 1)) changed.add(item.id)
+    for (const { locked } of this.lists.values()) {
+      for (const item of locked) {
+        if (isGated(this.context, item) !== (item.is_gated === 1)) changed.add(item.id)
+      }
     }
     if (changed.size === 0) return
-    const fresh = this.read('id IN (SELECT value FROM json_each(:ids))', [...changed])
-    this.replace([...changed], fresh)
+    const ids = JSON.stringify([...changed])
+    const fresh = this.read('deleted_at IS NULL AND id IN (SELECT value FROM json_each(:ids))', {
+      ids,
+    })
+    for (const [projectId, list] of this.lists) {
+      const own = fresh.filter(item => [null, item.project_id].includes(projectId))
+      list.replace(changed, own)
+    }
     store.run('DELETE FROM changed_items')
   }
 
-  private replace(ids: readonly string[], fresh: readonly ListedItem[]): void {
-    const gone = ids.flatMap(id => this.items.get(id) ?? [])
-    const lists = new Map<string, { gone: ListedItem[]; fresh: ListedItem[] }>()
-    const listed = (key: string) => {
-      const changes = lists.get(key) ?? { gone: [], fresh: [] }
-      lists.set(key, changes)
-      return changes
-    }
-    for (const item of gone) {
-      this.items.delete(item.id)
-      this.locked.delete(item)
-      for (const key of [ALL, item.project_id]) listed(key).gone.push(item)
-    }
-    for (const item of fresh) {
-      this.items.set(item.id, item)
-      if (item.locked === 1) this.locked.add(item)
-      for (const key of [ALL, item.project_id]) listed(key).fresh.push(item)
-    }
-    for (const [key, changes] of lists) {
-      const list = this.lists.get(key) ?? new SortedItems()
-      this.lists.set(key, list)
-      list.replace(changes.gone, changes.fresh)
-    }
+  private readBehind(end: Place | null, projectId: string | null, count: number): ListedItem[] {
+    const conditions = [
+      'deleted_at IS NULL',
+      ...(projectId === null ? [] : ['project_id = :projectId']),
+      ...(end
+        ? ['updated_at <= :updated_at AND NOT (updated_at = :updated_at AND id <= :id)']
+        : []),
+    ]
+    // The texts are made of those alone that are wanted.
+    return this.read(
+      `id IN (SELECT id FROM items WHERE ${conditions.join(' AND ')}
+         ORDER BY updated_at DESC, id LIMIT :count)`,
+      {
+        count: Number.isFinite(count) ? count : -1,
+        ...(projectId !== null && { projectId }),
+        ...(end && { updated_at: end.updated_at, id: end.id }),
+      },
+    )
+  }
+
+  private read(condition: string, values: object): ListedItem[] {
+    const { store, unlockedItems } = this.context
+    return store.all<ListedItem>(
+      `SELECT id, project_id, updated_at, locked, ${IS_GATED} AS is_gated, ${SUMMARY_JSON} AS text
+       FROM items WHERE ${condition} ORDER BY updated_at DESC, id`,
+      { unlocked: JSON.stringify([...unlockedItems]), ...values },
+    )
   }
 
   // The notes of changes went with the connection.
@@ -97,22 +109,7 @@ export class Summaries implements StoreFollower {
   }
 
   private forget(): void {
-    this.items = new Map()
     this.lists = new Map()
-    this.locked = new Set()
-    this.isFilled = false
-  }
-
-  private read(condition: string, ids: string[] = []): ListedItem[] {
-    const { store, unlockedItems } = this.context
-    return store.all<ListedItem>(
-      `SELECT id, project_id, updated_at, locked, ${IS_GATED} AS is_gated, ${SUMMARY_JSON} AS json
-       FROM items WHERE deleted_at IS NULL AND ${condition} ORDER BY updated_at DESC, id`,
-      {
-        unlocked: JSON.stringify([...unlockedItems]),
-        ...(ids.length > 0 && { ids: JSON.stringify(ids) }),
-      },
-    )
   }
 }
 
@@ -157,35 +154,67 @@ function fieldJson(field: ItemColumn): string {
 // No project has it for its id.
 const ALL = ''
 
-// In its order a list of thousands needs a look at a few of them for each change.
-class SortedItems {
+type Place = Pick<ListedItem, 'updated_at' | 'id'>
+
+// The beginning of a list, or all of it. As it is in order, a change needs a look at a few of its
+// items.
+class KeptList {
+  readonly locked = new Set<ListedItem>()
+  // Up to here it was read. What changed behind it is read when its turn comes.
+  end: Place | null = null
+  isWhole = false
+  private readonly byId = new Map<string, ListedItem>()
   private items: ListedItem[] = []
-  private texts: string[] = []
+  // Of the same places.
+  private rows: string[] = []
   private handedOut: readonly string[] | null = null
 
-  rows(): readonly string[] {
-    this.handedOut ??= this.texts.slice()
+  get length(): number {
+    return this.items.length
+  }
+
+  texts(first: number): readonly string[] {
+    const length = Math.min(first, this.rows.length)
+    if (this.handedOut?.length !== length) this.handedOut = this.rows.slice(0, length)
     return this.handedOut
   }
 
-  replace(gone: readonly ListedItem[], fresh: readonly ListedItem[]): void {
+  // What follows in the store, where `wanted` were asked for.
+  add(items: readonly ListedItem[], wanted: number): void {
+    this.isWhole = items.length < wanted
+    this.end = items.at(-1) ?? this.end
+    this.replace(new Set(), items)
+  }
+
+  replace(changed: ReadonlySet<string>, fresh: readonly ListedItem[]): void {
+    const gone = [...changed].flatMap(id => this.byId.get(id) ?? [])
+    const come = fresh.filter(item => this.isWhole || (this.end && inOrder(item, this.end) <= 0))
+    for (const item of gone) {
+      this.byId.delete(item.id)
+      this.locked.delete(item)
+    }
+    for (const item of come) {
+      this.byId.set(item.id, item)
+      if (item.locked === 1) this.locked.add(item)
+    }
+    if (gone.length + come.length === 0) return
     this.handedOut = null
     // So many that each would move the others too often.
-    if (gone.length + fresh.length > 500) {
+    if (gone.length + come.length > 500) {
       const left = new Set(gone)
-      this.items = [...this.items.filter(item => !left.has(item)), ...fresh].sort(inOrder)
-      this.texts = this.items.map(({ json }) => json)
+      this.items = [...this.items.filter(item => !left.has(item)), ...come].sort(inOrder)
+      this.rows = this.items.map(({ text }) => text)
       return
     }
     for (const item of gone) {
       const place = this.placeOf(item)
       this.items.splice(place, 1)
-      this.texts.splice(place, 1)
+      this.rows.splice(place, 1)
     }
-    for (const item of fresh) {
+    for (const item of come) {
       const place = this.placeOf(item)
       this.items.splice(place, 0, item)
-      this.texts.splice(place, 0, item.json)
+      this.rows.splice(place, 0, item.text)
     }
   }
 
@@ -201,6 +230,6 @@ class SortedItems {
   }
 }
 
-function inOrder(a: ListedItem, b: ListedItem): number {
+function inOrder(a: Place, b: Place): number {
   return compareUnits(b.updated_at, a.updated_at) || compareUnits(a.id, b.id)
 }
