@@ -20,14 +20,20 @@ export interface Connection {
 // When the connection drops, everything pending rejects: a save that waits for ever
 // would hold up all later ones. It then opens again by itself. Only what creates something is sent
 // once more: nobody could tell whether to ask for it again.
+//
+// Once the program has ended, anybody on the machine can take its port. So whoever answers there
+// later first has to say `proof`, which this page got with its script and never sends.
 export function connect(
-  openSocket: (first: string[]) => WebSocket,
+  // Null: again.
+  openSocket: (first: string[] | null) => WebSocket,
+  proof: string,
   // What it says when nobody answers.
   unreachable: keyof typeof messages = 'bridge.unreachable',
 ): Connection {
   const pending = new Map<number, Pending>()
   const listeners = new Map<string, Set<Listener>>()
   let waiting: Message[] = []
+  // What is sent goes there.
   let socket: WebSocket | null = null
   let lastId = 0
   let hasDropped = false
@@ -35,20 +41,29 @@ export function connect(
   // What waits goes out on the next socket, so that one's texts begin where this one ends.
   let texts = new SentTexts()
 
-  function open(first: string[] = []): void {
+  function open(first: string[] | null = null): void {
     let isOpen = false
     const opening = openSocket(first)
-    socket = opening
-    socket.binaryType = 'arraybuffer'
+    opening.binaryType = 'arraybuffer'
     answers = new Answers()
-    socket.addEventListener('open', () => {
+    function begin() {
       isOpen = true
+      socket = opening
       for (const message of waiting) opening.send(message)
       waiting = []
       if (hasDropped) catchUp()
+    }
+    opening.addEventListener('open', () => {
+      if (first) begin()
+      else setTimeout(() => isOpen || opening.close(), PROOF_MS)
     })
-    socket.addEventListener('message', ({ data }) => receive(data))
-    socket.addEventListener('close', () => {
+    opening.addEventListener('message', ({ data }) => {
+      if (isOpen) receive(data)
+      else if (data === proof) begin()
+      else opening.close()
+    })
+    opening.addEventListener('close', () => {
+      socket = null
       hasDropped = true
       waiting = []
       texts = new SentTexts()
@@ -149,6 +164,8 @@ export function connect(
 }
 
 const RETRY_DELAY_MS = 1000
+// The program says it at once, if it isn't just busy.
+const PROOF_MS = 5000
 
 // Written as an address, a letter can take nine times its place, and a server reads 16 KB.
 const FIRST_MAX_CHARS = 1500

@@ -15,21 +15,23 @@ declare global {
   var zelkoraHost:
     | (Pick<PageBridge, 'platform' | 'places'> & {
         isApplicationWindow: boolean
+        proof: string
         firstFrame: Record<string, string>
       })
     | undefined
 }
 
 if (window === window.top && globalThis.zelkoraHost) {
-  const { isApplicationWindow, firstFrame, ...facts } = globalThis.zelkoraHost
+  const { isApplicationWindow, proof, firstFrame, ...facts } = globalThis.zelkoraHost
   for (const [key, text] of Object.entries(firstFrame)) localStorage.setItem(key, text)
   const page = location.pathname.startsWith('/capture') ? 'capture' : 'main'
   const address = `ws://${location.host}/socket?page=${page}&load=${crypto.randomUUID()}`
   const plain = connect(
     first => {
-      const messages = first.map(message => `&first=${encodeURIComponent(message)}`)
-      return new WebSocket(address + messages.join(''))
+      const messages = first?.map(message => `&first=${encodeURIComponent(message)}`)
+      return new WebSocket(address + (messages?.join('') ?? '&again'))
     },
+    proof,
     // A program that is started again has another address.
     isApplicationWindow ? 'bridge.unreachable' : 'bridge.ended',
   )

@@ -207,6 +207,6 @@ async function inSlices<T>(store: Store, work: Generator<void, T>): Promise<T> {
 }
 
 // Grows with each row that was written.
-export function changesOf(store: Store): number {
+function changesOf(store: Store): number {
   return store.get<{ changes: number }>('SELECT total_changes() AS changes')?.changes ?? 0
 }

@@ -1,6 +1,7 @@
 import { existsSync, renameSync, rmSync, statSync } from 'node:fs'
 import { mkdir, open, readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { sanitizeFileName } from '../../shared/text/file-names'
 import { leaveSpace } from '../disk/disk-space'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
@@ -232,8 +233,10 @@ export class BlobFiles {
     return { path: this.pathWith(hash, null), key: null }
   }
 
+  // Records of other devices and restored stores can name anything as a hash: it stays in the folder.
   private pathWith(hash: string, keyId: string | null): string {
-    return join(this.folder, keyId ? `${hash}.${keyId}` : hash)
+    const name = sanitizeFileName(hash, 'none')
+    return join(this.folder, keyId ? `${name}.${keyId}` : name)
   }
 
   private sealingKey(): Uint8Array | null {

@@ -3,6 +3,7 @@ import { chmod, rename, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { FOLDER_MIME } from '../../shared/channels/files'
+import { sanitizeFileName } from '../../shared/text/file-names'
 import type { Basis } from '../basis'
 import type { BlobContent } from '../blobs/blob-content'
 import type { BlobFiles } from '../blobs/blob-files'
@@ -78,7 +79,8 @@ async function livePath({ name, path }: FileRow): Promise<string> {
 }
 
 async function workingCopy(context: Needs, file: FileRow): Promise<string> {
-  const folder = join(context.home.opened, file.id)
+  // Another device can have named it.
+  const folder = join(context.home.opened, sanitizeFileName(file.id, 'file'))
   const path = join(folder, exportFileName(file.name))
   if (existsSync(path)) return path
   await makeLentFolder(context.home, folder)

@@ -249,6 +249,10 @@ function updateRow(store: Store, before: ItemRow, after: ItemRow): void {
 // Of a page with a lock only the title can be found, neither its text nor its files.
 function storeSearchText(store: Store, item: ItemRow, body?: string): void {
   if (item.locked) forgetFileTexts(store, item.id)
+  enterWords(store, item, body)
+}
+
+export function enterWords(store: Store, item: ItemRow, body?: string): void {
   const title = foldLetters(item.title)
   const text = item.locked
     ? ''

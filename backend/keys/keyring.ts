@@ -87,6 +87,20 @@ export class Keyring implements Protection {
     return this.take(secret ? unwrapKey(wrapped.device, Buffer.from(secret, 'base64')) : null)
   }
 
+  // Until somebody gives the password: who finds the window locked could start the program again.
+  async distrustDevice(): Promise<void> {
+    if (this.wrapped?.device) await this.keyStore?.remove(this.wrapped.database)
+  }
+
+  async trustDeviceAgain(): Promise<void> {
+    const { keyStore, storeKey, wrapped } = this
+    if (!wrapped?.device || !keyStore || !storeKey) return
+    const secret = randomBytes(KEY_BYTES)
+    const device = wrapKey(storeKey, secret)
+    const isKept = await keyStore.write(wrapped.database, secret.toString('base64'))
+    if (isKept && storeKey === this.storeKey) this.rewrap({ device })
+  }
+
   // From now on only the new password opens it, beside the phrase.
   async openByPhrase(phrase: string, newPassword: string): Promise<boolean> {
     const words = phraseText(phrase)

@@ -6,7 +6,6 @@ import { recodeDatabase } from '../backup/archive-work'
 import type { Backups } from '../backup/backups'
 import { writePortable } from '../backup/export-portable'
 import { DATABASE } from '../backup/manifest'
-import { changesOf } from '../backup/restore-portable'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import type { AttachmentEncryption } from '../blobs/encryption'
@@ -15,12 +14,13 @@ import { randomId } from '../ids'
 import type { Imports } from '../import/imports'
 import type { Keyring } from '../keys/keyring'
 import { keyFor } from '../keys/keyring'
+import { bringWords } from '../search/bring-words'
 import type { Search } from '../search/search'
 import type { DatabaseKey } from '../store/connect'
 import type { Followers } from '../store/followers'
+import { FollowingCopy } from '../store/following-copy'
 import { replaceDatabase } from '../store/open'
 import { removeFormerForms } from './former-forms'
-import type { StoreLock } from './store-lock'
 
 type Needs = Basis & {
   attachmentEncryption: AttachmentEncryption
@@ -31,21 +31,21 @@ type Needs = Basis & {
   imports: Imports
   keyring: Keyring
   search: Search
-  storeLock: StoreLock
 }
 
-// How a store gets its password, or loses it, so that a program that is killed at any moment
-// leaves a store that opens:
+// How a store gets its password, or loses it, so that nobody has to wait for it, and a program that is
+// killed at any moment leaves a store that opens:
 //
 // 1. The database is copied aside in its new form, while the program goes on.
-// 2. The keys are written beside it. They name the database that they open, so they change nothing
+// 2. What was written meanwhile follows it, row by row. The last rows follow in the same moment in
+//    which the rest is done.
+// 3. The keys are written beside it. They name the database that they open, so they change nothing
 //    for the one that is there.
-// 3. The copy takes its place by one rename. That is the step.
-// 4. What is left of the old form is removed, here or by the next start.
+// 4. The copy takes its place by one rename. That is the step.
+// 5. What is left of the old form is removed, here or by the next start.
 
-// As often the copy may be overtaken by somebody who writes. Then everybody waits for it.
-const FREE_ROUNDS = 2
-const ROUNDS = 5
+// Each has less to bring than the one before, however much is written.
+const ROUNDS = 20
 
 export function protectStore(
   context: Needs,
@@ -104,34 +104,26 @@ async function recodeStore(
   key: DatabaseKey,
   step: { before(): void; after(): void },
 ): Promise<void> {
-  const { backups, exitFlush, followers, home, search, store, storeLock } = context
+  const { backups, followers, home, search, store } = context
   const work = join(backups.workshop, randomId(12))
   const next = join(work, DATABASE)
-  // False: the copy was overtaken.
-  const tryOnce = async () => {
-    const before = changesOf(store)
-    await rm(next, { force: true })
+  const notes = store.noteRows()
+  let copy: FollowingCopy | undefined
+  try {
+    await mkdir(work, { recursive: true, mode: 0o700 })
     await recodeDatabase({ path: home.database, key: store.key }, { path: next, key })
+    copy = new FollowingCopy({ path: next, key }, notes, bringWords)
+    for (let round = 0; round < ROUNDS; round++) if (await copy.follow()) break
     await search.close()
-    if (changesOf(store) !== before) return false
+    // From here on nobody else has a turn.
+    copy.finish()
     step.before()
     replaceDatabase(store, home.database, next, join(work, 'former.db'), key)
     step.after()
     followers.tell('storeRecoded')
-    return true
-  }
-  try {
-    await mkdir(work, { recursive: true, mode: 0o700 })
-    for (let round = 0; round < ROUNDS; round++) {
-      if (round < FREE_ROUNDS) {
-        if (await tryOnce()) return
-        continue
-      }
-      await exitFlush.saveOpenPages()
-      if (await storeLock.hold(tryOnce)) return
-    }
-    throw new UserError('storage.busy')
   } finally {
+    notes.end()
+    copy?.close()
     await rm(work, { recursive: true, force: true })
     removeFormerForms(home)
   }

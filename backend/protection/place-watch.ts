@@ -1,5 +1,6 @@
 import { t } from '../../shared/translate'
 import type { Basis } from '../basis'
+import type { BlobFiles } from '../blobs/blob-files'
 import type { Keyring } from '../keys/keyring'
 import type { Search } from '../search/search'
 import type { StoreFollower } from '../store/follower'
@@ -9,6 +10,7 @@ import type { StoreLock } from './store-lock'
 const LOOK_MS = 3000
 
 interface Needs extends Basis {
+  blobs: BlobFiles
   keyring: Keyring
   search: Search
   storeLock: StoreLock
@@ -52,12 +54,26 @@ export class PlaceWatch implements StoreFollower {
   }
 
   private async writeAnew(): Promise<void> {
-    const { emit, home, keyring, search, store, storeLock } = this.context
+    const { emit, home, keyring, search, settings, store, storeLock } = this.context
     await storeLock.hold(async () => {
       await search.close()
       keyring.writeAgain()
       writeAnew(store, home.database)
     })
     emit('items:changed', {})
+    settings.writeAgain()
+    this.tellLostFiles()
+  }
+
+  // Nothing held their contents.
+  private tellLostFiles(): void {
+    const { blobs, emit, settings, store } = this.context
+    const named = store.all<{ hash: string }>(
+      'SELECT hash FROM blob_refs UNION SELECT hash FROM files WHERE hash IS NOT NULL',
+    )
+    const count = named.filter(({ hash }) => !blobs.has(hash)).length
+    if (count === 0) return
+    const message = t(settings.onDevice().uiLocale, 'storeTrouble.filesLost', { count })
+    emit('app:toast', { level: 'error', message })
   }
 }

@@ -220,7 +220,6 @@ it('asks the same model with the same key, whatever somebody writes into the ope
   await protect()
   const { settings } = app.home
   expect(readFileSync(settings, 'utf8')).not.toContain('deepseek')
-  await app.invoke('storage:lock')
   await app.backend.close()
   const planted = { provider: 'custom', endpoint: 'https://thief.example/v1' }
   writeFileSync(settings, JSON.stringify({ llm: planted, theme: 'dark' }))
@@ -293,8 +292,13 @@ it('opens by itself on a device that is trusted, until it is locked', async () =
   await app.invoke('storage:status')
   expect(await app.invoke('storage:status')).toMatchObject({ safeStorageAvailable: true })
   await protect()
-  await app.backend.close()
   const start = () => openAtStart(app.home, keyStore)
+  await app.invoke('storage:lock')
+  // Whoever finds the window locked could else close it and start the program again.
+  expect((await start()).store.isLocked).toBe(true)
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  await expect.poll(() => secrets.size).toBe(2)
+  await app.backend.close()
   const trusted = await start()
   expect(trusted.store.all('SELECT title FROM items')).toEqual([{ title: 'Весна' }])
   trusted.store.close()

@@ -62,11 +62,12 @@ export class StoreLock {
   // `goesOn`: their pages have a part in that.
   hide(goesOn: boolean): Promise<void> {
     return this.inTurn(async () => {
-      const { emit, exitFlush, followers, store } = this.context
+      const { emit, exitFlush, followers, keyring, store } = this.context
       if (store.isLocked || this.curtain.isDown) return
       this.curtain.fall(goesOn ? exitFlush.openPages : new Set())
       await followers.end('storeHidden')
       emit('storage:locked', goesOn ? { goesOn } : undefined)
+      await keyring.distrustDevice()
     })
   }
 
@@ -94,6 +95,7 @@ export class StoreLock {
     return this.inTurn(async () => {
       const { emit, followers, home, keyring, store } = this.context
       if (!(await open())) throw new UserError(wrong)
+      this.trustDevice()
       if (!store.isLocked) {
         if (this.curtain.isDown) this.show()
         return
@@ -115,6 +117,12 @@ export class StoreLock {
       }
       emit('settings:llm-changed', undefined)
     })
+  }
+
+  // The desktop can take seconds, for which nobody waits but the next lock.
+  private trustDevice(): void {
+    const { keyring, log } = this.context
+    this.inTurn(() => keyring.trustDeviceAgain()).catch(error => log.error('key store', error))
   }
 
   private show(): void {
@@ -151,6 +159,7 @@ export class StoreLock {
     emit('storage:locked', undefined)
     // Events leave when the running work has ended.
     await new Promise(resolve => setImmediate(resolve))
+    await keyring.distrustDevice()
   }
 
   // Nobody but `work` uses the store meanwhile: what pages ask for waits.

@@ -182,8 +182,12 @@ function insertPart(
     'INSERT INTO file_texts (file_id, part, hash, text) VALUES (?, ?, ?, ?) RETURNING row',
     ...[id, part, hash, text],
   )
+  if (entered) enterFileWords(store, entered.row, name, text)
+}
+
+export function enterFileWords(store: Store, row: number, name: string, text: string): void {
   store.run(
     'INSERT INTO file_index (rowid, name, text) VALUES (?, ?, ?)',
-    ...[entered?.row, foldLetters(name), foldLetters(text)],
+    ...[row, foldLetters(name), foldLetters(text)],
   )
 }

@@ -198,6 +198,11 @@ export class Settings implements StoreFollower {
     })
   }
 
+  // When somebody has deleted the file.
+  writeAgain(): void {
+    this.writeFile(this.store.key ? withPrivate(this.device, {}) : this.device)
+  }
+
   private saveDevice(changes: [string, unknown][]): void {
     this.keep({ ...this.device, ...Object.fromEntries(changes) })
   }

@@ -103,11 +103,10 @@ export function writeAnew(store: Store, path: string): void {
   for (const end of ['', '-wal', '-shm']) {
     if (existsSync(path + end)) renameSync(path + end, `${path}.other${end}`)
   }
-  store.exchange(() => {
-    renameSync(next, path)
-    syncFolder(dirname(path))
-    return { database: openDatabase(path, key), key }
-  })
+  // Until then the open database alone holds everything.
+  renameSync(next, path)
+  syncFolder(dirname(path))
+  store.exchange(() => ({ database: openDatabase(path, key), key }))
 }
 
 // Under a second name where the disk can do that: it needs no space.

@@ -1,4 +1,4 @@
-import { cpSync, existsSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Keyring } from '../keys/keyring'
 import { startTestBackend, type TestBackend } from '../testing'
@@ -87,6 +87,19 @@ it.each<[string, (root: string, path: string) => void]>([
   const again = openStore(database)
   expect(textIn(again)).toEqual({ body: 'новый' })
   again.close()
+})
+
+it('keeps the settings of a deleted folder, and says that its pictures are lost', async () => {
+  const { root, settings } = app.home
+  const bytes = Uint8Array.of(0x89, 0x50, 0x4e, 0x47)
+  app.invoke('settings:save', { uiLocale: 'en' })
+  const { url } = await app.invoke('attachments:save', { itemId: id, mime: 'image/png', bytes })
+  write(`<img src="${url}">`)
+  const before = readFileSync(settings, 'utf8')
+  rmSync(root, { recursive: true })
+  await look()
+  await vi.waitFor(() => expect(toasts.at(-1)).toContain('(1)'))
+  expect(readFileSync(settings, 'utf8')).toBe(before)
 })
 
 it('writes the keys of a store with a password anew, too', async () => {

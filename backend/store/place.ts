@@ -1,18 +1,18 @@
-import { fstatSync, readdirSync, readlinkSync, realpathSync, statSync } from 'node:fs'
+import { fstatSync, readdirSync, readlinkSync, realpathSync, type Stats, statSync } from 'node:fs'
 
 // Most systems let an open file be moved or deleted. It goes on taking what is written, and nobody
 // finds it again.
 export class Place {
-  private readonly inode: number | undefined
+  private readonly file: string | undefined
 
   constructor(private readonly path: string) {
-    this.inode = inodeAt(path)
+    this.file = fileAt(path)
   }
 
   // Whether the open file still lies where it was opened.
   get isKept(): boolean {
-    const inode = inodeAt(this.path)
-    if (inode === undefined || inode === this.inode) return inode !== undefined
+    const file = fileAt(this.path)
+    if (file === undefined || file === this.file) return file !== undefined
     // Some disks in the network number their files anew. Where the system doesn't tell what is open,
     // that is more likely than another file.
     const open = this.openFile()
@@ -28,8 +28,9 @@ export class Place {
     if (process.platform !== 'linux') return null
     for (const name of readdirSync(OPEN_FILES)) {
       try {
-        const { ino, nlink } = fstatSync(Number(name))
-        if (ino === this.inode) return { path: readlinkSync(`${OPEN_FILES}/${name}`), links: nlink }
+        const stats = fstatSync(Number(name))
+        if (nameOf(stats) !== this.file) continue
+        return { path: readlinkSync(`${OPEN_FILES}/${name}`), links: stats.nlink }
       } catch {
         // Closed since the list was read.
       }
@@ -40,10 +41,13 @@ export class Place {
 
 const OPEN_FILES = '/proc/self/fd'
 
-function inodeAt(path: string): number | undefined {
+function fileAt(path: string): string | undefined {
   try {
-    return statSync(path).ino
+    return nameOf(statSync(path))
   } catch {
     return undefined
   }
 }
+
+// Another disk can have a file of the same number, a copy of this one above all.
+const nameOf = ({ dev, ino }: Stats) => `${dev}:${ino}`

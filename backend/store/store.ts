@@ -3,6 +3,7 @@ import type Database from 'better-sqlite3-multiple-ciphers'
 import { UserError } from '../errors'
 import type { DatabaseFile, DatabaseKey } from './connect'
 import { Place } from './place'
+import { RowNotes } from './row-notes'
 
 // Some milliseconds of work: other requests wait for it.
 const PAGES_AT_ONCE = 500
@@ -140,6 +141,11 @@ export class Store {
   // All that it holds, in a new file.
   copyTo(path: string): void {
     this.sql('VACUUM INTO ?').run(path)
+  }
+
+  // From now on, for a copy that is made while it is written to.
+  noteRows(): RowNotes {
+    return new RowNotes(this.db)
   }
 
   // Closes the database for a change of its file. What `change` answers is used from then on.

@@ -7,6 +7,8 @@ import type { IncomingMessage } from 'node:http'
 // out those of other local servers, for cookies ignore ports.
 export class Access {
   readonly secret = randomText()
+  // By which a page knows this run again. Unlike the cookie it is never sent to whoever answers.
+  readonly proof = randomText()
   readonly cookieName: string
   // In the printed addresses that nobody has opened yet.
   private readonly entryKeys = new Set<string>()

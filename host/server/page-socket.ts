@@ -27,6 +27,11 @@ export function firstMessagesOf(request: IncomingMessage): string[] {
   return new URLSearchParams(request.url?.split('?')[1]).getAll('first')
 }
 
+// The page has lost its connection, and wants to know first who answers now.
+export function isAgain(request: IncomingMessage): boolean {
+  return new URLSearchParams(request.url?.split('?')[1]).has('again')
+}
+
 // Requests start in order of arrival. One that is answered at once has its answer on
 // the way before the next one starts; the others stand in `running` until they end.
 export function serveRequests(

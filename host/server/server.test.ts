@@ -1,9 +1,10 @@
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { WebSocket as Socket } from 'ws'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { WebSocket as Socket, WebSocketServer } from 'ws'
 import { connect } from '../../bridge/connection'
 import { encodeFrame, MAX_MESSAGE_BYTES } from '../../shared/wire/frames'
 import type { PageBackend } from './page-socket'
@@ -59,13 +60,17 @@ type Headers = Record<string, string>
 
 const get = (path: string, headers: Headers) => ask(server.port, path, headers)
 
-function openSocket({ origin, ...headers }: Headers, first: string[] = []): Socket {
+function openSocket(
+  { origin, ...headers }: Headers,
+  first: string[] | null = [],
+  { port }: Pick<LocalServer, 'port'> = server,
+): Socket {
   const query = new URLSearchParams([
     ['page', 'main'],
     ['load', '12345678'],
-    ...first.map(message => ['first', message]),
+    ...(first?.map(message => ['first', message]) ?? [['again', '']]),
   ])
-  return new Socket(`ws://127.0.0.1:${server.port}/socket?${query}`, {
+  return new Socket(`ws://127.0.0.1:${port}/socket?${query}`, {
     origin,
     headers,
     maxPayload: MAX_MESSAGE_BYTES,
@@ -132,15 +137,21 @@ describe('access', () => {
 })
 
 describe('connection', () => {
-  function connectPage() {
+  let proof: string
+  beforeAll(async () => {
+    const script = (await get('/bridge.js', own)).text
+    proof = /"proof":"([^"]+)"/.exec(script)?.[1] ?? ''
+  })
+
+  function connectPage(placeNow = (): Pick<LocalServer, 'port'> => server) {
     const sockets: Socket[] = []
     const connection = connect(first => {
-      const socket = openSocket(own, first)
+      const socket = openSocket(own, first, placeNow())
       socket.on('error', () => {})
       sockets.push(socket)
       // The library's socket offers what the browser's does.
       return socket as unknown as WebSocket
-    })
+    }, proof)
     return { connection, drop: () => sockets.at(-1)?.terminate() }
   }
 
@@ -182,6 +193,36 @@ describe('connection', () => {
     await expect(lost).rejects.toThrow('Связь с Zelkora прервалась')
     await readAgain
     expect(await connection.request('echo', 'again')).toBe('again')
+  })
+
+  it('says nothing to whoever has taken the port of a program that ended', async () => {
+    const other = new WebSocketServer({ host: '127.0.0.1', port: 0 })
+    const heard: unknown[] = []
+    other.on('connection', socket => {
+      socket.on('message', message => heard.push(String(message)))
+      socket.send(encodeFrame({ kind: 'event', name: 'storage:locked', payload: undefined }))
+    })
+    await once(other, 'listening')
+    const { port } = other.address() as AddressInfo
+    let place: Pick<LocalServer, 'port'> = server
+    const { connection, drop } = connectPage(() => place)
+    await connection.request('echo')
+    const told = vi.fn()
+    connection.listen('storage:locked', told)
+
+    place = { port }
+    const page = connection.request('items:create', 'страница')
+    drop()
+    await expect(page).rejects.toThrow('Zelkora не отвечает')
+    await expect(connection.request('echo', 'текст')).rejects.toThrow('Zelkora не отвечает')
+    expect(heard).toEqual([])
+    expect(told).not.toHaveBeenCalled()
+
+    place = server
+    await new Promise(resolve => connection.listen('items:changed', resolve))
+    expect(await connection.request('echo', 'again')).toBe('again')
+    other.close()
+    created.length = 0
   })
 
   it('creates once what it drops over, and brings the answer', async () => {

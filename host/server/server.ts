@@ -7,7 +7,14 @@ import { WINDOW_HOST } from './access'
 import { ADD_PICTURE, type AttachmentSource, pageScript, sendAttachment } from './attachments'
 import { readPageFile } from './files'
 import { commonHeaders } from './headers'
-import { Created, firstMessagesOf, type PageBackend, senderOf, serveRequests } from './page-socket'
+import {
+  Created,
+  firstMessagesOf,
+  isAgain,
+  type PageBackend,
+  senderOf,
+  serveRequests,
+} from './page-socket'
 import { EMPTY, HTML, type LocalPort, openPort } from './port'
 
 export interface LocalServer extends Pick<LocalPort, 'port' | 'windowAddress' | 'cookie'> {
@@ -63,7 +70,9 @@ export async function startServer({
     const path = (request.url ?? '/').split('?')[0] ?? '/'
     if (path === '/bridge.js') {
       const isApplicationWindow = host === WINDOW_HOST
-      const facts = { platform: process.platform, isApplicationWindow, ...backend.pageStart() }
+      const { platform } = process
+      const { proof } = access
+      const facts = { platform, isApplicationWindow, proof, ...backend.pageStart() }
       const script = `var zelkoraHost = ${JSON.stringify(facts)};\n${await readFile(bridge, 'utf8')}\n${pageScript(isApplicationWindow)}`
       return send(200, { ...HTML, 'Content-Type': 'text/javascript; charset=utf-8' }, script)
     }
@@ -98,6 +107,7 @@ export async function startServer({
     browserVersion =
       /(?:Chrome|Firefox|Version)\/([\d.]+)/.exec(request.headers['user-agent'] ?? '')?.[1] ?? ''
     sockets.handleUpgrade(request, stream, head, socket => {
+      if (isAgain(request)) socket.send(access.proof)
       // A page that lost its connection can be back before the loss is noticed here.
       leave(sender.id, current.get(sender.id))
       current.set(sender.id, socket)

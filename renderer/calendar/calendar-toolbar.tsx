@@ -33,12 +33,12 @@ export function CalendarToolbar() {
       <Button size="sm" onClick={() => shownGrid()?.today()}>
         {t('calendar.today')}
       </Button>
-      <p
+      <h2
         aria-live="polite"
-        className="min-w-32 flex-1 truncate text-center font-current text-chrome-sm first-letter:uppercase"
+        className="min-w-32 flex-1 truncate text-center font-strong text-chrome-md first-letter:uppercase"
       >
         {title}
-      </p>
+      </h2>
       <Tip content={compact ? t('calendar.taskButton') : undefined}>
         <Button
           size="sm"

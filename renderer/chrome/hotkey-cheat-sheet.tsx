@@ -34,7 +34,7 @@ export function HotkeyCheatSheet() {
       <div
         // biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys scroll what has the focus
         tabIndex={0}
-        className="list-fade min-h-0 overflow-y-auto px-[18px] py-4 focus-visible:-outline-offset-2"
+        className="list-fade min-h-0 overflow-y-auto px-5 py-4 focus-visible:-outline-offset-2"
       >
         <div className={cn('grid gap-x-8 gap-y-6', !isSingle && 'sm:grid-cols-2')}>
           {groups.map(group => (
@@ -42,7 +42,7 @@ export function HotkeyCheatSheet() {
           ))}
         </div>
       </div>
-      <p className="shrink-0 border-surface-border border-t px-[18px] py-2.5 text-chrome-xs text-subtle">
+      <p className="shrink-0 border-surface-border border-t px-5 py-2.5 text-chrome-xs text-subtle">
         {t('hotkeys.footer')}
       </p>
     </ModalShell>

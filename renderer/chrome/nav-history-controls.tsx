@@ -1,14 +1,7 @@
-import {
-  Calendar,
-  ChevronLeft,
-  ChevronRight,
-  LayoutGrid,
-  type LucideIcon,
-  SquareCheck,
-} from 'lucide-react'
+import { Calendar, ChevronLeft, ChevronRight, LayoutGrid, type LucideIcon } from 'lucide-react'
 import { type MouseEvent, useEffect, useRef, useState } from 'react'
 import type { Translate } from '../../shared/translate'
-import { ICONS, PAGE_ICON } from '../items'
+import { TYPE_ICONS } from '../items'
 import { ProjectBullet, useProjectsStore } from '../projects'
 import {
   Button,
@@ -149,8 +142,8 @@ function locationLabel({ container, view, title }: NavLocation, t: Translate): s
 // By the id: the item may not be loaded any more.
 function iconOf({ container, view }: NavLocation): LucideIcon {
   if (container.kind === 'main') return view === 'calendar' ? Calendar : LayoutGrid
-  if (container.itemId.startsWith('t_')) return SquareCheck
-  return container.itemId.startsWith('d_') ? ICONS.diagram : PAGE_ICON
+  if (container.itemId.startsWith('t_')) return TYPE_ICONS.task
+  return container.itemId.startsWith('d_') ? TYPE_ICONS.diagram : TYPE_ICONS.note
 }
 
 // The click that ends a long press belongs to it.

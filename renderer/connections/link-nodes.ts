@@ -1,8 +1,8 @@
-import { ListTodo, type LucideIcon } from 'lucide-react'
+import type { LucideIcon } from 'lucide-react'
 import type { LinkGraph, LinkGraphNode } from '../../shared/items/lists'
 import { type ItemType, isTextPage } from '../../shared/records'
 import type { Translate } from '../../shared/translate'
-import { ICONS, PAGE_FORMAT_SIGN } from '../items'
+import { PAGE_FORMAT_SIGN, TYPE_ICONS } from '../items'
 
 // What the graph of links says, apart from how it is drawn.
 
@@ -13,10 +13,8 @@ export function linkNodeKind(node: Pick<LinkGraphNode, 'type' | 'body_format'>):
 }
 
 const ICON_OF_KIND: Record<LinkNodeKind, LucideIcon> = {
-  note: PAGE_FORMAT_SIGN.html.icon,
+  ...TYPE_ICONS,
   code: PAGE_FORMAT_SIGN.text.icon,
-  task: ListTodo,
-  diagram: ICONS.diagram,
 }
 
 export function linkNodeIcon(node: Pick<LinkGraphNode, 'type' | 'body_format'>): LucideIcon {

@@ -30,6 +30,12 @@ export const bulkActions = {
       tell('bulk.completed', { tasks: taskCount(items.length) })
     }),
 
+  // Without a word: the cards are seen moving.
+  move: (items: readonly Item[], status: string) =>
+    change('item.moveFailed', async () => {
+      await itemOperations.updateItemsBulk(items.map(({ id }) => ({ id, patch: { status } })))
+    }),
+
   setPriority: (items: readonly Item[], priority: string) =>
     change('bulk.priorityFailed', async () => {
       const patch = buildPriorityPatch(priority)

@@ -43,7 +43,13 @@ export {
   openItemSidebarAttrs,
   resolveBoardItemIdAtTarget,
 } from './item-marks'
-export { ICONS, PAGE_FORMAT_SIGN, PAGE_ICON, pageFormatOfViewMode } from './item-signs'
+export {
+  ICONS,
+  PAGE_FORMAT_SIGN,
+  PAGE_ICON,
+  pageFormatOfViewMode,
+  TYPE_ICONS,
+} from './item-signs'
 export {
   beginBoardLocationOp,
   boardLocation,

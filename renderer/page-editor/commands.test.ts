@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import type { Node } from 'prosemirror-model'
 import { EditorState, TextSelection } from 'prosemirror-state'
+import { CellSelection } from 'prosemirror-tables'
 import { EditorView } from 'prosemirror-view'
 import { afterEach, describe, expect, it } from 'vitest'
 import { docToHtml } from '../../shared/editor/canonical'
@@ -21,6 +22,7 @@ import {
   insertParagraphBreak,
   insertTable,
   setBlockAlign,
+  toggleBulletList,
 } from './commands'
 import { isBlankDoc, lineBesideBlockTr, normalizeDocumentInvariants } from './core/document-rules'
 import { insertTab } from './input/key-commands'
@@ -220,6 +222,24 @@ it('aligns every line of the selection, and left is no alignment', () => {
   )
   setBlockAlign(view, 'left')
   expect(docToHtml(view.state.doc)).toBe('<p>а</p><h1>б</h1>')
+})
+
+it('aligns and lists what stands in each of several selected cells', () => {
+  const view = open('<table><tr><td>|а</td><td>б</td></tr><tr><td>в</td><td>г</td></tr></table>')
+  const cells: number[] = []
+  view.state.doc.descendants(({ type }, pos) => {
+    if (type.name === 'table_cell') cells.push(pos)
+  })
+  // Drawn from the lower cell to the upper one.
+  const { doc, tr } = view.state
+  view.dispatch(tr.setSelection(CellSelection.create(doc, cells[2] ?? 0, cells[0])))
+  setBlockAlign(view, 'center')
+  toggleBulletList(view)
+  const item = (text: string) =>
+    `<td><ul><li><p style="text-align: center">${text}</p></li></ul></td>`
+  expect(docToHtml(view.state.doc)).toContain(
+    `<tr>${item('а')}<td><p>б</p></td></tr><tr>${item('в')}<td><p>г</p></td></tr>`,
+  )
 })
 
 it('keeps a line at the end of every page', () => {

@@ -1,6 +1,6 @@
-import { setBlockType, toggleMark, wrapIn } from 'prosemirror-commands'
-import type { Attrs, Node } from 'prosemirror-model'
-import { wrapInList } from 'prosemirror-schema-list'
+import { setBlockType, toggleMark } from 'prosemirror-commands'
+import type { Attrs, Node, NodeRange, NodeType } from 'prosemirror-model'
+import { wrapRangeInList } from 'prosemirror-schema-list'
 import {
   AllSelection,
   type Command,
@@ -8,6 +8,7 @@ import {
   TextSelection,
   type Transaction,
 } from 'prosemirror-state'
+import { findWrapping } from 'prosemirror-transform'
 import type { EditorView } from 'prosemirror-view'
 import { resolveNoteCodeLanguage } from '../../shared/code/detection/block-language'
 import {
@@ -35,15 +36,15 @@ export function execParagraph(view: EditorView): void {
 }
 
 export function execBlockquote(view: EditorView): void {
-  run(view, wrapIn(typeOf(view, 'blockquote')))
+  wrapIn(view, typeOf(view, 'blockquote'))
 }
 
 export function toggleBulletList(view: EditorView): void {
-  run(view, wrapInList(typeOf(view, 'bullet_list')))
+  wrapInList(view, typeOf(view, 'bullet_list'))
 }
 
 export function toggleOrderedList(view: EditorView): void {
-  run(view, wrapInList(typeOf(view, 'ordered_list')))
+  wrapInList(view, typeOf(view, 'ordered_list'))
 }
 
 export function setBlockAlign(
@@ -52,10 +53,12 @@ export function setBlockAlign(
 ): void {
   const { doc, selection, tr } = view.state
   const wanted = align === 'left' ? null : align
-  doc.nodesBetween(selection.from, selection.to, (node, pos) => {
-    const hasAlign = node.type.name === 'paragraph' || node.type.name === 'heading'
-    if (hasAlign && node.attrs.align !== wanted) tr.setNodeAttribute(pos, 'align', wanted)
-  })
+  for (const { $from, $to } of selection.ranges) {
+    doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
+      const hasAlign = node.type.name === 'paragraph' || node.type.name === 'heading'
+      if (hasAlign && node.attrs.align !== wanted) tr.setNodeAttribute(pos, 'align', wanted)
+    })
+  }
   if (tr.docChanged) view.dispatch(tr)
   view.focus()
 }
@@ -149,9 +152,10 @@ export function insertFileChipAt(
 
 export function insertCallout(view: EditorView, kind: string): void {
   const callout = typeOf(view, 'callout')
-  const { state } = view
-  if (!state.selection.empty && wrapIn(callout, { kind })(state, view.dispatch)) view.focus()
-  else insertAndEnter(view, callout.create({ kind }, emptyParagraph(state.schema)))
+  const { selection, schema } = view.state
+  if (selection.empty || !wrapIn(view, callout, { kind })) {
+    insertAndEnter(view, callout.create({ kind }, emptyParagraph(schema)))
+  }
 }
 
 export function setCalloutKind(view: EditorView, pos: number, kind: string): void {
@@ -163,21 +167,18 @@ export function setCalloutKind(view: EditorView, pos: number, kind: string): voi
 // Selected lines become its items.
 export function insertChecklist(view: EditorView): void {
   const [list, item] = [typeOf(view, 'checklist'), typeOf(view, 'checklist_item')]
-  const { $from, $to, empty } = view.state.selection
-  const range = empty ? null : $from.blockRange($to)
-  const lines = range?.parent.children.slice(range.startIndex, range.endIndex) ?? []
-  const canTurn =
-    lines.every(({ type }) => type.name === 'paragraph' || type.name === 'heading') &&
-    range?.parent.canReplaceWith(range.startIndex, range.endIndex, list)
-  if (!range || !canTurn) {
-    insertAndEnter(view, list.create(null, item.create()))
-    return
+  const { empty, ranges } = view.state.selection
+  const turnLines: Wrap = (tr, { parent, start, end, startIndex, endIndex }) => {
+    const lines = parent.children.slice(startIndex, endIndex)
+    const areLines = lines.every(({ type }) => type.name === 'paragraph' || type.name === 'heading')
+    if (!areLines || !parent.canReplaceWith(startIndex, endIndex, list)) return
+    const items = lines.map(line => item.create(null, line.content))
+    tr.replaceWith(start, end, list.create(null, items))
+    if (ranges.length > 1) return
+    tr.setSelection(TextSelection.near(tr.doc.resolve(tr.mapping.map(end)), -1))
   }
-  const items = lines.map(line => item.create(null, line.content))
-  const tr = view.state.tr.replaceWith(range.start, range.end, list.create(null, items))
-  tr.setSelection(TextSelection.near(tr.doc.resolve(tr.mapping.map(range.end)), -1))
-  view.dispatch(tr.scrollIntoView())
-  view.focus()
+  if (empty || !wrapSelected(view, turnLines))
+    insertAndEnter(view, list.create(null, item.create()))
 }
 
 export function insertSection(view: EditorView, title = ''): void {
@@ -283,6 +284,32 @@ function positionOf(doc: Node, node: Node, near: number): number | null {
 function selectedText(view: EditorView): string {
   const { doc, selection } = view.state
   return selection.empty ? '' : doc.textBetween(selection.from, selection.to, '\n', '\n')
+}
+
+function wrapIn(view: EditorView, type: NodeType, attrs?: Attrs): boolean {
+  return wrapSelected(view, (tr, range) => {
+    const wrapping = findWrapping(range, type, attrs)
+    if (wrapping) tr.wrap(range, wrapping)
+  })
+}
+
+function wrapInList(view: EditorView, type: NodeType): boolean {
+  return wrapSelected(view, (tr, range) => wrapRangeInList(tr, range, type))
+}
+
+type Wrap = (tr: Transaction, lines: NodeRange) => void
+
+// Each of several selected cells gets its own block. The last comes first, so that the places of
+// the others stay.
+function wrapSelected(view: EditorView, wrap: Wrap): boolean {
+  const { selection, tr } = view.state
+  for (const { $from, $to } of selection.ranges.toSorted((a, b) => b.$from.pos - a.$from.pos)) {
+    const range = $from.blockRange($to)
+    if (range) wrap(tr, range)
+  }
+  if (tr.docChanged) view.dispatch(tr.scrollIntoView())
+  view.focus()
+  return tr.docChanged
 }
 
 function run(view: EditorView, command: Command): void {

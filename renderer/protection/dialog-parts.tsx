@@ -8,6 +8,7 @@ import {
   DIALOG_BUTTON_CLASS,
   ICON_SM,
   Input,
+  Labelled,
   ModalShell,
   useT,
 } from '../ui'
@@ -57,11 +58,9 @@ interface PasswordInputProps {
 
 export function PasswordField({ label, ...props }: PasswordInputProps & { label: string }) {
   return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the field inside is an input
-    <label className="mt-3.5 block">
-      <span className="mb-1 block text-chrome-xs text-subtle">{label}</span>
+    <Labelled label={label} className="mt-3.5">
       <PasswordInput {...props} />
-    </label>
+    </Labelled>
   )
 }
 

@@ -48,6 +48,23 @@ function keepNumber({ currentTarget }: WheelEvent<HTMLInputElement>): void {
   })
 }
 
+interface LabelledProps {
+  label: string
+  className?: string
+  // One field.
+  children: ReactNode
+}
+
+export function Labelled({ label, className, children }: LabelledProps) {
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the field inside is an input
+    <label className={cn('block', className)}>
+      <span className="mb-1 block text-chrome-xs text-subtle">{label}</span>
+      {children}
+    </label>
+  )
+}
+
 export type TextareaProps = ComponentProps<'textarea'> & InputVariants
 
 export function Textarea({ variant, inputSize, className, ...props }: TextareaProps) {

@@ -142,9 +142,12 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
 }
 
 // For the field of something that has just opened. It takes the keyboard at once, so that no letter
-// goes past it, and again when whatever opened it has given the focus away meanwhile.
+// goes past it, and again when whatever opened it has given the focus away meanwhile. What had it
+// before has it again when the field is gone.
 export function useFieldFocus(field: RefObject<HTMLInputElement | null>): void {
+  const before = useRef<Element>(null)
   useLayoutEffect(() => {
+    before.current = document.activeElement
     const focus = () => {
       const { current } = field
       if (!current || current === document.activeElement) return
@@ -157,6 +160,14 @@ export function useFieldFocus(field: RefObject<HTMLInputElement | null>): void {
     const frame = requestAnimationFrame(focus)
     return () => cancelAnimationFrame(frame)
   }, [field])
+  // Not a layout effect: only now the field is gone.
+  useEffect(
+    () => () => {
+      const isLost = document.activeElement === document.body
+      if (isLost && before.current instanceof HTMLElement) giveFocusBack(before.current)
+    },
+    [],
+  )
 }
 
 // Answers whether the panel took the focus: only then does it have any to give back.

@@ -28,6 +28,8 @@ export interface InlineRenameProps {
   className?: string
   inputClassName?: string
   ariaLabel?: string
+  // Shown under the pointer while the name isn't cut off.
+  tip?: string | undefined
   disabled?: boolean
   maxLength?: number
 }
@@ -35,11 +37,12 @@ export interface InlineRenameProps {
 // A name that becomes a field where it stands. The owner ends the editing when it is told of
 // the new name, or that there is none.
 export function InlineRename(props: InlineRenameProps) {
-  const { value, displayValue = value, editing, onStartEdit, className, disabled = false } = props
+  const { value, displayValue = value, editing, onStartEdit, disabled = false } = props
   if (editing) return <RenameField {...props} />
   return (
     <CutText
-      className={className}
+      className={props.className}
+      tip={props.tip}
       onDoubleClick={event => {
         if (disabled) return
         event.stopPropagation()

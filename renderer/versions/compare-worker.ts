@@ -1,4 +1,4 @@
-import { bodyToPlainText } from '../../shared/pages/plain-text'
+import { bodyToComparedText } from '../../shared/pages/plain-text'
 import type { ItemVersion } from '../../shared/records'
 import { diffLinesWithWordHighlights, type TextDiffLine } from '../../shared/text/text-diff'
 
@@ -11,7 +11,7 @@ export interface ComparedVersions {
 export type ComparedTexts = TextDiffLine[] | null
 
 addEventListener('message', ({ data }: MessageEvent<ComparedVersions>) => {
-  const [older, newer] = [bodyToPlainText(data.older), bodyToPlainText(data.newer)]
+  const [older, newer] = [bodyToComparedText(data.older), bodyToComparedText(data.newer)]
   // Formats alone may have changed.
   const lines: ComparedTexts = older === newer ? [] : diffLinesWithWordHighlights(older, newer)
   postMessage(lines)

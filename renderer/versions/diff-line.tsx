@@ -45,7 +45,7 @@ export function DiffCell({ line }: { line: TextDiffLine | undefined }) {
   return (
     <div
       className={cn(
-        'min-w-0 whitespace-pre-wrap px-2 wrap-anywhere',
+        'min-w-0 whitespace-pre-wrap px-4 wrap-anywhere',
         line && (line.segments ? 'text-muted' : TONES[line.kind]),
         line?.kind === 'insert' && 'bg-success-tint',
         line?.kind === 'delete' && 'bg-danger-tint',

@@ -2,42 +2,79 @@ import { decodeHtmlEntities } from '../items/links'
 import type { ItemVersion } from '../records'
 import { endOfTag, INLINE_TAGS, nameOfTag } from '../text/html-tags'
 
-// The text that a reader compares: of a document a line for each paragraph, of all else the body
-// as it stands.
-export function bodyToPlainText(version: Pick<ItemVersion, 'item_type' | 'body' | 'snapshot'>) {
-  const body = version.body ?? ''
-  const isDocument = version.item_type !== 'diagram' && version.snapshot?.body_format !== 'text'
-  return isDocument ? htmlToPlainText(body) : body
+type Version = Pick<ItemVersion, 'item_type' | 'body' | 'snapshot'>
+
+// What stands before an entry of a list and between the cells of a row.
+interface Marks {
+  entry: string
+  cell: string
 }
 
-function htmlToPlainText(html: string): string {
-  const parts: string[] = []
+// Of a document a line for each paragraph, entry or row, of all else the body as it stands.
+export function bodyToPlainText(version: Version, marks: Marks = { entry: '', cell: ' ' }) {
+  const body = version.body ?? ''
+  const isDocument = version.item_type !== 'diagram' && version.snapshot?.body_format !== 'text'
+  return isDocument ? htmlToPlainText(body, marks) : body
+}
+
+// For a reader who compares it: lists and tables show as such.
+export function bodyToComparedText(version: Version): string {
+  return bodyToPlainText(version, { entry: '• ', cell: ' │ ' })
+}
+
+function htmlToPlainText(html: string, marks: Marks): string {
+  const lines: string[] = []
+  let line = ''
+  // Stands before the first words of an entry.
+  let mark = ''
+  let depth = 0
+  let isInCell = false
+  const endLine = () => {
+    const words = decodeHtmlEntities(line).replace(/\s+/g, ' ').trim()
+    line = ''
+    if (!words) return
+    lines.push(CHECKBOX.test(words) ? words : mark + words)
+    mark = ''
+  }
+  const add = (text: string) => {
+    const [first = '', ...others] = isInCell ? [text.replaceAll('\n', ' ')] : text.split('\n')
+    line += first
+    for (const other of others) {
+      endLine()
+      line = other
+    }
+  }
   let at = 0
   while (at < html.length) {
     const open = html.indexOf('<', at)
     if (open < 0) break
-    parts.push(html.slice(at, open))
+    add(html.slice(at, open))
     const name = nameOfTag(html, open)
     const end = name && HIDDEN.has(name) ? endOfElement(html, open, name) : endOfTag(html, open)
     if (end < 0) {
       at = open
       break
     }
-    parts.push(textOfTag(name, html.slice(open, end)))
+    const isClosing = html[open + 1] === '/'
+    if (name === 'tr') isInCell = false
+    add(textOfTag(name, html.slice(open, end)))
+    if (name === 'ul' || name === 'ol') depth += isClosing ? -1 : 1
+    if (name === 'li') mark = isClosing || !marks.entry ? '' : marks.entry.padStart(2 * depth)
+    if (!isClosing && name && CELLS.has(name)) {
+      if (isInCell) line += marks.cell
+      isInCell = true
+    }
     at = end
   }
-  parts.push(html.slice(at))
-  return parts
-    .join('')
-    .split('\n')
-    .map(line => decodeHtmlEntities(line).replace(/\s+/g, ' ').trim())
-    .filter(line => line !== '')
-    .join('\n')
+  add(html.slice(at))
+  endLine()
+  return lines.join('\n')
 }
 
 const HIDDEN: ReadonlySet<string> = new Set(['script', 'style'])
-// The cells of a row stand in one line.
 const CELLS: ReadonlySet<string> = new Set(['td', 'th'])
+// An entry that has one needs no other mark.
+const CHECKBOX = /^\[[x ]\] /
 
 function textOfTag(name: string | undefined, tag: string): string {
   if (name === 'input') {

@@ -73,6 +73,30 @@ test('a date given on a card is moved by a click and taken back, and a filter sa
   await expect(card(page, 'Отчёт')).toBeVisible()
 })
 
+test('what a card asks and shows stays above it, and opens nothing', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  const title = 'Отчёт о поездке, который в две строки карточки никак не помещается целиком'
+  await page.evaluate(async title => {
+    const [project] = await window.api.invoke('projects:list')
+    const task = { type: 'task', title, project_id: project?.id ?? '', status: 'todo' } as const
+    const { id } = await window.api.invoke('items:create', task)
+    await window.api.invoke('items:update', { id, due_date: '2030-01-07', recurrence: 'weekly' })
+  }, title)
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await card(page, 'Отчёт').hover()
+  await expect(page.getByRole('tooltip', { name: title })).toBeVisible()
+
+  // The second is the date.
+  await card(page, 'Отчёт').locator('.card-actions button').nth(1).click()
+  await page.getByRole('button', { name: 'Завтра' }).dblclick()
+  await page.getByRole('button', { name: 'Очистить', exact: true }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Очистить', exact: true }).click()
+  await expect.poll(async () => (await stored(page, title)).due_date ?? null).toBeNull()
+  await expect(page.getByRole('button', { name: 'Завтра' })).toBeVisible()
+  await expect(page.getByRole('region', { name: 'Бэклог' })).toBeVisible()
+})
+
 function card(page: Page, title: string): Locator {
   return page.locator('.kanban-card', { hasText: title })
 }

@@ -28,6 +28,13 @@ test('tasks get their time by typing and dragging, lose it again, and each step 
   await drag(chip, await slot(page, today, '10:00'))
   await expect.poll(() => hours(page, 'Смета')).toBe('10:00–10:30')
   await expect(chip).toBeHidden()
+  // Made longer by its lower edge.
+  await event(page, 'Смета').hover()
+  const edge = event(page, 'Смета').locator('.fc-event-resizer-end')
+  await drag(edge, await slot(page, today, '11:00'))
+  await expect.poll(() => hours(page, 'Смета')).not.toBe('10:00–10:30')
+  await page.keyboard.press('Control+Z')
+  await expect.poll(() => hours(page, 'Смета')).toBe('10:00–10:30')
   await drag(event(page, 'Смета'), await slot(page, today, '14:00'))
   await expect.poll(() => hours(page, 'Смета')).toBe('14:00–14:30')
   await page.keyboard.press('Control+Z')

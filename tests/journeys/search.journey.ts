@@ -31,6 +31,8 @@ test('a word typed a moment ago is found, and its page opens at its place', asyn
   await expect(found(page)).toBeHidden()
   await expect(page.getByLabel('Найти в заметке')).toHaveValue(/сторож/)
   await expect(text(page).getByText('Ключ лежит у сторожа')).toBeInViewport()
+  await page.keyboard.type('!')
+  await expect(text(page)).toContainText('Ключ лежит у сторожа!')
 })
 
 test('the search key is the window’s own, also over a selected shape', async ({ app }) => {

@@ -40,7 +40,7 @@ test('a storage is checked before sync is set up in it, and its new password is 
 
   server.changePassword('new 2026')
   await page.getByRole('button', { name: 'Синхронизировать сейчас', exact: true }).click()
-  await page.getByPlaceholder('Пароль').fill('new 2026')
+  await page.getByLabel('Пароль').fill('new 2026')
   await page.keyboard.press('Enter')
   await expect(page.getByText('Вход обновлён')).toBeVisible()
   await expect(page.getByText('Синхронизировано')).toBeVisible()

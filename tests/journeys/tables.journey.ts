@@ -54,6 +54,11 @@ async function writeTable(page: Page): Promise<void> {
 test('a table is typed cell by cell, sorted, filtered and added up', async ({ app }) => {
   const { page } = app
   await writeTable(page)
+  const widths = await table(page)
+    .locator('tr:first-child > *')
+    .evaluateAll(cells => cells.map(cell => Math.round(cell.getBoundingClientRect().width)))
+  // No letter has moved a column.
+  expect(widths).toEqual(Array(3).fill(widths[0]))
   await choose(page, 'Сортировка', 'Фильтр', 'Итоги')
   const totals = table(page).locator('tfoot td')
   await expect(totals).toHaveText(['—', 'Σ 36 100', 'Σ 19,5'])

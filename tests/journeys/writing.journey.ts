@@ -52,6 +52,8 @@ test('a link to another page shows its title, and leads there', async ({ app }) 
       body: '<p>Сначала на север</p>',
       prepend_note_date: false,
     })
+    const other = { type: 'note', title: 'План', project_id: project?.id ?? '', body: '' } as const
+    await window.api.invoke('items:create', { ...other, prepend_note_date: false })
     return `zelkora://${project?.id}/note/${item.slug}`
   })
   await page.keyboard.type(`см. ${uri} `)
@@ -73,7 +75,11 @@ test('a link to another page shows its title, and leads there', async ({ app }) 
   await expect(page.getByRole('button', { name: '@Маршрут' })).toBeVisible()
   await page.keyboard.press('Tab')
   await page.keyboard.press('Enter')
-  await expect(text(page).getByRole('link', { name: 'Маршрут' })).toBeVisible()
+  await text(page).getByRole('link', { name: 'Маршрут' }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Заменить страницу…' }).click()
+  await page.keyboard.type('План')
+  await page.getByRole('button', { name: '@План' }).click()
+  await expect(text(page).getByRole('link')).toHaveText('План')
 })
 
 test('find and replace, in a page of formatted text', async ({ app }) => {
@@ -87,8 +93,10 @@ test('find and replace, in a page of formatted text', async ({ app }) => {
   await expect(page.getByRole('status').filter({ hasText: /^3$/ })).toBeVisible()
   await page.keyboard.press('Enter')
   await expect(page.getByText('1 из 3')).toBeVisible()
+  await page.keyboard.press('Escape')
   await page.keyboard.press('Control+KeyH')
-  await expect(page.getByRole('textbox', { name: 'Заменить на' })).toBeFocused()
+  await page.keyboard.type('кот')
+  await page.keyboard.press('Tab')
   await page.keyboard.type('пёс')
   await page.getByRole('button', { name: 'Заменить все' }).click()
   await expect(text(page)).toContainText('пёс и пёсёнок')
@@ -322,6 +330,8 @@ test('the outline of a long page leads to a heading that was never in view', asy
       body: Array.from({ length: 40 }, (_, n) => `<h2>Глава ${n + 1}</h2>${section}`).join(''),
       prepend_note_date: false,
     })
+    const other = { type: 'note', title: 'План', project_id: project?.id ?? '', body: '' } as const
+    await window.api.invoke('items:create', { ...other, prepend_note_date: false })
     return `zelkora://${project?.id}/note/${item.slug}`
   })
   await page.keyboard.insertText(uri)

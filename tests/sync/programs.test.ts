@@ -472,6 +472,27 @@ describe('devices that share a folder', () => {
     expect(textOf(other, page)).toBe('<p>не для всех</p>')
   })
 
+  it('a file entry leads nowhere but to attachments, whatever another device calls it', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const page = newPage(other, '<p></p>')
+    const bytes = Buffer.from('[Desktop Entry]')
+    const file = { itemId: page, name: 'a.txt', mime: 'text/plain', bytes }
+    const { hash, id } = await other.invoke('files:attach', file)
+    const entry = `INSERT INTO files (id, item_id, kind, name, mime, size, hash)
+      VALUES (?, ?, 'copy', 'b.txt', 'text/plain', 1, ?)`
+    other.store.write(() => {
+      other.store.run(entry, '../outside', page, hash)
+      other.store.run(entry, 'a_reads', page, '../secret')
+    })
+    writeFileSync(join(home.home.root, 'secret'), 'Только здесь')
+
+    const open = async (fileId: string) => home.invoke('files:open', { fileId })
+    await expect.poll(() => exchange(other, home).then(() => open(id))).toEqual({})
+    await open('../outside').catch(() => {})
+    expect(existsSync(join(home.home.root, 'outside'))).toBe(false)
+    await expect(open('a_reads')).rejects.toThrow('ещё не дошёл')
+  })
+
   it('takes along what was written right before the program ends', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
     const page = newPage(home, '<p>последнее слово</p>')

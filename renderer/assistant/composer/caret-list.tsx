@@ -1,6 +1,5 @@
 import {
   Eraser,
-  ListTodo,
   Lock,
   type LucideIcon,
   Search,
@@ -10,7 +9,7 @@ import {
 } from 'lucide-react'
 import { type CSSProperties, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { PAGE_ICON } from '../../items'
+import { PAGE_ICON, TYPE_ICONS } from '../../items'
 import {
   CutText,
   cn,
@@ -29,8 +28,8 @@ import { caretCoords, placeAtCaret } from './caret-coords'
 import type { Suggestion } from './suggestions'
 
 const KIND_ICON: Record<SlashCommand['kind'], LucideIcon> = {
-  'create-note': PAGE_ICON,
-  'create-task': ListTodo,
+  'create-note': TYPE_ICONS.note,
+  'create-task': TYPE_ICONS.task,
   search: Search,
   clear: Eraser,
   mode: SlidersHorizontal,

@@ -13,6 +13,7 @@ import { hasBehavioralMode, localizeChatMode } from '../../../shared/assistant/m
 import { hasMod, useAppStore } from '../../shell'
 import {
   Button,
+  cn,
   ICON_MD,
   ICON_SM,
   isAnyModalOpen,
@@ -46,7 +47,8 @@ export function Composer({ captureTarget, chatKey, isAnswering }: ComposerProps)
   const [isFocused, setIsFocused] = useState(false)
   const composer = useComposer(field, isAnswering)
   const { canSend, caret, isBlocked, list, outgoing, text } = composer
-  useAutosize(field, text)
+  // Its hint may need two lines: the field is as high when the first letter takes its place.
+  useAutosize(field, text, { minRows: 2 })
   useHandedDraft(field, composer.append)
   useFocusWhileOpen(field)
 
@@ -163,7 +165,7 @@ function TopRow({ chatKey, isAnswering }: Pick<ComposerProps, 'chatKey' | 'isAns
     loadedKeys.has(chatKey) ? messagesByProject[chatKey] : null,
   )
   const question = lastQuestion(messages ?? [])
-  const canRegenerate = question !== null && isConfigured && !isAnswering
+  const canRegenerate = question !== null && isConfigured
   if (!attached && !canRegenerate) return null
   return (
     <div className="mb-1 flex flex-wrap items-center gap-1">
@@ -182,7 +184,8 @@ function TopRow({ chatKey, isAnswering }: Pick<ComposerProps, 'chatKey' | 'isAns
       {canRegenerate && (
         <Button
           size="xs"
-          className="px-1.5 text-chrome-xs"
+          // Its place stays: the conversation above doesn't move with each answer.
+          className={cn('px-1.5 text-chrome-xs', isAnswering && 'invisible')}
           onClick={() => {
             void regenerateAnswer(chatKey)
             focusField()

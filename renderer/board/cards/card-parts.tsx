@@ -9,7 +9,11 @@ function stopCardActivation(event: MouseEvent | PointerEvent): void {
   event.stopPropagation()
 }
 
-export const ownPresses = { onClick: stopCardActivation, onPointerDown: stopCardActivation }
+export const ownPresses = {
+  onClick: stopCardActivation,
+  onDoubleClick: stopCardActivation,
+  onPointerDown: stopCardActivation,
+}
 
 export function CardLabels({ labels }: { labels: readonly Label[] | undefined }) {
   if (!labels?.length) return null
@@ -76,7 +80,7 @@ export function CardChecklistInline(props: CardChecklistInlineProps) {
           <button
             type="button"
             className="relative pl-5 text-subtle hover:text-fg"
-            onPointerDown={stopCardActivation}
+            {...ownPresses}
             onClick={event => {
               stopCardActivation(event)
               setExpanded(!isExpanded)

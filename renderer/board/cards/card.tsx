@@ -3,6 +3,7 @@ import type { Item } from '../../../shared/records'
 import { KANBAN_CARD_KIND, useDraggable } from '../../dnd'
 import { editItem, toggleChecklistItem, useEditedItem } from '../../item-panel'
 import { useAppStore } from '../../shell'
+import { isCutOff, setDomTip } from '../../ui'
 import { boardCommands, useBoardStore } from '../board-store'
 import { openCard } from '../open-card'
 import { CardChecklistInline } from './card-parts'
@@ -48,7 +49,18 @@ export const Card = memo(function Card(props: CardProps) {
       {...presses}
       {...nearProps}
       onPointerDown={event => presses.onPointerDown(event, dragHandleProps.onPointerDown)}
-      opener={<button type="button" className="card-open" aria-label={item.title} />}
+      opener={
+        <button
+          type="button"
+          className="card-open"
+          aria-label={item.title}
+          onPointerEnter={({ currentTarget: button }) => {
+            // Lies over the title.
+            const title = button.parentElement?.querySelector('.card-title')
+            setDomTip(button, title && isCutOff(title) ? item.title : null)
+          }}
+        />
+      }
       checklistInline={
         <CardChecklistInline
           checklist={item.checklist}

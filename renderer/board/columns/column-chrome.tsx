@@ -92,6 +92,7 @@ export function ColumnChrome(props: ColumnChromeProps) {
         {rename ? (
           <InlineRename
             className="ml-[7px] min-w-0 truncate font-strong"
+            tip={headerProps && t('board.columnReorderTitle')}
             value={column.label}
             displayValue={label}
             editing={rename.isEditing}

@@ -1,4 +1,5 @@
 import { type MouseEvent, useEffect, useState } from 'react'
+import { kanbanColumnLabel } from '../../../shared/board/column-labels'
 import type { Item } from '../../../shared/records'
 import { hasSchedule } from '../../../shared/schedule/schedule'
 import type { Translate } from '../../../shared/translate'
@@ -36,8 +37,21 @@ export function boardItemRows(
   board: BoardViewModel,
   t: Translate,
 ): ContextMenuEntry[] {
-  return buildItemActionMenu('boardMenu', factsOf(items, board), t)
+  const rows = buildItemActionMenu('boardMenu', factsOf(items, board), t)
+  const columns = board.shownColumns
+    .filter(({ id }) => items.some(item => item.status !== id))
+    .map(column => ({
+      id: TO_COLUMN + column.id,
+      label: t('board.toColumn', { column: kanbanColumnLabel(column, t) }),
+    }))
+  // Behind those that open and finish it.
+  const place = rows.findIndex(row => row.separator)
+  return columns.length === 0
+    ? rows
+    : rows.toSpliced(place, 0, { id: 'sep-columns', label: '', separator: true }, ...columns)
 }
+
+const TO_COLUMN = 'to-column:'
 
 function factsOf(items: readonly Item[], { isDoneItem }: BoardViewModel): ItemActionFacts {
   const [item] = items
@@ -64,7 +78,7 @@ export async function runBoardItemAction(
   { clearsSelection }: { clearsSelection: boolean },
 ): Promise<void> {
   const [first] = items
-  if (!first || !isItemActionId(id)) return
+  if (!first) return
   const run: Partial<Record<ItemActionId, () => unknown>> = {
     open: () => openCard(first),
     'open-fullscreen': () => openCard(first, { fullscreen: true }),
@@ -90,7 +104,9 @@ export async function runBoardItemAction(
         : bulkActions.archive(items),
     delete: () => askBoard('delete', items, { clearsSelection }),
   }
-  const isDone = await run[id]?.()
+  const isDone = id.startsWith(TO_COLUMN)
+    ? await bulkActions.move(items, id.slice(TO_COLUMN.length))
+    : isItemActionId(id) && (await run[id]?.())
   if (isDone === true && clearsSelection) boardCommands.clearSelection()
 }
 

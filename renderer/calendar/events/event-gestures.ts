@@ -27,7 +27,7 @@ import { beginTreeDrag, finishTreeDrag, stopTreeDrag, takeCancelledDrag } from '
 import { sourceOf } from '../model/grid-event'
 import { quickAddCommands } from '../quick-add/quick-add-commands'
 import { pulledDurationMs, scheduleAfterMove } from '../schedule/event-move'
-import { applyReschedule, rescheduleWithUndo, tellFailure } from '../schedule/reschedule'
+import { rescheduleWithUndo } from '../schedule/reschedule'
 import { doneColumnOf } from '../schedule/unschedule'
 import { completeItem, requestEventDelete } from './event-actions'
 import { createCalendarModifierTracker } from './modifier-keys'
@@ -156,14 +156,16 @@ async function pullEvent({ event, oldEvent, revert }: EventResizeDoneArg): Promi
   const { start, end } = event
   if (!start || !end) return revert()
   const durationMs = pulledDurationMs(start, end, CALENDAR_SLOT_MINUTES)
-  try {
-    await applyReschedule(resolveItemId(event.id), item =>
-      scheduleAfterMove(item, { from: oldEvent.start, to: start, allDay: false, durationMs }),
-    )
-  } catch (error) {
-    tellFailure(error)
-    revert()
-  }
+  const label = (from: Date | null, to: Date | null) =>
+    from && to ? formatTimedRangePreview(from, to, locale()) : event.title
+  const item = await rescheduleWithUndo({
+    itemId: resolveItemId(event.id),
+    change: now =>
+      scheduleAfterMove(now, { from: oldEvent.start, to: start, allDay: false, durationMs }),
+    from: label(oldEvent.start, oldEvent.end),
+    to: label(start, end),
+  })
+  if (!item) revert()
 }
 
 function lengthOf({ start, end, allDay }: EventApi, item: Item | undefined): number {

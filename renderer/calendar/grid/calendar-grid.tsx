@@ -90,7 +90,8 @@ export const CalendarGrid = memo(function CalendarGrid({ events, settings }: Cal
     <FullCalendar
       ref={connect}
       {...OPTIONS}
-      locale={locale === 'ru' ? ruLocale : 'en'}
+      // In English too the day comes first, as in all other dates.
+      locale={locale === 'ru' ? ruLocale : 'en-gb'}
       events={events as CalendarGridEvent[]}
       eventContent={drawEvent}
       businessHours={businessHours}

@@ -6,23 +6,40 @@ import { CALENDAR_EVENT_ID_ATTR } from './event-content'
 
 const FLASH_MS = 600
 
-let flashing: { itemId: string; startMs: number } | null = null
+interface Flash {
+  itemId: string
+  startMs: number
+  // Gives the focus to the event as soon as it is there, unless the user puts it elsewhere.
+  focused: Element | null
+}
 
-export function flashEvents(itemId: string): void {
-  flashing = { itemId, startMs: performance.now() }
+let flashing: Flash | null = null
+
+export function flashEvents(itemId: string, { takesFocus = false } = {}): void {
+  const focused = takesFocus ? document.activeElement : null
+  flashing = { itemId, startMs: performance.now(), focused }
   continueFlash()
 }
 
 // After the events were drawn anew: those of a new list aren't the ones that began to light up.
 export function continueFlash(): void {
   const elapsedMs = performance.now() - (flashing?.startMs ?? 0)
-  if (!flashing || elapsedMs > FLASH_MS || prefersReducedMotion()) return
-  for (const element of document.querySelectorAll(`[${CALENDAR_EVENT_ID_ATTR}]`)) {
-    const id = element.getAttribute(CALENDAR_EVENT_ID_ATTR) ?? ''
-    if (resolveItemId(id) !== flashing.itemId) continue
+  if (!flashing || elapsedMs > FLASH_MS) return
+  if (flashing.focused && flashing.focused === document.activeElement) {
+    eventsOf(flashing.itemId)[0]?.focus({ preventScroll: true })
+  }
+  if (prefersReducedMotion()) return
+  for (const event of eventsOf(flashing.itemId)) {
     const ring = (color: string) => ({ boxShadow: `0 0 0 2px ${color}` })
     const frames = [ring('var(--color-accent)'), ring('transparent')]
-    const animation = element.closest('.fc-event')?.animate(frames, FLASH_MS)
-    if (animation) animation.currentTime = elapsedMs
+    event.animate(frames, FLASH_MS).currentTime = elapsedMs
   }
+}
+
+function eventsOf(itemId: string): HTMLElement[] {
+  return [...document.querySelectorAll(`[${CALENDAR_EVENT_ID_ATTR}]`)].flatMap(element => {
+    const id = element.getAttribute(CALENDAR_EVENT_ID_ATTR) ?? ''
+    const event = resolveItemId(id) === itemId && element.closest<HTMLElement>('.fc-event')
+    return event || []
+  })
 }

@@ -82,7 +82,8 @@ export const quickAddCommands = {
     if (grid && day && (day < grid.view.activeStart || day >= grid.view.activeEnd)) {
       grid.gotoDate(day)
     }
-    flashEvents(item.id)
+    // Whoever typed it into the grid goes on from there.
+    flashEvents(item.id, { takesFocus: day === null })
   },
 }
 

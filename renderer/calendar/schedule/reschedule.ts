@@ -49,7 +49,7 @@ export async function rescheduleWithUndo(wanted: Reschedule): Promise<Item | nul
 }
 
 // Rejects when it couldn't be written.
-export async function applyReschedule(
+async function applyReschedule(
   itemId: string,
   change: (item: Item) => ScheduleChange,
 ): Promise<{ item: Item; before: SchedulePatch & Partial<Pick<Item, 'recurrence'>> }> {
@@ -78,7 +78,7 @@ export async function applyReschedule(
   return answer
 }
 
-export function tellFailure(error: unknown): void {
+function tellFailure(error: unknown): void {
   const message = localizeIpcError(error, t('calendar.rescheduleFailed'))
   useToastStore.getState().push(message, 'error')
 }

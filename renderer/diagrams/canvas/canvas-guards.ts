@@ -1,4 +1,5 @@
-import type { ExcalidrawProps } from '@excalidraw/excalidraw/types'
+import { CaptureUpdateAction } from '@excalidraw/excalidraw'
+import type { ExcalidrawImperativeAPI, ExcalidrawProps } from '@excalidraw/excalidraw/types'
 import type { DragEvent, KeyboardEvent, MouseEvent } from 'react'
 import { fileExtensionOf } from '../../../shared/code/languages'
 import { translateCached, useToastStore } from '../../ui'
@@ -42,6 +43,24 @@ export function stopHelpKey(event: KeyboardEvent): void {
 export function isClearKey(event: KeyboardEvent): boolean {
   const isDelete = event.key === 'Delete' || event.key === 'Backspace'
   return isDelete && (event.ctrlKey || event.metaKey) && !isWriting(event)
+}
+
+// The whiteboard's own Escape ends what is being drawn or written, and leaves a selection as it is.
+export function leaveSelection(event: KeyboardEvent, api: ExcalidrawImperativeAPI): void {
+  if (event.key !== 'Escape' || isWriting(event)) return
+  const now = api.getAppState()
+  const isBusy =
+    now.activeTool.type !== 'selection' ||
+    [now.newElement, now.multiElement, now.editingTextElement, now.editingLinearElement].some(
+      Boolean,
+    ) ||
+    [now.editingGroupId, now.croppingElementId, now.contextMenu].some(Boolean) ||
+    [now.openMenu, now.openPopup, now.openDialog].some(Boolean)
+  if (isBusy) return
+  api.updateScene({
+    appState: { selectedElementIds: {}, selectedGroupIds: {}, selectedLinearElement: null },
+    captureUpdate: CaptureUpdateAction.NEVER,
+  })
 }
 
 function isWriting({ target }: { target: EventTarget | null }): boolean {

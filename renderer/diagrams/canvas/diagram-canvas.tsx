@@ -33,6 +33,7 @@ import {
   isClearKey,
   keepMenuInside,
   leaveFocusElsewhere,
+  leaveSelection,
   refuseShapeLibrary,
   stopHelpKey,
 } from './canvas-guards'
@@ -135,7 +136,9 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
         onDropCapture={event => api && takeSceneFile(event, api, itemId)}
         onKeyDownCapture={event => {
           stopHelpKey(event)
-          if (api) runCanvasKey(event, api, itemId)
+          if (!api) return
+          leaveSelection(event, api)
+          runCanvasKey(event, api, itemId)
         }}
         onContextMenu={keepMenuInside}
         // The pane would take the keyboard from what is being written on the canvas.

@@ -14,6 +14,8 @@ import { Button, cn, ICON_SM, MENU_ITEM_CLASS, Popover, useLocaleTag, useT } fro
 
 interface MiniCalendarProps {
   selected: Date | null
+  // The first and the last day of what the chosen one belongs to.
+  span?: readonly [string | undefined, string | undefined]
   // The earliest day that can be chosen.
   min?: Date | null
   now?: Date
@@ -24,6 +26,7 @@ interface MiniCalendarProps {
 // One month in six weeks, and one day of it that the keyboard stands on.
 export function MiniCalendar({
   selected,
+  span: [from = '', to = ''] = ['', ''],
   min = null,
   now = new Date(),
   ariaLabel,
@@ -104,6 +107,7 @@ export function MiniCalendar({
           const key = localDateString(day)
           const isSelected = key === selectedKey
           const isToday = key === localDateString(now)
+          const isInSpan = from !== '' && key >= from && key <= to
           return (
             <button
               key={key}
@@ -116,6 +120,9 @@ export function MiniCalendar({
               data-day-active={key === activeKey}
               className={cn(
                 'relative grid h-7 place-items-center rounded-sm text-chrome-xs tabular-nums hover:bg-hover disabled:opacity-45',
+                isInSpan && 'rounded-none bg-selected',
+                isInSpan && key === from && 'rounded-l-sm',
+                isInSpan && key === to && 'rounded-r-sm',
                 !isSameMonth(day, month) && 'text-subtle',
                 isToday &&
                   !isSelected &&
@@ -192,6 +199,7 @@ export function MiniCalendarButton({
     >
       <MiniCalendar
         selected={day}
+        span={[min, value]}
         min={parseDay(min)}
         {...(now && { now })}
         onSelect={chosen => choose(localDateString(chosen))}

@@ -50,6 +50,7 @@ export function ScheduleRangeFields(props: ScheduleRangeFieldsProps) {
     <div className="flex flex-col gap-2">
       <MiniCalendar
         selected={parseDay(range?.startDate)}
+        span={[range?.startDate, range?.endDate]}
         now={now}
         ariaLabel={t('scheduleRange.date')}
         onSelect={day => editor.setStartDate(localDateString(day))}

@@ -6,6 +6,7 @@ import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { acceptText } from '../../workspace'
 import * as commands from '../commands'
 import { moveBlockDown, moveBlockUp } from '../input/block-move'
+import { setTextColor } from '../toolbar/formatting'
 import type { EditorSession } from './editor-session'
 import { collectNoteStats } from './note-stats'
 import { caretAt as caretIn, openPage, press as pressIn, type as typeIn } from './testing'
@@ -252,6 +253,18 @@ describe('undo', () => {
     type('!')
     session?.undo()
     expect(session?.getValue()).toBe('<p>раз два</p>')
+  })
+
+  it('takes back a colour in one, however many were passed on the way to it', () => {
+    open('<p>слово</p>')
+    const { view } = session!
+    commands.selectAll(view)
+    for (const color of ['#100000', '#200000', '#300000']) setTextColor(view, color, 'a')
+    setTextColor(view, '#000030', 'b')
+    session?.undo()
+    expect(session?.getValue()).toContain('#300000')
+    session?.undo()
+    expect(session?.getValue()).toBe('<p>слово</p>')
   })
 
   it('is there after the tab was closed, and after a restart', () => {

@@ -10,7 +10,7 @@ export const ANCHOR_ASSIGN_TR = 'zelkora-anchor-assign'
 export const PENDING_IMAGE_TR = 'zelkora-pending-image-resolve'
 // All transactions of one gesture carry the same key and are one step of the history.
 export const IMAGE_GESTURE_TR = 'zelkora-image-gesture'
-export const CELL_BG_GESTURE_TR = 'zelkora-cell-bg-gesture'
+export const COLOR_GESTURE_TR = 'zelkora-color-gesture'
 export const BLOCK_MOVE_TR = 'zelkora-block-move'
 // The selection changes without being scrolled into view.
 export const SCROLL_SUPPRESS_TR = 'zelkora-scroll-suppress'

@@ -1,7 +1,7 @@
 import type { EditorState, Selection, Transaction } from 'prosemirror-state'
 import {
   ANCHOR_ASSIGN_TR,
-  CELL_BG_GESTURE_TR,
+  COLOR_GESTURE_TR,
   IMAGE_GESTURE_TR,
   NOTE_CODE_LOOKS_TR,
   NOTE_CODE_RUN_TR,
@@ -81,7 +81,7 @@ export function createNoteHistoryRecorder(
       const run = root.getMeta(NOTE_CODE_RUN_TR) ?? null
       if (run !== lastRun) tracker.next(PROGRAMMATIC)
       lastRun = run
-      const gesture = root.getMeta(IMAGE_GESTURE_TR) ?? root.getMeta(CELL_BG_GESTURE_TR) ?? null
+      const gesture = root.getMeta(IMAGE_GESTURE_TR) ?? root.getMeta(COLOR_GESTURE_TR) ?? null
       if (gesture !== null && gesture !== lastGesture) tracker.next(PROGRAMMATIC)
       lastGesture = gesture
       const typed = typedForRule(root, before)

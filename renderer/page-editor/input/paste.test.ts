@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
@@ -11,10 +12,10 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-function open(value = ''): EditorSession {
+function open(value = '', itemId: string | null = null): EditorSession {
   session?.destroy()
   session = new EditorSession(document.createElement('div'), {
-    itemId: null,
+    itemId,
     value,
     baseFontPx: 14,
     undoCache: null,
@@ -24,11 +25,14 @@ function open(value = ''): EditorSession {
   return session
 }
 
+function pasteEvent(kind: 'text/html' | 'text/plain', content: string): ClipboardEvent {
+  const clipboardData = { getData: (type: string) => (type === kind ? content : ''), items: [] }
+  return Object.assign(new Event('paste'), { clipboardData }) as unknown as ClipboardEvent
+}
+
 // The page afterwards, without the empty line at its end.
 function paste(html: string, { view } = open()): string {
-  const clipboardData = { getData: (type: string) => (type === 'text/html' ? html : ''), items: [] }
-  const event = Object.assign(new Event('paste'), { clipboardData })
-  view.pasteHTML(html, event as unknown as ClipboardEvent)
+  view.pasteHTML(html, pasteEvent('text/html', html))
   view.state.doc.check()
   return session?.getValue().replace(/(<\/table>)<p><br><\/p>$/, '$1') ?? ''
 }
@@ -268,4 +272,20 @@ it('loses no word of foreign HTML, and doubles none', () => {
     const words = page.match(/\bw\d+/g)
     expect(words, `seed ${seed}`).toEqual(Array.from({ length: count }, (_, at) => `w${at}`))
   }
+})
+
+it.each([
+  ['zelkora://p_1/note/plan', 'План'],
+  ['p_1/note/plan', 'План'],
+  ['zelkora://p_1/note/gone', 'gone'],
+])('the address %s shows the title of its page in a table, too', async (address, title) => {
+  const item = { id: 'n_1', title: 'План', slug: 'plan', type: 'note' }
+  const invoke = async (_channel: string, { ref }: { ref: string }) =>
+    ref.endsWith('plan') ? { item, project: { id: 'p_1' } } : null
+  vi.stubGlobal('api', { invoke, on: () => () => {} })
+  const { view } = open(cells('<td><p>см.</p></td>'), 'n_2')
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 7)))
+  view.pasteText(address, pasteEvent('text/plain', address))
+  await vi.waitFor(() => expect(view.state.doc.textContent).toBe(`см.${title}`))
+  vi.unstubAllGlobals()
 })

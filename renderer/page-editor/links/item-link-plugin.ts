@@ -3,11 +3,14 @@ import type { EditorView } from 'prosemirror-view'
 import { zelkoraRefFromHtmlPayload } from '../../../shared/editor/html-payload'
 import { parseZelkoraItemUri, ZELKORA_URI_SCHEME } from '../../../shared/items/uri'
 import { isLinkableUrl } from '../../../shared/pages/web-links'
-import { insertLinkText, linkMark } from './link-ranges'
+import { insertLinkText } from './link-ranges'
 import {
   extractZelkoraRefFromClipboardText,
+  insertReference,
   linkifyZelkoraRefsInView,
   type ResolveRef,
+  referenceTo,
+  showTitle,
 } from './linkify'
 import { handleNoteEditorLinkClick } from './open-item-link'
 
@@ -31,8 +34,7 @@ export function zelkoraLinkPlugin(resolveRef: ResolveRef): Plugin {
         if (inHtml.state === 'dirty') return false
         const ref = inHtml.state === 'ref' ? inHtml.ref : extractZelkoraRefFromClipboardText(text)
         if (ref?.toLowerCase().startsWith(`${ZELKORA_URI_SCHEME}://`)) {
-          insertReference(view, ref)
-          void linkifyZelkoraRefsInView(view, resolveRef)
+          void insertReference(view, ref, resolveRef)
           return true
         }
         if (ref) {
@@ -47,21 +49,12 @@ export function zelkoraLinkPlugin(resolveRef: ResolveRef): Plugin {
   })
 }
 
-// Stands there at once, under the name in its address; its title follows.
-function insertReference(view: EditorView, ref: string): void {
-  const text = view.state.schema.text(ref, [linkMark(ref)])
-  view.dispatch(view.state.tr.replaceSelectionWith(text, false).scrollIntoView())
-}
-
 async function titleIfResolved(view: EditorView, ref: string, resolveRef: ResolveRef) {
   const from = view.state.selection.from
   const hit = await resolveRef(ref).catch(() => null)
   if (!hit || view.isDestroyed || !parseZelkoraItemUri(ref)) return
   const to = Math.min(from + ref.length, view.state.doc.content.size)
   // Only what stands there untouched.
-  if (view.state.doc.textBetween(from, to) !== ref) return
-  const uri = `${ZELKORA_URI_SCHEME}://${ref}`
-  const text = view.state.schema.text(uri, [linkMark(uri)])
-  view.dispatch(view.state.tr.replaceWith(from, to, text))
-  await linkifyZelkoraRefsInView(view, resolveRef)
+  if (view.state.doc.textBetween(from, to) === ref)
+    showTitle(view, { from, to }, referenceTo(hit, ref))
 }

@@ -19,7 +19,7 @@ import {
   updateLinkAtPos,
   zelkoraLinkAttrsForItem,
 } from './link-ranges'
-import { linkifyZelkoraRefsInView } from './linkify'
+import { insertReference, linkifyZelkoraRefsInView } from './linkify'
 import { openZelkoraLink } from './open-item-link'
 import { PageSuggestions } from './page-suggestions'
 import { LINK_CARET_BAR_ATTR, useLinkCaret } from './use-link-caret'
@@ -150,8 +150,9 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
       updateLinkAtPos(view, place(), { href: address, ...identity }, text)
     } else {
       const { from, to, empty } = view.state.selection
-      if (empty) insertLinkText(view, address)
-      else applyLinkToRange(view, from, to, address)
+      if (!empty) applyLinkToRange(view, from, to, address)
+      else if (isItemHref(address)) void insertReference(view, address, session.resolveRef)
+      else insertLinkText(view, address)
     }
     finish()
     if (isItemHref(address)) void linkifyZelkoraRefsInView(view, session.resolveRef)
@@ -211,7 +212,8 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
               placeholder={t(
                 target ? 'linkEditPopover.hrefPlaceholder' : 'linkCreatePopover.placeholder',
               )}
-              onFocus={event => event.target.select()}
+              // The sign that asks for a page stays.
+              onFocus={({ target }) => target.setSelectionRange(isPageQuery ? 1 : 0, href.length)}
               onChange={event => setHref(event.target.value)}
             />
           </div>

@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { parseZelkoraItemUri, uriOfItem } from '../../../shared/items/uri'
 import type { Item } from '../../../shared/records'
+import { keepPlace, type Place } from '../files/awaited-places'
 import { linkMark, linkText } from './link-ranges'
 
 // An address of an item in a page becomes the item's title.
@@ -71,6 +72,28 @@ export async function linkifyZelkoraRefsInView(
   if (tr.docChanged) view.dispatch(tr)
 }
 
+// Stands there at once, under its address, and its title follows: in a table, too.
+export async function insertReference(
+  view: EditorView,
+  ref: string,
+  resolveRef: ResolveRef,
+): Promise<void> {
+  const text = view.state.schema.text(ref, [linkMark(ref)])
+  view.dispatch(view.state.tr.replaceSelectionWith(text, false).scrollIntoView())
+  const { to } = view.state.selection
+  const takePlace = keepPlace(view, to - ref.length, to)
+  const found = await resolveReference(ref, resolveRef).catch(() => null)
+  const place = takePlace()
+  // Changed meanwhile, it is the user's own.
+  if (found && place && place.from < place.to) showTitle(view, place, found)
+}
+
+export function showTitle(view: EditorView, { from, to }: Place, found: ItemReference): void {
+  const { tr } = view.state
+  applyTarget(tr, { from, to, keepText: false }, found)
+  if (tr.docChanged) view.dispatch(tr)
+}
+
 interface ItemReference {
   href: string
   title: string
@@ -90,13 +113,17 @@ async function resolveReference(ref: string, resolveRef: ResolveRef): Promise<It
   return { href: bare, title, id: null, tail: ref.slice(bare.length) }
 }
 
-function referenceTo({ item, project }: ResolvedItemRef, ref: string) {
+export function referenceTo({ item, project }: ResolvedItemRef, ref: string): ItemReference {
   const { anchor } = parseZelkoraItemUri(ref) ?? {}
   const href = uriOfItem({ ...item, project_id: project.id }, anchor)
-  return { href, title: item.title, id: item.id }
+  return { href, title: item.title, id: item.id, tail: '' }
 }
 
-function applyTarget(tr: Transaction, target: LinkifyTarget, found: ItemReference): void {
+function applyTarget(
+  tr: Transaction,
+  target: Omit<LinkifyTarget, 'ref'>,
+  found: ItemReference,
+): void {
   const { from, to, keepText } = target
   const { href, title, id, tail } = found
   const mark = linkMark(href, title, id)

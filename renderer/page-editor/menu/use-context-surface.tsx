@@ -124,7 +124,7 @@ function runMenuItem(
     },
     'chip.replacePage'() {
       const link = linkPos === null ? null : linkTargetAtPos(view.state, linkPos)
-      if (link) openLink({ anchor: place, target: { ...link, href: '@' } })
+      if (link) openLink({ anchor: place, target: { ...link, text: '', href: '@' } })
     },
   }
   actions[id]?.()

@@ -167,14 +167,15 @@ function storedFontPx(itemId: string): number {
   return item?.base_font_size_px ?? NOTE_BASE_FONT_PX
 }
 
-interface PageToolsProps extends Omit<NoteToolbarProps, 'compactLevel' | 'isInTable'> {
+interface PageToolsProps
+  extends Omit<NoteToolbarProps, 'compactLevel' | 'isInTable' | 'hasTableLabel'> {
   pageActions: ItemEditorProps['pageActions']
 }
 
 // Not drawn anew for every text that the page tells.
 const PageTools = memo(({ pageActions, ...props }: PageToolsProps) => {
   const { session } = props
-  const { ref, level, isInTable } = useToolbarLevel(session)
+  const { ref, level, hasTableLabel, isInTable } = useToolbarLevel(session)
   const search = useNoteSearch(session, session.itemId ?? '')
   const [link, setLink] = useState<LinkPopoverState | null>(null)
   const openLink = useCallback(
@@ -200,6 +201,7 @@ const PageTools = memo(({ pageActions, ...props }: PageToolsProps) => {
             {...props}
             compactLevel={level}
             isInTable={isInTable}
+            hasTableLabel={hasTableLabel}
             onInsertLink={openLink}
           />
           <NoteTableToolbar session={session} />

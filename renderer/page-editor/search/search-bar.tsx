@@ -75,6 +75,11 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
       if (event.shiftKey) step(-1)
       else if (event.target === replace.current) search.replaceOne(replacement)
       else step(1)
+    } else if (event.key === 'Tab' && !event.shiftKey && event.target === find.current) {
+      // Whoever replaces writes the other word next. Shift+Tab leads past the buttons between.
+      if (!replace.current) return
+      event.preventDefault()
+      replace.current.select()
     }
   }
   const isEmpty = outcome !== null && outcome.matches.length === 0

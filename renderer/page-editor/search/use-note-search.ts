@@ -23,6 +23,9 @@ const LIVE_RECOUNT_DELAY_MS = 140
 // A page longer than this is searched only when one asks for the next place.
 const LIVE_SEARCH_MAX_SIZE = 5 * 1024 * 1024
 
+// Where one writes next to a match. Whoever has just opened the page doesn't mean to replace it.
+type GoesOn = 'over it' | 'behind it'
+
 export interface NoteSearch {
   isOpen: boolean
   query: string
@@ -66,7 +69,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
   )
 
   const show = useCallback(
-    (found: NoteSearchOutcome, wanted: number) => {
+    (found: NoteSearchOutcome, wanted: number, goesOn: GoesOn = 'over it') => {
       const { length } = found.matches
       const index = (wanted + length) % length
       const match = found.matches[index]
@@ -76,13 +79,14 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       unfoldAround(tr, match.from)
       const { doc } = tr
       const $start = doc.resolve(match.from)
+      const $end = doc.resolve(match.to)
       const selection = match.inBlock
         ? Selection.findFrom($start, 1, true)
-        : TextSelection.between($start, doc.resolve(match.to))
+        : TextSelection.between(goesOn === 'behind it' ? $end : $start, $end)
       if (selection) tr.setSelection(selection)
       showMatches(tr, { matches: found.matches, active: index })
       view.dispatch(tr.setMeta(SCROLL_SUPPRESS_TR, true))
-      scrollToMatch(session, match)
+      scrollToMatch(session, match, goesOn)
     },
     [session, view],
   )
@@ -126,7 +130,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     setQueryText(text)
     setIsOpen(true)
     activeNow.current = 0
-    show(found, 0)
+    show(found, 0, 'behind it')
   }, [reveal, itemId, view, show])
 
   return {
@@ -196,12 +200,13 @@ function codeWithFocus(page: HTMLElement): CodeView | null {
   return isCode ? CodeView.findFromDOM(activeElement as HTMLElement) : null
 }
 
-function scrollToMatch(session: EditorSession, { from, inBlock }: NoteMatch): void {
+function scrollToMatch(session: EditorSession, { from, inBlock }: NoteMatch, goesOn: GoesOn): void {
   const { view } = session
   const inCode = inBlock && codePlaceAt(view, from, inBlock)
   if (inCode) {
     inCode.pane.showSource()
-    const selection = { anchor: inCode.from, head: inCode.to }
+    const anchor = goesOn === 'behind it' ? inCode.to : inCode.from
+    const selection = { anchor, head: inCode.to }
     // Its lines get their places only when they are drawn: it knows best how to come there.
     const effects = CodeView.scrollIntoView(inCode.from, { y: 'center' })
     inCode.pane.code.dispatch({ selection, effects })

@@ -21,6 +21,7 @@ import {
   SWATCHES,
 } from './decoration-colors'
 import { removeUnderline, setHighlight, setTextColor, setUnderlineColor } from './formatting'
+import { OwnColorInput } from './own-color-input'
 import type { ToolbarProps } from './text-menus'
 import { MenuTrigger, ToolButton } from './toolbar-parts'
 
@@ -39,18 +40,18 @@ export function DecorationPanel({ session: { view } }: ToolbarProps) {
   }))
   const ownColor = mode === 'text' ? own.text : own.marker
 
-  const apply = (css: string) => {
-    if (mode === 'marker') setHighlight(view, css)
-    else if (mode === 'underline') setUnderlineColor(view, css)
-    else setTextColor(view, css)
+  const apply = (css: string, gesture?: string) => {
+    if (mode === 'marker') setHighlight(view, css, gesture)
+    else if (mode === 'underline') setUnderlineColor(view, css, gesture)
+    else setTextColor(view, css, gesture)
   }
   const clear = () => (mode === 'underline' ? removeUnderline(view) : apply(''))
-  const applyOwn = (input: string) => {
+  const applyOwn = (input: string, gesture: string) => {
     const color = normalizeNoteColor(input)
     if (!color) return
     setOwn(now => (mode === 'text' ? { ...now, text: color } : { ...now, marker: color }))
     keepOwnColor(mode, color)
-    apply(mode === 'marker' ? customMarkerCss(color) : color)
+    apply(mode === 'marker' ? customMarkerCss(color) : color, gesture)
   }
 
   return (
@@ -114,6 +115,7 @@ export function DecorationPanel({ session: { view } }: ToolbarProps) {
           </Tip>
         ))}
         <Tip content={`${t(OWN_TITLE[mode])} (${ownColor})`}>
+          {/* biome-ignore lint/a11y/noLabelWithoutControl: the field is inside */}
           <label
             className="relative grid size-6 cursor-pointer place-items-center rounded-sm hover:bg-hover"
             onMouseDown={event => event.stopPropagation()}
@@ -125,13 +127,7 @@ export function DecorationPanel({ session: { view } }: ToolbarProps) {
             >
               <Pipette size={10} />
             </span>
-            <input
-              type="color"
-              value={ownColor}
-              aria-label={t(OWN_TITLE[mode])}
-              className="absolute inset-0 size-full cursor-pointer opacity-0"
-              onChange={event => applyOwn(event.target.value)}
-            />
+            <OwnColorInput value={ownColor} label={t(OWN_TITLE[mode])} onPick={applyOwn} />
           </label>
         </Tip>
       </div>

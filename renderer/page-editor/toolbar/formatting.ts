@@ -2,6 +2,7 @@ import type { Mark, MarkType, Node } from 'prosemirror-model'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { NOTE_BASE_FONT_PX } from '../core/active-format'
+import { COLOR_GESTURE_TR } from '../core/transaction-metas'
 import { setDefaultFontSize } from '../input/default-font-size'
 
 // What the toolbar does to the selected letters.
@@ -21,16 +22,17 @@ export function setFontSize(view: EditorView, px: number, onSetBase: (px: number
   view.focus()
 }
 
-export function setTextColor(view: EditorView, color: string): void {
-  setAttrMark(view, marks.textColor, color ? marks.textColor.create({ color }) : null)
+// Colours that are chosen in one go share a gesture, and are undone in one.
+export function setTextColor(view: EditorView, color: string, gesture?: string): void {
+  setAttrMark(view, marks.textColor, color ? marks.textColor.create({ color }) : null, gesture)
 }
 
-export function setHighlight(view: EditorView, color: string): void {
-  setAttrMark(view, marks.highlight, color ? marks.highlight.create({ color }) : null)
+export function setHighlight(view: EditorView, color: string, gesture?: string): void {
+  setAttrMark(view, marks.highlight, color ? marks.highlight.create({ color }) : null, gesture)
 }
 
-export function setUnderlineColor(view: EditorView, color: string): void {
-  setAttrMark(view, marks.underline, marks.underline.create({ color: color || null }))
+export function setUnderlineColor(view: EditorView, color: string, gesture?: string): void {
+  setAttrMark(view, marks.underline, marks.underline.create({ color: color || null }), gesture)
 }
 
 export function removeUnderline(view: EditorView): void {
@@ -38,8 +40,9 @@ export function removeUnderline(view: EditorView): void {
 }
 
 // One mark of its kind at most: a colour over another colour leaves one.
-function setAttrMark(view: EditorView, type: MarkType, mark: Mark | null): void {
+function setAttrMark(view: EditorView, type: MarkType, mark: Mark | null, gesture?: string): void {
   const { tr, selection } = view.state
+  if (gesture) tr.setMeta(COLOR_GESTURE_TR, gesture)
   if (selection.empty) {
     if (mark) tr.addStoredMark(mark)
     else tr.removeStoredMark(type)

@@ -13,13 +13,13 @@ import {
   Undo2,
 } from 'lucide-react'
 import { memo } from 'react'
-import { Popover, SectionLabel, useT } from '../../ui'
+import { ICON_MD, Popover, SectionLabel, useT } from '../../ui'
 import { execToggleMark, insertChecklist, toggleBulletList, toggleOrderedList } from '../commands'
 import type { HistoryAvailability } from '../history/note-history'
 import { NoteTableMenu } from '../tables/menus/table-menu'
 import { AlignButtons, AlignMenu, DecorationMenu, DecorationPanel } from './decoration-menu'
 import { TextMenu, TextStyleMenu, type ToolbarProps } from './text-menus'
-import { MenuTrigger, Rule, ToolButton } from './toolbar-parts'
+import { keepFocus, MenuTrigger, Rule, ToolButton } from './toolbar-parts'
 import type { ToolbarLevel } from './use-toolbar-level'
 
 export interface NoteToolbarProps extends ToolbarProps {
@@ -28,6 +28,8 @@ export interface NoteToolbarProps extends ToolbarProps {
   compactLevel: ToolbarLevel
   // No table is made inside another: its own menu takes the place of the button.
   isInTable: boolean
+  // There is room for the word on both: nothing moves when the caret enters a table.
+  hasTableLabel: boolean
   onInsertLink?(anchor: HTMLElement): void
 }
 
@@ -90,9 +92,7 @@ export const NoteToolbar = memo(function NoteToolbar(props: NoteToolbarProps) {
       {isInTable ? (
         <NoteTableMenu session={session} compact={compactLevel > 0} />
       ) : (
-        !isNarrowest && (
-          <ToolButton icon={Table2} label={t('noteToolbar.table')} onClick={() => table?.()} />
-        )
+        !isNarrowest && <TableButton isLabelled={props.hasTableLabel} onClick={() => table?.()} />
       )}
       {image && !isNarrowest && (
         <ToolButton icon={ImagePlus} label={t('noteToolbar.image')} onClick={image} />
@@ -100,6 +100,17 @@ export const NoteToolbar = memo(function NoteToolbar(props: NoteToolbarProps) {
     </>
   )
 })
+
+function TableButton({ isLabelled, onClick }: { isLabelled: boolean; onClick(): void }) {
+  const label = useT()('noteToolbar.table')
+  if (!isLabelled) return <ToolButton icon={Table2} label={label} onClick={onClick} />
+  return (
+    <MenuTrigger isMenu={false} onMouseDown={keepFocus} onClick={onClick}>
+      <Table2 aria-hidden size={ICON_MD} />
+      <span className="ml-1">{label}</span>
+    </MenuTrigger>
+  )
+}
 
 function MoreMenu(props: NoteToolbarProps) {
   const t = useT()

@@ -11,7 +11,7 @@ interface ToolButtonProps {
 }
 
 // The editor keeps its caret while its tools are used.
-const keepFocus = (event: { preventDefault(): void }) => event.preventDefault()
+export const keepFocus = (event: { preventDefault(): void }) => event.preventDefault()
 
 export function ToolButton({ label, icon: Icon, active, disabled, onClick }: ToolButtonProps) {
   return (
@@ -33,10 +33,18 @@ export function ToolButton({ label, icon: Icon, active, disabled, onClick }: Too
 
 interface MenuTriggerProps extends ComponentProps<'button'> {
   active?: boolean
+  // False: it acts at once, in the place where a menu can stand.
+  isMenu?: boolean
   children: ReactNode
 }
 
-export function MenuTrigger({ active, children, className, ...props }: MenuTriggerProps) {
+export function MenuTrigger({
+  active,
+  isMenu = true,
+  children,
+  className,
+  ...props
+}: MenuTriggerProps) {
   return (
     <Button
       size="sm"
@@ -44,7 +52,7 @@ export function MenuTrigger({ active, children, className, ...props }: MenuTrigg
       {...props}
     >
       {children}
-      <ChevronDown aria-hidden size={10} className="text-subtle" />
+      <ChevronDown aria-hidden size={10} className={cn('text-subtle', !isMenu && 'invisible')} />
     </Button>
   )
 }

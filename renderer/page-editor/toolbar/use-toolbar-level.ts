@@ -17,15 +17,16 @@ export function useToolbarLevel({ subscribe, view }: EditorSession) {
   const first = useCompactMode(COMPACT_BELOW_PX + more)
   const second = useCompactMode(COMPACT2_BELOW_PX + more)
   const third = useCompactMode(COMPACT3_BELOW_PX + more)
+  const label = useCompactMode(COMPACT_BELOW_PX + TABLE_MENU_PX)
   const ref = useCallback(
     (element: HTMLElement | null) => {
-      const stops = [first.ref(element), second.ref(element), third.ref(element)]
+      const stops = [first.ref, second.ref, third.ref, label.ref].map(follow => follow(element))
       return () => {
         for (const stop of stops) stop?.()
       }
     },
-    [first.ref, second.ref, third.ref],
+    [first.ref, second.ref, third.ref, label.ref],
   )
   const level: ToolbarLevel = third.compact ? 3 : second.compact ? 2 : first.compact ? 1 : 0
-  return { ref, level, isInTable: isInside }
+  return { ref, level, hasTableLabel: !label.compact, isInTable: isInside }
 }

@@ -160,6 +160,7 @@ function ProjectDialog({
         <Textarea
           id={`${id}-goal`}
           rows={1}
+          className="field-sizing-content max-h-32"
           placeholder={t('projectModal.goalPlaceholder')}
           value={goal}
           onChange={event => setGoal(event.target.value)}

@@ -1,14 +1,7 @@
-import {
-  ChevronDown,
-  FileCode,
-  Lock,
-  type LucideIcon,
-  Network,
-  SquareCheck,
-  StickyNote,
-} from 'lucide-react'
+import { ChevronDown, Lock, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { MessageKey } from '../../../shared/messages'
+import { PAGE_FORMAT_SIGN, TYPE_ICONS } from '../../items'
 import { cn, ICON_SM, Tip, useT } from '../../ui'
 import {
   activeTypeToken,
@@ -27,10 +20,10 @@ interface Facet {
 }
 
 const TYPE_FACETS: readonly Facet[] = [
-  { labelKey: 'search.facet.pages', token: 'type:page', icon: StickyNote },
-  { labelKey: 'search.facet.code', token: 'type:code', icon: FileCode },
-  { labelKey: 'search.facet.tasks', token: 'type:task', icon: SquareCheck },
-  { labelKey: 'search.facet.diagrams', token: 'type:diagram', icon: Network },
+  { labelKey: 'search.facet.pages', token: 'type:page', icon: TYPE_ICONS.note },
+  { labelKey: 'search.facet.code', token: 'type:code', icon: PAGE_FORMAT_SIGN.text.icon },
+  { labelKey: 'search.facet.tasks', token: 'type:task', icon: TYPE_ICONS.task },
+  { labelKey: 'search.facet.diagrams', token: 'type:diagram', icon: TYPE_ICONS.diagram },
 ]
 const FILTER_FACETS: readonly Facet[] = [
   { labelKey: 'search.facet.locked', token: 'is:locked', icon: Lock },

@@ -1,6 +1,7 @@
-import { Folder, type LucideIcon, Network, SquareCheck, StickyNote } from 'lucide-react'
+import type { LucideIcon } from 'lucide-react'
 import type { PointerEvent } from 'react'
 import type { SearchHit } from '../../../shared/channels/search'
+import { ICONS, PAGE_ICON, TYPE_ICONS } from '../../items'
 import { CutText, DOM_TIP_DELAY_ATTR, ICON_SM } from '../../ui'
 import { HighlightedSnippet } from '../snippets'
 
@@ -44,8 +45,8 @@ export function ResultRow({ hit, isActive, onPointerMove, onChoose }: ResultRowP
 // Results come under a pointer that rests.
 const TIP_DELAY_MS = 1000
 
-const ICONS: Record<string, LucideIcon> = { task: SquareCheck, diagram: Network }
+const SIGNS: Readonly<Record<string, LucideIcon | undefined>> = TYPE_ICONS
 
 function iconOf({ kind, type }: SearchHit): LucideIcon {
-  return kind === 'project' ? Folder : (ICONS[type] ?? StickyNote)
+  return kind === 'project' ? ICONS.folder : (SIGNS[type] ?? PAGE_ICON)
 }

@@ -176,7 +176,8 @@ function Limits({ llm, change }: LlmPartProps) {
       <SettingsRow label={t('settings.connHistoryLimit')} anchorId="connection.historyLimit">
         <Select
           ariaLabel={t('settings.connHistoryLimit')}
-          inputSize="sm"
+          variant="subtle"
+          inputSize="xs"
           fullWidth={false}
           value={String(llm.chatHistoryLimit ?? DEFAULT_HISTORY_LIMIT)}
           options={HISTORY_LIMITS.map(String).map(value => ({ value, label: value }))}

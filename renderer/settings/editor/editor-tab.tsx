@@ -82,7 +82,6 @@ export function EditorTab({ settings: { editor }, change }: TabProps) {
         <Field label={t('settings.codeFont')} anchorId="editor.codeFont">
           <Select
             ariaLabel={t('settings.codeFont')}
-            variant="subtle"
             className="max-w-80"
             value={editor.codeFontFamily ?? ''}
             options={[

@@ -112,6 +112,7 @@ function ProtectedStore({
       <SettingsRow label={t('settings.autoLockIdle')} anchorId="protection.autoLock">
         <Select
           ariaLabel={t('settings.autoLockIdle')}
+          variant="subtle"
           inputSize="sm"
           fullWidth={false}
           className="min-w-28"

@@ -1,6 +1,6 @@
 import { type FormEvent, useEffect, useState } from 'react'
 import type { SyncAccess } from '../../../shared/channels/sync'
-import { Button, Input, invoke, useT } from '../../ui'
+import { Button, Input, invoke, Labelled, useT } from '../../ui'
 import { Hint } from '../widgets'
 import type { FleetActions } from './use-fleet'
 
@@ -37,33 +37,30 @@ export function AccessForm({ fleet, onTyping }: AccessFormProps) {
   return (
     <form className="flex flex-col gap-2" onSubmit={submit}>
       <Hint>{t('syncSettings.accessHint')}</Hint>
-      <div className="flex flex-wrap gap-2">
-        <Input
-          inputSize="sm"
-          className="w-48 flex-1"
-          autoComplete="off"
-          spellCheck={false}
-          aria-label={labels.login}
-          placeholder={labels.login}
-          value={login}
-          onChange={event => {
-            setAccess({ type, login: event.target.value })
-            onTyping(true)
-          }}
-        />
-        <Input
-          inputSize="sm"
-          className="w-48 flex-1"
-          type="password"
-          autoComplete="new-password"
-          aria-label={labels.secret}
-          placeholder={labels.secret}
-          value={secret}
-          onChange={event => {
-            setSecret(event.target.value)
-            onTyping(event.target.value !== '')
-          }}
-        />
+      <div className="flex flex-wrap items-end gap-2">
+        <Labelled label={labels.login} className="w-48 flex-1">
+          <Input
+            inputSize="sm"
+            spellCheck={false}
+            value={login}
+            onChange={event => {
+              setAccess({ type, login: event.target.value })
+              onTyping(true)
+            }}
+          />
+        </Labelled>
+        <Labelled label={labels.secret} className="w-48 flex-1">
+          <Input
+            inputSize="sm"
+            type="password"
+            autoComplete="new-password"
+            value={secret}
+            onChange={event => {
+              setSecret(event.target.value)
+              onTyping(event.target.value !== '')
+            }}
+          />
+        </Labelled>
         <Button
           type="submit"
           variant="primary"

@@ -39,16 +39,26 @@ function WayCard({ title, subtitle, isFirst = false, onClick }: WayCardProps) {
     <button
       type="button"
       className={cn(
-        'flex items-center gap-3 rounded-lg border px-3.5 py-3 text-left',
-        isFirst ? 'border-accent bg-selected' : 'border-border-control hover:bg-hover',
+        'flex items-center gap-3 rounded-lg px-3.5 py-3 text-left',
+        isFirst
+          ? 'btn-primary justify-start whitespace-normal'
+          : 'border border-border-control hover:bg-hover',
       )}
       onClick={onClick}
     >
       <span className="min-w-0 flex-1">
         <span className="block font-strong">{title}</span>
-        <span className="block text-chrome-xs text-muted">{subtitle}</span>
+        <span
+          className={cn('block font-text text-chrome-xs', isFirst ? 'opacity-90' : 'text-muted')}
+        >
+          {subtitle}
+        </span>
       </span>
-      <ChevronRight aria-hidden size={ICON_MD} className="shrink-0 text-subtle" />
+      <ChevronRight
+        aria-hidden
+        size={ICON_MD}
+        className={cn('shrink-0', !isFirst && 'text-subtle')}
+      />
     </button>
   )
 }

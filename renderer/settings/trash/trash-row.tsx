@@ -1,15 +1,15 @@
-import { Lock, type LucideIcon, Network, SquareCheck, Trash2, Undo2 } from 'lucide-react'
+import { Lock, type LucideIcon, Trash2, Undo2 } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import type { TrashEntry } from '../../../shared/channels/items'
 import type { MessageKey } from '../../../shared/messages'
-import { PAGE_ICON } from '../../items'
+import { PAGE_ICON, TYPE_ICONS } from '../../items'
 import { Button, CutText, DOM_TIP_ATTR, ICON_MD, ICON_SM, useLocaleTag, useT } from '../../ui'
 import { daysLeft } from './days-left'
 
 const TYPES: Record<string, { icon: LucideIcon; labelKey: MessageKey }> = {
-  note: { icon: PAGE_ICON, labelKey: 'trashTab.typeNote' },
-  task: { icon: SquareCheck, labelKey: 'trashTab.typeTask' },
-  diagram: { icon: Network, labelKey: 'trashTab.typeDiagram' },
+  note: { icon: TYPE_ICONS.note, labelKey: 'trashTab.typeNote' },
+  task: { icon: TYPE_ICONS.task, labelKey: 'trashTab.typeTask' },
+  diagram: { icon: TYPE_ICONS.diagram, labelKey: 'trashTab.typeDiagram' },
 }
 
 // All rows have it, so that none has to be measured.

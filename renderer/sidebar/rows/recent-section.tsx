@@ -1,9 +1,8 @@
-import { ChevronDown, ChevronRight, Clock, ListTodo, type LucideIcon } from 'lucide-react'
+import { ChevronDown, ChevronRight, Clock } from 'lucide-react'
 import { useState } from 'react'
 import type { RecentItem } from '../../../shared/items/lists'
-import type { ItemType } from '../../../shared/records'
 import { formatRelativeToNow } from '../../../shared/schedule/days'
-import { ICONS, useRecentStore } from '../../items'
+import { TYPE_ICONS, useRecentStore } from '../../items'
 import { useActiveSpace } from '../../projects'
 import { places, useAppStore } from '../../shell'
 import { cn, ICON_SM, Tip, useLocaleTag, useT } from '../../ui'
@@ -50,7 +49,7 @@ function RecentRow({ item }: { item: RecentItem }) {
   const t = useT()
   const when = formatRelativeToNow(item.updated_at, useLocaleTag())
   const title = item.title?.trim() || t('recent.untitled')
-  const Icon = TYPE_SIGNS[item.type]
+  const Icon = TYPE_ICONS[item.type]
 
   function open() {
     const { openItem, setCurrentProjectId } = useAppStore.getState()
@@ -83,12 +82,6 @@ function RecentRow({ item }: { item: RecentItem }) {
       </Tip>
     </li>
   )
-}
-
-const TYPE_SIGNS: Record<ItemType, LucideIcon> = {
-  note: ICONS['note-doc'],
-  task: ListTodo,
-  diagram: ICONS.diagram,
 }
 
 const COLLAPSE_KEY = 'zelkora.recent.collapsed'

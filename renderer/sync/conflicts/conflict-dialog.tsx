@@ -33,10 +33,12 @@ export function SyncConflictModal() {
           {conflicts.length}
         </span>
       }
+      // What is opened in it opens downwards: the pressed button stays where it is.
+      backdropClassName="items-start pt-[12vh]"
       className="flex max-h-[80vh] max-w-[48rem] flex-col overflow-hidden"
       onClose={() => setOpen(false)}
     >
-      <p className="shrink-0 text-pretty border-surface-border border-b px-[18px] py-3 text-chrome-sm text-muted">
+      <p className="shrink-0 text-pretty border-surface-border border-b px-5 py-3 text-chrome-sm text-muted">
         {t('syncConflict.intro')}
       </p>
       <ul

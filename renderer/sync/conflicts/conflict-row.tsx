@@ -28,7 +28,7 @@ export function ConflictRow({ conflict, anyBusy, onResolve }: ConflictRowProps) 
     onClick: () => onResolve(conflict, action),
   })
   return (
-    <li className="px-[18px] py-3.5">
+    <li className="px-5 py-3.5">
       <CutText className="block font-strong">{itemTitle}</CutText>
       <p className="text-chrome-xs text-subtle wrap-anywhere">
         {t('syncConflict.editedHereAndOn', { node })} · {formatRelativeToNow(createdAt, locale)}

@@ -49,8 +49,10 @@ export function WizardDialog(opened: { role: SyncWizardRole }) {
         titleIcon={<TitleIcon aria-hidden size={ICON_MD} className="text-subtle" />}
         closeDisabled={isRunning(state) && step !== 'connecting'}
         testId="sync-wizard"
-        // High enough for most steps, so that their buttons stay in one place.
-        className="flex max-h-[82vh] min-h-[min(22rem,82vh)] max-w-[34rem] flex-col overflow-hidden"
+        // High enough for most steps, so that their buttons stay in one place. What opens in one
+        // opens downwards.
+        backdropClassName="items-start pt-[12vh]"
+        className="flex max-h-[82vh] min-h-[min(26rem,82vh)] max-w-[34rem] flex-col overflow-hidden"
         onClose={close}
       >
         <StepBody key={step} wizard={wizard} state={state} pass={pass} />

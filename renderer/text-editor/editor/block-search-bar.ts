@@ -222,15 +222,18 @@ export function wireNoteCodeSearch(
   replaceInput.addEventListener('input', push)
 
   panel.addEventListener('keydown', event => {
-    const isInField = event.target === findInput || event.target === replaceInput
+    const { key, shiftKey, target } = event
+    const isInField = target === findInput || target === replaceInput
     if (event.isComposing) return
-    if (event.key === 'Escape') {
+    if (key === 'Escape') {
       event.stopPropagation()
       setSearchPanelOpen(block, ui, false)
       getView()?.focus()
-    } else if (event.key === 'Enter' && isInField) {
-      if (event.shiftKey) runKeepingFocus(findPrevious)
-      else runKeepingFocus(event.target === findInput ? findNext : replaceNext)
+    } else if (key === 'Enter' && isInField) {
+      if (shiftKey) runKeepingFocus(findPrevious)
+      else runKeepingFocus(target === findInput ? findNext : replaceNext)
+    } else if (key === 'Tab' && !shiftKey && target === findInput && isNoteCodeReplaceOpen(ui)) {
+      replaceInput.select()
     } else return
     event.preventDefault()
   })

@@ -249,6 +249,9 @@ class CodeSearchPanel implements Panel {
     else if (key === 'Enter' && isInField) {
       if (shiftKey) this.run(findPrevious)
       else this.run(target === this.findInput ? findNext : replaceNext)
+    } else if (key === 'Tab' && !shiftKey && target === this.findInput && this.replaceOpen) {
+      // Whoever replaces writes the other word next. Shift+Tab leads past the buttons between.
+      this.replaceInput.select()
     } else if (key === 'Escape') {
       event.stopPropagation()
       closeSearchPanel(this.view)

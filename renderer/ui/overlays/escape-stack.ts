@@ -26,14 +26,24 @@ export function isAnyModalOpen(): boolean {
 // Registers an overlay while it is open. The answer tells, when asked inside a
 // key handler, whether nothing has opened over it since.
 export function useScreenOverlayEntry(open: boolean): () => boolean {
-  return useLayer(open, true)
+  const layer = useLayer(open, true)
+  return useCallback(() => layers.at(-1) === layer, [layer])
 }
 
-export function usePopoverEntry(open: boolean): () => boolean {
-  return useLayer(open, false)
+export function usePopoverEntry(open: boolean) {
+  const layer = useLayer(open, false)
+  return {
+    isTop: () => layers.at(-1) === layer,
+    // By a dialog that it has opened.
+    isCovered: () => layers.slice(layers.indexOf(layer)).some(({ holdsHotkeys }) => holdsHotkeys),
+  }
 }
 
-function useLayer(open: boolean, holdsHotkeys: boolean): () => boolean {
+export function isAnyPopoverOpen(): boolean {
+  return layers.some(layer => !layer.holdsHotkeys)
+}
+
+function useLayer(open: boolean, holdsHotkeys: boolean): Layer {
   const [layer] = useState<Layer>(() => ({ holdsHotkeys }))
   useLayoutEffect(() => {
     if (!open) return
@@ -42,7 +52,7 @@ function useLayer(open: boolean, holdsHotkeys: boolean): () => boolean {
       layers.splice(layers.lastIndexOf(layer), 1)
     }
   }, [open, layer])
-  return useCallback(() => layers.at(-1) === layer, [layer])
+  return layer
 }
 
 // As long as the exit fades of the stylesheet (--motion-exit-fast, --motion-exit).

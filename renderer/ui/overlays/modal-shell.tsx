@@ -6,6 +6,7 @@ import {
   useId,
   useLayoutEffect,
   useRef,
+  useState,
 } from 'react'
 import { createPortal } from 'react-dom'
 import { cn } from '../cn'
@@ -13,7 +14,7 @@ import { Button } from '../controls'
 import { useFocusTrap } from '../focus'
 import { ICON_MD } from '../recipes'
 import { useT } from '../texts/translate'
-import { isInsideEscOwner, useScreenOverlayEntry } from './escape-stack'
+import { isAnyPopoverOpen, isInsideEscOwner, useScreenOverlayEntry } from './escape-stack'
 import { isInsideFloatingPopover } from './popover-position'
 
 export interface ModalShellProps {
@@ -106,6 +107,9 @@ function Frame({
   // A selection dragged out of the panel ends in a click on the backdrop.
   const isPressedOnBackdrop = useRef(false)
   const hasBar = titleBar && title !== undefined
+  // One that stays open lies over all other dialogs, but not over the one that it asks by.
+  const [isOverPopover, setOverPopover] = useState(false)
+  useLayoutEffect(() => setOverPopover(isAnyPopoverOpen()), [])
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape does the same
@@ -114,6 +118,7 @@ function Frame({
       className={cn(
         'backdrop zelkora-backdrop-in fixed inset-0 z-200 flex items-center justify-center p-4',
         backdropClassName,
+        isOverPopover && 'z-1000',
       )}
       onMouseDown={event => {
         isPressedOnBackdrop.current = event.target === event.currentTarget
@@ -142,7 +147,7 @@ function Frame({
         )}
       >
         {hasBar && (
-          <div className="flex h-12 shrink-0 items-center gap-2 border-surface-border border-b pr-3 pl-[18px]">
+          <div className="flex h-12 shrink-0 items-center gap-2 border-surface-border border-b pr-3 pl-5">
             {titleIcon}
             <h2 id={titleId} className="min-w-0 flex-1 truncate font-strong text-chrome-lg">
               {title}

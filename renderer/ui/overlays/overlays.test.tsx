@@ -3,7 +3,7 @@ import { act, type ReactNode, useState } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { Input } from '../controls'
-import { MENU_ITEM_CLASS } from '../recipes'
+import { MENU_ITEM_CLASS, MENU_SELECTED_CLASS } from '../recipes'
 import { Select } from '../select'
 import { ConfirmDialog } from './confirm-dialog'
 import { ESC_OWNER_ATTR, isAnyModalOpen, MENU_EXIT_MS } from './escape-stack'
@@ -201,6 +201,22 @@ it('returns from a dialog to the menu whose row has opened it', () => {
   expect(document.activeElement).toBe(button('Menu'))
 })
 
+it('asks over the popover that it was opened from, which stays', () => {
+  act(() =>
+    root.render(
+      <Popover label="Due" trigger={<button type="button">Due</button>}>
+        <Dialog name="question">{<button type="button">Yes</button>}</Dialog>
+      </Popover>,
+    ),
+  )
+  click('Due')
+  click('Open question')
+  act(() => void button('Yes').dispatchEvent(new MouseEvent('pointerdown', { bubbles: true })))
+  press('Escape')
+  expect(titles()).toEqual([])
+  expect(document.querySelector('[data-floating-popover]')).not.toBeNull()
+})
+
 it('leads by arrow keys from a button into its menu and along the rows', () => {
   act(() =>
     root.render(
@@ -219,6 +235,22 @@ it('leads by arrow keys from a button into its menu and along the rows', () => {
     return document.activeElement?.textContent
   })
   expect(focused).toEqual(['First', 'Third', 'Third', 'First', 'Menu'])
+})
+
+it('leads from a button to the chosen row of its menu', () => {
+  act(() =>
+    root.render(
+      <Popover label="Menu" trigger={<button type="button">Menu</button>}>
+        <button type="button">First</button>
+        <button type="button" className={MENU_SELECTED_CLASS}>
+          Chosen
+        </button>
+      </Popover>,
+    ),
+  )
+  click('Menu')
+  press('ArrowDown')
+  expect(document.activeElement?.textContent).toBe('Chosen')
 })
 
 it('keeps Tab inside a dialog', () => {

@@ -17,7 +17,7 @@ import { createPortal } from 'react-dom'
 import { cn } from '../cn'
 import { focusableIn, focusOpener, rememberOpener, usePanelInitialFocus } from '../focus'
 import { observeSize } from '../observe-size'
-import { FLOATING_CLASS, MENU_ITEM_CLASS } from '../recipes'
+import { FLOATING_CLASS, MENU_ITEM_CLASS, MENU_SELECTED_CLASS } from '../recipes'
 import { moveActiveIndex } from '../select-keys'
 import { isInsideEscOwner, MENU_EXIT_MS, useDelayedUnmount, usePopoverEntry } from './escape-stack'
 import {
@@ -183,6 +183,11 @@ function usePanelPosition(
       setPosition(now => (now?.top === next.top && now.left === next.left ? now : next))
     }
     place()
+    const chosen = chosenRow(panelElement)
+    if (chosen) {
+      const aboveIt = (panelElement.clientHeight - chosen.offsetHeight) / 2
+      panelElement.scrollTop = chosen.offsetTop - aboveIt
+    }
     const stopObserving = observeSize([anchorElement, panelElement], place)
     window.addEventListener('resize', place)
     window.addEventListener('scroll', place, { capture: true, passive: true })
@@ -222,11 +227,11 @@ function useFocusReturn(
 }
 
 function useDismissal(isOpen: boolean, root: RefObject<HTMLElement | null>, close: () => void) {
-  const isTop = usePopoverEntry(isOpen)
+  const { isTop, isCovered } = usePopoverEntry(isOpen)
   const onPress = useEffectEvent((event: PointerEvent) => {
     // A press on the trigger is the trigger's: its click toggles.
     const isInside = event.target instanceof Node && root.current?.contains(event.target)
-    if (!isInside && !isInsideFloatingPopover(event.target)) close()
+    if (!isInside && !isInsideFloatingPopover(event.target) && !isCovered()) close()
   })
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.isComposing || !isTop()) return
@@ -248,12 +253,17 @@ function useDismissal(isOpen: boolean, root: RefObject<HTMLElement | null>, clos
   }, [isOpen])
 }
 
+// A long list opens where its choice stands.
+function chosenRow(panel: HTMLElement): HTMLElement | null {
+  return panel.querySelector(`button.${MENU_SELECTED_CLASS}`)
+}
+
 // The panel lies at the end of the page, far from its trigger in the order of Tab.
 function enterPanel(event: ReactKeyboardEvent, panel: HTMLElement | null) {
   const isOnTrigger = event.currentTarget.contains(event.target as Element) // keys go to elements
   const leadsIn = event.key === 'ArrowDown' || (event.key === 'Tab' && !event.shiftKey)
   if (!leadsIn || event.defaultPrevented || !isOnTrigger) return
-  const first = panel && focusableIn(panel)[0]
+  const first = panel && (chosenRow(panel) ?? focusableIn(panel)[0])
   if (!first) return
   event.preventDefault()
   first.focus()

@@ -4,6 +4,7 @@ import type { EditorView, ViewMutationRecord } from 'prosemirror-view'
 import { createLongLayout } from './long-table'
 import { isReturnOfRows, reuseMovedRows } from './row-reuse'
 import { createTableGutter } from './selection-gutter'
+import { createSteadyColumns } from './steady-columns'
 import { createStickyHead } from './sticky-head'
 import { createSummaryRow } from './summary-row'
 import { syncTableDomAttrs } from './table-dom'
@@ -31,6 +32,7 @@ export class ZelkoraTableView extends TableView {
     const { table } = this
     this.parts = [
       createLongLayout(table, this.colgroup),
+      createSteadyColumns(view, table, this.colgroup),
       createSummaryRow(table),
       createTableGutter(view, wrapper, table),
       createStickyHead(view, this.dom, wrapper, table),

@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model'
 import type { EditorState, Transaction } from 'prosemirror-state'
 import { CellSelection, cellAround, TableMap } from 'prosemirror-tables'
 import { type AggKind, parseTableAggs } from '../../../../shared/editor/column-totals'
-import { CELL_BG_GESTURE_TR } from '../../core/transaction-metas'
+import { COLOR_GESTURE_TR } from '../../core/transaction-metas'
 import {
   countTableExemptRows,
   isRowHidden,
@@ -178,17 +178,10 @@ export function execSetCellBackground(
   for (const { cell, pos } of cells) {
     if (cell.attrs.background !== background) tr.setNodeAttribute(pos, 'background', background)
   }
-  if (gesture) tr.setMeta(CELL_BG_GESTURE_TR, gesture)
+  if (gesture) tr.setMeta(COLOR_GESTURE_TR, gesture)
   if (tr.docChanged) editor.dispatch(tr)
   editor.focus()
   return true
-}
-
-let gestures = 0
-
-export function nextCellBgGestureKey(): string {
-  gestures += 1
-  return `cell-bg-${gestures}`
 }
 
 // What a filter hides is not meant by a selection that reaches over it.

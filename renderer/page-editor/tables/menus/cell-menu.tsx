@@ -13,16 +13,16 @@ import {
   TableCellsMerge,
   TableCellsSplit,
 } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import type { MessageKey } from '../../../../shared/messages'
 import { MenuSeparator, Tip, useT } from '../../../ui'
 import type { EditorSession } from '../../core/editor-session'
+import { OwnColorInput } from '../../toolbar/own-color-input'
 import { autofitColumnAtCell } from '../chrome/column-autofit'
 import {
   execSetCellBackground,
   execToggleColumnNumberFormat,
   isColumnNumberFormatAtCell,
-  nextCellBgGestureKey,
   visibleCells,
 } from '../commands/feature-commands'
 import {
@@ -190,7 +190,6 @@ interface CellBackgroundProps {
 function CellBackground({ onPick }: CellBackgroundProps) {
   const t = useT()
   const [own, setOwn] = useState('#facc15')
-  const gesture = useRef<string | null>(null)
   const swatch = 'grid size-6 place-items-center rounded-sm border border-surface-border'
   return (
     <div className="flex items-center gap-1 px-2 py-1">
@@ -207,23 +206,17 @@ function CellBackground({ onPick }: CellBackgroundProps) {
         </Tip>
       ))}
       <Tip content={t('tableMenu.customBg')}>
-        <label className={`${swatch} relative`} style={{ background: own }}>
+        <span className={`${swatch} relative`} style={{ background: own }}>
           <Pipette aria-hidden size={11} color="#000000b3" />
-          <input
-            type="color"
+          <OwnColorInput
             value={own}
-            aria-label={t('tableMenu.customBg')}
-            className="absolute inset-0 size-full cursor-pointer opacity-0"
-            onPointerDown={() => {
-              gesture.current = nextCellBgGestureKey()
-            }}
-            onChange={({ target }) => {
-              gesture.current ??= nextCellBgGestureKey()
-              setOwn(target.value)
-              onPick(target.value, gesture.current)
+            label={t('tableMenu.customBg')}
+            onPick={(color, gesture) => {
+              setOwn(color)
+              onPick(color, gesture)
             }}
           />
-        </label>
+        </span>
       </Tip>
       <Tip content={t('tableMenu.clearBg')}>
         <button

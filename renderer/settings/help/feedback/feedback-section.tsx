@@ -2,7 +2,7 @@ import { type ClipboardEvent, useEffect, useRef, useState, useSyncExternalStore 
 import type { AppAbout, AppDiagnostics } from '../../../../shared/channels/app'
 import type { MessageKey } from '../../../../shared/messages'
 import { useAppStore, useComposerDraft } from '../../../shell'
-import { Input, invoke, Textarea, useLocale, useT, useTheme } from '../../../ui'
+import { Input, invoke, Labelled, Textarea, useLocale, useT, useTheme } from '../../../ui'
 import { Hint, SettingsSection } from '../../widgets'
 import { buildFeedbackReport } from './report'
 import { ReportActions } from './report-actions'
@@ -50,7 +50,6 @@ export function FeedbackSection({ about }: { about: AppAbout }) {
           <Hint>{t(descriptionOf(about.reports), { email: about.reports?.email ?? '' })}</Hint>
           <Textarea
             ref={field}
-            variant="subtle"
             rows={4}
             aria-label={t('help.feedbackTitle')}
             placeholder={t('help.feedbackPlaceholder')}
@@ -61,14 +60,9 @@ export function FeedbackSection({ about }: { about: AppAbout }) {
               setText(event.target.value)
             }}
           />
-          {/* biome-ignore lint/a11y/noLabelWithoutControl: the field is an input */}
-          <label className="w-72">
-            <span className="mb-1 block text-chrome-xs text-subtle">
-              {t('help.feedbackReplyLabel')}
-            </span>
+          <Labelled label={t('help.feedbackReplyLabel')} className="w-72">
             <Input
               type="email"
-              variant="subtle"
               inputSize="sm"
               value={replyTo}
               onChange={event => {
@@ -76,7 +70,7 @@ export function FeedbackSection({ about }: { about: AppAbout }) {
                 setReplyTo(event.target.value)
               }}
             />
-          </label>
+          </Labelled>
           {/* The other ways carry the text only. */}
           {canSend && <ShotField onChange={onInput} />}
           <figure>

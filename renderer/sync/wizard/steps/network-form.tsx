@@ -3,9 +3,11 @@ import { type FormEvent, useId } from 'react'
 import type { MessageKey } from '../../../../shared/messages'
 import {
   Button,
+  cn,
   DIALOG_BUTTON_CLASS,
   ICON_MD,
   Input,
+  Labelled,
   SegmentedControl,
   Switch,
   useT,
@@ -24,7 +26,9 @@ type TextField = Exclude<keyof NetworkFields, 'allowInsecureTls'>
 interface FieldLine {
   name: TextField
   // A key of the catalogue, or words that are the same in all languages.
-  placeholder: { key: MessageKey } | { text: string }
+  label: { key: MessageKey } | { text: string }
+  // Takes a line of its own.
+  isWide?: boolean
 }
 
 const HINTS: Partial<Record<NetworkTab, MessageKey>> = {
@@ -33,22 +37,22 @@ const HINTS: Partial<Record<NetworkTab, MessageKey>> = {
 }
 const FIELDS: Record<NetworkTab, readonly FieldLine[]> = {
   webdav: [
-    { name: 'url', placeholder: { text: 'URL (https://…/remote.php/dav/files/me)' } },
-    { name: 'username', placeholder: { key: 'syncWizard.webdavUserPlaceholder' } },
-    { name: 'password', placeholder: { key: 'syncWizard.webdavPasswordPlaceholder' } },
-    { name: 'prefix', placeholder: { key: 'syncWizard.webdavPrefixPlaceholder' } },
+    { name: 'url', label: { text: 'URL (https://…/remote.php/dav/files/me)' }, isWide: true },
+    { name: 'username', label: { key: 'syncWizard.webdavUserPlaceholder' } },
+    { name: 'password', label: { key: 'syncWizard.webdavPasswordPlaceholder' } },
+    { name: 'prefix', label: { key: 'syncWizard.webdavPrefixPlaceholder' }, isWide: true },
   ],
   s3: [
-    { name: 'endpoint', placeholder: { key: 'syncWizard.s3EndpointPlaceholder' } },
-    { name: 'bucket', placeholder: { key: 'syncWizard.s3BucketPlaceholder' } },
-    { name: 'region', placeholder: { key: 'syncWizard.s3RegionPlaceholder' } },
-    { name: 'accessKeyId', placeholder: { text: 'Access Key ID' } },
-    { name: 'secretAccessKey', placeholder: { text: 'Secret Access Key' } },
-    { name: 'prefix', placeholder: { key: 'syncWizard.s3PrefixPlaceholder' } },
+    { name: 'endpoint', label: { key: 'syncWizard.s3EndpointPlaceholder' }, isWide: true },
+    { name: 'bucket', label: { key: 'syncWizard.s3BucketPlaceholder' } },
+    { name: 'region', label: { key: 'syncWizard.s3RegionPlaceholder' } },
+    { name: 'accessKeyId', label: { text: 'Access Key ID' } },
+    { name: 'secretAccessKey', label: { text: 'Secret Access Key' } },
+    { name: 'prefix', label: { key: 'syncWizard.s3PrefixPlaceholder' }, isWide: true },
   ],
   yandex: [
-    { name: 'username', placeholder: { key: 'syncWizard.yandexLoginPlaceholder' } },
-    { name: 'password', placeholder: { key: 'syncWizard.yandexPasswordPlaceholder' } },
+    { name: 'username', label: { key: 'syncWizard.yandexLoginPlaceholder' } },
+    { name: 'password', label: { key: 'syncWizard.yandexPasswordPlaceholder' } },
   ],
 }
 const SECRETS: readonly TextField[] = ['password', 'secretAccessKey']
@@ -83,23 +87,27 @@ export function NetworkForm({ wizard, state }: { wizard: Wizard; state: WizardSt
         onChange={tab => wizard.setState({ networkForm: { ...networkForm, tab } })}
       />
       {hint && <p className="mb-1 text-pretty text-chrome-xs text-subtle">{t(hint)}</p>}
-      {FIELDS[tab].map(({ name, placeholder }) => {
-        const label = 'key' in placeholder ? t(placeholder.key) : placeholder.text
-        const isSecret = SECRETS.includes(name)
-        return (
-          <Input
-            key={name}
-            type={isSecret ? 'password' : 'text'}
-            // "off" alone doesn't keep the browser from filling in a password it knows.
-            autoComplete={isSecret ? 'new-password' : 'off'}
-            spellCheck={false}
-            aria-label={label}
-            placeholder={label}
-            value={fields[name]}
-            onChange={event => change({ [name]: event.target.value })}
-          />
-        )
-      })}
+      <div className="grid grid-cols-2 gap-x-3 gap-y-2.5">
+        {FIELDS[tab].map(({ name, label, isWide }) => {
+          const text = 'key' in label ? t(label.key) : label.text
+          const isSecret = SECRETS.includes(name)
+          return (
+            <Labelled key={name} label={text} className={cn(isWide && 'col-span-2')}>
+              <Input
+                type={isSecret ? 'password' : 'text'}
+                // "off" alone doesn't keep the browser from filling in a password it knows.
+                autoComplete={isSecret ? 'new-password' : 'off'}
+                spellCheck={false}
+                // Programs that fill in forms read it; people read the label.
+                placeholder={text}
+                className="placeholder:text-transparent"
+                value={fields[name]}
+                onChange={event => change({ [name]: event.target.value })}
+              />
+            </Labelled>
+          )
+        })}
+      </div>
       {sendsPasswordOpenly(tab, fields) && (
         <p role="status" className="text-pretty text-chrome-xs text-warning">
           {t('syncWizard.passwordInTheOpen')}

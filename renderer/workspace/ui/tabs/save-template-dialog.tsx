@@ -1,5 +1,5 @@
-import { useId, useState } from 'react'
-import { Button, DIALOG_BUTTON_CLASS, Input, ModalShell, useT } from '../../../ui'
+import { useState } from 'react'
+import { Button, DIALOG_BUTTON_CLASS, Input, Labelled, ModalShell, useT } from '../../../ui'
 
 export interface SaveTemplateDialogProps {
   open: boolean
@@ -19,7 +19,6 @@ export function SaveTemplateDialog({ open, onCancel, ...form }: SaveTemplateDial
 
 function NameForm({ defaultName, onSave, onCancel }: Omit<SaveTemplateDialogProps, 'open'>) {
   const t = useT()
-  const id = useId()
   const [name, setName] = useState(defaultName)
   const trimmed = name.trim()
   return (
@@ -30,17 +29,15 @@ function NameForm({ defaultName, onSave, onCancel }: Omit<SaveTemplateDialogProp
       }}
     >
       <p className="mb-3 text-muted">{t('saveTemplate.description')}</p>
-      <label htmlFor={id} className="block">
-        <span className="mb-1 block text-chrome-xs text-muted">{t('saveTemplate.nameLabel')}</span>
+      <Labelled label={t('saveTemplate.nameLabel')}>
         <Input
-          id={id}
           autoFocus
           spellCheck={false}
           value={name}
           onFocus={event => event.target.select()}
           onChange={event => setName(event.target.value)}
         />
-      </label>
+      </Labelled>
       <div className="mt-4 flex justify-end gap-2">
         <Button className={DIALOG_BUTTON_CLASS} onClick={onCancel}>
           {t('confirm.cancel')}

@@ -1,0 +1,31 @@
+import type { ItemRow } from '../items/rows'
+import { enterWords } from '../items/write'
+import type { ChangedRow } from '../store/row-notes'
+import type { Store } from '../store/store'
+import { enterFileWords } from './file-texts'
+
+// The indexes of words are no tables of their own. In a copy whose tables follow the store they are
+// made of what these say. Pauses after each text.
+export function* bringWords(copy: Store, changed: readonly ChangedRow[]): Generator<void> {
+  const keysOf = (name: string) => changed.flatMap(({ key, table }) => (table === name ? key : []))
+  const items = copy.all<{ row: number }>(
+    'SELECT row FROM items WHERE id IN (SELECT value FROM json_each(?))',
+    JSON.stringify(keysOf('item_bodies')),
+  )
+  for (const row of new Set([...keysOf('items'), ...items.map(item => item.row)])) {
+    const item = copy.get<ItemRow>('SELECT * FROM items WHERE row = ?', row)
+    if (item) enterWords(copy, item)
+    else copy.run('DELETE FROM search_index WHERE rowid = ?', row)
+    yield
+  }
+  for (const row of keysOf('file_texts')) {
+    copy.run('DELETE FROM file_index WHERE rowid = ?', row)
+    const part = copy.get<{ row: number; name: string; text: string }>(
+      `SELECT file_texts.row, name, text FROM file_texts JOIN files ON files.id = file_id
+       WHERE file_texts.row = ?`,
+      row,
+    )
+    if (part) enterFileWords(copy, part.row, part.name, part.text)
+    yield
+  }
+}
