@@ -29,7 +29,7 @@ interface Wish {
   origin: Place
   // What was in front when the keys began to wait.
   shownId: string | null
-  // Another page was opened since.
+  // Another page was opened since, or Escape pressed.
   isOvertaken: boolean
   // Board or calendar were chosen since.
   isParked: boolean
@@ -263,11 +263,16 @@ async function settled(): Promise<void> {
 function giveUp(): void {
   const [first] = wishes
   if (!first) return
-  const keys = wishes.flatMap(wish => wish.keys)
   const { itemId, focus } = first.origin
-  wishes = []
   if (itemId && tabOf(editor(), itemId)) flushSync(() => editor().setActiveTab(itemId))
   focus()
+  if (!document.activeElement?.matches(TEXT)) {
+    // On the board nobody takes letters: they stay with the page, which comes behind it.
+    for (const wish of wishes) wish.isOvertaken = true
+    return
+  }
+  const keys = wishes.flatMap(wish => wish.keys)
+  wishes = []
   void write(keys)
 }
 
@@ -290,12 +295,13 @@ function currentPlace(): Place {
   const wish = wishes.at(-1)
   if (wish && isHolding()) return wish.origin
   const focused = document.activeElement
+  const isButtonDone = isPressedButton(focused) && !editor().editorMinimized
   const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = getSelection() ?? {}
   return {
     itemId: editor().activeTabId,
     focus() {
       const isGone = !(focused instanceof HTMLElement && focused.isConnected)
-      if (isGone || focused === document.body || isPageText(focused)) {
+      if (isGone || isButtonDone || focused === document.body || isPageText(focused)) {
         focusActivePage()
         return
       }
