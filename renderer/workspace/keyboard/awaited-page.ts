@@ -34,7 +34,7 @@ interface Wish {
   origin: Place
   // What was in front when the keys began to wait.
   shownId: string | null
-  // Another page was opened since.
+  // Another page was opened since, or Escape pressed.
   isOvertaken: boolean
   // Board or calendar were chosen since.
   isParked: boolean
@@ -271,11 +271,16 @@ async function settled(): Promise<void> {
 function giveUp(): void {
   const [first] = wishes
   if (!first) return
-  const keys = wishes.flatMap(wish => wish.keys)
   const { itemId, focus } = first.origin
-  wishes = []
   if (itemId && tabOf(editor(), itemId)) flushSync(() => editor().setActiveTab(itemId))
   focus()
+  if (!document.activeElement?.matches(TEXT)) {
+    // On the board nobody takes letters: they stay with the page, which comes behind it.
+    for (const wish of wishes) wish.isOvertaken = true
+    return
+  }
+  const keys = wishes.flatMap(wish => wish.keys)
+  wishes = []
   void write(keys)
 }
 
@@ -303,11 +308,12 @@ function currentPlace(): Place {
   const sideId = focused?.closest(SIDE_PANEL) ? selectedItemId : null
   // The page behind the board is nobody's aim.
   const isBoard = editor().editorMinimized
+  const isButtonDone = isPressedButton(focused) && !isBoard
   return {
     itemId: isBoard ? sideId : editor().activeTabId,
     focus() {
       const isGone = !(focused instanceof HTMLElement && focused.isConnected)
-      if (isGone || focused === document.body || isPageText(focused)) {
+      if (isGone || isButtonDone || focused === document.body || isPageText(focused)) {
         if (isAtSide(sideId)) focusSidePage()
         else if (isBoard) leaveKeyboard()
         else focusActivePage()
