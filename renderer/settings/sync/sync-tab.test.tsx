@@ -102,23 +102,15 @@ it('leads into the wizard, and back to what is set up when that was left', async
   expect(text()).toContain('Синхронизировать сейчас')
 })
 
-it('warns of older devices before sync goes on, never before it goes off', async () => {
-  useAppStore.setState({ kanbanBySpace: { s_1: { columns: [] } } })
+it('goes on and off with its storage, and says when it stayed on', async () => {
   answers['sync:status'] = { ...ON, enabled: false }
   answers['sync:configure'] = ON
   await open()
   await click('Включить')
-  expect(text()).toContain('понимают устройства с версии 0.16.0')
-  await click('Отмена')
-  expect(sent('sync:configure')).toEqual([])
-
-  await click('Включить')
-  await act(async () => document.querySelector<HTMLElement>('[role=dialog] .btn-primary')?.click())
   const { backendType, folderPath } = ON
   const storage = { backendType, folderPath }
   expect(sent('sync:configure')[0]?.payload).toEqual({ enabled: true, ...storage })
 
-  // It says that it stayed on.
   answers['sync:configure'] = { ...ON, lastError: 'Папка занята' }
   await click('Хранилище и подключение')
   await click('Выключить синхронизацию')
