@@ -12,6 +12,9 @@ interface ProjectLists {
   diagrams: string
   // On the board.
   cards: Card[]
+  // What was made of them.
+  treeRows: Kept<Partial<Record<'pages' | 'diagrams', PackedRows<TodayItem>>>>
+  cardCount: Kept<number>
 }
 
 // What the tree shows of each project. The tree of the whole store is asked for after each change:
@@ -62,7 +65,10 @@ export class TreeLists implements StoreFollower {
     ...values: string[]
   ): void {
     const listsOf = (id: string) => {
-      const lists = projects.get(id) ?? { pages: '', diagrams: '', cards: [] }
+      const lists = projects.get(id) ?? {
+        ...{ pages: '', diagrams: '', cards: [] },
+        ...{ treeRows: keep(), cardCount: keep() },
+      }
       projects.set(id, lists)
       return lists
     }
@@ -85,12 +91,30 @@ export class TreeLists implements StoreFollower {
   }
 }
 
-export function treeRows(rows: string, { id, name, color }: Project): PackedRows<TodayItem> {
-  return new PackedRows<TodayItem>(
-    FIELDS,
-    { ...USUAL, project_id: id, project_name: name, project_color: color },
-    rows,
-  )
+// The same object until something in it is new: the connection then knows without a look at its text.
+export function treeRows(
+  lists: ProjectLists,
+  { id, name, color }: Project,
+): Partial<Record<'pages' | 'diagrams', PackedRows<TodayItem>>> {
+  return lists.treeRows(JSON.stringify([name, color]), () => {
+    const usual = { ...USUAL, project_id: id, project_name: name, project_color: color }
+    const pack = (rows: string) => new PackedRows<TodayItem>(FIELDS, usual, rows)
+    return {
+      ...(lists.pages && { pages: pack(lists.pages) }),
+      ...(lists.diagrams && { diagrams: pack(lists.diagrams) }),
+    }
+  })
+}
+
+// Makes a value again only when it is made of something else than the last time.
+type Kept<Value> = (of: string, make: () => Value) => Value
+
+function keep<Value>(): Kept<Value> {
+  let last: { of: string; value: Value } | undefined
+  return (of, make) => {
+    if (last?.of !== of) last = { of, value: make() }
+    return last.value
+  }
 }
 
 const USUAL = {

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ChatMessage } from '../../shared/channels/chat'
 import { connectPage } from '../shell/testing'
 import { useToastStore } from '../ui'
-import { hydrateChatHistory } from './chat-hydration'
+import { loadConversation } from './chat-hydration'
 import { applyPendingChatWrites, type ChatWrite } from './chat-replay'
 import { useChatStore } from './chat-store'
 import { persistAppend, persistTruncate, trackWrite } from './chat-writes'
@@ -52,7 +52,7 @@ describe('loading the history', () => {
   })
 
   it('takes over the copy of an early version, once', async () => {
-    await hydrateChatHistory()
+    await loadConversation('p')
     expect(shown()).toEqual(['старое'])
     expect(localStorage.getItem('zelkora-chat')).toBeNull()
   })
@@ -67,23 +67,23 @@ describe('loading the history', () => {
   it('keeps that copy until it is stored', async () => {
     vi.spyOn(console, 'error').mockImplementationOnce(() => {})
     page.failing.add('chat:history-import')
-    await hydrateChatHistory()
+    await loadConversation('p')
     expect(localStorage.getItem('zelkora-chat')).toBe(oldCopy)
     page.failing.clear()
-    await hydrateChatHistory()
+    await loadConversation('p')
     expect(shown()).toEqual(['старое'])
   })
 
   it('shows nothing that was withdrawn meanwhile', async () => {
-    const loading = hydrateChatHistory()
+    const loading = loadConversation('p')
     useChatStore.getState().revokeShownHistory()
     await loading
-    expect(useChatStore.getState()).toMatchObject({ hydrated: false, messagesByProject: {} })
+    expect(useChatStore.getState()).toMatchObject({ loadedKeys: new Set(), messagesByProject: {} })
   })
 
   it('keeps a message that was sent while it loaded', async () => {
     localStorage.clear()
-    const loading = hydrateChatHistory()
+    const loading = loadConversation('p')
     trackWrite(append('новое'), persistAppend('p', say('новое')))
     trackWrite(truncate(1, 'новое'), persistTruncate('p', 1, say('новое')))
     await loading

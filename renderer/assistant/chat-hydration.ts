@@ -1,5 +1,7 @@
 import type { ChatHistory } from '../../shared/channels/chat'
+import { useAppStore } from '../shell'
 import { invoke } from '../ui'
+import { chatScope } from './chat-scope'
 import { useChatStore } from './chat-store'
 
 // Early versions kept the conversations in the page.
@@ -17,37 +19,42 @@ function readLegacyLocalStorage(): ChatHistory | null {
   }
 }
 
-// Loads the history once the store can be read. A failure leaves the chat empty until
-// the next try.
-export async function hydrateChatHistory(): Promise<void> {
-  const { beginHistoryRead, endHistoryRead, hydrate, hydrated } = useChatStore.getState()
-  if (hydrated) return
-  const epoch = beginHistoryRead()
+// What a window with an open store needs of the conversations: the one on the screen, and whether
+// others have something to decide.
+export async function readChats(): Promise<void> {
+  const { historyEpoch } = useChatStore.getState()
+  const shown = useAppStore.getState().chatOpen && loadConversation(chatScope().chatKey)
   try {
-    let history = await invoke('chat:history-load')
-    const legacy = history.empty ? readLegacyLocalStorage() : null
-    if (legacy) {
-      await invoke('chat:history-import', legacy)
-      history = await invoke('chat:history-load')
-    }
-    // Only now: after a failed import the old copy is the only one.
-    removeLegacyLocalStorage()
-    hydrate(epoch, history)
+    const waitingKeys = await invoke('chat:waiting-proposals')
+    if (useChatStore.getState().historyEpoch === historyEpoch)
+      useChatStore.setState({ waitingKeys })
   } catch (error) {
-    console.error('Chat history hydration failed:', error)
-  } finally {
-    endHistoryRead()
+    console.error('Waiting proposals could not be read:', error)
   }
+  await shown
+}
+
+// A failure leaves it empty until the next try.
+export async function loadConversation(chatKey: string): Promise<void> {
+  if (!useChatStore.getState().loadedKeys.has(chatKey)) await reloadConversation(chatKey)
 }
 
 // Replaces what is shown. When it fails, that stays.
-export async function reloadHistory(): Promise<void> {
+export async function reloadConversation(chatKey: string): Promise<void> {
   const { beginHistoryRead, endHistoryRead, hydrate } = useChatStore.getState()
   const epoch = beginHistoryRead()
   try {
-    hydrate(epoch, await invoke('chat:history-load'))
+    let history = await invoke('chat:history-load', { projectKey: chatKey })
+    const legacy = history.empty ? readLegacyLocalStorage() : null
+    if (legacy) {
+      await invoke('chat:history-import', legacy)
+      history = await invoke('chat:history-load', { projectKey: chatKey })
+    }
+    // Only now: after a failed import the old copy is the only one.
+    removeLegacyLocalStorage()
+    hydrate(epoch, chatKey, history)
   } catch (error) {
-    console.error('Chat history reload failed:', error)
+    console.error('Chat history hydration failed:', error)
   } finally {
     endHistoryRead()
   }

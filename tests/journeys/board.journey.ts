@@ -46,7 +46,7 @@ test('cards are made, moved one by one and together, and stand where they were a
   await expect.poll(() => board(app.page)).toEqual(finished)
 })
 
-test('a date given on a card is moved by a click and taken back, and a filter says what it hides', async ({
+test('a card gets a date and another column by its menu, and a filter says what it hides', async ({
   app,
 }) => {
   const { page } = app
@@ -66,6 +66,13 @@ test('a date given on a card is moved by a click and taken back, and a filter sa
   expect(await due()).not.toBeNull()
   await page.getByRole('button', { name: 'Отменить' }).click()
   await expect.poll(due).toBeNull()
+
+  // Without the mouse.
+  await page.getByRole('button', { name: 'Отчёт', exact: true }).focus()
+  await page.keyboard.press('Shift+F10')
+  await page.getByRole('menuitem', { name: 'В колонку «В работе»' }).press('Enter')
+  await expect.poll(() => board(page)).toEqual([[], ['Отчёт'], []])
+  await expect(page.getByRole('button', { name: 'Отчёт', exact: true })).toBeFocused()
 
   await page.getByRole('button', { name: 'Фильтр' }).click()
   await page.getByLabel('Просрочено').check()

@@ -45,6 +45,9 @@ test('a stroke goes along when one leaves at once, and looking around saves noth
   const id = await newDiagram(page)
   await readyCanvas(page)
   await drawBox(page, 0, 0)
+  // Nothing is selected any more that could be deleted.
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Delete')
   await page.getByRole('button', { name: 'Новая страница' }).click()
   await expect.poll(() => storedIds(page, id)).toHaveLength(1)
 

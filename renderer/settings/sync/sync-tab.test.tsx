@@ -211,6 +211,20 @@ it('J5: says that a revocation took the phrase along, and leads to a new one', a
   expect(text()).not.toMatch(/фраза больше не действует|три/)
 })
 
+it('J5: says that a revocation took the key out of the cloud, and leads to a phrase', async () => {
+  const backup = { supported: true, cloudKey: true, wrapPhrase: false }
+  answers['sync:backup-state'] = backup
+  answers['sync:revoke-device'] = ON
+  await open()
+  await click('Устройства флота')
+  await click('Отозвать')
+  answers['sync:backup-state'] = { ...backup, cloudKey: false }
+  await click('Точно отозвать')
+  expect(document.querySelector('[role=alert]')?.textContent).toMatch(
+    /Ключ флота удалён.*Создать фразу/,
+  )
+})
+
 it('says that the history of conflicts can not be read', async () => {
   page.failing.add('sync:conflicts-history')
   await open()
