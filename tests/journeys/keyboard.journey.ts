@@ -264,6 +264,31 @@ test('a page that comes when the user has gone on to the board stays behind it, 
   }
 })
 
+test('what was typed for a page outlives an Escape before it comes', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, 'first')
+  await answerLate(page)
+  const tabs = page.locator('[data-tab-id]')
+  const askAndGiveUp = async (word: string) => {
+    const before = await tabs.count()
+    await keyboard.press('Control+KeyN')
+    await keyboard.type(word)
+    await keyboard.press('Escape')
+    await expect(tabs).toHaveCount(before + 1)
+  }
+  // The button that was pressed has no use for letters.
+  await button(page, 'Документы').click()
+  await askAndGiveUp(' and more')
+  await expect(text(page)).toHaveText('first and more')
+
+  await button(page, 'Доска').click()
+  await askAndGiveUp('second')
+  await expect(button(page, 'Доска')).toHaveAttribute('aria-pressed', 'true')
+  await tabs.last().click()
+  await expect(text(page)).toHaveText('second')
+})
+
 test('a page that is closed as soon as it came can be opened again', async ({ app }) => {
   const { page } = app
   await answerLate(page)

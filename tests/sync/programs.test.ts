@@ -466,6 +466,10 @@ describe('devices that share a folder', () => {
     expect((await other.invoke('sync:run')).lastError).toContain('Это устройство отозвано')
     expect(textOf(other, page)).toBeNull()
     expect(home.invoke('sync:roster-devices')).toContainEqual({ node, revoked: true })
+    // Nor does it come in by the key that lies in the storage for new ones.
+    await other.invoke('sync:join-open', overFolder())
+    expect((await other.invoke('sync:run')).lastError).toContain('Это устройство отозвано')
+    expect(textOf(other, page)).toBeNull()
 
     await home.invoke('sync:unrevoke-device', { node })
     await exchange(home, other)

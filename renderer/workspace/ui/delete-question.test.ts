@@ -41,12 +41,11 @@ describe('deleting a page', () => {
   const ask = (item: Item | undefined) => itemPlaceActions.requestItemDelete(item?.id ?? '')
 
   it('closes its tab and goes on with the next one', async () => {
-    useAppStore.getState().selectItem(items[1]?.id ?? null)
     ask(items[1])
     await confirmDelete()
     expect(stored()).toEqual(['Первая'])
     expect(useEditorStore.getState().tabs).toHaveLength(1)
-    expect(useAppStore.getState().selectedItemId).toBe(items[0]?.id)
+    expect(useEditorStore.getState().activeTabId).toBe(items[0]?.id)
     expect(asked()).toBeNull()
   })
 

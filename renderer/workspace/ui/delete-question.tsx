@@ -68,15 +68,11 @@ export async function confirmDelete(): Promise<void> {
 
 // Closes what still shows the item.
 function cleanupAfterEditorItemDelete(itemId: string): void {
-  const isSelected = useAppStore.getState().selectedItemId === itemId
   flushPanes()
   const editor = useEditorStore.getState()
+  const { closeItem, selectedItemId } = useAppStore.getState()
   // Whoever left the question before it was done may have written on. The page says that it is deleted.
   if (tabOf(editor, itemId)?.dirty) return
-  if (tabOf(editor, itemId)) editor.closeTab(itemId)
-  if (!isSelected) return
-  const { activeTabId, tabs } = useEditorStore.getState()
-  const hadTab = tabOf(editor, itemId) !== undefined
-  if (hadTab && tabs.length > 0) useAppStore.getState().selectItem(activeTabId)
-  else useAppStore.getState().closeItem()
+  if (selectedItemId === itemId) closeItem()
+  else if (tabOf(editor, itemId)) editor.closeTab(itemId)
 }
