@@ -51,6 +51,18 @@ it('keeps what was begun in two windows, whichever of them goes last', async () 
   expect([await read('chat'), await read('board')]).toEqual(['вопрос', 'задача'])
 })
 
+it('keeps what was begun also when the window goes without a word', async () => {
+  const one = await openWindow()
+  vi.useFakeTimers()
+  one.addToComposerDraft('chat', 'воп')
+  vi.advanceTimersByTime(900)
+  one.addToComposerDraft('chat', 'рос')
+  vi.advanceTimersByTime(100)
+  vi.useRealTimers()
+  const { read } = await openWindow()
+  expect(await read('chat')).toBe('вопрос')
+})
+
 it('counts what was begun as kept only when the store has it', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { addToComposerDraft, areComposerDraftsKept, keepComposerDrafts, page } = await openWindow()

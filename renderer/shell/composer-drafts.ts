@@ -2,7 +2,9 @@ import { create } from 'zustand'
 import { invoke } from '../ui'
 import { onPlacesRead, places } from './places'
 
-// What was begun in a field for something new. It outlives the field, and a lock.
+// What was begun in a field for something new. It outlives the field, a lock and the power.
+
+const KEEP_AFTER_MS = 1000
 
 type Drafts = Readonly<Record<string, string>>
 
@@ -24,8 +26,8 @@ function draftIn(drafts: Drafts, key: string): string {
   return drafts[key] ?? places.getItem(placeOf(key)) ?? ''
 }
 
-// Before the window goes, or the store is locked. What can't be stored, as on a full disk, doesn't
-// count as kept.
+// While one types, before the window goes and before the store is locked. What can't be stored, as
+// on a full disk, doesn't count as kept.
 export function keepComposerDrafts(): void {
   const { drafts } = useDrafts.getState()
   if (drafts === kept) return
@@ -65,4 +67,13 @@ export function addToComposerDraft(key: string, letters: string): void {
 
 function setComposerDraft(key: string, text: string): void {
   useDrafts.setState(({ drafts }) => ({ drafts: { ...drafts, [key]: text } }))
+  if (!isKeeping) setTimeout(keepTyped, KEEP_AFTER_MS)
+  isKeeping = true
+}
+
+let isKeeping = false
+
+function keepTyped(): void {
+  isKeeping = false
+  keepComposerDrafts()
 }

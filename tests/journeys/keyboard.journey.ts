@@ -213,6 +213,19 @@ test('a page that is opened by keys is written on at once', async ({ app }) => {
   await expect(text(page)).toHaveText('three')
 })
 
+test('outside a text there is nothing to select', async ({ app }) => {
+  const { page } = app
+  await begin(page, 'rich')
+  await button(page, 'Доска').click()
+  await expect(page.getByRole('region', { name: 'Бэклог' })).toBeVisible()
+  await page.keyboard.press('Control+KeyA')
+  expect(await page.evaluate(() => `${getSelection()}`)).toBe('')
+  await button(page, 'Документы').click()
+  await text(page).click()
+  await page.keyboard.press('Control+KeyA')
+  expect(await page.evaluate(() => `${getSelection()}`)).toBe('rich')
+})
+
 test('what is undone elsewhere takes no word from a page', async ({ app }) => {
   const { page } = app
   const { keyboard } = page
@@ -262,6 +275,31 @@ test('a page that comes when the user has gone on to the board stays behind it, 
     await button(page, 'Документы').click()
     await expect(text(page)).toHaveText(written)
   }
+})
+
+test('what was typed for a page outlives an Escape before it comes', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, 'first')
+  await answerLate(page)
+  const tabs = page.locator('[data-tab-id]')
+  const askAndGiveUp = async (word: string) => {
+    const before = await tabs.count()
+    await keyboard.press('Control+KeyN')
+    await keyboard.type(word)
+    await keyboard.press('Escape')
+    await expect(tabs).toHaveCount(before + 1)
+  }
+  // The button that was pressed has no use for letters.
+  await button(page, 'Документы').click()
+  await askAndGiveUp(' and more')
+  await expect(text(page)).toHaveText('first and more')
+
+  await button(page, 'Доска').click()
+  await askAndGiveUp('second')
+  await expect(button(page, 'Доска')).toHaveAttribute('aria-pressed', 'true')
+  await tabs.last().click()
+  await expect(text(page)).toHaveText('second')
 })
 
 test('a page that is closed as soon as it came can be opened again', async ({ app }) => {
