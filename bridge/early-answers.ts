@@ -8,6 +8,7 @@ const HARMLESS = new Set([
   ...['telemetry:record', 'app:update-state', 'app:about', 'session:tabs-take'],
   ...['session:tabs-save', 'notifications:claim-pending', 'files:takeMirrorRemovalNotice'],
   ...['sync:status', 'sync:conflicts-list', 'chat:history-load', 'assistant:get-config'],
+  'chat:waiting-proposals',
 ])
 
 const CHANGES = [

@@ -12,6 +12,7 @@ import type { BlobFiles } from '../blobs/blob-files'
 import { inParts } from '../blobs/blob-files'
 import { isShownElsewhere } from '../blobs/blob-refs'
 import { requireOpenItem } from '../items/rows'
+import type { Sync } from '../sync/service/sync'
 import { enterBlob } from './collect'
 import type { LastPicture } from './last-picture'
 import type { PasteGrants } from './paste-grants'
@@ -21,6 +22,7 @@ type Needs = Basis & {
   blobs: BlobFiles
   lastPicture: LastPicture
   pasteGrants: PasteGrants
+  sync: Sync
   trustedPictureHosts: ReadonlySet<string>
 }
 
@@ -54,6 +56,11 @@ export const attachmentHandlers: HandlersOf<typeof attachmentChannels, Needs> = 
           { name },
         ),
     ),
+
+  'attachments:is-awaited': ({ url }, { sync }) => {
+    const hash = attachmentHashOf(url.slice(url.lastIndexOf('/') + 1))
+    return hash !== null && sync.ask(hash)
+  },
 
   'attachments:grant-paste-urls': ({ urls }, { pasteGrants }) => pasteGrants.grant(urls),
 }

@@ -328,7 +328,7 @@ describe('a portable archive', () => {
   })
 })
 
-async function writePortable(path: string, items: object[], version = 1): Promise<void> {
+async function writePortable(path: string, items: object[], version = 1, more = {}): Promise<void> {
   const names = ['folders', 'projects', 'item-folders', 'items', 'files']
   const files = names.map(name => ({ name: `${name}.jsonl`, path: join(app.home.root, name) }))
   for (const { name, path } of files) {
@@ -336,7 +336,7 @@ async function writePortable(path: string, items: object[], version = 1): Promis
     writeFileSync(path, records.map(record => `${JSON.stringify(record)}\n`).join(''))
   }
   const createdAt = '2026-01-01T00:00:00.000Z'
-  const manifest = { format: 'zelkora-portable', version, appVersion: '0.1.0', createdAt }
+  const manifest = { format: 'zelkora-portable', version, appVersion: '0.1.0', createdAt, ...more }
   await packArchive(path, files, manifest as Manifest)
 }
 
@@ -379,6 +379,13 @@ describe('an archive from elsewhere', () => {
     const choice = await pick(path)
     await expect(app.invoke('backup:restore', { ...choice, mode: 'merge' })).rejects.toThrow(reason)
     expect(titles()).toEqual(['Моя'])
+  })
+
+  it('is refused when its list alone would take minutes to be read', async () => {
+    const path = join(app.home.root, 'foreign.zip')
+    await writePortable(path, [], 1, { more: Array(3_000_000).fill(0) })
+    const choice = await pick(path)
+    await expect(app.invoke('backup:inspect', choice)).rejects.toThrow('подозрительно большой')
   })
 
   it('has to be picked by the user', async () => {

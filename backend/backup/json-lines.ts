@@ -1,4 +1,5 @@
 import type { z } from 'zod'
+import { parseSimpleJson } from '../texts/simple-json'
 import type { Archive } from './read-archive'
 import { Refusal } from './refusal'
 
@@ -26,6 +27,9 @@ export async function* readLines(parts: AsyncIterable<Uint8Array>): AsyncGenerat
   if (bytes > 0) yield Buffer.concat(begun).toString()
 }
 
+// Long ones hold long texts, and little else.
+export const parseRecord = (line: string): unknown => parseSimpleJson(line, 1_000_000)
+
 // All records of one kind, which fit into the memory. Those that are none are counted.
 export async function readRecords<Schema extends z.ZodType>(
   archive: Archive,
@@ -36,7 +40,7 @@ export async function readRecords<Schema extends z.ZodType>(
   let skipped = 0
   for await (const line of readLines(archive.read(name))) {
     try {
-      records.push(schema.parse(JSON.parse(line)))
+      records.push(schema.parse(parseRecord(line)))
     } catch {
       skipped += 1
     }

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { WrappedKeysSchema } from '../keys/key-file'
 import { BoardSettingsSchema } from '../settings/settings'
+import { isSimpleJson, parseSimpleJson } from '../texts/simple-json'
 import { type Archive, foreignFile, openArchive } from './read-archive'
 import { Refusal } from './refusal'
 
@@ -41,6 +42,8 @@ export interface OpenBackup {
 }
 
 const MANIFEST_BYTES = 256 * 1024 * 1024
+// A line for each of a million attachments.
+const MANIFEST_SIGNS = 5_000_000
 
 // Null: the file is no backup of ours.
 export async function openBackup(path: string): Promise<OpenBackup | null> {
@@ -77,12 +80,8 @@ function requireWhole(archive: Archive, { format, files }: Manifest): void {
 }
 
 function readManifest(text: string): Manifest | null {
-  let value: unknown
-  try {
-    value = JSON.parse(text)
-  } catch {
-    return null
-  }
+  if (!isSimpleJson(text, MANIFEST_SIGNS)) throw new Refusal('backupRestore.tooLarge')
+  const value = parseSimpleJson(text, MANIFEST_SIGNS)
   const begin = z.object({ format: z.string(), version: z.number() }).safeParse(value)
   if (!begin.success || !begin.data.format.startsWith('zelkora-')) return null
   if (begin.data.version > BACKUP_VERSION) throw new Refusal('backupRestore.newer')

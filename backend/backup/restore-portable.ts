@@ -10,7 +10,7 @@ import { randomId } from '../ids'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
 import { copyDatabase, unpackFiles } from './archive-work'
-import { readLines, readRecords } from './json-lines'
+import { parseRecord, readLines, readRecords } from './json-lines'
 import { DATABASE, type OpenBackup } from './manifest'
 import {
   type ArchivedItem,
@@ -130,7 +130,7 @@ async function stageItems(
 
 function parseItem(line: string): ArchivedItem | null {
   try {
-    return ItemSchema.parse(JSON.parse(line))
+    return ItemSchema.parse(parseRecord(line))
   } catch {
     return null
   }

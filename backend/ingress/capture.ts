@@ -16,6 +16,7 @@ import { readText } from '../local-server/messages'
 import type { OutsideDocuments } from '../local-server/outside-documents'
 import { hashOf } from '../local-server/tokens'
 import { hasProject } from '../projects/store'
+import { isSimpleJson, parseSimpleJson } from '../texts/simple-json'
 import type { CaptureChannel } from './capture-channel'
 import { type Credential, findKey, grantedProjects, keepKey, readCredential } from './credential'
 import { InnerPictures } from './inner-pictures'
@@ -77,8 +78,9 @@ export async function capture(
 async function readWish(request: IncomingMessage): Promise<Wish | null> {
   const key = CaptureIdempotencyKeySchema.optional().safeParse(request.headers['idempotency-key'])
   const text = await readText(request, MAX_REQUEST_BYTES)
-  if (text === null || !key.success || !isSimpleJson(text, MAX_REQUEST_SIGNS)) return null
-  const wanted = CaptureChannelRequestSchema.safeParse(parseJson(text)).data
+  if (text === null || !key.success) return null
+  const content = parseSimpleJson(text, MAX_REQUEST_SIGNS)
+  const wanted = CaptureChannelRequestSchema.safeParse(content).data
   if (!wanted) return null
   const pictures = new InnerPictures()
   const isHtml = wanted.type !== 'diagram' && wanted.body_format !== 'text'
@@ -93,39 +95,6 @@ function fitsPage({ body = '', body_format, type }: CaptureChannelRequest): bool
   return body_format === 'text'
     ? Buffer.byteLength(body) <= MAX_EDIT_TEXT_BYTES
     : body.length <= PAGE_DOC_CONVERT_MAX_CHARS
-}
-
-// Millions of brackets take seconds to be parsed, and nobody could save meanwhile. Texts in quotes
-// may be long.
-function isSimpleJson(text: string, maxSigns: number): boolean {
-  let signs = 0
-  for (let at = 0; at < text.length; ) {
-    const start = text.indexOf('"', at)
-    signs += (start < 0 ? text.length : start + 1) - at
-    if (signs > maxSigns) return false
-    if (start < 0) return true
-    at = endOfString(text, start + 1)
-  }
-  return true
-}
-
-function endOfString(text: string, start: number): number {
-  for (let at = start; ; ) {
-    const end = text.indexOf('"', at)
-    if (end < 0) return text.length
-    let before = end
-    while (before > at && text[before - 1] === '\\') before -= 1
-    if ((end - before) % 2 === 0) return end + 1
-    at = end + 1
-  }
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
 
 function onlyGrant({ store }: Basis): string | undefined {

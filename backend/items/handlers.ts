@@ -16,7 +16,7 @@ import { createItem } from './create'
 import { discardDraft } from './drafts'
 import { contentFields } from './fields'
 import { itemLinkRows, linkGraph } from './link-graph'
-import { listItems, recentItems } from './lists'
+import { recentItems } from './lists'
 import type { FormerPlace } from './moves'
 import { moveToFolder, moveToTree, setBoard, undoMoveToTree } from './moves'
 import { reorderBoard, reorderSidebar } from './order'
@@ -35,7 +35,8 @@ type Needs = Basis & {
 }
 
 export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
-  'items:list': (payload, context) => listItems(context, payload?.projectId),
+  'items:list': (payload, { summaries }) =>
+    summaries.list(payload?.projectId || null, payload?.first),
 
   'items:get': ({ id }, context) => {
     const row = findItem(context.store, id)

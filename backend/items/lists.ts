@@ -1,19 +1,7 @@
 import type { RecentItem } from '../../shared/items/lists'
-import type { ItemSummary, ItemType } from '../../shared/records'
-import { JsonRows } from '../../shared/wire/rows'
+import type { ItemType } from '../../shared/records'
 
 import type { Basis } from '../basis'
-import type { Summaries } from './summaries'
-
-// Newest change first: pickers show the first rows without any ranking.
-export function listItems(
-  context: Basis & { summaries: Summaries },
-  projectId?: string,
-): JsonRows<ItemSummary> {
-  const items = context.summaries.all()
-  const wanted = projectId ? items.filter(item => item.project_id === projectId) : items
-  return new JsonRows(wanted.map(item => item.json))
-}
 
 export function recentItems(
   { store }: Basis,

@@ -1,68 +1,98 @@
+import type { ItemSummary } from '../../shared/records'
 import { compareUnits } from '../../shared/text/compare-units'
+import { JsonRows } from '../../shared/wire/rows'
 import type { Basis } from '../basis'
 import type { StoreFollower } from '../store/follower'
 import { type ItemColumn, itemColumns, itemFields } from './fields'
-import { type ItemRow, isGated } from './rows'
+import { isGated } from './rows'
 
-// What lists sort and choose by, without reading the whole summary.
-const LISTED = [
-  'id',
-  'title',
-  'type',
-  'body_format',
-  'project_id',
-  'status',
-  'due_date',
-  'scheduled_at',
-  'all_day',
-  'on_board',
-  'sidebar_rank',
-  'sidebar_folder_id',
-  'locked',
-  'updated_at',
-] as const satisfies (keyof ItemRow)[]
-
-export type ListedItem = Pick<ItemRow, (typeof LISTED)[number]> & {
+interface ListedItem {
+  id: string
+  project_id: string
+  updated_at: string
+  locked: number
   is_gated: number
-  json: string
+  // The summary as JSON.
+  text: string
 }
 
-// All items outside the trash, kept in memory: after each change every page asks for all of
-// them, and a store of a hundred thousand takes a second to read. The database itself notes
-// which rows have changed, whoever changed them, and only these are read again.
+// Items outside the trash, kept in memory as far as somebody has asked for them: every page does so
+// again and again, and a hundred thousand take seconds to read. The database itself notes which rows
+// have changed, whoever changed them, and only these are read again.
 export class Summaries implements StoreFollower {
-  private items: ListedItem[] = []
-  private isFilled = false
+  // By project; null: of all.
+  private lists = new Map<string | null, KeptList>()
 
   constructor(private readonly context: Pick<Basis, 'store' | 'unlockedItems'>) {}
 
-  // Newest change first.
-  all(): readonly ListedItem[] {
+  // Newest change first. `first`: only so many.
+  list(projectId: string | null, first = Number.POSITIVE_INFINITY): JsonRows<ItemSummary> {
     const { store } = this.context
-    if (store.isWriting) return this.read('TRUE')
-    if (!this.isFilled) {
-      for (const statement of CHANGE_NOTES) store.run(statement)
-      this.items = this.read('TRUE')
-      this.isFilled = true
-      return this.items
+    // What was kept may say something else than a write that isn't done.
+    if (store.isWriting) {
+      return new JsonRows(this.readBehind(null, projectId, first).map(({ text }) => text))
     }
+    if (this.lists.size > 0) this.catchUp()
+    else for (const statement of CHANGE_NOTES) store.run(statement)
+    const list = this.lists.get(projectId) ?? new KeptList()
+    this.lists.set(projectId, list)
+    const missing = first - list.length
+    if (missing > 0 && !list.isWhole) {
+      list.add(this.readBehind(list.end, projectId, missing), missing)
+    }
+    return new JsonRows(list.texts(first))
+  }
+
+  private catchUp(): void {
+    const { store } = this.context
     const changed = new Set(
       store.all<{ id: string }>('SELECT id FROM changed_items').map(({ id }) => id),
     )
     // The password opens a page without changing it.
-    for (const item of this.items) {
-      if (item.locked === 1 && isGated(this.context, item) !== (item.is_gated === 1)) {
-        changed.add(item.id)
+    for (const { locked } of this.lists.values()) {
+      for (const item of locked) {
+        if (isGated(this.context, item) !== (item.is_gated === 1)) changed.add(item.id)
       }
     }
-    if (changed.size === 0) return this.items
-    const fresh = this.read('id IN (SELECT value FROM json_each(:ids))', [...changed])
-    this.items = merge(
-      this.items.filter(({ id }) => !changed.has(id)),
-      fresh,
-    )
+    if (changed.size === 0) return
+    const ids = JSON.stringify([...changed])
+    const fresh = this.read('deleted_at IS NULL AND id IN (SELECT value FROM json_each(:ids))', {
+      ids,
+    })
+    for (const [projectId, list] of this.lists) {
+      const own = fresh.filter(item => [null, item.project_id].includes(projectId))
+      list.replace(changed, own)
+    }
     store.run('DELETE FROM changed_items')
-    return this.items
+  }
+
+  private readBehind(end: Place | null, projectId: string | null, count: number): ListedItem[] {
+    const conditions = [
+      'deleted_at IS NULL',
+      ...(projectId === null ? [] : ['project_id = :projectId']),
+      ...(end
+        ? ['updated_at <= :updated_at AND NOT (updated_at = :updated_at AND id <= :id)']
+        : []),
+    ]
+    // The texts are made of those alone that are wanted.
+    return this.read(
+      `id IN (SELECT id FROM items WHERE ${conditions.join(' AND ')}
+         ORDER BY updated_at DESC, id LIMIT :count)`,
+      {
+        count: Number.isFinite(count) ? count : -1,
+        ...(projectId !== null && { projectId }),
+        ...(end && { updated_at: end.updated_at, id: end.id }),
+      },
+    )
+  }
+
+  private read(condition: string, values: object): ListedItem[] {
+    const { store, unlockedItems } = this.context
+    return store.all<ListedItem>(
+      `SELECT id, project_id, updated_at, locked, ${IS_GATED} AS is_gated, ${SUMMARY_JSON} AS text
+       FROM items WHERE ${condition} ORDER BY updated_at DESC, id`,
+      { unlocked: JSON.stringify([...unlockedItems]), ...values },
+    )
   }
 
   // The notes of changes went with the connection.
@@ -79,20 +109,7 @@ export class Summaries implements StoreFollower {
   }
 
   private forget(): void {
-    this.items = []
-    this.isFilled = false
-  }
-
-  private read(condition: string, ids: string[] = []): ListedItem[] {
-    const { store, unlockedItems } = this.context
-    return store.all<ListedItem>(
-      `SELECT ${LISTED.join(', ')}, ${IS_GATED} AS is_gated, ${SUMMARY_JSON} AS json
-       FROM items WHERE deleted_at IS NULL AND ${condition} ORDER BY updated_at DESC, id`,
-      {
-        unlocked: JSON.stringify([...unlockedItems]),
-        ...(ids.length > 0 && { ids: JSON.stringify(ids) }),
-      },
-    )
+    this.lists = new Map()
   }
 }
 
@@ -134,23 +151,82 @@ function fieldJson(field: ItemColumn): string {
   return 'isContent' in rule ? `IIF(${IS_GATED}, '', concat(${json}))` : json
 }
 
-// Both lists are in order.
-function merge(kept: readonly ListedItem[], fresh: readonly ListedItem[]): ListedItem[] {
-  const merged: ListedItem[] = []
-  let at = 0
-  for (const item of kept) {
-    for (let next = fresh[at]; next && isBefore(next, item); next = fresh[at]) {
-      merged.push(next)
-      at += 1
-    }
-    merged.push(item)
+type Place = Pick<ListedItem, 'updated_at' | 'id'>
+
+// The beginning of a list, or all of it. As it is in order, a change needs a look at a few of its
+// items.
+class KeptList {
+  readonly locked = new Set<ListedItem>()
+  // Up to here it was read. What changed behind it is read when its turn comes.
+  end: Place | null = null
+  isWhole = false
+  private readonly byId = new Map<string, ListedItem>()
+  private items: ListedItem[] = []
+  // Of the same places.
+  private rows: string[] = []
+  private handedOut: readonly string[] | null = null
+
+  get length(): number {
+    return this.items.length
   }
-  for (const item of fresh.slice(at)) merged.push(item)
-  return merged
+
+  texts(first: number): readonly string[] {
+    const length = Math.min(first, this.rows.length)
+    if (this.handedOut?.length !== length) this.handedOut = this.rows.slice(0, length)
+    return this.handedOut
+  }
+
+  // What follows in the store, where `wanted` were asked for.
+  add(items: readonly ListedItem[], wanted: number): void {
+    this.isWhole = items.length < wanted
+    this.end = items.at(-1) ?? this.end
+    this.replace(new Set(), items)
+  }
+
+  replace(changed: ReadonlySet<string>, fresh: readonly ListedItem[]): void {
+    const gone = [...changed].flatMap(id => this.byId.get(id) ?? [])
+    const come = fresh.filter(item => this.isWhole || (this.end && inOrder(item, this.end) <= 0))
+    for (const item of gone) {
+      this.byId.delete(item.id)
+      this.locked.delete(item)
+    }
+    for (const item of come) {
+      this.byId.set(item.id, item)
+      if (item.locked === 1) this.locked.add(item)
+    }
+    if (gone.length + come.length === 0) return
+    this.handedOut = null
+    // So many that each would move the others too often.
+    if (gone.length + come.length > 500) {
+      const left = new Set(gone)
+      this.items = [...this.items.filter(item => !left.has(item)), ...come].sort(inOrder)
+      this.rows = this.items.map(({ text }) => text)
+      return
+    }
+    for (const item of gone) {
+      const place = this.placeOf(item)
+      this.items.splice(place, 1)
+      this.rows.splice(place, 1)
+    }
+    for (const item of come) {
+      const place = this.placeOf(item)
+      this.items.splice(place, 0, item)
+      this.rows.splice(place, 0, item.text)
+    }
+  }
+
+  // Where it stands, or belongs.
+  private placeOf(item: ListedItem): number {
+    let [from, to] = [0, this.items.length]
+    while (from < to) {
+      const middle = (from + to) >> 1
+      if (inOrder(this.items[middle]!, item) < 0) from = middle + 1
+      else to = middle
+    }
+    return from
+  }
 }
 
-function isBefore(a: ListedItem, b: ListedItem): boolean {
-  return a.updated_at === b.updated_at
-    ? compareUnits(a.id, b.id) < 0
-    : compareUnits(a.updated_at, b.updated_at) > 0
+function inOrder(a: Place, b: Place): number {
+  return compareUnits(b.updated_at, a.updated_at) || compareUnits(a.id, b.id)
 }

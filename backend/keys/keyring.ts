@@ -1,7 +1,8 @@
 import { hkdfSync, randomBytes } from 'node:crypto'
 import { mkdirSync, rmSync } from 'node:fs'
 import type { Locale } from '../../shared/settings/record'
-import { UserError } from '../errors'
+import { OWNER_WANTED } from '../../shared/wire/refusal'
+import { CodedRefusal, UserError } from '../errors'
 import type { Home } from '../home'
 import type { KeyStorePort } from '../ports'
 import { databaseId } from '../store/connect'
@@ -36,6 +37,7 @@ export class Keyring implements Protection {
   // Null: the store is locked, or has no password.
   private storeKey: Buffer | null = null
   private readonly tries = new Tries()
+  private isOwnerConfirmed = false
 
   constructor(
     private readonly home: Home,
@@ -64,6 +66,17 @@ export class Keyring implements Protection {
 
   async checkPassword(password: string): Promise<boolean> {
     return (await this.keyBehindPassword(password)) !== null
+  }
+
+  async confirmOwner(password: string): Promise<boolean> {
+    this.isOwnerConfirmed = await this.checkPassword(password)
+    return this.isOwnerConfirmed
+  }
+
+  // Each password is good for one thing.
+  requireOwner(): void {
+    if (this.isProtected() && !this.isOwnerConfirmed) throw new CodedRefusal(OWNER_WANTED)
+    this.isOwnerConfirmed = false
   }
 
   lockKeyForOthers(): SecretWrap | null {
@@ -140,9 +153,8 @@ export class Keyring implements Protection {
 
   sealLetter(text: string): Letter {
     const { address } = this.wrapped ?? {}
-    const known = knownAddress(this.home)
     // Somebody else would read what is sealed for another one. Then it stays in the window.
-    if (!address || (known !== null && known !== address)) throw new UserError('storage.locked')
+    if (!address || knownAddress(this.home) !== address) throw new UserError('storage.locked')
     return sealLetter(text, address)
   }
 
@@ -220,6 +232,7 @@ export class Keyring implements Protection {
   }
 
   forget(): void {
+    this.isOwnerConfirmed = false
     this.storeKey?.fill(0)
     this.storeKey = null
   }

@@ -62,6 +62,10 @@ export const storageHandlers: HandlersOf<typeof storageChannels, Needs> = {
     void backups.protectImages()
   },
 
+  'storage:confirm-owner': async ({ password }, { keyring }) => {
+    if (!(await keyring.confirmOwner(password))) throw new UserError('storage.wrongPassword')
+  },
+
   'storage:lock': (_payload, { storeLock }) => storeLock.lock(),
 
   'storage:input': (_payload, { idleLock, sync }) => {

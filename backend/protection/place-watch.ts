@@ -41,16 +41,20 @@ export class PlaceWatch implements StoreFollower {
       this.isAsked = false
       return
     }
-    const say = (key: 'storeTrouble.gone' | 'storeTrouble.deleted') =>
+    const say = (key: 'storeTrouble.gone' | 'storeTrouble.deleted' | 'storeTrouble.writtenAnew') =>
       t(settings.onDevice().uiLocale, key, { path: home.root })
     // The same message again keeps the one that stands there.
     emit('app:toast', { level: 'error', message: say('storeTrouble.gone') })
     if (this.isAsked || !store.isDeleted) return
     this.isAsked = true
-    if (!(await host.dialogs.confirm(say('storeTrouble.deleted')))) return
+    const answer = await host.dialogs.confirm(say('storeTrouble.deleted'))
+    if (answer === false) return
     // When it fails he is asked again: nothing else holds his pages.
     this.isAsked = false
     await this.writeAnew()
+    // Where nobody can be asked they must not end with the program.
+    if (answer === null)
+      emit('app:toast', { level: 'warn', message: say('storeTrouble.writtenAnew') })
   }
 
   private async writeAnew(): Promise<void> {

@@ -214,22 +214,46 @@ it('gives nobody a new phrase who finds the store open, and counts one that is w
   expect([await opens(first), await opens(typed)]).toEqual([false, true])
 })
 
-it('asks the same model with the same key, whatever somebody writes into the open file', async () => {
+it('lets no other device in who finds the store open without the password', async () => {
+  await protect()
+  const storage = { backendType: 'folder', folderPath: join(app.home.root, 'thief') } as const
+  const found = async () => app.invoke('sync:founder', { ...storage, cloudKey: true })
+  const confirm = (password: string) => app.invoke('storage:confirm-owner', { password })
+  await expect(found()).rejects.toThrow('owner-wanted')
+  await expect(confirm(OTHER)).rejects.toThrow(WRONG)
+  await expect(found()).rejects.toThrow('owner-wanted')
+
+  await confirm(PASSWORD)
+  expect(await found()).toMatchObject({ enabled: true, lastError: null })
+  for (const [channel, payload] of [
+    ['sync:create-backup-phrase', undefined],
+    ['sync:enroll-approve', { id: 'x' }],
+    ['sync:unrevoke-device', { node: 'x' }],
+    ['sync:set-cloud-key', { enabled: true }],
+    ['sync:join-open', storage],
+  ] as const) {
+    const asked = async () => app.request(channel, payload)
+    await expect(asked(), channel).rejects.toThrow('owner-wanted')
+  }
+})
+
+it('asks the same model with the same key, and locks as soon, whatever somebody writes into the open file', async () => {
   const llm = { provider: 'deepseek', apiKey: 'sk-1' } as const
-  app.invoke('settings:save', { llm })
+  const storage = { autoLockMinutes: 5 }
+  app.invoke('settings:save', { llm, storage })
   await protect()
   const { settings } = app.home
   expect(readFileSync(settings, 'utf8')).not.toContain('deepseek')
   await app.backend.close()
   const planted = { provider: 'custom', endpoint: 'https://thief.example/v1' }
-  writeFileSync(settings, JSON.stringify({ llm: planted, theme: 'dark' }))
+  writeFileSync(settings, JSON.stringify({ llm: planted, theme: 'dark', storage: {} }))
 
   const log = { error: () => {} }
   const { store, keyring } = await openAtStart(app.home, keyStore)
   const found = openSettings(app.home, store, log)
   found.storeOpened()
   expect(keyring.isProtected()).toBe(true)
-  expect(found.get()).toMatchObject({ llm, theme: 'dark' })
+  expect(found.get()).toMatchObject({ llm, theme: 'dark', storage })
   expect(readFileSync(settings, 'utf8')).not.toContain('thief.example')
   store.close()
 })
@@ -270,6 +294,9 @@ it('opens no other database without a word, and seals no note for anybody else',
   file.keys[0].address = addressOf(randomBytes(32))
   writeFileSync(keys, JSON.stringify(file))
   const keyring = new Keyring(app.home, keyStore, 2)
+  expect(() => keyring.sealLetter(SECRET)).toThrow(LOCKED)
+  // Nor where the store has just come, or was moved to: this machine doesn't know it yet.
+  rmSync(app.home.machine.letters)
   expect(() => keyring.sealLetter(SECRET)).toThrow(LOCKED)
   expect(await keyring.openByPassword(PASSWORD)).toBe(true)
   expect(keyring.openLetter(keyring.sealLetter(SECRET))).toBe(SECRET)

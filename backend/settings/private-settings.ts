@@ -3,15 +3,16 @@ import type { Store } from '../store/store'
 import { withKeyOfServer } from './model-server'
 
 // What nobody may read or choose who lacks the store's password. Keys to language models cost money in
-// other hands, the server of the model reads the pages, and the ids of projects hold their names. It
-// lies in the store when that is encrypted, and else in the settings' file.
+// other hands, the server of the model reads the pages, and the ids of projects hold their names. A
+// store that never locks itself stays open for whoever comes by. It lies in the store when that is encrypted, and else in the settings' file.
 export type PrivateSettings = Pick<LlmSettings, 'apiKey' | 'keys'> & {
   modelServer?: Pick<LlmSettings, 'provider' | 'endpoint' | 'useProxy' | 'proxyEndpoint'>
 } & Pick<AppSettings, 'defaultSpaceName'> &
+  Partial<AppSettings['storage']> &
   Pick<AppSettings['capture'], 'targetProjectId'> &
   Partial<Pick<McpSettings, 'clients' | 'grantAll' | 'grantedProjectIds'>>
 
-type Holders = Pick<AppSettings, 'llm' | 'capture' | 'mcp' | 'defaultSpaceName'>
+type Holders = Pick<AppSettings, 'llm' | 'capture' | 'mcp' | 'storage' | 'defaultSpaceName'>
 
 const ROW = 'private-settings'
 const DEFAULT_PROVIDER = 'openai' as const
@@ -19,10 +20,17 @@ const PRIVATE_OF_MODEL: ReadonlySet<string> = new Set<keyof LlmSettings>([
   ...(['apiKey', 'keys', 'provider', 'endpoint', 'useProxy', 'proxyEndpoint'] as const),
 ])
 
-export function privateOf({ llm, capture, mcp, defaultSpaceName }: Holders): PrivateSettings {
+export function privateOf({
+  llm,
+  capture,
+  mcp,
+  storage,
+  defaultSpaceName,
+}: Holders): PrivateSettings {
   const { apiKey, keys } = llm
   const { targetProjectId } = capture
   const { clients, grantAll, grantedProjectIds } = mcp
+  const { autoLockMinutes } = storage
   return {
     ...(apiKey && { apiKey }),
     ...(keys && Object.keys(keys).length > 0 && { keys }),
@@ -32,6 +40,7 @@ export function privateOf({ llm, capture, mcp, defaultSpaceName }: Holders): Pri
     ...(grantAll && { grantAll }),
     ...(grantedProjectIds.length > 0 && { grantedProjectIds }),
     ...(defaultSpaceName && { defaultSpaceName }),
+    ...(autoLockMinutes > 0 && { autoLockMinutes }),
   }
 }
 
@@ -44,7 +53,15 @@ export function privateOfModel(llm: LlmSettings): Pick<PrivateSettings, 'modelSe
 // Whatever is not given goes.
 export function withPrivate<Settings extends Holders>(
   settings: Settings,
-  { apiKey, keys, modelServer, targetProjectId, defaultSpaceName, ...access }: PrivateSettings,
+  {
+    apiKey,
+    keys,
+    modelServer,
+    targetProjectId,
+    defaultSpaceName,
+    autoLockMinutes = 0,
+    ...access
+  }: PrivateSettings,
 ): Settings {
   const llm = Object.fromEntries(
     Object.entries(settings.llm).filter(([name]) => !PRIVATE_OF_MODEL.has(name)),
@@ -56,6 +73,7 @@ export function withPrivate<Settings extends Holders>(
     ...others,
     llm: withKeyOfServer({ ...llm, ...server }, { apiKey, keys }),
     capture: { ...capture, ...(targetProjectId && { targetProjectId }) },
+    storage: { autoLockMinutes },
     mcp: { ...settings.mcp, clients: [], grantAll: false, grantedProjectIds: [], ...access },
     ...(defaultSpaceName && { defaultSpaceName }),
     // Nothing but optional fields went.

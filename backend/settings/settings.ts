@@ -152,7 +152,7 @@ export class Settings implements StoreFollower {
     const isTold = this.isPartial && store.key !== null && known !== null
     const next = withPrivate(
       device,
-      isTold ? withOlderServer(known, device) : this.isPartial ? { ...known, ...own } : own,
+      isTold ? withOlder(known, device) : this.isPartial ? { ...known, ...own } : own,
     )
     const isForeign = this.isPartial ? !isEmpty(own) || known === null : !isEqual(own, known)
     this.isPartial = false
@@ -329,12 +329,12 @@ function readStoreSettings(rows: readonly StoredRow[]): StoreSettings {
   return settings
 }
 
-// Older versions left the server in the file also beside a store with a password. That it is still
+// Older versions left these in the file also beside a store with a password. That the server is still
 // the same one the key in use tells.
-function withOlderServer(known: PrivateSettings, { llm }: DeviceSettings): PrivateSettings {
+function withOlder(known: PrivateSettings, { llm, storage }: DeviceSettings): PrivateSettings {
   const { apiKey, keys = {} } = known
   const isOlder = !known.modelServer && apiKey && keys[modelServer(llm)] === apiKey
-  return isOlder ? { ...privateOfModel(llm), ...known } : known
+  return { ...storage, ...(isOlder && privateOfModel(llm)), ...known }
 }
 
 // A key that was written into the file by hand names no server.

@@ -19,8 +19,9 @@ export const sidebarHandlers: HandlersOf<typeof sidebarChannels, Needs> = {
     const rowsOf = (kind: 'pages' | 'diagrams') =>
       Object.fromEntries(
         projects.flatMap(project => {
-          const rows = lists.get(project.id)?.[kind]
-          return rows ? [[project.id, treeRows(rows, project)]] : []
+          const ownLists = lists.get(project.id)
+          const rows = ownLists && treeRows(ownLists, project)[kind]
+          return rows ? [[project.id, rows]] : []
         }),
       )
     return new Recurring<TodayData>({
@@ -42,17 +43,18 @@ function boardCounts(context: Needs): Record<string, number> {
   const { kanbanDoneDisplay, kanbanDoneHideDays } = settings.get()
   const mode = resolveKanbanDoneDisplay(kanbanDoneDisplay)
   const boards = boardsOf(context)
-  const today = now()
+  const time = now()
+  const day = localDay(time)
   const counts: Record<string, number> = {}
-  for (const [projectId, { cards }] of treeLists.read()) {
+  for (const [projectId, { cardCount, cards }] of treeLists.read()) {
     if (cards.length === 0) continue
-    const options = {
-      doneColumnId: boards.doneColumn(projectId),
-      mode,
-      hideDays: kanbanDoneHideDays,
-      now: today,
-    }
-    const count = cards.filter(card => isBoardBaseVisible(card, options)).length
+    const doneColumnId = boards.doneColumn(projectId)
+    const options = { doneColumnId, mode, hideDays: kanbanDoneHideDays }
+    // How old a card is counts in days.
+    const count = cardCount(
+      JSON.stringify([options, day]),
+      () => cards.filter(card => isBoardBaseVisible(card, { ...options, now: time })).length,
+    )
     if (count > 0) counts[projectId] = count
   }
   return counts

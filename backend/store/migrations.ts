@@ -875,4 +875,9 @@ export const migrations: readonly string[] = [
     columns TEXT                     -- JSON: the columns chosen for its board; none: all
   ) WITHOUT ROWID;
   `,
+  `
+  -- Each start asks in which conversations a proposal waits, and few messages hold one.
+  CREATE INDEX chat_messages_with_proposals ON chat_messages (chat_key)
+    WHERE json_array_length(details, '$.pendingActions') > 0;
+  `,
 ]

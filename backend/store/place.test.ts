@@ -9,6 +9,7 @@ let id: string
 let toasts: string[]
 let questions: string[]
 let failures: string[]
+let answer: boolean | null
 const write = (body: string) => app.invoke('items:update', { id, body })
 const textIn = (store: TestBackend['store']) => store.get('SELECT body FROM item_bodies')
 const look = () => vi.advanceTimersByTimeAsync(3000)
@@ -18,7 +19,11 @@ beforeEach(() => {
   toasts = []
   questions = []
   failures = []
-  const confirm = async (question: string) => questions.push(question) > 0
+  answer = true
+  const confirm = async (question: string) => {
+    questions.push(question)
+    return answer
+  }
   const log = { error: (area: string) => void failures.push(area) }
   app = startTestBackend({ onDisk: true, dialogs: { confirm }, log })
   app.backend.onEvent((name, payload) => {
@@ -89,7 +94,8 @@ it.each<[string, (root: string, path: string) => void]>([
   again.close()
 })
 
-it('keeps the settings of a deleted folder, and says that its pictures are lost', async () => {
+it('asks nobody where it can not, keeps the settings, and says that the pictures are lost', async () => {
+  answer = null
   const { root, settings } = app.home
   const bytes = Uint8Array.of(0x89, 0x50, 0x4e, 0x47)
   app.invoke('settings:save', { uiLocale: 'en' })
@@ -98,8 +104,9 @@ it('keeps the settings of a deleted folder, and says that its pictures are lost'
   const before = readFileSync(settings, 'utf8')
   rmSync(root, { recursive: true })
   await look()
-  await vi.waitFor(() => expect(toasts.at(-1)).toContain('(1)'))
+  await vi.waitFor(() => expect(toasts).toContainEqual(expect.stringContaining('(1)')))
   expect(readFileSync(settings, 'utf8')).toBe(before)
+  expect(toasts.at(-1)).toContain('written it again')
 })
 
 it('writes the keys of a store with a password anew, too', async () => {

@@ -197,7 +197,7 @@ function writerSince(store: Store, seen: Stamps, known: Stamps): string | null {
 }
 
 // What the page holds by now needs nobody's decision.
-export function settleConflicts({ news, now, store }: Local): void {
+export function settleConflicts({ news, store }: Local): void {
   const open = store.all<HoldingItem & { version_id: string }>(
     `SELECT version_id, items.id, type, body_format FROM sync_conflicts
      JOIN items ON items.id = sync_conflicts.item_id
@@ -208,8 +208,8 @@ export function settleConflicts({ news, now, store }: Local): void {
     const lost = readText(store, version_id)
     // Null: the user went back to that version.
     if (lost !== null && !isHeld(store, item, lost)) continue
-    const time = now().toISOString()
-    store.run('UPDATE sync_conflicts SET resolved_at = ? WHERE version_id = ?', time, version_id)
+    // The same moment tells it from one that the user has decided.
+    store.run('UPDATE sync_conflicts SET resolved_at = created_at WHERE version_id = ?', version_id)
     news.conflict(null)
   }
 }

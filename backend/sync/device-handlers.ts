@@ -1,17 +1,18 @@
 import type { SyncBackupState, syncChannels } from '../../shared/channels/sync'
 import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
+import type { Keyring } from '../keys/keyring'
 import type { Exchange } from './fleet'
 import { approveRequest, openRequests, rejectRequest } from './joining/doorkeeper'
 import { makeKeyPhrase, removeKey, storeOpenKey } from './joining/invitations'
-import { keyBackups } from './joining/key-files'
+import { keyBackups, removeDeadKeys } from './joining/key-files'
 import { devicesOf, returnDevice, revokeDevice } from './roster/members'
 import { isShutOut } from './roster/shut-out'
 import { chosenStorage } from './service/chosen-storage'
 import type { Sync } from './service/sync'
 import { StorageFailure } from './storages/failure'
 
-type Needs = Basis & { sync: Sync }
+type Needs = Basis & { keyring: Keyring; sync: Sync }
 
 // The devices of the fleet, those that want to join it, and what else lets one in.
 export const deviceHandlers: Pick<
@@ -35,6 +36,7 @@ export const deviceHandlers: Pick<
   },
 
   'sync:enroll-approve': async ({ id }, context) => {
+    context.keyring.requireOwner()
     if (!(await approveRequest(memberOver(context), id))) {
       throw new UserError('syncTrouble.requestGone')
     }
@@ -57,11 +59,13 @@ export const deviceHandlers: Pick<
     if (own?.node === node) throw new UserError('syncTrouble.ownDevice')
     if (others.every(other => other.node !== node)) throw new UserError('syncTrouble.unknownDevice')
     await revokeDevice(exchange, node)
+    await removeDeadKeys(exchange)
     context.sync.runSoon()
     return context.sync.success
   },
 
   'sync:unrevoke-device': async ({ node }, context) => {
+    context.keyring.requireOwner()
     const exchange = memberOver(context)
     if (devicesOf(exchange).every(other => other.node !== node)) {
       throw new UserError('syncTrouble.unknownDevice')
@@ -82,6 +86,7 @@ export const deviceHandlers: Pick<
   },
 
   'sync:set-cloud-key': async ({ enabled }, context) => {
+    if (enabled) context.keyring.requireOwner()
     const exchange = memberOver(context)
     if (enabled) await storeOpenKey(exchange)
     else await removeKey(exchange, 'open')
@@ -90,6 +95,7 @@ export const deviceHandlers: Pick<
   },
 
   'sync:create-backup-phrase': async (_payload, context) => {
+    context.keyring.requireOwner()
     const { uiLocale } = context.settings.onDevice()
     const phrase = await makeKeyPhrase(memberOver(context), uiLocale)
     await context.sync.spread()

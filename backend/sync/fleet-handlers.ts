@@ -2,6 +2,7 @@ import type { StorageChoice, SyncStatus, syncChannels } from '../../shared/chann
 import { type MessageKey, t } from '../../shared/translate'
 import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
+import type { Keyring } from '../keys/keyring'
 import { beginAgain, manifestStop } from './cycle'
 import type { Exchange } from './fleet'
 import { foundFleet } from './joining/enter'
@@ -24,7 +25,7 @@ import { isHome, isMember } from './storages/home-storage'
 import { openNetwork } from './storages/open-storage'
 import { refusesToReplace } from './storages/probe-storage'
 
-type Needs = Basis & { sync: Sync }
+type Needs = Basis & { keyring: Keyring; sync: Sync }
 
 // How this device comes into a fleet, as its first member or as a new one.
 export const fleetHandlers: Pick<
@@ -121,8 +122,9 @@ export const fleetHandlers: Pick<
     }),
 
   'sync:enroll-start': async (_payload, context) => {
-    const { sync } = context
+    const { keyring, sync } = context
     if (!sync.candidate) throw new UserError('syncTrouble.notSetUp')
+    keyring.requireOwner()
     const reason = await askToJoin(sync.reach(sync.candidate))
     if (reason) throw new UserError(refusalKeys[reason])
   },
@@ -150,10 +152,11 @@ export const fleetHandlers: Pick<
 
 // `work` answers why this device isn't in the fleet of the storage, or null.
 async function enter(
-  { settings, sync }: Needs,
+  { keyring, settings, sync }: Needs,
   choice: StorageChoice,
   work: (exchange: Exchange) => Promise<MessageKey | 'no text' | null>,
 ): Promise<SyncStatus> {
+  keyring.requireOwner()
   const reason = await sync.change(async () => {
     const reason = await work(sync.reach(choice))
     if (reason === null) sync.choose(choice, await isDurable(choice), true)

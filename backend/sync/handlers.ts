@@ -1,12 +1,16 @@
 import type { syncChannels } from '../../shared/channels/sync'
 import type { Basis, HandlersOf } from '../basis'
+import type { Keyring } from '../keys/keyring'
 import { conflictHistory, listConflicts, resolveConflict } from './conflicts'
 import { deviceHandlers } from './device-handlers'
 import { fleetHandlers } from './fleet-handlers'
 import type { Sync } from './service/sync'
 import { storageHandlers } from './storage-handlers'
 
-export const syncHandlers: HandlersOf<typeof syncChannels, Basis & { sync: Sync }> = {
+export const syncHandlers: HandlersOf<
+  typeof syncChannels,
+  Basis & { keyring: Keyring; sync: Sync }
+> = {
   'sync:status': (_payload, { sync }) => sync.status(),
   'sync:run': (_payload, { sync }) => sync.run(),
 

@@ -103,6 +103,11 @@ export class Created {
     if (this.answers.size > KEPT_ANSWERS && oldest) this.answers.delete(oldest)
     return answer
   }
+
+  // They hold what was written.
+  forget(): void {
+    this.answers.clear()
+  }
 }
 
 const KEPT_ANSWERS = 20

@@ -234,6 +234,14 @@ describe('connection', () => {
     expect(created).toEqual(['страница'])
   })
 
+  it('keeps no answer once the store is locked', async () => {
+    for (const page of ['первая', 'вторая']) {
+      emit('storage:locked', undefined)
+      // Each asks as the same page, by the same number.
+      expect(await connectPage().connection.request('items:create', page)).toBe(page)
+    }
+  })
+
   it('carries out nothing that follows a message it can’t read', async () => {
     const { connection } = connectPage()
     const done: unknown[] = []

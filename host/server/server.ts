@@ -118,6 +118,7 @@ export async function startServer({
   })
 
   const stopEvents = backend.onEvent((name, payload, pageId) => {
+    if (name === 'storage:locked' && !payload) created.forget()
     const message = encodeFrame({ kind: 'event', name, payload })
     if (pageId !== undefined) current.get(pageId)?.send(message)
     else for (const socket of sockets.clients) socket.send(message)

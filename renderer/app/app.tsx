@@ -35,6 +35,7 @@ import { useBackend, useEditorAtStart, useHotkeys, useUiReady } from './root-eff
 import {
   useDoublePressInPlace,
   useGlobalOverlayScrollbar,
+  useSelectAllInText,
   useSidebarAutoCollapse,
   useTabOutOfText,
   useUndoInSight,
@@ -68,6 +69,7 @@ function RunningWork() {
   useGlobalOverlayScrollbar()
   useSidebarAutoCollapse()
   useTabOutOfText()
+  useSelectAllInText()
   useUndoInSight()
   useDoublePressInPlace()
   useRefreshAfterPanelClose()
@@ -84,7 +86,7 @@ function WorkingArea() {
   const toastArea = useToastAreaRef()
   const isSidebarOpen = useAppStore(state => state.sidebarOpen)
   const currentView = useAppStore(state => state.currentView)
-  const isItemPanelOpen = useAppStore(state => state.itemPanelOpen)
+  const isItemAtSide = useAppStore(state => state.selectedItemId !== null)
   const isMinimized = useEditorStore(state => state.editorMinimized)
   const isSplitView = useEditorStore(isSplit)
   const editor = areaOf('workspace')
@@ -127,7 +129,11 @@ function WorkingArea() {
                   />
                 )}
               </Layer>
-              {isItemPanelOpen && !isEditorInFront && <Place of={areaOf('item-panel')?.view} />}
+              {isItemAtSide && !isEditorInFront && (
+                <ErrorBoundary label="errorZone.editor" onClose={useAppStore.getState().closeItem}>
+                  <Place of={areaOf('side-panel')?.view} />
+                </ErrorBoundary>
+              )}
               {editor && (
                 <Layer isShown={isEditorInFront}>
                   <Place zone="errorZone.editor" of={editor.view} />

@@ -6,7 +6,7 @@ import { useEditorStore } from '../workspace'
 // What was changed in a panel or a dialog shows everywhere once it is closed.
 
 export interface PanelSnapshot {
-  itemPanelOpen: boolean
+  isItemAtSide: boolean
   itemPanelFullscreen: boolean
   tabCount: number
   workspaceOpen: boolean
@@ -41,11 +41,11 @@ export function useRefreshAfterPanelClose(): void {
 }
 
 function panelSnapshot(): PanelSnapshot {
-  const { itemPanelOpen, itemPanelFullscreen, searchOpen, settingsOpen } = useAppStore.getState()
+  const { selectedItemId, itemPanelFullscreen, searchOpen, settingsOpen } = useAppStore.getState()
   const { tabs, workspaceOpen } = useEditorStore.getState()
   const { isCreating, edited } = useProjectDialogs.getState()
   return {
-    itemPanelOpen,
+    isItemAtSide: selectedItemId !== null,
     itemPanelFullscreen,
     tabCount: tabs.length,
     workspaceOpen,

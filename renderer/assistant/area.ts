@@ -3,7 +3,7 @@ import { matchesChatHotkey, type PaletteEntry, registerArea, useAppStore } from 
 import { on } from '../ui'
 import { useBatchUndoStore } from './actions/batch-undo-store'
 import { AssistantButton } from './assistant-button'
-import { hydrateChatHistory } from './chat-hydration'
+import { readChats } from './chat-hydration'
 import { chatScope } from './chat-scope'
 import { useChatStore } from './chat-store'
 import { keepAnswers } from './chat-turn'
@@ -36,7 +36,7 @@ registerArea({
   changingPalette: modeCommands,
   beforeExit: keepAnswers,
   whenOpen() {
-    void hydrateChatHistory()
+    void readChats()
     void loadModes()
     void loadLlmConfig()
   },
@@ -72,14 +72,14 @@ function followHistory() {
   const startAnew = () => {
     forget()
     useBatchUndoStore.getState().clear()
-    void hydrateChatHistory()
+    void readChats()
     void loadLlmConfig()
   }
   return [
     on('chat:masking-changed', () => {
       revokeShownHistory()
       hideLiveAnswers()
-      void hydrateChatHistory()
+      void readChats()
     }),
     on('storage:locked', lock => {
       if (!lock?.goesOn) return forget()

@@ -11,8 +11,9 @@ export function AssistantButton() {
   const toggleChat = useAppStore(state => state.toggleChat)
   const { chatKey } = useChatScope()
   const isProposalWaiting = useChatStore(
-    ({ messagesByProject }) =>
-      messagesByProject[chatKey]?.some(each => each.pendingActions?.length) ?? false,
+    ({ loadedKeys, messagesByProject, waitingKeys }) =>
+      messagesByProject[chatKey]?.some(each => each.pendingActions?.length) ||
+      (!loadedKeys.has(chatKey) && waitingKeys.includes(chatKey)),
   )
   return (
     <TbIconButton

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { ChatMessage } from '../../shared/channels/chat'
 import { connectPage } from '../shell/testing'
 import { useToastStore } from '../ui'
-import { hydrateChatHistory } from './chat-hydration'
+import { loadConversation } from './chat-hydration'
 import { applyPendingChatWrites, type ChatWrite } from './chat-replay'
 import { useChatStore } from './chat-store'
 import { persistAppend, persistTruncate, trackWrite } from './chat-writes'
@@ -35,26 +35,18 @@ it.each([
 })
 
 describe('loading the history', () => {
-  let stored: { messagesByProject: Record<string, ChatMessage[]>; modeByProject: object }
   let page: ReturnType<typeof connectPage>
+  let stored: Record<string, ChatMessage[]>
   const shown = () => useChatStore.getState().messagesByProject.p?.map(each => each.content)
-  const oldCopy = JSON.stringify({ state: { messagesByProject: { p: [say('старое')] } } })
 
   beforeEach(() => {
-    stored = { messagesByProject: {}, modeByProject: {} }
-    page = connectPage((channel, payload) => {
-      if (channel === 'chat:history-import') stored = payload as typeof stored
-      const empty = Object.keys(stored.messagesByProject).length === 0
-      return channel === 'chat:history-load' ? { empty, ...stored } : undefined
-    })
+    stored = {}
+    page = connectPage(channel =>
+      channel === 'chat:history-load'
+        ? { empty: false, messagesByProject: stored, modeByProject: {} }
+        : undefined,
+    )
     useChatStore.getState().revokeShownHistory()
-    localStorage.setItem('zelkora-chat', oldCopy)
-  })
-
-  it('takes over the copy of an early version, once', async () => {
-    await hydrateChatHistory()
-    expect(shown()).toEqual(['старое'])
-    expect(localStorage.getItem('zelkora-chat')).toBeNull()
   })
 
   it('tells when a message could not be stored', async () => {
@@ -64,26 +56,16 @@ describe('loading the history', () => {
     expect(useToastStore.getState().toasts).toMatchObject([{ level: 'error' }])
   })
 
-  it('keeps that copy until it is stored', async () => {
-    vi.spyOn(console, 'error').mockImplementationOnce(() => {})
-    page.failing.add('chat:history-import')
-    await hydrateChatHistory()
-    expect(localStorage.getItem('zelkora-chat')).toBe(oldCopy)
-    page.failing.clear()
-    await hydrateChatHistory()
-    expect(shown()).toEqual(['старое'])
-  })
-
   it('shows nothing that was withdrawn meanwhile', async () => {
-    const loading = hydrateChatHistory()
+    stored = { p: [say('старое')] }
+    const loading = loadConversation('p')
     useChatStore.getState().revokeShownHistory()
     await loading
-    expect(useChatStore.getState()).toMatchObject({ hydrated: false, messagesByProject: {} })
+    expect(useChatStore.getState()).toMatchObject({ loadedKeys: new Set(), messagesByProject: {} })
   })
 
   it('keeps a message that was sent while it loaded', async () => {
-    localStorage.clear()
-    const loading = hydrateChatHistory()
+    const loading = loadConversation('p')
     trackWrite(append('новое'), persistAppend('p', say('новое')))
     trackWrite(truncate(1, 'новое'), persistTruncate('p', 1, say('новое')))
     await loading

@@ -12,8 +12,11 @@ export interface PendingChatWrite {
 }
 
 interface ChatStore extends ChatHistory {
-  // A history was applied since the start or since the last withdrawal.
-  hydrated: boolean
+  // The conversations that were read since the start or since the last withdrawal. One is read when
+  // it is shown: years of them are megabytes.
+  loadedKeys: ReadonlySet<string>
+  // Those in which a proposal waited at that time.
+  waitingKeys: readonly string[]
   // Grows with each withdrawal: histories asked for before it are ignored.
   historyEpoch: number
   // In the order in which they were issued.
@@ -22,7 +25,7 @@ interface ChatStore extends ChatHistory {
   // Answers the epoch that `hydrate` wants back.
   beginHistoryRead(): number
   endHistoryRead(): void
-  hydrate(epoch: number, history: ChatHistory): void
+  hydrate(epoch: number, chatKey: string, history: ChatHistory): void
   // The store was locked or replaced, or other answers are hidden now.
   revokeShownHistory(): void
 }
@@ -30,7 +33,8 @@ interface ChatStore extends ChatHistory {
 export const useChatStore = create<ChatStore>((set, get) => ({
   messagesByProject: {},
   modeByProject: {},
-  hydrated: false,
+  loadedKeys: new Set(),
+  waitingKeys: [],
   historyEpoch: 0,
   pendingWrites: [],
   historyReadsInFlight: 0,
@@ -43,18 +47,24 @@ export const useChatStore = create<ChatStore>((set, get) => ({
     set(state => ({ historyReadsInFlight: state.historyReadsInFlight - 1 }))
     sweepSettledWrites()
   },
-  hydrate(epoch, { messagesByProject, modeByProject }) {
-    const { historyEpoch, pendingWrites } = get()
+  hydrate(epoch, chatKey, { messagesByProject, modeByProject }) {
+    const { historyEpoch, loadedKeys, pendingWrites, ...shown } = get()
     if (epoch !== historyEpoch) return
     const writes = pendingWrites.map(pending => pending.write)
     const history = applyPendingChatWrites({ messagesByProject, modeByProject }, writes)
-    set({ ...history, hydrated: true })
+    const messages = history.messagesByProject[chatKey] ?? []
+    set({
+      messagesByProject: { ...shown.messagesByProject, [chatKey]: messages },
+      modeByProject: history.modeByProject,
+      loadedKeys: new Set([...loadedKeys, chatKey]),
+    })
   },
   revokeShownHistory: () =>
     set(state => ({
       historyEpoch: state.historyEpoch + 1,
       messagesByProject: {},
-      hydrated: false,
+      loadedKeys: new Set(),
+      waitingKeys: [],
       // Replayed, they would bring back what was withdrawn. The backend has them.
       pendingWrites: [],
     })),

@@ -33,7 +33,7 @@ beforeEach(() => {
     })
   })
   forgetTurns()
-  useChatStore.setState({ messagesByProject: {}, hydrated: true, pendingWrites: [] })
+  useChatStore.setState({ messagesByProject: {}, loadedKeys: new Set([KEY]), pendingWrites: [] })
   useLlmConfigStore.setState({ configured: true })
   useAppStore.setState({ chatScopePin: { projectId: KEY, workspaceFolderId: null } })
 })
@@ -122,11 +122,11 @@ it('asks again without touching what it can’t see', async () => {
   const first = await ask('а')
   answer.resolve('б')
   await first.turn
-  useChatStore.setState({ hydrated: false })
+  useChatStore.setState({ loadedKeys: new Set() })
   await regenerateAnswer(KEY)
   expect(shown()).toEqual(['а', 'б'])
 
-  useChatStore.setState({ hydrated: true })
+  useChatStore.setState({ loadedKeys: new Set([KEY]) })
   const again = regenerateAnswer(KEY)
   await expect.poll(() => page.sent.at(-1)?.channel).toBe('llm:chat')
   answer.resolve('в')

@@ -6,7 +6,7 @@ import { flushPendingEditorSaves, useAppStore } from '../shell'
 import { invoke, on, translateCached as t } from '../ui'
 import { warnIfOverCap } from './chat-cap'
 import { addMessage, dropLastAnswer, lastQuestion, messagesOf, showMessages } from './chat-edits'
-import { reloadHistory } from './chat-hydration'
+import { reloadConversation } from './chat-hydration'
 import { type ChatScope, chatScope } from './chat-scope'
 import { useChatStore } from './chat-store'
 import { persistAppend } from './chat-writes'
@@ -86,7 +86,8 @@ export async function keepAnswers(): Promise<void> {
 export async function regenerateAnswer(chatKey: string): Promise<void> {
   const question = lastQuestion(messagesOf(chatKey))
   // What isn't loaded would be cut off unseen.
-  const isReady = useLlmConfigStore.getState().configured && useChatStore.getState().hydrated
+  const isReady =
+    useLlmConfigStore.getState().configured && useChatStore.getState().loadedKeys.has(chatKey)
   if (!question || !isReady || warnIfOverCap(question.text)) return
   if (question.isAnswered) dropLastAnswer(chatKey)
   await sendMessage(question.text, { isStanding: !question.isAnswered })
@@ -199,7 +200,7 @@ function closeWith(
   endAnswer(chatKey, requestId)
   const stored = persistAppend(chatKey, message)
   // A history that is being read lacks it, or the backend hides it.
-  if (live.isHidden || isReading) void stored.then(reloadHistory)
+  if (live.isHidden || isReading) void stored.then(() => reloadConversation(chatKey))
 }
 
 function now(): string {

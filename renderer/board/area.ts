@@ -5,8 +5,7 @@ import { useSidebarSurfaceMode } from '../workspace'
 import { saveCardOrder } from './card-order'
 import { flushColumnWrites } from './column-set-writer'
 
-// An order of cards that waits carries their columns: it goes out before any other change.
-connectWorkspacePorts({ flushItemPanelSave: saveCardOrder })
+connectWorkspacePorts({ saveCardOrder })
 
 registerArea({
   id: 'board',

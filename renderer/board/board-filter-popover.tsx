@@ -17,7 +17,7 @@ export function BoardFilterPopover() {
     <Popover
       label={t('boardFilter.aria')}
       tip={t('boardFilter.title')}
-      contentClassName="max-h-[70vh] w-72"
+      contentClassName="flex max-h-[70vh] w-72 flex-col"
       trigger={
         <Button size="sm" className={cn(activeCount > 0 && 'bg-selected text-accent')}>
           <Funnel aria-hidden size={ICON_MD} />
@@ -31,7 +31,7 @@ export function BoardFilterPopover() {
       }
     >
       {activeCount > 0 && (
-        <Button size="sm" className="w-full" onClick={boardCommands.resetFilters}>
+        <Button size="sm" className="w-full shrink-0" onClick={boardCommands.resetFilters}>
           {t('boardFilter.resetAll')}
         </Button>
       )}
@@ -52,7 +52,7 @@ function FilterChoices() {
   return (
     <>
       {labels.length > 0 && (
-        <FilterGroup title={t('boardFilter.labels')}>
+        <FilterGroup isLong={labels.length > 4} title={t('boardFilter.labels')}>
           {labels.map(({ name, color }) => {
             const key = name.toLowerCase()
             return (
@@ -97,13 +97,23 @@ function FilterChoices() {
   )
 }
 
-function FilterGroup({ title, children }: { title: string; children: ReactNode }) {
+interface FilterGroupProps {
+  title: string
+  // Scrolls by itself, so that what follows stays in sight.
+  isLong?: boolean
+  children: ReactNode
+}
+
+function FilterGroup({ title, isLong = false, children }: FilterGroupProps) {
   return (
-    <section aria-label={title}>
+    <section
+      aria-label={title}
+      className={cn('flex shrink-0 flex-col', isLong && 'min-h-36 shrink')}
+    >
       <SectionLabel density="menu" className="px-2">
         {title}
       </SectionLabel>
-      <ul>{children}</ul>
+      <ul className={cn(isLong && 'list-fade min-h-0 overflow-y-auto')}>{children}</ul>
     </section>
   )
 }

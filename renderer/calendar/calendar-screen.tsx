@@ -88,7 +88,12 @@ export function CalendarScreen() {
       >
         <EventIcons />
         <CalendarGrid events={events} settings={settings} />
-        {emptyInfo && !quickAdd && <CalendarEmptyState info={emptyInfo} />}
+        {emptyInfo && (
+          // Its button gets the keyboard back.
+          <div hidden={quickAdd !== null}>
+            <CalendarEmptyState info={emptyInfo} />
+          </div>
+        )}
         {quickAdd && (
           <CalendarQuickAdd key={quickAdd.label} quickAdd={quickAdd} container={container} />
         )}

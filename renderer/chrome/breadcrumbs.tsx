@@ -23,7 +23,7 @@ export interface ItemLocationBreadcrumbProps {
 }
 
 // Where an item lies: its project, then the folders down to its own.
-function ItemLocationBreadcrumb({
+export function ItemLocationBreadcrumb({
   projectId,
   folderId,
   itemFoldersByProject,

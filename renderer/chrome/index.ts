@@ -1,3 +1,4 @@
+export { ItemLocationBreadcrumb } from './breadcrumbs'
 export { MacTitleBand, useMacTitleRow } from './mac-title-row'
 export { Topbar } from './topbar'
 export { useUiZoom } from './use-ui-zoom'

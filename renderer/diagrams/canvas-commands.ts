@@ -12,6 +12,7 @@ export interface CanvasCommands {
     // "tick": while a colour is being looked for. "commit": it is chosen.
     set(color: string, phase: 'tick' | 'commit'): void
   }
+  focus(): void
 }
 
 // Those of the canvases that have loaded.

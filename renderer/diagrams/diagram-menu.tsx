@@ -1,5 +1,5 @@
 import { Pipette } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { ChannelName } from '../../shared/channels'
 import type { MessageKey } from '../../shared/messages'
 import { cn, ICON_SM, MENU_ITEM_CLASS, MenuSeparator, pageBridge, useT } from '../ui'
@@ -62,22 +62,32 @@ export function DiagramMenu({ itemId, close }: ItemMenuProps) {
       {FILE_ROWS.map(row)}
       <MenuSeparator />
       {row(CLEAR)}
-      <BackgroundPicker background={commands.background} />
+      <BackgroundPicker {...commands} />
       {row(SEARCH)}
       <MenuSeparator />
     </>
   )
 }
 
-function BackgroundPicker({ background }: Pick<CanvasCommands, 'background'>) {
+function BackgroundPicker({ background, focus }: Pick<CanvasCommands, 'background' | 'focus'>) {
   const t = useT()
   const [color, setColor] = useState(background.read)
+  const hasChosen = useRef(false)
   const choose = (next: string, phase: 'tick' | 'commit') => {
+    hasChosen.current = true
     setColor(next)
     background.set(next, phase)
   }
-  // A colour that was being looked for when the menu closed is chosen.
-  useEffect(() => () => background.set(background.read(), 'commit'), [background])
+  useEffect(
+    () => () => {
+      // A colour that was being looked for when the menu closed is chosen.
+      background.set(background.read(), 'commit')
+      // The next key may take it back. The menu has left the keyboard to its button.
+      const { activeElement } = document
+      if (hasChosen.current && activeElement?.matches('body, button')) focus()
+    },
+    [background, focus],
+  )
 
   const isOwn = !BACKGROUNDS.includes(color.toLowerCase())
   return (

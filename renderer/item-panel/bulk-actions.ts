@@ -8,7 +8,7 @@ import {
   itemOperations,
   useItemsStore,
 } from '../items'
-import { useAppStore, workspacePorts } from '../shell'
+import { flushBeforeItemChange, useAppStore, workspacePorts } from '../shell'
 import {
   invoke,
   localizeIpcError,
@@ -80,7 +80,7 @@ function tell(key: MessageKey, params: Record<string, string>, action?: ToastAct
 async function change(failure: MessageKey, run: () => Promise<void>): Promise<boolean> {
   try {
     await flushItemEdits()
-    await itemOperations.flushOpenPanel()
+    await flushBeforeItemChange()
     await run()
     return true
   } catch (error) {
@@ -123,8 +123,8 @@ async function deleteItems(items: readonly Item[]): Promise<boolean> {
 
 // What shows an item that is gone closes.
 function leave(id: string): void {
-  const { selectedItemId, itemPanelOpen, closeItem } = useAppStore.getState()
-  if (itemPanelOpen && selectedItemId === id) closeItem()
+  const { selectedItemId, closeItem } = useAppStore.getState()
+  if (selectedItemId === id) closeItem()
   workspacePorts.closeTab(id)
 }
 

@@ -2,7 +2,7 @@ import type { AppChannels } from '../../shared/channels'
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { Item } from '../../shared/records'
 import { orderAround, type SidebarOrder, useTodayStore } from '../projects'
-import { useAppStore, workspacePorts } from '../shell'
+import { flushBeforeItemChange, useAppStore, workspacePorts } from '../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
 import { fileItem, offerMoveBack } from './move/file-item'
 import { invalidateItemBodyCache } from './store/item-body-cache'
@@ -14,8 +14,7 @@ import { type DeleteConfirmTarget, deleteTargetKind } from './trash'
 type ItemPayload<Name extends `items:${string}` & keyof AppChannels> = PayloadOf<AppChannels[Name]>
 
 // The store changes only by the backend's answers: a failed request leaves nothing to
-// put back. What the open side panel holds is written first where a later write could
-// otherwise arrive before it.
+// put back.
 export const itemOperations = {
   async fetchItems(): Promise<void> {
     const fetch = beginItemsFetch()
@@ -23,8 +22,7 @@ export const itemOperations = {
     setLoading(true)
     invalidateItemBodyCache()
     try {
-      const projectId = useAppStore.getState().currentProjectId
-      const items = await invoke('items:list', projectId ? { projectId } : undefined)
+      const items = await readList(useAppStore.getState().currentProjectId, fetch.isNewest)
       if (fetch.isNewest()) setItems(items)
     } catch (error) {
       if (fetch.isNewest()) setLoadFailed(true)
@@ -39,7 +37,7 @@ export const itemOperations = {
   },
 
   async updateItem(id: string, patch: Omit<ItemPayload<'items:update'>, 'id'>): Promise<Item> {
-    await flushOpenPanel()
+    await flushBeforeItemChange()
     return stored(await invoke('items:update', { ...patch, id }))
   },
 
@@ -51,27 +49,25 @@ export const itemOperations = {
     return merged(await invoke('items:complete-many', { ids: [...ids] }))
   },
 
-  flushOpenPanel,
-
   async moveItem(id: string, status: string): Promise<Item> {
-    await flushOpenPanel()
+    await flushBeforeItemChange()
     return stored(await invoke('items:move', { id, status }))
   },
 
   async reorderBoardItems(input: ItemPayload<'items:reorder'>): Promise<void> {
-    await flushOpenPanel()
+    await flushBeforeItemChange()
     merged(await invoke('items:reorder', input))
   },
 
   async reorderSidebarItems(input: ItemPayload<'items:reorder-sidebar'>): Promise<void> {
-    await flushOpenPanel()
+    await flushBeforeItemChange()
     merged(await invoke('items:reorder-sidebar', input))
   },
 
   async moveItemToFolder(input: ItemPayload<'items:move-to-folder'>): Promise<Item> {
     // First of all: the tree may show the new place before it is stored.
     const order = orderAround(useTodayStore.getState().today, input.item_id)
-    await flushOpenPanel()
+    await flushBeforeItemChange()
     const before = itemById(useItemsStore.getState().items, input.item_id)
     const from = order ?? (before && placeOf(before))
     let item: Item
@@ -93,7 +89,7 @@ export const itemOperations = {
   },
 
   async completeItem(id: string): Promise<Item> {
-    await flushOpenPanel()
+    await flushBeforeItemChange()
     return stored(await invoke('items:complete', { id }))
   },
 
@@ -102,7 +98,7 @@ export const itemOperations = {
     onBoard: boolean,
     options: { clearSchedule?: boolean } = {},
   ): Promise<Item> {
-    await flushOpenPanel()
+    await flushBeforeItemChange()
     try {
       return stored(await invoke('items:set-board', { id, onBoard, ...options }))
     } catch (error) {
@@ -112,13 +108,28 @@ export const itemOperations = {
   },
 }
 
+// Of a list that the window has, only what is new travels. One of many thousand items comes in
+// steps: in between other requests are answered, and letters drawn.
+async function readList(
+  projectId: string | null,
+  isWanted: () => boolean,
+): Promise<readonly Item[]> {
+  if (lastList.projectId !== projectId) lastList = { projectId, length: 0 }
+  for (;;) {
+    const first = lastList.length + LIST_STEP
+    const items = await invoke('items:list', { ...(projectId && { projectId }), first })
+    lastList = { projectId, length: items.length }
+    if (items.length < first || !isWanted()) return items
+  }
+}
+
+const LIST_STEP = 1000
+
+let lastList: { projectId: string | null; length: number } = { projectId: null, length: 0 }
+
 const DELETE_UNDO_MS = 8_000
 
 const toast = useToastStore.getState().push
-
-async function flushOpenPanel(): Promise<void> {
-  await workspacePorts.flushItemPanelSave()
-}
 
 function stored(item: Item): Item {
   useItemsStore.getState().updateLocal(item)

@@ -8,7 +8,6 @@ import {
   ICON_MD,
   ICON_SM,
   Input,
-  Labelled,
   SectionLabel,
   SegmentedControl,
   Switch,
@@ -100,9 +99,6 @@ export function Fields({ className }: SectionProps) {
       <Input value={catalogue} disabled />
       <Input variant="subtle" inputSize="sm" defaultValue="sm, 28 px" />
       <Input variant="subtle" inputSize="xs" defaultValue="xs, 24 px" />
-      <Labelled label={say('С подписью', 'With a label')}>
-        <Input defaultValue={catalogue} />
-      </Labelled>
     </section>
   )
 }

@@ -15,6 +15,7 @@ import {
   FLOATING_CLASS,
   ICON_SM,
   Kbd,
+  Labelled,
   MENU_CHECK_SIZE,
   MENU_DANGER_CLASS,
   MENU_HINT_CLASS,
@@ -77,7 +78,9 @@ export function SelectSamples({ className }: SectionProps) {
         }))}
       />
       <Select value="" onChange={setFolder} options={[]} disabled placeholder="disabled" />
-      <Textarea ref={area} value={text} onChange={event => setText(event.target.value)} />
+      <Labelled label={say('Цель', 'Goal')}>
+        <Textarea ref={area} value={text} onChange={event => setText(event.target.value)} />
+      </Labelled>
     </section>
   )
 }

@@ -48,7 +48,7 @@ export function SettingsTabBar({ tabs, active, onChange }: TabBarProps) {
       aria-label={t('settings.sectionsAria')}
       className="flex w-54 shrink-0 flex-col bg-chrome pt-3 shadow-[inset_-1px_0_var(--color-surface-border)]"
     >
-      <div className="px-2 pb-1">
+      <div className="px-2.5 pb-1">
         <Input
           ref={field}
           variant="subtle"
@@ -73,7 +73,7 @@ export function SettingsTabBar({ tabs, active, onChange }: TabBarProps) {
           onKeyDown={onKeyDown}
         />
       </div>
-      <div className="min-h-0 flex-1 overflow-y-auto px-2 pb-3 [scrollbar-width:none]">
+      <div className="min-h-0 flex-1 overflow-y-auto px-2.5 pb-3 [scrollbar-width:none]">
         {query.trim() === '' ? (
           <Groups tabs={tabs} active={active} onPick={onChange} />
         ) : matches.length === 0 ? (

@@ -70,6 +70,7 @@ export type AreaId =
   | 'calendar'
   | 'reminders'
   | 'item-panel'
+  | 'side-panel'
   | 'search'
   | 'versions'
   | 'assistant'

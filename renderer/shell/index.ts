@@ -50,8 +50,9 @@ export {
 } from './hotkeys/hotkey-rules'
 export { keepUnchanged } from './keep-unchanged'
 export { isWebLinkAnchor, openFileHref, openWebLink } from './open-links'
+export { asOwner, useOwnerStore } from './owner-store'
 export type { PaletteContext, PaletteEntry, PaletteGroup } from './palette-entry'
-export { flushPendingEditorSaves } from './pending-saves'
+export { flushBeforeItemChange, flushPendingEditorSaves } from './pending-saves'
 export { onPlacesRead, places } from './places'
 export {
   checkStorage,

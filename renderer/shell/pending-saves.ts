@@ -5,7 +5,11 @@ import { workspacePorts } from './workspace-ports'
 export async function flushPendingEditorSaves(): Promise<boolean> {
   workspacePorts.flushEditorHistories()
   const isStored = await workspacePorts.flushAndSaveAll()
-  // An expanded editor hides the side panel, which then holds nothing to write.
-  if (!workspacePorts.isExpanded()) await workspacePorts.flushItemPanelSave()
+  await workspacePorts.saveCardOrder()
   return isStored
+}
+
+// Before a change of an item: what waits here would arrive after it, and undo it.
+export async function flushBeforeItemChange(): Promise<void> {
+  await Promise.all([workspacePorts.flushItemPanelSave(), workspacePorts.saveCardOrder()])
 }

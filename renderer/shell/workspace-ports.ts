@@ -8,7 +8,7 @@ import type { Item, ItemBodyFormat, ItemType } from '../../shared/records'
 //
 // The answers below are those of a window without an editor: no tab is open, so nothing waits
 // to be saved. The workspace puts its own functions in their place with `connectWorkspacePorts`
-// when it loads, and so does the side panel with the one that is its own.
+// when it loads, and so does the board with the one that is its own.
 
 export interface OpenEditorOptions {
   // Covers the window.
@@ -103,8 +103,10 @@ export interface WorkspacePorts {
   saveTab(itemId: string): Promise<boolean>
   // True: every tab is stored.
   flushAndSaveAll(): Promise<boolean>
-  // Writes what the side panel holds.
+  // Writes the page at the side of board and calendar.
   flushItemPanelSave(): Promise<unknown>
+  // An order of cards that waits carries their columns: it goes out before any other change.
+  saveCardOrder(): Promise<unknown>
   // Of an item that is gone.
   closeTab(itemId: string): void
   // Saves the tab first, and asks before anything unsaved is lost.
@@ -137,6 +139,7 @@ export const workspacePorts: WorkspacePorts = {
   saveTab: async () => true,
   flushAndSaveAll: async () => true,
   flushItemPanelSave: async () => {},
+  saveCardOrder: async () => {},
   closeTab() {},
   requestCloseTab: async () => {},
   moveTabToProject() {},

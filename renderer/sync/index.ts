@@ -1,5 +1,4 @@
 export { ConflictComparison } from './conflicts/comparison'
 export { useSyncConflictStore } from './conflicts/conflict-store'
 export { useComparison } from './conflicts/use-comparison'
-export { useMixedFleetGate } from './mixed-fleet'
 export { type SyncHealth, syncHealth, useSyncStatus } from './sync-status'

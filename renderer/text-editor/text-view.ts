@@ -38,6 +38,7 @@ import { type TextPageOptions, textPageExtension, textPageTools } from './page/p
 import { handleOfView } from './page/view-handle'
 import { rememberView } from './page/view-memory'
 import type { OnLintStatus } from './structure/lint'
+import { applyLogFilter, logFilterField } from './structure/log-filter'
 import { changedRanges, hasWindowsLineBreaks } from './text-change'
 import { WrittenText } from './written-text'
 
@@ -157,12 +158,14 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     const scroll = view.scrollSnapshot()
     const folds = serializeCodeFolds(view.state)
     const search = captureSearchState(view)
+    const logFilter = view.state.field(logFilterField, false)
     const hadFocus = view.hasFocus
     const configured = editing.get(view.state) ?? []
     // A redo leads back to where the caret was left.
     view.setState(stateOf(told, kept).update({ selection }).state)
     applyStoredFolds(view, folds)
     restoreSearchState(view, search)
+    if (logFilter) applyLogFilter(view, logFilter)
     view.dispatch({ effects: [scroll, editing.reconfigure(configured)] })
     if (hadFocus) view.focus()
     tellHistory(historyDepth(view.state))

@@ -1,15 +1,17 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
 import { itemById, useItemsStore, usePageActionsStore } from '../items'
+import { useAppStore } from '../shell'
 import { useEditorStore, useItemLockStore } from '../workspace'
 import type { DiffLayout } from './diff-text'
 
 const HistoryDrawer = lazy(() => import('./history-drawer'))
 
-// Shows the versions of a page that stands in a pane, for as long as they are asked for.
+// Shows the versions of a page that is on the screen, for as long as they are asked for.
 export function HistoryDrawerHost() {
   const itemId = usePageActionsStore(state => state.historyItemId)
   const compareVersionId = usePageActionsStore(state => state.historyCompareVersionId)
   const item = useItemsStore(state => itemById(state.items, itemId))
+  const isAtSide = useAppStore(state => state.selectedItemId === itemId)
   const isInPane = useEditorStore(
     state => state.activeTabId === itemId || state.otherPaneActiveTabId === itemId,
   )
@@ -18,7 +20,7 @@ export function HistoryDrawerHost() {
   const [layout, setLayout] = useState<DiffLayout>('inline')
   const { closeHistory } = usePageActionsStore.getState()
 
-  const canShow = item && isInPane && !isHidden
+  const canShow = item && (isInPane || isAtSide) && !isHidden
   useEffect(() => {
     if (itemId && !canShow) usePageActionsStore.getState().closeHistory()
   }, [itemId, canShow])

@@ -24,6 +24,10 @@ interface EditorActions {
   addNoteTab(item: Item): void
   addDiagramTab(item: Item): void
   addTabInBackground(item: Item): void
+  addSideTab(item: Item): void
+  // A page that stands at the side, or did, gets a tab behind the others.
+  giveTab(itemId: string): void
+  dropSideTab(itemId: string): void
   setActiveTab(itemId: string): void
   updateTabBody(itemId: string, body: string): void
   // The editor holds an edit that it hands over later.
@@ -126,6 +130,12 @@ export const useEditorStore = create<EditorStore>((set, get) => {
     addNoteTab: addTab,
     addDiagramTab: addTab,
     addTabInBackground: item => apply(state => rules.addTabInBackground(state, item)),
+    addSideTab: item => apply(state => rules.addSideTab(state, item)),
+    giveTab: itemId => apply(state => rules.giveTab(state, itemId)),
+    dropSideTab(itemId) {
+      dropEditorHistory(itemId)
+      apply(state => rules.dropSideTab(state, itemId))
+    },
     setActiveTab(itemId) {
       if (!isOpen(itemId)) return
       flushLiveEditorToActiveTab()

@@ -34,6 +34,7 @@ export { openEntry, openUnknownEntry } from './open/open-entry'
 export { openInProject } from './open/open-from-outside'
 export { openItemInBackgroundTab } from './open/open-item'
 export { navigateToProjectHome } from './open/project-home'
+export { requestCloseSidePage, returnKeyboard } from './open/side-page'
 export { holdOpenTab } from './open-tabs-sync'
 export {
   canShowOutline,
@@ -47,7 +48,7 @@ export {
 export { OutlineRail, type OutlineRailEntry } from './outline/outline-rail'
 export { clampSplitRatio, isSplit, paneOf, type SplitOrientation } from './panes'
 export { isAllSaved, saveAllTyped } from './save/exit-flush'
-export { flushAllPanes } from './save/pane-registry'
+export { flushAllPanes, focusSidePage } from './save/pane-registry'
 export { switchTabsToSpace } from './save/switch-tabs'
 export { saveTab } from './save/tab-save'
 export { resolveSpaceTabAction } from './space-tabs'
@@ -59,7 +60,7 @@ export {
   useSidebarVisible,
 } from './surface'
 export type { EditorStats } from './ui/editor-stats'
-export { StatusBarButton } from './ui/editor-status-bar'
+export { SaveStatus, StatusBarButton } from './ui/editor-status-bar'
 export { EditorToolbar, ToolbarButton, ToolbarRule } from './ui/editor-toolbar'
 export {
   type ItemEditorHandle,
@@ -67,7 +68,11 @@ export {
   type ItemMenuProps,
   registerItemEditor,
 } from './ui/item-editors'
-export { saveItemFields } from './ui/page-actions'
+export { QuickActions, saveItemFields } from './ui/page-actions'
+export { PageBanners } from './ui/page-banners'
+export { useSaveStatus } from './ui/pane-status-bar'
+export { SidePage } from './ui/side-page'
 export type { UndoCache } from './ui/undo-cache-of'
 export { useCompactMode } from './ui/use-compact-mode'
+export { useTitleField } from './ui/use-title-field'
 export { WorkspaceSplitter } from './ui/workspace-splitter'

@@ -52,6 +52,12 @@ export function isMasked(id: string): boolean {
   return isLockGated(id, itemById(useItemsStore.getState().items, id)?.locked)
 }
 
+export function useIsMasked(id: string | null): boolean {
+  const isLocked = useItemsStore(state => itemById(state.items, id)?.locked === true)
+  const isUnlocked = useItemLockStore(state => state.unlockedIds.has(id ?? ''))
+  return isLocked && !isUnlocked
+}
+
 // True: the page is locked, its password is asked for, and the open must stop.
 export function gateLockedOpen(entry: Pick<Item, 'id' | 'title' | 'locked'>): boolean {
   const { id, title, locked } = entry

@@ -144,7 +144,7 @@ function readCurrentLocation(): NavLocation {
     const title = tabOf(editor, activeTabId)?.title
     return at({ kind: 'editor', itemId: activeTabId }, title, editor.workspaceOpen)
   }
-  if (app.itemPanelOpen && app.selectedItemId) {
+  if (app.selectedItemId) {
     const kind = app.itemPanelFullscreen ? 'item-fullscreen' : 'side-panel'
     return at({ kind, itemId: app.selectedItemId }, titleOf(app.selectedItemId))
   }
@@ -177,20 +177,30 @@ async function applyLocation(location: NavLocation): Promise<'opened' | 'missing
       return 'opened'
     case 'side-panel':
     case 'item-fullscreen':
-      app.openItem(container.itemId, { fullscreen: container.kind === 'item-fullscreen' })
+      // It may have got a tab since.
+      if (useEditorStore.getState().tabs.some(tab => tab.itemId === container.itemId)) {
+        return openEditor(container.itemId, false)
+      }
+      app.openAtSide(container.itemId, container.kind === 'item-fullscreen')
       return 'opened'
     case 'connections':
       app.restoreConnections(container.path.length > 0 ? container.path : [container.itemId])
       return 'opened'
-    case 'editor': {
-      const { openDiagramEditor, openNoteEditor } = workspacePorts
-      const open = isDiagramId(container.itemId) ? openDiagramEditor : openNoteEditor
-      const outcome = await open(container.itemId, { fullscreen })
-      return outcome === 'missing' || outcome === 'gated' ? outcome : 'opened'
-    }
+    case 'editor':
+      return openEditor(container.itemId, fullscreen)
     default:
       return container satisfies never
   }
+}
+
+async function openEditor(
+  itemId: string,
+  fullscreen: boolean,
+): Promise<'opened' | 'missing' | 'gated'> {
+  const { openDiagramEditor, openNoteEditor } = workspacePorts
+  const open = isDiagramId(itemId) ? openDiagramEditor : openNoteEditor
+  const outcome = await open(itemId, { fullscreen })
+  return outcome === 'missing' || outcome === 'gated' ? outcome : 'opened'
 }
 
 function isDiagramId(id: string): boolean {

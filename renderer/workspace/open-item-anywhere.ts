@@ -1,16 +1,17 @@
 import { editorKindFromId, isPage, isTextPage } from '../../shared/records'
 import { itemById, useItemsStore, usePendingRevealStore } from '../items'
 import { type OpenItemOptions, workspacePorts } from '../shell'
+import { useEditorStore } from './editor-store'
 import { gateLockedOpen } from './item-lock-store'
 
 // Opens an item in its editor, wherever it was clicked. It may not be loaded: then its id
-// tells the editor. False: no editor shows such an item.
+// tells the editor. False: it doesn't, and the item shows beside board or calendar.
 export function openItemAnywhere(id: string, options: OpenItemOptions): boolean {
   const item = itemById(useItemsStore.getState().items, id)
   const { revealAnchor, revealQuery, fullscreen = false } = options
   const { beside, takesKeyboard, yieldToExternalNav } = options
-  const isPageLike = item ? isPage(item) : isPageIdPrefix(id)
   const isDiagram = item ? item.type === 'diagram' : editorKindFromId(id) === 'diagram'
+  const isPageLike = item ? isPage(item) : !isDiagram
   const reveal = usePendingRevealStore.getState()
   if (revealAnchor && isPageLike) reveal.request(id, { kind: 'anchor', anchorId: revealAnchor })
   else reveal.invalidateForOther(id)
@@ -19,7 +20,9 @@ export function openItemAnywhere(id: string, options: OpenItemOptions): boolean 
   if (revealQuery && !revealAnchor && isPageLike) {
     reveal.request(id, { kind: 'query', text: revealQuery })
   }
-  if (!isPageLike && !isDiagram) return false
+  const isKnown = item !== undefined || isDiagram || isPageIdPrefix(id)
+  // Behind the editor nobody would see it.
+  if (!isKnown && useEditorStore.getState().editorMinimized) return false
 
   workspacePorts.prepareEditorOpen(
     item && {

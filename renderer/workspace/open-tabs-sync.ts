@@ -4,6 +4,7 @@ import { invoke, pageBridge } from '../ui'
 import { useEditorStore } from './editor-store'
 import { useItemLockStore, withoutMaskedBody } from './item-lock-store'
 import { watchWrites } from './save/write-queue'
+import { heldTabs } from './state'
 
 let newestRun = 0
 
@@ -18,7 +19,7 @@ export async function syncOpenTabsFromRefetch(): Promise<void> {
 
   const { setTabDeleted } = useEditorStore.getState()
   const read: { item: Item; isOvertaken(): boolean }[] = []
-  for (const { freshDraft, itemId } of useEditorStore.getState().tabs) {
+  for (const { freshDraft, itemId } of heldTabs(useEditorStore.getState())) {
     const isOvertaken = watchWrites(itemId)
     const item = await invoke('items:get', { id: itemId }).catch(() => undefined)
     if (isStale()) return
@@ -69,8 +70,8 @@ let timer: ReturnType<typeof setTimeout> | undefined
 // for the last of several.
 export function syncOpenTabsSoon(): void {
   clearTimeout(timer)
-  const { tabs, workspaceOpen } = useEditorStore.getState()
-  if (tabs.length === 0) return
-  if (workspaceOpen) timer = setTimeout(syncOpenTabsFromRefetch, EXPANDED_SYNC_DELAY_MS)
+  const editor = useEditorStore.getState()
+  if (heldTabs(editor).length === 0) return
+  if (editor.workspaceOpen) timer = setTimeout(syncOpenTabsFromRefetch, EXPANDED_SYNC_DELAY_MS)
   else void syncOpenTabsFromRefetch()
 }

@@ -38,6 +38,9 @@ import {
 // state comes back, and nobody is told.
 
 export interface EditorState extends PaneFields {
+  // Pages that no tab shows: the one at the side of board and calendar, and those that were there
+  // before, until they are stored.
+  sideTabs: readonly WorkspaceTab[]
   // Expanded over the window: sidebar and chat are hidden.
   workspaceOpen: boolean
   // Something is being opened: an empty workspace doesn't show its home yet.
@@ -56,6 +59,7 @@ export const initialEditorState: EditorState = {
   editorOpening: false,
   editorMinimized: true,
   tabs: [],
+  sideTabs: [],
   activeTabId: null,
   spaceActiveTabs: {},
   ...SINGLE_PANE,
@@ -63,11 +67,19 @@ export const initialEditorState: EditorState = {
   splitOrientation: 'vertical',
 }
 
+type HeldTabs = Pick<EditorState, 'tabs' | 'sideTabs'>
+
+// All that can hold what isn't stored.
+export function heldTabs({ tabs, sideTabs }: HeldTabs): readonly WorkspaceTab[] {
+  return sideTabs.length > 0 ? [...tabs, ...sideTabs] : tabs
+}
+
 export function tabOf(
-  state: Pick<EditorState, 'tabs'>,
+  { tabs, sideTabs }: HeldTabs,
   itemId: string | null | undefined,
 ): WorkspaceTab | undefined {
-  return state.tabs.find(tab => tab.itemId === itemId)
+  const isOfItem = (tab: WorkspaceTab) => tab.itemId === itemId
+  return tabs.find(isOfItem) ?? sideTabs.find(isOfItem)
 }
 
 export function changeTab(
@@ -75,16 +87,17 @@ export function changeTab(
   itemId: string,
   change: (tab: WorkspaceTab) => WorkspaceTab,
 ): EditorState {
-  const place = state.tabs.findIndex(tab => tab.itemId === itemId)
-  const tab = state.tabs[place]
-  if (!tab) return state
-  const changed = change(tab)
-  return changed === tab ? state : { ...state, tabs: state.tabs.with(place, changed) }
+  const tab = tabOf(state, itemId)
+  const changed = tab && change(tab)
+  if (!changed || changed === tab) return state
+  const list = state.tabs.includes(tab) ? 'tabs' : 'sideTabs'
+  return { ...state, [list]: state[list].with(state[list].indexOf(tab), changed) }
 }
 
 // Opening
 
-export function openPlaceholderTab(state: EditorState, item: EditorPlaceholder): EditorState {
+export function openPlaceholderTab(before: EditorState, item: EditorPlaceholder): EditorState {
+  const state = giveTab(before, item.id)
   const next = tabOf(state, item.id)
     ? focusActive(state, item.id)
     : appendActive(state, placeholderTab(item))
@@ -92,10 +105,11 @@ export function openPlaceholderTab(state: EditorState, item: EditorPlaceholder):
 }
 
 export function openTabFromItem(
-  state: EditorState,
+  before: EditorState,
   item: Item,
   bodyOverride?: string,
 ): EditorState {
+  const state = giveTab(before, item.id)
   const tab = tabOf(state, item.id)
   if (!tab) return bringToFront(appendActive(state, tabFromItem(item, bodyOverride)))
   const isReady = !tab.loading && bodyOverride === undefined
@@ -105,7 +119,8 @@ export function openTabFromItem(
   return bringToFront(focusActive(next, item.id))
 }
 
-export function activateNoteTab(state: EditorState, itemId: string): EditorState {
+export function activateNoteTab(before: EditorState, itemId: string): EditorState {
+  const state = giveTab(before, itemId)
   return tabOf(state, itemId) ? bringToFront(focusActive(state, itemId)) : state
 }
 
@@ -113,17 +128,38 @@ export function setActiveTab(state: EditorState, itemId: string): EditorState {
   return tabOf(state, itemId) ? focusActive(state, itemId) : state
 }
 
-export function addTab(state: EditorState, item: Item): EditorState {
+export function addTab(before: EditorState, item: Item): EditorState {
+  const state = giveTab(before, item.id)
   const next = tabOf(state, item.id)
     ? focusActive(state, item.id)
     : appendActive(state, tabFromItem(item))
   return bringToFront(next)
 }
 
-export function addTabInBackground(state: EditorState, item: Item): EditorState {
+export function addTabInBackground(before: EditorState, item: Item): EditorState {
+  const state = giveTab(before, item.id)
   if (tabOf(state, item.id)) return state
   const next = joinFocusedPane({ ...state, tabs: [...state.tabs, tabFromItem(item)] }, item.id)
   return next.activeTabId === null ? { ...next, activeTabId: item.id } : next
+}
+
+// Beside board and calendar
+
+export function addSideTab(state: EditorState, item: Item): EditorState {
+  return tabOf(state, item.id)
+    ? state
+    : { ...state, sideTabs: [...state.sideTabs, tabFromItem(item)] }
+}
+
+// With all that it holds.
+export function giveTab(state: EditorState, itemId: string): EditorState {
+  const tab = state.sideTabs.find(each => each.itemId === itemId)
+  if (!tab) return state
+  return joinFocusedPane({ ...dropSideTab(state, itemId), tabs: [...state.tabs, tab] }, itemId)
+}
+
+export function dropSideTab(state: EditorState, itemId: string): EditorState {
+  return { ...state, sideTabs: state.sideTabs.filter(tab => tab.itemId !== itemId) }
 }
 
 // Editing and saving
@@ -178,6 +214,7 @@ export function closeAllTabs(state: EditorState): EditorState {
     ...state,
     ...SINGLE_PANE,
     tabs: [],
+    sideTabs: [],
     activeTabId: null,
     spaceActiveTabs: {},
     workspaceOpen: false,

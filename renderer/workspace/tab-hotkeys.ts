@@ -118,14 +118,13 @@ function toggleWorkspaceExpanded(): void {
   setWorkspaceOpen(!workspaceOpen)
 }
 
-// Without a tab the item of the side panel is shown large.
+// What stands at the side of board or calendar is meant, when something does.
 export async function toggleFullscreen(): Promise<void> {
-  if (editor().tabs.length > 0) {
+  const { selectedItemId } = app()
+  if (!selectedItemId) {
     toggleWorkspaceExpanded()
     return
   }
-  const { selectedItemId } = app()
-  if (!selectedItemId) return
   await flushPendingEditorSaves()
   const item = itemById(useItemsStore.getState().items, selectedItemId)
   if (!item) return

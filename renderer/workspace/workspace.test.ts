@@ -44,11 +44,14 @@ beforeEach(() => {
 
 describe('opening an item', () => {
   it.each([
-    ['n_1', 'editor'],
-    ['m_1', 'editor'],
-    ['d_1', 'editor'],
-    ['x_1', 'panel'],
-  ])('shows %s, which is not loaded, in the %s', (id, place) => {
+    ['n_1', 'board', 'editor'],
+    ['m_1', 'board', 'editor'],
+    ['d_1', 'board', 'editor'],
+    ['x_1', 'board', 'panel'],
+    // The panel would lie behind it.
+    ['x_1', 'editor', 'editor'],
+  ])('shows %s, which is not loaded, from the %s in the %s', (id, from, place) => {
+    useEditorStore.setState({ editorMinimized: from === 'board' })
     const opened = vi.fn(async () => 'opened')
     connectWorkspacePorts({ openNoteEditor: opened, openDiagramEditor: opened })
     app().closeItem()

@@ -61,6 +61,9 @@ export const attachmentChannels = {
     z.object({ names: z.array(z.string().max(64)).max(10_000) }),
   ).answers<string[]>(),
 
+  // Of a picture that can't be shown: whether another device has yet to send it.
+  'attachments:is-awaited': request(storedPicture).answers<boolean>(),
+
   // A long page holds thousands of pictures, and inline ones are not sent.
   'attachments:grant-paste-urls': request(
     z.object({ urls: z.array(z.string().max(65_536)).max(10_000) }),

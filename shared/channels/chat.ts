@@ -52,8 +52,12 @@ const ImportedMessageSchema = z.object({
 
 // The pages don't wait for their writes: these are applied in their order of arrival.
 export const chatChannels = {
-  // `empty`: no message is stored under any key.
-  'chat:history-load': request().answers<ChatHistory & { empty: boolean }>(),
+  // Of one conversation, or of all. `empty`: no message is stored under any key.
+  'chat:history-load': request(z.object({ projectKey }).optional()).answers<
+    ChatHistory & { empty: boolean }
+  >(),
+  // The conversations in which a proposal waits for the user.
+  'chat:waiting-proposals': request().answers<string[]>(),
   'chat:history-append': request(
     z.object({ projectKey, message: ChatMessageSchema }),
   ).answers<void>(),

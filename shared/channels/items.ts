@@ -43,9 +43,12 @@ export interface ResolvedRef {
 const REF_MAX_CHARS = 10_000
 
 export const itemChannels = {
-  'items:list': request(z.object({ projectId: CappedProjectId.optional() }).optional()).answers<
-    ItemSummary[]
-  >(),
+  // `first`: only so many, those that were changed last.
+  'items:list': request(
+    z
+      .object({ projectId: CappedProjectId.optional(), first: z.int().min(1).optional() })
+      .optional(),
+  ).answers<ItemSummary[]>(),
   'items:get': request(one).answers<Item | null>(),
   'items:create': request(ItemCreatePayload).answers<Item>(),
   'items:update': request(ItemUpdatePayload).answers<Item>(),

@@ -43,6 +43,8 @@ export const storageChannels = {
   'storage:setup-recovery': request(z.object({ password })).answers<{ phrase: string }>(),
   // The phrase that was shown last is written down. Until then the one before counts too.
   'storage:confirm-recovery': request().answers<void>(),
+  // For the one thing that was refused by `OWNER_WANTED`.
+  'storage:confirm-owner': request(z.object({ password })).answers<void>(),
   'storage:unprotect': request(z.object({ password })).answers<void>(),
   // Resolves after `storage:locked` went out.
   'storage:lock': request().answers<void>(),

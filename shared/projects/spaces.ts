@@ -16,10 +16,6 @@ export const DEFAULT_SPACE_NAME = 'Основной'
 // Letters and numbers of any script, "_" and "-".
 export const SLUG_ID_RE = /^[\p{L}\p{N}_-]+$/u
 
-// The first versions that understand own columns of spaces and of projects.
-export const SPACE_COLUMNS_MIN_APP_VERSION = '0.16.0'
-export const PROJECT_COLUMNS_MIN_APP_VERSION = '0.18.0'
-
 export const KANBAN_BY_SPACE_MAX = 50
 export const KANBAN_COLUMNS_BY_PROJECT_MAX = 1000
 const KANBAN_COLUMNS_PER_PROJECT_MAX = 20

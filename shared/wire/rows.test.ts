@@ -52,3 +52,23 @@ it.each([
   expect(send(next).list).toEqual(next)
   expect(send(rows).list).toEqual(rows)
 })
+
+it('brings a list whole, however it has changed', () => {
+  const send = connection()
+  let seed = 1
+  const random = (below: number) => {
+    seed = (seed * 48_271) % 0x7fffffff
+    return seed % below
+  }
+  let list = rows.slice(0, 30)
+  let made = rows.length
+  for (let round = 0; round < 500; round++) {
+    list = [...list]
+    for (let change = random(4); change > 0; change--) {
+      const [row] = list.splice(random(list.length), random(2))
+      if (row && random(2)) list.unshift(row)
+      if (random(2)) list.splice(random(list.length + 1), 0, { id: made++, name: 'Новая' })
+    }
+    expect(send(list).list).toEqual(list)
+  }
+})

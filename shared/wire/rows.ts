@@ -20,34 +20,40 @@ export class SentRows {
   // The list as JSON texts of its entries.
   next({ rows }: JsonRows): string[] {
     const { last } = this
-    // As a rule both ends are as they were: no table of thousands of texts is needed then.
+    // As a rule both ends are as they were, and so is what lies between the few rows that were
+    // changed, moved or removed: no table of thousands of texts is needed then.
     const shorter = Math.min(rows.length, last.length)
     let start = 0
     while (start < shorter && rows[start] === last[start]) start += 1
     let end = 0
     while (end < shorter - start && rows.at(-1 - end) === last.at(-1 - end)) end += 1
-    const places = new Map(
-      last.slice(start, last.length - end).map((row, place) => [row, start + place]),
-    )
+    let places: Map<string, number> | undefined
+    const placeOf = (row: string) => {
+      places ??= new Map(last.slice(start, last.length - end).map((text, at) => [text, start + at]))
+      return places.get(row)
+    }
     const entries: string[] = []
     let from = 0
-    let to = start
+    // Where the row is expected.
+    let next = start
     const closeRun = () => {
-      if (to > from) entries.push(`[${from},${to}]`)
-      from = to = 0
+      if (next > from) entries.push(`[${from},${next}]`)
     }
-    for (const row of rows.slice(start, rows.length - end)) {
-      const place = places.get(row)
-      if (place === undefined) {
+    for (let at = start; at < rows.length - end; at++) {
+      const row = rows[at]!
+      if (row !== last[next]) {
         closeRun()
-        entries.push(row)
-      } else {
-        if (place !== to) {
-          closeRun()
-          from = place
+        from = next
+        const follower = rows[at + 1]
+        const isAlone = follower === last[next] || follower === last[next + 1]
+        const place = row === last[next + 1] ? next + 1 : isAlone ? undefined : placeOf(row)
+        if (place === undefined) {
+          entries.push(row)
+          continue
         }
-        to = place + 1
+        from = next = place
       }
+      next += 1
     }
     closeRun()
     if (end > 0) entries.push(`[${last.length - end},${last.length}]`)
@@ -58,15 +64,41 @@ export class SentRows {
 
 // The receiver's end of the same connection.
 export class ReceivedRows {
-  private last: readonly object[] = []
+  private last: object[] = []
 
   next(entries: readonly RowEntry[]): object[] {
-    const { last } = this
-    const rows = entries.flatMap(entry =>
-      Array.isArray(entry) ? last.slice(entry[0], entry[1]) : entry,
-    )
-    this.last = rows
+    if (!this.patch(entries)) {
+      const { last } = this
+      this.last = entries.flatMap(entry =>
+        Array.isArray(entry) ? last.slice(entry[0], entry[1]) : entry,
+      )
+    }
     // Its receiver may sort it.
-    return [...rows]
+    return this.last.slice()
+  }
+
+  // Exchanges the few rows that are new. False: there are many, or rows have changed their order.
+  private patch(entries: readonly RowEntry[]): boolean {
+    if (entries.length > MAX_PATCHED) return false
+    const { length } = this.last
+    const changes: [from: number, to: number, fresh: object[]][] = []
+    let fresh: object[] = []
+    let end = 0
+    for (const entry of [...entries, [length, length]]) {
+      if (!Array.isArray(entry)) {
+        fresh.push(entry)
+        continue
+      }
+      const [from, to] = entry as [number, number]
+      if (from < end) return false
+      changes.push([end, from, fresh])
+      fresh = []
+      end = to
+    }
+    // From behind: the places before it stay.
+    for (const [from, to, fresh] of changes.reverse()) this.last.splice(from, to - from, ...fresh)
+    return true
   }
 }
+
+const MAX_PATCHED = 1000

@@ -46,18 +46,20 @@ test('cards are made, moved one by one and together, and stand where they were a
   await expect.poll(() => board(app.page)).toEqual(finished)
 })
 
-test('a date given on a card is moved by a click and taken back, and a filter says what it hides', async ({
+test('a card gets a date and another column by its menu, and a filter says what it hides', async ({
   app,
 }) => {
   const { page } = app
   await leaveWelcome(page)
   await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
   await page.getByRole('region', { name: 'Бэклог' }).getByText('+ Задача').click()
-  await page.keyboard.type('Отчёт')
+  await page.evaluate(() => navigator.clipboard.writeText('Отчёт\n  за год\n'))
+  await page.keyboard.press('Control+V')
   await page.keyboard.press('Enter')
+  await expect(card(page, 'Отчёт').locator('.card-title')).toHaveText('Отчёт за год')
   await page.keyboard.press('Escape')
 
-  const due = () => stored(page, 'Отчёт').then(item => item.due_date ?? null)
+  const due = () => stored(page, 'Отчёт за год').then(item => item.due_date ?? null)
   await card(page, 'Отчёт').click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Завтра' }).click()
   await expect(page.getByText(/^Срок: /)).toBeVisible()
@@ -65,12 +67,28 @@ test('a date given on a card is moved by a click and taken back, and a filter sa
   await page.getByRole('button', { name: 'Отменить' }).click()
   await expect.poll(due).toBeNull()
 
+  // Without the mouse.
+  await page.getByRole('button', { name: 'Отчёт', exact: true }).focus()
+  await page.keyboard.press('Shift+F10')
+  await page.getByRole('menuitem', { name: 'В колонку «В работе»' }).press('Enter')
+  await expect.poll(() => board(page)).toEqual([[], ['Отчёт'], []])
+  await expect(page.getByRole('button', { name: 'Отчёт', exact: true })).toBeFocused()
+
   await page.getByRole('button', { name: 'Фильтр' }).click()
   await page.getByLabel('Просрочено').check()
   await page.keyboard.press('Escape')
   await expect(page.getByText('Фильтр скрыл все задачи')).toBeVisible()
   await page.getByRole('button', { name: 'Сбросить фильтры' }).click()
   await expect(card(page, 'Отчёт')).toBeVisible()
+
+  // A new column is named at once.
+  await page.getByRole('button', { name: 'Колонки', exact: true }).click()
+  await page.getByRole('button', { name: 'Добавить колонку' }).click()
+  await expect(page.getByRole('textbox', { name: 'Название колонки' })).toBeFocused()
+  await page.keyboard.type('Проверка')
+  await page.keyboard.press('Enter')
+  await expect(page.locator('.kanban-column')).toHaveCount(4)
+  await expect(page.getByRole('region', { name: 'Проверка' })).toBeAttached()
 })
 
 test('what a card asks and shows stays above it, and opens nothing', async ({ app }) => {

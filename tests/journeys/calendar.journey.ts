@@ -19,6 +19,7 @@ test('tasks get their time by typing and dragging, lose it again, and each step 
   await page.keyboard.type('Позвонить')
   await page.keyboard.press('Enter')
   await expect(event(page, 'Позвонить')).toBeVisible()
+  await expect(page.getByRole('button', { name: 'Задача', exact: true })).toBeFocused()
   const today = await page.locator('.fc-day-today').first().getAttribute('data-date')
   expect((await stored(page, 'Позвонить')).due_date).toBe(today)
 

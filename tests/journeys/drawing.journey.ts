@@ -45,6 +45,9 @@ test('a stroke goes along when one leaves at once, and looking around saves noth
   const id = await newDiagram(page)
   await readyCanvas(page)
   await drawBox(page, 0, 0)
+  // Nothing is selected any more that could be deleted.
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Delete')
   await page.getByRole('button', { name: 'Новая страница' }).click()
   await expect.poll(() => storedIds(page, id)).toHaveLength(1)
 
@@ -158,12 +161,20 @@ test('a drawing leaves as files, and comes back from one', async ({ app }) => {
   await choose(page, 'Очистить холст')
   await page.getByRole('button', { name: 'Очистить', exact: true }).click()
   await expect.poll(() => storedIds(page, id)).toEqual([])
+  await page.keyboard.press('Control+z')
+  await expect.poll(() => storedIds(page, id)).toEqual(drawn)
+  await page.getByRole('button', { name: 'Действия' }).click()
+  await page.getByRole('button', { name: '#fffce8' }).click()
+  await page.keyboard.press('Escape')
+  await expect(page.locator('.excalidraw-container')).toBeFocused()
+  await page.keyboard.press('Control+a')
+  await page.keyboard.press('Delete')
   await drawBox(page, 1, 1)
   await choose(page, 'Импорт из .excalidraw…')
   await page.getByRole('button', { name: 'Заменить', exact: true }).click()
   await expect.poll(() => storedIds(page, id)).toEqual(drawn)
   // The old scene is one step away.
-  await page.locator('.excalidraw-container').press('Control+z')
+  await page.keyboard.press('Control+z')
   await expect.poll(() => storedIds(page, id)).toHaveLength(1)
 })
 

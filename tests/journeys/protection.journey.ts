@@ -85,6 +85,12 @@ test('a locked page asks for the password, also after a start', async ({ app }) 
   await keyboard.type('мастер-пароль')
   await keyboard.press('Enter')
   await expect(text).toHaveText(SECRET)
+  // A page of its own would have no lock.
+  await text.getByText(SECRET).click({ clickCount: 3 })
+  await text.getByText(SECRET).click({ button: 'right' })
+  await expect(page.getByRole('menuitem', { name: 'Вырезать' })).toBeVisible()
+  await expect(page.getByRole('menuitem', { name: 'Вынести в страницу…' })).toHaveCount(0)
+  await keyboard.press('Escape')
 
   await lockByPalette(page)
   await unlock(page, 'мастер-пароль')

@@ -33,6 +33,17 @@ test('a word typed a moment ago is found, and its page opens at its place', asyn
   await expect(text(page).getByText('Ключ лежит у сторожа')).toBeInViewport()
   await page.keyboard.type('!')
   await expect(text(page)).toContainText('Ключ лежит у сторожа!')
+
+  // Its tab was closed before.
+  await page.keyboard.press('Control+KeyW')
+  await expect(text(page)).toHaveCount(0)
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type('лежит')
+  await expect(row).toContainText('Ключ лежит')
+  await page.keyboard.press('Enter')
+  await expect(page.getByLabel('Найти в заметке')).toHaveValue('лежит')
+  await page.keyboard.type(' тут')
+  await expect(text(page)).toContainText('Ключ лежит тут у сторожа!')
 })
 
 test('the search key is the window’s own, also over a selected shape', async ({ app }) => {

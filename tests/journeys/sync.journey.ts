@@ -5,6 +5,8 @@ import type { Page } from '@playwright/test'
 import { ProgramWindow, remove } from '../window'
 import { expect, leaveWelcome, test } from './app'
 
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
 const PROJECT_ID = 'data-sidebar-project-id'
 const text = (page: Page) => page.locator('.ProseMirror')
 
@@ -30,6 +32,12 @@ test('two computers are joined by a code, and a word typed on one appears on the
     await expect(founding.getByText('Синхронизация включена')).toBeVisible()
     await founding.getByRole('button', { name: 'Готово' }).click()
 
+    const password = 'мастер-пароль'
+    await one.evaluate(
+      password => window.api.invoke('storage:protect', { password, trustDevice: false }),
+      password,
+    )
+
     await leaveWelcome(other)
     const joining = await openWizard(other, 'Подключить к уже работающей')
     // There is no phrase yet, and what was typed is mended where it stands.
@@ -47,6 +55,12 @@ test('two computers are joined by a code, and a word typed on one appears on the
     const asking = one.getByRole('dialog', { name: 'Подключить новый компьютер?' })
     await expect(asking.getByText((await code.textContent()) ?? '')).toBeVisible()
     await asking.getByRole('button', { name: 'Коды совпали' }).click()
+    // Whoever finds the window open lets nobody in.
+    const owner = one.getByRole('dialog', { name: 'Подтвердите паролем' })
+    await expect(owner.getByPlaceholder('Мастер-пароль')).toBeFocused()
+    await one.keyboard.type(password)
+    await one.keyboard.press('Enter')
+    await expect(asking).toBeHidden()
     await joining.getByRole('button', { name: 'Коды совпали' }).click()
     await expect(joining.getByText('Подключено — синхронизация включена')).toBeVisible()
     await joining.getByRole('button', { name: 'Готово' }).click()

@@ -111,6 +111,11 @@ test('a log shows the lines that were asked for, and each log keeps its filter',
   await page.locator('[data-workspace-tab]').nth(1).click()
   await expect(query).toHaveValue('line 3')
   await expect(dimmed).toHaveCount(9)
+  // Also when its tab was closed meanwhile.
+  await page.keyboard.press('Control+KeyW')
+  await page.keyboard.press('Control+Shift+KeyT')
+  await expect(query).toHaveValue('line 3')
+  await expect(dimmed).toHaveCount(9)
   await query.press('Escape')
   await expect(query).toBeHidden()
   await expect(dimmed).toHaveCount(0)

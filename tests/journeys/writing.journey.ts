@@ -295,6 +295,14 @@ test('one writes on below a picture, in a new page and in a cell', async ({ app 
   await keyboard.press('Control+KeyV')
   await keyboard.type('Двор')
   await expect(text(page).locator('td').first().locator('figure + p')).toHaveText('Двор')
+
+  // All of it, also by the menu of a right click.
+  await text(page).getByText('Вид из окна').click()
+  await keyboard.press('Control+KeyA')
+  await keyboard.press('Control+KeyA')
+  await text(page).getByText('Вид из окна').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Вырезать' }).click()
+  await expect(text(page).locator('> *')).toHaveText([''])
 })
 
 test('a picture chosen below the last line in sight comes into view', async ({ app }) => {

@@ -23,6 +23,7 @@ import {
   withdrawRequest,
 } from '../../backend/sync/joining/newcomer'
 import { plainFile } from '../../backend/sync/log/plain-files'
+import { type FileKind, headerOf } from '../../backend/sync/log/sealed-files'
 import { newSelf } from '../../backend/sync/self'
 import { Device } from './device'
 import { exchange, newPage, startFleet, textOf } from './fleet'
@@ -264,15 +265,18 @@ it('J2: a flood of requests gets five answers an hour, and is told of', async ()
   expect([...files.keys()].filter(path => path.endsWith('.answered'))).toHaveLength(5)
 })
 
-it('J3, J5: the open key lets a device in until it is removed', async () => {
+it('J3, J5: the open key lets a device in until it is removed, or another device revoked', async () => {
   const { world, devices } = await startFleet(2)
   const [home, lost] = devices as [Device, Device]
   const page = newPage(home, 'words')
   await storeOpenKey(home.exchange())
   await exchange(world, devices)
   expect(await keyBackups(home.exchange())).toEqual({ cloudKey: true, wrapPhrase: false })
-  // It goes on working under the fleet's next key.
+  // Whoever is revoked could read it in the storage.
   await home.revoke(lost.node())
+  await exchange(world, [home])
+  expect(await joinByOpenKey(lost.exchange())).toBe('wrong key')
+  await storeOpenKey(home.exchange())
   await exchange(world, [home])
 
   const second = Device.create(world)
@@ -343,4 +347,26 @@ it('J7: whoever is overtaken while he founds is told, and stays what he was', as
   expect(await foundFleet({ ...exchange, storage })).toBe(false)
   expect(newcomer.isMember()).toBe(false)
   expect(await newcomer.join(devices[0]!)).toBe(true)
+})
+
+it('S6: files that a storage makes up hold nobody up, wherever they stand', async () => {
+  const { world, devices } = await startFleet(1)
+  const [home] = devices as [Device]
+  // A few megabytes of these take seconds to be read.
+  const brackets = Buffer.from(`[${'[],'.repeat(2_500_000)}0]`)
+  const made = (kind: FileKind, content: Uint8Array) => Buffer.concat([headerOf(kind), content])
+  const length = Buffer.alloc(4)
+  length.writeUInt32BE(brackets.length)
+  const { files } = world.shared
+  for (const step of ['asked', 'revealed']) files.set(`joins/made.${step}`, made('join', brackets))
+  for (const name of ['open', 'phrase']) files.set(`keys/${name}`, made('key', brackets))
+  files.set('heads/stranger', made('head', Buffer.concat([length, brackets, Buffer.alloc(64)])))
+
+  const startedAt = performance.now()
+  await lookForRequests(home.exchange())
+  expect(await keyBackups(home.exchange())).toEqual({ cloudKey: false, wrapPhrase: false })
+  expect(await home.cycle()).toBeNull()
+  files.set('zelkora.json', brackets)
+  expect(await home.cycle()).not.toBeNull()
+  expect(performance.now() - startedAt).toBeLessThan(2000)
 })

@@ -67,7 +67,10 @@ it('T4: a conflict settles by itself once the page holds what was lost', async (
   for (const device of devices) save(device, p('встреча в четверг, нет, встреча во вторник'))
   await exchange(world, devices)
   expect(asked()).toEqual([])
-  expect(devices.flatMap(device => device.invoke('sync:conflicts-history', {}))).toHaveLength(2)
+  const settled = devices.flatMap(device => device.invoke('sync:conflicts-history', {}))
+  expect(settled).toHaveLength(2)
+  // So each is shown as one that nobody had to decide.
+  for (const { createdAt, resolvedAt } of settled) expect(resolvedAt).toBe(createdAt)
 })
 
 it.each([

@@ -5,6 +5,7 @@ import {
   renameSync,
   rmSync,
   statSync,
+  symlinkSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs'
@@ -466,6 +467,10 @@ describe('devices that share a folder', () => {
     expect((await other.invoke('sync:run')).lastError).toContain('Это устройство отозвано')
     expect(textOf(other, page)).toBeNull()
     expect(home.invoke('sync:roster-devices')).toContainEqual({ node, revoked: true })
+    // Nor does it come in by the key that lies in the storage for new ones.
+    await other.invoke('sync:join-open', overFolder())
+    expect((await other.invoke('sync:run')).lastError).toContain('Это устройство отозвано')
+    expect(textOf(other, page)).toBeNull()
 
     await home.invoke('sync:unrevoke-device', { node })
     await exchange(home, other)
@@ -491,6 +496,23 @@ describe('devices that share a folder', () => {
     await open('../outside').catch(() => {})
     expect(existsSync(join(home.home.root, 'outside'))).toBe(false)
     await expect(open('a_reads')).rejects.toThrow('ещё не дошёл')
+  })
+
+  it('F4: only its own files go from a log, wherever somebody has led that', async () => {
+    const [home] = (await startFleet(1)) as [TestBackend]
+    const log = join(folder, 'logs', home.invoke('sync:status').node)
+    const documents = join(home.home.root, 'documents')
+    renameSync(log, documents)
+    symlinkSync(documents, log)
+    for (const name of ['договор.pdf', 'notes', 'a'.repeat(16)]) {
+      writeFileSync(join(documents, name), 'Не для обмена')
+    }
+    for (let day = 0; day < 10; day++) {
+      home.clock.pass(DAY_MS)
+      await exchange(home)
+    }
+    expect(readdirSync(documents)).toEqual(expect.arrayContaining(['договор.pdf', 'notes']))
+    expect(readdirSync(documents)).not.toContain('a'.repeat(16))
   })
 
   it('takes along what was written right before the program ends', async () => {

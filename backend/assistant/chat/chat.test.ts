@@ -49,6 +49,27 @@ it('keeps a conversation as the page sends it, equal messages apart', () => {
   expect(() => say('я'.repeat(1_000_001), 3)).toThrow('сообщение чата длиннее допустимого')
 })
 
+it('gives one conversation alone, and says where a proposal waits', () => {
+  const source = page()
+  const action = { action: 'create_project', name: 'x' } as const
+  const answer = (projectKey: string, sources: string[]) => {
+    const pendingActions = [{ actionId: projectKey, createdAt: at(1), action }]
+    const message = { role: 'assistant', content: 'Вот', timestamp: at(1), sources, pendingActions }
+    app.request('chat:history-append', { projectKey, message })
+  }
+  say('Вопрос', 1)
+  answer('q', [source])
+  answer('r', [])
+  const one = app.invoke('chat:history-load', { projectKey: 'q' })
+  expect(one).toEqual({ ...load(), messagesByProject: { q: load().messagesByProject.q } })
+  expect(app.invoke('chat:waiting-proposals')).toEqual(['q', 'r'])
+
+  // With the answer its proposals are hidden.
+  app.invoke('items:delete', { id: source })
+  app.invoke('chat:pending-action-remove', { projectKey: 'r', actionId: 'r' })
+  expect(app.invoke('chat:waiting-proposals')).toEqual([])
+})
+
 it.each([
   ['behind the message that stays', 9, { role: 'user', timestamp: at(2) }, ['a', 'b']],
   ['behind the nearest of equal ones', 4, { role: 'user', timestamp: at(3) }, ['a', 'b', 'c', 'd']],

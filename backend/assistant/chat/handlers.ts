@@ -7,16 +7,19 @@ import {
   removePendingAction,
   setMode,
   truncateHistory,
+  waitingProposals,
 } from './history'
 import type { Masking } from './masking'
 import { hiddenAmong, maskOf } from './masking'
 
 // None of them waits for anything: what pages send is applied in its order of arrival.
 export const chatHandlers: HandlersOf<typeof chatChannels, Basis & { masking: Masking }> = {
-  'chat:history-load': (_payload, { store }) => ({
+  'chat:history-load': (payload, { store }) => ({
     empty: !hasMessages(store),
-    ...readHistory(store),
+    ...readHistory(store, payload?.projectKey),
   }),
+
+  'chat:waiting-proposals': (_payload, { store }) => waitingProposals(store),
 
   'chat:history-append': ({ projectKey, message }, { emit, masking, store }) => {
     // Changes of items are told a moment later: by then they would seem to hide this message, too.

@@ -17,12 +17,21 @@ interface MessageRow {
 
 type Details = Pick<ChatMessage, 'pendingActions' | 'agentSteps' | 'actionRefusal' | 'notice'>
 
-export function readHistory(store: Store): ChatHistory {
-  const hidden = hiddenSources(store)
+// `chatKey`: only the messages of this conversation.
+export function readHistory(store: Store, chatKey?: string): ChatHistory {
   const messagesByProject: ChatHistory['messagesByProject'] = {}
-  for (const row of store.all<MessageRow>('SELECT * FROM chat_messages ORDER BY row')) {
-    messagesByProject[row.chat_key] ??= []
-    messagesByProject[row.chat_key]?.push(toMessage(row, hidden))
+  if (chatKey === undefined) {
+    const hidden = hiddenSources(store)
+    for (const row of store.all<MessageRow>('SELECT * FROM chat_messages ORDER BY row')) {
+      messagesByProject[row.chat_key] ??= []
+      messagesByProject[row.chat_key]?.push(toMessage(row, hidden))
+    }
+  } else {
+    const rows = store.all<MessageRow>(
+      'SELECT * FROM chat_messages WHERE chat_key = ? ORDER BY row',
+      chatKey,
+    )
+    if (rows.length > 0) messagesByProject[chatKey] = toMessages(store, rows)
   }
   const modes = store.all<{ chat_key: string; mode: string }>('SELECT * FROM chat_modes')
   return {
@@ -38,9 +47,23 @@ export function lastMessages(store: Store, chatKey: string, limit: number): Chat
     chatKey,
     limit,
   )
+  return toMessages(store, rows.reverse())
+}
+
+// The conversations that show one.
+export function waitingProposals(store: Store): string[] {
+  const rows = store.all<MessageRow>(
+    `SELECT * FROM chat_messages WHERE json_array_length(details, '$.pendingActions') > 0`,
+  )
+  const messages = toMessages(store, rows)
+  const keys = rows.filter((_row, at) => !messages[at]?.masked).map(row => row.chat_key)
+  return [...new Set(keys)]
+}
+
+function toMessages(store: Store, rows: readonly MessageRow[]): ChatMessage[] {
   const sources = rows.flatMap(row => JSON.parse(row.sources ?? '[]') as string[])
   const hidden = hiddenAmong(store, sources)
-  return rows.reverse().map(row => toMessage(row, hidden))
+  return rows.map(row => toMessage(row, hidden))
 }
 
 // A hidden answer keeps its place, for the page counts the same list.

@@ -9,6 +9,7 @@ import { knowledgeOf, remember } from '../roster/knowledge'
 import { withMember } from '../roster/members'
 import { isShutOut } from '../roster/shut-out'
 import { nodeOfKeys, ownNode } from '../self'
+import { SHORT_BYTES } from '../storages/storage'
 import {
   AnswerSchema,
   AskedSchema,
@@ -160,7 +161,7 @@ async function answer(
     await ensureFile(storage, request, 'answered', answer, steps)
     return true
   }
-  const read = (step: 'answered' | 'asked') => storage.read(joinPath(request, step))
+  const read = (step: 'answered' | 'asked') => storage.read(joinPath(request, step), SHORT_BYTES)
   if (steps?.has('answered') && readPlain('join', AnswerSchema, await read('answered'))) return true
   const asked = readPlain('join', AskedSchema, await read('asked'))
   const key = currentKey(store)
@@ -177,7 +178,7 @@ async function answer(
 // The code, when it is known from now on. It never changes.
 async function readRevealed(exchange: Exchange, request: string): Promise<string | null> {
   const { store, storage } = exchange
-  const file = await storage.read(joinPath(request, 'revealed'))
+  const file = await storage.read(joinPath(request, 'revealed'), SHORT_BYTES)
   const revealed = readPlain('join', RevealedSchema, file)
   if (!revealed || !keyBehind(exchange, request, revealed)) return null
   const { fleet, roster } = knowledgeOf(store)

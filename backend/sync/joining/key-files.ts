@@ -7,7 +7,7 @@ import { plainFile, readPlain } from '../log/plain-files'
 import { knowledgeOf } from '../roster/knowledge'
 import type { Invitation } from '../roster/statements'
 import { selfOf } from '../self'
-import type { SyncStorage } from '../storages/storage'
+import { SHORT_BYTES, type SyncStorage } from '../storages/storage'
 
 // Files that let a device in by themselves: one for whoever can read the storage, one for whoever
 // knows some words (docs/sync.md: J3 to J5).
@@ -27,7 +27,7 @@ export async function writeOpenKey(storage: SyncStorage, key: Key): Promise<void
 
 // null: it isn't there, or not whole yet.
 export async function readOpenKey(storage: SyncStorage): Promise<Key | null> {
-  return readPlain('key', OpenSchema, await storage.read(PLACES.open))
+  return readPlain('key', OpenSchema, await storage.read(PLACES.open, SHORT_BYTES))
 }
 
 export async function writeLockedKey(
@@ -44,7 +44,7 @@ export async function readLockedKey(
   storage: SyncStorage,
   phrase: string,
 ): Promise<Key | 'wrong key' | null> {
-  const file = readPlain('key', LockedSchema, await storage.read(PLACES.phrase))
+  const file = readPlain('key', LockedSchema, await storage.read(PLACES.phrase, SHORT_BYTES))
   if (!file) return null
   const content = await unwrapBySecret(file.wrap, phraseText(phrase))
   return content ? KeySchema.parse(JSON.parse(content.toString())) : 'wrong key'
@@ -75,7 +75,7 @@ async function stateOf(
   { store, storage }: Pick<Exchange, 'store' | 'storage'>,
   kind: Invitation,
 ): Promise<'working' | 'dead' | 'unknown'> {
-  const file = await storage.read(PLACES[kind])
+  const file = await storage.read(PLACES[kind], SHORT_BYTES)
   const node = readPlain('key', z.object({ node: z.string() }), file)?.node
   const member = node && knowledgeOf(store).roster.members.get(node)
   if (!member) return 'unknown'

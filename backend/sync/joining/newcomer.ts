@@ -7,6 +7,7 @@ import { plainFile, readPlain } from '../log/plain-files'
 import { firstKnowledge, withFleetKeys, withStatements } from '../roster/knowledge'
 import { SECRET_LENGTH } from '../roster/members'
 import { newSelf, selfOf } from '../self'
+import { SHORT_BYTES } from '../storages/storage'
 import { enterFleet } from './enter'
 import {
   type Answer,
@@ -115,7 +116,7 @@ async function goOn({ store, storage, now }: Exchange): Promise<Row | null> {
   const asked = plainFile('join', { commitment: commitmentTo(row, committedBy(row)) })
   await ensureFile(storage, request, 'asked', asked, there)
   if (!row.answer) {
-    const file = await storage.read(joinPath(request, 'answered'))
+    const file = await storage.read(joinPath(request, 'answered'), SHORT_BYTES)
     const answer = readPlain('join', AnswerSchema, file)
     if (answer) {
       const sql = 'UPDATE sync_joining SET answer = ? WHERE request = ? AND answer IS NULL'

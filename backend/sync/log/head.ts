@@ -4,6 +4,7 @@ import { filesOf, type Knowledge } from '../roster/knowledge'
 import { SignedSchema } from '../roster/statements'
 import type { Self } from '../self'
 import { openSealed, sealFor } from './boxes'
+import { parseOpen } from './plain-files'
 import {
   formOf,
   HEADER_BYTES,
@@ -135,7 +136,7 @@ function headParts(signed: Uint8Array): { envelope: Envelope; inside: Uint8Array
   if (file.length < start) return null
   const end = start + file.readUInt32BE(HEADER_BYTES)
   try {
-    const envelope = EnvelopeSchema.parse(JSON.parse(file.subarray(start, end).toString()))
+    const envelope = EnvelopeSchema.parse(parseOpen(file.subarray(start, end)))
     return { envelope, inside: file.subarray(end) }
   } catch {
     return null

@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import type { SyncStorage } from '../storages/storage'
+import { SHORT_BYTES, type SyncStorage } from '../storages/storage'
+import { parseOpen } from './plain-files'
 
 // Which fleet a storage belongs to, and by which program it can be read.
 
@@ -31,10 +32,10 @@ export async function foundStorageAgain(storage: SyncStorage, fleetId: string): 
 }
 
 export async function readManifest(storage: SyncStorage): Promise<Manifest> {
-  const file = await storage.read(MANIFEST)
+  const file = await storage.read(MANIFEST, SHORT_BYTES)
   if (!file) return { kind: 'missing' }
   try {
-    const content: unknown = JSON.parse(Buffer.from(file).toString())
+    const content = parseOpen(file)
     const { version } = VersionSchema.parse(content)
     // What else it holds, only that program knows.
     if (version > FORM) return { kind: 'newer', version }

@@ -35,7 +35,7 @@ export function devicesOf({ store }: Pick<Exchange, 'store'>): Device[] {
 }
 
 // K2: from now on it can read nothing new. It takes along the phrase that it made or came in by,
-// since it could have kept the words.
+// since it could have kept the words, and the open key: whoever reaches the storage comes in by that.
 export async function revokeDevice(exchange: Exchange, node: string): Promise<void> {
   const { store } = exchange
   const known = await latestKnowledge(exchange)
@@ -43,13 +43,14 @@ export async function revokeDevice(exchange: Exchange, node: string): Promise<vo
   const device = members.get(node)
   if (!device || node === ownNode(store)) throw new Error(`No other device ${node}`)
   if (device.isRevoked) return
-  const phrases = [...members.values()].filter(
+  const invitations = [...members.values()].filter(
     ({ invitation, additions, authors }) =>
-      invitation === 'phrase' &&
-      (additions.some(id => device.authors.includes(id)) ||
-        authors.some(id => device.additions.includes(id))),
+      invitation === 'open' ||
+      (invitation === 'phrase' &&
+        (additions.some(id => device.authors.includes(id)) ||
+          authors.some(id => device.additions.includes(id)))),
   )
-  remember(store, without(exchange, known, [node, ...phrases.map(({ node }) => node)]))
+  remember(store, without(exchange, known, [node, ...invitations.map(({ node }) => node)]))
 }
 
 // K3. It gets all keys with the next head.

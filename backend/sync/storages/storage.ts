@@ -1,6 +1,8 @@
 // As much is read of a file whose length nobody has told. Only segments with a very long page are
 // longer.
 export const FILE_BYTES = 8 * 1024 * 1024
+// Of what holds a few keys or an id.
+export const SHORT_BYTES = 64 * 1024
 // Of a server's listing: a hundred thousand files.
 export const LISTING_BYTES = 64 * 1024 * 1024
 

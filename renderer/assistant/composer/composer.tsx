@@ -161,7 +161,9 @@ function TopRow({ chatKey, isAnswering }: Pick<ComposerProps, 'chatKey' | 'isAns
   const attached = useAppStore(state => state.chatAttach)
   const setAttached = useAppStore(state => state.setChatAttach)
   const isConfigured = useLlmConfigStore(state => state.configured === true)
-  const messages = useChatStore(state => (state.hydrated ? state.messagesByProject[chatKey] : null))
+  const messages = useChatStore(({ loadedKeys, messagesByProject }) =>
+    loadedKeys.has(chatKey) ? messagesByProject[chatKey] : null,
+  )
   const question = lastQuestion(messages ?? [])
   const canRegenerate = question !== null && isConfigured
   if (!attached && !canRegenerate) return null

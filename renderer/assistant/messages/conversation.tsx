@@ -6,6 +6,7 @@ import { countNoun } from '../../../shared/translate'
 import { cn, ICON_SM, ShowMoreRow, useLocaleTag, useT } from '../../ui'
 import { AppliedBatchLines } from '../actions/applied-batch'
 import { Proposals } from '../actions/proposals'
+import { loadConversation } from '../chat-hydration'
 import { useChatStore } from '../chat-store'
 import { type LiveAnswer, useTurnStore } from '../turn-store'
 import { MessageBubble, type ShownMessage } from './message-bubble'
@@ -19,6 +20,7 @@ const NO_MESSAGES: readonly ChatMessage[] = []
 
 export function Conversation({ chatKey }: { chatKey: string }) {
   const messages = useChatStore(state => state.messagesByProject[chatKey] ?? NO_MESSAGES)
+  const isLoaded = useChatStore(state => state.loadedKeys.has(chatKey))
   const live = useTurnStore(state => state.live[chatKey])
   const area = useRef<HTMLDivElement>(null)
   const scroll = useAutoScroll(area, messages.length)
@@ -28,6 +30,8 @@ export function Conversation({ chatKey }: { chatKey: string }) {
   const rows: readonly ShownMessage[] = live?.text
     ? [...messages, { role: 'assistant', content: live.text }]
     : messages
+  // Once more, when it failed before.
+  useEffect(() => void loadConversation(chatKey), [chatKey])
   const hiddenCount = Math.max(0, rows.length - shownCount)
 
   // What is being read stays where it is.
@@ -43,7 +47,7 @@ export function Conversation({ chatKey }: { chatKey: string }) {
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it */}
       <div ref={area} role="log" tabIndex={0} className="chat-log">
         <div>
-          {messages.length === 0 && !live && <Intro />}
+          {isLoaded && messages.length === 0 && !live && <Intro />}
           {hiddenCount > 0 && (
             <ShowMoreRow count={Math.min(hiddenCount, MESSAGES_SHOWN)} onClick={showEarlier} />
           )}

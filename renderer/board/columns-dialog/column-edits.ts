@@ -33,8 +33,8 @@ export function editColumns(next: KanbanSettings, andThen?: () => unknown): void
     })
 }
 
-// Before the column of what is done: the project's own, where one is open that leaves some out.
-export function addColumn(label: string, projectId: string | null): void {
+// Before the column of what is done: the project's own, where one is open that leaves some out. Answers its id.
+export function addColumn(label: string, projectId: string | null): string {
   const { kanban, kanbanColumnsByProject } = useAppStore.getState()
   const { columns } = kanban
   const column = {
@@ -50,6 +50,7 @@ export function addColumn(label: string, projectId: string | null): void {
   editColumns({ columns: columns.toSpliced(at, 0, column) }, () => {
     if (projectId && isNarrowed) void saveProjectColumns(projectId, [...selection, column.id])
   })
+  return column.id
 }
 
 // What a project shows of the set.

@@ -43,6 +43,7 @@ export function KanbanSettingsEditor({ projectId, selection }: KanbanSettingsEdi
   const t = useT()
   const { columns } = useAppStore(state => state.kanban)
   const [styledId, setStyledId] = useState<string | null>(null)
+  const [newId, setNewId] = useState<string | null>(null)
   const isOut = (id: string) => selection !== null && !selection.isIn(id) && !selection.isFailSafe
   const doneId = columns.filter(column => !isOut(column.id)).at(-1)?.id
   return (
@@ -55,6 +56,7 @@ export function KanbanSettingsEditor({ projectId, selection }: KanbanSettingsEdi
             isDone={column.id === doneId}
             isOut={isOut(column.id)}
             isStyled={styledId === column.id}
+            isNew={column.id === newId}
             onStyle={() => setStyledId(styledId === column.id ? null : column.id)}
           >
             {projectId && selection && (
@@ -68,7 +70,10 @@ export function KanbanSettingsEditor({ projectId, selection }: KanbanSettingsEdi
         size="sm"
         className="mt-1 self-start"
         disabled={columns.length >= MAX_COLUMNS}
-        onClick={() => addColumn(t('kanbanSettings.columnN', { n: columns.length + 1 }), projectId)}
+        onClick={() => {
+          const name = t('kanbanSettings.columnN', { n: columns.length + 1 })
+          setNewId(addColumn(name, projectId))
+        }}
       >
         <Plus aria-hidden size={ICON_SM} />
         {t('kanbanSettings.addColumn')}
@@ -111,15 +116,17 @@ interface ColumnRowProps {
   isDone: boolean
   isOut: boolean
   isStyled: boolean
+  // Its name is what one types next.
+  isNew: boolean
   onStyle(): void
   children: ReactNode
 }
 
 function ColumnRow(props: ColumnRowProps) {
-  const { column, index, isDone, isOut, isStyled, onStyle, children } = props
+  const { column, index, isDone, isOut, isStyled, isNew, onStyle, children } = props
   const t = useT()
   const { columns } = useAppStore(state => state.kanban)
-  const [isNaming, setNaming] = useState(false)
+  const [isNaming, setNaming] = useState(isNew)
   const [isMenuOpen, setMenuOpen] = useState(false)
   const menuButton = useRef<HTMLButtonElement>(null)
 

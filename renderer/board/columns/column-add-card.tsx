@@ -92,6 +92,13 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
           setDraft(event.target.value)
           setError(null)
         }}
+        onPaste={event => {
+          const text = event.clipboardData.getData('text/plain')
+          if (!text.includes('\n')) return
+          event.preventDefault()
+          // One title on one line. So the browser can undo it.
+          document.execCommand('insertText', false, text.trim().replace(/\s*\n\s*/g, ' '))
+        }}
         onKeyDown={event => {
           if (event.nativeEvent.isComposing) return
           if (event.key === 'Enter' && !event.shiftKey) {

@@ -9,14 +9,13 @@ const FLASH_MS = 600
 interface Flash {
   itemId: string
   startMs: number
-  // Gives the focus to the event as soon as it is there, unless the user puts it elsewhere.
-  focused: Element | null
+  // Gives the focus on to the event as soon as that is there.
+  focused: Element | undefined
 }
 
 let flashing: Flash | null = null
 
-export function flashEvents(itemId: string, { takesFocus = false } = {}): void {
-  const focused = takesFocus ? document.activeElement : null
+export function flashEvents(itemId: string, focused?: Element): void {
   flashing = { itemId, startMs: performance.now(), focused }
   continueFlash()
 }

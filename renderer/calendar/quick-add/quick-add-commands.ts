@@ -82,8 +82,8 @@ export const quickAddCommands = {
     if (grid && day && (day < grid.view.activeStart || day >= grid.view.activeEnd)) {
       grid.gotoDate(day)
     }
-    // Whoever typed it into the grid goes on from there.
-    flashEvents(item.id, { takesFocus: day === null })
+    // Whoever typed it into the grid goes on from there. A button keeps the focus while it is there.
+    flashEvents(item.id, (day === null && document.activeElement) || document.body)
   },
 }
 

@@ -3,6 +3,7 @@ import { scheduleAtNewPlace } from '../../../shared/schedule/calendar-slots'
 import { type SchedulePatch, scheduleSnapshotOf } from '../../../shared/schedule/schedule'
 import { enqueueScheduleWrite } from '../../board'
 import { itemById, itemOperations, useItemsStore } from '../../items'
+import { flushBeforeItemChange } from '../../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { whileEventsMove } from '../calendar-events'
 import { flashEvents } from '../grid/flash'
@@ -68,7 +69,7 @@ async function applyReschedule(
         })
         return { item, before: { ...snapshot, recurrence: before.recurrence ?? null } }
       }
-      await itemOperations.flushOpenPanel()
+      await flushBeforeItemChange()
       const item = await invoke('calendar:reschedule', payload)
       useItemsStore.getState().updateLocal(item)
       return { item, before: snapshot }

@@ -11,7 +11,7 @@ import {
   useItemsStore,
 } from '../../items'
 import { projectDoneColumns } from '../../projects'
-import { useAppStore } from '../../shell'
+import { flushBeforeItemChange, useAppStore } from '../../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { whileEventsMove } from '../calendar-events'
 
@@ -25,7 +25,7 @@ export async function runUnschedule(itemId: string): Promise<void> {
     try {
       const { prior } = await whileEventsMove(() =>
         enqueueScheduleWrite(async () => {
-          await itemOperations.flushOpenPanel()
+          await flushBeforeItemChange()
           const answer = await invoke('calendar:unschedule', { id: itemId })
           useItemsStore.getState().updateLocal(answer.item)
           return answer

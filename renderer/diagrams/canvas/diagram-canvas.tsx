@@ -93,7 +93,11 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
   useLayoutEffect(() => saving.start(), [saving])
   useEffect(() => (host.current ? leaveFocusElsewhere(host.current) : undefined), [])
   useEffect(() => {
-    if (api && isSettled) return offerCanvasCommands(itemId, commandsOf(api, itemId))
+    if (!api || !isSettled) return
+    return offerCanvasCommands(
+      itemId,
+      commandsOf(api, itemId, () => focusCanvas(host.current)),
+    )
   }, [api, isSettled, itemId])
   useEffect(() => () => clearTimeout(rest.current), [])
   // Another scene gets another canvas, which would take along what is under the user's hands.
@@ -151,7 +155,11 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
   )
 }
 
-function commandsOf(api: ExcalidrawImperativeAPI, itemId: string): CanvasCommands {
+function commandsOf(
+  api: ExcalidrawImperativeAPI,
+  itemId: string,
+  focus: () => void,
+): CanvasCommands {
   const command = (run: (api: ExcalidrawImperativeAPI, itemId: string) => Promise<void>) => () =>
     void run(api, itemId).catch(tellFailure)
   return {
@@ -159,10 +167,11 @@ function commandsOf(api: ExcalidrawImperativeAPI, itemId: string): CanvasCommand
     exportSvg: command(exportSvg),
     exportPng: command(exportPng),
     exportScene: command(exportScene),
-    importScene: command(importScene),
-    clear: command(clearCanvas),
+    importScene: command((...canvas) => importScene(...canvas).then(focus)),
+    clear: command((...canvas) => clearCanvas(...canvas).then(focus)),
     search: () => api.toggleSidebar({ ...SEARCH_SIDEBAR, force: true }),
     background: createCanvasBackground(api),
+    focus,
   }
 }
 

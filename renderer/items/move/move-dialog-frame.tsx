@@ -34,7 +34,7 @@ export function MoveDialogFrame(props: MoveDialogFrameProps) {
       onClose={onClose}
     >
       {/* The edges of field and rows lie in one line, and their words below the title. */}
-      <div className="px-2.5 pt-3 pb-2">
+      <div className="px-3 pt-3 pb-2">
         {notice && <p className="mb-2 px-2 text-chrome-xs text-muted">{notice}</p>}
         <Input
           type="search"
@@ -54,11 +54,11 @@ export function MoveDialogFrame(props: MoveDialogFrameProps) {
       </div>
       <div
         ref={keepHeight}
-        className="list-fade min-h-0 flex-1 overflow-y-auto pb-2 pl-2.5 [scrollbar-gutter:stable]"
+        className="list-fade min-h-0 flex-1 overflow-y-auto pb-2 pl-3 [scrollbar-gutter:stable]"
       >
         {children}
       </div>
-      <div className="flex justify-end gap-2 border-surface-border border-t px-2.5 py-2.5">
+      <div className="flex justify-end gap-2 border-surface-border border-t px-3 py-2.5">
         <Button className={DIALOG_BUTTON_CLASS} onClick={onClose}>
           {t('moveDialog.cancel')}
         </Button>

@@ -1,5 +1,5 @@
 import type { Item } from '../../../shared/records'
-import { workspacePorts } from '../../shell'
+import { flushBeforeItemChange, workspacePorts } from '../../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { useItemsStore } from '../store/items-store'
 import { beginBoardLocationOp, boardLocationFeedback, endBoardLocationOp } from './board-location'
@@ -20,7 +20,7 @@ export async function moveToTree(input: MoveToTreeInput): Promise<boolean> {
   const { itemId, projectId, folderId = null, clearSchedule, requireNoRecurrence } = input
   if (!beginBoardLocationOp(itemId)) return false
   try {
-    await workspacePorts.flushItemPanelSave()
+    await flushBeforeItemChange()
     const { item, undoToken, effects } = await invoke('items:move-to-tree', {
       id: itemId,
       project_id: projectId,

@@ -2,12 +2,8 @@ import { isSameDay } from 'date-fns'
 import type { Item } from '../../../shared/records'
 
 // The list of items as the pages hold it: many thousand rows, changed one at a time.
-// Each list has an index of its rows' places, built when first asked for and handed on
-// to the next list where the places stay.
 
 export type ItemList = readonly Item[]
-
-const placesOf = new WeakMap<ItemList, Map<string, number>>()
 
 export function itemById(items: ItemList, id: string | null | undefined): Item | undefined {
   return id ? items[placeOf(items, id)] : undefined
@@ -15,14 +11,7 @@ export function itemById(items: ItemList, id: string | null | undefined): Item |
 
 export function setRow(items: ItemList, item: Item): ItemList {
   const place = placeOf(items, item.id)
-  if (place < 0) {
-    const next = [...items, item]
-    const places = placesOf.get(items)
-    // An older list may still be asked: `placeOf` checks what it finds here.
-    if (places) placesOf.set(next, places.set(item.id, items.length))
-    return next
-  }
-  return withRows(items, new Map([[place, item]]))
+  return place < 0 ? withRowsBehind(items, [item]) : withRows(items, new Map([[place, item]]))
 }
 
 // Rows that the list doesn't have are not added.
@@ -37,7 +26,10 @@ export function replaceRows(items: ItemList, changed: readonly Item[]): ItemList
 
 export function removeRow(items: ItemList, id: string): ItemList {
   const place = placeOf(items, id)
-  return place < 0 ? items : items.toSpliced(place, 1)
+  if (place < 0) return items
+  const next = items.toSpliced(place, 1)
+  handOnPlaces(items, next, NOWHERE_ELSE, 1)
+  return next
 }
 
 // A fresh list from the backend. Rows of open tabs that it lacks stay at its end, and
@@ -47,30 +39,43 @@ export function adoptList(
   incoming: ItemList,
   openTabIds: readonly string[],
 ): ItemList {
+  const { start, end } = commonEnds(items, incoming)
+  let merged: Item[] | undefined
+  const elsewhere = new Map<string, number>()
+  let shift = end > 0 ? Math.abs(items.length - incoming.length) : 0
+  // Most rows follow one another as before.
+  let next = start
+  for (let place = start; place < incoming.length - end; place++) {
+    const row = incoming[place]!
+    const former = row === items[next] ? next : placeOf(items, row.id)
+    const before = items[former]
+    if (before && before !== row && isListed(before) && isSameValue(before, row)) {
+      merged ??= incoming.slice()
+      merged[place] = before
+    }
+    if (before && Math.abs(former - place) <= MAX_SHIFT) {
+      shift = Math.max(shift, Math.abs(former - place))
+      next = former + 1
+    } else elsewhere.set(row.id, place)
+  }
+  const rows = merged ?? incoming
+  handOnPlaces(items, rows, elsewhere, shift)
   const kept = openTabIds
-    .filter(id => placeOf(incoming, id) < 0)
+    .filter(id => placeOf(rows, id) < 0)
     .map(id => placeOf(items, id))
     .filter(place => place >= 0)
-  // Most rows follow one another as before.
-  let next = 0
-  const rows = incoming.map(row => {
-    const place = items[next]?.id === row.id ? next : placeOf(items, row.id)
-    const before = items[place]
-    if (!before) return row
-    next = place + 1
-    return isListed(before) && isSameValue(before, row) ? before : row
-  })
-  rows.push(...[...new Set(kept)].sort((a, b) => a - b).map(place => unlistedRow(items[place]!)))
-  const isSame = rows.length === items.length && rows.every((row, place) => row === items[place])
-  if (isSame) return items
-  const places = placesOf.get(incoming)
-  if (places) {
-    for (let place = incoming.length; place < rows.length; place++) {
-      places.set(rows[place]!.id, place)
-    }
-    placesOf.set(rows, places)
-  }
-  return rows
+  const adopted = withRowsBehind(
+    rows,
+    [...new Set(kept)].sort((a, b) => a - b).map(place => unlistedRow(items[place]!)),
+  )
+  const isSame = adopted.length === items.length && adopted.every((row, at) => row === items[at])
+  return isSame ? items : adopted
+}
+
+// The rows of both lists between the first and the last place where they are different.
+export function whatDiffers(one: ItemList, other: ItemList): ItemList {
+  const { start, end } = commonEnds(one, other)
+  return [...one.slice(start, one.length - end), ...other.slice(start, other.length - end)]
 }
 
 // False: only its open tab still holds the row. It was deleted, or the list is that of another project.
@@ -85,6 +90,16 @@ function unlistedRow(row: Item): Item {
   const own = { ...row }
   unlisted.add(own)
   return own
+}
+
+// How many rows they share at their start and at their end.
+function commonEnds(one: ItemList, other: ItemList): { start: number; end: number } {
+  const shorter = Math.min(one.length, other.length)
+  let start = 0
+  while (start < shorter && one[start] === other[start]) start += 1
+  let end = 0
+  while (end < shorter - start && one.at(-1 - end) === other.at(-1 - end)) end += 1
+  return { start, end }
 }
 
 // For what shows an item beside its page, and isn't to be drawn anew while somebody writes there:
@@ -105,19 +120,63 @@ function withRows(items: ItemList, rows: ReadonlyMap<number, Item>): ItemList {
     }
     next[place] = item
   }
-  const places = placesOf.get(items)
-  if (places) placesOf.set(next, places)
+  handOnPlaces(items, next, NOWHERE_ELSE, 0)
   return next
+}
+
+function withRowsBehind(items: ItemList, rows: readonly Item[]): ItemList {
+  if (rows.length === 0) return items
+  const next = items.concat(rows)
+  const places = new Map(rows.map(({ id }, place) => [id, items.length + place]))
+  handOnPlaces(items, next, places, 0)
+  return next
+}
+
+// Where the rows of a list stand, or stood some changes ago. To count thousands of them takes longer
+// than all else that a change costs: the next list takes them over, until too much has moved. They
+// are never written to, for older lists are still asked.
+interface Places {
+  counted: ReadonlyMap<string, number>
+  // Of rows that came since, or moved far.
+  newer: ReadonlyMap<string, number>
+  // How far a row can be from there by now.
+  shift: number
+}
+
+const MAX_SHIFT = 100
+
+const placesOf = new WeakMap<ItemList, Places>()
+
+const NOWHERE_ELSE: ReadonlyMap<string, number> = new Map()
+
+// `elsewhere`: where the rows of `next` stand that weren't in `items`, or more than `shift` away.
+function handOnPlaces(
+  items: ItemList,
+  next: ItemList,
+  elsewhere: ReadonlyMap<string, number>,
+  shift: number,
+): void {
+  const places = placesOf.get(items)
+  if (!places || places.shift + shift > MAX_SHIFT) return
+  if (places.newer.size + elsewhere.size > MAX_SHIFT) return
+  const newer = elsewhere.size > 0 ? new Map([...places.newer, ...elsewhere]) : places.newer
+  placesOf.set(next, { ...places, newer, shift: places.shift + shift })
 }
 
 function placeOf(items: ItemList, id: string): number {
   let places = placesOf.get(items)
   if (!places) {
-    places = new Map(items.map((item, place) => [item.id, place]))
+    const counted = new Map(items.map((item, place) => [item.id, place]))
+    places = { counted, newer: new Map(), shift: 0 }
     placesOf.set(items, places)
   }
-  const place = places.get(id)
-  return place !== undefined && items[place]?.id === id ? place : -1
+  const place = places.newer.get(id) ?? places.counted.get(id)
+  if (place === undefined) return -1
+  for (let away = 0; away <= places.shift; away++) {
+    if (items[place - away]?.id === id) return place - away
+    if (items[place + away]?.id === id) return place + away
+  }
+  return -1
 }
 
 // Of JSON values. Runs over every field of every row at each refresh: lists of keys would

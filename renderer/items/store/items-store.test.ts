@@ -25,6 +25,41 @@ describe('the item list', () => {
     expect(itemById(first, 'b')?.title).toBe('b')
   })
 
+  it('finds every row, and no other, however often lists have changed', () => {
+    let seed = 1
+    const random = (below: number) => {
+      seed = (seed * 48_271) % 0x7fffffff
+      return seed % below
+    }
+    const ids = Array.from({ length: 400 }, (_, number) => `${number}`)
+    const some = () => ids[random(ids.length)]!
+    const changes: ((items: readonly Item[]) => readonly Item[])[] = [
+      items => setRow(items, item(some(), `${random(9)}`)),
+      items => replaceRows(items, [item(some(), `${random(9)}`), item(some())]),
+      items => removeRow(items, some()),
+      // The backend's list: changed ones stand in front, others have come or gone.
+      items => {
+        const [first, second, gone] = [some(), some(), some()]
+        const others = items.filter(({ id }) => ![first, second, gone].includes(id))
+        return adoptList(items, [item(first), item(second), ...others], [gone, some()])
+      },
+      items => adoptList(items, items.slice(random(150)), []),
+      items => adoptList(items, items.toReversed(), []),
+    ]
+    let former: readonly Item[] = []
+    let items: readonly Item[] = list(...ids.slice(100))
+    for (let round = 0; round < 2000; round++) {
+      const next = changes[random(random(20) === 0 ? 6 : 4)]!(items)
+      former = items
+      items = next
+      for (const each of [items, former]) {
+        for (const id of [some(), some(), each[0]?.id ?? '', each.at(-1)?.id ?? '']) {
+          expect(itemById(each, id)).toBe(each.find(row => row.id === id))
+        }
+      }
+    }
+  })
+
   it('replaces known rows only', () => {
     const rows = list('a', 'b')
     expect(titles(replaceRows(rows, [item('b', 'B'), item('x')]))).toBe('a B')

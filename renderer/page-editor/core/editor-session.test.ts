@@ -386,6 +386,12 @@ it('copies no title with lines out of a section', () => {
   expect(view.serializeForClipboard(view.state.selection.content()).text).toBe('а')
 })
 
+it('counts the words of code, too', () => {
+  const code = '<div class="note-code-block" data-source="let a&#10;"></div>'
+  open(`<p>раз два</p>${code}<blockquote><p>три</p>${code}</blockquote>`)
+  expect(collectNoteStats(session!.view.state)).toMatchObject({ words: 7, charsNoSpaces: 17 })
+})
+
 describe('cells and the clipboard', () => {
   const openTable = (attrs: string, rows: readonly string[][]) => {
     const lines = rows.map(row => `<tr>${row.map(cell => `<td>${cell}</td>`).join('')}</tr>`)

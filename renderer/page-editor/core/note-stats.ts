@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { countWordsAndNonSpace } from '../../../shared/text/count'
+import { readBlockText } from '../search/block-texts'
 import { visibleCells } from '../tables/commands/feature-commands'
 import { cellNumber } from '../tables/contents/cells'
 
@@ -34,8 +35,7 @@ function textStats(doc: Node) {
   doc.forEach(block => {
     let own = counted.get(block)
     if (!own) {
-      const text = block.textBetween(0, block.content.size, '\n', '\n')
-      own = { chars: block.textContent.length, ...countWordsAndNonSpace(text) }
+      own = { chars: readText(block, '').length, ...countWordsAndNonSpace(readText(block, '\n')) }
       counted.set(block, own)
     }
     total.chars += own.chars
@@ -43,6 +43,15 @@ function textStats(doc: Node) {
     total.words += own.words
   })
   return total
+}
+
+function readText(block: Node, gap: string): string {
+  const readLeaf = (leaf: Node) => (holdsCode(leaf) ? (readBlockText(leaf)?.text ?? '') : gap)
+  return block.isLeaf ? readLeaf(block) : block.textBetween(0, block.content.size, gap, readLeaf)
+}
+
+function holdsCode({ type }: Node): boolean {
+  return type.name === 'code_block' || type.name === 'html_block'
 }
 
 function checklistStats(doc: Node) {

@@ -93,8 +93,9 @@ export class FileChipView implements NodeView {
       const badge = t(isFolder ? 'fileChip.badgeFolder' : 'fileChip.badgeLink')
       this.kindBadge = part('span', 'note-file-chip-badge', badge)
       own.push(this.kindBadge)
-      if (this.findButton) own.push(this.findButton)
-    } else if (readSpreadsheet) {
+    }
+    if (this.findButton) own.push(this.findButton)
+    if (readSpreadsheet) {
       this.panel = part('div', 'note-file-sheet-panel', '')
       this.panel.hidden = true
       const look = this.button('note-file-chip-preview-btn', t('fileChip.view'), null, button =>
@@ -114,8 +115,7 @@ export class FileChipView implements NodeView {
           ),
         )
       }
-    } else {
-      if (this.findButton) own.push(this.findButton)
+    } else if (!isLink) {
       const { getFileMeta, convertDocx } = hooks
       if (editable && isImage && getFileMeta) {
         toImage = this.convertButton('fileChip.toImage', 'fileChip.toImageTip', options =>

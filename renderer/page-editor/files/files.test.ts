@@ -4,6 +4,7 @@ import { NodeSelection, TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { AttachedFile } from '../../../shared/channels/files'
+import { registerArea } from '../../shell'
 import { routeDroppedFiles } from '../../transfer/drops/drop-batch'
 import { resolveOsDropZoneAtPoint } from '../../transfer/drops/os-drop-zone'
 import { useToastStore } from '../../ui'
@@ -193,9 +194,12 @@ describe('the chip', () => {
       .filter(button => !button.hidden)
       .map(button => button.textContent)
 
+  registerArea({ id: 'search', commands: { findInFile() {} } })
+
   it.each([
     ['план.pdf', 'copy', ['⋯']],
     ['смета.XLSX', 'copy', ['Просмотр', 'В таблицу', '⋯']],
+    ['счета.csv', 'copy', ['Найти в файле…', 'Просмотр', 'В таблицу', '⋯']],
     ['договор.docx', 'copy', ['В текст', '⋯']],
     ['фото.png', 'copy', ['В картинку', '⋯']],
     ['смета.xlsx', 'link', ['⋯']],

@@ -2,7 +2,8 @@ import type { Node } from 'prosemirror-model'
 import { NodeSelection } from 'prosemirror-state'
 import type { EditorView, NodeView } from 'prosemirror-view'
 import { attachmentPath } from '../../../shared/attachments/path'
-import { translateCached } from '../../ui'
+import type { MessageKey } from '../../../shared/messages'
+import { invoke, translateCached } from '../../ui'
 import { describeRemoteOrigin } from '../../workspace'
 import { lineBesideBlockTr } from '../core/document-rules'
 import {
@@ -34,6 +35,7 @@ export class ImageFigureView implements NodeView {
   readonly frame = document.createElement('span')
   private readonly image = document.createElement('img')
   private readonly handle = document.createElement('span')
+  private missing: HTMLElement | null = null
   private caption: HTMLElement | null = null
   // As it was last shown here or written from here.
   private ownCaption = ''
@@ -48,7 +50,11 @@ export class ImageFigureView implements NodeView {
     this.frame.className = 'note-img-frame'
     this.handle.className = 'note-img-resize-handle'
     this.handle.addEventListener('pointerdown', event => this.resize(event))
-    this.image.addEventListener('load', () => this.layOut())
+    this.image.addEventListener('load', () => {
+      this.tellMissing(null)
+      this.layOut()
+    })
+    this.image.addEventListener('error', () => void this.askWhyMissing())
     this.image.addEventListener('dblclick', () => openImageLightbox(this.image.src))
     // What is dragged is the selection: until that is the picture, there is nothing to drag.
     this.image.draggable = false
@@ -118,6 +124,26 @@ export class ImageFigureView implements NodeView {
     image.alt = alt
     this.layOut()
     if (image.parentElement !== frame) frame.replaceChildren(image, handle)
+  }
+
+  // It can still come: then it loads once more.
+  private async askWhyMissing(): Promise<void> {
+    const { src } = this.node.attrs
+    if (!attachmentPath(src)) return
+    const isAwaited = await invoke('attachments:is-awaited', { url: src }).catch(() => false)
+    const { complete, naturalWidth } = this.image
+    if (src !== this.node.attrs.src || (complete && naturalWidth > 0)) return
+    this.tellMissing(isAwaited ? 'pendingImages.onItsWay' : 'pendingImages.notFound')
+  }
+
+  private tellMissing(reason: MessageKey | null): void {
+    this.missing?.remove()
+    this.missing = reason && document.createElement('span')
+    this.image.hidden = reason !== null
+    if (!reason || !this.missing) return
+    this.missing.className = 'note-img-pending'
+    this.missing.textContent = translateCached(reason)
+    this.frame.prepend(this.missing)
   }
 
   // The picture as wide as the page says, or as a hand on the handle wants it just now.

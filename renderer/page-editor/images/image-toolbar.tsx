@@ -41,7 +41,9 @@ function Toolbar({ session, selection }: { session: EditorSession; selection: No
   const toolbar = useRef<HTMLDivElement>(null)
   const { view } = session
   const { from, node } = selection
-  const { align, width, rotation } = node.attrs
+  const { align, width, rotation, src } = node.attrs
+  // One of shapes has no pixels to draw on.
+  const hasPixels = !/\.svg$|^data:image\/svg/i.test(src)
   const set = (name: string, value: unknown) =>
     view.dispatch(view.state.tr.setNodeAttribute(from, name, value))
 
@@ -107,7 +109,7 @@ function Toolbar({ session, selection }: { session: EditorSession; selection: No
           onClick={() => set('width', null)}
         />
       )}
-      {session.itemId && (
+      {session.itemId && hasPixels && (
         <ToolbarButton
           id="markup"
           label={t('noteImageToolbar.edit')}

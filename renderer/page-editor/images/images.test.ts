@@ -220,6 +220,22 @@ it('copies the pixels of a stored picture only', () => {
   expect([copied(0), copied(1)]).toEqual(['zelkora-attachment://n_1/ab.gif', null])
 })
 
+it('says of a picture that is not here whether it may still come', async () => {
+  const { view } = page(`<figure class="note-img-figure"><img ${STORED}></figure>`)
+  const [image, frame] = [view.dom.querySelector('img'), view.dom.querySelector('.note-img-frame')]
+  for (const [isAwaited, text] of [
+    [true, 'Картинка ещё не дошла с другого устройства'],
+    [false, 'Файл картинки не найден'],
+  ] as const) {
+    image?.dispatchEvent(new Event('error'))
+    requests.at(-1)?.answer(isAwaited)
+    await settled()
+    expect([frame?.textContent, image?.hidden]).toEqual([text, true])
+  }
+  image?.dispatchEvent(new Event('load'))
+  expect([frame?.textContent, image?.hidden]).toEqual(['', false])
+})
+
 it('writes a caption into the page as it is typed, and takes back its words there', () => {
   const session = page(
     `<figure class="note-img-figure"><img ${STORED}><figcaption class="note-img-caption">Лес</figcaption></figure>`,

@@ -1,5 +1,6 @@
 import {
   type EditorState,
+  NodeSelection,
   Plugin,
   PluginKey,
   TextSelection,
@@ -66,9 +67,15 @@ export function contextSnapshotPlugin(onSnapshot: (capture: RichContextCapture) 
           if (!isSecondaryPointerGesture(event, uiPlatform())) return false
           const capture = captureAt(view, event)
           onSnapshot(capture)
-          isPinned = capture.snapshot.selection.hasCellSelection
-          if (isPinned) event.preventDefault()
-          return isPinned
+          const { hasCellSelection, clickedInsideSelection } = capture.snapshot.selection
+          isPinned = hasCellSelection
+          // Where a selection begins or ends at a picture, Chrome takes no place in it for a part
+          // of it, and would put the caret there.
+          const isKept = clickedInsideSelection && !(view.state.selection instanceof NodeSelection)
+          if (!isPinned && !isKept) return false
+          event.preventDefault()
+          if (!isPinned) view.focus()
+          return true
         },
         keydown: unpin,
         blur: unpin,

@@ -1,9 +1,10 @@
 import { useEffect, useRef } from 'react'
-import { copyLinkAddress } from '../../items'
+import { copyLinkAddress, itemById, useItemsStore } from '../../items'
 import { openFileHref, openWebLink } from '../../shell'
 import {
   armContextSnapshot,
   type ContextMenuPoint,
+  type ContextMenuSnapshot,
   type ContextMenuSurface,
   pointAnchorRect,
   registerContextMenuSurface,
@@ -47,7 +48,7 @@ export function useContextSurface(
     const surface: ContextMenuSurface = {
       buildKeyboardSnapshot() {
         last = buildRichKeyboardCapture(view)
-        return last?.snapshot ?? null
+        return last && { ...last.snapshot, locked: lockOf(session) }
       },
       live: () => richLiveState(view.state),
       surfaceEl: () => view.dom,
@@ -61,10 +62,16 @@ export function useContextSurface(
     }
     session.onContextSnapshot = capture => {
       last = capture
-      armContextSnapshot({ snapshot: capture.snapshot, surface, client: capture.client })
+      const snapshot = { ...capture.snapshot, locked: lockOf(session) }
+      armContextSnapshot({ snapshot, surface, client: capture.client })
     }
     return registerContextMenuSurface(surface)
   }, [session])
+}
+
+function lockOf({ itemId }: EditorSession): ContextMenuSnapshot['locked'] {
+  const { items } = useItemsStore.getState()
+  return itemById(items, itemId ?? '')?.locked ? 'session-unlocked' : 'no'
 }
 
 function runMenuItem(

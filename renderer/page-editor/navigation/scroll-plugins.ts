@@ -84,10 +84,13 @@ export function sessionPlugin(
       const record = isRestored ? loadSession(itemId) : null
       const { pos, scrollTop = 0, maximizedCodeIndex } = record ?? {}
       const hold = scroller && scrollTop > 0 ? holdScroll(scroller, () => scrollTop) : null
+      const { selection } = view.state
       let timer: ReturnType<typeof setTimeout> | undefined
       queueMicrotask(() => {
         if (view.isDestroyed) return
-        if (pos !== undefined) restoreCaret(view, pos, record?.droppedSpaces)
+        // A word that was sought may have been shown by now.
+        const isUntouched = view.state.selection.eq(selection)
+        if (pos !== undefined && isUntouched) restoreCaret(view, pos, record?.droppedSpaces)
         restoreNoteCodeMaximized(view, maximizedCodeIndex)
       })
 

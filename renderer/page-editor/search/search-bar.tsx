@@ -109,7 +109,7 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
           <div className="relative min-w-0 flex-1 @max-lg:contents">
             <Input
               ref={find}
-              autoFocus
+              autoFocus={!search.isRevealed}
               inputSize="sm"
               value={query}
               className="pr-30 @max-lg:pr-2"

@@ -28,6 +28,8 @@ type GoesOn = 'over it' | 'behind it'
 
 export interface NoteSearch {
   isOpen: boolean
+  // It came with the page, which has the keyboard.
+  isRevealed: boolean
   query: string
   flags: NoteSearchFlags
   // Null: not counted yet.
@@ -47,6 +49,7 @@ export interface NoteSearch {
 export function useNoteSearch(session: EditorSession, itemId: string): NoteSearch {
   const { view } = session
   const [isOpen, setIsOpen] = useState(false)
+  const [isRevealed, setIsRevealed] = useState(false)
   const [query, setQueryText] = useState('')
   const [flags, setFlags] = useState(NO_SEARCH_FLAGS)
   const [outcome, setOutcome] = useState<NoteSearchOutcome | null>(NOTHING_SOUGHT)
@@ -129,12 +132,14 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     setFlags(NO_SEARCH_FLAGS)
     setQueryText(text)
     setIsOpen(true)
+    setIsRevealed(true)
     activeNow.current = 0
     show(found, 0, 'behind it')
   }, [reveal, itemId, view, show])
 
   return {
     isOpen,
+    isRevealed,
     query,
     flags,
     outcome,
@@ -142,6 +147,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     setOpen(willOpen) {
       if (!isOpen) codeLeft.current = codeWithFocus(view.dom)
       setIsOpen(willOpen)
+      setIsRevealed(false)
     },
     focusPage() {
       if (view.dom.contains(document.activeElement)) return

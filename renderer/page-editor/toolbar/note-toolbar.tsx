@@ -13,7 +13,7 @@ import {
   Undo2,
 } from 'lucide-react'
 import { memo } from 'react'
-import { ICON_MD, Popover, SectionLabel, useT } from '../../ui'
+import { ICON_MD, Popover, SectionLabel, Tip, useT } from '../../ui'
 import { execToggleMark, insertChecklist, toggleBulletList, toggleOrderedList } from '../commands'
 import type { HistoryAvailability } from '../history/note-history'
 import { NoteTableMenu } from '../tables/menus/table-menu'
@@ -28,7 +28,8 @@ export interface NoteToolbarProps extends ToolbarProps {
   compactLevel: ToolbarLevel
   // No table is made inside another: its own menu takes the place of the button.
   isInTable: boolean
-  // There is room for the word on both: nothing moves when the caret enters a table.
+  // There is room for the word on both. They are equally wide: nothing moves when the caret enters
+  // a table.
   hasTableLabel: boolean
   onInsertLink?(anchor: HTMLElement): void
 }
@@ -103,12 +104,13 @@ export const NoteToolbar = memo(function NoteToolbar(props: NoteToolbarProps) {
 
 function TableButton({ isLabelled, onClick }: { isLabelled: boolean; onClick(): void }) {
   const label = useT()('noteToolbar.table')
-  if (!isLabelled) return <ToolButton icon={Table2} label={label} onClick={onClick} />
   return (
-    <MenuTrigger isMenu={false} onMouseDown={keepFocus} onClick={onClick}>
-      <Table2 aria-hidden size={ICON_MD} />
-      <span className="ml-1">{label}</span>
-    </MenuTrigger>
+    <Tip content={isLabelled ? undefined : label}>
+      <MenuTrigger isMenu={false} aria-label={label} onMouseDown={keepFocus} onClick={onClick}>
+        <Table2 aria-hidden size={ICON_MD} />
+        {isLabelled && <span className="ml-1">{label}</span>}
+      </MenuTrigger>
+    </Tip>
   )
 }
 

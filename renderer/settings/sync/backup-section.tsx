@@ -73,7 +73,7 @@ function CloudKey({ fleet, backup }: BackupSectionProps) {
 function Phrase({ fleet, backup }: BackupSectionProps) {
   const t = useT()
   const [isAsking, setAsking] = useState(false)
-  const { createPhrase, deletePhrase, forgetPhrase, isBusy, isPhraseLost, phrase } = fleet
+  const { createPhrase, deletePhrase, forgetPhrase, isBusy, lostBackup, phrase } = fleet
   const isSet = backup.wrapPhrase
   return (
     <>
@@ -96,7 +96,7 @@ function Phrase({ fleet, backup }: BackupSectionProps) {
           {t(isSet ? 'syncSettings.phraseDeleteBtn' : 'syncSettings.phraseCreateBtn')}
         </Button>
       </SettingsRow>
-      {phrase && !isPhraseLost && <PhraseReveal phrase={phrase} onDone={forgetPhrase} />}
+      {phrase && !lostBackup && <PhraseReveal phrase={phrase} onDone={forgetPhrase} />}
       {isAsking && (
         <WarningPanel
           warning={t('syncSettings.phraseDeleteWarning')}

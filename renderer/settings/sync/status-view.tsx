@@ -28,7 +28,7 @@ export function StatusView({ status, fleet, onEnable, onStartOver }: StatusViewP
   return (
     <div className="flex flex-col gap-3.5">
       <ConflictsPlate />
-      {fleet.isPhraseLost && <LostPhrase fleet={fleet} />}
+      {fleet.lostBackup && <LostBackup fleet={fleet} />}
       {status.enabled ? (
         <>
           <StatusPanel
@@ -123,19 +123,20 @@ function ConflictsPlate() {
   )
 }
 
-function LostPhrase({ fleet }: { fleet: FleetActions }) {
+function LostBackup({ fleet }: { fleet: FleetActions }) {
   const t = useT()
-  const { createPhrase, forgetPhrase, isBusy, phrase } = fleet
+  const { createPhrase, forgetPhrase, isBusy, lostBackup, phrase } = fleet
+  const isPhrase = lostBackup === 'phrase'
   if (phrase) return <PhraseReveal phrase={phrase} onDone={forgetPhrase} />
   const action = {
-    label: t('syncSettings.phraseRenewBtn'),
+    label: t(isPhrase ? 'syncSettings.phraseRenewBtn' : 'syncSettings.phraseCreateBtn'),
     disabled: isBusy,
     onClick: () => void createPhrase(),
   }
   return (
     <div ref={bringIntoView} role="alert" className="scroll-my-3">
       <EnvStatusPlate tone="warn" icon={LifeBuoy} action={action}>
-        {t('syncSettings.phraseLost')}
+        {t(isPhrase ? 'syncSettings.phraseLost' : 'syncSettings.cloudKeyLost')}
       </EnvStatusPlate>
     </div>
   )

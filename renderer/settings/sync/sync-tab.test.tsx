@@ -102,23 +102,15 @@ it('leads into the wizard, and back to what is set up when that was left', async
   expect(text()).toContain('Синхронизировать сейчас')
 })
 
-it('warns of older devices before sync goes on, never before it goes off', async () => {
-  useAppStore.setState({ kanbanBySpace: { s_1: { columns: [] } } })
+it('goes on and off with its storage, and says when it stayed on', async () => {
   answers['sync:status'] = { ...ON, enabled: false }
   answers['sync:configure'] = ON
   await open()
   await click('Включить')
-  expect(text()).toContain('понимают устройства с версии 0.16.0')
-  await click('Отмена')
-  expect(sent('sync:configure')).toEqual([])
-
-  await click('Включить')
-  await act(async () => document.querySelector<HTMLElement>('[role=dialog] .btn-primary')?.click())
   const { backendType, folderPath } = ON
   const storage = { backendType, folderPath }
   expect(sent('sync:configure')[0]?.payload).toEqual({ enabled: true, ...storage })
 
-  // It says that it stayed on.
   answers['sync:configure'] = { ...ON, lastError: 'Папка занята' }
   await click('Хранилище и подключение')
   await click('Выключить синхронизацию')
@@ -217,6 +209,20 @@ it('J5: says that a revocation took the phrase along, and leads to a new one', a
   expect(document.querySelectorAll('ol li')).toHaveLength(3)
   await click('Готово, я сохранил')
   expect(text()).not.toMatch(/фраза больше не действует|три/)
+})
+
+it('J5: says that a revocation took the key out of the cloud, and leads to a phrase', async () => {
+  const backup = { supported: true, cloudKey: true, wrapPhrase: false }
+  answers['sync:backup-state'] = backup
+  answers['sync:revoke-device'] = ON
+  await open()
+  await click('Устройства флота')
+  await click('Отозвать')
+  answers['sync:backup-state'] = { ...backup, cloudKey: false }
+  await click('Точно отозвать')
+  expect(document.querySelector('[role=alert]')?.textContent).toMatch(
+    /Ключ флота удалён.*Создать фразу/,
+  )
 })
 
 it('says that the history of conflicts can not be read', async () => {

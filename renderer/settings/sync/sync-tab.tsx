@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useAppStore } from '../../shell'
-import { useMixedFleetGate, useSyncConflictStore } from '../../sync'
+import { useSyncConflictStore } from '../../sync'
 import { SegmentedControl, useT } from '../../ui'
 import { TabHeader } from '../widgets'
 import { SyncConflictHistoryTab } from './conflict-history'
@@ -10,9 +10,7 @@ import { useFleet } from './use-fleet'
 
 // How this machine shares its store with the user's others. It stores by itself.
 export function SyncSettings() {
-  const t = useT()
   const fleet = useFleet()
-  const { pass, confirm } = useMixedFleetGate(t('syncSettings.enableBtn'))
   const { view, setView } = useView()
   const [isStartingOver, setStartingOver] = useStartingOver()
   const { status } = fleet
@@ -27,11 +25,10 @@ export function SyncSettings() {
         <StatusView
           status={status}
           fleet={fleet}
-          onEnable={() => pass(() => void fleet.setEnabled(true))}
+          onEnable={() => void fleet.setEnabled(true)}
           onStartOver={() => setStartingOver(true)}
         />
       )}
-      {confirm}
     </>
   )
 }

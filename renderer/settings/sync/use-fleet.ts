@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { SyncBackupState, SyncRosterDevice, SyncStatus } from '../../../shared/channels/sync'
 import type { MessageKey } from '../../../shared/messages'
-import { useAppStore } from '../../shell'
+import { asOwner, useAppStore } from '../../shell'
 import { useSyncConflictStore } from '../../sync'
 import { invoke, localizeIpcError, on, translateCached, useToastStore } from '../../ui'
 
@@ -15,8 +15,9 @@ export function useFleet() {
   const [running, setRunning] = useState(0)
   // Words that open the fleet's key. They are nowhere else, and never come again.
   const [phrase, setPhrase] = useState<string | null>(null)
-  // A device was revoked that may know the words: until there are new ones, nothing brings the key back.
-  const [isPhraseLost, setPhraseLost] = useState(false)
+  // A device was revoked that could have used it: until there are new words, nothing may bring the
+  // key back.
+  const [lostBackup, setLostBackup] = useState<'cloud key' | 'phrase' | null>(null)
 
   const isWizardOpen = useAppStore(state => state.syncWizardRole !== null)
   useEffect(() => {
@@ -82,7 +83,7 @@ export function useFleet() {
 
   const setCloudKey = (enabled: boolean) =>
     perform('syncSettings.cloudKeyFailed', async () => {
-      setBackup(await invoke('sync:set-cloud-key', { enabled }))
+      setBackup(await asOwner(() => invoke('sync:set-cloud-key', { enabled })))
       toast(
         translateCached(enabled ? 'syncSettings.cloudKeyOnToast' : 'syncSettings.cloudKeyOffToast'),
       )
@@ -90,7 +91,7 @@ export function useFleet() {
 
   const createPhrase = () =>
     perform('syncSettings.phraseCreateFailed', async () => {
-      setPhrase((await invoke('sync:create-backup-phrase')).phrase)
+      setPhrase((await asOwner(() => invoke('sync:create-backup-phrase'))).phrase)
       setBackup(await invoke('sync:backup-state'))
     })
 
@@ -115,12 +116,17 @@ export function useFleet() {
       const left = await invoke('sync:backup-state').catch(() => null)
       if (!left?.supported) return
       setBackup(left)
-      if (backup?.wrapPhrase && !left.wrapPhrase) setPhraseLost(true)
+      if (left.wrapPhrase) return
+      if (backup?.wrapPhrase) setLostBackup('phrase')
+      else if (backup?.cloudKey && !left.cloudKey) setLostBackup('cloud key')
     })
 
   const bringBack = (node: string) =>
     perform('syncSettings.deviceReturnFailed', () =>
-      changeDevice(invoke('sync:unrevoke-device', { node }), 'syncSettings.deviceReturnedToast'),
+      changeDevice(
+        asOwner(() => invoke('sync:unrevoke-device', { node })),
+        'syncSettings.deviceReturnedToast',
+      ),
     )
 
   return {
@@ -131,9 +137,9 @@ export function useFleet() {
     phrase,
     forgetPhrase() {
       setPhrase(null)
-      setPhraseLost(false)
+      setLostBackup(null)
     },
-    isPhraseLost,
+    lostBackup,
     runNow,
     setEnabled,
     renewAccess,

@@ -1,6 +1,7 @@
 import { ShieldCheck } from 'lucide-react'
 import { useState } from 'react'
 import type { SyncEnrollRequest } from '../../../shared/channels/sync'
+import { asOwner } from '../../shell'
 import {
   Button,
   DIALOG_BUTTON_CLASS,
@@ -35,7 +36,7 @@ export function ApprovalDialog({ request, onSettled, onClose }: ApprovalDialogPr
 
   async function approve() {
     try {
-      const { lastError } = await invoke('sync:enroll-approve', { id: request.id })
+      const { lastError } = await asOwner(() => invoke('sync:enroll-approve', { id: request.id }))
       if (lastError) push(lastError, 'error')
       else push(t('syncApproval.approvedWithinMinute'))
       onSettled()

@@ -1,3 +1,4 @@
+import { asOwner } from '../../shell'
 import { invoke, localizeIpcError, translateCached as t } from '../../ui'
 import { startPoll } from '../poll'
 import { firstCycle } from './first-sync'
@@ -25,7 +26,7 @@ export async function startJoin(wizard: Wizard): Promise<void> {
   try {
     await invoke('sync:configure', { ...backendArgs(selection), enabled: false })
     if (isLeft()) return
-    await invoke('sync:enroll-start')
+    await asOwner(() => invoke('sync:enroll-start'))
     // It was withdrawn before it was there.
     if (latest === null) withdrawRequest()
     if (isLeft()) return

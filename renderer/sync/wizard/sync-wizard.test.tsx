@@ -24,7 +24,7 @@ beforeEach(async () => {
     'sync:status': synced,
   }
   page = connectPage(channel => answers[channel])
-  useAppStore.setState({ syncWizardRole: 'founder', kanbanBySpace: {} })
+  useAppStore.setState({ syncWizardRole: 'founder' })
   root = createRoot(document.body.appendChild(document.createElement('div')))
   await act(async () => {
     root.render(<SyncWizard />)
@@ -52,12 +52,7 @@ it('leads the first device from its cloud to the end', async () => {
   expect(text()).toContain('Хранилище проверено')
   await press('Нет, приватность важнее')
 
-  useAppStore.setState({ kanbanBySpace: { space: [] as never } })
   await press('Включить синхронизацию')
-  await press('Отмена')
-  expect(page.sent.some(({ channel }) => channel === 'sync:founder')).toBe(false)
-  await press('Включить синхронизацию')
-  await press('Далее')
   expect(page.sent.find(({ channel }) => channel === 'sync:founder')?.payload).toEqual({
     backendType: 'folder',
     folderPath: path,

@@ -3,7 +3,6 @@ import { type ComponentType, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { type SyncWizardRole, useAppStore } from '../../shell'
 import { ICON_MD, ICON_SM, ModalShell, useT } from '../../ui'
-import { useMixedFleetGate } from '../mixed-fleet'
 import { CheckStep } from './steps/check-step'
 import { CloudPickStep } from './steps/cloud-pick-step'
 import { FounderModeStep } from './steps/founder-mode-step'
@@ -34,38 +33,28 @@ export function WizardDialog(opened: { role: SyncWizardRole }) {
   const [wizard] = useState(() => createWizard(opened.role))
   useEffect(() => openWizard(wizard), [wizard])
   const state = useStore(wizard)
-  const { pass, confirm } = useMixedFleetGate(t('syncWizard.next'))
   const { role, step } = state
   const close = () => {
     if (leaveWizard(wizard)) useAppStore.getState().setSyncWizardRole(null)
   }
   const TitleIcon = role === 'founder' ? Sparkles : Link2
   return (
-    <>
-      <ModalShell
-        open
-        titleBar
-        title={t(role === 'founder' ? 'syncWizard.titleFounder' : 'syncWizard.titleJoin')}
-        titleIcon={<TitleIcon aria-hidden size={ICON_MD} className="text-subtle" />}
-        closeDisabled={isRunning(state) && step !== 'connecting'}
-        testId="sync-wizard"
-        // High enough for most steps, so that their buttons stay in one place. What opens in one
-        // opens downwards.
-        backdropClassName="items-start pt-[12vh]"
-        className="flex max-h-[82vh] min-h-[min(26rem,82vh)] max-w-[34rem] flex-col overflow-hidden"
-        onClose={close}
-      >
-        <StepBody key={step} wizard={wizard} state={state} pass={pass} />
-        <WizardFooter
-          key={`${step} footer`}
-          wizard={wizard}
-          state={state}
-          pass={pass}
-          close={close}
-        />
-      </ModalShell>
-      {confirm}
-    </>
+    <ModalShell
+      open
+      titleBar
+      title={t(role === 'founder' ? 'syncWizard.titleFounder' : 'syncWizard.titleJoin')}
+      titleIcon={<TitleIcon aria-hidden size={ICON_MD} className="text-subtle" />}
+      closeDisabled={isRunning(state) && step !== 'connecting'}
+      testId="sync-wizard"
+      // High enough for most steps, so that their buttons stay in one place. What opens in one
+      // opens downwards.
+      backdropClassName="items-start pt-[12vh]"
+      className="flex max-h-[82vh] min-h-[min(26rem,82vh)] max-w-[34rem] flex-col overflow-hidden"
+      onClose={close}
+    >
+      <StepBody key={step} wizard={wizard} state={state} />
+      <WizardFooter key={`${step} footer`} wizard={wizard} state={state} close={close} />
+    </ModalShell>
   )
 }
 

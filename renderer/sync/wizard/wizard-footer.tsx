@@ -8,10 +8,10 @@ import { backToPick, founderEnable, joinViaPhrase, proceedFromCheck } from './wi
 import { phraseWordsOk, type WizardStep } from './wizard-state'
 
 // The buttons of the step that shows. Two steps have none.
-export function WizardFooter({ wizard, state, pass, close }: StepProps & { close(): void }) {
+export function WizardFooter({ wizard, state, close }: StepProps & { close(): void }) {
   const t = useT()
   const { step, role, busy, probe, error, sas, joinPhrase, joinApplied } = state
-  const join = () => pass(() => void startJoin(wizard))
+  const join = () => void startJoin(wizard)
   const back = (to: WizardStep) => () => wizard.setState({ step: to, error: null })
 
   switch (step) {
@@ -36,7 +36,7 @@ export function WizardFooter({ wizard, state, pass, close }: StepProps & { close
           <Quiet disabled={busy} onClick={back('check')}>
             {t('syncWizard.back')}
           </Quiet>
-          <Primary disabled={busy} onClick={() => pass(() => void founderEnable(wizard))}>
+          <Primary disabled={busy} onClick={() => void founderEnable(wizard)}>
             {t('syncWizard.enableSync')}
           </Primary>
         </Row>

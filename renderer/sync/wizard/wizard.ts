@@ -1,7 +1,7 @@
 import { createStore } from 'zustand'
 import type { StorageChoice, SyncStatus } from '../../../shared/channels/sync'
 import type { MessageKey } from '../../../shared/messages'
-import type { SyncWizardRole } from '../../shell'
+import { asOwner, type SyncWizardRole } from '../../shell'
 import { invoke, localizeIpcError, on, translateCached as t, useToastStore } from '../../ui'
 import { followEnrolment, withdrawRequest } from './enrolment'
 import { waitFirstSync } from './first-sync'
@@ -167,7 +167,7 @@ async function enable(
   if (!selection || busy) return
   wizard.setState({ error: null, busy: true })
   try {
-    const error = failureOf(await request(backendArgs(selection)))
+    const error = failureOf(await asOwner(() => request(backendArgs(selection))))
     if (error) {
       wizard.setState({ error })
       return

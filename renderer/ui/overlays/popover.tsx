@@ -183,11 +183,7 @@ function usePanelPosition(
       setPosition(now => (now?.top === next.top && now.left === next.left ? now : next))
     }
     place()
-    const chosen = chosenRow(panelElement)
-    if (chosen) {
-      const aboveIt = (panelElement.clientHeight - chosen.offsetHeight) / 2
-      panelElement.scrollTop = chosen.offsetTop - aboveIt
-    }
+    showChosenRow(panelElement)
     const stopObserving = observeSize([anchorElement, panelElement], place)
     window.addEventListener('resize', place)
     window.addEventListener('scroll', place, { capture: true, passive: true })
@@ -253,9 +249,20 @@ function useDismissal(isOpen: boolean, root: RefObject<HTMLElement | null>, clos
   }, [isOpen])
 }
 
-// A long list opens where its choice stands.
-function chosenRow(panel: HTMLElement): HTMLElement | null {
-  return panel.querySelector(`button.${MENU_SELECTED_CLASS}`)
+// The last one: a choice can stand below that of its group.
+function chosenRow(panel: HTMLElement): HTMLElement | undefined {
+  const rows = `button.${MENU_SELECTED_CLASS}, [role=menuitemradio][aria-checked=true]`
+  return [...panel.querySelectorAll<HTMLElement>(rows)].at(-1)
+}
+
+// A long list opens where its choice is.
+function showChosenRow(panel: HTMLElement): void {
+  const row = chosenRow(panel)
+  let list = row?.parentElement
+  while (list && list !== panel && list.scrollHeight <= list.clientHeight) list = list.parentElement
+  if (!row || !list) return
+  const fromTop = row.getBoundingClientRect().top - list.getBoundingClientRect().top
+  list.scrollTop += fromTop - (list.clientHeight - row.offsetHeight) / 2
 }
 
 // The panel lies at the end of the page, far from its trigger in the order of Tab.

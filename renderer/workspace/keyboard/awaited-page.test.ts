@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import type { Item } from '../../../shared/records'
 import { useEditorStore } from '../editor-store'
+import { registerPaneApi } from '../save/pane-registry'
 import { awaitPage, notePlace } from './awaited-page'
 
 const editor = useEditorStore.getState
@@ -46,4 +47,21 @@ it.each<[string, string[], () => void, boolean]>([
   page.comes('n_new')
   expect(page.isLeft()).toBe(isLeft)
   page.end()
+})
+
+it('what is typed on the board for a page that is gone goes into no other', async () => {
+  const focus = vi.fn()
+  registerPaneApi('primary', { flushToStore() {}, focus })
+  document.execCommand = () => true
+  open('n_a')
+  editor().minimizeEditor()
+  const page = awaitPage('n_gone')
+  const key = new InputEvent('beforeinput', { data: 'я', cancelable: true, bubbles: true })
+  document.activeElement?.dispatchEvent(key)
+  page.end()
+  await new Promise(resolve => setTimeout(resolve))
+  expect(focus).not.toHaveBeenCalled()
+  // Where the board's own keys are.
+  expect(document.activeElement).toBe(document.body)
+  registerPaneApi('primary', null)
 })

@@ -1,9 +1,14 @@
 import { flushSync } from 'react-dom'
 import { consumeEditorFocus } from '../../items'
-import { type AwaitedPage, claimStartupLanding, isSessionRestorePending } from '../../shell'
+import {
+  type AwaitedPage,
+  claimStartupLanding,
+  isSessionRestorePending,
+  useAppStore,
+} from '../../shell'
 import { isAnyModalOpen, isFocusByKey, isInsideFloatingPopover, OWN_KEYS_ATTR } from '../../ui'
 import { flushLiveEditorToActiveTab, useEditorStore } from '../editor-store'
-import { focusActivePage } from '../save/pane-registry'
+import { focusActivePage, focusSidePage } from '../save/pane-registry'
 import { tabOf } from '../state'
 import type { ItemEditorHandle } from '../ui/item-editors'
 import {
@@ -88,10 +93,11 @@ export function offerKeyboard(handle: ItemEditorHandle): void {
   const isAsked = consumeEditorFocus(itemId)
   const offer = () => {
     const wish = currentWish()
-    const nextId = wish ? wish.itemId : editor().activeTabId
+    const isInSight = isAtSide(itemId) || !editor().editorMinimized
+    const nextId = wish ? wish.itemId : isAtSide(itemId) ? itemId : editor().activeTabId
     const isNext = nextId === itemId && isKeyboardFree()
     // A drawing takes a while to come: the user may be writing in a dialog by then.
-    if (editor().editorMinimized || isAnyModalOpen() || !(isAsked || isNext)) return
+    if (!isInSight || isAnyModalOpen() || !(isAsked || isNext)) return
     handle.focus(isAsked)
     const own = wishes.filter(each => each.itemId === itemId)
     wishes = wishes.filter(each => each.itemId !== itemId)
@@ -213,8 +219,10 @@ async function endWish(wish: Wish): Promise<void> {
     loading.keys.unshift(...keys)
     return
   }
-  const isThere = tabOf(editor(), itemId)?.loading === false
-  const place = isThere ? { itemId, focus: focusActivePage } : origin
+  const { sideTabs, tabs } = editor()
+  const [shown, focus] = isAtSide(itemId) ? [sideTabs, focusSidePage] : [tabs, focusActivePage]
+  const isThere = shown.some(tab => tab.itemId === itemId && !tab.loading)
+  const place = isThere ? { itemId, focus } : origin
   if (keys.length > 0) await writeAt(place, keys)
   else if (isHolding() && !currentWish()) place.focus()
 }
@@ -225,7 +233,7 @@ async function writeAt(place: Place, keys: readonly HeldKey[]): Promise<void> {
   const { activeTabId, otherPaneActiveTabId, focusedPane, editorMinimized } = editor()
   const back = isHolding() ? null : currentPlace()
   const isBehind = place.itemId !== activeTabId || editorMinimized
-  const isHidden = isBehind && tabOf(editor(), place.itemId) !== undefined
+  const isHidden = isBehind && editor().tabs.some(tab => tab.itemId === place.itemId)
   if (isHidden) flushSync(() => editor().activateNoteTab(place.itemId ?? ''))
   place.focus()
   await write(keys)
@@ -295,14 +303,20 @@ function currentPlace(): Place {
   const wish = wishes.at(-1)
   if (wish && isHolding()) return wish.origin
   const focused = document.activeElement
-  const isButtonDone = isPressedButton(focused) && !editor().editorMinimized
   const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = getSelection() ?? {}
+  const { selectedItemId } = useAppStore.getState()
+  const sideId = focused?.closest(SIDE_PANEL) ? selectedItemId : null
+  // The page behind the board is nobody's aim.
+  const isBoard = editor().editorMinimized
+  const isButtonDone = isPressedButton(focused) && !isBoard
   return {
-    itemId: editor().activeTabId,
+    itemId: isBoard ? sideId : editor().activeTabId,
     focus() {
       const isGone = !(focused instanceof HTMLElement && focused.isConnected)
       if (isGone || isButtonDone || focused === document.body || isPageText(focused)) {
-        focusActivePage()
+        if (isAtSide(sideId)) focusSidePage()
+        else if (isBoard) leaveKeyboard()
+        else focusActivePage()
         return
       }
       focused.focus({ preventScroll: true })
@@ -345,8 +359,21 @@ function isWritingElsewhere(): boolean {
 
 const TEXT = 'input, textarea, [contenteditable]'
 
+const SIDE_PANEL = '[data-item-panel]'
+
 function isInPane(element: Element | null): boolean {
-  return Boolean(element?.closest('[data-workspace-pane]'))
+  return Boolean(element?.closest(`[data-workspace-pane], ${SIDE_PANEL}`))
+}
+
+// To nobody, or to the page that is awaited next: it gets what is typed until it is there.
+export function leaveKeyboard(): void {
+  const { activeElement } = document
+  if (activeElement instanceof HTMLElement) activeElement.blur()
+}
+
+// Beside board and calendar, where no pane is in sight.
+function isAtSide(itemId: string | null): boolean {
+  return itemId !== null && itemId === useAppStore.getState().selectedItemId
 }
 
 // The text of a page, and not that of a block in it.

@@ -10,10 +10,10 @@ function editorAccepts(kind: EditorKind, item: Pick<Item, 'type'>): boolean {
   return kind === 'diagram' ? item.type === 'diagram' : isPage(item)
 }
 
-// Null: gone, or nothing for this editor.
-export async function loadItem(itemId: string, kind: EditorKind): Promise<Item | null> {
+// Null: gone, or nothing for this editor. Without a kind, all are wanted.
+export async function loadItem(itemId: string, kind?: EditorKind): Promise<Item | null> {
   const item = await readItem(itemId)
-  if (!item || !editorAccepts(kind, item)) return null
+  if (!item || (kind && !editorAccepts(kind, item))) return null
   const hasInlineImages = isPage(item) && !isTextPage(item) && item.body?.includes('data:image/')
   return hasInlineImages ? withStoredImages(item) : item
 }

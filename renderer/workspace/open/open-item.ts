@@ -18,7 +18,7 @@ import {
   useItemLockStore,
   withoutMaskedBody,
 } from '../item-lock-store'
-import { awaitPage, notePlace } from '../keyboard/awaited-page'
+import { awaitPage, leaveKeyboard, notePlace } from '../keyboard/awaited-page'
 import { captureLocation } from '../nav-history'
 import { adoptOpenTabRows } from '../open-tabs-sync'
 import { requestCloseTab } from '../save/close-tabs'
@@ -105,12 +105,6 @@ async function openInSteps(
   } finally {
     page.end()
   }
-}
-
-// To the page that is awaited next: it gets what is typed until it is there.
-function leaveKeyboard(): void {
-  const { activeElement } = document
-  if (activeElement instanceof HTMLElement) activeElement.blur()
 }
 
 interface OpenStart {
@@ -244,8 +238,8 @@ function placeholder(itemId: string, kind: EditorKind): EditorPlaceholder | null
 
 function comeForward(fullscreen = false): void {
   editor().setWorkspaceOpen(fullscreen)
-  const { closeItem, itemPanelOpen } = useAppStore.getState()
-  if (itemPanelOpen) closeItem()
+  const { closeItem, selectedItemId } = useAppStore.getState()
+  if (selectedItemId !== null) closeItem()
   captureLocation()
 }
 
@@ -256,6 +250,6 @@ function dropEmptyPlaceholder(itemId: string): void {
   else if (tab?.loading) editor().closeTab(itemId)
 }
 
-function tellOfFailure(error: unknown): void {
+export function tellOfFailure(error: unknown): void {
   useToastStore.getState().push(localizeIpcError(error, t('search.loadFailed')), 'error')
 }

@@ -3,6 +3,7 @@ import { useAppStore } from '../../shell'
 import { on } from '../../ui'
 import { type EditorStore, useEditorStore } from '../editor-store'
 import { useItemLockStore } from '../item-lock-store'
+import { heldTabs } from '../state'
 import type { WorkspaceTab } from '../tab-record'
 import { forgetTabSave, resumeFailedSaves, saveTabSoFar, saveUnlockedTexts } from './tab-save'
 
@@ -34,15 +35,17 @@ export function startAutosave(): () => void {
 
 const waiting = new Map<string, { since: number; timer: ReturnType<typeof setTimeout> }>()
 
-function followTabs({ tabs }: EditorStore, before: EditorStore): void {
-  if (tabs === before.tabs) return
+function followTabs(state: EditorStore, stateBefore: EditorStore): void {
+  if (state.tabs === stateBefore.tabs && state.sideTabs === stateBefore.sideTabs) return
+  const tabs = heldTabs(state)
+  const before = heldTabs(stateBefore)
   tabs.forEach((tab, place) => {
     // Most changes are those of one tab that stays in its place.
-    if (tab === before.tabs[place]) return
-    const last = before.tabs.find(each => each.itemId === tab.itemId)
+    if (tab === before[place]) return
+    const last = before.find(each => each.itemId === tab.itemId)
     if (tab !== last) followTab(tab, last)
   })
-  for (const { itemId } of before.tabs) {
+  for (const { itemId } of before) {
     if (tabs.some(tab => tab.itemId === itemId)) continue
     stopWaiting(itemId)
     forgetTabSave(itemId)

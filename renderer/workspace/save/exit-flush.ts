@@ -10,6 +10,7 @@ import { useEditorStore } from '../editor-store'
 import { persistWaitingHistories } from '../history/undo-cache'
 import { flushPendingSessionSnapshot } from '../session/session-writer'
 import { keepView } from '../session/view-over-lock'
+import { heldTabs } from '../state'
 
 // Before the program ends, or the window closes for good, the backend asks for everything
 // that still waits here. It keeps the window open when the answer is no.
@@ -26,7 +27,7 @@ export async function saveAllTyped(): Promise<boolean> {
 
 // What the window still has to save, and can't while the store is locked.
 export function isAllSaved(): boolean {
-  const { tabs } = useEditorStore.getState()
+  const tabs = heldTabs(useEditorStore.getState())
   return areComposerDraftsKept() && !tabs.some(tab => tab.dirty || tab.saveFailed)
 }
 
@@ -42,7 +43,7 @@ async function flushAll(legs: readonly Leg[], goesOn: boolean): Promise<boolean>
   })
   // Typed while the others were being written. Nothing may come between this and the count.
   ok &&= await savePersistently(goesOn).catch(() => false)
-  const left = useEditorStore.getState().tabs.filter(tab => tab.dirty || tab.saveFailed).length
+  const left = heldTabs(useEditorStore.getState()).filter(tab => tab.dirty || tab.saveFailed).length
   if (left > 0) {
     console.error(`[выход] не легло вкладок: ${left}`)
     ok = false
@@ -71,7 +72,7 @@ async function savePersistently(goesOn: boolean): Promise<boolean> {
   const failure = ends.find(end => end.status === 'rejected')
   for (let round = 0; round < 5; round++) {
     if (!(await flushPendingEditorSaves())) return false
-    if (!useEditorStore.getState().tabs.some(tab => tab.dirty)) break
+    if (!heldTabs(useEditorStore.getState()).some(tab => tab.dirty)) break
   }
   persistWaitingHistories()
   if (!goesOn) {

@@ -6,10 +6,12 @@ import { awaitPage, holdKeysOfDialog, parkEditor, passKeyOn } from '../keyboard/
 import { captureLocation } from '../nav-history'
 import { prepareCreatedItemEditor } from '../open/created-item'
 import { openDiagramEditor, openNoteEditor, prepareEditorOpen } from '../open/open-item'
+import { followSidePage, saveSidePage } from '../open/side-page'
 import { openItemAnywhere } from '../open-item-anywhere'
 import { installSessionTabsWriter } from '../session/session-writer'
 import { returnToView } from '../session/view-over-lock'
 import { followSplitLayout } from '../split-layout'
+import { heldTabs } from '../state'
 import { startAutosave } from './autosave'
 import { requestCloseTab } from './close-tabs'
 import { flushAndSaveAll } from './save-all'
@@ -23,7 +25,7 @@ const editor = useEditorStore.getState
 export function installEditorWorkspace(): () => void {
   connectWorkspace()
   returnToView()
-  const stops = [startAutosave(), installSessionTabsWriter(), followSplitLayout()]
+  const stops = [startAutosave(), followSidePage(), installSessionTabsWriter(), followSplitLayout()]
   return () => {
     for (const stop of stops) stop()
   }
@@ -32,7 +34,7 @@ export function installEditorWorkspace(): () => void {
 export function connectWorkspace(): void {
   connectWorkspacePorts({
     activeTabId: () => editor().activeTabId,
-    openTabIds: () => editor().tabs.map(tab => tab.itemId),
+    openTabIds: () => heldTabs(editor()).map(tab => tab.itemId),
     isExpanded: () => editor().workspaceOpen,
     endExpansion: () => editor().setWorkspaceOpen(false),
     park: parkEditor,
@@ -50,6 +52,7 @@ export function connectWorkspace(): void {
     flushEditorHistories,
     saveTab,
     flushAndSaveAll,
+    flushItemPanelSave: saveSidePage,
     closeTab: itemId => editor().closeTab(itemId),
     requestCloseTab,
     moveTabToProject: (itemId, projectId) => editor().setTabProjectId(itemId, projectId),

@@ -1,3 +1,4 @@
+import { useAppStore } from '../../shell'
 import { useEditorStore } from '../editor-store'
 import { otherPane, type PaneId } from '../panes'
 import { tabOf } from '../state'
@@ -13,12 +14,15 @@ export interface PaneApi {
   focus?(): void
 }
 
+// The page at the side of board and calendar is written like one in a pane.
+export type EditorPlace = PaneId | 'side'
+
 // Why panes couldn't be read, in the order in which they were asked.
-export type PaneFailures = ReadonlyMap<PaneId, unknown>
+export type PaneFailures = ReadonlyMap<EditorPlace, unknown>
 
-const panes = new Map<PaneId, PaneApi>()
+const panes = new Map<EditorPlace, PaneApi>()
 
-export function registerPaneApi(pane: PaneId, api: PaneApi | null): void {
+export function registerPaneApi(pane: EditorPlace, api: PaneApi | null): void {
   if (api) panes.set(pane, api)
   else panes.delete(pane)
 }
@@ -28,8 +32,12 @@ export function focusActivePage(): void {
   panes.get(useEditorStore.getState().focusedPane)?.focus?.()
 }
 
+export function focusSidePage(): void {
+  panes.get('side')?.focus?.()
+}
+
 export function flushPanes(): PaneFailures {
-  const failures = new Map<PaneId, unknown>()
+  const failures = new Map<EditorPlace, unknown>()
   for (const [pane, api] of panes) {
     try {
       api.flushToStore()
@@ -45,8 +53,9 @@ export function flushAllPanes(): void {
 }
 
 // The pane that shows the tab.
-function paneOfTab(itemId: string): PaneId | null {
+function paneOfTab(itemId: string): EditorPlace | null {
   const { activeTabId, otherPaneActiveTabId, focusedPane } = useEditorStore.getState()
+  if (itemId === useAppStore.getState().selectedItemId) return 'side'
   if (itemId === activeTabId) return focusedPane
   return itemId === otherPaneActiveTabId ? otherPane(focusedPane) : null
 }

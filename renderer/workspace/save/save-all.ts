@@ -1,4 +1,5 @@
 import { useEditorStore } from '../editor-store'
+import { heldTabs } from '../state'
 import { flushFailureTouchesTab, flushPanes } from './pane-registry'
 import { saveTabWithOutcome } from './tab-save'
 
@@ -10,8 +11,7 @@ export async function flushAndSaveAll(): Promise<boolean> {
 
 async function saveAllDirtyTabs(): Promise<{ ok: boolean; failedTabIds: string[] }> {
   const errors = [...flushPanes().values()]
-  const { tabs } = useEditorStore.getState()
-  const concerned = tabs.filter(tab =>
+  const concerned = heldTabs(useEditorStore.getState()).filter(tab =>
     // Marked as failed though it is clean: an editor couldn't be read before.
     errors.length > 0 ? flushFailureTouchesTab(tab.itemId) : tab.dirty || tab.saveFailed,
   )

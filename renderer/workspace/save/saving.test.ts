@@ -4,13 +4,14 @@ import { rejectionText } from '../../../backend/errors'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import type { Item } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
-import { registerArea } from '../../shell'
+import { registerArea, useAppStore } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { useToastStore } from '../../ui'
 import { popClosedTab } from '../closed-tabs'
 import { useEditorStore } from '../editor-store'
 import { useItemLockStore } from '../item-lock-store'
 import { openItemInBackgroundTab, openNoteEditor } from '../open/open-item'
+import { requestCloseSidePage } from '../open/side-page'
 import { installSessionTabsWriter } from '../session/session-writer'
 import { useWorkspaceChromeStore } from './chrome-store'
 import { confirmPendingClose, requestCloseTab, requestCloseTabs } from './close-tabs'
@@ -215,6 +216,57 @@ describe('saving', () => {
     expect(stored(id)?.body).toBe('текст')
     await runExitFlush(ok => answers.push(ok))
     expect(answers).toEqual([false, true])
+  })
+})
+
+describe('a page at the side of the board', () => {
+  const app = useAppStore.getState
+  const openAtSide = async ({ id }: Item) => {
+    app().openAtSide(id, false)
+    await pass(0)
+  }
+  let first: Item
+  let second: Item
+  beforeEach(async () => {
+    ;[first, second] = [createPage('Первая'), createPage('Вторая')]
+    await openAtSide(first)
+    editor().updateTabBody(first.id, 'текст')
+  })
+  afterEach(() => app().closeItem())
+
+  it('is stored when another takes its place, and has no tab', async () => {
+    await openAtSide(second)
+    expect(stored(first.id)?.body).toBe('текст')
+    expect(editor()).toMatchObject({ tabs: [], sideTabs: [{ itemId: second.id }] })
+  })
+
+  it('stays open while it is not stored, and gets a tab when another takes its place', async () => {
+    page.failing.add('items:update')
+    await requestCloseSidePage()
+    expect(app().selectedItemId).toBe(first.id)
+    await openAtSide(second)
+    expect(tab(first.id)).toMatchObject({ saveFailed: true, body: 'текст' })
+    expect(useToastStore.getState().toasts).toHaveLength(1)
+    page.failing.clear()
+    await pass(5000)
+    expect(stored(first.id)?.body).toBe('текст')
+  })
+
+  it('goes on in a tab when it is opened in the editor', async () => {
+    await openNoteEditor(first.id)
+    expect(tab(first.id)?.body).toBe('текст')
+    expect(editor().sideTabs).toEqual([])
+    expect(app().selectedItemId).toBeNull()
+  })
+
+  it('keeps the program from ending before it is stored', async () => {
+    page.failing.add('items:update')
+    const answers: boolean[] = []
+    await runExitFlush(ok => answers.push(ok))
+    page.failing.clear()
+    await runExitFlush(ok => answers.push(ok))
+    expect(answers).toEqual([false, true])
+    expect(stored(first.id)?.body).toBe('текст')
   })
 })
 

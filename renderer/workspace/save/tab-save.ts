@@ -2,11 +2,12 @@ import type { Item } from '../../../shared/records'
 import { BEGINNING_WANTED, textMark } from '../../../shared/text/text-mark'
 import { itemById, useItemsStore } from '../../items'
 import { useLastUsedStore } from '../../projects'
+import { useAppStore } from '../../shell'
 import { invoke, localizeIpcError } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { isMasked, useItemLockStore } from '../item-lock-store'
 import { syncOpenTabsSoon } from '../open-tabs-sync'
-import { tabOf } from '../state'
+import { heldTabs, tabOf } from '../state'
 import type { TabText, WorkspaceTab } from '../tab-record'
 import { useWorkspaceChromeStore } from './chrome-store'
 import { isBlankDraftContent } from './fresh-drafts'
@@ -134,7 +135,8 @@ export function flushPanesOrRefuse(): void {
   const failures = flushPanes()
   if (failures.size === 0) return
   const { activeTabId, otherPaneActiveTabId } = editor()
-  for (const id of new Set([activeTabId, otherPaneActiveTabId])) {
+  const { selectedItemId } = useAppStore.getState()
+  for (const id of new Set([activeTabId, otherPaneActiveTabId, selectedItemId])) {
     const claim = id && flushFailureClaim(id, failures)
     if (claim) handleTabSaveFailure(id, claim.error)
   }
@@ -166,7 +168,7 @@ function clearTabSaveFailure(itemId: string): void {
 // The store can be reached again, or has just stored something else: what failed gets
 // another chance. `now`: without waiting for the running retries.
 export function resumeFailedSaves(now: boolean): void {
-  for (const { itemId, saveFailed, saving } of editor().tabs) {
+  for (const { itemId, saveFailed, saving } of heldTabs(editor())) {
     if (saveFailed && !saving && (now || !retries.get(itemId)?.timer)) retryTabSave(itemId)
   }
 }

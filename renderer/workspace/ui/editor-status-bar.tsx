@@ -18,15 +18,18 @@ import {
 } from '../../ui'
 import type { EditorStats } from './editor-stats'
 
-export interface EditorStatusBarProps {
-  stats: EditorStats
-  diagramPage: boolean
-  // A text page.
-  codePage: boolean
+export interface SaveStatusProps {
   savedLabel: string | null
   saveFailed: boolean
   saveTrouble?: string | undefined
   onRetrySave?: () => void
+}
+
+export interface EditorStatusBarProps extends SaveStatusProps {
+  stats: EditorStats
+  diagramPage: boolean
+  // A text page.
+  codePage: boolean
   spellcheckEnabled: boolean
   onToggleSpellcheck?: (() => void) | undefined
   layoutWidth?: ItemLayoutWidth
@@ -38,9 +41,8 @@ export interface EditorStatusBarProps {
 
 // The foot of every open tab: whether it is stored, and what its text amounts to.
 export function EditorStatusBar(props: EditorStatusBarProps) {
-  const { stats, savedLabel, saveFailed, onRetrySave, layoutWidth = 'column' } = props
+  const { stats, layoutWidth = 'column' } = props
   const t = useT()
-  const trouble = [t('editorStatusBar.saveError'), props.saveTrouble].filter(Boolean).join('. ')
   return (
     <footer
       ref={useToastInsetRef()}
@@ -49,25 +51,7 @@ export function EditorStatusBar(props: EditorStatusBarProps) {
         PAINTED_APART,
       )}
     >
-      <div role="status" className="flex min-w-0 flex-1 items-center pl-1.5">
-        {saveFailed ? (
-          <>
-            <Tip content={trouble}>
-              <span className="truncate text-danger">{trouble}</span>
-            </Tip>
-            {onRetrySave && (
-              <StatusBarButton
-                className="ml-1 text-fg underline underline-offset-2"
-                onClick={onRetrySave}
-              >
-                {t('editorStatusBar.retry')}
-              </StatusBarButton>
-            )}
-          </>
-        ) : (
-          <span className="truncate">{savedLabel}</span>
-        )}
-      </div>
+      <SaveStatus {...props} />
       {!props.diagramPage && (
         <>
           {props.children}
@@ -93,6 +77,32 @@ export function EditorStatusBar(props: EditorStatusBarProps) {
         </>
       )}
     </footer>
+  )
+}
+
+export function SaveStatus({ savedLabel, saveFailed, saveTrouble, onRetrySave }: SaveStatusProps) {
+  const t = useT()
+  const trouble = [t('editorStatusBar.saveError'), saveTrouble].filter(Boolean).join('. ')
+  return (
+    <div role="status" className="flex min-w-0 flex-1 items-center pl-1.5">
+      {saveFailed ? (
+        <>
+          <Tip content={trouble}>
+            <span className="truncate text-danger">{trouble}</span>
+          </Tip>
+          {onRetrySave && (
+            <StatusBarButton
+              className="ml-1 text-fg underline underline-offset-2"
+              onClick={onRetrySave}
+            >
+              {t('editorStatusBar.retry')}
+            </StatusBarButton>
+          )}
+        </>
+      ) : (
+        <span className="truncate">{savedLabel}</span>
+      )}
+    </div>
   )
 }
 

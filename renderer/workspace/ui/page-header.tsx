@@ -1,12 +1,9 @@
 import { format } from 'date-fns'
-import { useRef, useState } from 'react'
+import { useRef } from 'react'
 import { getDateLocale } from '../../../shared/schedule/days'
 import { itemById, useItemsStore } from '../../items'
-import { cn, RENAME_MAX_LENGTH, Tip, useAutosize, useLocaleTag, useT } from '../../ui'
-import { useEditorStore } from '../editor-store'
-import { isNewPageTitle } from '../save/fresh-drafts'
-import { changeTabTitle } from '../save/tab-titles'
-import { tabOf } from '../state'
+import { cn, Tip, useAutosize, useLocaleTag, useT } from '../../ui'
+import { useTitleField } from './use-title-field'
 
 const TITLE_LINE_PX = 38
 const TITLE_MAX_ROWS = 6
@@ -19,68 +16,24 @@ interface PageHeaderBlockProps {
 
 // The title of a document, to be edited in its place, and when the page was last changed.
 export function PageHeaderBlock({ itemId, onLeave }: PageHeaderBlockProps) {
-  const t = useT()
-  const title = useEditorStore(state => tabOf(state, itemId)?.title ?? '')
   const field = useRef<HTMLTextAreaElement>(null)
-  // Null while the field isn't being edited: it follows the tab.
-  const [draft, setDraft] = useState<string | null>(null)
-  const titleBefore = useRef(title)
-  const { height, scrollable } = useAutosize(field, draft ?? title, {
+  const title = useTitleField(itemId, onLeave)
+  const { height, scrollable } = useAutosize(field, title.value, {
     minRows: 1,
     maxRows: TITLE_MAX_ROWS,
     lineHeight: TITLE_LINE_PX,
   })
-
-  // The tab has the new title with each letter: a key that closes the page, or the end of
-  // the program, can't take it away.
-  function edit(text: string) {
-    setDraft(text)
-    rename(text.trim() || titleBefore.current)
-  }
-  function rename(name: string) {
-    if (name.trim() !== title.trim()) changeTabTitle(itemId, name)
-  }
-
   return (
     <header data-page-header-block className="pt-10 pb-5">
       <textarea
+        {...title}
         ref={field}
-        autoComplete="off"
         rows={1}
-        value={draft ?? title}
-        // Letters that no title takes must not show either: they would vanish on leaving. A title
-        // from elsewhere can be longer, and is still to be changed.
-        maxLength={Math.max(RENAME_MAX_LENGTH, titleBefore.current.length)}
-        placeholder={t('pageHeader.untitled')}
-        aria-label={t('pageHeader.titleAriaLabel')}
-        spellCheck={false}
         style={{ height }}
         className={cn(
           '-ml-px block w-full resize-none bg-transparent font-heading text-page-title tracking-[-0.014em] outline-none placeholder:text-subtle',
           scrollable ? 'overflow-y-auto' : 'overflow-hidden',
         )}
-        // The name of a new page gives way to the first letter.
-        onMouseDown={event => {
-          if (draft !== null || !isNewPageTitle(title)) return
-          event.preventDefault()
-          event.currentTarget.focus()
-        }}
-        onFocus={event => {
-          titleBefore.current = title
-          setDraft(title)
-          if (isNewPageTitle(title)) event.target.select()
-        }}
-        onChange={event => edit(event.target.value.replace(/\s*\n\s*/g, ' '))}
-        onBlur={() => setDraft(null)}
-        onKeyDown={event => {
-          if (event.nativeEvent.isComposing) return
-          if (event.key !== 'Enter' && event.key !== 'Escape') return
-          event.preventDefault()
-          event.stopPropagation()
-          if (event.key === 'Escape') rename(titleBefore.current)
-          event.currentTarget.blur()
-          onLeave()
-        }}
       />
       <PageDates itemId={itemId} />
     </header>

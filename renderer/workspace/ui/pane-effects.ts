@@ -1,14 +1,13 @@
 import { type RefObject, useEffect, useLayoutEffect } from 'react'
 import { useItemsStore } from '../../items'
 import { isMasked, useItemLockStore } from '../item-lock-store'
-import type { PaneId } from '../panes'
-import { registerPaneApi } from '../save/pane-registry'
+import { type EditorPlace, registerPaneApi } from '../save/pane-registry'
 import { flushEditor, type LiveEditor } from './live-editor'
 
 type Live = RefObject<LiveEditor | null>
 
 // Lets the save machinery read the editor of the pane, and others lead to it.
-export function usePaneApi(paneId: PaneId, live: Live): void {
+export function usePaneApi(paneId: EditorPlace, live: Live): void {
   useLayoutEffect(() => {
     registerPaneApi(paneId, {
       flushToStore() {

@@ -9,7 +9,7 @@ import { retryTabSave } from '../save/tab-save'
 import { tabOf } from '../state'
 import type { ViewMode } from '../tab-record'
 import { type EditorStats, EMPTY_EDITOR_STATS } from './editor-stats'
-import { EditorStatusBar } from './editor-status-bar'
+import { EditorStatusBar, type SaveStatusProps } from './editor-status-bar'
 import { itemEditorOf } from './item-editors'
 import { saveItemFields } from './page-actions'
 import type { useNoteSpellcheck } from './use-note-spellcheck'
@@ -28,8 +28,6 @@ export interface PaneStatusBarProps {
 
 export function PaneStatusBar(props: PaneStatusBarProps) {
   const { itemId, viewMode, isMasked, spellcheck, layoutWidth, canChangeWidth } = props
-  const saveFailed = useEditorStore(state => tabOf(state, itemId)?.saveFailed === true)
-  const saveTrouble = useEditorStore(state => tabOf(state, itemId)?.saveTrouble)
   const stats = useRestingStats(props.stats)
   const otherWidth = layoutWidth === 'full' ? 'column' : 'full'
   const Status = itemEditorOf(viewMode)?.status
@@ -39,10 +37,7 @@ export function PaneStatusBar(props: PaneStatusBarProps) {
       stats={isMasked ? EMPTY_EDITOR_STATS : stats}
       diagramPage={viewMode === 'diagram'}
       codePage={viewMode === 'code'}
-      savedLabel={useSavedLabel(itemId)}
-      saveFailed={saveFailed}
-      saveTrouble={saveTrouble}
-      onRetrySave={() => retryTabSave(itemId)}
+      {...useSaveStatus(itemId)}
       spellcheckEnabled={spellcheck.enabled}
       onToggleSpellcheck={spellcheck.toggle}
       layoutWidth={layoutWidth}
@@ -52,6 +47,15 @@ export function PaneStatusBar(props: PaneStatusBarProps) {
       {Status && <Status itemId={itemId} />}
     </EditorStatusBar>
   )
+}
+
+export function useSaveStatus(itemId: string): SaveStatusProps {
+  return {
+    savedLabel: useSavedLabel(itemId),
+    saveFailed: useEditorStore(state => tabOf(state, itemId)?.saveFailed === true),
+    saveTrouble: useEditorStore(state => tabOf(state, itemId)?.saveTrouble),
+    onRetrySave: () => retryTabSave(itemId),
+  }
 }
 
 const MINUTE_MS = 60_000

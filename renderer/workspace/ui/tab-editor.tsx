@@ -16,6 +16,8 @@ import './page.css'
 export interface TabEditorProps {
   tab: TabFrame
   live: RefObject<LiveEditor | null>
+  // Its title and dates stand above the text.
+  hasHeader: boolean
   hasPageActions: boolean
   layoutWidth: ItemLayoutWidth
   spellcheck: boolean
@@ -25,7 +27,7 @@ export interface TabEditorProps {
 // The editor of one tab. To be keyed by the item and its epoch: what it is told late belongs
 // to the text it was mounted with.
 export function TabEditor(props: TabEditorProps) {
-  const { tab, live, hasPageActions, layoutWidth, spellcheck, onStatsChange } = props
+  const { tab, live, hasHeader, hasPageActions, layoutWidth, spellcheck, onStatsChange } = props
   const { itemId, viewMode, diagramBodyEpoch: epoch } = tab
   const body = useEditorStore(state => tabOf(state, itemId)?.body ?? '')
   const language = useEditorStore(state => tabOf(state, itemId)?.language ?? 'markdown')
@@ -56,8 +58,13 @@ export function TabEditor(props: TabEditorProps) {
   useLayoutEffect(() => () => onStatsChange(EMPTY_EDITOR_STATS), [onStatsChange])
   // The text changes while one writes; what stands around it is not drawn anew for that.
   const header = useMemo(
-    () => <PageHeaderBlock itemId={itemId} onLeave={() => live.current?.handle.focus()} />,
-    [itemId, live],
+    () =>
+      hasHeader ? (
+        <PageHeaderBlock itemId={itemId} onLeave={() => live.current?.handle.focus()} />
+      ) : (
+        <div className="h-4" />
+      ),
+    [hasHeader, itemId, live],
   )
   const pageActions = useMemo(
     () => hasPageActions && <PaneActions itemId={itemId} />,

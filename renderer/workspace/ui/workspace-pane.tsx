@@ -3,19 +3,19 @@ import { createStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { PropertiesRail } from '../../item-panel'
 import { itemById, useItemsStore } from '../../items'
-import { allAreas, useAppStore } from '../../shell'
+import { useAppStore } from '../../shell'
 import { cn } from '../../ui'
 import { useEditorStore } from '../editor-store'
-import { useItemLockStore } from '../item-lock-store'
+import { useIsMasked } from '../item-lock-store'
 import { type PaneId, splitView } from '../panes'
 import { tabOf } from '../state'
 import type { WorkspaceTab } from '../tab-record'
-import { DeletedPageBanner } from './deleted-page-banner'
 import { PaneDropOverlay } from './edge-split-zones'
 import { type EditorStats, EMPTY_EDITOR_STATS } from './editor-stats'
 import type { ItemEditorHandle } from './item-editors'
 import type { LiveEditor } from './live-editor'
 import { LockedPageNotice } from './locked-page-notice'
+import { PageBanners } from './page-banners'
 import { PaneHeader } from './pane-chrome'
 import { useFlushBeforeMasking, usePaneApi } from './pane-effects'
 import { PaneStatusBar } from './pane-status-bar'
@@ -50,9 +50,7 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
   const focused = useEditorStore(state => state.focusedPane === paneId)
   const tab = useEditorStore(useShallow(state => frameOf(tabOf(state, activeTabId))))
   const isKnown = useItemsStore(state => itemById(state.items, activeTabId) !== undefined)
-  const isLocked = useItemsStore(state => itemById(state.items, activeTabId)?.locked === true)
-  const isUnlocked = useItemLockStore(state => state.unlockedIds.has(activeTabId ?? ''))
-  const isMasked = isLocked && !isUnlocked
+  const isMasked = useIsMasked(activeTabId)
   const shownId = isKnown && !isMasked ? activeTabId : null
   const ownWidth = useItemsStore(state => itemById(state.items, activeTabId)?.layout_width)
   const defaultWidth = useAppStore(state => state.layoutWidthDefault)
@@ -97,11 +95,7 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
         )}
         {tab && (
           <>
-            {tab.isDeleted && <DeletedPageBanner itemId={tab.itemId} />}
-            {shownId &&
-              allAreas().map(
-                ({ id, pageBanner: Banner }) => Banner && <Banner key={id} itemId={shownId} />,
-              )}
+            <PageBanners itemId={tab.itemId} />
             {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys go to the editor itself */}
             <div
               ref={columnRef}
@@ -116,6 +110,7 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
                     key={`${tab.itemId}:${tab.viewMode}:${tab.diagramBodyEpoch}`}
                     tab={tab}
                     live={live}
+                    hasHeader
                     hasPageActions={!split}
                     layoutWidth={layoutWidth}
                     spellcheck={spellcheck.enabled}
@@ -148,22 +143,19 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
 }
 
 // What tells which editor to show, and whether. The text of a tab changes with every key press.
-export type TabFrame = Pick<
-  WorkspaceTab,
-  'itemId' | 'viewMode' | 'loading' | 'isDeleted' | 'diagramBodyEpoch'
->
+export type TabFrame = Pick<WorkspaceTab, 'itemId' | 'viewMode' | 'loading' | 'diagramBodyEpoch'>
 
-function frameOf(tab: WorkspaceTab | undefined): TabFrame | undefined {
+export function frameOf(tab: WorkspaceTab | undefined): TabFrame | undefined {
   if (!tab) return undefined
-  const { itemId, viewMode, loading, isDeleted, diagramBodyEpoch } = tab
-  return { itemId, viewMode, loading, diagramBodyEpoch, ...(isDeleted && { isDeleted }) }
+  const { itemId, viewMode, loading, diagramBodyEpoch } = tab
+  return { itemId, viewMode, loading, diagramBodyEpoch }
 }
 
 // Whoever presses beside the text wants to write. What has a use of its own keeps the press.
 const OWN_PRESS =
   'button, input, select, textarea, a, label, .cm-editor, [data-note-editor-surface], [role="toolbar"]'
 
-function focusFromMargin(event: MouseEvent, editor: ItemEditorHandle | undefined): void {
+export function focusFromMargin(event: MouseEvent, editor: ItemEditorHandle | undefined): void {
   const { button, clientX, clientY, target } = event
   if (!editor || button !== 0 || !(target instanceof Element) || target.closest(OWN_PRESS)) return
   event.preventDefault()

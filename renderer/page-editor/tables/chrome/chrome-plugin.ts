@@ -67,7 +67,15 @@ function firstCellChrome({ table, row, pos }: RowPlace): Decoration[] {
     rowNumbers && 'note-table-rownum-cell',
     stickyFirstCol && 'note-table-stickycol-cell',
   ]
-  const look = Decoration.node(from, to, { class: names.filter(Boolean).join(' ') })
+  const { background } = cell.attrs
+  // The colours of cells are faint: the others would shine through as they scroll below it.
+  const layers = [background, 'var(--color-editor-bg)'].map(
+    color => `linear-gradient(${color} 0 0)`,
+  )
+  const look = Decoration.node(from, to, {
+    class: names.filter(Boolean).join(' '),
+    ...(stickyFirstCol && background && { style: `background-image: ${layers.join()}` }),
+  })
   return rowNumbers ? [look, rowNumberBadge(table, row, from + 1)] : [look]
 }
 

@@ -4,46 +4,41 @@ import type { Slice } from '../slice'
 
 // The item at the side of board and calendar.
 export interface ItemPanelSlice {
+  // Null: nothing is there.
   selectedItemId: string | null
-  itemPanelOpen: boolean
+  // It covers board and calendar.
   itemPanelFullscreen: boolean
   itemPanelWidth: number
   taskPropertiesRailOpen: boolean
 
-  setSelectedItemId(id: string | null): void
-  selectItem(id: string | null): void
   // In its editor, wherever it was clicked; an item without one shows at the side.
   openItem(id: string, options?: OpenItemOptions): void
+  openAtSide(id: string, fullscreen: boolean): void
   closeItem(): void
-  setItemPanelFullscreen(fullscreen: boolean): void
   setItemPanelWidth(px: number): void
   setTaskPropertiesRailOpen(open: boolean): void
   toggleTaskPropertiesRail(): void
 }
 
-export const itemPanelSlice: Slice<ItemPanelSlice> = set => ({
+export const itemPanelSlice: Slice<ItemPanelSlice> = (set, get) => ({
   selectedItemId: null,
-  itemPanelOpen: false,
   itemPanelFullscreen: false,
   itemPanelWidth: PANEL_WIDTH.item.default,
   taskPropertiesRailOpen: true,
 
-  setSelectedItemId: id => set({ selectedItemId: id, itemPanelOpen: id !== null }),
-  selectItem: selectedItemId => set({ selectedItemId }),
   openItem(id, options = {}) {
-    if (workspacePorts.openItem(id, options)) return
-    set({
-      selectedItemId: id,
-      itemPanelOpen: true,
-      itemPanelFullscreen: options.fullscreen ?? false,
-    })
+    if (!workspacePorts.openItem(id, options)) get().openAtSide(id, options.fullscreen ?? false)
+  },
+  openAtSide(id, itemPanelFullscreen) {
+    // It takes the place of another one, whose text must have been read.
+    workspacePorts.flushAllPanes()
+    set({ selectedItemId: id, itemPanelFullscreen })
     workspacePorts.captureLocation()
   },
   closeItem() {
-    set({ selectedItemId: null, itemPanelOpen: false, itemPanelFullscreen: false })
+    set({ selectedItemId: null, itemPanelFullscreen: false })
     workspacePorts.captureLocation()
   },
-  setItemPanelFullscreen: itemPanelFullscreen => set({ itemPanelFullscreen }),
   setItemPanelWidth: itemPanelWidth => set({ itemPanelWidth }),
   setTaskPropertiesRailOpen: taskPropertiesRailOpen => set({ taskPropertiesRailOpen }),
   toggleTaskPropertiesRail: () =>

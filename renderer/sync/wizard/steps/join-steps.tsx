@@ -20,7 +20,7 @@ import {
 const UNDER_DIVIDER = 'border-surface-border border-t pt-3.5'
 
 // The storage keeps the fleet's key: nobody else is needed.
-export function RestoreStep({ wizard, state: { busy, error }, pass }: StepProps) {
+export function RestoreStep({ wizard, state: { busy, error } }: StepProps) {
   const t = useT()
   return (
     <>
@@ -43,7 +43,7 @@ export function RestoreStep({ wizard, state: { busy, error }, pass }: StepProps)
         title={t('syncWizard.restoreByCode')}
         hint={t('syncWizard.restoreByCodeHint')}
         disabled={busy}
-        onClick={() => pass(() => void startJoin(wizard))}
+        onClick={() => void startJoin(wizard)}
       />
       <div className={UNDER_DIVIDER}>
         <LinkButton

@@ -13,8 +13,6 @@ import type { Wizard, WizardCheck, WizardState } from '../wizard-state'
 export interface StepProps {
   wizard: Wizard
   state: WizardState
-  // Whatever switches sync on goes through it: a warning may come first.
-  pass(action: () => void): void
 }
 
 export function StepHeading({ icon: Icon, children }: { icon: LucideIcon; children: ReactNode }) {

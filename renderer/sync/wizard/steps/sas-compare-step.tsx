@@ -32,7 +32,7 @@ function Waiting({ wizard, state: { sasSlow } }: StepProps) {
   )
 }
 
-function Compare({ wizard, state: { busy }, pass, sas }: StepProps & { sas: string }) {
+function Compare({ wizard, state: { busy }, sas }: StepProps & { sas: string }) {
   const t = useT()
   return (
     <>
@@ -48,7 +48,7 @@ function Compare({ wizard, state: { busy }, pass, sas }: StepProps & { sas: stri
       <LinkButton
         className="self-center text-chrome-xs"
         disabled={busy}
-        onClick={() => pass(() => void startJoin(wizard))}
+        onClick={() => void startJoin(wizard)}
       >
         {t('syncWizard.sasRefresh')}
       </LinkButton>

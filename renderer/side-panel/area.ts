@@ -1,0 +1,4 @@
+import { registerArea } from '../shell'
+import { SidePanel } from './side-panel'
+
+registerArea({ id: 'side-panel', view: SidePanel })

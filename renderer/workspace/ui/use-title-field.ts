@@ -1,0 +1,67 @@
+import {
+  type ChangeEvent,
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  useRef,
+  useState,
+} from 'react'
+import { RENAME_MAX_LENGTH, useT } from '../../ui'
+import { useEditorStore } from '../editor-store'
+import { isNewPageTitle } from '../save/fresh-drafts'
+import { changeTabTitle } from '../save/tab-titles'
+import { tabOf } from '../state'
+
+type Field = HTMLInputElement | HTMLTextAreaElement
+
+// The title of an open page in a field of its own. Enter and Escape lead on into the text.
+export function useTitleField(itemId: string, onLeave: () => void) {
+  const t = useT()
+  const title = useEditorStore(state => tabOf(state, itemId)?.title ?? '')
+  // Null while the field isn't being edited: it follows the tab.
+  const [draft, setDraft] = useState<string | null>(null)
+  const titleBefore = useRef(title)
+
+  // The tab has the new title with each letter: a key that closes the page, or the end of
+  // the program, can't take it away.
+  function edit(text: string) {
+    setDraft(text)
+    rename(text.trim() || titleBefore.current)
+  }
+  function rename(name: string) {
+    if (name.trim() !== title.trim()) changeTabTitle(itemId, name)
+  }
+
+  return {
+    autoComplete: 'off',
+    value: draft ?? title,
+    // Letters that no title takes must not show either: they would vanish on leaving. A title
+    // from elsewhere can be longer, and is still to be changed.
+    maxLength: Math.max(RENAME_MAX_LENGTH, titleBefore.current.length),
+    placeholder: t('pageHeader.untitled'),
+    'aria-label': t('pageHeader.titleAriaLabel'),
+    spellCheck: false,
+    // The name of a new page gives way to the first letter.
+    onMouseDown(event: MouseEvent<Field>) {
+      if (draft !== null || !isNewPageTitle(title)) return
+      event.preventDefault()
+      event.currentTarget.focus()
+    },
+    onFocus(event: FocusEvent<Field>) {
+      titleBefore.current = title
+      setDraft(title)
+      if (isNewPageTitle(title)) event.target.select()
+    },
+    onChange: (event: ChangeEvent<Field>) => edit(event.target.value.replace(/\s*\n\s*/g, ' ')),
+    onBlur: () => setDraft(null),
+    onKeyDown(event: KeyboardEvent<Field>) {
+      if (event.nativeEvent.isComposing) return
+      if (event.key !== 'Enter' && event.key !== 'Escape') return
+      event.preventDefault()
+      event.stopPropagation()
+      if (event.key === 'Escape') rename(titleBefore.current)
+      event.currentTarget.blur()
+      onLeave()
+    },
+  }
+}
