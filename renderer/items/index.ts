@@ -81,6 +81,7 @@ export { ensureItemBody, peekItemBody, subscribeItemBodyCache } from './store/it
 export { faceOf, itemById } from './store/item-list'
 export { suppressItemsRefresh } from './store/items-refresh'
 export { isOutdatedItem, useItemsStore } from './store/items-store'
+export { readItems } from './store/read-items'
 export { useRecentStore } from './store/recent-store'
 export { type DeleteConfirmTarget, deleteTargetKind } from './trash'
 export { itemOperations } from './use-items'
