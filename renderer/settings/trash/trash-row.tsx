@@ -3,7 +3,7 @@ import { memo, type ReactNode } from 'react'
 import type { TrashEntry } from '../../../shared/channels/items'
 import type { MessageKey } from '../../../shared/messages'
 import { PAGE_ICON, TYPE_ICONS } from '../../items'
-import { Button, CutText, cn, DOM_TIP_ATTR, ICON_MD, ICON_SM, useLocaleTag, useT } from '../../ui'
+import { Button, CutText, DOM_TIP_ATTR, ICON_MD, ICON_SM, useLocaleTag, useT } from '../../ui'
 import { daysLeft } from './days-left'
 
 const TYPES: Record<string, { icon: LucideIcon; labelKey: MessageKey }> = {
@@ -54,9 +54,13 @@ export const TrashRow = memo(function TrashRow({
           {/* A long name of its project never hides how long it stays. */}
           <p className="flex whitespace-pre text-chrome-xs text-subtle tabular-nums">
             {type ? t(type.labelKey) : entry.type}
-            {' · '}
-            <span className={cn('truncate', isOrphan && 'text-warning')}>
-              {isOrphan ? t('trashTab.projectDeletedInline') : entry.project_name}
+            <span className="min-w-4 overflow-hidden text-ellipsis">
+              {' · '}
+              {isOrphan ? (
+                <span className="text-warning">{t('trashTab.projectDeletedInline')}</span>
+              ) : (
+                entry.project_name
+              )}
             </span>
             {' · '}
             <Deletion deletedAt={entry.deleted_at} now={now} />
