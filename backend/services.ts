@@ -12,6 +12,7 @@ import { BlobFiles } from './blobs/blob-files'
 import { AttachmentEncryption } from './blobs/encryption'
 import { CaptureDrafts } from './capture/drafts'
 import { MenuTokens } from './editor/menu-tokens'
+import { rejectionText } from './errors'
 import type { EventQueue } from './events'
 import { ExportPlaces } from './export/places'
 import { Extractions } from './extract/extractions'
@@ -74,7 +75,11 @@ export function createServices(options: BackendOptions, events: EventQueue) {
   const { home, store, now = () => new Date(), log = consoleLog } = options
   const { uptime = () => systemUptime() * 1000 } = options
   const openDialogs = new OpenDialogs()
-  const host = { ...options.host, dialogs: openDialogs.watch(options.host.dialogs) }
+  const dialogs = openDialogs.watch(options.host.dialogs, refusal => {
+    const message = rejectionText(refusal, basis.settings.onDevice().uiLocale)
+    events.emit('app:toast', { level: 'error', message })
+  })
+  const host = { ...options.host, dialogs }
   const keyring = options.keyring ?? new Keyring(home, host.keyStore)
   const basis: Basis = {
     // First: the others ask it when the store opens.
