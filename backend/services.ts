@@ -47,6 +47,7 @@ import { TreeLists } from './sidebar/tree-lists'
 import { Spelling } from './spellcheck/spelling'
 import { ContentMap } from './store/content-map'
 import { Followers } from './store/followers'
+import { LogKeeper } from './store/log-keeper'
 import type { Store } from './store/store'
 import type { LastWriter } from './sync/conflicts'
 import { Sync } from './sync/service/sync'
@@ -81,6 +82,8 @@ export function createServices(options: BackendOptions, events: EventQueue) {
   })
   const host = { ...options.host, dialogs }
   const keyring = options.keyring ?? new Keyring(home, host.keyStore)
+  const logKeeper = new LogKeeper(error => log.error('log of the store', error))
+  store.keepLogBy(logKeeper)
   const basis: Basis = {
     // First: the others ask it when the store opens.
     settings: openSettings(home, store, log, host.keyStore),
@@ -123,7 +126,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     reportSender: new ReportSender(host.reports?.service),
     editorMenus: new MenuTokens(now),
     spelling: new Spelling(basis),
-    search: new Search(basis),
+    search: new Search({ ...basis, logKeeper }),
     outsideDocuments: new OutsideDocuments(store),
     assistant: new AssistantMemory(),
     masking: new Masking(basis, events),
