@@ -7,7 +7,7 @@ import type { Store } from '../store/store'
 type Card = Pick<Item, 'on_board' | 'status' | 'updated_at'>
 
 interface ProjectLists {
-  // In the tree: rows as the database writes them.
+  // In the tree: rows as the database writes them. Their order is the reader's affair.
   pages: string
   diagrams: string
   // On the board.
@@ -17,10 +17,21 @@ interface ProjectLists {
   cardCount: Kept<number>
 }
 
+interface Row {
+  id: string
+  project_id: string
+  kind: 'pages' | 'diagrams' | 'card'
+  text: string
+  status: string
+  updated_at: string
+}
+
 // What the tree shows of each project. The tree of the whole store is asked for after each change:
-// only projects in which something changed are read again, and no row is made into an object.
+// only what has changed is read again, and no row is made into an object.
 export class TreeLists implements StoreFollower {
   private projects: Map<string, ProjectLists> | null = null
+  // Of projects in which something has changed: there it goes on.
+  private readonly rows = new Map<string, Map<string, Row>>()
 
   constructor(private readonly store: Store) {}
 
@@ -28,66 +39,96 @@ export class TreeLists implements StoreFollower {
     const { store } = this
     if (!this.projects) {
       for (const statement of CHANGE_NOTES) store.run(statement)
-      store.run('DELETE FROM changed_projects')
-      this.projects = new Map()
-      this.readInto(this.projects, 'TRUE')
+      store.run('DELETE FROM changed_tree_items')
+      this.projects = this.readAll()
       return this.projects
     }
-    const changed = store.all<{ id: string }>('SELECT id FROM changed_projects')
-    if (changed.length === 0) return this.projects
-    const ids = changed.map(({ id }) => id)
-    for (const id of ids) this.projects.delete(id)
-    this.readInto(
-      this.projects,
-      'project_id IN (SELECT value FROM json_each(?))',
-      JSON.stringify(ids),
+    const changed = store.all<{ id: string; project_id: string }>(
+      'SELECT * FROM changed_tree_items',
     )
-    store.run('DELETE FROM changed_projects')
+    if (changed.length === 0) return this.projects
+    const changedProjects = new Set(changed.map(({ project_id }) => project_id))
+    const unknown = [...changedProjects].filter(id => !this.rows.has(id))
+    for (const id of unknown) this.rows.set(id, new Map())
+    for (const { id, project_id } of changed) this.rows.get(project_id)?.delete(id)
+    const fresh = [
+      ...this.readRows('project_id', unknown),
+      ...this.readRows('id', [...new Set(changed.map(({ id }) => id))]),
+    ]
+    for (const row of fresh) this.rows.get(row.project_id)?.set(row.id, row)
+    for (const id of changedProjects) {
+      const rows = [...(this.rows.get(id)?.values() ?? [])]
+      if (rows.length > 0) this.projects.set(id, listsOf(rows))
+      else this.projects.delete(id)
+    }
+    store.run('DELETE FROM changed_tree_items')
     return this.projects
   }
 
   // The notes of changes went with the connection.
   storeRecoded(): void {
-    this.projects = null
+    this.forget()
   }
 
   storeReplaced(): void {
-    this.projects = null
+    this.forget()
   }
 
   storeLocked(): void {
-    this.projects = null
+    this.forget()
   }
 
-  private readInto(
-    projects: Map<string, ProjectLists>,
-    condition: string,
-    ...values: string[]
-  ): void {
-    const listsOf = (id: string) => {
-      const lists = projects.get(id) ?? {
-        ...{ pages: '', diagrams: '', cards: [] },
-        ...{ treeRows: keep(), cardCount: keep() },
-      }
+  private forget(): void {
+    this.projects = null
+    this.rows.clear()
+  }
+
+  private readRows(column: 'id' | 'project_id', values: readonly string[]): Row[] {
+    if (values.length === 0) return []
+    return this.store.all<Row>(
+      `SELECT id, project_id, ${KIND} AS kind, IIF(on_board, '', ${ROW}) AS text, status, updated_at
+       FROM items WHERE deleted_at IS NULL AND ${column} IN (SELECT value FROM json_each(?))`,
+      JSON.stringify(values),
+    )
+  }
+
+  // The database joins the rows of a whole store many times as quickly.
+  private readAll(): Map<string, ProjectLists> {
+    const projects = new Map<string, ProjectLists>()
+    const listsIn = (id: string) => {
+      const lists = projects.get(id) ?? listsOf([])
       projects.set(id, lists)
       return lists
     }
     const trees = this.store.all<{ project_id: string; kind: 'pages' | 'diagrams'; rows: string }>(
-      `SELECT project_id, IIF(type = 'diagram', 'diagrams', 'pages') AS kind,
-         group_concat(${ROW}, ',' ORDER BY sidebar_rank, id) AS rows
-       FROM items WHERE deleted_at IS NULL AND on_board = 0 AND ${condition}
-       GROUP BY project_id, kind`,
-      ...values,
+      `SELECT project_id, ${KIND} AS kind, group_concat(${ROW}) AS rows
+       FROM items WHERE deleted_at IS NULL AND on_board = 0 GROUP BY project_id, kind`,
     )
-    for (const { project_id, kind, rows } of trees) listsOf(project_id)[kind] = rows
+    for (const { project_id, kind, rows } of trees) listsIn(project_id)[kind] = rows
     const cards = this.store.all<Omit<Card, 'on_board'> & { project_id: string }>(
       `SELECT project_id, status, updated_at FROM items
-       WHERE deleted_at IS NULL AND on_board = 1 AND ${condition}`,
-      ...values,
+       WHERE deleted_at IS NULL AND on_board = 1`,
     )
     for (const { project_id, status, updated_at } of cards) {
-      listsOf(project_id).cards.push({ on_board: true, status, updated_at })
+      listsIn(project_id).cards.push({ on_board: true, status, updated_at })
     }
+    return projects
+  }
+}
+
+function listsOf(rows: readonly Row[]): ProjectLists {
+  const textOf = (kind: Row['kind']) =>
+    rows
+      .filter(row => row.kind === kind)
+      .map(({ text }) => text)
+      .join()
+  const cards = rows.filter(({ kind }) => kind === 'card')
+  return {
+    pages: textOf('pages'),
+    diagrams: textOf('diagrams'),
+    cards: cards.map(({ status, updated_at }) => ({ on_board: true, status, updated_at })),
+    treeRows: keep(),
+    cardCount: keep(),
   }
 }
 
@@ -141,9 +182,12 @@ const ROW = `IIF(
     json(IIF(all_day, 'true', 'false')), json(IIF(locked, 'true', 'false')))
 )`
 
+const KIND = "CASE WHEN on_board THEN 'card' WHEN type = 'diagram' THEN 'diagrams' ELSE 'pages' END"
+
 // They live as long as the connection, and a write that is taken back takes its notes along.
 const CHANGE_NOTES = [
-  'CREATE TEMP TABLE IF NOT EXISTS changed_projects (id TEXT PRIMARY KEY) WITHOUT ROWID',
+  `CREATE TEMP TABLE IF NOT EXISTS changed_tree_items
+     (id TEXT, project_id TEXT, PRIMARY KEY (id, project_id)) WITHOUT ROWID`,
   ...[
     ['INSERT', 'NEW'],
     ['UPDATE', 'NEW'],
@@ -151,9 +195,10 @@ const CHANGE_NOTES = [
     ['DELETE', 'OLD'],
   ].map(
     ([event, row]) =>
-      `CREATE TEMP TRIGGER IF NOT EXISTS note_project_${event}_${row} AFTER ${event} ON main.items
+      `CREATE TEMP TRIGGER IF NOT EXISTS note_tree_${event}_${row} AFTER ${event} ON main.items
        BEGIN
-         INSERT OR REPLACE INTO changed_projects (id) VALUES (${row}.project_id);
+         INSERT OR REPLACE INTO changed_tree_items (id, project_id)
+           VALUES (${row}.id, ${row}.project_id);
        END`,
   ),
 ]

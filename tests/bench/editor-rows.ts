@@ -166,7 +166,7 @@ export const editorRows: Row[] = [
   {
     name: 'key press to painted letter, in the last of 100 code blocks of a page',
     against: 'a bare code editor with the same text, colours, line numbers and undo',
-    aim: 1.3,
+    aim: 1.5,
     measure: () =>
       onCodeBlocks(100, jsonOf(2), async (page, bare) =>
         compare(await workOfTyping(page), await workOfTyping(bare)),

@@ -40,7 +40,7 @@ export function fillLibrary(home: string): void {
 }
 
 // The same texts each time.
-function writer(): (chars: number) => string {
+export function writer(): (chars: number) => string {
   const words = new TextDecoder()
     .decode(dictionary.dic)
     .split('\n')

@@ -90,7 +90,7 @@ async function openProjects(page: Page): Promise<void> {
   }
 }
 
-export async function fillTree(home: string, projects: number, pages: number): Promise<void> {
+async function fillTree(home: string, projects: number, pages: number): Promise<void> {
   const program = await startProgram(home)
   const places: [projectId: string, folderIds: string[]][] = []
   const [first] = await program.invoke('projects:list')

@@ -135,13 +135,13 @@ function writeEncrypted(path: string, length: number): void {
   }
 }
 
-async function newFleet(store: Store, folder: string): Promise<Exchange> {
+export async function newFleet(store: Store, folder: string): Promise<Exchange> {
   const exchange = exchangeOf(store, folder)
   await foundFleet(exchange)
   return exchange
 }
 
-function exchangeOf(store: Store, folder: string): Exchange {
+export function exchangeOf(store: Store, folder: string): Exchange {
   return {
     store,
     storage: folderStorage(folder),
@@ -191,7 +191,7 @@ function* writePages(store: Store, count: number): Generator<void> {
   }
 }
 
-async function timeOf(work: () => unknown): Promise<number> {
+export async function timeOf(work: () => unknown): Promise<number> {
   const start = performance.now()
   await work()
   return performance.now() - start

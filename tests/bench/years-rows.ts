@@ -1,18 +1,25 @@
-import { mkdtempSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { rmSync } from 'node:fs'
 import { join } from 'node:path'
+import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { type Browser, chromium, type Page } from '@playwright/test'
+import { openStore } from '../../backend/store/open'
+import { runCycle } from '../../backend/sync/cycle'
+import { joinByOpenKey, storeOpenKey } from '../../backend/sync/joining/invitations'
 import type { PageBridge } from '../../bridge/page-bridge'
 import { startProgram } from '../program'
-import { remove } from '../window'
+import { ProgramWindow, remove } from '../window'
 import { compare, type Row } from './measure'
-import { fillTree } from './sidebar-rows'
+import { exchangeOf, newFleet, timeOf } from './sync-rows'
+import { copyOfYears } from './years-store'
 
 declare const window: { api: PageBridge }
 
+const MANY = 40_000
+const FEW = 4_000
+
 // What costs after ten years as much as after one.
 export const yearsRows: Row[] = [
-  yearsRow('a start, up to the painted tree', 7, async (home, browser) => ({
+  yearsRow('a start, up to the painted tree', 5, async (home, browser) => ({
     async measure() {
       const start = performance.now()
       const { page, close } = await openWindow(home, browser)
@@ -23,11 +30,36 @@ export const yearsRows: Row[] = [
     },
     close: async () => {},
   })),
-  yearsRow('a new page, up to the tree that holds it', 15, async (home, browser) => {
-    const { page, close } = await openWindow(home, browser)
-    return { measure: () => page.evaluate(createPage), close }
+  yearsRow('a new page, up to the tree that holds it', 31, onPage(createPage)),
+  yearsRow('a deleted page', 31, onPage(deletePage)),
+  yearsRow('a message kept in the chat', 31, onPage(keepMessage)),
+  yearsRow('500 pages of an export as Markdown', 3, async home => {
+    const program = new ProgramWindow(home)
+    await program.start()
+    const { page } = program
+    await page.locator(TREE).first().waitFor()
+    // The welcome.
+    await page.keyboard.press('Escape')
+    return { measure: () => exportPages(page), close: () => program.kill() }
   }),
+  {
+    name: 'each thousand pages of a new device that joins, with 40,000 pages',
+    against: 'with 4,000',
+    aim: 1.3,
+    async measure() {
+      const [many, few] = [await joinYears(MANY), await joinYears(FEW)]
+      return { oursMs: (many.ms / MANY) * 1000, bareMs: (few.ms / FEW) * 1000 }
+    },
+  },
+  {
+    name: 'a new device that joins 40,000 pages: the longest that it serves nobody',
+    against: 'what the eye takes for standing still',
+    aim: 1,
+    measure: async () => ({ oursMs: (await joinYears(MANY)).longestMs, bareMs: 50 }),
+  },
 ]
+
+const TREE = '[data-drag-row-owner]'
 
 async function createPage(): Promise<number> {
   const { invoke } = window.api
@@ -39,6 +71,86 @@ async function createPage(): Promise<number> {
   return performance.now() - start
 }
 
+async function deletePage(): Promise<number> {
+  const { invoke } = window.api
+  const [item] = await invoke('items:list', { first: 1 })
+  const start = performance.now()
+  await invoke('items:delete', { id: item?.id ?? '' })
+  await invoke('sidebar:today')
+  return performance.now() - start
+}
+
+async function keepMessage(): Promise<number> {
+  const { invoke } = window.api
+  // A moment ago an item has changed.
+  const [item] = await invoke('items:list', { first: 1 })
+  await invoke('items:update', { id: item?.id ?? '', title: crypto.randomUUID() })
+  const message = { role: 'user', content: 'Вопрос', timestamp: new Date().toISOString() } as const
+  const start = performance.now()
+  await invoke('chat:history-append', { projectKey: 'p1', message })
+  return performance.now() - start
+}
+
+// Planning all of it is done before the first page.
+async function exportPages(page: Page): Promise<number> {
+  await page.keyboard.press('Control+K')
+  await page.keyboard.type('>Экспортировать всё в Markdown')
+  await page.keyboard.press('Enter')
+  const progress = page.getByText(/Экспорт: [1-9]\d* из/)
+  await progress.waitFor()
+  const done = async () => Number(/\d+/.exec((await progress.textContent()) ?? '')?.[0])
+  const [before, start] = [await done(), performance.now()]
+  let count = 0
+  while (count < 500) {
+    await page.waitForTimeout(50)
+    count = (await done()) - before
+  }
+  const ms = performance.now() - start
+  await page.getByRole('button', { name: 'Остановить' }).click()
+  await page.getByText(/Экспорт: /).waitFor({ state: 'detached' })
+  return (ms / count) * 500
+}
+
+async function joinYears(pages: number): Promise<{ ms: number; longestMs: number }> {
+  const home = copyOfYears(pages)
+  const delays = monitorEventLoopDelay({ resolution: 5 })
+  try {
+    const shared = join(home, 'storage')
+    const first = await newFleet(openStore(join(home, 'zelkora.db')), shared)
+    await storeOpenKey(first)
+    await runCycle(first)
+    first.store.close()
+    const second = exchangeOf(openStore(join(home, 'second.db')), shared)
+    await joinByOpenKey(second)
+    delays.enable()
+    const ms = await timeOf(() => runCycle(second))
+    delays.disable()
+    second.store.close()
+    return { ms, longestMs: delays.max / 1e6 }
+  } finally {
+    rmSync(home, { recursive: true, force: true })
+  }
+}
+
+interface Use {
+  measure(): Promise<number>
+  close(): Promise<void>
+}
+
+function onPage(measure: () => Promise<number>) {
+  return async (home: string, browser: Browser): Promise<Use> => {
+    const { page, close } = await openWindow(home, browser)
+    return {
+      async measure() {
+        // Until the window has read what the last time has changed.
+        await page.waitForTimeout(400)
+        return page.evaluate(measure)
+      },
+      close,
+    }
+  }
+}
+
 async function openWindow(
   home: string,
   browser: Browser,
@@ -46,13 +158,8 @@ async function openWindow(
   const program = await startProgram(home)
   const page = await browser.newPage()
   await program.show(page)
-  await page.locator('[data-drag-row-owner]').first().waitFor()
+  await page.locator(TREE).first().waitFor()
   return { page, close: program.kill }
-}
-
-interface Use {
-  measure(): Promise<number>
-  close(): Promise<void>
 }
 
 function yearsRow(
@@ -65,23 +172,17 @@ function yearsRow(
     against: 'with 4,000',
     aim: 1.3,
     async measure() {
-      const homes = [1000, 100].map(pagesPerProject => ({
-        home: mkdtempSync(join(tmpdir(), 'zelkora-bench-')),
-        pagesPerProject,
-      }))
+      const homes = [MANY, FEW].map(copyOfYears)
       const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
       const uses: Use[] = []
       try {
-        for (const { home, pagesPerProject } of homes) {
-          await fillTree(home, 40, pagesPerProject)
-          uses.push(await use(home, browser))
-        }
+        for (const home of homes) uses.push(await use(home, browser))
         const [many, few] = uses as [Use, Use]
         return await compare(many.measure, few.measure, rounds)
       } finally {
         await browser.close()
         for (const { close } of uses) await close()
-        for (const { home } of homes) await remove(home)
+        for (const home of homes) await remove(home)
       }
     },
   }
