@@ -29,6 +29,11 @@ export const whiteboard: Plugin = {
         /"ASSETS_FALLBACK_URL",[^;]*\/dist\/prod\/`\)/,
         `"ASSETS_FALLBACK_URL",new URL("/assets/whiteboard/",location.origin).href)`,
       ],
+      // Every frame without a name has this one, in whatever language.
+      [
+        /"Frame"(?=:"AI Frame")/,
+        `(document.documentElement.lang.startsWith("ru")?"${readRussianTexts().toolBar.frame}":"Frame")`,
+      ],
       [/(?<==)typeof Worker<"u"(?=,\w+=async\(\w,\w\)=>\{let\{Commands:)/, 'false'],
     ])
   },
@@ -50,7 +55,7 @@ export const subsetToBase64 = toBase64
 // The library's own translation lacks a part, and shows English in its place. A group of texts is
 // one of the module's exports.
 function withRussianTexts(code: string): string {
-  const groups = Object.entries(JSON.parse(readFileSync(russianTexts, 'utf8')))
+  const groups = Object.entries(readRussianTexts())
   const additions = groups.map(([group, texts]) => {
     const variable = new RegExp(`(\\w+) as ${group}\\b`).exec(code)?.[1]
     const json = JSON.stringify(texts)
@@ -64,6 +69,10 @@ function add(texts, more) {
     else add((texts[key] ??= {}), text)
   }
 }`
+}
+
+function readRussianTexts() {
+  return JSON.parse(readFileSync(russianTexts, 'utf8'))
 }
 
 function replaceAll(code: string, changes: readonly [place: RegExp, text: string][]) {

@@ -151,9 +151,6 @@ function fieldJson(field: ItemColumn): string {
   return 'isContent' in rule ? `IIF(${IS_GATED}, '', concat(${json}))` : json
 }
 
-// No project has it for its id.
-const ALL = ''
-
 type Place = Pick<ListedItem, 'updated_at' | 'id'>
 
 // The beginning of a list, or all of it. As it is in order, a change needs a look at a few of its

@@ -2,6 +2,7 @@
 // choices of his own, so all that isn't ours stays as it is.
 
 const GROUP = '[Added Associations]'
+const DEFAULTS = '[Default Applications]'
 
 export function hasAssociation(list: string, entry: string, type: string): boolean {
   return linesOf(list).some(
@@ -25,15 +26,23 @@ export function withAssociation(list: string, entry: string, type: string): stri
   return list.trim() === '' ? `${added}\n` : `${list.trimEnd()}\n\n${added}\n`
 }
 
-// Out of every group: the program is no choice any more.
-export function withoutEntry(list: string, entry: string): string {
-  return linesOf(list)
-    .flatMap(({ text, type, entries }) => {
-      if (!entries.includes(entry)) return text
-      const others = entries.filter(other => other !== entry)
-      return others.length > 0 ? `${type}=${others.join(';')};` : []
-    })
-    .join('\n')
+// Out of every group: the program is no choice any more. `kept` is what the user's double click
+// opened before, if that had to be written down because of it.
+export function withoutEntry(list: string, entry: string, type: string, kept: string): string {
+  const before = linesOf(list)
+  const after = before.flatMap(line => {
+    const isDefault = line.group === DEFAULTS && line.type === type
+    if (isDefault && kept && line.entries.join() === kept) return []
+    if (!line.entries.includes(entry)) return line
+    const entries = line.entries.filter(other => other !== entry)
+    return entries.length > 0 ? { ...line, text: `${line.type}=${entries.join(';')};` } : []
+  })
+  // A group that held nothing else goes, too.
+  const holds = (lines: Line[], group: string) =>
+    lines.some(line => line.group === group && !['', group].includes(line.text.trim()))
+  const left = after.filter(({ group }) => holds(after, group) || !holds(before, group))
+  const text = left.map(line => line.text).join('\n')
+  return left.length === after.length ? text : `${text.trimEnd()}\n`.trimStart()
 }
 
 interface Line {

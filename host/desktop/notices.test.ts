@@ -3,9 +3,8 @@ import { createServer, type Socket } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
-import { BusWriter, type Value } from './bus-values'
 import { removeNotices, showNotice } from './notices'
-import { type BusMessage, decodeMessage } from './session-bus'
+import { type BusMessage, decodeMessage, encodeMessage } from './session-bus'
 
 const TITLE = 'Развод: звонок юристу'
 
@@ -23,7 +22,7 @@ it.skipIf(process.platform !== 'linux')(
           const hear = (bytes: Buffer) => {
             const call = decodeMessage(bytes)
             heard.push(call)
-            socket.write(message(2, call.serial, '', 'u', [7]))
+            socket.write(encodeMessage({ kind: 'answer', answers: call.serial }, 'u', [7]))
           }
           const first = begin.subarray('BEGIN\r\n'.length)
           if (first.length > 0) hear(first)
@@ -40,7 +39,7 @@ it.skipIf(process.platform !== 'linux')(
     expect(heard.at(-1)?.body.slice(3)).toEqual([TITLE, 'в 12:00'])
     expect(commandLines()).not.toContain(TITLE)
 
-    desktop!.write(message(4, 0, 'ActionInvoked', 'us', [7, 'default']))
+    desktop!.write(encodeMessage({ kind: 'signal', member: 'ActionInvoked' }, 'us', [7, 'default']))
     await expect.poll(() => onClick.mock.calls).toHaveLength(1)
     removeNotices()
     await expect.poll(() => heard.at(-1)).toMatchObject({ member: 'CloseNotification', body: [7] })
@@ -49,26 +48,6 @@ it.skipIf(process.platform !== 'linux')(
     rmSync(folder, { recursive: true })
   },
 )
-
-function message(
-  kind: number,
-  answers: number,
-  member: string,
-  signature: string,
-  body: Value[],
-): Buffer {
-  const content = new BusWriter()
-  content.write(signature, body)
-  const head = new BusWriter()
-  const fields = [
-    [3, ['s', member]],
-    [5, ['u', answers]],
-    [8, ['g', signature]],
-  ]
-  head.write('yyyyuua(yv)', ['l'.charCodeAt(0), kind, 0, 1, content.length, 1, fields])
-  head.align(8)
-  return Buffer.concat([head.bytes, content.bytes])
-}
 
 function commandLines(): string {
   const numbers = readdirSync('/proc').filter(name => /^\d+$/.test(name))

@@ -8,6 +8,10 @@ import { desktopEntry, readText, writeText } from './desktop-entry'
 
 const ENTRY = 'zelkora.desktop'
 
+// Before the program that had to be chosen for the double click, so that it isn't chosen any more
+// when ours is gone.
+const FORMER = 'X-Zelkora-Former='
+
 // Every file that the program opens is one to the system, a kind of its own or not.
 const TYPE = 'text/plain'
 
@@ -26,22 +30,25 @@ export function createOpenWith(
       const text = readText(entryPath)
       const isListed = hasAssociation(readText(listPath) ?? '', ENTRY, TYPE)
       if (text === null && !isListed) return 'off'
-      return text === entry && isListed ? 'on' : 'drifted'
+      return text?.split(FORMER)[0] === entry && isListed ? 'on' : 'drifted'
     },
     async write(enabled) {
       const list = readText(listPath) ?? ''
+      const kept = readText(entryPath)?.split(FORMER)[1]?.trim() ?? ''
       if (!enabled) {
         rmSync(entryPath, { force: true })
-        const others = withoutEntry(list, ENTRY)
-        if (others !== list) writeText(listPath, others)
+        const others = withoutEntry(list, ENTRY, TYPE, kept)
+        if (others === '') rmSync(listPath, { force: true })
+        else if (others !== list) writeText(listPath, others)
         return
       }
       const former = await defaults.read(TYPE)
-      writeText(entryPath, entry)
+      writeText(entryPath, kept ? `${entry}${FORMER}${kept}\n` : entry)
       writeText(listPath, withAssociation(list, ENTRY, TYPE))
       // Where nothing was chosen, desktops take the program that was added last.
       if (former && former !== ENTRY && (await defaults.read(TYPE)) === ENTRY) {
         await defaults.choose(TYPE, former)
+        writeText(entryPath, `${entry}${FORMER}${former}\n`)
       }
     },
   }

@@ -73,7 +73,7 @@ export class SessionBus {
     this.serial += 1
     const { serial } = this
     const answer = new Promise<BusMessage | null>(resolve => this.calls.set(serial, resolve))
-    this.socket.write(encodeCall(serial, to, member, signature, body))
+    this.socket.write(encodeMessage({ kind: 'call', serial, to, member }, signature, body))
     const found = await answer
     if (found?.kind !== 'answer') throw new Error(`${member} failed: ${found?.body[0]}`)
     return found.body
@@ -92,24 +92,36 @@ const MEMBER = 3
 const ANSWERS = 5
 const SIGNATURE = 8
 
-function encodeCall(
-  serial: number,
-  to: Service,
-  member: string,
-  signature: string,
-  body: Value[],
+interface BusHead {
+  kind: BusMessage['kind']
+  serial?: number
+  // Where it goes.
+  to?: Service
+  member?: string
+  answers?: number
+}
+
+export function encodeMessage(
+  { kind, serial = 1, to, member, answers }: BusHead,
+  signature = '',
+  body: readonly Value[] = [],
 ): Buffer {
   const content = new BusWriter()
   content.write(signature, body)
   const head = new BusWriter()
   const fields = [
-    [1, ['o', `/${to.replaceAll('.', '/')}`]],
-    [2, ['s', to]],
-    [MEMBER, ['s', member]],
-    [6, ['s', to]],
+    ...(to
+      ? [
+          [1, ['o', `/${to.replaceAll('.', '/')}`]],
+          [2, ['s', to]],
+          [6, ['s', to]],
+        ]
+      : []),
+    ...(member ? [[MEMBER, ['s', member]]] : []),
+    ...(answers ? [[ANSWERS, ['u', answers]]] : []),
     ...(signature ? [[SIGNATURE, ['g', signature]]] : []),
   ]
-  const beginning = ['l'.charCodeAt(0), KINDS.indexOf('call') + 1, 0, 1]
+  const beginning = ['l'.charCodeAt(0), KINDS.indexOf(kind) + 1, 0, 1]
   head.write('yyyyuua(yv)', [...beginning, content.length, serial, fields])
   head.align(8)
   return Buffer.concat([head.bytes, content.bytes])

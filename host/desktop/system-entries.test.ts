@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
@@ -70,6 +70,7 @@ describe('the list of programs for a file', () => {
     await openWith.write(false)
     expect(await openWith.read()).toBe('off')
     if (before) expect(read(LIST)).toBe(before)
+    else expect(existsSync(join(folder, LIST))).toBe(false)
   })
 
   it('does not take the double click over', async () => {
@@ -83,11 +84,15 @@ describe('the list of programs for a file', () => {
           return 'gedit.desktop'
         }
       },
-      choose: async (_type, entry) => {
+      choose: async (type, entry) => {
         chosen = entry
+        write(LIST, `[Default Applications]\n${type}=${entry}\n\n${read(LIST)}`)
       },
     })
     await openWith.write(true)
     expect(chosen).toBe('gedit.desktop')
+    expect(await openWith.read()).toBe('on')
+    await openWith.write(false)
+    expect(existsSync(join(folder, LIST))).toBe(false)
   })
 })

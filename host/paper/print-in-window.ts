@@ -2,8 +2,15 @@ import type { CDPSession } from 'puppeteer-core'
 import { WORLD } from '../window/bridge-calls'
 import { makeReady } from './ready'
 
+// Where a sheet has a foot of its own, the browser writes none: that names the address of the
+// window, which says nothing to anybody.
+const SHEET_FOOT = `<style>
+  @page { @bottom-right { content: counter(page) "/" counter(pages); font: 8pt sans-serif } }
+</style>`
+
 // Prints a document from within the window's page, which shows nothing of it.
 export async function printInWindow(page: CDPSession, html: string): Promise<void> {
+  const sheets = html.replace('</head>', `${SHEET_FOOT}</head>`)
   const { frameTree } = await page.send('Page.getFrameTree')
   const { executionContextId: contextId } = await page.send('Page.createIsolatedWorld', {
     frameId: frameTree.frame.id,
@@ -12,7 +19,7 @@ export async function printInWindow(page: CDPSession, html: string): Promise<voi
   const { exceptionDetails } = await page.send(
     'Runtime.evaluate',
     {
-      expression: `(${printFrame})(${JSON.stringify(html)}, ${makeReady})`,
+      expression: `(${printFrame})(${JSON.stringify(sheets)}, ${makeReady})`,
       contextId,
       awaitPromise: true,
     },

@@ -35,6 +35,7 @@ import { useBackend, useEditorAtStart, useHotkeys, useUiReady } from './root-eff
 import {
   useDoublePressInPlace,
   useGlobalOverlayScrollbar,
+  useSelectAllInText,
   useSidebarAutoCollapse,
   useTabOutOfText,
   useUndoInSight,
@@ -68,6 +69,7 @@ function RunningWork() {
   useGlobalOverlayScrollbar()
   useSidebarAutoCollapse()
   useTabOutOfText()
+  useSelectAllInText()
   useUndoInSight()
   useDoublePressInPlace()
   useRefreshAfterPanelClose()

@@ -77,6 +77,27 @@ export function useUndoInSight(): void {
   }, [])
 }
 
+// Outside a field the browser would select whatever the window says. What is left of it is the
+// text that one reads just now.
+export function useSelectAllInText(): void {
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      const { ctrlKey, metaKey, altKey, shiftKey, code, target } = event
+      const isOurs = (ctrlKey || metaKey) && !altKey && !shiftKey && code === 'KeyA'
+      const isInField =
+        target instanceof HTMLElement &&
+        (target.isContentEditable || target.matches('input, textarea'))
+      if (!isOurs || isInField || event.defaultPrevented) return
+      event.preventDefault()
+      const selection = getSelection()
+      const text = selection?.anchorNode?.parentElement?.closest('.select-text, .note-doc')
+      if (text) selection?.selectAllChildren(text)
+    }
+    window.addEventListener('keydown', onKey)
+    return () => window.removeEventListener('keydown', onKey)
+  }, [])
+}
+
 const OVERLAY = `[role=dialog], [role=menu], [${FLOATING_POPOVER_ATTR}]`
 const PAGE = [
   '[data-note-editor-surface]',

@@ -35,26 +35,18 @@ it.each([
 })
 
 describe('loading the history', () => {
-  let stored: { messagesByProject: Record<string, ChatMessage[]>; modeByProject: object }
   let page: ReturnType<typeof connectPage>
+  let stored: Record<string, ChatMessage[]>
   const shown = () => useChatStore.getState().messagesByProject.p?.map(each => each.content)
-  const oldCopy = JSON.stringify({ state: { messagesByProject: { p: [say('старое')] } } })
 
   beforeEach(() => {
-    stored = { messagesByProject: {}, modeByProject: {} }
-    page = connectPage((channel, payload) => {
-      if (channel === 'chat:history-import') stored = payload as typeof stored
-      const empty = Object.keys(stored.messagesByProject).length === 0
-      return channel === 'chat:history-load' ? { empty, ...stored } : undefined
-    })
+    stored = {}
+    page = connectPage(channel =>
+      channel === 'chat:history-load'
+        ? { empty: false, messagesByProject: stored, modeByProject: {} }
+        : undefined,
+    )
     useChatStore.getState().revokeShownHistory()
-    localStorage.setItem('zelkora-chat', oldCopy)
-  })
-
-  it('takes over the copy of an early version, once', async () => {
-    await loadConversation('p')
-    expect(shown()).toEqual(['старое'])
-    expect(localStorage.getItem('zelkora-chat')).toBeNull()
   })
 
   it('tells when a message could not be stored', async () => {
@@ -64,17 +56,8 @@ describe('loading the history', () => {
     expect(useToastStore.getState().toasts).toMatchObject([{ level: 'error' }])
   })
 
-  it('keeps that copy until it is stored', async () => {
-    vi.spyOn(console, 'error').mockImplementationOnce(() => {})
-    page.failing.add('chat:history-import')
-    await loadConversation('p')
-    expect(localStorage.getItem('zelkora-chat')).toBe(oldCopy)
-    page.failing.clear()
-    await loadConversation('p')
-    expect(shown()).toEqual(['старое'])
-  })
-
   it('shows nothing that was withdrawn meanwhile', async () => {
+    stored = { p: [say('старое')] }
     const loading = loadConversation('p')
     useChatStore.getState().revokeShownHistory()
     await loading
@@ -82,7 +65,6 @@ describe('loading the history', () => {
   })
 
   it('keeps a message that was sent while it loaded', async () => {
-    localStorage.clear()
     const loading = loadConversation('p')
     trackWrite(append('новое'), persistAppend('p', say('новое')))
     trackWrite(truncate(1, 'новое'), persistTruncate('p', 1, say('новое')))

@@ -10,18 +10,10 @@ export interface SidebarUiState {
 }
 
 const KEY = 'qz.sidebar.v2'
-const LEGACY_KEY = 'qz.sidebar.v1'
 
 export function loadSidebarUiState(): SidebarUiState {
   try {
-    const stored = places.getItem(KEY)
-    if (stored) return normalize(JSON.parse(stored))
-    const legacy = places.getItem(LEGACY_KEY)
-    if (!legacy) return normalize(null)
-    const state = normalize(JSON.parse(legacy))
-    places.setItem(KEY, JSON.stringify(state))
-    places.removeItem(LEGACY_KEY)
-    return state
+    return normalize(JSON.parse(places.getItem(KEY) || 'null'))
   } catch {
     return normalize(null)
   }

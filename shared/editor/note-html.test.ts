@@ -239,11 +239,14 @@ describe('hostile HTML', () => {
     expect(canonical(stored)).toBe(stored)
   })
 
-  it('draws no link to a script, whoever set it', () => {
-    const link = zelkoraSchema.mark('link', { href: 'javascript:alert(1)' })
-    const line = zelkoraSchema.node('paragraph', null, [zelkoraSchema.text('а', [link])])
-    expect(docToHtml(zelkoraSchema.node('doc', null, [line]))).toBe('<p><a href="">а</a></p>')
-  })
+  it.each(['javascript:alert(1)', `java${'\t'.repeat(5000)}script:alert(1)`])(
+    'draws no link to a script, whoever set it',
+    href => {
+      const link = zelkoraSchema.mark('link', { href })
+      const line = zelkoraSchema.node('paragraph', null, [zelkoraSchema.text('а', [link])])
+      expect(docToHtml(zelkoraSchema.node('doc', null, [line]))).toBe('<p><a href="">а</a></p>')
+    },
+  )
 })
 
 function whatRuns(html: string): string[] {

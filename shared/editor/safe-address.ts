@@ -17,11 +17,12 @@ export function isAllowedSrc(src: string): boolean {
 }
 
 // As browsers read the beginning of an address: blanks and control characters around
-// it do not count, nor do tabs and line breaks anywhere.
+// it do not count, nor do tabs and line breaks anywhere, however many. Behind the first comma
+// stands the content of pictures, which is long.
 function schemeForm(address: string): string {
-  return address
+  const [beginning = ''] = address.split(',', 1)
+  return beginning
     .replace(/^[\u0000- ]+/, '')
-    .slice(0, 4096)
     .replace(/[\t\n\r]/g, '')
     .toLowerCase()
 }

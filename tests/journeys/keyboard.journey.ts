@@ -213,6 +213,19 @@ test('a page that is opened by keys is written on at once', async ({ app }) => {
   await expect(text(page)).toHaveText('three')
 })
 
+test('outside a text there is nothing to select', async ({ app }) => {
+  const { page } = app
+  await begin(page, 'rich')
+  await button(page, 'Доска').click()
+  await expect(page.getByRole('region', { name: 'Бэклог' })).toBeVisible()
+  await page.keyboard.press('Control+KeyA')
+  expect(await page.evaluate(() => `${getSelection()}`)).toBe('')
+  await button(page, 'Документы').click()
+  await text(page).click()
+  await page.keyboard.press('Control+KeyA')
+  expect(await page.evaluate(() => `${getSelection()}`)).toBe('rich')
+})
+
 test('what is undone elsewhere takes no word from a page', async ({ app }) => {
   const { page } = app
   const { keyboard } = page

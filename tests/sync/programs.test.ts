@@ -5,6 +5,7 @@ import {
   renameSync,
   rmSync,
   statSync,
+  symlinkSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs'
@@ -495,6 +496,23 @@ describe('devices that share a folder', () => {
     await open('../outside').catch(() => {})
     expect(existsSync(join(home.home.root, 'outside'))).toBe(false)
     await expect(open('a_reads')).rejects.toThrow('ещё не дошёл')
+  })
+
+  it('F4: only its own files go from a log, wherever somebody has led that', async () => {
+    const [home] = (await startFleet(1)) as [TestBackend]
+    const log = join(folder, 'logs', home.invoke('sync:status').node)
+    const documents = join(home.home.root, 'documents')
+    renameSync(log, documents)
+    symlinkSync(documents, log)
+    for (const name of ['договор.pdf', 'notes', 'a'.repeat(16)]) {
+      writeFileSync(join(documents, name), 'Не для обмена')
+    }
+    for (let day = 0; day < 10; day++) {
+      home.clock.pass(DAY_MS)
+      await exchange(home)
+    }
+    expect(readdirSync(documents)).toEqual(expect.arrayContaining(['договор.pdf', 'notes']))
+    expect(readdirSync(documents)).not.toContain('a'.repeat(16))
   })
 
   it('takes along what was written right before the program ends', async () => {

@@ -5,6 +5,10 @@ import { markSegment } from './write-log'
 
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000
 
+// Of a segment, or of what a kill or a cloud program has made of one. In a folder anybody may have led
+// the log to other files.
+const SEGMENT_NAME = /^[0-9a-z]{16}(?![0-9a-z])/
+
 interface OwnSegment {
   name: string
   length: number
@@ -17,7 +21,8 @@ interface OwnSegment {
 // head has named for a week is removed.
 export async function lookAfterLog({ store, storage, now }: Exchange): Promise<void> {
   const node = ownNode(store)
-  const files = await storage.list(logFolder(node))
+  const all = await storage.list(logFolder(node))
+  const files = all.filter(({ name }) => SEGMENT_NAME.test(name))
   const lengths = new Map(files.map(({ name, length }) => [name, length]))
   const removable = store.write(() => {
     const segments = store.all<OwnSegment>(
@@ -31,7 +36,10 @@ export async function lookAfterLog({ store, storage, now }: Exchange): Promise<v
       if (!known.has(name)) noteUnnamed(name, length)
     }
     store.run('UPDATE sync_self SET looked_at = ?', now())
-    return segments.filter(segment => (segment.unnamed_since ?? now()) <= now() - WEEK_MS)
+    return segments.filter(
+      ({ name, unnamed_since }) =>
+        SEGMENT_NAME.test(name) && (unnamed_since ?? now()) <= now() - WEEK_MS,
+    )
   })
   for (const { name } of removable) {
     await storage.remove(`${logFolder(node)}/${name}`)

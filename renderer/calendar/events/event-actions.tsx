@@ -3,7 +3,13 @@ import type { CalendarEvent } from '../../../shared/items/lists'
 import type { Item } from '../../../shared/records'
 import { resolveItemId } from '../../../shared/schedule/occurrence-schedule'
 import { bulkActions } from '../../item-panel'
-import { calendarDeleteConfirmText, itemById, itemOperations, useItemsStore } from '../../items'
+import {
+  calendarDeleteConfirmText,
+  itemById,
+  itemOperations,
+  useItemsStore,
+  useWhenItemGoes,
+} from '../../items'
 import {
   ConfirmDialog,
   invoke,
@@ -55,6 +61,8 @@ export function EventDeleteQuestion() {
   const { target, isBusy } = useDeleteQuestion()
   const recurring = Boolean(target?.recurrence)
   const close = () => useDeleteQuestion.setState({ target: null, isBusy: false })
+
+  useWhenItemGoes(target && resolveItemId(target.id), () => !isBusy && close())
 
   async function confirm() {
     if (!target || isBusy) return

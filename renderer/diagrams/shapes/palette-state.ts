@@ -19,7 +19,6 @@ export interface FrequentShapeEntry {
 }
 
 const KEY = 'zelkora.shapePalette.v2'
-const LEGACY_KEY = 'zelkora.shapePalette.v1'
 
 export const FREQUENT_GROUP_ID = 'frequent'
 export const BASIC_MORE_GROUP_ID = 'basic:more'
@@ -28,15 +27,12 @@ const FREQUENT_SHAPES_LIMIT = 6
 const FREQUENT_DECAY = 0.9
 
 export function loadShapePaletteState(): ShapePaletteState {
-  const current = readRaw(KEY)
-  if (Array.isArray(current?.frequent)) {
-    return {
-      open: current.open === true,
-      frequent: current.frequent.filter(isFrequent),
-      expanded: strings(current.expanded),
-    }
+  const { open, frequent, expanded } = readStored() ?? {}
+  return {
+    open: open === true,
+    frequent: Array.isArray(frequent) ? frequent.filter(isFrequent) : [],
+    expanded: strings(expanded),
   }
-  return migrateLegacy(readRaw(LEGACY_KEY) ?? {})
 }
 
 // Two panes may show a palette each: what the other one wrote is kept.
@@ -65,24 +61,9 @@ export function resolveFrequentShapes(
     .slice(0, FREQUENT_SHAPES_LIMIT)
 }
 
-// It kept the shapes used last, the latest first, and showed all of a shelf.
-function migrateLegacy(legacy: Record<string, unknown>): ShapePaletteState {
-  const recent = strings(legacy.recent) ?? []
-  const expanded = strings(legacy.expanded)
-  return {
-    open: legacy.open === true,
-    frequent: recent.map((id, place) => ({ id, hits: 1, at: -1 - place })),
-    expanded: expanded && [
-      ...expanded,
-      ...(expanded.includes('basic') ? [BASIC_MORE_GROUP_ID] : []),
-      FREQUENT_GROUP_ID,
-    ],
-  }
-}
-
-function readRaw(key: string): Record<string, unknown> | null {
+function readStored(): Record<string, unknown> | null {
   try {
-    const stored: unknown = JSON.parse(places.getItem(key) || 'null')
+    const stored: unknown = JSON.parse(places.getItem(KEY) || 'null')
     return isPlainObject(stored) ? stored : null
   } catch {
     return null

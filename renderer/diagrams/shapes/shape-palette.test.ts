@@ -55,44 +55,23 @@ describe('frequent shapes', () => {
 })
 
 describe('what the palette remembers', () => {
-  const store = (version: number, state: unknown) =>
-    places.setItem(`zelkora.shapePalette.v${version}`, JSON.stringify(state))
+  const store = (state: unknown) => places.setItem('zelkora.shapePalette.v2', JSON.stringify(state))
   const nothing = { open: false, frequent: [], expanded: null }
-  const legacy = { open: true, recent: ['basic.circle', 'flow.process'], expanded: ['basic', 'c4'] }
-  const migrated = {
-    open: true,
-    frequent: [
-      { id: 'basic.circle', hits: 1, at: -1 },
-      { id: 'flow.process', hits: 1, at: -2 },
-    ],
-    expanded: ['basic', 'c4', 'basic:more', 'frequent'],
-  }
 
   it.each([
-    ['nothing yet', null, null, nothing],
-    ['an older record', null, legacy, migrated],
-    ['a damaged record beside an older one', { open: true }, legacy, migrated],
-    [
-      'an older record without the basic shelf',
-      null,
-      { expanded: ['c4'] },
-      { ...nothing, expanded: ['c4', 'frequent'] },
-    ],
+    ['nothing yet', null, nothing],
     [
       'a record with damaged parts',
       { open: 'true', frequent: [{ id: 'a', hits: '1', at: 1 }, null], expanded: [1, 'c4', null] },
-      legacy,
       { ...nothing, expanded: ['c4'] },
     ],
-  ])('%s', (_name, current, older, state) => {
-    store(2, current)
-    store(1, older)
+  ])('%s', (_name, current, state) => {
+    store(current)
     expect(loadShapePaletteState()).toEqual(state)
   })
 
   it('keeps what another palette wrote', () => {
-    store(2, null)
-    store(1, null)
+    store(null)
     saveShapePaletteState({ expanded: ['c4'] })
     saveShapePaletteState({ open: true })
     const state = { open: true, frequent: [], expanded: ['c4'] }

@@ -55,7 +55,6 @@ export function AppearanceTab({ settings, change }: TabProps) {
               </ChoiceButton>
             ))}
           </div>
-          <Hint>{t('settings.appearanceLanguageHint')}</Hint>
         </div>
         <SettingsSwitchRow
           anchorId="appearance.navButtons"

@@ -1,5 +1,7 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { act, createElement } from 'react'
+import { createRoot } from 'react-dom/client'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import type { Item } from '../../../shared/records'
 import { itemPlaceActions, usePageActionsStore } from '../../items'
@@ -9,7 +11,7 @@ import { connectPage } from '../../shell/testing'
 import { useToastStore } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { connectWorkspace } from '../save/install'
-import { confirmDelete } from './delete-question'
+import { confirmDelete, DeleteQuestion } from './delete-question'
 
 import '../../items/area'
 import '../../projects/area'
@@ -55,6 +57,21 @@ describe('deleting a page', () => {
     await confirmDelete()
     expect(stored()).toHaveLength(2)
     expect(messages()).toEqual(['Правки не сохранились\u00a0— страница не удалена'])
+  })
+
+  it('is no question any more once somebody else did it', async () => {
+    vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+    const root = createRoot(document.createElement('div'))
+    await act(async () => root.render(createElement(DeleteQuestion)))
+    await act(async () => ask(items[0]))
+    backend.invoke('items:delete', { id: items[1]?.id ?? '' })
+    await act(refreshWorkspace)
+    expect(asked()?.id).toBe(items[0]?.id)
+    backend.invoke('items:delete', { id: items[0]?.id ?? '' })
+    await act(refreshWorkspace)
+    expect(asked()).toBeNull()
+    await act(async () => root.unmount())
+    vi.unstubAllGlobals()
   })
 
   it('does nothing for a question that was withdrawn while the text was being stored', async () => {

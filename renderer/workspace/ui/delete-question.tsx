@@ -6,6 +6,7 @@ import {
   deleteTargetKind,
   itemOperations,
   usePageActionsStore,
+  useWhenItemGoes,
 } from '../../items'
 import { runOnce, useAppStore, workspacePorts } from '../../shell'
 import { ConfirmDialog, localizeIpcError, translateCached, useT, useToastStore } from '../../ui'
@@ -14,10 +15,16 @@ import { holdKeysOfDialog } from '../keyboard/awaited-page'
 import { flushPanes } from '../save/pane-registry'
 import { tabOf } from '../state'
 
+// The last request that the user has confirmed: its question closes when all is done.
+let confirmed: number | undefined
+
 export function DeleteQuestion() {
   const t = useT()
   const target = usePageActionsStore(state => state.deleteTarget)
   const clear = usePageActionsStore(state => state.clearDelete)
+  useWhenItemGoes(target?.id, () => {
+    if (target?.requestId !== confirmed) clear()
+  })
   const { title, message } = deleteConfirmText(target && namedTarget(target), t)
   return (
     <ConfirmDialog
@@ -41,6 +48,7 @@ function namedTarget({ type, title, on_board }: DeleteTarget): DeleteConfirmTarg
 export async function confirmDelete(): Promise<void> {
   const { deleteTarget: target, clearDelete } = usePageActionsStore.getState()
   if (!target) return
+  confirmed = target.requestId
   const writeHeldKeys = holdKeysOfDialog()
   try {
     const named = namedTarget(target)

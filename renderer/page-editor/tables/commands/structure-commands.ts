@@ -4,7 +4,6 @@ import {
   addColumn,
   addRow,
   CellSelection,
-  cellAround,
   deleteRow,
   deleteTable,
   mergeCells,
@@ -208,12 +207,17 @@ export function execSelectColumn(editor: TableEditor): boolean {
 }
 
 function selectLine(editor: TableEditor, lineOf: typeof CellSelection.rowSelection): boolean {
-  const { doc, selection, tr } = editor.state
-  const $cell =
-    selection instanceof CellSelection ? selection.$anchorCell : cellAround(selection.$from)
-  if (!$cell) return false
+  const { doc, tr } = editor.state
+  const rect = safeSelectedRect(editor.state)
+  if (!rect) return false
+  const { map, tableStart, top, left } = rect
+  // That of the first selected cell, from whichever corner they were drawn. One that reaches down
+  // from an earlier row stands for that.
+  const row = map.map.slice(top * map.width, (top + 1) * map.width)
+  const first = row.find((cell, at) => at >= left && map.findCell(cell).top === top)
+  const $cell = doc.resolve(tableStart + (first ?? row[left] ?? 0))
   // It may end far below.
-  const line = tr.setSelection(lineOf(doc.resolve($cell.pos)))
+  const line = tr.setSelection(lineOf($cell))
   editor.dispatch(line.setMeta(SCROLL_SUPPRESS_TR, true))
   editor.focus()
   return true

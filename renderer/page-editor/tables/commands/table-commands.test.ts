@@ -33,6 +33,8 @@ import {
   execDeleteRow,
   execDeleteTable,
   execMergeCells,
+  execSelectColumn,
+  execSelectRow,
   execSplitCell,
   runTableToolbarCommand,
 } from './structure-commands'
@@ -386,6 +388,25 @@ it('merged cells and sorting keep out of each other’s way', () => {
   expect(parseTableAggs(featuresOf(editor.table).aggs)).toEqual(['none', 'none', 'sum'])
   expect(execSplitCell(editor.at(1, 1))).toBe(true)
   expect(execToggleTableSort(editor, 0)).toBe(true)
+})
+
+it('the row and column of the first selected cell are selected, from wherever one drew', () => {
+  const editor = new Editor([
+    ['а', 'б'],
+    ['в', 'г'],
+    ['д', 'е'],
+  ])
+  const selected = () => {
+    const cells: string[] = []
+    const { selection } = editor.state
+    if (selection instanceof CellSelection)
+      selection.forEachCell(cell => cells.push(cell.textContent))
+    return cells.join('')
+  }
+  execSelectRow(editor.at(2, 1, 1, 0))
+  expect(selected()).toBe('вг')
+  execSelectColumn(editor.at(2, 1, 1, 0))
+  expect(selected()).toBe('авд')
 })
 
 it('a command whose table is gone falls upon no other', () => {

@@ -1,12 +1,6 @@
 import {
-  ArrowDownFromLine,
-  ArrowLeftFromLine,
-  ArrowRightFromLine,
-  ArrowUpFromLine,
   Ban,
   Columns3,
-  FoldHorizontal,
-  FoldVertical,
   MoveHorizontal,
   Pipette,
   Rows3,
@@ -26,10 +20,6 @@ import {
   visibleCells,
 } from '../commands/feature-commands'
 import {
-  execAddColumn,
-  execAddRow,
-  execDeleteColumn,
-  execDeleteRow,
   execDeleteTable,
   execMergeCells,
   execSelectColumn,
@@ -40,6 +30,7 @@ import {
 } from '../commands/structure-commands'
 import { copyTableAs, exportTableXlsx } from '../commands/table-actions'
 import type { TableEditor } from '../contents/table-place'
+import { COLUMN_ACTIONS, type LineAction, rowActions, TABLE_FORMATS } from './common-actions'
 import { MenuCheck, TableMenuItem } from './menu-parts'
 
 // As they stand in pages: faint enough for both themes.
@@ -77,41 +68,14 @@ export function NoteTableMenuItems(props: CellMenuProps) {
     onClose()
     action()
   }
+  const lineItem = ({ icon, row, run: command }: LineAction) => (
+    <TableMenuItem key={row} icon={icon} label={t(row)} onClick={run(command)} />
+  )
   return (
     <>
-      {!sortActive && (
-        <TableMenuItem
-          icon={ArrowUpFromLine}
-          label={t('tableMenu.rowAbove')}
-          onClick={run(editor => execAddRow(editor, 'above'))}
-        />
-      )}
-      <TableMenuItem
-        icon={ArrowDownFromLine}
-        label={t(sortActive ? 'tableMenu.rowEnd' : 'tableMenu.rowBelow')}
-        onClick={run(editor => execAddRow(editor, 'below'))}
-      />
-      <TableMenuItem
-        icon={FoldVertical}
-        label={t('tableMenu.deleteRow')}
-        onClick={run(execDeleteRow)}
-      />
+      {rowActions(sortActive).map(lineItem)}
       <MenuSeparator />
-      <TableMenuItem
-        icon={ArrowLeftFromLine}
-        label={t('tableMenu.colLeft')}
-        onClick={run(editor => execAddColumn(editor, 'left'))}
-      />
-      <TableMenuItem
-        icon={ArrowRightFromLine}
-        label={t('tableMenu.colRight')}
-        onClick={run(editor => execAddColumn(editor, 'right'))}
-      />
-      <TableMenuItem
-        icon={FoldHorizontal}
-        label={t('tableMenu.deleteCol')}
-        onClick={run(execDeleteColumn)}
-      />
+      {COLUMN_ACTIONS.map(lineItem)}
       {cellPos !== null && (
         <>
           <TableMenuItem
@@ -145,18 +109,13 @@ export function NoteTableMenuItems(props: CellMenuProps) {
         }}
       />
       <MenuSeparator />
-      <TableMenuItem
-        label={t('tableMenu.copyMarkdown')}
-        onClick={closeAnd(() => copyTableAs(session, 'markdown', tablePos))}
-      />
-      <TableMenuItem
-        label={t('tableMenu.copyCsv')}
-        onClick={closeAnd(() => copyTableAs(session, 'csv', tablePos))}
-      />
-      <TableMenuItem
-        label={t('tableMenu.copyTsv')}
-        onClick={closeAnd(() => copyTableAs(session, 'tsv', tablePos))}
-      />
+      {TABLE_FORMATS.map(({ format, row }) => (
+        <TableMenuItem
+          key={format}
+          label={t(row)}
+          onClick={closeAnd(() => copyTableAs(session, format, tablePos))}
+        />
+      ))}
       <TableMenuItem
         label={t('tableMenu.exportXlsx')}
         onClick={closeAnd(() => exportTableXlsx(session, tablePos))}

@@ -1,11 +1,5 @@
 import {
-  ArrowDownFromLine,
-  ArrowLeftFromLine,
-  ArrowRightFromLine,
   ArrowUpDown,
-  ArrowUpFromLine,
-  FoldHorizontal,
-  FoldVertical,
   FunnelX,
   Heading,
   ListFilter,
@@ -29,10 +23,6 @@ import {
   reapplyTableFilter,
 } from '../commands/feature-commands'
 import {
-  execAddColumn,
-  execAddRow,
-  execDeleteColumn,
-  execDeleteRow,
   execDeleteTable,
   execMergeCells,
   execSplitCell,
@@ -42,6 +32,7 @@ import { copyTableAs, exportTableXlsx, extractTableToPage } from '../commands/ta
 import { execToggleHeaderRow, execToggleTableSort } from '../contents/row-order'
 import type { TableEditor } from '../contents/table-place'
 import { type TableToolbarState, useTableToolbarState } from '../contents/table-state'
+import { COLUMN_ACTIONS, type LineAction, rowActions, TABLE_FORMATS } from './common-actions'
 import { MenuFormatBtn, MenuIconBtn, MenuToggle, TableMenuItem } from './menu-parts'
 
 interface TableMenuProps {
@@ -92,51 +83,22 @@ function MenuContent({ session, table, close }: MenuContentProps) {
   }
   const isLocked = useItemsStore(({ items }) => itemById(items, session.itemId ?? '')?.locked)
   const mergedHint = table.canUseSortFilter ? undefined : t('noteTableToolbar.mergedCellsHint')
+  const lineButton = ({ icon, button, run: command }: LineAction) => (
+    <MenuIconBtn key={button} icon={icon} label={t(button)} onClick={run(command)} />
+  )
   return (
     <>
       <div className="flex items-center">
         <span className="w-20 px-2 text-chrome-xs text-subtle">
           {t('noteTableToolbar.rowLabel')}
         </span>
-        {!table.sortActive && (
-          <MenuIconBtn
-            icon={ArrowUpFromLine}
-            label={t('noteTableToolbar.addRowAbove')}
-            onClick={run(editor => execAddRow(editor, 'above'))}
-          />
-        )}
-        <MenuIconBtn
-          icon={ArrowDownFromLine}
-          label={t(
-            table.sortActive ? 'noteTableToolbar.addRowEnd' : 'noteTableToolbar.addRowBelow',
-          )}
-          onClick={run(editor => execAddRow(editor, 'below'))}
-        />
-        <MenuIconBtn
-          icon={FoldVertical}
-          label={t('noteTableToolbar.deleteRow')}
-          onClick={run(execDeleteRow)}
-        />
+        {rowActions(table.sortActive).map(lineButton)}
       </div>
       <div className="flex items-center">
         <span className="w-20 px-2 text-chrome-xs text-subtle">
           {t('noteTableToolbar.colLabel')}
         </span>
-        <MenuIconBtn
-          icon={ArrowLeftFromLine}
-          label={t('noteTableToolbar.addColLeft')}
-          onClick={run(editor => execAddColumn(editor, 'left'))}
-        />
-        <MenuIconBtn
-          icon={ArrowRightFromLine}
-          label={t('noteTableToolbar.addColRight')}
-          onClick={run(editor => execAddColumn(editor, 'right'))}
-        />
-        <MenuIconBtn
-          icon={FoldHorizontal}
-          label={t('noteTableToolbar.deleteCol')}
-          onClick={run(execDeleteColumn)}
-        />
+        {COLUMN_ACTIONS.map(lineButton)}
       </div>
       <MenuSeparator />
       <MenuToggle
@@ -192,24 +154,15 @@ function MenuContent({ session, table, close }: MenuContentProps) {
       <MenuSeparator />
       <div className="flex items-center">
         <span className="grow px-2 text-chrome-xs text-subtle">{t('noteTableToolbar.copyAs')}</span>
-        <MenuFormatBtn
-          label={t('noteTableToolbar.formatMarkdown')}
-          name={t('noteTableToolbar.copyMarkdown')}
-          tip={t('noteTableToolbar.copyMarkdownHint')}
-          onClick={closeAnd(() => copyTableAs(session, 'markdown', tablePos))}
-        />
-        <MenuFormatBtn
-          label={t('noteTableToolbar.formatCsv')}
-          name={t('noteTableToolbar.copyCsv')}
-          tip={t('noteTableToolbar.copyCsvHint')}
-          onClick={closeAnd(() => copyTableAs(session, 'csv', tablePos))}
-        />
-        <MenuFormatBtn
-          label={t('noteTableToolbar.formatTsv')}
-          name={t('noteTableToolbar.copyTsv')}
-          tip={t('noteTableToolbar.copyTsvHint')}
-          onClick={closeAnd(() => copyTableAs(session, 'tsv', tablePos))}
-        />
+        {TABLE_FORMATS.map(({ format, sign, button, hint }) => (
+          <MenuFormatBtn
+            key={format}
+            label={t(sign)}
+            name={t(button)}
+            tip={t(hint)}
+            onClick={closeAnd(() => copyTableAs(session, format, tablePos))}
+          />
+        ))}
       </div>
       <TableMenuItem
         label={t('noteTableToolbar.exportXlsx')}
