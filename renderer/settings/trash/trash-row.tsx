@@ -54,7 +54,7 @@ export const TrashRow = memo(function TrashRow({
           {/* A long name of its project never hides how long it stays. */}
           <p className="flex whitespace-pre text-chrome-xs text-subtle tabular-nums">
             {type ? t(type.labelKey) : entry.type}
-            <span className="min-w-4 overflow-hidden text-ellipsis">
+            <span className="min-w-3 overflow-hidden text-ellipsis">
               {' · '}
               {isOrphan ? (
                 <span className="text-warning">{t('trashTab.projectDeletedInline')}</span>
