@@ -34,7 +34,7 @@ export { openEntry, openUnknownEntry } from './open/open-entry'
 export { openInProject } from './open/open-from-outside'
 export { openItemInBackgroundTab } from './open/open-item'
 export { navigateToProjectHome } from './open/project-home'
-export { requestCloseSidePage, returnKeyboard } from './open/side-page'
+export { leaveSidePage, requestCloseSidePage, returnKeyboard } from './open/side-page'
 export { holdOpenTab } from './open-tabs-sync'
 export {
   canShowOutline,

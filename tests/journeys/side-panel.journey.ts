@@ -41,7 +41,7 @@ test('a page of another program’s archive is written beside the board, and eve
   await page.keyboard.type('Привить ')
   await expect(text(page)).toHaveText('Привить в марте')
 
-  await page.keyboard.press('Alt+ArrowLeft')
+  await page.getByRole('button', { name: 'Назад' }).click()
   await expect(title(page)).toHaveValue('Яблони')
   await expect(text(page)).toHaveText('Обрезать в марте')
   // Where one has left it.
