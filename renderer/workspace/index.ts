@@ -20,7 +20,12 @@ export {
   type PendingPastedImage,
   transformPastedImagesHtml,
 } from './images/pasted-images'
-export { type ItemUnlockRequest, isLockGated, useItemLockStore } from './item-lock-store'
+export {
+  type ItemUnlockRequest,
+  isLockGated,
+  useIsMasked,
+  useItemLockStore,
+} from './item-lock-store'
 export { holdKeysOfDialog } from './keyboard/awaited-page'
 export { lockPage } from './lock-page'
 export {
