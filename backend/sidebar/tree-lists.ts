@@ -48,13 +48,14 @@ export class TreeLists implements StoreFollower {
     )
     if (changed.length === 0) return this.projects
     const changedProjects = new Set(changed.map(({ project_id }) => project_id))
-    const unknown = [...changedProjects].filter(id => !this.rows.has(id))
-    for (const id of unknown) this.rows.set(id, new Map())
-    for (const { id, project_id } of changed) this.rows.get(project_id)?.delete(id)
+    const unread = [...changedProjects].filter(id => !this.rows.has(id))
+    const others = changed.filter(({ project_id }) => this.rows.has(project_id))
     const fresh = [
-      ...this.readRows('project_id', unknown),
-      ...this.readRows('id', [...new Set(changed.map(({ id }) => id))]),
+      ...this.readRows('project_id', unread),
+      ...this.readRows('id', [...new Set(others.map(({ id }) => id))]),
     ]
+    for (const id of unread) this.rows.set(id, new Map())
+    for (const { id, project_id } of others) this.rows.get(project_id)?.delete(id)
     for (const row of fresh) this.rows.get(row.project_id)?.set(row.id, row)
     for (const id of changedProjects) {
       const rows = [...(this.rows.get(id)?.values() ?? [])]

@@ -127,13 +127,20 @@ it('leads back over projects that were deleted', async () => {
   expect(useScopeStore.getState().scope).toEqual({ kind: 'all' })
 })
 
-it('stays when the project of the tab in front moves to another space', async () => {
+it.each([
+  ['gives way', false],
+  ['stays as long as one writes in it', true],
+])('a page in front whose project moves to another space %s', async (_name, isWriting) => {
   await open(atHome)
+  const pane = document.body.appendChild(document.createElement('section'))
+  pane.dataset.workspacePane = 'primary'
+  if (isWriting) pane.appendChild(document.createElement('textarea')).focus()
   backend.invoke('projects:update', { id: backend.projectId, folder_id: work.id })
   backend.invoke('projects:create', { name: 'Остаётся' })
   await refresh()
   expect(space.id).toBe(DEFAULT_SPACE_ID)
-  expect(editor().activeTabId).toBeNull()
+  expect(editor().activeTabId).toBe(isWriting ? atHome.id : null)
+  pane.remove()
 })
 
 it('leaves a space that was deleted, also in the settings', async () => {

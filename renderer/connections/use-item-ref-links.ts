@@ -1,7 +1,7 @@
 import { useDeferredValue, useEffect, useMemo, useState } from 'react'
 import { collectItemLinkRefs, itemLinkKeys } from '../../shared/items/links'
 import type { Item } from '../../shared/records'
-import { useItemsStore } from '../items'
+import { useItemsStore, whatDiffers } from '../items'
 import { invoke } from '../ui'
 
 // How many items a page refers to, as it is being edited, and how many refer to it. Null: not
@@ -25,7 +25,7 @@ export function useItemRefLinks(
 
 function useBacklinkCount(id: string | undefined): number | null {
   const [answer, setAnswer] = useState<{ id: string; count: number } | null>(null)
-  const change = useItemsStore(state => (id ? lastChangeOfOthers(state.items, id) : ''))
+  const change = useItemsStore(useMemo(() => changesOfOthers(id), [id]))
   // biome-ignore lint/correctness/useExhaustiveDependencies: another page may refer to it by now
   useEffect(() => {
     if (!id) return
@@ -42,9 +42,13 @@ function useBacklinkCount(id: string | undefined): number | null {
   return answer && answer.id === id ? answer.count : null
 }
 
-// Changes when another item is written, comes or goes; never by typing in this one.
-function lastChangeOfOthers(items: readonly Item[], id: string): string {
-  let latest = ''
-  for (const item of items) if (item.id !== id && item.updated_at > latest) latest = item.updated_at
-  return `${items.length} ${latest}`
+// Counts how often another item was written, came or went; never the typing in this one.
+function changesOfOthers(id: string | undefined) {
+  let seen: readonly Item[] | undefined
+  let count = 0
+  return ({ items }: { items: readonly Item[] }) => {
+    if (id && seen && whatDiffers(seen, items).some(item => item.id !== id)) count += 1
+    seen = items
+    return count
+  }
 }

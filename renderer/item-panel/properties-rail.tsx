@@ -1,9 +1,8 @@
-import { useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { useShallow } from 'zustand/react/shallow'
+import { useCallback, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import { resolveKanbanForSpace, spaceIdOfProject } from '../../shared/projects/spaces'
 import type { Item, Label } from '../../shared/records'
-import { faceOf, itemById, useItemsStore, usePageActionsStore } from '../items'
+import { faceOf, itemById, useItemsStore, useItemsWhere, usePageActionsStore } from '../items'
 import {
   buildEffectiveLabelPalette,
   findProject,
@@ -115,9 +114,8 @@ function LabelsSide({ item }: { item: Item }) {
 }
 
 function usePalette(projectId: string): readonly Label[] {
-  const items = useItemsStore(
-    useShallow(state => state.items.filter(item => item.project_id === projectId).map(faceOf)),
-  )
+  const isOfProject = useCallback((item: Item) => item.project_id === projectId, [projectId])
+  const items = useItemsWhere(isOfProject)
   const project = useProjectsStore(state => state.projects.find(each => each.id === projectId))
   return useMemo(
     () =>

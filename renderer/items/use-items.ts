@@ -9,6 +9,7 @@ import { invalidateItemBodyCache } from './store/item-body-cache'
 import { itemById } from './store/item-list'
 import { beginItemsFetch } from './store/items-refresh'
 import { useItemsStore } from './store/items-store'
+import { readItems } from './store/read-items'
 import { type DeleteConfirmTarget, deleteTargetKind } from './trash'
 
 type ItemPayload<Name extends `items:${string}` & keyof AppChannels> = PayloadOf<AppChannels[Name]>
@@ -22,7 +23,7 @@ export const itemOperations = {
     setLoading(true)
     invalidateItemBodyCache()
     try {
-      const items = await readList(useAppStore.getState().currentProjectId, fetch.isNewest)
+      const items = await readItems(useAppStore.getState().currentProjectId, fetch.isNewest)
       if (fetch.isNewest()) setItems(items)
     } catch (error) {
       if (fetch.isNewest()) setLoadFailed(true)
@@ -107,25 +108,6 @@ export const itemOperations = {
     }
   },
 }
-
-// Of a list that the window has, only what is new travels. One of many thousand items comes in
-// steps: in between other requests are answered, and letters drawn.
-async function readList(
-  projectId: string | null,
-  isWanted: () => boolean,
-): Promise<readonly Item[]> {
-  if (lastList.projectId !== projectId) lastList = { projectId, length: 0 }
-  for (;;) {
-    const first = lastList.length + LIST_STEP
-    const items = await invoke('items:list', { ...(projectId && { projectId }), first })
-    lastList = { projectId, length: items.length }
-    if (items.length < first || !isWanted()) return items
-  }
-}
-
-const LIST_STEP = 1000
-
-let lastList: { projectId: string | null; length: number } = { projectId: null, length: 0 }
 
 const DELETE_UNDO_MS = 8_000
 

@@ -126,7 +126,10 @@ class DocMaker {
     const own: Record<string, object> = {
       paragraph: { align: this.pick([null, 'center', 'right', 'justify']) },
       heading: { level: this.pick([1, 2, 3]), align: this.pick([null, 'center']) },
-      ordered_list: { order: this.pick([0, 1, 5, 999_999_999]) },
+      ordered_list: {
+        order: this.pick([0, 1, 5, 999_999_999]),
+        letters: this.pick([null, null, 'I', 'а']),
+      },
       checklist_item: { done: flag },
       code_block: {
         language: this.pick(['plaintext', 'json', 'cpp']),

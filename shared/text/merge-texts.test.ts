@@ -45,6 +45,15 @@ it.each([
     p('купить белый хлеб и сыр, молоко'),
   ],
   [
+    'words beside an address that both have turned into a title',
+    p('купить хлеб и сыр по списку zelkora://a/note/b в субботу'),
+    p('купить белый хлеб и сыр по списку <a href="zelkora://a/note/b">План сада</a> в субботу'),
+    p('купить хлеб и сыр по списку <a href="zelkora://a/note/b">План сада</a> в субботу утром'),
+    p(
+      'купить белый хлеб и сыр по списку <a href="zelkora://a/note/b">План сада</a> в субботу утром',
+    ),
+  ],
+  [
     'both write on at the same place',
     p('купить хлеб'),
     p('купить хлеб, сыр'),

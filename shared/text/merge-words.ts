@@ -82,6 +82,8 @@ function different(old: Parts, one: Parts, other: Parts): Parts {
   if (one.length === 0 || other.length === 0) return [...one, ...other]
   const [word, ...more] = old
   if (word === undefined) return both(one, other)
+  // An address that each window has turned into a title, say.
+  if (one.join('') === other.join('')) return one
   if (more.length > 0) {
     if (old.length !== one.length || old.length !== other.length) throw new Unmergeable()
     return old.map((each, at) => mergeWord(each, one[at] as string, other[at] as string))

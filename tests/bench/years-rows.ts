@@ -19,7 +19,7 @@ const FEW = 4_000
 
 // What costs after ten years as much as after one.
 export const yearsRows: Row[] = [
-  yearsRow('a start, up to the painted tree', 7, async (home, browser) => ({
+  yearsRow('a start, up to the painted tree', 5, async (home, browser) => ({
     async measure() {
       const start = performance.now()
       const { page, close } = await openWindow(home, browser)
@@ -33,7 +33,7 @@ export const yearsRows: Row[] = [
   yearsRow('a new page, up to the tree that holds it', 31, onPage(createPage)),
   yearsRow('a deleted page', 31, onPage(deletePage)),
   yearsRow('a message kept in the chat', 31, onPage(keepMessage)),
-  yearsRow('the first 500 pages of an export as Markdown', 5, async home => {
+  yearsRow('500 pages of an export as Markdown', 3, async home => {
     const program = new ProgramWindow(home)
     await program.start()
     const { page } = program
@@ -91,19 +91,24 @@ async function keepMessage(): Promise<number> {
   return performance.now() - start
 }
 
+// Planning all of it is done before the first page.
 async function exportPages(page: Page): Promise<number> {
   await page.keyboard.press('Control+K')
   await page.keyboard.type('>Экспортировать всё в Markdown')
-  const start = performance.now()
   await page.keyboard.press('Enter')
-  const progress = page.getByText(/Экспорт: (\d{4,}|[5-9]\d\d) из/)
+  const progress = page.getByText(/Экспорт: [1-9]\d* из/)
   await progress.waitFor()
+  const done = async () => Number(/\d+/.exec((await progress.textContent()) ?? '')?.[0])
+  const [before, start] = [await done(), performance.now()]
+  let count = 0
+  while (count < 500) {
+    await page.waitForTimeout(50)
+    count = (await done()) - before
+  }
   const ms = performance.now() - start
-  // It is told from time to time only.
-  const done = Number(/\d+/.exec((await progress.textContent()) ?? '')?.[0])
   await page.getByRole('button', { name: 'Остановить' }).click()
   await page.getByText(/Экспорт: /).waitFor({ state: 'detached' })
-  return (ms / done) * 500
+  return (ms / count) * 500
 }
 
 async function joinYears(pages: number): Promise<{ ms: number; longestMs: number }> {

@@ -68,11 +68,11 @@ test('a card gets a date and another column by its menu, and a filter says what 
   await expect.poll(due).toBeNull()
 
   // Without the mouse.
-  await page.getByRole('button', { name: 'Отчёт', exact: true }).focus()
+  await page.getByRole('button', { name: 'Отчёт за год' }).focus()
   await page.keyboard.press('Shift+F10')
   await page.getByRole('menuitem', { name: 'В колонку «В работе»' }).press('Enter')
-  await expect.poll(() => board(page)).toEqual([[], ['Отчёт'], []])
-  await expect(page.getByRole('button', { name: 'Отчёт', exact: true })).toBeFocused()
+  await expect.poll(() => board(page)).toEqual([[], ['Отчёт за год'], []])
+  await expect(page.getByRole('button', { name: 'Отчёт за год' })).toBeFocused()
 
   await page.getByRole('button', { name: 'Фильтр' }).click()
   await page.getByLabel('Просрочено').check()

@@ -111,6 +111,11 @@ test('what is dropped stays away from pages and days that are hidden there', asy
   }
   await expect(page.locator('.fc-timegrid')).toBeVisible()
   await page.getByRole('button', { name: 'Документы', exact: true }).click()
+  await page.keyboard.press('Control+Comma')
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await dropFiles(page, [`${files}/план.txt`], middle)
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('treeitem', { name: /^план/ })).toHaveCount(3)
   await expect(text).toHaveText('')
 
   const row = await page.getByRole('treeitem', { name: 'план.txt' }).boundingBox()

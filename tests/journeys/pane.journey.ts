@@ -286,6 +286,13 @@ test('two tabs write into one page at once, and say when their program has ended
     const both = [`первая${words('раз')}`, `вторая${words('два')}`]
     for (const page of [one, other]) await expect(lines(page)).toHaveText(both)
 
+    // Also where one sees it as code.
+    await one.getByRole('button', { name: 'Действия' }).click()
+    await one.getByRole('button', { name: 'Просмотреть как код' }).click()
+    await expect(one.locator('.cm-content')).toContainText('два24')
+    await other.keyboard.type(' три')
+    await expect(one.locator('.cm-content')).toContainText('два24 три')
+
     await program.kill()
     await other.keyboard.type('!')
     await expect(other.getByText(/Zelkora завершена/)).toBeVisible()

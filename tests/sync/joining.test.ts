@@ -25,6 +25,7 @@ import {
 import { plainFile } from '../../backend/sync/log/plain-files'
 import { type FileKind, headerOf } from '../../backend/sync/log/sealed-files'
 import { newSelf } from '../../backend/sync/self'
+import { cpuTimeOf } from '../cpu-time'
 import { Device } from './device'
 import { exchange, newPage, startFleet, textOf } from './fleet'
 import { Random } from './random'
@@ -362,11 +363,12 @@ it('S6: files that a storage makes up hold nobody up, wherever they stand', asyn
   for (const name of ['open', 'phrase']) files.set(`keys/${name}`, made('key', brackets))
   files.set('heads/stranger', made('head', Buffer.concat([length, brackets, Buffer.alloc(64)])))
 
-  const startedAt = performance.now()
+  const oneOfThem = cpuTimeOf(() => JSON.parse(String(brackets)))
+  const before = process.cpuUsage()
   await lookForRequests(home.exchange())
   expect(await keyBackups(home.exchange())).toEqual({ cloudKey: false, wrapPhrase: false })
   expect(await home.cycle()).toBeNull()
   files.set('zelkora.json', brackets)
   expect(await home.cycle()).not.toBeNull()
-  expect(performance.now() - startedAt).toBeLessThan(2000)
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(oneOfThem)
 })

@@ -2,6 +2,7 @@ import type { ExportDestination, ExportOutcome } from '../../../shared/channels/
 import type { Item, ItemSummary } from '../../../shared/records'
 import { isPage } from '../../../shared/records'
 import { renderDiagramExportPng } from '../../diagrams'
+import { readItems } from '../../items'
 import { invoke, translateCached as t, userError, useToastStore } from '../../ui'
 import { isLockGated } from '../../workspace'
 import { splitName } from '../file-names'
@@ -70,7 +71,7 @@ async function writeTree(
   const all = await invoke('projects:list')
   const projects = projectId ? all.filter(({ id }) => id === projectId) : all
   if (projects.length === 0) throw userError(t('mdExport.projectNotFound'))
-  const items = await invoke('items:list', projectId ? { projectId } : {})
+  const items = await readItems(projectId)
   const foldersByProject = new Map()
   for (const { id } of projects) {
     foldersByProject.set(id, await invoke('item-folders:list', { project_id: id }))

@@ -3,6 +3,7 @@ import type { MermaidDrawing } from '../../../shared/editor/mermaid-drawings'
 import { isPage } from '../../../shared/records'
 import { localeTag } from '../../../shared/translate'
 import { renderDiagramExportSvg } from '../../diagrams'
+import { readItems } from '../../items'
 import { invoke, readCachedLocale, translateCached as t, userError } from '../../ui'
 import { drawMermaidOf } from '../mermaid-drawings'
 import { sendFiles } from '../send-files'
@@ -24,7 +25,7 @@ export async function runSiteExport(): Promise<ExportOutcome | null> {
   if (projects.length === 0) throw userError(t('siteExport.projectNotFound'))
   const spaces = await invoke('folders:list')
   const boards = await invoke('settings:get')
-  const items = await fetchExportItemsWithBodies(await invoke('items:list', {}))
+  const items = await fetchExportItemsWithBodies(await readItems(null))
   const foldersByProject = new Map()
   for (const { id } of projects) {
     foldersByProject.set(id, await invoke('item-folders:list', { project_id: id }))

@@ -85,17 +85,17 @@ describe('lists of Word', () => {
     [
       'keep the level of what follows a text',
       word('l0 1 1. а', 'текст', 'l0 2 b. б'),
-      `<ol><li><p>а</p><p>текст</p><ol start="2">${li('б')}</ol></li></ol>`,
+      `<ol><li><p>а</p><p>текст</p><ol start="2" data-letters="a">${li('б')}</ol></li></ol>`,
     ],
     [
       'go on below another list',
       word('l0 1 1. а', 'l0 2 1.1. б', 'l1 1 а) в', 'l1 1 б) г', 'l0 2 1.2. д'),
-      `<ol><li><p>а</p><ol><li><p>б</p><ol>${li('в', 'г')}</ol></li>${li('д')}</ol></li></ol>`,
+      `<ol><li><p>а</p><ol><li><p>б</p><ol data-letters="а">${li('в', 'г')}</ol></li>${li('д')}</ol></li></ol>`,
     ],
     [
       'count by letters of every kind',
       word('l0 1 h. а', 'l0 1 i. б', 'l1 1 iii. в', 'l1 1 iv. г', 'l2 1 и) д', 'l2 1 к) е'),
-      `<ol start="8">${li('а', 'б')}</ol><ol start="3">${li('в', 'г')}</ol><ol start="9">${li('д', 'е')}</ol>`,
+      `<ol start="8" data-letters="a">${li('а', 'б')}</ol><ol start="3" data-letters="i">${li('в', 'г')}</ol><ol start="9" data-letters="а">${li('д', 'е')}</ol>`,
     ],
     [
       'are found in cells',
@@ -190,6 +190,15 @@ describe('a picture', () => {
 })
 
 describe('a table that was copied alone', () => {
+  it('is written on in its last cell when it came into another one', () => {
+    const editor = open('<table><tr><td>1</td><td>2</td></tr></table>')
+    const { doc, tr } = editor.view.state
+    editor.view.dispatch(tr.setSelection(TextSelection.create(doc, 5)))
+    paste('<table><tr><td>а</td><td>б</td></tr></table>', editor)
+    editor.view.dispatch(editor.view.state.tr.insertText('в'))
+    expect(editor.view.state.doc.textContent).toBe('абв')
+  })
+
   it.each([
     [
       'keeps links, lists and lines',

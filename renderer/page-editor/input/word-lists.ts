@@ -10,6 +10,8 @@ interface ListLine {
   level: number
   // What its mark can count ("i." is 1 or 9). Null: a bullet.
   numbers: number[] | null
+  // The kind of letters, as HTML names it. Null: digits.
+  letters: string | null
 }
 
 // The list that is being written, with those it has open.
@@ -65,7 +67,7 @@ function listLineOf(element: Element): ListLine | null {
     return null
   }
   sign.remove()
-  return { element, listId, level: levelOf(element), numbers }
+  return { element, listId, level: levelOf(element), numbers, letters: lettersOf(mark, numbers) }
 }
 
 function levelOf(line: Element): number {
@@ -104,6 +106,15 @@ function numbersOf(mark: string): number[] | null {
     numbers.push(...CYRILLIC.map(alphabet => alphabet.indexOf(letters) + 1).filter(Boolean))
   }
   return numbers.length > 0 ? numbers : null
+}
+
+function lettersOf(mark: string, numbers: number[] | null): string | null {
+  const [letters] = /[a-zа-яё]+/i.exec(mark) ?? []
+  if (!letters || !numbers) return null
+  const small = letters.toLowerCase()
+  const isRoman = /^[ivxlcdm]+$/.test(small) && romanNumber(small) === Math.min(...numbers)
+  const kind = /[а-яё]/.test(small) ? 'а' : isRoman ? 'i' : 'a'
+  return letters === small ? kind : kind.toUpperCase()
 }
 
 function romanNumber(letters: string): number {
@@ -188,6 +199,7 @@ function addItem(open: OpenList, line: ListLine): void {
 function makeList(line: ListLine): Element {
   const list = line.element.ownerDocument.createElement(line.numbers ? 'ol' : 'ul')
   if (line.numbers) list.setAttribute('start', String(firstNumber(line)))
+  if (line.letters) list.setAttribute('type', line.letters)
   return list
 }
 

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { Item, ItemType } from '../../../shared/records'
-import { useItemsStore } from '../../items'
-import { invoke } from '../../ui'
+import { readItems, useItemsStore } from '../../items'
 
 interface CandidateFilter {
   // Null: of all projects.
@@ -29,7 +28,7 @@ function useItemsOf(projectId: string | null): readonly Item[] {
   const [read, setRead] = useState<{ projectId: string | null; items: readonly Item[] }>()
   useEffect(() => {
     let isShown = true
-    invoke('items:list', projectId ? { projectId } : undefined)
+    readItems(projectId, () => isShown)
       .then(items => isShown && setRead({ projectId, items }))
       .catch(() => {})
     return () => {

@@ -17,11 +17,18 @@ export function SourceView({ onClose, ...props }: SourceViewProps) {
   const { body, onChange, registerHandle, onPendingEdit, undoCache: cache } = props
   const t = useT()
   const start = useRef(body)
+  const told = useRef(body)
+  // Another window has written, or another device. What was told before stands in that text, too.
+  if (body !== start.current && body !== told.current) {
+    start.current = body
+    told.current = body
+  }
   const draft = useRef<ItemEditorHandle | null>(null)
   const read = useRef(() => start.current)
   read.current = () => {
     const html = draft.current?.readBody() ?? start.current
-    return html === start.current ? html : canonicalizeNoteDocForPersist(htmlToDoc(html))
+    told.current = html === start.current ? html : canonicalizeNoteDocForPersist(htmlToDoc(html))
+    return told.current
   }
   // Its steps aren't those of the page.
   const undoCache = useMemo(

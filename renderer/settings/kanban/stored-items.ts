@@ -1,11 +1,10 @@
 import { useEffect, useState } from 'react'
 import type { Item } from '../../../shared/records'
-import { useItemsStore } from '../../items'
-import { invoke } from '../../ui'
+import { readItems, useItemsStore } from '../../items'
 
 // The items of all projects, of which the window may hold a part. Null: they can't be read.
 export function readStoredItems(): Promise<readonly Item[] | null> {
-  return invoke('items:list').catch(() => null)
+  return readItems(null).catch(() => null)
 }
 
 // Null until they are read.

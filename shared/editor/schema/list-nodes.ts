@@ -8,6 +8,15 @@ export function normalizeOrderedListStart(text: string | null | undefined): numb
   return start
 }
 
+// By what a list can count besides numbers. HTML knows all but the Russian ones by `type`, which
+// no style sheet tells "a" from "A" by.
+const LIST_LETTERS = ['a', 'A', 'i', 'I', 'а', 'А']
+
+function lettersOf(list: HTMLElement): string | null {
+  const letters = list.dataset.letters ?? list.getAttribute('type')
+  return LIST_LETTERS.find(each => each === letters) ?? null
+}
+
 const bulletList: NodeSpec = {
   group: 'block',
   content: 'list_item+',
@@ -18,14 +27,24 @@ const bulletList: NodeSpec = {
 const orderedList: NodeSpec = {
   group: 'block',
   content: 'list_item+',
-  attrs: { order: { default: 1 } },
+  attrs: {
+    order: { default: 1 },
+    // Null: by numbers.
+    letters: { default: null },
+  },
   parseDOM: [
     {
       tag: 'ol',
-      getAttrs: element => ({ order: normalizeOrderedListStart(element.getAttribute('start')) }),
+      getAttrs: element => ({
+        order: normalizeOrderedListStart(element.getAttribute('start')),
+        letters: lettersOf(element),
+      }),
     },
   ],
-  toDOM: ({ attrs }) => (attrs.order === 1 ? ['ol', 0] : ['ol', { start: String(attrs.order) }, 0]),
+  toDOM: ({ attrs: { order, letters } }) =>
+    order === 1 && letters === null
+      ? ['ol', 0]
+      : ['ol', { start: order === 1 ? null : String(order), 'data-letters': letters }, 0],
 }
 
 const listItem: NodeSpec = {
