@@ -41,7 +41,7 @@ test('a page of another program’s archive is written beside the board, and eve
   await page.keyboard.type('Привить ')
   await expect(text(page)).toHaveText('Привить в марте')
 
-  await page.getByRole('button', { name: 'Назад' }).click()
+  await page.keyboard.press('Alt+ArrowLeft')
   await expect(title(page)).toHaveValue('Яблони')
   await expect(text(page)).toHaveText('Обрезать в марте')
   // Where one has left it.
@@ -54,6 +54,10 @@ test('a page of another program’s archive is written beside the board, and eve
   await expect(text(page)).toHaveText('Обрезать Завтра в марте')
   await title(page).fill('Старые яблони')
   await expect(panel(page).getByText(/^Сохранено/)).toBeVisible()
+  await find(page, 'Груши')
+  await expect(title(page)).toHaveValue('Груши')
+  await page.getByRole('button', { name: 'Назад' }).click()
+  await expect(title(page)).toHaveValue('Старые яблони')
   await app.kill()
   await app.start()
   await app.page.getByRole('button', { name: 'Доска', exact: true }).first().click()
