@@ -5,8 +5,8 @@ import { isInsideFloatingPopover } from '../ui'
 import { leaveSidePage } from '../workspace'
 
 // The click on an item opens it in this one's place, and a drag may end in its text. The way back
-// leads on from here.
-const LEADS_ON = `[data-open-item], [${BOARD_ITEM_ID_ATTR}], [${NAV_HISTORY_ATTR}]`
+// leads on from here, and whoever turns to the assistant asks about what he sees.
+const LEADS_ON = `[data-open-item], [${BOARD_ITEM_ID_ATTR}], [${NAV_HISTORY_ATTR}], [data-chat-panel]`
 
 // Those of a mouse that lead back and forward.
 const isSideButton = (button: number) => button > 2
