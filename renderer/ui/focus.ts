@@ -6,7 +6,6 @@ import {
   useRef,
   useState,
 } from 'react'
-import { FLOATING_POPOVER_ATTR } from './overlays/popover-position'
 
 // Marks what a panel focuses first when it opens.
 export const PANEL_AUTOFOCUS_ATTR = 'data-panel-autofocus'
@@ -45,24 +44,31 @@ export function showFocusedWhole({ target }: { target: EventTarget | null }): vo
   }
 }
 
-// What opened a floating panel. It gets the focus when the panel that had it is gone.
-const openers = new WeakMap<Element, Element>()
+// What gets the focus when a panel that had it is gone.
+const openers = new WeakMap<Element, () => Element | null>()
 
-export function rememberOpener(panel: Element, opener: Element): void {
-  openers.set(panel, opener)
+// The opener is the control itself, or what stands around it.
+export function rememberOpener(panel: Element, root: Element): void {
+  openers.set(panel, () => root.querySelector('button:not(:disabled), [tabindex]'))
 }
 
-export function focusOpener(panel: Element | null): void {
-  const opener = panel && openers.get(panel)
-  giveFocusBack(opener?.querySelector<HTMLElement>('button:not(:disabled), [tabindex]'))
+export function focusOpener(panel: Element): void {
+  giveFocusBack(openers.get(panel)?.())
 }
 
 // True while a control gets the focus back that it had before.
 export let isFocusReturning = false
 
-export function giveFocusBack(element: HTMLElement | null | undefined): void {
+// To the element, or to what opened the menu that it was in, if that has closed meanwhile.
+export function giveFocusBack(element: Element | null | undefined): void {
+  let target = element
+  while (target && !target.isConnected) {
+    const opener = openers.get(target)
+    target = opener ? opener() : target.parentElement
+  }
+  if (!(target instanceof HTMLElement)) return
   isFocusReturning = true
-  element?.focus()
+  target.focus()
   isFocusReturning = false
 }
 
@@ -112,6 +118,7 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
     const element = container.current
     if (!active || !element) return
     const target = restoreTarget.current
+    openers.set(element, () => target)
     if (!element.contains(document.activeElement)) (focusableIn(element)[0] ?? element).focus()
 
     const cycle = (event: KeyboardEvent) => {
@@ -131,10 +138,7 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
       element.removeEventListener('keydown', cycle)
       // A dialog that opened in this one's place may hold the focus already.
       const isFocusLost = !document.activeElement || document.activeElement === document.body
-      if (element.isConnected || !isFocusLost || !(target instanceof HTMLElement)) return
-      if (target.isConnected) giveFocusBack(target)
-      // It was a row of a menu that has closed meanwhile.
-      else focusOpener(target.closest(`[${FLOATING_POPOVER_ATTR}]`))
+      if (!element.isConnected && isFocusLost) giveFocusBack(target)
     }
   }, [active])
 
