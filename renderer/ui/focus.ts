@@ -44,27 +44,26 @@ export function showFocusedWhole({ target }: { target: EventTarget | null }): vo
   }
 }
 
-// What gets the focus when a panel that had it is gone.
-const openers = new WeakMap<Element, () => Element | null>()
+// What gets the focus when an element that had it is gone: after a menu, what opened it.
+const heirs = new WeakMap<Element, () => Element | null>()
 
-// The opener is the control itself, or what stands around it.
-export function rememberOpener(panel: Element, root: Element): void {
-  openers.set(panel, () => root.querySelector('button:not(:disabled), [tabindex]'))
+export function rememberHeir(element: Element, heir: () => Element | null): void {
+  heirs.set(element, heir)
 }
 
-export function focusOpener(panel: Element): void {
-  giveFocusBack(openers.get(panel)?.())
+export function focusHeir(element: Element): void {
+  giveFocusBack(heirs.get(element)?.())
 }
 
 // True while a control gets the focus back that it had before.
 export let isFocusReturning = false
 
-// To the element, or to what opened the menu that it was in, if that has closed meanwhile.
+// Or to its heir. It may have been a row of a menu that has closed meanwhile.
 export function giveFocusBack(element: Element | null | undefined): void {
   let target = element
   while (target && !target.isConnected) {
-    const opener = openers.get(target)
-    target = opener ? opener() : target.parentElement
+    const heir = heirs.get(target)
+    target = heir ? heir() : target.parentElement
   }
   if (!(target instanceof HTMLElement)) return
   isFocusReturning = true
@@ -118,7 +117,7 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
     const element = container.current
     if (!active || !element) return
     const target = restoreTarget.current
-    openers.set(element, () => target)
+    rememberHeir(element, () => target)
     if (!element.contains(document.activeElement)) (focusableIn(element)[0] ?? element).focus()
 
     const cycle = (event: KeyboardEvent) => {
