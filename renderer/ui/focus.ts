@@ -55,6 +55,10 @@ export function focusHeir(element: Element): void {
   giveFocusBack(heirs.get(element)?.())
 }
 
+function isFocusLost(): boolean {
+  return !document.activeElement || document.activeElement === document.body
+}
+
 // True while a control gets the focus back that it had before.
 export let isFocusReturning = false
 
@@ -117,6 +121,7 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
     const element = container.current
     if (!active || !element) return
     const target = restoreTarget.current
+    const dialogBelow = target?.closest<HTMLElement>('[role=dialog]')
     rememberHeir(element, () => target)
     if (!element.contains(document.activeElement)) (focusableIn(element)[0] ?? element).focus()
 
@@ -136,8 +141,10 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
     return () => {
       element.removeEventListener('keydown', cycle)
       // A dialog that opened in this one's place may hold the focus already.
-      const isFocusLost = !document.activeElement || document.activeElement === document.body
-      if (!element.isConnected && isFocusLost) giveFocusBack(target)
+      if (element.isConnected || !isFocusLost()) return
+      giveFocusBack(target)
+      // Done by the dialog, what opened it may be gone.
+      if (isFocusLost()) dialogBelow?.focus()
     }
   }, [active])
 

@@ -67,6 +67,22 @@ function Dialog({ name, children }: { name: string; children?: ReactNode }) {
   )
 }
 
+function Protection() {
+  const [shown, setShown] = useState<'offer' | 'question' | 'done'>('offer')
+  return (
+    <ModalShell open onClose={() => {}}>
+      {shown !== 'done' && (
+        <button type="button" onClick={() => setShown('question')}>
+          Protect
+        </button>
+      )}
+      <ModalShell open={shown === 'question'} onClose={() => setShown('done')}>
+        <Input />
+      </ModalShell>
+    </ModalShell>
+  )
+}
+
 function DeleteMenu() {
   const [shown, setShown] = useState<'menu' | 'dialog' | null>(null)
   return (
@@ -224,6 +240,13 @@ it.each([
   expect(document.activeElement?.tagName).toBe('INPUT')
   press('Escape')
   expect(document.activeElement).toBe(button(opener))
+})
+
+it('stays in the dialog below when what opened the one above is gone', () => {
+  act(() => root.render(<Protection />))
+  click('Protect')
+  press('Escape')
+  expect(document.activeElement).toBe(document.querySelector('[role=dialog]'))
 })
 
 it('asks over the popover that it was opened from, which stays', () => {
