@@ -114,13 +114,14 @@ export function createBackend(options: BackendOptions): Backend {
     async close() {
       // One that fails leaves the others to end, and no readable copies behind.
       const ended = (ending: Promise<void>) => ending.catch(error => log.error('end', error))
-      context.backups.close()
+      const halvesGone = ended(context.backups.close())
       await ended(followers.end('cutOff'))
       events.close()
       if (!store.isLocked) {
         await ended(context.sync.sendLast())
         await ended(followers.end('storeHidden', 'storeCloses'))
       }
+      await halvesGone
       // The last connection tidies the file.
       if (search.isReading) await search.close()
       store.close()

@@ -12,6 +12,7 @@ import { BlobFiles } from './blobs/blob-files'
 import { AttachmentEncryption } from './blobs/encryption'
 import { CaptureDrafts } from './capture/drafts'
 import { MenuTokens } from './editor/menu-tokens'
+import { rejectionText } from './errors'
 import type { EventQueue } from './events'
 import { ExportPlaces } from './export/places'
 import { Extractions } from './extract/extractions'
@@ -46,6 +47,7 @@ import { TreeLists } from './sidebar/tree-lists'
 import { Spelling } from './spellcheck/spelling'
 import { ContentMap } from './store/content-map'
 import { Followers } from './store/followers'
+import { LogKeeper } from './store/log-keeper'
 import type { Store } from './store/store'
 import type { LastWriter } from './sync/conflicts'
 import { Sync } from './sync/service/sync'
@@ -74,8 +76,14 @@ export function createServices(options: BackendOptions, events: EventQueue) {
   const { home, store, now = () => new Date(), log = consoleLog } = options
   const { uptime = () => systemUptime() * 1000 } = options
   const openDialogs = new OpenDialogs()
-  const host = { ...options.host, dialogs: openDialogs.watch(options.host.dialogs) }
+  const dialogs = openDialogs.watch(options.host.dialogs, refusal => {
+    const message = rejectionText(refusal, basis.settings.onDevice().uiLocale)
+    events.emit('app:toast', { level: 'error', message })
+  })
+  const host = { ...options.host, dialogs }
   const keyring = options.keyring ?? new Keyring(home, host.keyStore)
+  const logKeeper = new LogKeeper(error => log.error('log of the store', error))
+  store.keepLogBy(logKeeper)
   const basis: Basis = {
     // First: the others ask it when the store opens.
     settings: openSettings(home, store, log, host.keyStore),
@@ -118,7 +126,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     reportSender: new ReportSender(host.reports?.service),
     editorMenus: new MenuTokens(now),
     spelling: new Spelling(basis),
-    search: new Search(basis),
+    search: new Search({ ...basis, logKeeper }),
     outsideDocuments: new OutsideDocuments(store),
     assistant: new AssistantMemory(),
     masking: new Masking(basis, events),

@@ -6,6 +6,8 @@ import type { Wish } from './hand-over'
 
 export interface Arguments extends Wish {
   home: string
+  // A backup to begin with.
+  restore: string | null
 }
 
 // Only the window for a quick note is wanted.
@@ -13,7 +15,7 @@ export function isForCapture({ address, capture, files }: Wish): boolean {
   return capture && !address && files.length === 0
 }
 
-const USAGE = 'npm start -- [--home DIR] [--no-window] [--capture] [FILE…]'
+const USAGE = 'npm start -- [--home DIR] [--restore BACKUP] [--no-window] [--capture] [FILE…]'
 
 // Of this very process.
 export function wantedOrExit(): Arguments {
@@ -35,6 +37,7 @@ export function readArguments(texts: string[], folder: string): Arguments {
     allowPositionals: true,
     options: {
       home: { type: 'string' },
+      restore: { type: 'string' },
       'no-window': { type: 'boolean' },
       capture: { type: 'boolean' },
     },
@@ -42,6 +45,7 @@ export function readArguments(texts: string[], folder: string): Arguments {
   const isAddress = (text: string) => /^zelkora:/i.test(text)
   return {
     home: values.home ? resolve(folder, values.home) : join(homedir(), 'Zelkora'),
+    restore: values.restore ? absolutePath(values.restore, folder) : null,
     hasWindow: !values['no-window'],
     capture: values.capture ?? false,
     files: positionals.filter(text => !isAddress(text)).map(text => absolutePath(text, folder)),

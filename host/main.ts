@@ -1,4 +1,4 @@
-// Starts the program: npm start -- [--home DIR] [--no-window] [--capture] [FILE…]
+// Starts the program: npm start -- [--home DIR] [--restore BACKUP] [--no-window] [--capture] [FILE…]
 //
 // Here is what must come before the browser. All else loads while that starts, for it takes
 // longest: see program.ts.

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { type Home, openHome } from '../backend/home'
 import type { Keyring } from '../backend/keys/keyring'
 import { openAtStart } from '../backend/protection/open-at-start'
+import { StoreError } from '../backend/store/open'
 import type { Store } from '../backend/store/store'
 import type { Arguments } from './arguments'
 import { keyStore } from './desktop/key-store'
@@ -23,7 +24,14 @@ export interface Opened {
 export async function open(wanted: Arguments, browser: string | null): Promise<Opened | null> {
   const home = openHome(wanted.home, browser?.startsWith('/snap/') ? SNAP_FOLDER : undefined)
   const instance = await claimInstance(home.root, wanted)
-  if (!instance) return null
+  if (!instance) {
+    if (wanted.restore) throw new StoreError('busy', home.root)
+    return null
+  }
+  if (wanted.restore) {
+    const { bringBack } = await import('./program')
+    await bringBack(home, wanted.restore)
+  }
   // There the browser once kept what was typed.
   for (const name of ['browser', 'browser-paper']) {
     rmSync(join(home.root, name), { recursive: true, force: true })

@@ -22,6 +22,7 @@ import { ClosedAtStart } from './window/browser'
 import { CaptureWindow } from './window/capture-window'
 import { type AppWindow, openWindow } from './window/window'
 
+export { bringBack } from '../backend/backup/without-store'
 export { describeTrouble, mayBePlain, showTrouble } from './trouble'
 
 // Tests have no dialogs: all files are chosen in this folder.
@@ -254,7 +255,7 @@ function dialogsFor(folder: string): DialogPort {
   return {
     saveFile: async name => join(folder, name),
     async openFile(extensions) {
-      const names = readdirSync(folder)
+      const names = readdirSync(folder, { recursive: true, encoding: 'utf8' })
       const name = names.find(each => !extensions.length || extensions.includes(extname(each)))
       return name ? join(folder, name) : null
     },

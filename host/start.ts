@@ -4,6 +4,7 @@ import { wantedOrExit } from './arguments'
 import { endAsSecond, handOver } from './hand-over'
 
 const wanted = wantedOrExit()
-const taken = await handOver(wanted.home, wanted)
+// The running one can't exchange its own store.
+const taken = wanted.restore ? null : await handOver(wanted.home, wanted)
 if (taken) endAsSecond(taken.browserAddress)
 await import('./main')

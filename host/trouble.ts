@@ -1,7 +1,10 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { withWayBack } from '../backend/backup/without-store'
 import { hasSpace } from '../backend/disk/disk-space'
+import { UserError } from '../backend/errors'
+import { openHome } from '../backend/home'
 import { StoreError, storeError } from '../backend/store/open'
 import { t } from '../shared/translate'
 import { askQuestion } from './desktop/question'
@@ -19,15 +22,17 @@ export interface Trouble {
 }
 
 export function describeTrouble(error: unknown, home: string): Trouble {
-  const known = storeError(error, home)
-  if (known instanceof StoreError) {
+  const cause = storeError(error, home)
+  const isDamaged = cause instanceof StoreError && cause.kind === 'damaged'
+  const known = isDamaged ? withWayBack(cause, openHome(home)) : cause
+  if (known instanceof UserError) {
     const { key, params } = known
     return { ru: t('ru', key, params), en: t('en', key, params) }
   }
-  const cause = error instanceof Error ? error.message : String(error)
+  const message = error instanceof Error ? error.message : String(error)
   return {
-    ru: `Zelkora не может работать с папкой ${home}. Ваши данные не тронуты. ${cause}`,
-    en: `Zelkora cannot use the folder ${home}. Your data was left as it is. ${cause}`,
+    ru: `Zelkora не может работать с папкой ${home}. Ваши данные не тронуты. ${message}`,
+    en: `Zelkora cannot use the folder ${home}. Your data was left as it is. ${message}`,
   }
 }
 
@@ -115,7 +120,7 @@ function troublePage(ru: string, en: string): string {
   }
   body { max-width: 36rem; margin: 20vh auto; padding: 0 2rem }
   h1 { font-size: 1.5rem; font-weight: 600 }
-  p { overflow-wrap: anywhere }
+  p { overflow-wrap: anywhere; white-space: pre-line }
   p + p { opacity: .75 }
 </style>
 <h1>Zelkora не открылась</h1>

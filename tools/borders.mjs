@@ -17,6 +17,7 @@ const ENTRIES = [
   'backend/texts/document-worker.ts',
   'backend/search/search-worker.ts',
   'backend/spellcheck/spelling-worker.js',
+  'backend/store/log-worker.js',
   'bridge/isolated.ts',
   'bridge/main.ts',
   'host/main.ts',

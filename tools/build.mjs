@@ -62,6 +62,7 @@ const program = {
         'document-worker': join(root, 'backend/texts/document-worker.ts'),
         'import-worker': join(root, 'backend/import/import-worker.ts'),
         'archive-worker': join(root, 'backend/backup/archive-worker.js'),
+        'log-worker': join(root, 'backend/store/log-worker.js'),
         'search-worker': join(root, 'backend/search/search-worker.ts'),
         'spelling-worker': join(root, 'backend/spellcheck/spelling-worker.js'),
         'office-reader': join(root, 'backend/files/office-reader.js'),

@@ -12,4 +12,4 @@ const env = {
   ZELKORA_BROWSER: await ensureBrowser(),
 }
 run('npx', ['vitest', 'run', 'renderer/workspace/save/typing.test.ts'], { env })
-run('npx', ['playwright', 'test', 'typing.journey'], { env })
+run('npx', ['playwright', 'test', 'typing.journey', 'walking.journey'], { env })

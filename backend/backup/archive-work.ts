@@ -4,7 +4,7 @@ import { Worker } from 'node:worker_threads'
 import type { SealedContent } from '../blobs/sealed.js'
 import { hasSpace, leaveSpace, RESERVE_BYTES } from '../disk/disk-space'
 import { isDiskFull } from '../errors'
-import { CIPHER, cipherKey, type DatabaseFile } from '../store/connect'
+import { type DatabaseFile, forWorker } from '../store/connect'
 import type { Manifest, OpenBackup } from './manifest'
 import { Refusal } from './refusal'
 
@@ -23,22 +23,18 @@ export interface PackedFile {
 // Answers the attachments that it knows.
 export async function copyDatabase(from: DatabaseFile, to: string): Promise<string[]> {
   await leaveSpace(dirname(to), (await stat(from.path)).size)
-  return soundOnly(run({ job: 'copy', from: fileForWorker(from), to }))
+  return soundOnly(run({ job: 'copy', from: forWorker(from), to }))
 }
 
 // The same into a database with another key.
 export async function recodeDatabase(from: DatabaseFile, to: DatabaseFile): Promise<void> {
   await leaveSpace(dirname(to.path), 2 * (await stat(from.path)).size)
-  await soundOnly(run({ job: 'recode', from: fileForWorker(from), to: fileForWorker(to) }))
+  await soundOnly(run({ job: 'recode', from: forWorker(from), to: forWorker(to) }))
 }
 
 // Rejects when the closed database is damaged. Answers the attachments that it knows.
 export function checkDatabase(file: DatabaseFile): Promise<string[]> {
-  return soundOnly(run({ job: 'check', ...fileForWorker(file) }))
-}
-
-function fileForWorker({ path, key }: DatabaseFile) {
-  return { path, ...(key && { cipher: { name: CIPHER, key: cipherKey(key) } }) }
+  return soundOnly(run({ job: 'check', ...forWorker(file) }))
 }
 
 // Writes a new archive and reads it again. Half of one stays after a failure.

@@ -1,13 +1,26 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { addHours } from 'date-fns'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PortableRestoreResult } from '../../shared/channels/backup'
 import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
+import { UserError } from '../errors'
+import { openStore } from '../store/open'
 import { startTestBackend, type TestBackend } from '../testing'
 import { packArchive } from './archive-work'
 import type { Manifest } from './manifest'
+import { bringBack, withWayBack } from './without-store'
 
 let app: TestBackend
 // What the user picks in the dialogs.
@@ -48,7 +61,10 @@ const titles = () =>
     .map(item => item.title)
     .sort()
 
-const images = () => readdirSync(app.home.backups).filter(name => name.endsWith('.zip'))
+const images = () =>
+  readdirSync(app.home.backups).filter(name => /^zelkora-b.*-\d{6}-\w+(\.zip)?$/.test(name))
+
+const archiveOf = (image = '') => join(app.home.backups, image, `${image}.zip`)
 
 async function pick(path: string): Promise<{ zipPath: string }> {
   picked = path
@@ -91,7 +107,7 @@ describe('an image', () => {
     // The way back.
     await expect.poll(images).toHaveLength(2)
     const former = images().find(name => name.includes('before-restore')) ?? ''
-    await app.invoke('backup:restore-image', await pick(join(app.home.backups, former)))
+    await app.invoke('backup:restore-image', await pick(archiveOf(former)))
     expect(app.invoke('projects:list')).toEqual([])
   })
 
@@ -109,7 +125,7 @@ describe('an image', () => {
         .filter(name => name.includes('before-restore'))
         .sort()
     await expect.poll(former).toHaveLength(2)
-    await app.invoke('backup:restore-image', await pick(join(app.home.backups, former()[0] ?? '')))
+    await app.invoke('backup:restore-image', await pick(archiveOf(former()[0])))
     expect(titles()).toEqual(['Дневник', 'Только здесь'])
   })
 
@@ -119,6 +135,37 @@ describe('an image', () => {
     app.invoke('ingress:revoke-token')
     await app.invoke('backup:restore-image', await pick(filePath))
     expect(app.invoke('ingress:status').hasToken).toBe(false)
+  })
+
+  it('shares its attachments with the others, and is whole without them', async () => {
+    const { id } = page('Дневник')
+    const file = await picture(id, 'снимок')
+    const [first, second] = [
+      await app.invoke('backup:run-now'),
+      await app.invoke('backup:run-now'),
+    ].map(({ filePath }) => dirname(filePath)) as [string, string]
+    const keptBy = (image: string) => join(image, 'attachments', basename(file))
+    expect(statSync(keptBy(first)).ino).toBe(statSync(keptBy(second)).ino)
+    const restored = async (image: string) => {
+      rmSync(file, { force: true })
+      const choice = await pick(join(image, `${basename(first)}.zip`))
+      await app.invoke('backup:restore-image', choice)
+      return existsSync(file)
+    }
+    const moved = join(app.home.root, 'moved')
+    cpSync(first, moved, { recursive: true })
+    // A disk that knows no second names.
+    rmSync(keptBy(first))
+    expect(await restored(first)).toBe(true)
+    // What was restored packs its way back first.
+    await app.invoke('export:all', {})
+    rmSync(app.home.backups, { recursive: true })
+    expect(await restored(moved)).toBe(true)
+    // Somebody took the archive alone along.
+    rmSync(keptBy(moved))
+    await expect(restored(moved)).rejects.toThrow('нет его вложений: 1')
+    expect(await restored(moved)).toBe(false)
+    expect(titles()).toEqual(['Дневник'])
   })
 
   it('is refused when its database would do more than hold data', async () => {
@@ -170,6 +217,64 @@ it('puts no image into the empty place of a disk that is away', async () => {
   rmSync(mount, { recursive: true })
 })
 
+it('explains once to whoever wants a folder that nothing can show them', async () => {
+  app.close()
+  const dialogs = {
+    openFolder: async () => {
+      throw new UserError('refusal.noFolderDialog')
+    },
+  }
+  app = startTestBackend({ dialogs })
+  const toasts: unknown[] = []
+  app.backend.onEvent((name, payload) => {
+    if (name === 'app:toast') toasts.push(payload)
+  })
+  for (const channel of ['backup:pick-dir', 'import:pick-folder'] as const) {
+    expect(await app.invoke(channel)).toBeNull()
+  }
+  const message = expect.stringContaining('установите программу zenity')
+  await expect.poll(() => toasts).toEqual(Array(2).fill({ level: 'error', message }))
+})
+
+it('brings a backup back where the store is damaged, and says how', async () => {
+  const file = await picture(page('Дневник').id, 'снимок')
+  const { filePath } = await app.invoke('backup:run-now')
+  const { home } = app
+  await app.backend.close()
+  rmSync(file)
+  writeFileSync(home.database, 'nothing that anybody could read'.repeat(999))
+  let trouble: unknown
+  try {
+    openStore(home.database)
+  } catch (error) {
+    trouble = withWayBack(error, home)
+  }
+  expect(trouble).toMatchObject({
+    message: expect.stringContaining(`--restore "${dirname(filePath)}"`),
+  })
+
+  await bringBack(home, dirname(filePath))
+  const store = openStore(home.database)
+  expect(store.all('SELECT title FROM items')).toEqual([{ title: 'Дневник' }])
+  store.close()
+  expect(existsSync(file)).toBe(true)
+  // Somebody may read more of it one day.
+  const kept = readdirSync(home.root).find(name => name.startsWith('zelkora.db.former-')) ?? ''
+  expect(readFileSync(join(home.root, kept), 'utf8')).toContain('nothing that anybody')
+})
+
+it('leaves nothing half done when the program ends', async () => {
+  page('Дневник', `<p>${'слово '.repeat(100_000)}</p>`)
+  const backup = Promise.resolve(app.invoke('backup:run-now')).catch(() => 'cut off')
+  const { backups } = app.home
+  await vi.waitUntil(() => existsSync(backups) && readdirSync(backups).length > 1)
+  await app.backend.close()
+  expect(await backup).toBe('cut off')
+  expect(images()).toEqual([])
+  const left = readdirSync(backups, { recursive: true, encoding: 'utf8' })
+  expect(left.filter(name => /part|unfinished\/./.test(name))).toEqual([])
+})
+
 describe('the schedule', () => {
   it('makes what is due, and thins out its own images alone', async () => {
     app.close()
@@ -181,6 +286,7 @@ describe('the schedule', () => {
       // Another device uses the same folder.
       const foreign = 'zelkora-backup-2020-01-01-000000-abcdef.zip'
       writeFileSync(join(app.home.backups, foreign), '')
+      const file = await picture(page('Дневник').id, 'снимок')
       const made: string[] = []
       // The clock is far ahead for a day, and then some hours behind.
       for (const leapHours of [0, 0, 0, 0, 87_600, -87_605, 0]) {
@@ -195,6 +301,16 @@ describe('the schedule', () => {
         await expect.poll(images).toEqual([foreign, ...made.slice(-2)].sort())
       }
       expect(made).toHaveLength(7)
+      // What no image names any more goes as well.
+      const kept = () =>
+        readdirSync(app.home.backups, { recursive: true, encoding: 'utf8' }).filter(name =>
+          name.endsWith(basename(file)),
+        )
+      await expect.poll(kept).toHaveLength(3)
+      app.store.run('DELETE FROM blobs')
+      app.store.run('DELETE FROM blob_refs')
+      for (let round = 0; round < 2; round++) await app.invoke('backup:run-now')
+      expect(kept()).toEqual([])
       expect((await app.invoke('backup:status')).usage?.count).toBe(2)
     } finally {
       vi.useRealTimers()

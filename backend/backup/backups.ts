@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
-import { mkdir, readdir, rm, stat } from 'node:fs/promises'
+import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { format } from 'date-fns'
 import { z } from 'zod'
 import {
@@ -20,14 +21,17 @@ import { randomId } from '../ids'
 import type { Keyring } from '../keys/keyring'
 import type { StoreFollower } from '../store/follower'
 import { endArchiveWork } from './archive-work'
-import { BackupError, writeImage } from './image'
+import { archiveOf, BackupError, writeImage } from './image'
+import { commonFolder } from './kept-files'
+import { openBackup } from './manifest'
 import { protectImage, wrapsIn } from './protect-image'
 
 const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
-// After the start, and after one that failed.
-const FIRST_MS = 2 * MINUTE_MS
+// After the store was opened: many runs are short. And after one that failed.
+const FIRST_MS = 30 * 1000
 const RETRY_MS = HOUR_MS
+const LAST_MS = 2000
 
 // How the images are named. Those of the second kind hold what stood before a restore. Each kind
 // is thinned out by itself, so that the way back lasts as long as the backups do.
@@ -82,8 +86,10 @@ export class Backups implements StoreFollower {
   readonly workshop: string
   // What the user chose in this run: no other file is opened as a backup.
   readonly picked = new Set<string>()
+  // Of these he knows that attachments are missing.
+  readonly incomplete = new Set<string>()
+  private first: NodeJS.Timeout | undefined
   private readonly timer: NodeJS.Timeout
-  private readonly startedAt: number
   // All by the uptime.
   private madeAt: number
   private failedAt: number
@@ -92,6 +98,8 @@ export class Backups implements StoreFollower {
   private isBreakingOff = false
   private wasRefused = false
   private isClosed = false
+  // One fell due while attachments are being sealed.
+  private isWaiting = false
   private formerFailedAt = Number.NEGATIVE_INFINITY
   private isProtectingImages = false
   private imagesFailedAt = Number.NEGATIVE_INFINITY
@@ -99,9 +107,8 @@ export class Backups implements StoreFollower {
   private state: State
 
   constructor(private readonly context: Needs) {
-    const { home, uptime } = context
+    const { home } = context
     this.workshop = join(home.backups, 'unfinished')
-    this.startedAt = uptime()
     this.state = readState(home.backupState)
     this.madeAt = this.uptimeAt(this.state.lastBackupAt)
     this.failedAt = this.uptimeAt(this.state.lastFailure?.at)
@@ -231,8 +238,15 @@ export class Backups implements StoreFollower {
     await this.thinOut('formerStore', path)
   }
 
+  storeOpened(): void {
+    clearTimeout(this.first)
+    this.first = setTimeout(() => this.runWhenDue(), FIRST_MS).unref()
+  }
+
   storeSealed(): void {
-    void this.protectImages()
+    void this.protectImages().then(() => {
+      if (this.isWaiting) this.runWhenDue()
+    })
   }
 
   // Images that were made before the store got its password, or under a former one: no other than
@@ -246,6 +260,11 @@ export class Backups implements StoreFollower {
     const isCutOff = () =>
       this.isClosed || this.isBreakingOff || store.isLocked || store.key !== key
     let hasFailed = false
+    const fail = (error: unknown) => {
+      if (isCutOff()) return
+      hasFailed = true
+      log.error('backup', error)
+    }
     this.isProtectingImages = true
     for (const folder of new Set([home.backups, this.folder])) {
       // Not while one is written that has the former keys still.
@@ -254,13 +273,11 @@ export class Backups implements StoreFollower {
       // The newest first: the others may be thinned out by then.
       for (const name of images.reverse()) {
         if (isCutOff()) break
-        const work = () => protectImage(this.context, join(folder, name), this.workshop)
-        await this.alone(work).catch(error => {
-          if (isCutOff()) return
-          hasFailed = true
-          log.error('backup', error)
-        })
+        const work = () => protectImage(this.context, archiveOf(folder, name), this.workshop)
+        await this.alone(work).catch(fail)
       }
+      // They lie open still.
+      if (!isCutOff()) await this.alone(() => this.removeUnusedFiles(folder)).catch(fail)
     }
     this.isProtectingImages = false
     if (isCutOff()) return
@@ -301,23 +318,27 @@ export class Backups implements StoreFollower {
     }
   }
 
-  close(): void {
+  // The program ends, and what is half done goes. It is made up for by the next run.
+  async close(): Promise<void> {
     this.isClosed = true
+    clearTimeout(this.first)
     clearInterval(this.timer)
+    await Promise.race([this.breakOff(async () => {}), sleep(LAST_MS, null, { ref: false })])
   }
 
   private runWhenDue(): void {
     const { blobs, settings, store, uptime } = this.context
     if (store.isLocked) return
     const time = uptime()
-    if (this.isBusy || time - this.startedAt < FIRST_MS) return
+    if (this.isBusy) return
     if (time - this.formerFailedAt >= RETRY_MS) this.keepFormerStores()
     if (!this.areImagesProtected && blobs.isAllSealed && time - this.imagesFailedAt >= RETRY_MS) {
       void this.protectImages()
     }
     const { enabled, intervalHours } = settings.onDevice().backup
-    if (!enabled) return
-    if (time - this.madeAt >= intervalHours * HOUR_MS && time - this.failedAt >= RETRY_MS) {
+    const isDue = time - this.madeAt >= intervalHours * HOUR_MS && time - this.failedAt >= RETRY_MS
+    this.isWaiting = enabled && isDue && blobs.isSealing
+    if (enabled && isDue && !this.isWaiting) {
       // The failure is logged and kept for the page.
       this.run().catch(() => {})
     }
@@ -367,18 +388,22 @@ export class Backups implements StoreFollower {
     await this.makeFolder()
     await this.removeHalves(folder)
     const { mark } = this.state
-    const target = freePath(now(), time => join(folder, `${KINDS[kind]}-${time}-${mark}.zip`))
+    const target = freePath(now(), time => join(folder, `${KINDS[kind]}-${time}-${mark}`))
     await writeImage({
       database: { ...database, key: store.key },
       keys: keyring.forBackup(),
       blobs,
       workshop: this.workshop,
       target,
+      mark,
+      goOn: () => {
+        if (this.isBreakingOff) throw new UserError('storage.locked')
+      },
       appVersion: host.build.appVersion,
       now: now(),
     })
     this.remember({ made: [...this.state.made, basename(target)] })
-    return target
+    return archiveOf(folder, basename(target))
   }
 
   private async thinOut(kind: Kind, newest: string): Promise<void> {
@@ -388,11 +413,17 @@ export class Backups implements StoreFollower {
       const own = (await readdir(folder)).filter(name => this.isOwn(name)).sort()
       const placeOf = (name: string) => this.state.made.indexOf(name)
       const others = own
-        .filter(name => name.startsWith(KINDS[kind]) && join(folder, name) !== newest)
+        .filter(name => name.startsWith(KINDS[kind]) && archiveOf(folder, name) !== newest)
         .sort((one, other) => placeOf(one) - placeOf(other))
       const keeps = settings.onDevice().backup.keepCount - 1
       const surplus = others.slice(0, Math.max(0, others.length - keeps))
-      for (const name of surplus) await rm(join(folder, name))
+      for (const name of surplus) {
+        // Half of one would count.
+        const going = join(folder, `${name}.part`)
+        await rename(join(folder, name), going)
+        await rm(going, { recursive: true })
+      }
+      await this.removeUnusedFiles(folder)
       const isThere = (name: string) => own.includes(name) && !surplus.includes(name)
       this.remember({ made: this.state.made.filter(isThere) })
     } catch (error) {
@@ -401,14 +432,36 @@ export class Backups implements StoreFollower {
     }
   }
 
+  // Attachments that no image has any more.
+  private async removeUnusedFiles(folder: string): Promise<void> {
+    const common = commonFolder(folder, this.state.mark)
+    const unused = new Set<string>()
+    for (const name of await readdir(common).catch(() => [])) {
+      // Where the disk can't tell, the images do.
+      if ((await stat(join(common, name))).nlink === 1) unused.add(name)
+    }
+    if (unused.size === 0) return
+    for (const image of await readdir(folder)) {
+      const backup = this.isOwn(image) && (await openBackup(archiveOf(folder, image)))
+      if (!backup) continue
+      backup.archive.close()
+      for (const name of backup.manifest.attachments?.names ?? []) unused.delete(name)
+    }
+    for (const name of unused) await rm(join(common, name))
+  }
+
   private async usage(): Promise<BackupUsage | null> {
     const { folder } = this
     try {
       const names = (await readdir(folder)).filter(name => this.isOwn(name))
+      const common = commonFolder(folder, this.state.mark)
+      const files = (await readdir(common).catch(() => [])).map(name => join(common, name))
       const sizes = await Promise.all(
-        names.map(async name => (await stat(join(folder, name))).size),
+        [...names.map(name => archiveOf(folder, name)), ...files].map(
+          async path => (await stat(path)).size,
+        ),
       )
-      return { count: sizes.length, bytes: sizes.reduce((sum, size) => sum + size, 0) }
+      return { count: names.length, bytes: sizes.reduce((sum, size) => sum + size, 0) }
     } catch (error) {
       const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
       return isMissing ? { count: 0, bytes: 0 } : null
@@ -444,7 +497,7 @@ export class Backups implements StoreFollower {
     const names = await readdir(folder).catch(() => [])
     for (const name of names) {
       if (!name.endsWith('.part') || !name.includes(this.state.mark)) continue
-      await rm(join(folder, name), { force: true })
+      await rm(join(folder, name), { recursive: true, force: true })
     }
   }
 
@@ -454,7 +507,7 @@ export class Backups implements StoreFollower {
   }
 
   private isOwn(name: string): boolean {
-    const [, kind, mark] = /^(.*)-\d{4}-\d\d-\d\d-\d{6}-(\w+)\.zip$/.exec(name) ?? []
+    const [, kind, mark] = /^(.*)-\d{4}-\d\d-\d\d-\d{6}-(\w+?)(?:\.zip)?$/.exec(name) ?? []
     return mark === this.state.mark && Object.values(KINDS).some(own => own === kind)
   }
 

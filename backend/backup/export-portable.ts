@@ -20,7 +20,7 @@ import type { Store } from '../store/store'
 import { copyDatabase, type PackedFile, packArchive } from './archive-work'
 import type { Backups } from './backups'
 import { holdBlobs } from './image'
-import { BACKUP_VERSION, DATABASE, type RecordFile } from './manifest'
+import { DATABASE, type RecordFile, VERSIONS } from './manifest'
 
 type Needs = Basis & { backups: Backups; blobs: BlobFiles; exitFlush: ExitFlush }
 
@@ -51,7 +51,7 @@ export async function writePortable(context: Needs, folder: string): Promise<str
     const blobs = await unsealed(context, await holdBlobs(context.blobs, work, blobsOf(copy)))
     await packArchive(part, [...records, ...blobs], {
       format: 'zelkora-portable',
-      version: BACKUP_VERSION,
+      version: VERSIONS['zelkora-portable'],
       appVersion: host.build.appVersion,
       createdAt: now().toISOString(),
       boards: boardSettingsOf(copy),

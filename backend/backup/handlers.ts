@@ -6,7 +6,7 @@ import type { BlobFiles } from '../blobs/blob-files'
 import { mountOf } from '../disk/mount'
 import type { ReadGrants } from '../files/read-grants'
 import { randomId } from '../ids'
-import type { Keyring } from '../keys/keyring'
+import { isOpenedBy, type Keyring } from '../keys/keyring'
 import type { StoreLock } from '../protection/store-lock'
 import type { Search } from '../search/search'
 import { openOnDesktop } from '../shell/open-path'
@@ -85,8 +85,14 @@ export const backupHandlers: HandlersOf<typeof backupChannels, Needs> = {
       restorePortable(context, backup, mode),
     ),
 
-  'backup:restore-image': ({ zipPath }, context) =>
-    restoring(context, zipPath, 'zelkora-image', backup => restoreImage(context, backup)),
+  'backup:restore-image': ({ zipPath, secret }, context) =>
+    restoring(context, zipPath, 'zelkora-image', async backup => {
+      const { keys } = backup.manifest
+      if (keys && secret !== undefined && !(await isOpenedBy(keys, secret))) {
+        throw new Refusal('backupRestore.wrongSecret')
+      }
+      return restoreImage(context, backup)
+    }),
 }
 
 async function openPicked(

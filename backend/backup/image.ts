@@ -1,5 +1,6 @@
+import { existsSync } from 'node:fs'
 import { copyFile, link, mkdir, rename, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import type { BackupFailureReason } from '../../shared/channels/backup'
 import type { BlobFiles } from '../blobs/blob-files'
 import { syncFolder } from '../disk/replace-file'
@@ -8,12 +9,13 @@ import { randomId } from '../ids'
 import type { WrappedKeys } from '../keys/key-file'
 import type { DatabaseKey } from '../store/connect'
 import { checkDatabase, copyDatabase, type PackedFile, packArchive } from './archive-work'
-import { BACKUP_VERSION, DATABASE } from './manifest'
+import { commonFolder, copyWhole, keepFile, ownFolder } from './kept-files'
+import { DATABASE, VERSIONS } from './manifest'
 
-// An image is written from a copy of the database that holds one moment of it, made while the
-// program goes on writing, and from the attachments that this copy knows: each has a second name
-// meanwhile, so that none can vanish under the archive. The file gets its own name when it was
-// read again from its beginning to its end.
+// An image is a folder: an archive with the database, and the attachments beside it (kept-files.ts).
+// It is written from a copy of the database that holds one moment of it, made while the program goes
+// on writing. The folder gets its own name when the archive was read again from its beginning to its
+// end; the attachments that are there by then serve the next try too.
 
 export interface ImageOrder {
   // Copied first; or a file that nobody writes to any more.
@@ -23,7 +25,12 @@ export interface ImageOrder {
   blobs: BlobFiles
   // Where half-done work lies, readable by its owner only.
   workshop: string
+  // The folder that it becomes.
   target: string
+  // Stands in the names of what belongs together there.
+  mark: string
+  // Throws when the work is to end.
+  goOn(): void
   appVersion: string
   now: Date
 }
@@ -40,10 +47,14 @@ export class BackupError extends Error {
 }
 
 export async function writeImage(order: ImageOrder): Promise<void> {
+  const { mark, target } = order
   const work = join(order.workshop, randomId(12))
-  const part = `${order.target}.part`
+  const part = `${target}.part`
   try {
-    await orFail('dest-unwritable', () => mkdir(work, { recursive: true, mode: 0o700 }))
+    await orFail('dest-unwritable', async () => {
+      await mkdir(work, { recursive: true, mode: 0o700 })
+      await mkdir(part, { recursive: true, mode: 0o700 })
+    })
     const { database } = order
     const { key } = database
     const copy = 'live' in database ? join(work, DATABASE) : database.closed
@@ -52,26 +63,66 @@ export async function writeImage(order: ImageOrder): Promise<void> {
         ? copyDatabase({ path: database.live, key }, copy)
         : checkDatabase({ path: copy, key }),
     )
-    const blobs = await orFail('attachments-scan-failed', () =>
-      holdBlobs(order.blobs, work, hashes),
-    )
     await orFail('dest-unwritable', async () => {
-      await rm(part, { force: true })
-      await packArchive(part, [{ name: DATABASE, path: copy }, ...blobs], {
+      const names = hashes.length > 0 ? await keepBlobs(order, hashes, ownFolder(part)) : []
+      await packArchive(join(part, `${basename(target)}.zip`), [{ name: DATABASE, path: copy }], {
         format: 'zelkora-image',
-        version: BACKUP_VERSION,
+        version: VERSIONS['zelkora-image'],
         appVersion: order.appVersion,
         createdAt: order.now.toISOString(),
         ...(order.keys && { keys: order.keys }),
+        attachments: { mark, names },
       })
-      await rename(part, order.target)
+      await rename(part, target)
     })
-    syncFolder(join(order.target, '..'))
+    syncFolder(dirname(target))
   } catch (error) {
-    await rm(part, { force: true }).catch(() => {})
+    await rm(part, { recursive: true, force: true }).catch(() => {})
     throw error
   } finally {
     await rm(work, { recursive: true, force: true }).catch(() => {})
+  }
+}
+
+// The archive of an image. Those of earlier versions are one alone, with the attachments in it.
+export function archiveOf(folder: string, image: string): string {
+  return image.endsWith('.zip') ? join(folder, image) : join(folder, image, `${image}.zip`)
+}
+
+// Answers the names under which they lie there.
+async function keepBlobs(
+  { blobs, goOn, mark, target }: ImageOrder,
+  hashes: readonly string[],
+  own: string,
+): Promise<string[]> {
+  const common = commonFolder(dirname(target), mark)
+  for (const folder of [common, own]) await mkdir(folder, { recursive: true, mode: 0o700 })
+  const names: string[] = []
+  for (const hash of hashes) {
+    goOn()
+    const name = await keepBlob(blobs, hash, common, own)
+    if (name) names.push(name)
+  }
+  for (const folder of [common, own]) syncFolder(folder)
+  return names
+}
+
+// One that is missing is missing in the store too.
+async function keepBlob(
+  blobs: BlobFiles,
+  hash: string,
+  common: string,
+  own: string,
+): Promise<string | null> {
+  const source = blobs.pathOf(hash)
+  const name = basename(source)
+  try {
+    await keepFile(common, own, name, part => copyWhole(source, part))
+    return name
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT' || existsSync(source)) throw error
+    // It was sealed in this moment, or isn't there.
+    return blobs.pathOf(hash) !== source ? keepBlob(blobs, hash, common, own) : null
   }
 }
 

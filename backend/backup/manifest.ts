@@ -2,12 +2,17 @@ import { z } from 'zod'
 import { WrappedKeysSchema } from '../keys/key-file'
 import { BoardSettingsSchema } from '../settings/settings'
 import { isSimpleJson, parseSimpleJson } from '../texts/simple-json'
+import { KEPT_NAME } from './kept-files'
 import { type Archive, foreignFile, openArchive } from './read-archive'
 import { Refusal } from './refusal'
 
 // The first thing to read in a backup: what it is, and whether this program knows its form. A
 // changed form gets a new version, so that older programs refuse it.
-export const BACKUP_VERSION = 1
+export const VERSIONS = {
+  // 2: the attachments lie beside the archive.
+  'zelkora-image': 2,
+  'zelkora-portable': 1,
+} as const
 const MANIFEST = 'manifest.json'
 export const DATABASE = 'zelkora.db'
 export const BLOB_NAME = /^attachments\/([0-9a-f]{64})$/
@@ -21,13 +26,21 @@ const RECORD_FILES = [
 ] as const
 export type RecordFile = (typeof RECORD_FILES)[number]
 
+// The attachments of an image beside its archive (kept-files.ts).
+const KeptSchema = z.object({
+  mark: z.string().regex(/^\w{6}$/),
+  names: z.array(z.string().regex(KEPT_NAME)),
+})
+export type Kept = z.infer<typeof KeptSchema>
+
 const ManifestSchema = z.object({
   format: z.enum(['zelkora-image', 'zelkora-portable']),
-  version: z.literal(BACKUP_VERSION),
+  version: z.number(),
   appVersion: z.string(),
   createdAt: z.string(),
   // Of an image whose store had a password: what opens it.
   keys: WrappedKeysSchema.optional(),
+  attachments: KeptSchema.optional(),
   // Of a portable archive: the columns and priorities of its tasks.
   boards: BoardSettingsSchema.optional().catch(undefined),
   // The SHA-256 of each file, as it was when it was packed.
@@ -84,7 +97,9 @@ function readManifest(text: string): Manifest | null {
   const value = parseSimpleJson(text, MANIFEST_SIGNS)
   const begin = z.object({ format: z.string(), version: z.number() }).safeParse(value)
   if (!begin.success || !begin.data.format.startsWith('zelkora-')) return null
-  if (begin.data.version > BACKUP_VERSION) throw new Refusal('backupRestore.newer')
+  const { format, version } = begin.data
+  const known = new Map<string, number>(Object.entries(VERSIONS)).get(format) ?? 0
+  if (version > known) throw new Refusal('backupRestore.newer')
   const manifest = ManifestSchema.safeParse(value)
   if (!manifest.success) throw new Refusal('backupRestore.damaged', {}, manifest.error)
   return manifest.data

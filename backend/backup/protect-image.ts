@@ -1,7 +1,8 @@
-import { mkdir, rename, rm } from 'node:fs/promises'
+import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { openContent } from '../blobs/blob-content'
 import type { BlobFiles } from '../blobs/blob-files'
+import { keyIdOf } from '../blobs/sealed.js'
 import { rewriteContent } from '../blobs/write-content'
 import { syncFolder } from '../disk/replace-file'
 import { randomId } from '../ids'
@@ -10,7 +11,8 @@ import type { Keyring } from '../keys/keyring'
 import type { Store } from '../store/store'
 import { type PackedFile, packArchive, recodeDatabase, unpackFiles } from './archive-work'
 import { holdBlobs } from './image'
-import { BLOB_NAME, DATABASE, type OpenBackup, openBackup } from './manifest'
+import { commonFolder, copyWhole, findKept, keepFile, ownFolder } from './kept-files'
+import { BLOB_NAME, DATABASE, type Kept, type OpenBackup, openBackup } from './manifest'
 
 interface Needs {
   blobs: BlobFiles
@@ -20,15 +22,16 @@ interface Needs {
 
 // Puts in the place of an image that anybody can read, or that a former password of the present
 // store opens, one that only its present password opens. Until the one rename the old one is there,
-// whole.
+// whole. Attachments that lay open beside it go afterwards, or the next time.
 export async function protectImage(context: Needs, path: string, workshop: string): Promise<void> {
   const backup = await openBackup(path)
   if (!backup) return
   const work = join(workshop, randomId(12))
   const part = `${path}.part`
   try {
+    const { attachments, keys: former } = backup.manifest
+    await removeOthers(path, attachments)
     const keys = context.keyring.forBackup()
-    const former = backup.manifest.keys
     if (!keys || (former && !opensTooMuch(former, keys))) return
     await mkdir(work, { recursive: true, mode: 0o700 })
     await unpackFiles(backup, work, [DATABASE])
@@ -39,18 +42,53 @@ export async function protectImage(context: Needs, path: string, workshop: strin
       await recodeDatabase(open, { path: database, key: context.store.key })
     }
     const blobs = await sealedBlobs(context, backup, work)
+    const sealed =
+      attachments && !former ? await sealKept(context, backup, attachments) : attachments
     await rm(part, { force: true })
     await packArchive(part, [{ name: DATABASE, path: database }, ...blobs], {
       ...backup.manifest,
+      ...(sealed && { attachments: sealed }),
       keys,
     })
     await rename(part, path)
     syncFolder(dirname(path))
+    await removeOthers(path, sealed)
   } finally {
     backup.archive.close()
     await rm(part, { force: true })
     await rm(work, { recursive: true, force: true })
   }
+}
+
+async function removeOthers(path: string, kept: Kept | undefined): Promise<void> {
+  if (!kept?.names.length) return
+  const names = new Set(kept.names)
+  const own = ownFolder(dirname(path))
+  for (const name of await readdir(own)) if (!names.has(name)) await rm(join(own, name))
+}
+
+// Makes sealed ones beside those that lie open. Most of them lie sealed in the store, too.
+async function sealKept(
+  { blobs, keyring }: Needs,
+  backup: OpenBackup,
+  { mark, names }: Kept,
+): Promise<Kept> {
+  const key = keyring.key('attachments')
+  if (!key) throw new Error('The attachments have no key')
+  const image = dirname(backup.path)
+  const sealed: string[] = []
+  for (const hash of names) {
+    const open = findKept(backup, hash)
+    if (!open) continue
+    const name = `${hash}.${keyIdOf(key)}`
+    await keepFile(commonFolder(dirname(image), mark), ownFolder(image), name, async part =>
+      blobs.isSealed(hash)
+        ? copyWhole(blobs.pathOf(hash), part)
+        : rewriteContent(await openContent(open), part, hash, key),
+    )
+    sealed.push(name)
+  }
+  return { mark, names: sealed }
 }
 
 // They hold the key of the present store for somebody who may not open that any more.

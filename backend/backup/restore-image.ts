@@ -17,6 +17,7 @@ import type { Sync } from '../sync/service/sync'
 import { checkDatabase, recodeDatabase, unpackFiles } from './archive-work'
 import type { Backups } from './backups'
 import { keepAccess } from './keep-access'
+import { keptContents, takeKept } from './kept-files'
 import { BLOB_NAME, DATABASE, type OpenBackup } from './manifest'
 import type { Archive } from './read-archive'
 import { Refusal, refuseWhileSyncing } from './refusal'
@@ -56,15 +57,14 @@ export async function restoreImage(
   const { backups, search, store } = context
   const work = join(backups.workshop, randomId(12))
   try {
-    const missing = await missingBlobs(context, backup)
-    const names = [DATABASE, ...missing.map(hash => `attachments/${hash}`)]
     await mkdir(work, { recursive: true, mode: 0o700 })
-    await unpackFiles(backup, work, names)
+    await unpackFiles(backup, work, [DATABASE])
+    const missing = await bringBlobs(context, backup, work)
     const database = join(work, DATABASE)
     const { keys } = backup.manifest
     if (keys) {
       if (!opens(keys, database)) throw new Refusal('backupRestore.damaged')
-      await takeInBlobs(context, work, missing)
+      await takeInBlobs(context.blobs, work, missing)
       if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
       await enterLocked(context, database, keys)
       return { encrypted: true, counts: { projects: 0, items: 0 } }
@@ -76,7 +76,7 @@ export async function restoreImage(
       await recodeDatabase({ path: database, key: null }, { path: next, key: store.key })
     }
 
-    await takeInBlobs(context, work, missing)
+    await takeInBlobs(context.blobs, work, missing)
     if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
     await search.close()
     enterDatabase(context, next)
@@ -87,7 +87,7 @@ export async function restoreImage(
 }
 
 // Brings an older database up to date and looks whether it is one of ours.
-async function prepare(path: string, present: Store): Promise<ImageRestoreResult['counts']> {
+export async function prepare(path: string, present: Store): Promise<ImageRestoreResult['counts']> {
   let next: Store | undefined
   try {
     await checkDatabase({ path, key: null })
@@ -115,27 +115,67 @@ function schemaOf(store: Store): string {
   )
 }
 
-// The attachments that have to be unpacked. None of the others may go before the restore is done.
+// Answers the attachments that the store lacks, which then lie in `work`.
+async function bringBlobs(
+  context: ImageNeeds,
+  backup: OpenBackup,
+  work: string,
+): Promise<string[]> {
+  const { backups } = context
+  const missing = await missingBlobs(context, backup)
+  const lost = await fetchBlobs(backup, work, missing)
+  // The texts alone may be wanted, too.
+  if (lost.size > 0 && !backups.incomplete.has(backup.path)) {
+    backups.incomplete.add(backup.path)
+    throw new Refusal('backupRestore.incomplete', { count: lost.size })
+  }
+  return missing.filter(hash => !lost.has(hash))
+}
+
+// Answers those that the backup lacks.
+export async function fetchBlobs(
+  backup: OpenBackup,
+  work: string,
+  hashes: readonly string[],
+): Promise<ReadonlySet<string>> {
+  const packed = hashes.map(hash => `attachments/${hash}`).filter(backup.archive.has)
+  await unpackFiles(backup, work, packed)
+  return takeKept(backup, work, hashes)
+}
+
+// The attachments that have to come from the backup. None of the others may go before the restore is done.
 export async function missingBlobs(
   { blobs, now, store }: Basis & { blobs: BlobFiles },
-  { archive }: OpenBackup,
+  backup: OpenBackup,
 ): Promise<string[]> {
-  const hashes = archive.names.flatMap(name => BLOB_NAME.exec(name)?.[1] ?? [])
   store.write(() => {
-    for (const hash of hashes) {
+    for (const hash of contentsOf(backup)) {
       store.run(
         'UPDATE blobs SET unnamed_since = ? WHERE hash = ? AND unnamed_since IS NOT NULL',
         ...[now().toISOString(), hash],
       )
     }
   })
+  return lackingBlobs(blobs, backup)
+}
+
+export async function lackingBlobs(blobs: BlobFiles, backup: OpenBackup): Promise<string[]> {
+  const kept = keptContents(backup.manifest)
   const missing: string[] = []
-  for (const hash of hashes) {
+  for (const hash of contentsOf(backup)) {
+    const beside = kept.get(hash)
     // The restored store can have another key than this one.
-    const keyId = blobs.isSealed(hash) && sealedWith(hash, await headOf(archive, hash))
+    const keyId = beside
+      ? beside.keyId
+      : blobs.isSealed(hash) && sealedWith(hash, await headOf(backup.archive, hash))
     if (!(keyId ? blobs.hasFor(hash, keyId) : blobs.has(hash))) missing.push(hash)
   }
   return missing
+}
+
+function contentsOf({ archive, manifest }: OpenBackup): string[] {
+  const packed = archive.names.flatMap(name => BLOB_NAME.exec(name)?.[1] ?? [])
+  return [...packed, ...keptContents(manifest).keys()]
 }
 
 async function headOf(archive: Archive, hash: string): Promise<Buffer> {
@@ -149,7 +189,7 @@ async function headOf(archive: Archive, hash: string): Promise<Buffer> {
 
 // Unpacked attachments, under their own names.
 export async function takeInBlobs(
-  { blobs }: Basis & { blobs: BlobFiles },
+  blobs: BlobFiles,
   work: string,
   hashes: readonly string[],
 ): Promise<void> {

@@ -60,7 +60,7 @@ export async function restorePortable(
     const staged = join(work, 'items')
     const items = await stageItems(readLines(archive.read('items.jsonl')), staged)
 
-    await takeInBlobs(context, work, missing)
+    await takeInBlobs(context.blobs, work, missing)
     const {
       kanbanBySpace = {},
       kanbanColumnsByProject = {},

@@ -29,6 +29,8 @@ export interface BlobFile {
 export class BlobFiles {
   // The password is being taken off: new contents lie open.
   isUnsealing = false
+  // What lay open before the store got its password is being sealed.
+  isSealing = false
   // Whatever lies open from now on was put there by somebody else.
   isAllSealed = false
   private readonly incomingFolder: string

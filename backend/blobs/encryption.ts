@@ -50,6 +50,7 @@ export class AttachmentEncryption implements StoreFollower {
       return
     }
     blobs.isAllSealed = store.get('SELECT 1 FROM meta WHERE key = ?', ALL_SEALED) !== undefined
+    blobs.isSealing = true
     const stop = new AbortController()
     const ended = this.sealAll(key, stop.signal)
       .catch((error): AttachmentsEncryptionOutcome => {
@@ -58,6 +59,7 @@ export class AttachmentEncryption implements StoreFollower {
       })
       .then(outcome => {
         this.running = null
+        blobs.isSealing = false
         if (!outcome) return
         this.finish(outcome)
         this.context.followers.tell('storeSealed')

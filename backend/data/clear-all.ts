@@ -84,9 +84,9 @@ function copyKept(from: Store, to: Store): void {
 // Older forms of the database and the layout of the tabs.
 function removeCopies({ home, log }: Basis): void {
   try {
-    const copies = `${basename(home.database)}.version-`
+    const copies = ['version', 'former'].map(kind => `${basename(home.database)}.${kind}-`)
     for (const name of readdirSync(home.root)) {
-      if (name.startsWith(copies)) rmSync(join(home.root, name))
+      if (copies.some(copy => name.startsWith(copy))) rmSync(join(home.root, name))
     }
     rmSync(home.tabs, { force: true })
   } catch (error) {

@@ -31,6 +31,15 @@ export interface NewKeys {
   phrase: string
 }
 
+// By a password or a phrase, also before they are anybody's here.
+export async function isOpenedBy(keys: WrappedKeys, secret: string): Promise<boolean> {
+  if (await unwrapBySecret(keys.password, secret)) return true
+  for (const wrap of [keys.phrase, keys.newPhrase]) {
+    if (wrap && (await unwrapBySecret(wrap, phraseText(secret)))) return true
+  }
+  return false
+}
+
 // Holds the key of the store while it is open, and knows who may open it.
 export class Keyring implements Protection {
   private wrapped: WrappedKeys | null

@@ -4,11 +4,17 @@ import type { Home } from '../home'
 import { isEncrypted } from '../keys/key-file'
 
 // Copies of the database that are encrypted while it is not, or the other way round: nobody can
-// open the one kind, and anybody the other.
+// open the one kind, and anybody the other. Of those that a backup took the place of only the latter
+// go.
 export function removeFormerForms({ database, root }: Home): void {
   const isNowEncrypted = isEncrypted(database)
   for (const name of readdirSync(root)) {
     const path = join(root, name)
+    if (name.startsWith(`${basename(database)}.former-`)) {
+      // Its log goes with it.
+      if (isNowEncrypted && !isEncrypted(path.replace(/-(wal|shm)$/, ''))) rmSync(path)
+      continue
+    }
     if (!name.startsWith(`${basename(database)}.version-`)) continue
     if (isEncrypted(path) !== isNowEncrypted) rmSync(path)
   }

@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import { copyFileSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { packArchive } from '../backup/archive-work'
 import { openBackup } from '../backup/manifest'
 import { readKeys } from '../keys/key-file'
 import { Keyring } from '../keys/keyring'
@@ -396,7 +397,11 @@ it('keeps its password through backups, and opens copies elsewhere with the pass
   const { token } = app.invoke('ingress:issue-token')
   expect(token).not.toBe('')
   write('Ещё позже')
-  expect(await restore(encrypted)).toMatchObject({ encrypted: true })
+  const withSecret = async (secret: string) =>
+    app.invoke('backup:restore-image', { ...(await pick(encrypted.filePath)), secret })
+  await expect(withSecret(OTHER)).rejects.toThrow('не открывает бэкап')
+  expect(titles()).toContain('Ещё позже')
+  expect(await withSecret(PASSWORD)).toMatchObject({ encrypted: true })
   expect(events.slice(-2)).toEqual(['data:restored', 'storage:locked'])
   await expect(app.invoke('storage:unlock', { password: OTHER })).rejects.toThrow(WRONG)
   await app.invoke('storage:unlock', { password: PASSWORD })
@@ -441,7 +446,33 @@ it('keeps a quick note that is typed while it is locked, and nobody can read it'
   expect(filesWith(SECRET)).toEqual([])
 })
 
-it('turns backups from before into ones that only the password opens', async () => {
+// An earlier version wrote one file.
+async function asOneFile(filePath: string): Promise<string> {
+  const image = dirname(filePath)
+  const { manifest, archive } = (await openBackup(filePath))!
+  const database = join(app.home.root, 'packed.db')
+  writeFileSync(database, await buffer(archive.read('zelkora.db')))
+  archive.close()
+  const pictures = readdirSync(join(image, 'attachments')).map(name => ({
+    ...{ name: `attachments/${name}`, path: join(image, 'attachments', name), isPacked: true },
+  }))
+  const { attachments, files, ...rest } = manifest
+  const packed = [{ name: 'zelkora.db', path: database }, ...pictures]
+  await packArchive(`${image}.zip`, packed, { ...rest, version: 1 })
+  for (const path of [
+    database,
+    image,
+    join(image, `../zelkora-attachments-${attachments?.mark}`),
+  ]) {
+    rmSync(path, { recursive: true })
+  }
+  return `${image}.zip`
+}
+
+it.each([
+  ['', async (filePath: string) => filePath],
+  [' by an earlier version', asOneFile],
+])('turns backups made before%s into ones that only the password opens', async (_by, made) => {
   const { id } = write('Раньше')
   // One picture is still in use, the other one lies in the backup alone.
   const picture = (bytes: string) =>
@@ -449,12 +480,13 @@ it('turns backups from before into ones that only the password opens', async () 
   const [kept, removed] = [await picture(SECRET), await picture(`${SECRET}!`)]
   const body = `<p>${SECRET}</p><img src="${kept.url}"><img src="${removed.url}">`
   app.invoke('items:update', { id, body, body_format: 'html' })
-  const { filePath } = await app.invoke('backup:run-now')
+  const filePath = await made((await app.invoke('backup:run-now')).filePath)
   rmSync(join(app.home.attachments, removed.id))
   const { backupPath } = await protect()
   await expect.poll(() => events).toContain('storage:attachments-outcome')
   // At once: a short run must be enough.
-  await expect.poll(() => readFileSync(filePath).includes(SECRET)).toBe(false)
+  const own = basename(backupPath)
+  await expect.poll(() => filesWith(SECRET).filter(name => basename(name) !== own)).toEqual([])
 
   picked = filePath
   await app.invoke('backup:pick-restore')
@@ -470,6 +502,20 @@ it('turns backups from before into ones that only the password opens', async () 
     expect(content && (await buffer(content)).toString()).toBe(text)
   }
   expect(statSync(backupPath).size).toBeGreaterThan(0)
+})
+
+it('makes a backup that falls due while files are being sealed as soon as they are', async () => {
+  const { id: itemId } = write('Весна')
+  for (let number = 0; number < 20; number++) {
+    const bytes = Buffer.from(`${number}`.repeat(9999))
+    await app.invoke('attachments:save', { itemId, mime: 'image/png', bytes })
+  }
+  await protect()
+  expect((await app.invoke('storage:status')).attachments?.status).toBe('busy')
+  vi.advanceTimersByTime(60_000)
+  const isMade = async () => (await app.invoke('backup:status')).lastBackupAt !== null
+  await vi.waitUntil(isMade, 20_000)
+  expect((await app.invoke('backup:status')).lastFailure).toBeNull()
 })
 
 const isHidden = async () => (await app.invoke('storage:status')).locked

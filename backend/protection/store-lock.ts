@@ -2,6 +2,7 @@ import type { MessageKey } from '../../shared/translate'
 import type { ExitFlush } from '../app/exit-flush'
 import type { Backups } from '../backup/backups'
 import { takeOver } from '../backup/take-over'
+import { withWayBack } from '../backup/without-store'
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import type { ExportPlaces } from '../export/places'
@@ -113,7 +114,7 @@ export class StoreLock {
         store.lock()
         keyring.forget()
         followers.tell('storeLocked')
-        throw storeError(error, home.database)
+        throw withWayBack(storeError(error, home.database), home)
       }
       emit('settings:llm-changed', undefined)
     })

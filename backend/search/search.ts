@@ -2,6 +2,7 @@ import { Worker } from 'node:worker_threads'
 import type { Basis } from '../basis'
 import type { DatabaseFile } from '../store/connect'
 import type { StoreFollower } from '../store/follower'
+import type { LogKeeper } from '../store/log-keeper'
 import { answerSearch, type SearchAnswers, type SearchRequest } from './requests'
 
 interface Reader {
@@ -14,7 +15,7 @@ export class Search implements StoreFollower {
   private reader: Reader | null = null
   private lastId = 0
 
-  constructor(private readonly context: Pick<Basis, 'store'>) {}
+  constructor(private readonly context: Pick<Basis, 'store'> & { logKeeper: LogKeeper }) {}
 
   async ask<Kind extends SearchRequest['kind']>(
     request: Extract<SearchRequest, { kind: Kind }>,
@@ -27,8 +28,9 @@ export class Search implements StoreFollower {
     return answer as SearchAnswers[Kind]
   }
 
+  // By a connection of its own.
   get isReading(): boolean {
-    return this.reader !== null
+    return this.reader !== null || this.context.logKeeper.isAtWork
   }
 
   cutOff(): Promise<void> {
@@ -38,10 +40,10 @@ export class Search implements StoreFollower {
   // Before the store's file is closed or replaced. The next search begins anew.
   async close(): Promise<void> {
     // A search can begin while another one is being ended.
-    while (this.reader) {
-      const { worker } = this.reader
+    while (this.isReading) {
+      const worker = this.reader?.worker
       this.reader = null
-      await worker.terminate()
+      await Promise.all([worker?.terminate(), this.context.logKeeper.settle()])
     }
   }
 

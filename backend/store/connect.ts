@@ -10,7 +10,7 @@ export interface DatabaseFile {
 }
 
 // AEGIS: each page is encrypted and sealed, and it costs the least of the sound ciphers.
-export const CIPHER = 'aegis'
+const CIPHER = 'aegis'
 
 export function connect(
   { path, key }: DatabaseFile,
@@ -24,8 +24,16 @@ export function connect(
   return database
 }
 
+// For a worker in plain JavaScript.
+export function forWorker({ path, key }: DatabaseFile): {
+  path: string
+  cipher?: { name: string; key: Buffer }
+} {
+  return { path, ...(key && { cipher: { name: CIPHER, key: cipherKey(key) } }) }
+}
+
 // As the cipher wants it, for which the key needs no further stretching.
-export function cipherKey(key: Buffer): Buffer {
+function cipherKey(key: Buffer): Buffer {
   return Buffer.from(`raw:${key.toString('hex')}${databaseId(key)}`)
 }
 

@@ -110,7 +110,7 @@ export function writeAnew(store: Store, path: string): void {
 }
 
 // Under a second name where the disk can do that: it needs no space.
-function keepFile(path: string, copy: string): void {
+export function keepFile(path: string, copy: string): void {
   try {
     linkSync(path, copy)
   } catch {

@@ -2,11 +2,18 @@ import { dirname } from 'node:path'
 import type Database from 'better-sqlite3-multiple-ciphers'
 import { UserError } from '../errors'
 import type { DatabaseFile, DatabaseKey } from './connect'
+import type { LogKeeper } from './log-keeper'
 import { Place } from './place'
 import { RowNotes } from './row-notes'
 
 // Some milliseconds of work: other requests wait for it.
 const PAGES_AT_ONCE = 500
+
+// In the log alone: so many are taken in, and so many long work waits for.
+const MANY_PAGES = 2000
+const TOO_MANY_PAGES = 16_000
+// Should that fail, the writes take them in themselves.
+const MOST_PAGES = 100_000
 
 export type Sql = Database.Statement<unknown[]>
 
@@ -22,6 +29,7 @@ export class Store {
   private readonly statements = new Map<string, Sql>()
   private lastWriteAt = Number.NEGATIVE_INFINITY
   private place: Place | null = null
+  private logKeeper: LogKeeper | null = null
 
   constructor(
     // null: it is locked.
@@ -102,7 +110,9 @@ export class Store {
     if (this.db.inTransaction) return change()
     this.requirePlace()
     this.lastWriteAt = performance.now()
-    return this.db.transaction(change).immediate()
+    const answer = this.db.transaction(change).immediate()
+    this.tendLog()
+    return answer
   }
 
   // Somebody is at work: more writes are likely to come.
@@ -118,11 +128,44 @@ export class Store {
     this.requirePlace()
     const isLight = !this.isBusy
     if (isLight) this.db.pragma('synchronous = NORMAL')
+    let answer: T
     try {
-      return this.db.transaction(change).immediate()
+      answer = this.db.transaction(change).immediate()
     } finally {
       if (isLight) this.db.pragma('synchronous = FULL')
     }
+    this.tendLog()
+    return answer
+  }
+
+  keepLogBy(keeper: LogKeeper): void {
+    this.logKeeper = keeper
+    this.leaveLog()
+  }
+
+  // For long work, between two writes: the log would get longer than it can be taken in.
+  async waitForLog(): Promise<void> {
+    if (this.pagesInLog > TOO_MANY_PAGES) await this.takeInLog()
+  }
+
+  // Has what was written behind last, so that the next write needn't wait for it.
+  async takeInLog(): Promise<void> {
+    const { file } = this
+    if (file) await this.logKeeper?.takeIn(file)
+  }
+
+  private get pagesInLog(): number {
+    if (!this.logKeeper || this.isLocked) return 0
+    const pages = this.get<{ log: number; checkpointed: number }>('PRAGMA wal_checkpoint(NOOP)')
+    return pages ? pages.log - pages.checkpointed : 0
+  }
+
+  private tendLog(): void {
+    if (this.pagesInLog > MANY_PAGES) void this.takeInLog()
+  }
+
+  private leaveLog(): void {
+    if (this.logKeeper) this.database?.pragma(`wal_autocheckpoint = ${MOST_PAGES}`)
   }
 
   // Gives unused pages of the file back to the disk, some of them at a time. False: it is done.
@@ -134,7 +177,8 @@ export class Store {
     const left = unused()
     if (left > 0 && left < before) return true
     // The file gets shorter when the log is taken in. This way waits for no reader.
-    this.db.pragma('wal_checkpoint(PASSIVE)')
+    if (this.logKeeper) void this.takeInLog()
+    else this.db.pragma('wal_checkpoint(PASSIVE)')
     return false
   }
 
@@ -166,6 +210,7 @@ export class Store {
     this.database = database
     this.databaseKey = key
     this.keepPlace()
+    this.leaveLog()
   }
 
   close(): void {

@@ -1,5 +1,6 @@
 export { attachmentsProblem, isAttachmentsFullyEncrypted } from './attachments-status'
 export { ChangePasswordModal } from './change-password-modal'
+export { PasswordField } from './dialog-parts'
 export { lockStorageAfterFlush } from './lock-storage'
 export { ProtectStorageModal } from './protect-storage-modal'
 export { PhraseWords } from './recovery-phrase-display'

@@ -14,8 +14,10 @@ import {
 } from '../shell'
 import { popClosedTab } from './closed-tabs'
 import { spaceBoundary, useEditorStore } from './editor-store'
+import { awaitPage } from './keyboard/awaited-page'
 import { useNavHistoryStore } from './nav-history'
 import { isSplit, splitView } from './panes'
+import { tabsAreClosed } from './save/close-tabs'
 import { focusActivePage } from './save/pane-registry'
 import { visibleSpaceTabs } from './space-tabs'
 import { tabOf } from './state'
@@ -99,9 +101,15 @@ function closeActiveTab(): void {
   }
 }
 
-function reopenTab(): void {
+async function reopenTab(): Promise<void> {
+  const page = awaitPage()
+  await tabsAreClosed()
   const itemId = popClosedTab()
-  if (itemId) app().openItem(itemId)
+  if (itemId) {
+    page.comes(itemId)
+    app().openItem(itemId)
+  }
+  page.end()
 }
 
 function focusPane(event: KeyboardEvent): void {

@@ -68,5 +68,8 @@ export const backupChannels = {
   'backup:restore': request(
     picked.extend({ mode: z.enum(['merge', 'replace']) }),
   ).answers<PortableRestoreResult>(),
-  'backup:restore-image': request(picked).answers<ImageRestoreResult>(),
+  // `secret`: the password or phrase of an encrypted one, tried before anything is replaced.
+  'backup:restore-image': request(
+    picked.extend({ secret: z.string().optional() }),
+  ).answers<ImageRestoreResult>(),
 }

@@ -1,5 +1,7 @@
 import { expect, leaveWelcome, test } from './app'
 
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
 test('a backup brings back a deleted project with what was typed a moment before', async ({
   app,
 }) => {
@@ -35,4 +37,35 @@ test('a backup brings back a deleted project with what was typed a moment before
   await page.keyboard.press('ArrowRight')
   await page.getByRole('treeitem', { name: 'Новая страница' }).click()
   await expect(text).toHaveText('Ключи у соседа')
+})
+
+test('a backup with a password asks for it before it replaces anything', async ({ app }) => {
+  test.setTimeout(120_000)
+  const { page, files } = app
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const { invoke } = window.api
+    await invoke('storage:protect', { password: 'пароль бэкапа', trustDevice: false })
+    while ((await invoke('storage:status')).attachments?.status === 'busy');
+  })
+  await page.keyboard.press('Control+Comma')
+  const settings = page.getByRole('dialog', { name: 'Настройки' })
+  await settings.getByRole('button', { name: 'Данные' }).click()
+  await settings.getByRole('button', { name: 'Выбрать…' }).click()
+  await expect(settings.getByText(files)).toBeVisible()
+  await settings.getByRole('button', { name: 'Сделать бэкап сейчас' }).click()
+  await expect(page.getByText(`Бэкап сохранён: ${files}`)).toBeVisible({ timeout: 30_000 })
+  await settings.getByRole('button', { name: 'Заменить всё…' }).click()
+
+  const secret = page.getByLabel('Введите пароль или recovery-фразу этого бэкапа')
+  await expect(secret).toBeFocused()
+  const restore = async (password: string) => {
+    await secret.fill(password)
+    await page.getByTestId('confirm-word-input').fill('ЗАМЕНИТЬ')
+    await page.getByRole('button', { name: 'Восстановить', exact: true }).click()
+  }
+  await restore('другой пароль')
+  await expect(page.getByText('Этот пароль не открывает бэкап')).toBeVisible({ timeout: 30_000 })
+  await restore('пароль бэкапа')
+  await expect(page.getByTestId('unlock-screen')).toBeVisible({ timeout: 60_000 })
 })

@@ -35,7 +35,9 @@ beforeAll(async () => {
   for (const bytes of PICTURES) {
     pictures.push(await program.invoke('attachments:save', { itemId, mime: 'image/png', bytes }))
   }
-  await program.invoke('settings:save', { llm: { apiKey: MODEL_KEY } })
+  // Its steps would come between those that are counted.
+  const backup = { enabled: false }
+  await program.invoke('settings:save', { llm: { apiKey: MODEL_KEY }, backup })
   await program.kill()
   rmSync(join(home, 'instance.sock'), { force: true })
   cpSync(home, plain, { recursive: true })

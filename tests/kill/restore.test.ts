@@ -8,7 +8,7 @@ import {
   rmSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { type Program, startProgram } from '../program'
@@ -30,6 +30,8 @@ const NEW = ['До', 'До 2']
 beforeAll(async () => {
   mkdirSync(chosen)
   const program = await startProgram(home)
+  // Its steps would come between those that are counted.
+  await program.invoke('settings:save', { backup: { enabled: false } })
   const pages = await Promise.all(NEW.map(title => create(program, title)))
   const bytes = new Uint8Array(100_000).fill(7)
   const itemId = pages[0]?.id ?? ''
@@ -38,8 +40,8 @@ beforeAll(async () => {
   await program.invoke('items:update', { id: itemId, body })
   const image = await program.invoke('backup:run-now')
   const portable = await program.invoke('export:all', {})
-  cpSync(image.filePath, join(folder, 'image.zip'))
-  cpSync(portable.filePath, join(folder, 'portable.zip'))
+  cpSync(dirname(image.filePath), join(folder, 'image'), { recursive: true })
+  cpSync(portable.filePath, join(folder, 'portable', 'backup.zip'))
   for (const page of pages) await program.invoke('items:delete', { id: page.id })
   await create(program, OLD[0] ?? '')
   await program.kill()
@@ -55,8 +57,7 @@ it.each(['image', 'portable'] as const)(
   '%s: leaves the old store or the new one',
   async kind => {
     rmSync(chosen, { recursive: true })
-    mkdirSync(chosen)
-    cpSync(join(folder, `${kind}.zip`), join(chosen, 'backup.zip'))
+    cpSync(join(folder, kind), chosen, { recursive: true })
 
     const all = await restoreUntil(kind, Number.POSITIVE_INFINITY)
     expect(await stored()).toEqual(NEW)
@@ -95,7 +96,7 @@ async function restoreUntil(kind: 'image' | 'portable', step: number): Promise<s
     if (kind === 'image') await program.invoke('backup:restore-image', { zipPath })
     else await program.invoke('backup:restore', { zipPath, mode: 'replace' })
     // The old store becomes a backup.
-    const isKept = () => formerStores().some(name => name.endsWith('.zip'))
+    const isKept = () => formerStores().some(name => !name.endsWith('.db'))
     while (program.process.signalCode === null && !isKept()) {
       await new Promise(resolve => setTimeout(resolve, 20))
     }
@@ -130,7 +131,7 @@ async function stored(): Promise<string[]> {
 function formerStores(): string[] {
   const backups = join(home, 'backups')
   if (!existsSync(backups)) return []
-  return readdirSync(backups).filter(name => /^former-.*\.db$|before-restore.*\.zip$/.test(name))
+  return readdirSync(backups).filter(name => /^former-.*\.db$|before-restore-[\w-]*$/.test(name))
 }
 
 function create(program: Program, title: string) {

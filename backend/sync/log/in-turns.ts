@@ -2,7 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Store } from '../../store/store'
 
 // Somebody's save can come at any moment and waits for the transaction under way, with its end.
-const TRANSACTION_MS = 20
+const TRANSACTION_MS = 10
 
 // Does `step` again and again until it answers false, many times in each transaction. After 'pause'
 // others come first. A power cut may take the last transactions: it has to be work that is then
@@ -15,5 +15,6 @@ export async function inTurns(store: Store, step: () => boolean | 'pause'): Prom
       while (answer === true && performance.now() < end)
     })
     await nextTurn()
+    await store.waitForLog()
   }
 }

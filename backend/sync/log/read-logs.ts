@@ -88,7 +88,6 @@ async function readSegment(
   const lines = linesOf(opened.content)
   let isWhole = true
   let next: SentRecord | null = null
-  // `noteRead` makes it lasting.
   await inTurns(store, () => {
     if (next) {
       isWhole = merges(exchange, local, next, node) && isWhole
@@ -102,6 +101,8 @@ async function readSegment(
     // Nobody waits for both, to read and to merge a very long one.
     return line.value.length < LONG_BYTES || 'pause'
   })
+  // `noteRead` makes it lasting.
+  await store.takeInLog()
   local.news.tell(exchange.emit)
   exchange.onReceived()
   return isWhole ? 'read' : 'late'

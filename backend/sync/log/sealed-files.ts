@@ -52,12 +52,13 @@ export function sealFile(fleet: Fleet, kind: FileKind, path: string, content: Ui
 export async function sealLongFile(
   ...[fleet, kind, path, content]: Parameters<typeof sealFile>
 ): Promise<Buffer> {
-  const parts: Buffer[] = []
+  const file = Buffer.allocUnsafe(sealedLength(content.length))
+  let length = 0
   for (const part of sealedParts(fleet, kind, path, content)) {
-    parts.push(part)
+    length += part.copy(file, length)
     await nextTurn()
   }
-  return Buffer.concat(parts)
+  return file
 }
 
 function* sealedParts(
@@ -96,12 +97,14 @@ export function openFile(fleet: Fleet, kind: FileKind, path: string, file: Uint8
 export async function openLongFile(
   ...[fleet, kind, path, file]: Parameters<typeof openFile>
 ): Promise<Opened> {
-  const frames: Frame[] = []
+  const content = Buffer.allocUnsafe(file.length)
+  let length = 0
   for (const frame of openFrames(fleet, kind, path, file)) {
-    frames.push(frame)
+    if (typeof frame === 'string') return { kind: frame }
+    length += frame.copy(content, length)
     await nextTurn()
   }
-  return wholeOf(frames)
+  return { kind: 'whole', content: content.subarray(0, length) }
 }
 
 // Whole ones, or at last what is wrong with the file.

@@ -1,5 +1,6 @@
 import { emptyFields } from '../../items/fields'
 import { withSameExample } from '../../projects/same-example'
+import type { Store } from '../../store/store'
 import { kindNamed } from '../../store/synced-tables'
 import { inTurns } from '../log/in-turns'
 import type { LiveState, RecordState } from '../merge'
@@ -9,7 +10,7 @@ import type { Local } from './news'
 import { isSealed, withHidden } from './sealed-values'
 import { isSetting, showSetting } from './settings'
 import { showItem } from './show-item'
-import { putRow, type Shown, showPlace } from './show-place'
+import { lookAgainAt, putRow, type Shown, showPlace } from './show-place'
 import { forgetChanges, stampRecord } from './stamp-changes'
 import { isInTable, lookAtFilesOf, putState, recordState } from './state'
 
@@ -38,14 +39,26 @@ export function putShown(
   )
   const isChanged = forgetChanges(store, id)
   if (isChanged) tellOf(local, id, state.live)
-  // L1. What came before the thing that it needs.
-  store.run('UPDATE sync_records SET waits_for = NULL, is_unsettled = 2 WHERE waits_for = ?', id)
+  // L1. What came before the thing that it needs. If there is more, this one is looked at again.
+  if (wakeSome(store, id)) lookAgainAt(local, id)
   if (isItem && !wasHere && shown.values) {
     keepLostTextsOf(local, id)
     if (state.tombstone) lookAtFilesOf(store, id)
   }
   return isChanged
 }
+
+// Thousands of pages can wait for their project. Answers whether others may still do.
+function wakeSome(store: Store, id: string): boolean {
+  const woken = store.run(
+    `UPDATE sync_records SET waits_for = NULL, is_unsettled = 2
+     WHERE rowid IN (SELECT rowid FROM sync_records WHERE waits_for = ? LIMIT ${WOKEN_AT_ONCE})`,
+    id,
+  )
+  return woken === WOKEN_AT_ONCE
+}
+
+const WOKEN_AT_ONCE = 20
 
 function tellOf({ news }: Local, id: string, { fields }: LiveState): void {
   news.items()
@@ -69,7 +82,10 @@ export async function settlePlaces(local: Local, isChanged: boolean): Promise<vo
     let hasMoved = false
     let next = 0
     await inTurns(store, () => {
-      hasMoved = showAgain(local, ids[next++]!) || hasMoved
+      const id = ids[next]!
+      if (wakeSome(store, id)) return true
+      hasMoved = showAgain(local, id) || hasMoved
+      next += 1
       return next < ids.length
     })
     // Whatever found its place can have left another to somebody else.

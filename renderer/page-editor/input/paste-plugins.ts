@@ -38,7 +38,18 @@ function readClipboard({ clipboardData }: ClipboardEvent): { html: string; text:
 // Must see a paste before table editing does, which would fill every selected cell with it, and
 // write over rows that a filter hides.
 export function tablePastePlugin(): Plugin {
+  let isOthersWork = false
   return new Plugin({
+    // Table editing leaves the cells that it pasted selected: the next letter would take the place
+    // of the first.
+    appendTransaction(_transactions, _before, { selection, tr }) {
+      const isPasted = isOthersWork && selection instanceof CellSelection
+      isOthersWork = false
+      if (!isPasted) return null
+      const { pos, nodeAfter } = selection.$headCell
+      const end = tr.doc.resolve(pos + (nodeAfter?.nodeSize ?? 0) - 1)
+      return tr.setSelection(Selection.near(end, -1))
+    },
     props: {
       handlePaste(view, event, slice) {
         if (view.state.selection instanceof CellSelection) {
@@ -73,7 +84,7 @@ export function tablePastePlugin(): Plugin {
         const grid = parseClipboardGrid(html, text)
         if (!isInCells) return grid !== null && insertGridAsTable(state, dispatch, grid)
         if (grid) {
-          const isOthersWork = isAtCaret && isCleanHtmlTablePayload(html)
+          isOthersWork = isAtCaret && isCleanHtmlTablePayload(html)
           const own = table ? gridFromTable(table) : grid
           return !isOthersWork && pasteGridIntoTable(state, dispatch, own)
         }

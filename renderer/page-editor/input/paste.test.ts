@@ -190,6 +190,15 @@ describe('a picture', () => {
 })
 
 describe('a table that was copied alone', () => {
+  it('is written on in its last cell when it came into another one', () => {
+    const editor = open('<table><tr><td>1</td><td>2</td></tr></table>')
+    const { doc, tr } = editor.view.state
+    editor.view.dispatch(tr.setSelection(TextSelection.create(doc, 5)))
+    paste('<table><tr><td>а</td><td>б</td></tr></table>', editor)
+    editor.view.dispatch(editor.view.state.tr.insertText('в'))
+    expect(editor.view.state.doc.textContent).toBe('абв')
+  })
+
   it.each([
     [
       'keeps links, lists and lines',

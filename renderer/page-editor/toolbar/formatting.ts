@@ -87,7 +87,8 @@ interface Piece {
 // The text of a range is one text, whatever is bold in it; each piece keeps its marks.
 export function applyTextCase(view: EditorView, kind: TextCase): void {
   const { tr, selection, schema } = view.state
-  for (const { $from, $to } of [...selection.ranges].reverse()) {
+  // The last first: some letters become two.
+  for (const { $from, $to } of selection.ranges.toSorted((a, b) => b.$from.pos - a.$from.pos)) {
     const pieces: Piece[] = []
     tr.doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
       if (!node.isText) return

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { PortableRestoreResult } from '../../../shared/channels/backup'
 import type { Translate } from '../../../shared/translate'
+import { PasswordField } from '../../protection'
 import { Button, ConfirmDialog, invoke, useT, useToastStore } from '../../ui'
 import { DangerZone } from '../widgets'
 import { BUTTON_CLASS, failureText } from './backup-texts'
@@ -17,12 +18,15 @@ export function BackupRestoreZone() {
   const t = useT()
   const toast = useToastStore(state => state.push)
   const [pending, setPending] = useState<PendingRestore | null>(null)
+  // Of an encrypted image: who can't open it must not lose the present store to it.
+  const [secret, setSecret] = useState('')
   const [isRestoring, setRestoring] = useState(false)
 
   async function choose(mode: RestoreMode) {
     const picked = await invoke('backup:pick-restore').catch(() => null)
     if (!picked) return
     const { zipPath } = picked
+    setSecret('')
     try {
       const found = await invoke('backup:inspect', { zipPath })
       if (found.kind === 'image') setPending({ zipPath, ...found })
@@ -37,7 +41,7 @@ export function BackupRestoreZone() {
   async function restore(chosen: PendingRestore) {
     setRestoring(true)
     try {
-      for (const { message, level } of await carryOut(t, chosen)) toast(message, level)
+      for (const { message, level } of await carryOut(t, chosen, secret)) toast(message, level)
       setPending(null)
     } catch (error) {
       toast(failureText(error, t('captureBackup.restoreError')), 'error')
@@ -45,6 +49,7 @@ export function BackupRestoreZone() {
     setRestoring(false)
   }
 
+  const needsSecret = pending?.kind === 'image' && pending.encrypted
   const isDestructive = pending?.kind === 'image' || pending?.mode === 'replace'
   return (
     <DangerZone
@@ -81,7 +86,16 @@ export function BackupRestoreZone() {
         confirmWord={isDestructive ? t('captureBackup.confirmWord') : undefined}
         onConfirm={() => pending && void restore(pending)}
         onCancel={() => setPending(null)}
-      />
+      >
+        {needsSecret && (
+          <PasswordField
+            label={t('captureBackup.imageSecret', { recovery: recoveryText(t, pending) })}
+            autoFocus
+            value={secret}
+            onChange={setSecret}
+          />
+        )}
+      </ConfirmDialog>
     </DangerZone>
   )
 }
@@ -91,12 +105,15 @@ interface Said {
   level?: 'error'
 }
 
-async function carryOut(t: Translate, chosen: PendingRestore): Promise<Said[]> {
+async function carryOut(t: Translate, chosen: PendingRestore, secret: string): Promise<Said[]> {
   const { zipPath } = chosen
   if (chosen.kind === 'portable') {
     return portableOutcome(t, await invoke('backup:restore', { zipPath, mode: chosen.mode }))
   }
-  const { encrypted, counts } = await invoke('backup:restore-image', { zipPath })
+  const { encrypted, counts } = await invoke('backup:restore-image', {
+    zipPath,
+    ...(chosen.encrypted && { secret }),
+  })
   return [
     {
       message: encrypted
@@ -121,14 +138,17 @@ function portableOutcome(
   return said
 }
 
+function recoveryText(t: Translate, { hasRecovery }: { hasRecovery: boolean }): string {
+  return hasRecovery ? t('captureBackup.confirmImageRecovery') : ''
+}
+
 function confirmTexts(
   t: Translate,
   pending: PendingRestore | null,
 ): { title: string; message: string } {
   if (pending?.kind === 'image') {
-    const recovery = pending.hasRecovery ? t('captureBackup.confirmImageRecovery') : ''
     const encrypted = pending.encrypted
-      ? t('captureBackup.confirmImageEncrypted', { recovery })
+      ? t('captureBackup.confirmImageEncrypted', { recovery: recoveryText(t, pending) })
       : ''
     return {
       title: t('captureBackup.confirmImageTitle'),

@@ -62,7 +62,8 @@ function ConfirmBody({
           {t('confirm.typeSuffix')}
           <Input
             id={wordId}
-            autoFocus
+            // What else is asked stands above it.
+            autoFocus={!children}
             className="mt-1.5"
             data-testid="confirm-word-input"
             spellCheck={false}

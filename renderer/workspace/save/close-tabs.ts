@@ -14,10 +14,19 @@ export function requestCloseTab(itemId: string): Promise<void> {
   return requestCloseTabs([itemId])
 }
 
-export async function requestCloseTabs(
-  itemIds: readonly string[],
-  pivotId?: string,
-): Promise<void> {
+let lastClosing: Promise<void> = Promise.resolve()
+
+// Whoever wants the last tab back may ask for it while it is still being saved.
+export function tabsAreClosed(): Promise<void> {
+  return lastClosing.catch(() => {})
+}
+
+export function requestCloseTabs(itemIds: readonly string[], pivotId?: string): Promise<void> {
+  lastClosing = closeWhenSaved(itemIds, pivotId)
+  return lastClosing
+}
+
+async function closeWhenSaved(itemIds: readonly string[], pivotId?: string): Promise<void> {
   leaveTabTitle()
   // What is typed from now on belongs to the page that will be in front then.
   const state = useEditorStore.getState()

@@ -1,0 +1,113 @@
+import { existsSync, readdirSync, readFileSync, renameSync } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { basename, dirname, join } from 'node:path'
+import { format } from 'date-fns'
+import { z } from 'zod'
+import { BlobFiles } from '../blobs/blob-files'
+import { syncFolder } from '../disk/replace-file'
+import { UserError } from '../errors'
+import type { Home } from '../home'
+import { randomId } from '../ids'
+import { opens } from '../keys/key-file'
+import { Keyring } from '../keys/keyring'
+import { unprotected } from '../keys/protection'
+import { keepFile, openStore, StoreError } from '../store/open'
+import { unpackFiles } from './archive-work'
+import { archiveOf } from './image'
+import { DATABASE, openBackup } from './manifest'
+import { Refusal } from './refusal'
+import { fetchBlobs, lackingBlobs, prepare, takeInBlobs } from './restore-image'
+import { takeOver } from './take-over'
+
+// For a store that can't be opened any more, so that nothing in the program can bring a backup back.
+
+// Says of a damaged store where its last backup lies, and by which command it comes back.
+export function withWayBack(error: unknown, home: Home): unknown {
+  if (!(error instanceof StoreError) || error.kind !== 'damaged') return error
+  const found = newestImage(home)
+  if (!found) return error
+  const isUsual = home.root === join(homedir(), 'Zelkora')
+  const place = isUsual ? '' : ` --home "${home.root}"`
+  return new UserError('storeTrouble.damagedWithBackup', {
+    ...{ path: home.database, time: found.time },
+    command: `npm start --${place} --restore "${found.path}"`,
+  })
+}
+
+const Saved = z.object({ backup: z.object({ dir: z.string() }) })
+
+function newestImage(home: Home): { path: string; time: string } | null {
+  const folders = [home.backups]
+  try {
+    folders.push(Saved.parse(JSON.parse(readFileSync(home.settings, 'utf8'))).backup.dir)
+  } catch {
+    // None was chosen.
+  }
+  const images = folders.filter(existsSync).flatMap(folder =>
+    readdirSync(folder).flatMap(name => {
+      const [, day, hours, minutes] =
+        /^zelkora-backup-(\d{4}-\d\d-\d\d)-(\d\d)(\d\d)\d\d-\w+(?:\.zip)?$/.exec(name) ?? []
+      return day ? [{ name, path: join(folder, name), time: `${day} ${hours}:${minutes}` }] : []
+    }),
+  )
+  return images.sort((one, other) => (one.name < other.name ? 1 : -1))[0] ?? null
+}
+
+// Puts an image, given by its folder or archive, in the place of the closed store, which goes on under
+// another name beside it. Killed at any moment, the one or the other is there.
+export async function bringBack(home: Home, path: string): Promise<void> {
+  const backup = await openBackup(archiveOf(dirname(path), basename(path)))
+  const work = join(home.backups, 'unfinished', randomId(12))
+  try {
+    if (backup?.manifest.format !== 'zelkora-image') {
+      throw new Refusal('captureBackup.notAZelkoraBackup')
+    }
+    await mkdir(work, { recursive: true, mode: 0o700 })
+    await unpackFiles(backup, work, [DATABASE])
+    const database = join(work, DATABASE)
+    const { keys } = backup.manifest
+    if (!keys) await makeOwn(database)
+    else if (!opens(keys, database)) throw new Refusal('backupRestore.damaged')
+
+    const blobs = new BlobFiles(home.attachments, unprotected)
+    const missing = await lackingBlobs(blobs, backup)
+    // The texts come back in any case.
+    const lost = await fetchBlobs(backup, work, missing)
+    const found = missing.filter(hash => !lost.has(hash))
+    await takeInBlobs(blobs, work, found)
+
+    if (keys) new Keyring(home).announce({ ...keys, isRestored: true })
+    setAside(home)
+    renameSync(database, home.database)
+    syncFolder(home.root)
+  } finally {
+    backup?.archive.close()
+    await rm(work, { recursive: true, force: true }).catch(() => {})
+  }
+}
+
+// One that its password opens is looked at when that is given.
+async function makeOwn(database: string): Promise<void> {
+  const empty = openStore(':memory:')
+  try {
+    await prepare(database, empty)
+  } finally {
+    empty.close()
+  }
+  const next = openStore(database)
+  try {
+    takeOver(next)
+  } finally {
+    next.close()
+  }
+}
+
+function setAside({ database }: Home): void {
+  const aside = `${database}.former-${format(new Date(), 'yyyy-MM-dd-HHmmss')}`
+  // Another database must not take them for its own.
+  for (const end of ['-wal', '-shm']) {
+    if (existsSync(database + end)) renameSync(database + end, aside + end)
+  }
+  if (existsSync(database)) keepFile(database, aside)
+}

@@ -1,0 +1,141 @@
+import type { Locator, Page } from '@playwright/test'
+import { Random } from '../sync/random'
+import { expect, leaveWelcome, test } from './app'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
+// Somebody wanders through all views, and types on at once wherever he comes to. In the end each
+// word is in the page that the window showed it in.
+//   npm run typing -- 17       repeats a walk
+//   npm run typing -- 1-100    a hundred of them
+const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '4')
+  .split('-')
+  .map(Number)
+
+const STEPS = 40
+
+class Walk {
+  // By the number of each word: the page that showed it.
+  private readonly shownIn: string[] = []
+
+  constructor(
+    readonly page: Page,
+    readonly random: Random,
+  ) {}
+
+  async press(...keys: string[]): Promise<void> {
+    for (const key of keys) await this.page.keyboard.press(key)
+  }
+
+  view(name: string): Promise<void> {
+    return this.page.getByRole('button', { name, exact: true }).first().click()
+  }
+
+  async clickAny(rows: Locator): Promise<void> {
+    const count = await rows.count()
+    if (count > 0) await rows.nth(this.random.below(count)).click()
+  }
+
+  async type(): Promise<void> {
+    const number = this.shownIn.length
+    await this.page.keyboard.type(` w${number}x`)
+    const place = () => this.page.evaluate(placeOf, `w${number}x`)
+    await expect.poll(place, `the word w${number}x`).toBeTruthy()
+    this.shownIn.push((await place()) ?? '')
+  }
+
+  anyWord(): string {
+    return `w${this.random.below(this.shownIn.length)}x`
+  }
+
+  async expectWords(): Promise<void> {
+    const missing = () =>
+      this.page.evaluate(async shownIn => {
+        const { invoke } = window.api
+        const texts = new Map<string, string>()
+        for (const id of new Set(shownIn))
+          texts.set(id, (await invoke('items:get', { id }))?.body ?? '')
+        return shownIn.flatMap((id, number) =>
+          texts.get(id)?.includes(`w${number}x`) ? [] : number,
+        )
+      }, this.shownIn)
+    await expect.poll(missing).toEqual([])
+  }
+}
+
+// In the browser.
+function placeOf(word: string): string | null {
+  for (const text of document.querySelectorAll('.ProseMirror, .cm-content')) {
+    if (!text.textContent?.includes(word) || !text.checkVisibility()) continue
+    const pane = text.closest('[data-workspace-pane]')
+    const tab =
+      pane?.querySelector('[data-tab-active]') ?? document.querySelector('[data-tab-active]')
+    return tab?.getAttribute('data-tab-id') ?? null
+  }
+  return null
+}
+
+// All end where one can write.
+const ways: Record<string, (walk: Walk) => Promise<unknown>> = {
+  'goes on': async () => {},
+  'begins a line': walk => walk.press('End', 'Enter'),
+  'new page': walk => walk.press('Control+KeyN'),
+  'new text page': walk => walk.press('Control+Alt+KeyN'),
+  'next tab': walk => walk.press('Control+Tab'),
+  'a tab': walk => walk.clickAny(walk.page.locator('[data-tab-id]')),
+  'a row of the tree': walk => walk.clickAny(walk.page.locator('[role=tree] [data-open-item]')),
+  'closes a tab and opens it again': walk => walk.press('Control+KeyW', 'Control+Shift+KeyT'),
+  'two panes': async walk => {
+    if ((await walk.page.locator('[data-workspace-pane]').count()) < 2) {
+      await walk.press('Control+Backslash')
+    } else await walk.press(walk.random.pick(['Control+Alt+ArrowLeft', 'Control+Alt+ArrowRight']))
+  },
+  'the search': async walk => {
+    const word = walk.anyWord()
+    await walk.press('Control+KeyK')
+    await walk.page.keyboard.type(word)
+    await expect(walk.page.getByRole('option').first()).toContainText(word)
+    await walk.press('Enter')
+  },
+  'closes a page and searches for it': async walk => {
+    await walk.press('Control+KeyW')
+    await ways['the search']?.(walk)
+  },
+  'the board and back': async walk => {
+    await walk.view('Доска')
+    await walk.view('Документы')
+  },
+  'the calendar and back': async walk => {
+    await walk.view('Календарь')
+    await walk.view('Документы')
+  },
+  'takes back and does again': async walk => {
+    const times = 1 + walk.random.below(5)
+    for (const key of ['Control+KeyZ', 'Control+KeyY']) {
+      for (let time = 0; time < times; time++) await walk.press(key)
+    }
+  },
+  'loads anew': async walk => {
+    await walk.page.evaluate(() => void setTimeout(() => location.reload()))
+    await walk.page.waitForEvent('load')
+    await expect(walk.page.locator('.ProseMirror:focus, .cm-content:focus')).toBeVisible()
+  },
+}
+
+for (let seed = firstSeed; seed <= lastSeed; seed++) {
+  test(`every word stays in the page that showed it, on walk ${seed}`, async ({ app }) => {
+    await leaveWelcome(app.page)
+    // Whether a page may be left the program answers.
+    app.page.on('dialog', () => {})
+    const walk = new Walk(app.page, new Random(seed))
+    await walk.type()
+    for (let step = 0; step < STEPS; step++) {
+      const name = walk.random.pick(Object.keys(ways))
+      await test.step(name, async () => {
+        await ways[name]?.(walk)
+        await walk.type()
+      })
+    }
+    await walk.expectWords()
+  })
+}
