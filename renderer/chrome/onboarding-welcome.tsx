@@ -78,7 +78,7 @@ export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcome
   })
 
   return createPortal(
-    <div className="pointer-events-none fixed inset-0 z-240 flex items-center justify-center p-6">
+    <div className="pointer-events-none fixed inset-0 z-180 flex items-center justify-center p-6">
       <section
         role="dialog"
         aria-label={t('onboarding.dialogLabel')}

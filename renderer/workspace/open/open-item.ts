@@ -18,7 +18,7 @@ import {
   useItemLockStore,
   withoutMaskedBody,
 } from '../item-lock-store'
-import { awaitPage, leaveKeyboard, notePlace } from '../keyboard/awaited-page'
+import { awaitPage, leaveKeyboard, notePlace, offerKeyboardInFront } from '../keyboard/awaited-page'
 import { captureLocation, useNavHistoryStore } from '../nav-history'
 import { adoptOpenTabRows } from '../open-tabs-sync'
 import { requestCloseTab } from '../save/close-tabs'
@@ -83,7 +83,10 @@ async function openInSteps(
   const shownId = editor().activeTabId
   if (before && !before.loading && bodyOverride === undefined) {
     // Its editor is there.
-    if (takesKeyboard && shownId === itemId) focusActivePage()
+    if (shownId === itemId) {
+      if (takesKeyboard) focusActivePage()
+      else offerKeyboardInFront()
+    }
     return loadAndShow(
       itemId,
       kind,
