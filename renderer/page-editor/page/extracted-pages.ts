@@ -10,6 +10,8 @@ import { tabOf, useEditorStore } from '../../workspace'
 
 interface Extracted {
   made: Item
+  // What stood in the place of the page.
+  blocks: ReadonlySet<Node>
   isEmbedded: boolean
   isInTrash: boolean
   settled: Promise<void>
@@ -17,9 +19,15 @@ interface Extracted {
 
 const extracted = new Map<string, Extracted>()
 
-export function rememberExtracted(made: Item): void {
+export function rememberExtracted(made: Item, blocks: readonly Node[]): void {
   const settled = Promise.resolve()
-  extracted.set(made.id, { made, isEmbedded: true, isInTrash: false, settled })
+  extracted.set(made.id, {
+    made,
+    blocks: new Set(blocks),
+    isEmbedded: true,
+    isInTrash: false,
+    settled,
+  })
 }
 
 // After a step of the history.
@@ -28,6 +36,8 @@ export function settleExtracted(before: Node, after: Node): void {
   const [had, has] = [embeddedPages(before), embeddedPages(after)]
   for (const [id, page] of extracted) {
     if (had.has(id) === has.has(id)) continue
+    // The page can also leave without its text coming back: then it is the only one that has it.
+    if (had.has(id) && !holdsAny(after, page.blocks)) continue
     page.isEmbedded = has.has(id)
     page.settled = page.settled
       .then(() => settle(page))
@@ -41,6 +51,16 @@ function embeddedPages(doc: Node): ReadonlySet<string> {
     if (type.name === 'page_embed') ids.add(attrs.pageId)
   })
   return ids
+}
+
+// A step of the history brings back the very same nodes.
+function holdsAny(doc: Node, blocks: ReadonlySet<Node>): boolean {
+  let isFound = false
+  doc.descendants(node => {
+    isFound ||= blocks.has(node)
+    return !isFound
+  })
+  return isFound
 }
 
 async function settle(page: Extracted): Promise<void> {
