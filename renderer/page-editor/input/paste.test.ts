@@ -283,6 +283,15 @@ it('loses no word of foreign HTML, and doubles none', () => {
   }
 })
 
+it('lines pasted into an empty cell leave the picture below it', () => {
+  const picture = '<figure class="note-img-figure"><img src="data:image/png;base64,AA=="></figure>'
+  const { view } = open(cells('<td><p></p></td>', `<td>${picture}</td>`))
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 4)))
+  const pasted = paste('<p>а</p><p>б</p>', session)
+  expect(pasted).toContain('<img')
+  expect(pasted).toContain('<p>а</p><p>б</p>')
+})
+
 it.each([
   ['zelkora://p_1/note/plan', 'План'],
   ['p_1/note/plan', 'План'],
