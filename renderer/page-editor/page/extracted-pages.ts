@@ -10,8 +10,8 @@ import { tabOf, useEditorStore } from '../../workspace'
 
 interface Extracted {
   made: Item
-  // What stood in the place of the page.
-  blocks: ReadonlySet<Node>
+  // Of what stood in the place of the page, the largest block.
+  text: Node | undefined
   isEmbedded: boolean
   isInTrash: boolean
   settled: Promise<void>
@@ -20,14 +20,9 @@ interface Extracted {
 const extracted = new Map<string, Extracted>()
 
 export function rememberExtracted(made: Item, blocks: readonly Node[]): void {
+  const [text] = blocks.toSorted((a, b) => b.nodeSize - a.nodeSize)
   const settled = Promise.resolve()
-  extracted.set(made.id, {
-    made,
-    blocks: new Set(blocks),
-    isEmbedded: true,
-    isInTrash: false,
-    settled,
-  })
+  extracted.set(made.id, { made, text, isEmbedded: true, isInTrash: false, settled })
 }
 
 // After a step of the history.
@@ -37,7 +32,8 @@ export function settleExtracted(before: Node, after: Node): void {
   for (const [id, page] of extracted) {
     if (had.has(id) === has.has(id)) continue
     // The page can also leave without its text coming back: then it is the only one that has it.
-    if (had.has(id) && !holdsAny(after, page.blocks)) continue
+    const isBack = holds(after, page.text) && !holds(before, page.text)
+    if (had.has(id) && !isBack) continue
     page.isEmbedded = has.has(id)
     page.settled = page.settled
       .then(() => settle(page))
@@ -53,11 +49,10 @@ function embeddedPages(doc: Node): ReadonlySet<string> {
   return ids
 }
 
-// A step of the history brings back the very same nodes.
-function holdsAny(doc: Node, blocks: ReadonlySet<Node>): boolean {
+function holds(doc: Node, block: Node | undefined): boolean {
   let isFound = false
   doc.descendants(node => {
-    isFound ||= blocks.has(node)
+    isFound ||= block?.eq(node) === true
     return !isFound
   })
   return isFound
