@@ -11,6 +11,7 @@ import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { deleteAcrossCells } from '../blocks/layout/layout-cells'
 import { parseClipboardGrid } from '../clipboard-grid'
 import { emptyParagraph, setCaretBehind } from '../core/document-rules'
+import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { carriesFiles } from '../images/attachments-plugin'
 
 // Whatever replaces a selection leaves the cells of a layout that it cuts where they are, and the
@@ -30,7 +31,9 @@ export function acrossCellsPlugin(): Plugin {
       },
       // The text goes where the caret is then. For an empty clipboard nothing gives way.
       handlePaste(view, { clipboardData }, slice) {
-        if (slice.size > 0 || carriesFiles(clipboardData)) clear(view)
+        const tr = deleteAcrossFrames(view.state)
+        const hasContent = slice.size > 0 || carriesFiles(clipboardData)
+        if (tr && hasContent) view.dispatch(tr.setMeta(PASTE_ROOM_TR, true))
         return false
       },
       handleDOMEvents: {
@@ -63,7 +66,7 @@ export function behindFramesPlugin(): Plugin {
         const text = clipboardData?.getData('text/plain') ?? ''
         if (asFrameLines(slice) && parseClipboardGrid(html, text) === null) return false
         const behind = tr.selection.$from.after(-1)
-        tr.insert(behind, emptyParagraph(view.state.schema))
+        tr.insert(behind, emptyParagraph(view.state.schema)).setMeta(PASTE_ROOM_TR, true)
         view.dispatch(tr.setSelection(TextSelection.create(tr.doc, behind + 1)))
         return false
       },

@@ -197,6 +197,21 @@ it('an empty clipboard takes no place of what is selected across the end of a se
   expect(page.view.state.doc).toBe(doc)
 })
 
+it.each([
+  ['across the end of a section', section(false)('А', 'Б', 'В') + lines('Д'), 'text/plain'],
+  ['across columns', blocks.columns!('', 'В', 'Д'), 'text/plain'],
+  ['in a section that holds no lists', section(false)('А', 'Б', 'ВД'), 'text/html'],
+] as const)('one undo takes back what was pasted over words %s', (_name, value, kind) => {
+  const page = open(value)
+  const { doc, tr } = page.view.state
+  const [from, to] = [placeOf(doc, 'В'), placeOf(doc, 'Д') + 1]
+  page.view.dispatch(tr.setSelection(TextSelection.create(doc, from, to)))
+  pasteInto(page, kind, kind === 'text/html' ? blocks.list!('', 'Е', 'Ж') : 'Е')
+  expect(page.view.state.doc.textContent).toContain('Е')
+  page.undo()
+  expect(String(page.view.state.doc)).toBe(String(doc))
+})
+
 it('a letter typed over a selected block comes behind it, not into the next table', () => {
   const page = open(`<hr>${blocks.table!('', 'А', 'Б')}`)
   const { state, dispatch } = page.view
