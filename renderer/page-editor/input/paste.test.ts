@@ -3,7 +3,8 @@ import { TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
-import { EditorSession } from '../core/editor-session'
+import type { EditorSession } from '../core/editor-session'
+import { openPage } from '../core/testing'
 
 let session: EditorSession | undefined
 afterEach(() => {
@@ -14,14 +15,7 @@ afterEach(() => {
 
 function open(value = '', itemId: string | null = null): EditorSession {
   session?.destroy()
-  session = new EditorSession(document.createElement('div'), {
-    itemId,
-    value,
-    baseFontPx: 14,
-    undoCache: null,
-    events: { onChange() {} },
-    getScrollContainer: () => null,
-  })
+  session = openPage(value, { itemId })
   return session
 }
 
