@@ -90,7 +90,7 @@ export async function extractTableToPage(session: EditorSession, tablePos: numbe
   const { view } = session
   const pos = view.isDestroyed ? null : findCapturedTablePos(view.state.doc, table, tablePos)
   if (pos === null) return tell('richEditor.tableReplaceFailed', 'warn')
-  rememberExtracted(created, view.state.doc.slice(pos, pos + table.nodeSize).content.content)
+  rememberExtracted(created, [table])
   const embed = zelkoraSchema.node('page_embed', { pageId: created.id })
   const tr = view.state.tr.replaceWith(pos, pos + table.nodeSize, embed)
   const after = Selection.near(tr.doc.resolve(pos + embed.nodeSize), 1)
