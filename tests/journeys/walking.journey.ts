@@ -8,7 +8,7 @@ declare const window: Window & { api: import('../../bridge/page-bridge').PageBri
 // word is in the page that the window showed it in.
 //   npm run typing -- 17       repeats a walk
 //   npm run typing -- 1-100    a hundred of them
-const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '1')
+const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '4')
   .split('-')
   .map(Number)
 
