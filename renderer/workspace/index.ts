@@ -64,6 +64,7 @@ export {
   useSidebarSurfaceMode,
   useSidebarVisible,
 } from './surface'
+export { placeBehind } from './ui/caret-place'
 export type { EditorStats } from './ui/editor-stats'
 export { SaveStatus, StatusBarButton } from './ui/editor-status-bar'
 export { EditorToolbar, ToolbarButton, ToolbarRule } from './ui/editor-toolbar'
