@@ -1,11 +1,24 @@
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { defineConfig } from 'vitest/config'
+import { BaseSequencer, type TestSpecification } from 'vitest/node'
+
+// They take minutes: begun last, one of them would run on alone.
+const LONG = /tests\/(?:sync\/history|kill\/)/
+
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const sorted = await super.sort(files)
+    const isLong = ({ moduleId }: TestSpecification) => LONG.test(moduleId)
+    return [...sorted.filter(isLong), ...sorted.filter(file => !isLong(file))]
+  }
+}
 
 export default defineConfig({
   test: {
     include: ['{shared,bridge,renderer,backend,host,tests/kill,tests/sync}/**/*.test.{ts,tsx}'],
     environment: 'node',
+    sequence: { sequencer: LongestFirst },
     // Instead of the user's own.
     env: { XDG_STATE_HOME: join(tmpdir(), 'zelkora-tests') },
     // A busy machine is slow, not wrong. These only end what would never come.
