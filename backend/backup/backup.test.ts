@@ -21,7 +21,7 @@ import { UserError } from '../errors'
 import { openStore } from '../store/open'
 import { startTestBackend, type TestBackend } from '../testing'
 import { packArchive } from './archive-work'
-import type { Manifest } from './manifest'
+import { type Manifest, openBackup } from './manifest'
 import { bringBack, withWayBack } from './without-store'
 
 let app: TestBackend
@@ -224,6 +224,27 @@ it('makes a whole image although the copy from before has lost its end', async (
   rmSync(filePath)
   const { usage } = await app.invoke('backup:status')
   expect(usage?.count).toBe(images().length - 1)
+})
+
+it('takes no attachment of the store for one of an archive that was moved beside them', async () => {
+  picked = app.home.root
+  const choice = await app.invoke('backup:pick-dir')
+  await app.invoke('backup:set-dir', { token: choice!.token })
+  const { id } = page('Дневник')
+  await picture(id, 'снимок')
+  const { filePath } = await app.invoke('backup:run-now')
+  const moved = join(app.home.root, basename(filePath))
+  renameSync(filePath, moved)
+  const later = basename(await picture(id, 'позже'))
+  await app.invoke('storage:protect', { password: 'пароль пароль', trustDevice: false })
+  const isProtected = async () => {
+    const backup = await openBackup(moved)
+    backup?.archive.close()
+    return Boolean(backup?.manifest.keys)
+  }
+  await expect.poll(isProtected, { timeout: 20_000 }).toBe(true)
+  await app.invoke('export:all', {})
+  expect(readdirSync(app.home.attachments).join()).toContain(later)
 })
 
 it('puts no image into the empty place of a disk that is away', async () => {

@@ -89,11 +89,11 @@ async function sealKept(
 ): Promise<Kept> {
   const key = keyring.key('attachments')
   if (!key) throw new Error('The attachments have no key')
-  const folders = await makeFolders(dirname(backup.path), mark)
   const sealed: string[] = []
   for (const hash of names) {
     const open = findKept(backup, hash)
     if (!open) continue
+    const folders = await makeFolders(dirname(backup.path), mark)
     const name = `${hash}.${keyIdOf(key)}`
     await keepFile(folders, name, async part =>
       blobs.isSealed(hash)
