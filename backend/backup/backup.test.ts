@@ -5,8 +5,10 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -19,7 +21,7 @@ import { UserError } from '../errors'
 import { openStore } from '../store/open'
 import { startTestBackend, type TestBackend } from '../testing'
 import { packArchive } from './archive-work'
-import type { Manifest } from './manifest'
+import { type Manifest, openBackup } from './manifest'
 import { bringBack, withWayBack } from './without-store'
 
 let app: TestBackend
@@ -157,6 +159,14 @@ describe('an image', () => {
     // A disk that knows no second names.
     rmSync(keptBy(first))
     expect(await restored(first)).toBe(true)
+    // The user keeps it under another name, and no other image has the picture.
+    const renamed = join(app.home.backups, 'До переезда')
+    renameSync(first, renamed)
+    rmSync(second, { recursive: true })
+    app.store.run('DELETE FROM blobs')
+    app.store.run('DELETE FROM blob_refs')
+    await app.invoke('backup:run-now')
+    expect(await restored(renamed)).toBe(true)
     // What was restored packs its way back first.
     await app.invoke('export:all', {})
     rmSync(app.home.backups, { recursive: true })
@@ -197,6 +207,44 @@ describe('an image', () => {
     await app.invoke('backup:restore-image', await pick((await backup).filePath))
     expect(titles()).toEqual([app.invoke('projects:list')[0]?.name])
   })
+})
+
+it('makes a whole image although the copy from before has lost its end', async () => {
+  const file = await picture(page('Дневник').id, 'снимок')
+  const first = dirname((await app.invoke('backup:run-now')).filePath)
+  truncateSync(join(first, 'attachments', basename(file)), 3)
+  const { filePath } = await app.invoke('backup:run-now')
+  for (const path of [filePath, archiveOf(basename(first))]) {
+    rmSync(file)
+    await app.invoke('backup:restore-image', await pick(path))
+    expect(readFileSync(file, 'utf8')).toBe('снимок')
+  }
+  // The user can have taken an archive out of its folder.
+  await app.invoke('export:all', {})
+  rmSync(filePath)
+  const { usage } = await app.invoke('backup:status')
+  expect(usage?.count).toBe(images().length - 1)
+})
+
+it('takes no attachment of the store for one of an archive that was moved beside them', async () => {
+  picked = app.home.root
+  const choice = await app.invoke('backup:pick-dir')
+  await app.invoke('backup:set-dir', { token: choice!.token })
+  const { id } = page('Дневник')
+  await picture(id, 'снимок')
+  const { filePath } = await app.invoke('backup:run-now')
+  const moved = join(app.home.root, basename(filePath))
+  renameSync(filePath, moved)
+  const later = basename(await picture(id, 'позже'))
+  await app.invoke('storage:protect', { password: 'пароль пароль', trustDevice: false })
+  const isProtected = async () => {
+    const backup = await openBackup(moved)
+    backup?.archive.close()
+    return Boolean(backup?.manifest.keys)
+  }
+  await expect.poll(isProtected, { timeout: 20_000 }).toBe(true)
+  await app.invoke('export:all', {})
+  expect(readdirSync(app.home.attachments).join()).toContain(later)
 })
 
 it('puts no image into the empty place of a disk that is away', async () => {
@@ -241,6 +289,8 @@ it('brings a backup back where the store is damaged, and says how', async () => 
   const { filePath } = await app.invoke('backup:run-now')
   const { home } = app
   await app.backend.close()
+  // Another store keeps its backups in the same folder.
+  mkdirSync(join(home.backups, 'zelkora-backup-2099-01-01-000000-abcdef'))
   rmSync(file)
   writeFileSync(home.database, 'nothing that anybody could read'.repeat(999))
   let trouble: unknown
@@ -253,7 +303,10 @@ it('brings a backup back where the store is damaged, and says how', async () => 
     message: expect.stringContaining(`--restore "${dirname(filePath)}"`),
   })
 
-  await bringBack(home, dirname(filePath))
+  await expect(bringBack(home, home.backups)).rejects.toThrow('Не похоже на бэкап')
+  const renamed = join(home.root, 'До переезда')
+  renameSync(dirname(filePath), renamed)
+  await bringBack(home, renamed)
   const store = openStore(home.database)
   expect(store.all('SELECT title FROM items')).toEqual([{ title: 'Дневник' }])
   store.close()

@@ -24,7 +24,7 @@ import { endArchiveWork } from './archive-work'
 import { archiveOf, BackupError, writeImage } from './image'
 import { commonFolder } from './kept-files'
 import { openBackup } from './manifest'
-import { protectImage, wrapsIn } from './protect-image'
+import { IMAGES_PROTECTED, protectImage, wrapsIn } from './protect-image'
 
 const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
@@ -37,10 +37,6 @@ const LAST_MS = 2000
 // is thinned out by itself, so that the way back lasts as long as the backups do.
 const KINDS = { backup: 'zelkora-backup', formerStore: 'zelkora-before-restore' } as const
 type Kind = keyof typeof KINDS
-
-// The folder whose images all lie under the present password and phrase, and how these wrap the key
-// of the store.
-const IMAGES_PROTECTED = 'images-protected'
 
 const FORMER = /^former-[\d-]+\.db$/
 
@@ -273,8 +269,7 @@ export class Backups implements StoreFollower {
       // The newest first: the others may be thinned out by then.
       for (const name of images.reverse()) {
         if (isCutOff()) break
-        const work = () => protectImage(this.context, archiveOf(folder, name), this.workshop)
-        await this.alone(work).catch(fail)
+        await this.alone(() => this.protectOne(folder, name)).catch(fail)
       }
       // They lie open still.
       if (!isCutOff()) await this.alone(() => this.removeUnusedFiles(folder)).catch(fail)
@@ -283,6 +278,14 @@ export class Backups implements StoreFollower {
     if (isCutOff()) return
     if (hasFailed) this.imagesFailedAt = this.context.uptime()
     else store.run('REPLACE INTO meta (key, value) VALUES (?, ?)', IMAGES_PROTECTED, wraps)
+  }
+
+  private async protectOne(folder: string, name: string): Promise<void> {
+    const path = archiveOf(folder, name)
+    const backup = existsSync(path) ? await openBackup(path) : null
+    if (backup) await protectImage(this.context, backup, this.workshop)
+    // It brings nothing back any more, and some of it could still be read.
+    else await rm(join(folder, name), { recursive: true, force: true })
   }
 
   // Or nobody minds.
@@ -441,8 +444,8 @@ export class Backups implements StoreFollower {
       if ((await stat(join(common, name))).nlink === 1) unused.add(name)
     }
     if (unused.size === 0) return
-    for (const image of await readdir(folder)) {
-      const backup = this.isOwn(image) && (await openBackup(archiveOf(folder, image)))
+    for (const path of await this.archivesIn(folder)) {
+      const backup = await openBackup(path)
       if (!backup) continue
       backup.archive.close()
       for (const name of backup.manifest.attachments?.names ?? []) unused.delete(name)
@@ -450,18 +453,36 @@ export class Backups implements StoreFollower {
     for (const name of unused) await rm(join(common, name))
   }
 
+  // Also of images whose folder the user gave another name.
+  private async archivesIn(folder: string): Promise<string[]> {
+    const entries = await readdir(folder, { withFileTypes: true })
+    const archives = entries
+      .filter(entry => entry.isDirectory())
+      .map(async ({ name }) => {
+        const image = join(folder, name)
+        // Some of them are none of ours.
+        const names = await readdir(image).catch(() => [])
+        return names
+          .filter(each => each.endsWith('.zip') && this.isOwn(each))
+          .map(each => join(image, each))
+      })
+    return (await Promise.all(archives)).flat()
+  }
+
   private async usage(): Promise<BackupUsage | null> {
     const { folder } = this
     try {
-      const names = (await readdir(folder)).filter(name => this.isOwn(name))
+      const archives = (await readdir(folder))
+        .filter(name => this.isOwn(name))
+        .map(name => archiveOf(folder, name))
+        // The user can have taken it out.
+        .filter(existsSync)
       const common = commonFolder(folder, this.state.mark)
       const files = (await readdir(common).catch(() => [])).map(name => join(common, name))
       const sizes = await Promise.all(
-        [...names.map(name => archiveOf(folder, name)), ...files].map(
-          async path => (await stat(path)).size,
-        ),
+        [...archives, ...files].map(async path => (await stat(path)).size),
       )
-      return { count: names.length, bytes: sizes.reduce((sum, size) => sum + size, 0) }
+      return { count: archives.length, bytes: sizes.reduce((sum, size) => sum + size, 0) }
     } catch (error) {
       const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
       return isMissing ? { count: 0, bytes: 0 } : null

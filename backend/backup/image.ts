@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { copyFile, link, mkdir, rename, rm } from 'node:fs/promises'
+import { copyFile, link, mkdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import type { BackupFailureReason } from '../../shared/channels/backup'
 import type { BlobFiles } from '../blobs/blob-files'
@@ -9,7 +9,7 @@ import { randomId } from '../ids'
 import type { WrappedKeys } from '../keys/key-file'
 import type { DatabaseKey } from '../store/connect'
 import { checkDatabase, copyDatabase, type PackedFile, packArchive } from './archive-work'
-import { commonFolder, copyWhole, keepFile, ownFolder } from './kept-files'
+import { copyWhole, type KeptFolders, keepFile, makeFolders } from './kept-files'
 import { DATABASE, VERSIONS } from './manifest'
 
 // An image is a folder: an archive with the database, and the attachments beside it (kept-files.ts).
@@ -64,7 +64,7 @@ export async function writeImage(order: ImageOrder): Promise<void> {
         : checkDatabase({ path: copy, key }),
     )
     await orFail('dest-unwritable', async () => {
-      const names = hashes.length > 0 ? await keepBlobs(order, hashes, ownFolder(part)) : []
+      const names = hashes.length > 0 ? await keepBlobs(order, hashes, part) : []
       await packArchive(join(part, `${basename(target)}.zip`), [{ name: DATABASE, path: copy }], {
         format: 'zelkora-image',
         version: VERSIONS['zelkora-image'],
@@ -91,19 +91,18 @@ export function archiveOf(folder: string, image: string): string {
 
 // Answers the names under which they lie there.
 async function keepBlobs(
-  { blobs, goOn, mark, target }: ImageOrder,
+  { blobs, goOn, mark }: ImageOrder,
   hashes: readonly string[],
-  own: string,
+  image: string,
 ): Promise<string[]> {
-  const common = commonFolder(dirname(target), mark)
-  for (const folder of [common, own]) await mkdir(folder, { recursive: true, mode: 0o700 })
+  const folders = await makeFolders(image, mark)
   const names: string[] = []
   for (const hash of hashes) {
     goOn()
-    const name = await keepBlob(blobs, hash, common, own)
+    const name = await keepBlob(blobs, hash, folders)
     if (name) names.push(name)
   }
-  for (const folder of [common, own]) syncFolder(folder)
+  for (const folder of Object.values(folders)) syncFolder(folder)
   return names
 }
 
@@ -111,18 +110,18 @@ async function keepBlobs(
 async function keepBlob(
   blobs: BlobFiles,
   hash: string,
-  common: string,
-  own: string,
+  folders: KeptFolders,
 ): Promise<string | null> {
   const source = blobs.pathOf(hash)
   const name = basename(source)
   try {
-    await keepFile(common, own, name, part => copyWhole(source, part))
+    const { size } = await stat(source)
+    await keepFile(folders, name, part => copyWhole(source, part), size)
     return name
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT' || existsSync(source)) throw error
     // It was sealed in this moment, or isn't there.
-    return blobs.pathOf(hash) !== source ? keepBlob(blobs, hash, common, own) : null
+    return blobs.pathOf(hash) !== source ? keepBlob(blobs, hash, folders) : null
   }
 }
 

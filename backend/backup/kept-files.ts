@@ -1,5 +1,5 @@
-import { existsSync } from 'node:fs'
-import { constants, copyFile, link, open, rename, rm, stat } from 'node:fs/promises'
+import { statSync } from 'node:fs'
+import { constants, copyFile, link, mkdir, open, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { openContent } from '../blobs/blob-content'
 import { leaveSpace } from '../disk/disk-space'
@@ -20,15 +20,29 @@ export function ownFolder(image: string): string {
   return join(image, 'attachments')
 }
 
-// `write` makes the file if it isn't there yet.
+export interface KeptFolders {
+  common: string
+  own: string
+}
+
+// Anybody may have taken them for superfluous.
+export async function makeFolders(image: string, mark: string): Promise<KeptFolders> {
+  const folders = { common: commonFolder(dirname(image), mark), own: ownFolder(image) }
+  for (const folder of Object.values(folders)) {
+    await mkdir(folder, { recursive: true, mode: 0o700 })
+  }
+  return folders
+}
+
+// `write` makes the file if it isn't there yet, or has lost its end.
 export async function keepFile(
-  common: string,
-  own: string,
+  { common, own }: KeptFolders,
   name: string,
   write: (part: string) => Promise<unknown>,
+  size = 0,
 ): Promise<void> {
   const kept = join(common, name)
-  if (!existsSync(kept)) {
+  if (sizeOf(kept) < size) {
     const part = `${kept}.part`
     await rm(part, { force: true })
     await write(part)
@@ -49,7 +63,17 @@ export function findKept({ manifest, path }: OpenBackup, name: string): string |
   const image = dirname(path)
   const places = [ownFolder(image)]
   if (manifest.attachments) places.push(commonFolder(dirname(image), manifest.attachments.mark))
-  return places.map(place => join(place, name)).find(existsSync) ?? null
+  // One of them can have lost its end.
+  const [best] = places
+    .map(place => join(place, name))
+    .filter(path => sizeOf(path) >= 0)
+    .sort((one, other) => sizeOf(other) - sizeOf(one))
+  return best ?? null
+}
+
+// -1: there is none.
+function sizeOf(path: string): number {
+  return statSync(path, { throwIfNoEntry: false })?.size ?? -1
 }
 
 export function keptContents({

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { openContent } from '../blobs/blob-content'
@@ -11,8 +12,12 @@ import type { Keyring } from '../keys/keyring'
 import type { Store } from '../store/store'
 import { type PackedFile, packArchive, recodeDatabase, unpackFiles } from './archive-work'
 import { holdBlobs } from './image'
-import { commonFolder, copyWhole, findKept, keepFile, ownFolder } from './kept-files'
-import { BLOB_NAME, DATABASE, type Kept, type OpenBackup, openBackup } from './manifest'
+import { copyWhole, findKept, KEPT_NAME, keepFile, makeFolders, ownFolder } from './kept-files'
+import { BLOB_NAME, DATABASE, type Kept, type OpenBackup } from './manifest'
+
+// The folder whose images all lie under the present password and phrase, and how these wrap the key
+// of the store.
+export const IMAGES_PROTECTED = 'images-protected'
 
 interface Needs {
   blobs: BlobFiles
@@ -23,9 +28,12 @@ interface Needs {
 // Puts in the place of an image that anybody can read, or that a former password of the present
 // store opens, one that only its present password opens. Until the one rename the old one is there,
 // whole. Attachments that lay open beside it go afterwards, or the next time.
-export async function protectImage(context: Needs, path: string, workshop: string): Promise<void> {
-  const backup = await openBackup(path)
-  if (!backup) return
+export async function protectImage(
+  context: Needs,
+  backup: OpenBackup,
+  workshop: string,
+): Promise<void> {
+  const { path } = backup
   const work = join(workshop, randomId(12))
   const part = `${path}.part`
   try {
@@ -62,9 +70,15 @@ export async function protectImage(context: Needs, path: string, workshop: strin
 
 async function removeOthers(path: string, kept: Kept | undefined): Promise<void> {
   if (!kept?.names.length) return
-  const names = new Set(kept.names)
   const own = ownFolder(dirname(path))
-  for (const name of await readdir(own)) if (!names.has(name)) await rm(join(own, name))
+  if (!existsSync(own)) return
+  const hashOf = (name: string) => KEPT_NAME.exec(name)?.[1]
+  const names = new Set(kept.names)
+  const hashes = new Set(kept.names.map(hashOf))
+  for (const name of await readdir(own)) {
+    // Where somebody moved the archive, the folder beside it can be another one.
+    if (!names.has(name) && hashes.has(hashOf(name) ?? '')) await rm(join(own, name))
+  }
 }
 
 // Makes sealed ones beside those that lie open. Most of them lie sealed in the store, too.
@@ -75,13 +89,13 @@ async function sealKept(
 ): Promise<Kept> {
   const key = keyring.key('attachments')
   if (!key) throw new Error('The attachments have no key')
-  const image = dirname(backup.path)
   const sealed: string[] = []
   for (const hash of names) {
     const open = findKept(backup, hash)
     if (!open) continue
+    const folders = await makeFolders(dirname(backup.path), mark)
     const name = `${hash}.${keyIdOf(key)}`
-    await keepFile(commonFolder(dirname(image), mark), ownFolder(image), name, async part =>
+    await keepFile(folders, name, async part =>
       blobs.isSealed(hash)
         ? copyWhole(blobs.pathOf(hash), part)
         : rewriteContent(await openContent(open), part, hash, key),

@@ -1,6 +1,7 @@
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
 import { keepAccess } from './keep-access'
+import { IMAGES_PROTECTED } from './protect-image'
 
 interface Code {
   type: string
@@ -23,6 +24,8 @@ export function takeOver(store: Store): void {
       const present = new Set(codeOf(store).map(({ name }) => name))
       for (const { name, sql } of wanted) if (!present.has(name)) store.run(sql)
       keepAccess(empty, store)
+      // Others can have been made without a password since.
+      store.run('DELETE FROM meta WHERE key = ?', IMAGES_PROTECTED)
     })
   } finally {
     empty.close()

@@ -1,7 +1,7 @@
-import { existsSync, readdirSync, readFileSync, renameSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync, statSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { basename, dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { format } from 'date-fns'
 import { z } from 'zod'
 import { BlobFiles } from '../blobs/blob-files'
@@ -14,7 +14,6 @@ import { Keyring } from '../keys/keyring'
 import { unprotected } from '../keys/protection'
 import { keepFile, openStore, StoreError } from '../store/open'
 import { unpackFiles } from './archive-work'
-import { archiveOf } from './image'
 import { DATABASE, openBackup } from './manifest'
 import { Refusal } from './refusal'
 import { fetchBlobs, lackingBlobs, prepare, takeInBlobs } from './restore-image'
@@ -35,29 +34,54 @@ export function withWayBack(error: unknown, home: Home): unknown {
   })
 }
 
-const Saved = z.object({ backup: z.object({ dir: z.string() }) })
+const SavedSettings = z.object({ backup: z.object({ dir: z.string() }) })
+const SavedState = z.object({ mark: z.string() })
 
 function newestImage(home: Home): { path: string; time: string } | null {
-  const folders = [home.backups]
-  try {
-    folders.push(Saved.parse(JSON.parse(readFileSync(home.settings, 'utf8'))).backup.dir)
-  } catch {
-    // None was chosen.
-  }
-  const images = folders.filter(existsSync).flatMap(folder =>
-    readdirSync(folder).flatMap(name => {
-      const [, day, hours, minutes] =
-        /^zelkora-backup-(\d{4}-\d\d-\d\d)-(\d\d)(\d\d)\d\d-\w+(?:\.zip)?$/.exec(name) ?? []
-      return day ? [{ name, path: join(folder, name), time: `${day} ${hours}:${minutes}` }] : []
+  const chosen = readSaved(home.settings, SavedSettings)?.backup.dir
+  const own = readSaved(home.backupState, SavedState)?.mark
+  const images = [home.backups, ...(chosen ? [chosen] : [])].flatMap(folder =>
+    namesIn(folder).flatMap(name => {
+      const [, day, hours, minutes, mark] =
+        /^zelkora-backup-(\d{4}-\d\d-\d\d)-(\d\d)(\d\d)\d\d-(\w+)(?:\.zip)?$/.exec(name) ?? []
+      // Other stores can have theirs there.
+      if (!day || (own && mark !== own)) return []
+      return [{ name, path: join(folder, name), time: `${day} ${hours}:${minutes}` }]
     }),
   )
   return images.sort((one, other) => (one.name < other.name ? 1 : -1))[0] ?? null
 }
 
+function readSaved<Content>(path: string, schema: z.ZodType<Content>): Content | null {
+  try {
+    return schema.parse(JSON.parse(readFileSync(path, 'utf8')))
+  } catch {
+    return null
+  }
+}
+
+function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder)
+  } catch {
+    return []
+  }
+}
+
+// The archive that somebody means by it, or by its folder, whatever that is called now.
+function archiveAt(path: string): string | null {
+  const found = statSync(path, { throwIfNoEntry: false })
+  if (!found?.isDirectory()) return found ? path : null
+  // In a folder of many images nobody could tell which.
+  const [name, ...others] = readdirSync(path).filter(each => /^zelkora-|\.zip$/.test(each))
+  return name?.endsWith('.zip') && others.length === 0 ? join(path, name) : null
+}
+
 // Puts an image, given by its folder or archive, in the place of the closed store, which goes on under
 // another name beside it. Killed at any moment, the one or the other is there.
 export async function bringBack(home: Home, path: string): Promise<void> {
-  const backup = await openBackup(archiveOf(dirname(path), basename(path)))
+  const archive = archiveAt(path)
+  const backup = archive === null ? null : await openBackup(archive)
   const work = join(home.backups, 'unfinished', randomId(12))
   try {
     if (backup?.manifest.format !== 'zelkora-image') {

@@ -1,5 +1,13 @@
 import { randomBytes } from 'node:crypto'
-import { copyFileSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
@@ -472,6 +480,8 @@ async function asOneFile(filePath: string): Promise<string> {
 it.each([
   ['', async (filePath: string) => filePath],
   [' by an earlier version', asOneFile],
+  [' that lost their common attachments', without(() => commonAttachments())],
+  [' that lost their own attachments', without(image => join(image, 'attachments'))],
 ])('turns backups made before%s into ones that only the password opens', async (_by, made) => {
   const { id } = write('Раньше')
   // One picture is still in use, the other one lies in the backup alone.
@@ -502,6 +512,37 @@ it.each([
     expect(content && (await buffer(content)).toString()).toBe(text)
   }
   expect(statSync(backupPath).size).toBeGreaterThan(0)
+})
+
+function without(folderOf: (image: string) => string) {
+  return async (filePath: string) => {
+    rmSync(folderOf(dirname(filePath)), { recursive: true })
+    return filePath
+  }
+}
+
+function commonAttachments(): string {
+  const { backups } = app.home
+  const name = readdirSync(backups).find(each => each.startsWith('zelkora-attachments-'))
+  return join(backups, name ?? '')
+}
+
+it('leaves nothing to read of backups that are damaged, or older than the password that came back', async () => {
+  const { id: itemId } = write('Весна')
+  await app.invoke('attachments:save', { itemId, mime: 'image/png', bytes: Buffer.from(SECRET) })
+  truncateSync((await app.invoke('backup:run-now')).filePath, 999)
+  const { backupPath } = await protect()
+  const open = () => filesWith(SECRET).filter(name => basename(name) !== basename(backupPath))
+  await expect.poll(open).toEqual([])
+
+  const { filePath } = await app.invoke('backup:run-now')
+  await app.invoke('storage:unprotect', { password: PASSWORD })
+  await app.invoke('backup:run-now')
+  picked = filePath
+  await app.invoke('backup:pick-restore')
+  await app.invoke('backup:restore-image', { zipPath: filePath })
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  await expect.poll(open).toEqual([])
 })
 
 it('makes a backup that falls due while files are being sealed as soon as they are', async () => {
