@@ -30,12 +30,13 @@ it('keeps the lists as the store itself would read them, whatever changes', () =
     change("type = IIF(type = 'note', 'diagram', 'note')"),
     change('on_board = 1 - on_board'),
     change(`title = title || 'x, "'`),
+    change("sidebar_rank = 'a' || abs(random() % 9)"),
     // A whole project empties.
     () => random(10) === 0 && store.run('UPDATE items SET project_id = ?', projectId),
   ]
   const contentOf = (lists: TreeLists) =>
     [...lists.read()].map(([id, { cards, diagrams, pages }]) => {
-      const rows = [pages, diagrams].map(text => JSON.parse(`[${text}]`).sort())
+      const rows = [pages, diagrams].map(text => JSON.parse(`[${text}]`))
       return [id, ...rows, cards.map(card => JSON.stringify(card)).sort()]
     })
   const kept = new TreeLists(store)

@@ -1,5 +1,6 @@
 import type { TodayItem } from '../../shared/items/lists'
 import type { Item, Project } from '../../shared/records'
+import { compareUnits } from '../../shared/text/compare-units'
 import { PackedRows } from '../../shared/wire/recurring'
 import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
@@ -7,7 +8,7 @@ import type { Store } from '../store/store'
 type Card = Pick<Item, 'on_board' | 'status' | 'updated_at'>
 
 interface ProjectLists {
-  // In the tree: rows as the database writes them. Their order is the reader's affair.
+  // In the tree: rows as the database writes them, in the user's order.
   pages: string
   diagrams: string
   // On the board.
@@ -21,6 +22,7 @@ interface Row {
   id: string
   project_id: string
   kind: 'pages' | 'diagrams' | 'card'
+  sidebar_rank: string
   text: string
   status: string
   updated_at: string
@@ -58,7 +60,7 @@ export class TreeLists implements StoreFollower {
     for (const { id, project_id } of others) this.rows.get(project_id)?.delete(id)
     for (const row of fresh) this.rows.get(row.project_id)?.set(row.id, row)
     for (const id of changedProjects) {
-      const rows = [...(this.rows.get(id)?.values() ?? [])]
+      const rows = [...(this.rows.get(id)?.values() ?? [])].sort(inOrder)
       if (rows.length > 0) this.projects.set(id, listsOf(rows))
       else this.projects.delete(id)
     }
@@ -87,7 +89,8 @@ export class TreeLists implements StoreFollower {
   private readRows(column: 'id' | 'project_id', values: readonly string[]): Row[] {
     if (values.length === 0) return []
     return this.store.all<Row>(
-      `SELECT id, project_id, ${KIND} AS kind, IIF(on_board, '', ${ROW}) AS text, status, updated_at
+      `SELECT id, project_id, ${KIND} AS kind, sidebar_rank,
+         IIF(on_board, '', ${ROW}) AS text, status, updated_at
        FROM items WHERE deleted_at IS NULL AND ${column} IN (SELECT value FROM json_each(?))`,
       JSON.stringify(values),
     )
@@ -102,7 +105,7 @@ export class TreeLists implements StoreFollower {
       return lists
     }
     const trees = this.store.all<{ project_id: string; kind: 'pages' | 'diagrams'; rows: string }>(
-      `SELECT project_id, ${KIND} AS kind, group_concat(${ROW}) AS rows
+      `SELECT project_id, ${KIND} AS kind, group_concat(${ROW}, ',' ORDER BY sidebar_rank, id) AS rows
        FROM items WHERE deleted_at IS NULL AND on_board = 0 GROUP BY project_id, kind`,
     )
     for (const { project_id, kind, rows } of trees) listsIn(project_id)[kind] = rows
@@ -115,6 +118,10 @@ export class TreeLists implements StoreFollower {
     }
     return projects
   }
+}
+
+function inOrder(a: Row, b: Row): number {
+  return compareUnits(a.sidebar_rank, b.sidebar_rank) || compareUnits(a.id, b.id)
 }
 
 function listsOf(rows: readonly Row[]): ProjectLists {

@@ -73,9 +73,10 @@ async function createPage(): Promise<number> {
 
 async function deletePage(): Promise<number> {
   const { invoke } = window.api
-  const [item] = await invoke('items:list', { first: 1 })
+  const { id } = await invoke('items:create', { type: 'note', title: 'Новая', project_id: 'p1' })
+  await new Promise(resolve => setTimeout(resolve, 400))
   const start = performance.now()
-  await invoke('items:delete', { id: item?.id ?? '' })
+  await invoke('items:delete', { id })
   await invoke('sidebar:today')
   return performance.now() - start
 }
@@ -83,8 +84,7 @@ async function deletePage(): Promise<number> {
 async function keepMessage(): Promise<number> {
   const { invoke } = window.api
   // A moment ago an item has changed.
-  const [item] = await invoke('items:list', { first: 1 })
-  await invoke('items:update', { id: item?.id ?? '', title: crypto.randomUUID() })
+  await invoke('items:create', { type: 'note', title: 'Новая', project_id: 'p1' })
   const message = { role: 'user', content: 'Вопрос', timestamp: new Date().toISOString() } as const
   const start = performance.now()
   await invoke('chat:history-append', { projectKey: 'p1', message })

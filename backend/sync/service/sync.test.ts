@@ -33,6 +33,7 @@ it('leaves no connection to a storage when the store is locked', async () => {
   await app.invoke('sync:configure', {
     ...{ enabled: false, backendType: 'webdav', folderPath: '', descriptor },
   })
+  await app.invoke('storage:confirm-owner', { password: 'long enough' })
   await Promise.allSettled([app.invoke('sync:enroll-start')])
   expect(connections.size).toBeGreaterThan(0)
   await app.invoke('storage:lock')
@@ -48,6 +49,7 @@ it('forgets the password of a storage when the store is locked', async () => {
   const descriptor = { type: 'webdav', url: 'http://127.0.0.1:9/', password: 'geheim' } as const
   const choice = { backendType: 'webdav', folderPath: '', descriptor } as const
   await app.invoke('sync:configure', { enabled: false, ...choice })
+  await app.invoke('storage:confirm-owner', { password: 'long enough' })
   // Nobody answers there.
   const joining = expect(app.invoke('sync:enroll-start')).rejects.toThrow()
   const memory = () => inspect(reach.mock.contexts[0], { depth: 4 })
