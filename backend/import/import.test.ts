@@ -308,7 +308,7 @@ it('brings a Notion export, also one that is packed in parts', async () => {
     [`${home}/image.png`]: PNG,
     [`${home}/Задачи ${id(3)}.csv`]: '\ufeffName\nПлитка',
     [`${home}/Задачи ${id(3)}_all.csv`]:
-      '\ufeffName,Где,"Цена, ₽"\r\nПлитка,"Кухня | ""юг""\nи *ванная*",\r\nСвет,,12\r\n',
+      '\ufeffName,Где,"Цена, ₽"\r\nПлитка,"Кухня | ""юг""\nи *ванная*",\r\nСвет,,12\rЩит,Зал,7\r\n',
     [`${home}/Задачи/Плитка ${id(4)}.md`]:
       '# Плитка\n\nCreated: January 5, 2024 10:00 AM\nTags: дом, срочно\nСтатус: Готово\n\nТекст\n',
   })
@@ -328,6 +328,7 @@ it('brings a Notion export, also one that is packed in parts', async () => {
     ['Name', 'Где', 'Цена, ₽'],
     ['Плитка', 'Кухня | "юг"<br>и *ванная*', '<br>'],
     ['Свет', '<br>', '12'],
+    ['Щит', 'Зал', '7'],
   ])
   expect(bodyOf(pages['Кухня: план'])).toContain('<img>')
   expect(pages.Плитка?.labels?.map(label => label.name)).toEqual(['дом', 'Срочно'])

@@ -1,9 +1,12 @@
 import {
   type ComponentType,
+  type FocusEvent,
   type ReactNode,
   Suspense,
   useDeferredValue,
   useEffect,
+  useLayoutEffect,
+  useRef,
   useState,
   useSyncExternalStore,
 } from 'react'
@@ -18,6 +21,7 @@ import {
 import {
   cn,
   EditorContextMenuHost,
+  giveFocusBack,
   PAINTED_APART,
   ToastHost,
   TooltipProvider,
@@ -96,6 +100,7 @@ function WorkingArea() {
   // showing that.
   const isViewNeeded = useDeferredValue(useIsViewNeeded(isEditorInFront))
   const shownView = useDeferredValue(currentView)
+  const keepFocus = useFocusKept(!isEditorInFront)
 
   return (
     // Not `hidden`: whatever has the focus outside of a small window would move all of it, and
@@ -120,7 +125,7 @@ function WorkingArea() {
               </div>
             )}
             <div className="relative min-h-0 flex-1">
-              <Layer isShown={!isEditorInFront}>
+              <Layer isShown={!isEditorInFront} onFocus={keepFocus}>
                 {isViewNeeded && (
                   <Place
                     key={shownView}
@@ -164,17 +169,37 @@ function useIsViewNeeded(isEditorInFront: boolean): boolean {
   return isNeeded
 }
 
+interface LayerProps {
+  isShown: boolean
+  onFocus?(event: FocusEvent): void
+  children: ReactNode
+}
+
 // Covers the work area. A hidden one stays mounted, so that it is found as it was left.
-function Layer({ isShown, children }: { isShown: boolean; children: ReactNode }) {
+function Layer({ isShown, onFocus, children }: LayerProps) {
   return (
     <div
       aria-hidden={!isShown || undefined}
       inert={!isShown}
       className={cn('absolute inset-0', isShown ? 'z-10' : 'invisible')}
+      onFocus={onFocus}
     >
       {children}
     </div>
   )
+}
+
+// Whoever comes back to the board by a key goes on where he was. Pages do so by themselves.
+function useFocusKept(isShown: boolean): (event: FocusEvent) => void {
+  const focused = useRef<Element>(null)
+  useLayoutEffect(() => {
+    const { activeElement, body } = document
+    const isLost = activeElement === body || activeElement?.closest('[inert]')
+    if (isShown && isLost) giveFocusBack(focused.current)
+  }, [isShown])
+  return ({ target }) => {
+    focused.current = target
+  }
 }
 
 // An area where it belongs. One with a zone fails alone.

@@ -31,6 +31,7 @@ export function ChatPanel() {
   })
   return (
     <aside
+      data-chat-panel
       aria-label={t('chat.assistantAria')}
       hidden={isHidden}
       className="chat"

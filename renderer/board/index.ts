@@ -5,3 +5,4 @@ export {
   enqueueScheduleWrite,
   releaseScheduleUndoToast,
 } from './quick-schedule'
+export { useCardFocus } from './use-card-focus'

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { BOARD_ITEM_ID_ATTR, resolveBoardItemIdAtTarget } from '../items'
+import { rememberHeir } from '../ui'
 
 // Whoever works by keys stays at his card when it moves to another column or group, and comes to
 // its neighbour when it goes.
@@ -11,7 +12,10 @@ export function useCardFocus(board: RefObject<HTMLElement | null>): void {
     if (!root) return
     const come = ({ target }: FocusEvent) => {
       const id = resolveBoardItemIdAtTarget(target)
-      wanted.current = id === null ? [] : withNeighbours(shownIds(root), id)
+      const ids = id === null ? [] : withNeighbours(shownIds(root), id)
+      wanted.current = ids
+      // A question about the card may end with the card.
+      if (target instanceof Element) rememberHeir(target, () => cardOf(root, ids))
     }
     // Also told while the card is being taken away.
     const leave = ({ target }: FocusEvent) => {
@@ -31,12 +35,17 @@ export function useCardFocus(board: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
     const root = board.current
     if (!root || wanted.current.length === 0 || document.activeElement !== document.body) return
-    const ids = shownIds(root)
-    const id = wanted.current.find(each => ids.includes(each))
-    const card = id && root.querySelector(`[${BOARD_ITEM_ID_ATTR}="${CSS.escape(id)}"]`)
-    const target = card && (card.querySelector('.card-open') ?? card)
-    if (target instanceof HTMLElement) target.focus()
+    cardOf(root, wanted.current)?.focus()
   })
+}
+
+// The first of them that is shown.
+function cardOf(root: HTMLElement, ids: readonly string[]): HTMLElement | null {
+  const shown = shownIds(root)
+  const id = ids.find(each => shown.includes(each))
+  const card = id && root.querySelector(`[${BOARD_ITEM_ID_ATTR}="${CSS.escape(id)}"]`)
+  const target = card && (card.querySelector('.card-open') ?? card)
+  return target instanceof HTMLElement ? target : null
 }
 
 function shownIds(root: HTMLElement): string[] {

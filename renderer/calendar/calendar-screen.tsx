@@ -21,6 +21,7 @@ import { useEmptyInfo } from './empty/empty-lookup'
 import { CalendarEmptyState } from './empty/empty-state'
 import { EventDeleteQuestion } from './events/event-actions'
 import { endGestures, followCalendarKeys } from './events/event-gestures'
+import { useEventFocus } from './events/use-event-focus'
 import { CalendarGrid } from './grid/calendar-grid'
 import { EventIcons } from './grid/event-icons'
 import { continueFlash } from './grid/flash'
@@ -54,6 +55,7 @@ export function CalendarScreen() {
   const isDragging = useCalendarDrag(state => state.preview !== null)
   const dropAdapter = useDropAdapter(container)
   const menu = useEventMenu()
+  const focusKeeping = useEventFocus(events)
   useCalendarHotkeys(isActive && !quickAdd && !isDragging)
   useUndoKey(isActive)
   useEffect(() => (isActive ? followCalendarKeys() : undefined), [isActive])
@@ -84,6 +86,7 @@ export function CalendarScreen() {
       <div
         ref={container}
         onContextMenu={menu.onContextMenu}
+        {...focusKeeping}
         className={cn('calendar relative min-h-0 flex-1 px-4 pb-4', weekendClasses(settings))}
       >
         <EventIcons />

@@ -21,7 +21,7 @@ export function CalendarToolbar() {
   return (
     <header
       ref={ref}
-      className="flex min-h-bar-toolbar shrink-0 flex-wrap items-center gap-1 px-4 text-chrome-xs"
+      className="flex min-h-bar-toolbar shrink-0 flex-wrap items-center gap-1 px-4 py-1 text-chrome-xs"
     >
       <h1 className="mr-3 font-heading text-chrome-lg">{t('calendar.heading')}</h1>
       <Button size="sm" aria-label={t('calendar.prevPeriod')} onClick={() => shownGrid()?.prev()}>

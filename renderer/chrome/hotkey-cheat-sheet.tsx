@@ -32,6 +32,7 @@ export function HotkeyCheatSheet() {
       )}
     >
       <div
+        ref={takeFocus}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys scroll what has the focus
         tabIndex={0}
         className="list-fade min-h-0 overflow-y-auto px-5 py-4 focus-visible:-outline-offset-2"
@@ -47,6 +48,11 @@ export function HotkeyCheatSheet() {
       </p>
     </ModalShell>
   )
+}
+
+// It is longer than most windows are high: the arrows scroll it at once.
+function takeFocus(list: HTMLElement | null): void {
+  list?.focus()
 }
 
 function Group({ group }: { group: HotkeyGroup }) {

@@ -1,5 +1,6 @@
 export { ItemLocationBreadcrumb } from './breadcrumbs'
 export { MacTitleBand, useMacTitleRow } from './mac-title-row'
+export { NAV_HISTORY_ATTR } from './nav-history-controls'
 export { Topbar } from './topbar'
 export { useUiZoom } from './use-ui-zoom'
 export { ViewRail } from './view-rail'

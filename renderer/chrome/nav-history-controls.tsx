@@ -20,6 +20,9 @@ import { moveMenuFocus } from './menu-focus'
 
 const LONG_PRESS_MS = 450
 
+// On the controls. What they lead away from isn't closed by the press: it would be one more step.
+export const NAV_HISTORY_ATTR = 'data-nav-history'
+
 // Back and forward through what was shown. A right click or a long press on "back" lists
 // all of it.
 export function NavHistoryControls() {
@@ -48,6 +51,7 @@ export function NavHistoryControls() {
         // biome-ignore lint/a11y/noStaticElementInteractions: the button inside has the keys
         <span
           key="back"
+          {...{ [NAV_HISTORY_ATTR]: '' }}
           className="flex"
           onContextMenu={toggleMenu}
           onPointerDown={event => event.button === 0 && hasEntries && longPress.begin()}
@@ -65,21 +69,18 @@ export function NavHistoryControls() {
             </Button>
           </Tip>
         </span>,
-        <Tip
-          key="forward"
-          wrapDisabled
-          wrapClassName={DISABLED_CURSOR}
-          content={t('nav.forwardTip')}
-        >
-          <Button
-            size="sm"
-            aria-label={t('nav.forward')}
-            disabled={!canGoForward}
-            onClick={() => void forward()}
-          >
-            <ChevronRight aria-hidden size={ICON_MD} />
-          </Button>
-        </Tip>,
+        <span key="forward" {...{ [NAV_HISTORY_ATTR]: '' }} className="flex">
+          <Tip wrapDisabled wrapClassName={DISABLED_CURSOR} content={t('nav.forwardTip')}>
+            <Button
+              size="sm"
+              aria-label={t('nav.forward')}
+              disabled={!canGoForward}
+              onClick={() => void forward()}
+            >
+              <ChevronRight aria-hidden size={ICON_MD} />
+            </Button>
+          </Tip>
+        </span>,
       ]}
     >
       <HistoryMenu close={() => setIsOpen(false)} />

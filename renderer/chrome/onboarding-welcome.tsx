@@ -11,6 +11,7 @@ import {
   invoke,
   isAnyModalOpen,
   isInsideEscOwner,
+  on,
   useT,
   useToastStore,
 } from '../ui'
@@ -42,6 +43,9 @@ export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcome
   const closeOnly = demoPresent || isReentry || !areaOf('workspace')
 
   useEffect(() => primary.current?.focus({ preventScroll: true }), [])
+  // Whoever brings his store along needs no greeting.
+  const onRestored = useEffectEvent(() => void complete())
+  useEffect(() => on('data:restored', () => onRestored()), [])
 
   async function complete() {
     const { onboardingStage, setOnboardingStage, markOnboardedThisSession } = useAppStore.getState()
@@ -74,7 +78,7 @@ export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcome
   })
 
   return createPortal(
-    <div className="pointer-events-none fixed inset-0 z-240 flex items-center justify-center p-6">
+    <div className="pointer-events-none fixed inset-0 z-180 flex items-center justify-center p-6">
       <section
         role="dialog"
         aria-label={t('onboarding.dialogLabel')}

@@ -295,7 +295,9 @@ export function pasteGridIntoTable(
   const isTaken = (row: number, column: number) => {
     const isOld = row < map.height && column < map.width
     const cell = isOld ? table.nodeAt(map.map[row * map.width + column] ?? -1) : null
-    return cell !== null && (cell.childCount > 1 || cell.firstChild?.content.size !== 0)
+    // A picture has no content, but is one.
+    const line = cell?.childCount === 1 ? cell.firstChild : null
+    return cell !== null && !(line?.isTextblock && line.childCount === 0)
   }
   const isFull = () =>
     [...lines].some(([row, cells]) => cells.some((_, at) => isTaken(row, left + at)))

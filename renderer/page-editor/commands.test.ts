@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import type { Node } from 'prosemirror-model'
-import { EditorState, TextSelection } from 'prosemirror-state'
+import { AllSelection, EditorState, TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { EditorView } from 'prosemirror-view'
 import { afterEach, describe, expect, it } from 'vitest'
@@ -121,6 +121,13 @@ describe('a new block', () => {
     const view = open(before)
     insert(view)
     expect(shown(view)).toBe(after)
+  })
+
+  it('of code takes a page of lines that is selected as a whole', () => {
+    const { state, dispatch } = open('<p>а</p><p>б</p>')
+    dispatch(state.tr.setSelection(new AllSelection(state.doc)))
+    insertCodeBlock(view!)
+    expect(view!.state.doc.firstChild?.attrs.source).toBe('а\nб')
   })
 })
 

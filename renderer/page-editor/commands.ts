@@ -96,7 +96,7 @@ export function insertCodeBlock(
 // Whether a block of another kind can stand in the place of what is selected.
 function isOnlyLines({ doc, selection }: EditorState): boolean {
   const { from, to } = selection
-  let isWhole = selection instanceof TextSelection
+  let isWhole = selection instanceof TextSelection || selection instanceof AllSelection
   doc.nodesBetween(from, to, ({ type, nodeSize }, pos) => {
     const isCut = type.spec.isolating && (from <= pos || pos + nodeSize <= to)
     isWhole &&= !isCut && !type.spec.traits?.isFrame

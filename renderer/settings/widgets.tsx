@@ -16,9 +16,10 @@ interface TabHeaderProps {
 export function TabHeader({ title, hint, actions }: TabHeaderProps) {
   return (
     <header className="mb-3.5 shrink-0">
-      <div className="flex flex-wrap items-center justify-between gap-x-2 gap-y-1">
+      <div className="flex flex-wrap justify-between gap-x-2 gap-y-2">
         <h3 className="font-strong text-chrome-md">{title}</h3>
-        {actions}
+        {/* Higher than the title, which stands at one height in all tabs. */}
+        {actions && <div className="-mt-1">{actions}</div>}
       </div>
       {hint && <Hint>{hint}</Hint>}
     </header>

@@ -80,11 +80,12 @@ export interface WorkspacePorts {
   // Opening
   // To be called at the user's gesture, before anything else is waited for.
   awaitPage(): AwaitedPage
-  // False: the item has no editor, the side panel shows it.
-  openItem(itemId: string, options: OpenItemOptions): boolean
+  openItem(itemId: string, options: OpenItemOptions): void
   // Resolves when the tab is open.
   openNoteEditor(itemId: string, options?: OpenPageOptions): Promise<unknown>
   openDiagramEditor(itemId: string, options?: OpenEditorOptions): Promise<unknown>
+  // Beside board or calendar.
+  openAtSide(itemId: string, isFull: boolean): Promise<unknown>
   // Shows the tab at once; its content follows. Without a placeholder: only that
   // something is being opened.
   prepareEditorOpen(placeholder?: EditorPlaceholder): void
@@ -128,9 +129,10 @@ export const workspacePorts: WorkspacePorts = {
   passKeyOn() {},
   holdKeysOfDialog: () => async () => {},
   awaitPage: () => ({ comes() {}, isLeft: () => false, end() {} }),
-  openItem: () => false,
+  openItem() {},
   openNoteEditor: async () => {},
   openDiagramEditor: async () => {},
+  openAtSide: async () => {},
   prepareEditorOpen() {},
   prepareCreatedItemEditor() {},
   markFreshDraft() {},

@@ -27,6 +27,7 @@ import {
   ToolbarButton,
   tabOf,
   useEditorStore,
+  useIsMasked,
   useSaveStatus,
   useTitleField,
 } from '../workspace'
@@ -134,6 +135,7 @@ function Written({ item }: { item: Item }) {
   // They change with every letter: only the number is to be drawn anew for that.
   const [stats] = useState(() => createStore<EditorStats | null>(() => null))
   const setStats = useCallback((next: EditorStats) => stats.setState(next, true), [stats])
+  const isMasked = useIsMasked(item.id)
   const words = useStore(stats, now => (now && !now.heavyPending ? now.words : null))
   return (
     <>
@@ -143,7 +145,10 @@ function Written({ item }: { item: Item }) {
       )}
       <SidePage itemId={item.id} onStatsChange={setStats} />
       <Foot itemId={item.id}>
-        {item.type === 'note' && words !== null && t('itemPanel.wordCount', { count: words })}
+        {item.type === 'note' &&
+          !isMasked &&
+          words !== null &&
+          t('itemPanel.wordCount', { count: words })}
       </Foot>
     </>
   )

@@ -67,6 +67,8 @@ export function TextEditor(props: TextEditorProps) {
       readBody: editor.readBody,
       focus: editor.focus,
       revealText: editor.revealText,
+      textBeforeCaret: editor.textBeforeCaret,
+      setCaretBehind: editor.setCaretBehind,
       computeHeavyStats: editor.countHeavy,
     })
     return () => {

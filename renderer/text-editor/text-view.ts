@@ -13,7 +13,7 @@ import type { TextPageLanguage } from '../../shared/code/languages'
 import { LARGE_CODE_BODY_CHARS } from '../../shared/limits'
 import { textMark } from '../../shared/text/text-mark'
 import { registerCodeSurface } from '../ui'
-import type { CodeHistoryState, UndoCache } from '../workspace'
+import { type CodeHistoryState, placeBehind, type UndoCache } from '../workspace'
 import type { CodeEditorHandle } from './editor/code-editor-handle'
 import { createEditorState, serializeCodeEditorState } from './editor/code-editor-state'
 import { reconfigureLanguage } from './editor/code-language'
@@ -72,6 +72,8 @@ export interface TextView {
   toggleSearch(): void
   revealText(text: string): void
   focus(isNew?: boolean): void
+  textBeforeCaret(): string
+  setCaretBehind(text: string): void
   destroy(): void
 }
 
@@ -247,6 +249,11 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     focus(isNew) {
       if (isNew) view.dispatch({ selection: { anchor: view.state.doc.length } })
       view.focus()
+    },
+    textBeforeCaret: () => view.state.sliceDoc(0, view.state.selection.main.head),
+    setCaretBehind(text) {
+      const anchor = placeBehind(view.state.sliceDoc(), text)
+      view.dispatch({ selection: { anchor }, scrollIntoView: true })
     },
     destroy() {
       // Nothing waits here when a tab is left: its text was asked for before.

@@ -6,7 +6,6 @@ import {
   useRef,
   useState,
 } from 'react'
-import { FLOATING_POPOVER_ATTR } from './overlays/popover-position'
 
 // Marks what a panel focuses first when it opens.
 export const PANEL_AUTOFOCUS_ATTR = 'data-panel-autofocus'
@@ -45,24 +44,34 @@ export function showFocusedWhole({ target }: { target: EventTarget | null }): vo
   }
 }
 
-// What opened a floating panel. It gets the focus when the panel that had it is gone.
-const openers = new WeakMap<Element, Element>()
+// What gets the focus when an element that had it is gone: after a menu, what opened it.
+const heirs = new WeakMap<Element, () => Element | null>()
 
-export function rememberOpener(panel: Element, opener: Element): void {
-  openers.set(panel, opener)
+export function rememberHeir(element: Element, heir: () => Element | null): void {
+  heirs.set(element, heir)
 }
 
-export function focusOpener(panel: Element | null): void {
-  const opener = panel && openers.get(panel)
-  giveFocusBack(opener?.querySelector<HTMLElement>('button:not(:disabled), [tabindex]'))
+export function focusHeir(element: Element): void {
+  giveFocusBack(heirs.get(element)?.())
+}
+
+function isFocusLost(): boolean {
+  return !document.activeElement || document.activeElement === document.body
 }
 
 // True while a control gets the focus back that it had before.
 export let isFocusReturning = false
 
-export function giveFocusBack(element: HTMLElement | null | undefined): void {
+// Or to its heir. It may have been a row of a menu that has closed meanwhile.
+export function giveFocusBack(element: Element | null | undefined): void {
+  let target = element
+  while (target && !target.isConnected) {
+    const heir = heirs.get(target)
+    target = heir ? heir() : target.parentElement
+  }
+  if (!(target instanceof HTMLElement)) return
   isFocusReturning = true
-  element?.focus()
+  target.focus()
   isFocusReturning = false
 }
 
@@ -112,6 +121,8 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
     const element = container.current
     if (!active || !element) return
     const target = restoreTarget.current
+    const dialogBelow = target?.closest<HTMLElement>('[role=dialog]')
+    rememberHeir(element, () => target)
     if (!element.contains(document.activeElement)) (focusableIn(element)[0] ?? element).focus()
 
     const cycle = (event: KeyboardEvent) => {
@@ -130,11 +141,10 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
     return () => {
       element.removeEventListener('keydown', cycle)
       // A dialog that opened in this one's place may hold the focus already.
-      const isFocusLost = !document.activeElement || document.activeElement === document.body
-      if (element.isConnected || !isFocusLost || !(target instanceof HTMLElement)) return
-      if (target.isConnected) giveFocusBack(target)
-      // It was a row of a menu that has closed meanwhile.
-      else focusOpener(target.closest(`[${FLOATING_POPOVER_ATTR}]`))
+      if (element.isConnected || !isFocusLost()) return
+      giveFocusBack(target)
+      // Done by the dialog, what opened it may be gone.
+      if (isFocusLost()) dialogBelow?.focus()
     }
   }, [active])
 

@@ -20,7 +20,12 @@ export {
   type PendingPastedImage,
   transformPastedImagesHtml,
 } from './images/pasted-images'
-export { type ItemUnlockRequest, isLockGated, useItemLockStore } from './item-lock-store'
+export {
+  type ItemUnlockRequest,
+  isLockGated,
+  useIsMasked,
+  useItemLockStore,
+} from './item-lock-store'
 export { holdKeysOfDialog } from './keyboard/awaited-page'
 export { lockPage } from './lock-page'
 export {
@@ -34,7 +39,7 @@ export { openEntry, openUnknownEntry } from './open/open-entry'
 export { openInProject } from './open/open-from-outside'
 export { openItemInBackgroundTab } from './open/open-item'
 export { navigateToProjectHome } from './open/project-home'
-export { requestCloseSidePage, returnKeyboard } from './open/side-page'
+export { leaveSidePage, requestCloseSidePage, returnKeyboard } from './open/side-page'
 export { holdOpenTab } from './open-tabs-sync'
 export {
   canShowOutline,
@@ -59,6 +64,7 @@ export {
   useSidebarSurfaceMode,
   useSidebarVisible,
 } from './surface'
+export { placeBehind } from './ui/caret-place'
 export type { EditorStats } from './ui/editor-stats'
 export { SaveStatus, StatusBarButton } from './ui/editor-status-bar'
 export { EditorToolbar, ToolbarButton, ToolbarRule } from './ui/editor-toolbar'

@@ -151,7 +151,7 @@ function readCurrentLocation(): NavLocation {
   return at({ kind: 'main' })
 }
 
-async function applyLocation(location: NavLocation): Promise<'opened' | 'missing' | 'gated'> {
+async function applyLocation(location: NavLocation): Promise<OpenOutcome> {
   const { container, fullscreen, spaceId } = location
   const app = useAppStore.getState()
   const isGone = location.scope.kind === 'project' && !findProject(location.scope.projectId)
@@ -181,8 +181,9 @@ async function applyLocation(location: NavLocation): Promise<'opened' | 'missing
       if (useEditorStore.getState().tabs.some(tab => tab.itemId === container.itemId)) {
         return openEditor(container.itemId, false)
       }
-      app.openAtSide(container.itemId, container.kind === 'item-fullscreen')
-      return 'opened'
+      return outcomeOf(
+        workspacePorts.openAtSide(container.itemId, container.kind === 'item-fullscreen'),
+      )
     case 'connections':
       app.restoreConnections(container.path.length > 0 ? container.path : [container.itemId])
       return 'opened'
@@ -193,13 +194,16 @@ async function applyLocation(location: NavLocation): Promise<'opened' | 'missing
   }
 }
 
-async function openEditor(
-  itemId: string,
-  fullscreen: boolean,
-): Promise<'opened' | 'missing' | 'gated'> {
+function openEditor(itemId: string, fullscreen: boolean): Promise<OpenOutcome> {
   const { openDiagramEditor, openNoteEditor } = workspacePorts
   const open = isDiagramId(itemId) ? openDiagramEditor : openNoteEditor
-  const outcome = await open(itemId, { fullscreen })
+  return outcomeOf(open(itemId, { fullscreen }))
+}
+
+type OpenOutcome = 'opened' | 'missing' | 'gated'
+
+async function outcomeOf(open: Promise<unknown>): Promise<OpenOutcome> {
+  const outcome = await open
   return outcome === 'missing' || outcome === 'gated' ? outcome : 'opened'
 }
 

@@ -5,8 +5,8 @@ import { useEditorStore } from './editor-store'
 import { gateLockedOpen } from './item-lock-store'
 
 // Opens an item in its editor, wherever it was clicked. It may not be loaded: then its id
-// tells the editor. False: it doesn't, and the item shows beside board or calendar.
-export function openItemAnywhere(id: string, options: OpenItemOptions): boolean {
+// tells the editor. Where it doesn't, the item shows beside board or calendar.
+export function openItemAnywhere(id: string, options: OpenItemOptions): void {
   const item = itemById(useItemsStore.getState().items, id)
   const { revealAnchor, revealQuery, fullscreen = false } = options
   const { beside, takesKeyboard, yieldToExternalNav } = options
@@ -16,13 +16,16 @@ export function openItemAnywhere(id: string, options: OpenItemOptions): boolean 
   if (revealAnchor && isPageLike) reveal.request(id, { kind: 'anchor', anchorId: revealAnchor })
   else reveal.invalidateForOther(id)
 
-  if (item && gateLockedOpen(item)) return true
+  if (item && gateLockedOpen(item)) return
   if (revealQuery && !revealAnchor && isPageLike) {
     reveal.request(id, { kind: 'query', text: revealQuery })
   }
   const isKnown = item !== undefined || isDiagram || isPageIdPrefix(id)
   // Behind the editor nobody would see it.
-  if (!isKnown && useEditorStore.getState().editorMinimized) return false
+  if (!isKnown && useEditorStore.getState().editorMinimized) {
+    workspacePorts.openAtSide(id, fullscreen).catch(() => {})
+    return
+  }
 
   workspacePorts.prepareEditorOpen(
     item && {
@@ -39,7 +42,6 @@ export function openItemAnywhere(id: string, options: OpenItemOptions): boolean 
     : openNoteEditor(id, { ...common, fullscreen })
   // The workspace itself tells of an open that fails.
   open.catch(() => {})
-  return true
 }
 
 // Pages by their id, where the item isn't loaded. "m_" are old meeting notes.

@@ -362,9 +362,11 @@ function withoutTabs(
     primary: close(visibleView(panes.primary, boundary)).activeTabId,
     secondary: close(visibleView(panes.secondary, boundary)).activeTabId,
   }
-  const tabs = state.tabs.filter(tab => !ids.includes(tab.itemId))
+  const isLeft = (tab: WorkspaceTab) => !ids.includes(tab.itemId)
+  const tabs = state.tabs.filter(isLeft)
+  const sideTabs = state.sideTabs.filter(isLeft)
   const next = collapseVisiblyEmptySplit(
-    { ...state, ...recombine(tabs, state.splitTabIds, active, state.focusedPane) },
+    { ...state, sideTabs, ...recombine(tabs, state.splitTabIds, active, state.focusedPane) },
     boundary,
   )
   return hasVisibleTabs(next, boundary)

@@ -45,6 +45,17 @@ test('tasks get their time by typing and dragging, lose it again, and each step 
   await page.getByRole('menuitem', { name: 'Снять дату' }).click()
   await expect(page.getByText('Расписание снято')).toBeVisible()
   await expect(chip).toBeVisible()
+
+  // Without the mouse.
+  const choose = async (from: Locator, action: string) => {
+    await from.press('Shift+F10')
+    await page.getByRole('menuitem', { name: action }).press('Enter')
+  }
+  await choose(page.getByRole('button', { name: 'Смета' }), 'Сегодня')
+  await choose(event(page, 'Смета'), 'Отметить выполненной')
+  await expect(event(page, 'Смета')).toBeFocused()
+  await choose(event(page, 'Смета'), 'Снять дату')
+  await expect(event(page, 'Позвонить')).toBeFocused()
 })
 
 test('hours are typed as one writes them', async ({ app }) => {

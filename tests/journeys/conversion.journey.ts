@@ -50,9 +50,9 @@ test('a page becomes a plain text and a document again, and no word is lost', as
   await choose(/^Простой текст/)
   await expect(page.getByRole('dialog')).toContainText('Будут потеряны: форматирование текста.')
   await page.getByRole('button', { name: 'Преобразовать в простой текст' }).click()
-  // Typed on at once.
-  await page.keyboard.type('Весь ')
-  await expect(text).toHaveText('Весь Отчётпоследнее слово')
+  // Typed on at once, where one was.
+  await page.keyboard.type(' и ещё')
+  await expect(text).toHaveText('Отчётпоследнее слово и ещё')
 
   await page.getByRole('button', { name: 'Отменить преобразование' }).click()
   await expect(document.locator('h1')).toHaveText('Отчёт')
@@ -63,4 +63,6 @@ test('a page becomes a plain text and a document again, and no word is lost', as
   await choose(/^Преобразовать текущий текст/)
   await expect(document.locator('p').first()).toHaveText('Отчёт')
   await expect(document.locator('h1')).toHaveCount(0)
+  await page.keyboard.type(' и ещё')
+  await expect(document.locator('p').last()).toHaveText('последнее слово и ещё')
 })

@@ -32,7 +32,8 @@ test('commands are found by a few letters and act where the user has been', asyn
   await expect(page.getByText('Ссылка скопирована')).toBeVisible()
   expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/^zelkora:.*\/note\//)
   await command(page, 'горяч')
-  await expect(page.getByTestId('hotkey-cheatsheet')).toBeVisible()
+  // The arrows scroll it.
+  await expect(page.getByTestId('hotkey-cheatsheet').locator('div[tabindex="0"]')).toBeFocused()
   await keyboard.press('F1')
 })
 

@@ -41,8 +41,10 @@ test('what was deleted a moment ago lies in the trash and comes back to its plac
   await expect(settings.getByText('Очистить корзину (3)')).toBeVisible()
   for (const title of ['Грядки', 'План сада', 'Купить рассаду']) {
     const entry = settings.getByRole('listitem').filter({ hasText: title })
-    await entry.getByRole('button', { name: 'Восстановить' }).click()
+    await entry.getByRole('button', { name: 'Восстановить' }).press('Enter')
     await expect(page.getByText(`Восстановлено: «${title}»`)).toBeVisible()
+    // The row is gone, and the keyboard still in the dialog.
+    await expect(page.locator('[role=dialog]:focus, [role=dialog] :focus')).toHaveCount(1)
   }
   await expect(settings.getByText('Корзина пуста.')).toBeVisible()
   await page.keyboard.press('Escape')

@@ -33,4 +33,4 @@ function parseCsv(text: string): string[][] {
   }
   return rows.filter(cells => cells.some(cell => cell.trim() !== ''))
 }
-const CELL = /(?:"((?:[^"]|"")*)"|([^",\r\n][^,\r\n]*)?)(,|\r?\n|$)/g
+const CELL = /(?:"((?:[^"]|"")*)"|([^",\r\n][^,\r\n]*)?)(,|\r\n?|\n|$)/g

@@ -81,7 +81,7 @@ export function TaskListRow({
       }}
       className={cn(
         listGrid(board.showProjectNames),
-        'group relative min-h-8 cursor-default rounded-sm border-surface-border border-b hover:bg-hover',
+        'group relative min-h-8 cursor-default py-[3px] rounded-sm border-surface-border border-b hover:bg-hover',
         isSelected && 'bg-selected',
         isDragged && 'opacity-45',
         hasLineAbove &&

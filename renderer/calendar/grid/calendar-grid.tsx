@@ -12,7 +12,7 @@ import {
 } from '../../../shared/schedule/calendar-slots'
 import type { CalendarSettings } from '../../../shared/settings/record'
 import { useAppStore } from '../../shell'
-import { useLocaleTag } from '../../ui'
+import { useLocaleTag, useT } from '../../ui'
 import { type CalendarView, FIRST_VIEW, showPlace } from '../calendar-view'
 import { GESTURES } from '../events/event-gestures'
 import type { CalendarGridEvent } from '../model/grid-event'
@@ -43,6 +43,8 @@ const OPTIONS: CalendarOptions = {
   eventShortHeight: 0,
   // Side by side: no event lies on the name of another.
   slotEventOverlap: false,
+  // More would be strips without a word: they follow in a list, as in the month.
+  views: { timeGridWeek: { eventMaxStack: 3 }, timeGridDay: { eventMaxStack: 8 } },
   slotDuration: '00:30:00',
   snapDuration: '00:30:00',
   slotLabelInterval: '01:00:00',
@@ -68,6 +70,7 @@ interface CalendarGridProps {
 
 export const CalendarGrid = memo(function CalendarGrid({ events, settings }: CalendarGridProps) {
   const locale = useLocaleTag()
+  const t = useT()
   const priorities = useAppStore(state => state.priorities)
   const { workDayStart, workDayEnd } = settings
   const drawEvent = useMemo(() => drawEventWith(priorities), [priorities])
@@ -92,6 +95,7 @@ export const CalendarGrid = memo(function CalendarGrid({ events, settings }: Cal
       {...OPTIONS}
       // In English too the day comes first, as in all other dates.
       locale={locale === 'ru' ? ruLocale : 'en-gb'}
+      allDayText={t('scheduleRange.allDay')}
       events={events as CalendarGridEvent[]}
       eventContent={drawEvent}
       businessHours={businessHours}
@@ -103,7 +107,8 @@ export const CalendarGrid = memo(function CalendarGrid({ events, settings }: Cal
   )
 })
 
-// The grid opens the list of a whole day at that day, also in the last week, and cuts it off there.
+// The grid opens the list of a whole day at that day, also in the last week or column, and cuts it
+// off there.
 // It draws the list in its own time.
 function keepDayListInSight(framesLeft = 10) {
   const list = document.querySelector<HTMLElement>('.calendar .fc-more-popover')
@@ -114,6 +119,8 @@ function keepDayListInSight(framesLeft = 10) {
   }
   const lowest = Math.max(0, frame.clientHeight - list.offsetHeight - 8)
   if (list.offsetTop > lowest) list.style.top = `${lowest}px`
+  const rightmost = Math.max(0, frame.clientWidth - list.offsetWidth - 8)
+  if (list.offsetLeft > rightmost) list.style.left = `${rightmost}px`
 }
 
 // A month's head has weekdays only.

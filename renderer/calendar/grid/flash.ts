@@ -35,7 +35,7 @@ export function continueFlash(): void {
   }
 }
 
-function eventsOf(itemId: string): HTMLElement[] {
+export function eventsOf(itemId: string): HTMLElement[] {
   return [...document.querySelectorAll(`[${CALENDAR_EVENT_ID_ATTR}]`)].flatMap(element => {
     const id = element.getAttribute(CALENDAR_EVENT_ID_ATTR) ?? ''
     const event = resolveItemId(id) === itemId && element.closest<HTMLElement>('.fc-event')

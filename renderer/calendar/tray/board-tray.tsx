@@ -1,13 +1,13 @@
 import { Draggable } from '@fullcalendar/interaction'
 import { ChevronDown, ChevronUp } from 'lucide-react'
-import { type CSSProperties, type MouseEvent, useCallback, useMemo, useState } from 'react'
+import { type CSSProperties, type MouseEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { getPriorityLevel } from '../../../shared/board/priorities'
 import type { Item } from '../../../shared/records'
 import {
   filterUnscheduledBoardTasks,
   TRAY_DROP_DURATION_MINUTES,
 } from '../../../shared/schedule/calendar-slots'
-import { BoardQuestions, ItemMenu, runBoardItemAction } from '../../board'
+import { BoardQuestions, ItemMenu, runBoardItemAction, useCardFocus } from '../../board'
 import {
   boardItemAttrs,
   buildItemActionMenu,
@@ -103,9 +103,9 @@ function TrayRow({ tasks, scope }: CalendarBoardTrayProps) {
     identity,
   )
   // The grid takes what is dragged from here.
-  const connect = useCallback((row: HTMLElement | null) => {
-    if (!row) return
-    const source = new Draggable(row, {
+  const row = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const source = new Draggable(row.current!, {
       itemSelector: '[data-zelkora-item-id]',
       eventData: chip => ({
         title: chip.getAttribute('data-title'),
@@ -117,8 +117,9 @@ function TrayRow({ tasks, scope }: CalendarBoardTrayProps) {
     })
     return () => source.destroy()
   }, [])
+  useCardFocus(row)
   return (
-    <div ref={connect} className="tray-row">
+    <div ref={row} className="tray-row">
       {visible.map(task => (
         <TrayChip key={task.id} task={task} />
       ))}

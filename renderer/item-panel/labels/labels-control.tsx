@@ -26,14 +26,15 @@ export function LabelsControl({
           </PropertyIconTrigger>
         ) : (
           <PropertyChipTrigger {...(names && { title: names, 'aria-label': names })}>
-            <PropertyChip empty={!names}>
+            {/* A long name leaves room for the other. */}
+            <PropertyChip empty={!names} className={cn(value.length > 1 && '*:max-w-20')}>
               {names ? (
                 <>
                   {value.slice(0, SHOWN).map(label => (
                     <LabelPill key={label.name} label={label} />
                   ))}
                   {value.length > SHOWN && (
-                    <span className="text-subtle">
+                    <span className="shrink-0 text-subtle">
                       {t('labelsControl.more', { count: value.length - SHOWN })}
                     </span>
                   )}

@@ -12,6 +12,8 @@ export const PENDING_IMAGE_TR = 'zelkora-pending-image-resolve'
 export const IMAGE_GESTURE_TR = 'zelkora-image-gesture'
 export const COLOR_GESTURE_TR = 'zelkora-color-gesture'
 export const BLOCK_MOVE_TR = 'zelkora-block-move'
+// What was selected gives way to a paste that comes next: both are one step of the history.
+export const PASTE_ROOM_TR = 'zelkora-paste-room'
 // The selection changes without being scrolled into view.
 export const SCROLL_SUPPRESS_TR = 'zelkora-scroll-suppress'
 // Text typed outside the page's own lines: in the editor of a code block, below a picture. Holds

@@ -7,6 +7,7 @@ import {
   NOTE_CODE_RUN_TR,
   NOTE_HISTORY_APPLY_TR,
   NOTE_HISTORY_IRREVERSIBLE_TR,
+  PASTE_ROOM_TR,
   PENDING_IMAGE_TR,
 } from '../core/transaction-metas'
 import type { HistorySelection, NoteStepHistory } from './step-history'
@@ -41,6 +42,8 @@ export function createNoteHistoryRecorder(
   let lastGesture: string | null = null
   let lastSelection: HistorySelection | null = null
   let lastRun: object | null = null
+  // Of the step that a paste belongs to.
+  let pasteKey: string | null = null
 
   function restart(state: EditorState) {
     engine.reset(state.doc, selectionOf(state.selection))
@@ -99,12 +102,15 @@ export function createNoteHistoryRecorder(
         })
         return
       }
-      const key = gesture === null ? `typing:${tracker.next(input)}` : `gesture:${gesture}`
+      const own = gesture === null ? `typing:${tracker.next(input)}` : `gesture:${gesture}`
+      const key = pasteKey ?? own
+      pasteKey = root.getMeta(PASTE_ROOM_TR) ? key : null
       engine.record({ ...change, key })
     },
     reset() {
       lastGesture = null
       lastSelection = null
+      pasteKey = null
     },
   }
 }

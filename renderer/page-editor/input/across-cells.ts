@@ -1,10 +1,18 @@
 import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model'
-import { type EditorState, Plugin, TextSelection, type Transaction } from 'prosemirror-state'
+import {
+  type EditorState,
+  type NodeSelection,
+  Plugin,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { deleteAcrossCells } from '../blocks/layout/layout-cells'
 import { parseClipboardGrid } from '../clipboard-grid'
-import { emptyParagraph } from '../core/document-rules'
+import { emptyParagraph, setCaretBehind } from '../core/document-rules'
+import { PASTE_ROOM_TR } from '../core/transaction-metas'
+import { carriesFiles } from '../images/attachments-plugin'
 
 // Whatever replaces a selection leaves the cells of a layout that it cuts where they are, and the
 // section that it begins in, whose title isn't selected.
@@ -21,9 +29,11 @@ export function acrossCellsPlugin(): Plugin {
         if (tr) view.dispatch(tr.insertText(text))
         return tr !== null
       },
-      // The text goes where the caret is then.
-      handlePaste(view) {
-        clear(view)
+      // The text goes where the caret is then. For an empty clipboard nothing gives way.
+      handlePaste(view, { clipboardData }, slice) {
+        const tr = deleteAcrossFrames(view.state)
+        const hasContent = slice.size > 0 || carriesFiles(clipboardData)
+        if (tr && hasContent) view.dispatch(tr.setMeta(PASTE_ROOM_TR, true))
         return false
       },
       handleDOMEvents: {
@@ -56,7 +66,7 @@ export function behindFramesPlugin(): Plugin {
         const text = clipboardData?.getData('text/plain') ?? ''
         if (asFrameLines(slice) && parseClipboardGrid(html, text) === null) return false
         const behind = tr.selection.$from.after(-1)
-        tr.insert(behind, emptyParagraph(view.state.schema))
+        tr.insert(behind, emptyParagraph(view.state.schema)).setMeta(PASTE_ROOM_TR, true)
         view.dispatch(tr.setSelection(TextSelection.create(tr.doc, behind + 1)))
         return false
       },
@@ -64,11 +74,19 @@ export function behindFramesPlugin(): Plugin {
         const under = view.posAtCoords({ left: clientX, top: clientY })
         const $under = under && view.state.doc.resolve(under.pos)
         if (slice.size === 0 || !$under || !isInFrame($under)) return false
-        const { tr } = view.state
-        if (isMoved) tr.deleteSelection()
+        const { selection, tr } = view.state
+        // A block can be dragged while something else is selected. The library's types don't tell.
+        const dragging = view.dragging as { node?: NodeSelection } | null
+        if (isMoved) (dragging?.node ?? selection).replace(tr)
         const lines = asFrameLines(slice)
-        if (lines) tr.replace(tr.mapping.map($under.pos), undefined, lines)
-        else tr.insert(tr.mapping.map($under.after(-1)), slice.content)
+        const at = tr.mapping.map(lines ? $under.pos : $under.after(-1))
+        if (lines) {
+          const { size } = tr.doc.content
+          tr.replace(at, undefined, lines)
+          const end = at + tr.doc.content.size - size
+          // Selected, as everywhere else.
+          tr.setSelection(TextSelection.between(tr.doc.resolve(at), tr.doc.resolve(end)))
+        } else setCaretBehind(tr.insert(at, slice.content), at + slice.content.size)
         view.focus()
         view.dispatch(tr.setMeta('uiEvent', 'drop'))
         return true

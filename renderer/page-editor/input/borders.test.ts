@@ -167,6 +167,51 @@ it('a list that is dropped into a section comes behind it', () => {
   expect([...wordsOf(view.state.doc).keys()]).toEqual(['В', 'А', 'Б'])
 })
 
+it('a file that is dropped into a section costs no text that is selected elsewhere', () => {
+  const file = '<div class="note-file-chip" data-file-id="f"></div>'
+  const page = open(lines('А') + file + section(false)('', 'Б', 'В'))
+  select(page, 'А')
+  const { doc } = page.view.state
+  drag(page.view, placeOf(doc, 'В'), NodeSelection.create(doc, 3))
+  expect(String(page.view.state.doc)).toBe(
+    'doc(paragraph("А"), section(paragraph("БВ")), file_attachment_chip, paragraph)',
+  )
+})
+
+it.each([
+  ['out of', 'Д', 'doc(section(paragraph("В")), paragraph("ДБ"))'],
+  ['within', 'В', 'doc(section(paragraph("ВБ")), paragraph("Д"))'],
+])('a word dragged %s a section takes no frame along, and is selected', (_way, to, after) => {
+  const { view } = open(section(false)('А', 'Б', 'В') + lines('Д'))
+  select(session!, 'Б')
+  drag(view, placeOf(view.state.doc, to) + 1)
+  const { doc, selection } = view.state
+  expect([String(doc), doc.textBetween(selection.from, selection.to)]).toEqual([after, 'Б'])
+})
+
+it('an empty clipboard takes no place of what is selected across the end of a section', () => {
+  const page = open(section(false)('А', 'Б', 'В') + lines('Д'))
+  const { doc, tr } = page.view.state
+  page.view.dispatch(tr.setSelection(TextSelection.create(doc, 2, placeOf(doc, 'Д') + 1)))
+  pasteInto(page, 'text/html', '')
+  expect(page.view.state.doc).toBe(doc)
+})
+
+it.each([
+  ['across the end of a section', section(false)('А', 'Б', 'В') + lines('Д'), 'text/plain'],
+  ['across columns', blocks.columns!('', 'В', 'Д'), 'text/plain'],
+  ['in a section that holds no lists', section(false)('А', 'Б', 'ВД'), 'text/html'],
+] as const)('one undo takes back what was pasted over words %s', (_name, value, kind) => {
+  const page = open(value)
+  const { doc, tr } = page.view.state
+  const [from, to] = [placeOf(doc, 'В'), placeOf(doc, 'Д') + 1]
+  page.view.dispatch(tr.setSelection(TextSelection.create(doc, from, to)))
+  pasteInto(page, kind, kind === 'text/html' ? blocks.list!('', 'Е', 'Ж') : 'Е')
+  expect(page.view.state.doc.textContent).toContain('Е')
+  page.undo()
+  expect(String(page.view.state.doc)).toBe(String(doc))
+})
+
 it('a letter typed over a selected block comes behind it, not into the next table', () => {
   const page = open(`<hr>${blocks.table!('', 'А', 'Б')}`)
   const { state, dispatch } = page.view
@@ -256,10 +301,25 @@ function selectedWords(doc: Node, { $from, $to, empty, from, to }: Selection): S
   return words
 }
 
-function drag(view: EditorView, to: number): void {
+function placeOf(doc: Node, word: string): number {
+  let place = 0
+  doc.descendants(({ text }, pos) => {
+    if (text?.includes(word)) place = pos + text.indexOf(word)
+  })
+  return place
+}
+
+function select({ view }: EditorSession, word: string): void {
+  const { doc, tr } = view.state
+  const from = placeOf(doc, word)
+  view.dispatch(tr.setSelection(TextSelection.create(doc, from, from + word.length)))
+}
+
+// `block`: it needn't be selected.
+function drag(view: EditorView, to: number, block?: NodeSelection): void {
   const { doc, selection, tr } = view.state
   if (selection.empty) view.dispatch(tr.setSelection(NodeSelection.create(doc, 0)))
-  const moved = view.state.selection
+  const moved = block ?? view.state.selection
   const slice = moved.content()
   const { dom, text } = view.serializeForClipboard(slice)
   const getData = (kind: string) => (kind === 'text/html' ? dom.innerHTML : text)

@@ -216,7 +216,7 @@ export function pastePlugin(): Plugin {
         return settleStyleSheets(html)
       },
       transformPasted(pasted, view) {
-        const whole = withWholeSections(pasted, isForeign)
+        const whole = withWholeSections(pasted, isForeign && !view.dragging)
         // In any other form they could take the place of the frame, and of its title.
         const slice = (isInFrame(view.state.selection.$from) && asFrameLines(whole)) || whole
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null

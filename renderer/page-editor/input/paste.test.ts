@@ -3,7 +3,8 @@ import { TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
-import { EditorSession } from '../core/editor-session'
+import type { EditorSession } from '../core/editor-session'
+import { openPage } from '../core/testing'
 
 let session: EditorSession | undefined
 afterEach(() => {
@@ -14,14 +15,7 @@ afterEach(() => {
 
 function open(value = '', itemId: string | null = null): EditorSession {
   session?.destroy()
-  session = new EditorSession(document.createElement('div'), {
-    itemId,
-    value,
-    baseFontPx: 14,
-    undoCache: null,
-    events: { onChange() {} },
-    getScrollContainer: () => null,
-  })
+  session = openPage(value, { itemId })
   return session
 }
 
@@ -281,6 +275,15 @@ it('loses no word of foreign HTML, and doubles none', () => {
     const words = page.match(/\bw\d+/g)
     expect(words, `seed ${seed}`).toEqual(Array.from({ length: count }, (_, at) => `w${at}`))
   }
+})
+
+it('lines pasted into an empty cell leave the picture below it', () => {
+  const picture = '<figure class="note-img-figure"><img src="data:image/png;base64,AA=="></figure>'
+  const { view } = open(cells('<td><p></p></td>', `<td>${picture}</td>`))
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 4)))
+  const pasted = paste('<p>а</p><p>б</p>', session)
+  expect(pasted).toContain('<img')
+  expect(pasted).toContain('<p>а</p><p>б</p>')
 })
 
 it.each([

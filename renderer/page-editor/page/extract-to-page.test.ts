@@ -48,3 +48,17 @@ it('stays when somebody has written on in it', async () => {
   await new Promise(resolve => setTimeout(resolve, 50))
   expect(pages()).toContain('два')
 })
+
+it('stays when its place goes, but its text does not come back', async () => {
+  const { dispatch } = session.view
+  let place = 0
+  session.view.state.doc.forEach(({ type }, pos) => {
+    if (type.name === 'page_embed') place = pos
+  })
+  dispatch(session.view.state.tr.delete(place, place + 1))
+  session.undo()
+  session.redo()
+  await new Promise(resolve => setTimeout(resolve, 50))
+  expect(session.getValue()).toBe('<p>раз</p>')
+  expect(pages()).toContain('два')
+})

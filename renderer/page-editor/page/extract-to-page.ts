@@ -38,6 +38,7 @@ export async function extractSelectionToPage(session: EditorSession): Promise<vo
     view.state.doc.slice(from, to).content.eq(blocks)
   if (!isInPlace) return warn('richEditor.selectionReplaceFailed')
   const embed = zelkoraSchema.node('page_embed', { pageId: created.id })
+  rememberExtracted(created, blocks.content)
   view.dispatch(view.state.tr.replaceWith(from, to, embed).scrollIntoView())
   view.focus()
   toast(translateCached('richEditor.selectionExtracted', { title: created.title }), 'info')
@@ -77,7 +78,6 @@ export async function createPageOf(
       ...(itemId && { source_item_id: itemId }),
     })
     useItemsStore.getState().updateLocal(created)
-    rememberExtracted(created)
     return created
   } catch (error) {
     toast(localizeIpcError(error, translateCached('richEditor.pageCreateFailed')), 'error')

@@ -10,6 +10,8 @@ import { tabOf, useEditorStore } from '../../workspace'
 
 interface Extracted {
   made: Item
+  // Of what stood in the place of the page, the largest block.
+  text: Node | undefined
   isEmbedded: boolean
   isInTrash: boolean
   settled: Promise<void>
@@ -17,9 +19,10 @@ interface Extracted {
 
 const extracted = new Map<string, Extracted>()
 
-export function rememberExtracted(made: Item): void {
+export function rememberExtracted(made: Item, blocks: readonly Node[]): void {
+  const [text] = blocks.toSorted((a, b) => b.nodeSize - a.nodeSize)
   const settled = Promise.resolve()
-  extracted.set(made.id, { made, isEmbedded: true, isInTrash: false, settled })
+  extracted.set(made.id, { made, text, isEmbedded: true, isInTrash: false, settled })
 }
 
 // After a step of the history.
@@ -28,6 +31,9 @@ export function settleExtracted(before: Node, after: Node): void {
   const [had, has] = [embeddedPages(before), embeddedPages(after)]
   for (const [id, page] of extracted) {
     if (had.has(id) === has.has(id)) continue
+    // The page can also leave without its text coming back: then it is the only one that has it.
+    const isBack = holds(after, page.text) && !holds(before, page.text)
+    if (had.has(id) && !isBack) continue
     page.isEmbedded = has.has(id)
     page.settled = page.settled
       .then(() => settle(page))
@@ -41,6 +47,15 @@ function embeddedPages(doc: Node): ReadonlySet<string> {
     if (type.name === 'page_embed') ids.add(attrs.pageId)
   })
   return ids
+}
+
+function holds(doc: Node, block: Node | undefined): boolean {
+  let isFound = false
+  doc.descendants(node => {
+    isFound ||= block?.eq(node) === true
+    return !isFound
+  })
+  return isFound
 }
 
 async function settle(page: Extracted): Promise<void> {

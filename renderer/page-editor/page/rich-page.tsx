@@ -7,6 +7,7 @@ import { type ItemEditorProps, saveItemFields, tabOf, useEditorStore } from '../
 import { EmbedPicker } from '../blocks/embeds/embed-picker'
 import { insertDiagramEmbed } from '../commands'
 import { EMPTY_ACTIVE_FORMAT, NOTE_BASE_FONT_PX } from '../core/active-format'
+import { setCaretBehind, textBeforeCaret } from '../core/caret-words'
 import type { EditorSession } from '../core/editor-session'
 import { PageEditor } from '../core/page-editor'
 import { registerNoteEditorEmbedTarget, registerNoteEditorSurface } from '../drag/note-editor-drop'
@@ -62,6 +63,9 @@ function WrittenPage(props: ItemEditorProps) {
       readBody: () => session.getValue(),
       focus: isNew => (isNew ? session.focus() : session.view.focus()),
       focusAtPoint: (x, y) => session.focusAtClientPoint(x, y),
+      textBeforeCaret: () => textBeforeCaret(session.view),
+      // The editor first goes where the caret stood when the page was last a document.
+      setCaretBehind: text => queueMicrotask(() => setCaretBehind(session.view, text)),
     })
     return () => registerHandle(null)
   }, [session, itemId, registerHandle])

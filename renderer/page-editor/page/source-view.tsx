@@ -61,7 +61,9 @@ export function SourceView({ onClose, ...props }: SourceViewProps) {
       onChange={onPendingEdit}
       registerHandle={handle => {
         if (handle) draft.current = handle
-        registerHandle(handle && { ...handle, readBody: () => read.current() })
+        // The words before its caret include the tags.
+        const own = { readBody: () => read.current(), textBeforeCaret: () => '' }
+        registerHandle(handle && { ...handle, ...own })
       }}
       pageActions={
         <>

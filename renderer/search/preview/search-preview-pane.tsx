@@ -41,7 +41,7 @@ export function SearchPreviewPane({ hit, onOpen }: SearchPreviewPaneProps) {
       <div className="shrink-0 overflow-hidden [scrollbar-gutter:stable_both-edges]">
         <header className="search-preview-column border-surface-border border-b pt-7 pb-3.5 empty:hidden">
           {(item || loading) && (
-            <h2 className="truncate font-heading text-page-h1 tracking-[-0.01em]">
+            <h2 className="line-clamp-3 font-heading text-page-h1 tracking-[-0.01em] wrap-anywhere">
               {item?.title ?? hit?.title}
             </h2>
           )}

@@ -51,14 +51,17 @@ export const TrashRow = memo(function TrashRow({
               />
             )}
           </div>
-          <p className="truncate text-chrome-xs text-subtle tabular-nums">
+          {/* A long name of its project never hides how long it stays. */}
+          <p className="flex whitespace-pre text-chrome-xs text-subtle tabular-nums">
             {type ? t(type.labelKey) : entry.type}
-            {' · '}
-            {isOrphan ? (
-              <span className="text-warning">{t('trashTab.projectDeletedInline')}</span>
-            ) : (
-              entry.project_name
-            )}
+            <span className="min-w-3 overflow-hidden text-ellipsis">
+              {' · '}
+              {isOrphan ? (
+                <span className="text-warning">{t('trashTab.projectDeletedInline')}</span>
+              ) : (
+                entry.project_name
+              )}
+            </span>
             {' · '}
             <Deletion deletedAt={entry.deleted_at} now={now} />
           </p>

@@ -1,8 +1,9 @@
-import { type Ref, useEffect, useState } from 'react'
+import { type Ref, useEffect, useRef, useState } from 'react'
 import { type Components, Virtuoso } from 'react-virtuoso'
 import type { TrashEntry } from '../../../shared/channels/items'
 import { TRASH_TTL_DAYS } from '../../../shared/limits'
 import { Button, ConfirmDialog, invoke, localizeIpcError, useT, useToastStore } from '../../ui'
+import { useCatchFocus } from '../catch-focus'
 import { EnvStatusLine, Hint, TabHeader } from '../widgets'
 import { TRASH_ROW_HEIGHT_PX, TrashRow } from './trash-row'
 
@@ -24,6 +25,10 @@ export function TrashTab() {
   const [busyIds, setBusyIds] = useState<ReadonlySet<string>>(new Set())
   const [isAsking, setAsking] = useState(false)
   const [now] = useState(Date.now)
+  const tab = useRef<HTMLDivElement>(null)
+  const catchFocus = useCatchFocus()
+
+  const entries = trash.kind === 'known' ? trash.entries : []
 
   const load = () =>
     invoke('items:trash-list').then(
@@ -37,8 +42,10 @@ export function TrashTab() {
   useEffect(() => void load(), [])
 
   async function whileBusy(id: string, work: () => Promise<void>) {
+    const place = entries.findIndex(entry => entry.id === id)
     setBusyIds(ids => new Set(ids).add(id))
     await work()
+    catchFocus(() => controlNear(place))
     setBusyIds(ids => new Set([...ids].filter(other => other !== id)))
   }
 
@@ -85,10 +92,16 @@ export function TrashTab() {
     )
   }
 
-  const entries = trash.kind === 'known' ? trash.entries : []
+  // Of the row that stands there now.
+  function controlNear(place: number): HTMLElement | null | undefined {
+    const rows = [...(tab.current?.querySelectorAll('li') ?? [])]
+    const row = rows.find(({ dataset }) => dataset.index === String(place)) ?? rows.at(-1)
+    return row?.querySelector('button') ?? tab.current?.closest<HTMLElement>('[role=dialog]')
+  }
+
   return (
     // The list scrolls under its heading.
-    <div className="flex h-full flex-col">
+    <div ref={tab} className="flex h-full flex-col">
       <TabHeader
         title={t('trashTab.title')}
         hint={t('trashTab.hint', { days: TRASH_TTL_DAYS })}

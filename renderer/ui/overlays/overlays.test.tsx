@@ -8,6 +8,7 @@ import { Select } from '../select'
 import { ConfirmDialog } from './confirm-dialog'
 import { ESC_OWNER_ATTR, isAnyModalOpen, MENU_EXIT_MS } from './escape-stack'
 import { ModalShell } from './modal-shell'
+import { PointMenu } from './point-menu'
 import { Popover } from './popover'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -61,6 +62,43 @@ function Dialog({ name, children }: { name: string; children?: ReactNode }) {
       </button>
       <ModalShell open={isOpen} title={name} titleBar onClose={() => setIsOpen(false)}>
         {children}
+      </ModalShell>
+    </>
+  )
+}
+
+function Protection() {
+  const [shown, setShown] = useState<'offer' | 'question' | 'done'>('offer')
+  return (
+    <ModalShell open onClose={() => {}}>
+      {shown !== 'done' && (
+        <button type="button" onClick={() => setShown('question')}>
+          Protect
+        </button>
+      )}
+      <ModalShell open={shown === 'question'} onClose={() => setShown('done')}>
+        <Input />
+      </ModalShell>
+    </ModalShell>
+  )
+}
+
+function DeleteMenu() {
+  const [shown, setShown] = useState<'menu' | 'dialog' | null>(null)
+  return (
+    <>
+      <button type="button" onClick={() => setShown('menu')}>
+        Card
+      </button>
+      {shown === 'menu' && (
+        <PointMenu anchor={{ x: 0, y: 0 }} layers={[1, 2]} onClose={() => setShown(null)}>
+          <button type="button" onClick={() => setShown('dialog')}>
+            Delete
+          </button>
+        </PointMenu>
+      )}
+      <ModalShell open={shown === 'dialog'} onClose={() => setShown(null)}>
+        <Input />
       </ModalShell>
     </>
   )
@@ -192,13 +230,23 @@ describe('Escape', () => {
   })
 })
 
-it('returns from a dialog to the menu whose row has opened it', () => {
-  act(() => root.render(<RenameMenu />))
-  click('Menu')
-  click('Rename')
+it.each([
+  [RenameMenu, 'Menu', 'Rename'],
+  [DeleteMenu, 'Card', 'Delete'],
+])('returns from a dialog to what opened the menu of its row: %o', (Menu, opener, row) => {
+  act(() => root.render(<Menu />))
+  click(opener)
+  click(row)
   expect(document.activeElement?.tagName).toBe('INPUT')
   press('Escape')
-  expect(document.activeElement).toBe(button('Menu'))
+  expect(document.activeElement).toBe(button(opener))
+})
+
+it('stays in the dialog below when what opened the one above is gone', () => {
+  act(() => root.render(<Protection />))
+  click('Protect')
+  press('Escape')
+  expect(document.activeElement).toBe(document.querySelector('[role=dialog]'))
 })
 
 it('asks over the popover that it was opened from, which stays', () => {

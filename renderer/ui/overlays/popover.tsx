@@ -15,7 +15,7 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import { cn } from '../cn'
-import { focusableIn, focusOpener, rememberOpener, usePanelInitialFocus } from '../focus'
+import { focusableIn, focusHeir, rememberHeir, usePanelInitialFocus } from '../focus'
 import { observeSize } from '../observe-size'
 import { FLOATING_CLASS, MENU_ITEM_CLASS, MENU_SELECTED_CLASS } from '../recipes'
 import { moveActiveIndex } from '../select-keys'
@@ -206,8 +206,9 @@ function useFocusReturn(
   // Not a layout effect: React puts the focus back where it was after their cleanup.
   useEffect(() => {
     const panelElement = panel.current
-    if (!isOpen || !panelElement || !root.current) return
-    rememberOpener(panelElement, root.current)
+    const rootElement = root.current
+    if (!isOpen || !panelElement || !rootElement) return
+    rememberHeir(panelElement, () => rootElement.querySelector('button:not(:disabled), [tabindex]'))
     let hadFocus = panelElement.contains(document.activeElement)
     const remember = () => {
       hadFocus = true
@@ -217,7 +218,7 @@ function useFocusReturn(
       panelElement.removeEventListener('focusin', remember)
       const focused = document.activeElement
       const isElsewhere = focused && focused !== document.body && !panelElement.contains(focused)
-      if (hadFocus && !isElsewhere) focusOpener(panelElement)
+      if (hadFocus && !isElsewhere) focusHeir(panelElement)
     }
   }, [isOpen, root, panel])
 }

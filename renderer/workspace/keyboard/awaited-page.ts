@@ -342,6 +342,8 @@ function isHolding(): boolean {
 function isKeyboardFree(): boolean {
   const focused = document.activeElement
   if (!focused || focused === document.body || isHolding()) return true
+  // Behind the page that has come in front, where the browser takes it away a moment later.
+  if (focused.closest('[inert]')) return true
   return focused.matches(`button:not(:focus-visible, [${OWN_KEYS_ATTR}])`)
 }
 

@@ -18,8 +18,8 @@ import {
   useItemLockStore,
   withoutMaskedBody,
 } from '../item-lock-store'
-import { awaitPage, leaveKeyboard, notePlace } from '../keyboard/awaited-page'
-import { captureLocation } from '../nav-history'
+import { awaitPage, leaveKeyboard, notePlace, offerKeyboardInFront } from '../keyboard/awaited-page'
+import { captureLocation, useNavHistoryStore } from '../nav-history'
 import { adoptOpenTabRows } from '../open-tabs-sync'
 import { requestCloseTab } from '../save/close-tabs'
 import { flushPanes, focusActivePage } from '../save/pane-registry'
@@ -83,7 +83,10 @@ async function openInSteps(
   const shownId = editor().activeTabId
   if (before && !before.loading && bodyOverride === undefined) {
     // Its editor is there.
-    if (takesKeyboard && shownId === itemId) focusActivePage()
+    if (shownId === itemId) {
+      if (takesKeyboard) focusActivePage()
+      else offerKeyboardInFront()
+    }
     return loadAndShow(
       itemId,
       kind,
@@ -131,8 +134,11 @@ async function loadAndShow(
   // Closed while it was loading: it stays closed.
   if (before && !openTab(itemId)) return 'missing'
   if (item && gateLockedOpen(item)) return 'gated'
-  if ((yieldToExternalNav && isStartupLandingClaimed()) || (!item && !isReady)) {
+  const isGone = !item && !isReady
+  if ((yieldToExternalNav && isStartupLandingClaimed()) || isGone) {
     dropEmptyPlaceholder(itemId)
+    // Nobody has asked for the page of a start.
+    if (isGone && !yieldToExternalNav) tellThatGone()
     return 'missing'
   }
   if (item) adoptOpenTabRows([item])
@@ -248,6 +254,12 @@ function dropEmptyPlaceholder(itemId: string): void {
   const tab = openTab(itemId)
   if (tab?.loading && tab.dirty) void requestCloseTab(itemId)
   else if (tab?.loading) editor().closeTab(itemId)
+}
+
+// Whoever goes back through what he has seen is led past it.
+export function tellThatGone(): void {
+  if (useNavHistoryStore.getState().isNavigating) return
+  useToastStore.getState().push(t('workspace.pageIsDeleted'), 'warn')
 }
 
 export function tellOfFailure(error: unknown): void {

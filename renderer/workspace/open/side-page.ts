@@ -4,11 +4,13 @@ import { giveFocusBack, translateCached as t, useToastStore } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { gateLockedOpen } from '../item-lock-store'
 import { awaitPage, leaveKeyboard } from '../keyboard/awaited-page'
-import { amendLocation, runWithoutCapture } from '../nav-history'
+import { amendLocation, captureLocation, runWithoutCapture } from '../nav-history'
 import { adoptOpenTabRows } from '../open-tabs-sync'
-import { saveTab } from '../save/tab-save'
+import { useWorkspaceChromeStore } from '../save/chrome-store'
+import { flushPanesOrRefuse, saveTab } from '../save/tab-save'
+import type { WorkspaceTab } from '../tab-record'
 import { loadItem } from './load-item'
-import { tellOfFailure } from './open-item'
+import { type EditorOpenOutcome, tellOfFailure, tellThatGone } from './open-item'
 
 // The page at the side of board and calendar (`selectedItemId`) is held, written and saved like
 // that of a tab. Only the strip doesn't show it.
@@ -22,18 +24,30 @@ export function followSidePage(): () => void {
     useAppStore.subscribe(({ selectedItemId }, before) => {
       if (selectedItemId === before.selectedItemId) return
       if (before.selectedItemId) void leave(before.selectedItemId)
-      if (selectedItemId) void show(selectedItemId)
     }),
-    // Whoever opens it in the editor has it there.
-    useEditorStore.subscribe(({ tabs }, before) => {
+    useEditorStore.subscribe((state, before) => {
       const { closeItem, selectedItemId } = app()
-      if (!selectedItemId || tabs === before.tabs) return
-      if (tabs.some(tab => tab.itemId === selectedItemId)) runWithoutCapture(closeItem)
+      if (!selectedItemId) return
+      const isOfPage = ({ itemId }: WorkspaceTab) => itemId === selectedItemId
+      // Whoever opens it in the editor has it there.
+      const isInEditor = state.tabs.some(isOfPage)
+      const isClosed = before.sideTabs.some(isOfPage) && !state.sideTabs.some(isOfPage)
+      if (isInEditor || isClosed) runWithoutCapture(closeItem)
     }),
   ]
   return () => {
     for (const stop of stops) stop()
   }
+}
+
+// Rejects as the editors do.
+export async function openAtSide(itemId: string, isFull: boolean): Promise<EditorOpenOutcome> {
+  // It takes the place of another one, whose text must have been read.
+  flushPanesOrRefuse()
+  const isThere = app().selectedItemId === itemId
+  useAppStore.setState({ selectedItemId: itemId, itemPanelFullscreen: isFull })
+  captureLocation()
+  return isThere ? 'opened' : show(itemId)
 }
 
 // True: all of it is stored, or there is none.
@@ -42,11 +56,20 @@ export async function saveSidePage(): Promise<boolean> {
   return selectedItemId === null || saveTab(selectedItemId)
 }
 
-// What can't be stored stays where it is.
+// What can't be stored stays where it is, unless the user gives it up.
 export async function requestCloseSidePage(): Promise<void> {
+  const { selectedItemId } = app()
+  if (!(await leaveSidePage()) && selectedItemId) {
+    useWorkspaceChromeStore.getState().askCloseTabs([selectedItemId])
+  }
+}
+
+// For whoever only turns to something else. False: it isn't stored, and stays.
+export async function leaveSidePage(): Promise<boolean> {
   const { selectedItemId } = app()
   const isStored = await saveSidePage()
   if (isStored && app().selectedItemId === selectedItemId) app().closeItem()
+  return isStored
 }
 
 // What had the keyboard before the panel.
@@ -57,7 +80,7 @@ export function returnKeyboard(): void {
   if (opener instanceof HTMLElement && opener.isConnected) giveFocusBack(opener)
 }
 
-async function show(itemId: string): Promise<void> {
+async function show(itemId: string): Promise<EditorOpenOutcome> {
   const { activeElement } = document
   if (!activeElement?.closest('[data-item-panel]')) opener = activeElement
   leaveKeyboard()
@@ -65,19 +88,23 @@ async function show(itemId: string): Promise<void> {
   const isLeft = () => app().selectedItemId !== itemId
   try {
     const item = await loadItem(itemId)
-    if (isLeft()) return
-    if (!item || gateLockedOpen(item)) {
+    if (isLeft()) return 'opened'
+    const isGated = item && gateLockedOpen(item)
+    if (!item || isGated) {
       app().closeItem()
-      return
+      if (!item) tellThatGone()
+      return isGated ? 'gated' : 'missing'
     }
     adoptOpenTabRows([item])
     if (isHeld(itemId)) editor().syncItemFromRemote(item)
     else editor().addSideTab(item)
     // It is known by its title now.
     amendLocation()
+    return 'opened'
   } catch (error) {
     tellOfFailure(error)
     if (!isLeft()) app().closeItem()
+    throw error
   } finally {
     page.end()
   }

@@ -6,7 +6,7 @@ import { awaitPage, holdKeysOfDialog, parkEditor, passKeyOn } from '../keyboard/
 import { captureLocation } from '../nav-history'
 import { prepareCreatedItemEditor } from '../open/created-item'
 import { openDiagramEditor, openNoteEditor, prepareEditorOpen } from '../open/open-item'
-import { followSidePage, saveSidePage } from '../open/side-page'
+import { followSidePage, openAtSide, saveSidePage } from '../open/side-page'
 import { openItemAnywhere } from '../open-item-anywhere'
 import { installSessionTabsWriter } from '../session/session-writer'
 import { returnToView } from '../session/view-over-lock'
@@ -45,6 +45,7 @@ export function connectWorkspace(): void {
     openItem: openItemAnywhere,
     openNoteEditor,
     openDiagramEditor,
+    openAtSide,
     prepareEditorOpen,
     prepareCreatedItemEditor,
     markFreshDraft: itemId => editor().markTabFreshDraft(itemId),

@@ -4,17 +4,23 @@ import { rejectionText } from '../../../backend/errors'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import type { Item } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
-import { registerArea, useAppStore } from '../../shell'
+import { registerArea, useAppStore, workspacePorts } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { useToastStore } from '../../ui'
 import { popClosedTab } from '../closed-tabs'
 import { useEditorStore } from '../editor-store'
 import { useItemLockStore } from '../item-lock-store'
+import { useNavHistoryStore } from '../nav-history'
 import { openItemInBackgroundTab, openNoteEditor } from '../open/open-item'
 import { requestCloseSidePage } from '../open/side-page'
 import { installSessionTabsWriter } from '../session/session-writer'
 import { useWorkspaceChromeStore } from './chrome-store'
-import { confirmPendingClose, requestCloseTab, requestCloseTabs } from './close-tabs'
+import {
+  cancelPendingClose,
+  confirmPendingClose,
+  requestCloseTab,
+  requestCloseTabs,
+} from './close-tabs'
 import { runExitFlush, saveAllTyped } from './exit-flush'
 import { installEditorWorkspace } from './install'
 import { registerPaneApi } from './pane-registry'
@@ -222,12 +228,13 @@ describe('saving', () => {
 describe('a page at the side of the board', () => {
   const app = useAppStore.getState
   const openAtSide = async ({ id }: Item) => {
-    app().openAtSide(id, false)
+    void workspacePorts.openAtSide(id, false)
     await pass(0)
   }
   let first: Item
   let second: Item
   beforeEach(async () => {
+    useNavHistoryStore.setState({ entries: [], index: -1 })
     ;[first, second] = [createPage('Первая'), createPage('Вторая')]
     await openAtSide(first)
     editor().updateTabBody(first.id, 'текст')
@@ -244,12 +251,35 @@ describe('a page at the side of the board', () => {
     page.failing.add('items:update')
     await requestCloseSidePage()
     expect(app().selectedItemId).toBe(first.id)
+    expect(useWorkspaceChromeStore.getState().pendingCloseTabIds).toEqual([first.id])
+    cancelPendingClose()
     await openAtSide(second)
     expect(tab(first.id)).toMatchObject({ saveFailed: true, body: 'текст' })
     expect(useToastStore.getState().toasts).toHaveLength(1)
     page.failing.clear()
     await pass(5000)
     expect(stored(first.id)?.body).toBe('текст')
+  })
+
+  it('is passed over on the way back when it was deleted, and whoever asks for it is told', async () => {
+    await openAtSide(second)
+    backend.invoke('items:delete', { id: first.id })
+    await useNavHistoryStore.getState().back()
+    expect(app().selectedItemId).toBe(second.id)
+    expect(useToastStore.getState().toasts).toEqual([])
+    await openAtSide(first)
+    expect(app().selectedItemId).toBeNull()
+    expect(useToastStore.getState().toasts).toMatchObject([{ message: 'Страница удалена' }])
+  })
+
+  it('closes with what can not be stored when the user gives that up', async () => {
+    page.failing.add('items:update')
+    await requestCloseSidePage()
+    confirmPendingClose()
+    await pass(0)
+    expect(app().selectedItemId).toBeNull()
+    expect(editor()).toMatchObject({ tabs: [], sideTabs: [] })
+    page.failing.clear()
   })
 
   it('goes on in a tab when it is opened in the editor', async () => {

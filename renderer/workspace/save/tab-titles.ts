@@ -14,8 +14,8 @@ export function changeTabTitle(itemId: string, title: string): void {
   patchSidebarTitle(itemId, title)
 }
 
-// What is being typed into the title field of a tab counts when the field is left. To be
-// called before tabs close: the field goes with them.
+// Before tabs close: the next letters belong to the page that comes, not to the title of one that
+// goes.
 export function leaveTabTitle(): void {
   const field = document.activeElement
   if (field instanceof HTMLInputElement && field.closest('[data-workspace-tab]')) field.blur()

@@ -1,4 +1,4 @@
-import { claimStartupLanding, onPlacesRead, places, useAppStore } from '../../shell'
+import { claimStartupLanding, onPlacesRead, places, useAppStore, workspacePorts } from '../../shell'
 import { isAfterLock } from '../../ui'
 import { useEditorStore } from '../editor-store'
 
@@ -10,12 +10,19 @@ interface View {
   currentView: 'board' | 'calendar'
   currentProjectId: string | null
   isEditorBehind: boolean
+  // At the side of them.
+  selectedItemId: string | null
+  itemPanelFullscreen: boolean
 }
 
 export function keepView(): void {
-  const { currentProjectId, currentView } = useAppStore.getState()
+  const { currentProjectId, currentView, itemPanelFullscreen, selectedItemId } =
+    useAppStore.getState()
   const isEditorBehind = useEditorStore.getState().editorMinimized
-  const view: View = { currentProjectId, currentView, isEditorBehind }
+  const view: View = {
+    ...{ currentProjectId, currentView, isEditorBehind },
+    ...{ itemPanelFullscreen, selectedItemId },
+  }
   places.setItem(KEY, JSON.stringify(view))
 }
 
@@ -26,10 +33,13 @@ export function returnToView(): void {
     // Nothing but `keepView` writes it.
     const view = JSON.parse(places.getItem(KEY) || 'null') as View | null
     if (!view?.isEditorBehind) return
-    const { currentProjectId, currentView } = view
+    const { currentProjectId, currentView, itemPanelFullscreen, selectedItemId } = view
     useAppStore.setState({ currentProjectId, currentView })
     // The tabs come back behind it.
     claimStartupLanding()
     useEditorStore.getState().minimizeEditor()
+    if (selectedItemId) {
+      workspacePorts.openAtSide(selectedItemId, itemPanelFullscreen).catch(() => {})
+    }
   })
 }

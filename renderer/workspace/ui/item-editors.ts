@@ -48,6 +48,9 @@ export interface ItemEditorHandle {
   focusAtPoint?(x: number, y: number): void
   // Shows the first place where the text stands, for a search hit. One writes on behind it.
   revealText?(text: string): void
+  // Where the page changes its form, the caret goes on behind the same words.
+  textBeforeCaret?(): string
+  setCaretBehind?(text: string): void
   // The numbers that a large text leaves out until they are asked for.
   computeHeavyStats?(): void
 }

@@ -10,7 +10,6 @@ import { type PaneId, splitView, visibleView } from '../panes'
 import { requestCloseTab, requestCloseTabs } from '../save/close-tabs'
 import { copyTabLink } from '../save/copy-tab-link'
 import { switchToTab } from '../save/switch-tabs'
-import { changeTabTitle } from '../save/tab-titles'
 import { DocumentMenu, QuickActions } from './page-actions'
 import { useRailPlace } from './rail-place'
 import { useBarTabs } from './tabs/bar-tabs'
@@ -129,7 +128,6 @@ function PaneTabs(props: PaneTabsProps & { createMenu: ReactNode }) {
       onCloseTab={id => void requestCloseTab(id)}
       onCloseTabs={(ids, pivotId) => void requestCloseTabs(ids, pivotId)}
       onCopyTabLink={id => void copyTabLink(id)}
-      onTitleChange={changeTabTitle}
       onTogglePin={editor.toggleTabPin}
       onSplitTabToSide={split.canSplitTabs ? editor.splitTabToOrientation : undefined}
       onEmptyZoneDoubleClick={() => split.onEmptyZoneDoubleClick(paneId)}

@@ -4,6 +4,7 @@ import { useConvertBusyStore } from '../../shell'
 import { useEditorStore } from '../editor-store'
 import { offerKeyboard } from '../keyboard/awaited-page'
 import { tabOf } from '../state'
+import type { ViewMode } from '../tab-record'
 import { type EditorStats, EMPTY_EDITOR_STATS } from './editor-stats'
 import { type ItemEditorHandle, itemEditorOf } from './item-editors'
 import { acceptsDiagramEmission, type LiveEditor } from './live-editor'
@@ -50,10 +51,17 @@ export function TabEditor(props: TabEditorProps) {
   const noteEdit = useCallback(() => useEditorStore.getState().markTabPendingEdit(itemId), [itemId])
   const registerHandle = useCallback(
     (handle: ItemEditorHandle | null) => {
+      const former = live.current?.handle
       live.current = handle && { handle, take }
-      if (handle) offerKeyboard(handle)
+      if (handle) {
+        if (leftCaret?.itemId === itemId) handle.setCaretBehind?.(leftCaret.text)
+        leftCaret = null
+        offerKeyboard(handle)
+      } else if (former && hasOtherForm(itemId, viewMode)) {
+        leftCaret = { itemId, text: former.textBeforeCaret?.() ?? '' }
+      }
     },
-    [live, take],
+    [live, take, itemId, viewMode],
   )
   useLayoutEffect(() => () => onStatsChange(EMPTY_EDITOR_STATS), [onStatsChange])
   // The text changes while one writes; what stands around it is not drawn anew for that.
@@ -90,4 +98,12 @@ export function TabEditor(props: TabEditorProps) {
       pageActions={pageActions}
     />
   )
+}
+
+// From the editor of a page to the one for its new form, which comes in the same moment.
+let leftCaret: { itemId: string; text: string } | null = null
+
+function hasOtherForm(itemId: string, viewMode: ViewMode): boolean {
+  const tab = tabOf(useEditorStore.getState(), itemId)
+  return tab !== undefined && tab.viewMode !== viewMode
 }

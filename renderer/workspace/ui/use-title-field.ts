@@ -59,7 +59,9 @@ export function useTitleField(itemId: string, onLeave: () => void) {
       if (event.key !== 'Enter' && event.key !== 'Escape') return
       event.preventDefault()
       event.stopPropagation()
-      if (event.key === 'Escape') rename(titleBefore.current)
+      // A title that has come from elsewhere meanwhile gives way only to one that was typed here.
+      const isTyped = draft !== null && draft !== titleBefore.current
+      if (event.key === 'Escape' && isTyped) rename(titleBefore.current)
       event.currentTarget.blur()
       onLeave()
     },

@@ -21,11 +21,13 @@ export function isMailLink(href: string, text: string): boolean {
 }
 
 function escapedText(text: string, isInLink: boolean): string {
-  const escaped = escapeMdText(text).replace(/&#?\w+;/g, name =>
-    decodeHTMLStrict(name) === name ? name : `\\${name}`,
-  )
+  const escaped = escapeMdText(text)
+    .replace(/&#?\w+;/g, name => (decodeHTMLStrict(name) === name ? name : `\\${name}`))
+    .replace(HIGHLIGHT_START, '\\$&')
   return isInLink ? escaped : escaped.replace(ADDRESS, '\\$&')
 }
+// Some programs highlight "==so==".
+const HIGHLIGHT_START = /(?<![\p{L}\p{N}=])==(?=[^\s=]|$)/gu
 const ADDRESS =
   /(?<=https?|ftp):(?=\/\/[a-z\d])|(?<=(?<![a-z\d])www)\.(?=[a-z\d-])|(?<=[\w.+-])@(?=[\w-]+\.)/gi
 

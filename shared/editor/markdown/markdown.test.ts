@@ -225,6 +225,7 @@ describe('Markdown in', () => {
       '==а **б**== и ==в==, 1 == 2, x==1 и y==2, ==',
       '<p><mark style="background-color: #fef08a">а </mark><strong><mark style="background-color: #fef08a">б</mark></strong> и <mark style="background-color: #fef08a">в</mark>, 1 == 2, x==1 и y==2, ==</p>',
     ],
+    ['keys that end with such signs', 'YWJj== и ZGVm==, ==а ==', '<p>YWJj== и ZGVm==, ==а ==</p>'],
     ...['> **⚠** а\n>\n> б', '> [!caution] а\n>\n> б'].map(markdown => [
       'a callout',
       markdown,
@@ -250,6 +251,13 @@ describe('Markdown in', () => {
     expect(canonicalizeNoteDocForPersist(doc)).toBe(
       `<figure class="note-img-figure"><img src="zelkora-attachment://n_1/a.png" data-attachment-id="a"${attributes}></figure>`,
     )
+  })
+
+  it('of a note highlights no word of a page that merely stands between such signs', () => {
+    const page = '<p>==а== <strong>==б</strong>==, YWJj==</p>'
+    const markdown = written(page)
+    expect(canonicalizeNoteDocForPersist(read(markdown, { isNote: true }))).toBe(page)
+    expect(markdown).toMatch(/YWJj==\n$/)
   })
 
   it('of a note keeps two pieces of code side by side, which other programs show too', () => {

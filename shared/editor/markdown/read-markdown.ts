@@ -551,7 +551,7 @@ function written<Part>(
 const LINE_BREAK = /^<br *\/?>$/i
 
 const HIGHLIGHT = 'highlight'
-// "==so==", but neither "a == b" nor "a==b".
+// "==so==", but neither "a == b" nor "a==b". Keys can end like "YWJj==".
 const HIGHLIGHT_SIGN = /((?<![\p{L}\p{N}=])==(?=[^\s=]|$)|(?<=[^\s=]|^)==(?![\p{L}\p{N}=]))/u
 
 function withHighlights(token: Token): Token | Token[] {
@@ -569,12 +569,12 @@ function elementsIn(tokens: readonly Token[]): ReadonlyMap<number, string> {
   const open: { name: string; index: number }[] = []
   for (const [index, { raw, type }] of tokens.entries()) {
     if (type === HIGHLIGHT) {
-      const start = open.findIndex(({ name }) => name === raw)
-      if (start < 0) open.push({ name: raw, index })
-      else {
+      const before = tokens[index - 1]?.raw ?? ''
+      const start = /\s$/.test(before) ? -1 : open.findIndex(({ name }) => name === raw)
+      if (start >= 0) {
         const [sign] = open.splice(start)
         elements.set(sign?.index ?? index, '<mark>').set(index, '</mark>')
-      }
+      } else if (!/[\p{L}\p{N}]$/u.test(before)) open.push({ name: raw, index })
     }
     if (type !== 'html') continue
     if (LINE_BREAK.test(raw)) elements.set(index, '<br>')

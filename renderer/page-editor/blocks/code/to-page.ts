@@ -49,10 +49,10 @@ export async function convertCodeBlockToPage(
   }
   const page = await create(source, language)
   if (!page) return
-  rememberExtracted(page)
   // Somebody may have written on meanwhile.
   const now = view.isDestroyed ? null : codeBlockAt(view, getPos)
   if (now && now.node.attrs.source === source && now.node.attrs.language === language) {
+    rememberExtracted(page, [now.node])
     const embed = view.state.schema.node('page_embed', { pageId: page.id })
     view.dispatch(view.state.tr.replaceWith(now.pos, now.pos + now.node.nodeSize, embed))
     const text = translateCached('richEditor.selectionExtracted', { title: page.title })

@@ -6,6 +6,7 @@ import type { MessageKey } from '../../../../shared/messages'
 import { invoke, translateCached, useToastStore } from '../../../ui'
 import type { EditorSession } from '../../core/editor-session'
 import { createPageOf, cutTitle } from '../../page/extract-to-page'
+import { rememberExtracted } from '../../page/extracted-pages'
 import { isNoteTable } from '../contents/table-attrs'
 import { tableInfoAtPos, tablesIn } from '../contents/table-place'
 import {
@@ -89,6 +90,7 @@ export async function extractTableToPage(session: EditorSession, tablePos: numbe
   const { view } = session
   const pos = view.isDestroyed ? null : findCapturedTablePos(view.state.doc, table, tablePos)
   if (pos === null) return tell('richEditor.tableReplaceFailed', 'warn')
+  rememberExtracted(created, [table])
   const embed = zelkoraSchema.node('page_embed', { pageId: created.id })
   const tr = view.state.tr.replaceWith(pos, pos + table.nodeSize, embed)
   const after = Selection.near(tr.doc.resolve(pos + embed.nodeSize), 1)

@@ -13,28 +13,19 @@ export interface ItemPanelSlice {
 
   // In its editor, wherever it was clicked; an item without one shows at the side.
   openItem(id: string, options?: OpenItemOptions): void
-  openAtSide(id: string, fullscreen: boolean): void
   closeItem(): void
   setItemPanelWidth(px: number): void
   setTaskPropertiesRailOpen(open: boolean): void
   toggleTaskPropertiesRail(): void
 }
 
-export const itemPanelSlice: Slice<ItemPanelSlice> = (set, get) => ({
+export const itemPanelSlice: Slice<ItemPanelSlice> = set => ({
   selectedItemId: null,
   itemPanelFullscreen: false,
   itemPanelWidth: PANEL_WIDTH.item.default,
   taskPropertiesRailOpen: true,
 
-  openItem(id, options = {}) {
-    if (!workspacePorts.openItem(id, options)) get().openAtSide(id, options.fullscreen ?? false)
-  },
-  openAtSide(id, itemPanelFullscreen) {
-    // It takes the place of another one, whose text must have been read.
-    workspacePorts.flushAllPanes()
-    set({ selectedItemId: id, itemPanelFullscreen })
-    workspacePorts.captureLocation()
-  },
+  openItem: (id, options = {}) => workspacePorts.openItem(id, options),
   closeItem() {
     set({ selectedItemId: null, itemPanelFullscreen: false })
     workspacePorts.captureLocation()

@@ -15,7 +15,6 @@ export interface WorkspaceTabBarProps {
   onCloseTabs?: ((itemIds: string[], pivotId: string) => void) | undefined
   onCopyTabLink?: ((itemId: string) => void) | undefined
   onSplitTabToSide?: ((itemId: string, orientation: SplitOrientation) => void) | undefined
-  onTitleChange(itemId: string, title: string): void
   onEmptyZoneDoubleClick(): void
   // The name of tabs without a title.
   activeTabPlaceholder?: string | undefined

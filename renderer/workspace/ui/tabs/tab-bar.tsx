@@ -57,10 +57,6 @@ export function WorkspaceTabBar(props: WorkspaceTabBarProps) {
             onActivate={() => onActivate(tab.itemId)}
             onClose={() => props.onCloseTab(tab.itemId)}
             onRename={() => startRename(tab.itemId)}
-            onRenamed={title => {
-              props.onTitleChange(tab.itemId, title)
-              setEditingTabId(null)
-            }}
             onRenameEnd={() => setEditingTabId(null)}
             onMenu={anchor => setMenu({ anchor, itemId: tab.itemId, index })}
             {...drag.tabProps(tab.itemId)}

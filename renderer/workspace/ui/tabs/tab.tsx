@@ -21,7 +21,6 @@ interface TabProps extends Pick<ComponentProps<'div'>, 'onDragStart' | 'onDragEn
   onActivate(): void
   onClose(): void
   onRename(): void
-  onRenamed(title: string): void
   onRenameEnd(): void
   onMenu(anchor: { x: number; y: number }): void
 }
@@ -37,7 +36,6 @@ export function Tab({
   onActivate,
   onClose,
   onRename,
-  onRenamed,
   onRenameEnd,
   onMenu,
   ...dragProps
@@ -114,12 +112,7 @@ export function Tab({
       )}
       {!pinned &&
         (isEditing ? (
-          <TabTitleInput
-            value={tab.title}
-            placeholder={placeholder}
-            onCommit={onRenamed}
-            onCancel={onRenameEnd}
-          />
+          <TabTitleInput itemId={tab.itemId} placeholder={placeholder} onEnd={onRenameEnd} />
         ) : (
           <Tip content={lines(label, address, t('tabBar.dblClickRename'))}>
             <button

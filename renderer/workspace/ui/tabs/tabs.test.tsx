@@ -161,6 +161,8 @@ describe('a tab', () => {
     await fire(tab('a'), 'dblclick')
     expect(active()).toBe('a')
     await type('  Новое имя ')
+    // Nothing that ends the program takes it away.
+    expect(titles()).toEqual(['Новое имя', 'b'])
     await finish()
     expect(titles()).toEqual([expected, 'b'])
     expect(field()).toBeNull()
@@ -249,7 +251,6 @@ describe('dragging', () => {
         emptyZoneTitle=""
         onActivate={ignore}
         onCloseTab={ignore}
-        onTitleChange={ignore}
         onEmptyZoneDoubleClick={ignore}
         draggableTabs
         reorderableTabs

@@ -10,7 +10,6 @@ import { useWorkspaceChromeStore } from '../../save/chrome-store'
 import { requestCloseTab, requestCloseTabs } from '../../save/close-tabs'
 import { copyTabLink } from '../../save/copy-tab-link'
 import { switchToTab } from '../../save/switch-tabs'
-import { changeTabTitle } from '../../save/tab-titles'
 import { visibleSpaceTabs } from '../../space-tabs'
 import { useBarTabs } from './bar-tabs'
 import { TitlebarCreateMenu } from './create-menu'
@@ -59,7 +58,6 @@ function TabsOfSpace({ createMenu }: { createMenu: ReactNode }) {
             }
           : undefined
       }
-      onTitleChange={changeTabTitle}
       onEmptyZoneDoubleClick={() => void createOperations.requestCreate('note')}
       onDragActiveChange={useWorkspaceChromeStore.getState().setTabDragActive}
       reorderableTabs
