@@ -116,6 +116,26 @@ it('keeps what was deleted through a start with a wrong clock, and no longer tha
   expect([40, 41, 46.9, 47.1].map(startAfter)).toEqual([1, 1, 1, 0])
 })
 
+it('keeps what was deleted while the clock was years behind for as long as anything else', () => {
+  const startAt = (days: number) =>
+    startTestBackend({ store: app.store, now: addDays(app.clock.now, days) })
+  const behind = startAt(-3650)
+  const { id } = behind.invoke('items:create', {
+    type: 'note',
+    title: 'Нужная',
+    project_id: app.projectId,
+  })
+  behind.invoke('items:delete', { id })
+  behind.close()
+  const counts = [-3649, 1, 5, 9, 10, 20, 29, 40, 48].map(days => {
+    const next = startAt(days)
+    const count = next.invoke('items:trash-list').length
+    next.close()
+    return count
+  })
+  expect(counts).toEqual([1, 1, 1, 1, 1, 1, 1, 1, 0])
+})
+
 it('opens with what it can not remove yet', () => {
   app.invoke('items:delete', { id: page('Лишняя').id })
   // As a full disk does.

@@ -7,7 +7,7 @@ import { randomId } from '../ids'
 import { existingFolder } from '../item-folders/store'
 import { bringProjectBack, forgetDeletedProjects } from '../projects/deleted-projects'
 import { hasProject } from '../projects/store'
-import { agreedTime } from '../store/agreed-time'
+import { agreedTime, lastingTime } from '../store/agreed-time'
 import { type ItemRow, readItem } from './rows'
 
 export function deleteItem(context: Basis, id: string): { undoId?: string } {
@@ -78,10 +78,21 @@ export function emptyTrash({ store }: Basis): void {
   store.write(() => purge(store, 'TRUE'))
 }
 
+const TTL_MS = TRASH_TTL_DAYS * 24 * 60 * 60 * 1000
+
 export function purgeExpired({ store, now }: Pick<Basis, 'store' | 'now'>): void {
-  const oldest = new Date(agreedTime(store, now()) - TRASH_TTL_DAYS * 24 * 60 * 60 * 1000)
-  // A clock that was behind can have dated the deletion before the last edit.
-  store.write(() => purge(store, 'max(deleted_at, updated_at) < ?', oldest.toISOString()))
+  const oldest = new Date(agreedTime(store, now()) - TTL_MS).toISOString()
+  const time = lastingTime(store, now())
+  store.run(
+    `INSERT OR REPLACE INTO trash_since (item_id, deleted_at, since)
+     SELECT id, deleted_at, ? FROM items WHERE deleted_at IS NOT NULL
+       AND (id, deleted_at) NOT IN (SELECT item_id, deleted_at FROM trash_since)`,
+    time,
+  )
+  // The date alone can come from a clock that was behind, here or on another device.
+  const hasLain = 'id IN (SELECT item_id FROM trash_since WHERE since < ?)'
+  const condition = `max(deleted_at, updated_at) < ? AND ${hasLain}`
+  store.write(() => purge(store, condition, oldest, time - TTL_MS))
 }
 
 // An item that never held anything: gone at once, without the trash.

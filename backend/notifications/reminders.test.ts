@@ -117,6 +117,20 @@ it('comes back after a snooze, which each ticket allows once', () => {
   ).toEqual({ ok: false, reason: 'expired' })
 })
 
+it('loses none to a clock that was years ahead, put off or not', () => {
+  plan()
+  app.clock.pass(30 * MINUTE)
+  const ticket = claim().snoozeTicket ?? ''
+  plan()
+  const { now } = app.clock
+  app.clock.now = addDays(now, 3650)
+  app.invoke('notifications:snooze', { ticket, preset: 'm10' })
+  expect(claim().count).toBe(0)
+  app.clock.now = now
+  app.clock.pass(40 * MINUTE)
+  expect([claim().count, claim().count]).toEqual([2, 0])
+})
+
 it.each([
   ['the morning is over there', 'Asia/Vladivostok', '07:00', 0, 1],
   ['it was told of at home', 'Europe/Berlin', '09:30', 1, 0],

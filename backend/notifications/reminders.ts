@@ -199,8 +199,12 @@ export class Reminders implements StoreFollower {
     }
     const offset = time.getTimezoneOffset()
     const movedMinutes = offset - this.zoneOffset
-    // No journey leads so far: the clock was wrong.
+    // No journey leads so far: the clock was wrong. Nobody knows what was told by the right one.
     if (this.examinedDays > addDays(to, 2)) this.examinedDays = to
+    if (this.examined > addDays(to, 1)) {
+      this.examined = addDays(time, -1)
+      this.bringBackSnoozed(time)
+    }
     this.examinedDays = addMinutes(max([this.examined, this.examinedDays]), movedMinutes)
     this.zoneOffset = offset
     // After a longer absence only the last day counts.
@@ -209,6 +213,15 @@ export class Reminders implements StoreFollower {
     const daysFrom = addMinutes(max([this.examinedDays, dayAgo]), leadMinutes)
     this.keepDue(from, addMinutes(to, leadMinutes), to, leadMinutes, daysFrom)
     this.examined = to
+  }
+
+  // Nobody can put one off for so long: the clock was ahead when he did.
+  private bringBackSnoozed(time: Date): void {
+    const latest = addDays(time, 2).toISOString()
+    this.context.store.run(
+      'UPDATE reminders SET remind_at = ? WHERE remind_at > ? AND starts_at < ?',
+      ...[time.toISOString(), latest, latest],
+    )
   }
 
   // Keeps a reminder of each occurrence that begins in [from, to).

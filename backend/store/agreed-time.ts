@@ -3,6 +3,7 @@ import type { Store } from './store'
 const DAY_MS = 24 * 60 * 60 * 1000
 const WEEK_MS = 7 * DAY_MS
 const STEADY = 'steady-clock'
+const LASTING = 'lasting-time'
 
 // By which things are old enough to be deleted, in milliseconds. A wrong clock must not empty the
 // trash: neither here nor, where there are other devices, on them (D5).
@@ -19,17 +20,36 @@ export function latestTime(store: Store, now: Date): number {
   return Math.max(now.getTime(), newestHead(store) ?? 0)
 }
 
+// Its differences tell how long something lasted. It never goes back, and goes on under a clock that
+// is years behind: putting that right makes nothing older.
+export function lastingTime(store: Store, now: Date): number {
+  const agreed = agreedTime(store, now)
+  const { time, clock } = readMeta<Lasting>(store, LASTING) ?? { time: agreed, clock: agreed }
+  const passed = agreed - clock
+  const isBehind = time - clock > WEEK_MS && passed <= WEEK_MS
+  const next: Lasting = {
+    time: Math.max(time, isBehind ? time + passed : agreed),
+    clock: agreed,
+  }
+  writeMeta(store, LASTING, next)
+  return next.time
+}
+
+interface Lasting {
+  time: number
+  // What was agreed on at that moment.
+  clock: number
+}
+
 // A clock that leapt ahead is believed after a week, like one that went on by itself while the
 // program wasn't used.
 function steadyTime(store: Store, own: number): number {
-  const row = store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', STEADY)
-  const { time, leaptAt }: Steady = row ? JSON.parse(row.value) : { time: own, leaptAt: null }
+  const { time, leaptAt } = readMeta<Steady>(store, STEADY) ?? { time: own, leaptAt: null }
   const isLeap = own - time > DAY_MS
   const since = Math.min(leaptAt ?? own, own)
   const next: Steady =
     isLeap && own - since < WEEK_MS ? { time, leaptAt: since } : { time: own, leaptAt: null }
-  const sql = 'INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)'
-  store.run(sql, STEADY, JSON.stringify(next))
+  writeMeta(store, STEADY, next)
   return next.time
 }
 
@@ -52,4 +72,14 @@ function isLeftAlone(store: Store, own: number): boolean {
     { own },
   )
   return store.get('SELECT 1 FROM sync_self WHERE alone_since <= ?', own - WEEK_MS) !== undefined
+}
+
+function readMeta<Value>(store: Store, key: string): Value | null {
+  const row = store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', key)
+  return row ? JSON.parse(row.value) : null
+}
+
+function writeMeta(store: Store, key: string, value: object): void {
+  const sql = 'INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)'
+  store.run(sql, key, JSON.stringify(value))
 }

@@ -880,4 +880,14 @@ export const migrations: readonly string[] = [
   CREATE INDEX chat_messages_with_proposals ON chat_messages (chat_key)
     WHERE json_array_length(details, '$.pendingActions') > 0;
   `,
+  `
+  CREATE TABLE trash_since (
+    item_id TEXT PRIMARY KEY REFERENCES items (id) ON DELETE CASCADE,
+    deleted_at TEXT NOT NULL,        -- as in \`items\`; another one there: it was deleted anew
+    since INTEGER NOT NULL           -- by the time that never goes back: \`lastingTime\`
+  ) WITHOUT ROWID;
+  INSERT INTO trash_since
+    SELECT id, deleted_at, coalesce(unixepoch(max(deleted_at, updated_at)), 0) * 1000
+    FROM items WHERE deleted_at IS NOT NULL;
+  `,
 ]

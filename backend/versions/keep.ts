@@ -4,11 +4,13 @@ import { storeVersionRefs } from '../blobs/blob-refs'
 import { randomId } from '../ids'
 import { fieldsWith, fromColumns } from '../items/fields'
 import { type ItemRow, readBody } from '../items/rows'
+import { lastingTime } from '../store/agreed-time'
 import type { Store } from '../store/store'
 import { dropText, textKey } from './texts'
 
 // Changes within this time go into one version.
 const MERGE_MS = 10 * 60 * 1000
+const DAY_MS = 24 * 60 * 60 * 1000
 
 export interface VersionRow extends Omit<ItemVersion, 'body' | 'snapshot' | 'convert_anchor'> {
   snapshot: string
@@ -96,7 +98,7 @@ function insertVersion(
 ): string {
   const { store } = context
   const id = newVersionId()
-  writeVersion(context, id, item, kind, label, newestTime(store, item.id))
+  writeVersion(context, id, item, kind, label, false)
   enterVersion(store, item.id, id)
   item.active_version_id = id
   return id
@@ -108,7 +110,7 @@ export function newVersionId(): string {
 
 // Of a new item, which names it already.
 export function writeFirstVersion(context: Pick<Basis, 'store' | 'now'>, item: ItemRow): void {
-  writeVersion(context, item.active_version_id ?? newVersionId(), item, 'auto', null, null)
+  writeVersion(context, item.active_version_id ?? newVersionId(), item, 'auto', null, true)
 }
 
 function writeVersion(
@@ -117,9 +119,10 @@ function writeVersion(
   item: ItemRow,
   kind: ItemVersion['kind'],
   label: string | null,
-  newest: string | null,
+  isFirst: boolean,
 ): void {
   const capturedAt = now()
+  const newest = isFirst ? null : newestCredible(store, item.id, capturedAt)
   store.run(
     `INSERT INTO item_versions (id, item_id, created_at, captured_at, kind, label, item_type, title, status, snapshot)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
@@ -169,7 +172,7 @@ export function keepForeignText(
      VALUES (?, ?, ?, NULL, 'restore_point', NULL, ?, ?, ?, ?)`,
     id,
     item.id,
-    freeTimeBefore(store, item.id),
+    freeTimeBefore(store, item.id, Date.parse(newestTime(store, item.id) ?? '') || 1),
     item.type,
     item.title,
     item.status,
@@ -194,9 +197,8 @@ function versionWithText(store: Store, item: ItemRow, body: string): string | nu
   return version?.id ?? null
 }
 
-function freeTimeBefore(store: Store, itemId: string): string {
-  const newest = newestTime(store, itemId)
-  for (let time = newest === null ? 0 : Date.parse(newest) - 1; ; time--) {
+function freeTimeBefore(store: Store, itemId: string, end: number): string {
+  for (let time = end - 1; ; time--) {
     const created_at = new Date(time).toISOString()
     const sql = 'SELECT 1 FROM item_versions WHERE item_id = ? AND created_at = ?'
     if (!store.get(sql, itemId, created_at)) return created_at
@@ -251,6 +253,22 @@ export function newestVersion(store: Store, itemId: string) {
      ORDER BY created_at DESC LIMIT 1`,
     itemId,
   )
+}
+
+// What a clock that was ahead put into the future was made before now: else every later version
+// would have to stand there too. A clock that is behind itself says nothing of the others.
+function newestCredible(store: Store, itemId: string, now: Date): string | null {
+  const newest = newestTime(store, itemId)
+  if (newest === null || Date.parse(newest) - now.getTime() <= DAY_MS) return newest
+  const latest = Math.max(now.getTime(), lastingTime(store, now)) + DAY_MS
+  let before = now.getTime()
+  for (;;) {
+    const version = newestVersion(store, itemId)
+    if (!version || Date.parse(version.created_at) <= latest) return version?.created_at ?? null
+    const created_at = freeTimeBefore(store, itemId, before)
+    store.run('UPDATE item_versions SET created_at = ? WHERE id = ?', created_at, version.id)
+    before = Date.parse(created_at)
+  }
 }
 
 function timeAfter(newest: string | null, now: Date): string {

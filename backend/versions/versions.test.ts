@@ -114,6 +114,21 @@ it('makes no two versions of one time, also when the clock goes back', () => {
   expect([...new Set(times)].sort().reverse()).toEqual(times)
 })
 
+it.each([
+  ['ahead', 3650, ['2026-03-05', '2026-03-05', '2026-03-05', '2026-03-05']],
+  ['behind', -3650, ['2026-03-05', '2026-03-05', '2026-03-05', '2026-03-05']],
+])('dates versions rightly once a clock that was years %s is right again', (_name, days, dates) => {
+  const { now } = app.clock
+  app.clock.now = new Date(now.getTime() + days * 24 * 60 * MINUTE)
+  write('один')
+  app.clock.pass(20 * MINUTE)
+  write('два')
+  app.clock.now = new Date(now.getTime() + 60 * MINUTE)
+  write('три')
+  expect(bodies()).toEqual(['<p>три</p>', '<p>два</p>', '<p>один</p>', '<p>Один</p>'])
+  expect(history().versions.map(({ created_at }) => created_at.slice(0, 10))).toEqual(dates)
+})
+
 it('shows nothing of a page with a lock', () => {
   app.store.run('UPDATE items SET locked = 1 WHERE id = ?', page.id)
   const [version] = history().versions

@@ -18,20 +18,24 @@ export async function syncOpenTabsFromRefetch(): Promise<void> {
   const isStale = () => run !== newestRun || useItemsStore.getState().listVersion !== listVersion
 
   const { setTabDeleted } = useEditorStore.getState()
-  const read: { item: Item; isOvertaken(): boolean }[] = []
+  const read: { item: Item; row: Item | undefined; isOvertaken(): boolean }[] = []
   for (const { freshDraft, itemId } of heldTabs(useEditorStore.getState())) {
     const isOvertaken = watchWrites(itemId)
+    const row = rowOf(itemId)
     const item = await invoke('items:get', { id: itemId }).catch(() => undefined)
     if (isStale()) return
     if (item !== undefined && !isOvertaken()) {
       // One that was never saved may not be made yet.
       setTabDeleted(itemId, item === null && !freshDraft)
     }
-    if (item) read.push({ item, isOvertaken })
+    if (item) read.push({ item, row, isOvertaken })
   }
-  const current = read.flatMap(({ item, isOvertaken }) =>
-    isOvertaken() || isOutdatedItem(item) ? [] : item,
-  )
+  const current = read.flatMap(({ item, row, isOvertaken }) => {
+    // The dates alone can come from a wrong clock, here or on another device.
+    const isOutdated = rowOf(item.id) !== row && isOutdatedItem(item)
+    return isOvertaken() || isOutdated ? [] : item
+  })
+  adoptOpenTabRows(current)
   for (const item of current) {
     const { unlockedIds, forget } = useItemLockStore.getState()
     // The backend hides the text again: the lock was put back elsewhere.
@@ -40,8 +44,9 @@ export async function syncOpenTabsFromRefetch(): Promise<void> {
     const known = useItemLockStore.getState().unlockedIds
     useEditorStore.getState().syncItemFromRemote(withoutMaskedBody(item, known))
   }
-  adoptOpenTabRows(current)
 }
+
+const rowOf = (id: string) => itemById(useItemsStore.getState().items, id)
 
 const held = new Set<string>()
 

@@ -110,8 +110,12 @@ it('goes back over pages that are gone, and stays where nothing opens', async ()
 })
 
 describe('after the item list changed', () => {
-  const answerWith = (answer: Item) => {
-    window.api = { invoke: async () => answer, on: () => () => {} } as unknown as PageBridge
+  const answerWith = (answer: Item, meanwhile = () => {}) => {
+    const invoke = async () => {
+      meanwhile()
+      return answer
+    }
+    window.api = { invoke, on: () => () => {} } as unknown as PageBridge
   }
 
   it('takes over what was stored elsewhere, but no answer older than the last save', async () => {
@@ -121,10 +125,13 @@ describe('after the item list changed', () => {
     await syncOpenTabsFromRefetch()
     expect(editor().tabs[0]?.body).toBe('новое')
 
-    answerWith(item({ id: 'n_a', body: 'старое' }))
+    const later = { ...saved, updated_at: '2026-01-03T00:00:00.000Z' }
+    answerWith(item({ id: 'n_a', body: 'старое' }), () =>
+      useItemsStore.getState().updateLocal(later),
+    )
     await syncOpenTabsFromRefetch()
     expect(editor().tabs[0]?.body).toBe('новое')
-    expect(useItemsStore.getState().items).toMatchObject([{ updated_at: saved.updated_at }])
+    expect(useItemsStore.getState().items).toMatchObject([{ updated_at: later.updated_at }])
   })
 })
 

@@ -488,6 +488,30 @@ it('D5: what was deleted by a clock that was behind stays in the trash', async (
   expect(one.items(true)).toEqual([page])
 })
 
+it('D5: nor does it go on another device, or at once, however long nobody wrote in it', async () => {
+  const { world, one, other, page } = await startPair()
+  world.time += 100 * DAY_MS
+  await exchange(world, one, other)
+  one.clockErrorMs = -400 * DAY_MS
+  one.invoke('items:delete', { id: page })
+  await exchange(world, one, other)
+  one.clockErrorMs = 0
+  for (const [days, left] of [
+    [0, [page]],
+    [20, [page]],
+    [12, []],
+  ] as const) {
+    world.time += days * DAY_MS
+    one.newItem(one.idsOf('projects')[0]!, 'a sign of life')
+    other.newItem(other.idsOf('projects')[0]!, 'a sign of life')
+    await exchange(world, one, other)
+    for (const device of [one, other]) {
+      device.restore(device.image())
+      expect(device.items(true)).toEqual(left)
+    }
+  }
+})
+
 it('D7: a page that another device wrote in meanwhile does not go into the trash', async () => {
   const { world, one, other, project, page } = await startPair()
   const renamed = one.newItem(project, 'second')

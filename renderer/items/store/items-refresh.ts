@@ -7,12 +7,12 @@ let deferredRefresh: (() => void) | null = null
 let timer: ReturnType<typeof setTimeout> | undefined
 
 export function suppressItemsRefresh(ms = 2000): void {
-  suppressItemsRefreshUntil = Date.now() + ms
+  suppressItemsRefreshUntil = performance.now() + ms
   if (deferredRefresh) armTimer()
 }
 
 function shouldSuppressItemsRefresh(): boolean {
-  return Date.now() < suppressItemsRefreshUntil
+  return performance.now() < suppressItemsRefreshUntil
 }
 
 export function refreshItemsOrDefer(refresh: () => void): void {
@@ -37,7 +37,7 @@ function armTimer(): void {
       deferredRefresh = null
       refresh?.()
     },
-    Math.max(0, suppressItemsRefreshUntil - Date.now()),
+    Math.max(0, suppressItemsRefreshUntil - performance.now()),
   )
 }
 

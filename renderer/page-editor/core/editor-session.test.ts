@@ -703,3 +703,30 @@ it.each([
   type('!')
   expect(session!.getValue()).toBe(expected)
 })
+
+describe('a page that somebody else changed while it was closed', () => {
+  const left = '<p>первая строка</p><p>вторая строка</p><p>третья</p>'
+  // "|" is where the next letter comes.
+  it.each([
+    ['above', 'вторая', '<p>новое</p><p>первая</p><p>вторая| строка</p><p>третья</p>', true],
+    [
+      'in the word itself',
+      'вторая',
+      '<p>первая строка</p><p>вторая1| строка</p><p>третья</p>',
+      true,
+    ],
+    ['by taking the line away', 'вторая', '<p>первая строка|</p><p>третья</p>', true],
+    ['elsewhere, the caret in a word', 'втор', '<p>новое</p><p>втор|ая строка</p>', true],
+    ['before the restart', 'вторая', '<p>первая достопримечательность|</p>', false],
+    ['nowhere, before the restart', 'втор', '<p>первая строка</p><p>втор|ая строка</p>', false],
+  ])('%s, splits no word', async (_name, caret, now, isSameRun) => {
+    const cache = memoryCache()
+    open(left, cache)
+    caretAt(caret)
+    session!.destroy()
+    open(now.replace('|', ''), isSameRun ? cache : cache.restart())
+    await Promise.resolve()
+    type('!')
+    expect(session!.getValue()).toBe(now.replace('|', '!'))
+  })
+})

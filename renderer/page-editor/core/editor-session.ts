@@ -25,6 +25,7 @@ import { type BlockActions, textBlockActions } from '../navigation/block-catalog
 import {
   SCROLL_MARGIN_HORIZONTAL,
   SCROLL_MARGIN_VERTICAL,
+  type SessionRestore,
   scrollCursorToView,
 } from '../navigation/scroll-plugins'
 import { loadSession } from '../navigation/session-record'
@@ -136,8 +137,10 @@ export class EditorSession {
       captureHtml: () => this.getValue(),
       onChange: availability => this.events.onHistoryStateChange?.(availability),
     })
-    const doc = (undoCache && leftDocument(undoCache, value)) ?? htmlToDoc(value)
-    const state = this.createState(doc, !peekPendingAnchorReveal(itemId))
+    const left = undoCache && leftDocument(undoCache)
+    const doc = left?.html === value ? left.doc : htmlToDoc(value)
+    const isRestored = !peekPendingAnchorReveal(itemId)
+    const state = this.createState(doc, isRestored && { left: left?.doc ?? null })
     const look = state.doc.childCount > LONG_PAGE_BLOCKS ? 'note-doc note-doc-long' : 'note-doc'
     this.view = new EditorView(place, {
       state,
@@ -347,7 +350,7 @@ export class EditorSession {
     this.view.destroy()
   }
 
-  private createState(doc: Node, sessionRestore = false): EditorState {
+  private createState(doc: Node, sessionRestore: SessionRestore | false = false): EditorState {
     return createZelkoraEditorState({
       doc,
       itemId: this.itemId,

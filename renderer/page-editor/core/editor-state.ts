@@ -28,6 +28,7 @@ import { zelkoraLinkPlugin } from '../links/item-link-plugin'
 import type { ResolveRef } from '../links/linkify'
 import { contextSnapshotPlugin, type RichContextCapture } from '../menu/context-snapshot'
 import {
+  type SessionRestore,
   scrollPlugin,
   scrollWithoutCursorPlugin,
   sessionPlugin,
@@ -64,7 +65,7 @@ export interface ZelkoraEditorStateOptions {
   historyKeymap: HistoryKeymap
   itemId: string | null
   // Opens the page where it was left.
-  sessionRestore: boolean
+  sessionRestore: SessionRestore | false
   getScrollContainer(): HTMLElement | null
   resolveRef: ResolveRef
   onContextSnapshot(capture: RichContextCapture): void

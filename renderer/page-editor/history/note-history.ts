@@ -162,12 +162,12 @@ export function createNoteEditorHistory({ getView, captureHtml, onChange }: Opti
   }
 }
 
-// The page as it was left a moment ago. Its text alone has lost the space that one typed
+// The page as it was left a moment ago, and its text. That alone has lost the space that one typed
 // last and the empty lines at the end, and the steps of the history would miss their places.
-export function leftDocument(cache: PageUndoCache, html: string): Node | null {
-  const left = cache.getNoteStepLog()
-  const doc = left?.html === html && left.log ? currentDoc(left.log as NoteHistoryLog) : null
-  return doc && canonicalizeNoteDocForPersist(doc) === html ? doc : null
+export function leftDocument(cache: PageUndoCache): { doc: Node; html: string } | null {
+  const { html, log } = cache.getNoteStepLog() ?? {}
+  const doc = html !== undefined && log ? currentDoc(log as NoteHistoryLog) : null
+  return doc && canonicalizeNoteDocForPersist(doc) === html ? { doc, html } : null
 }
 
 function parseHtmlSafe(html: string): Node | null {

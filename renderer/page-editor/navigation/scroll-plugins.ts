@@ -1,10 +1,12 @@
+import type { Node } from 'prosemirror-model'
 import { NodeSelection, Plugin, PluginKey, Selection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { restoreNoteCodeMaximized } from '../blocks/code/maximize'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { droppedSpaces } from './dropped-spaces'
 import { holdScroll } from './hold-scroll'
-import { loadSession, openPlaces, saveSession } from './session-record'
+import { followText, lettersAround } from './left-place'
+import { type EditorSessionRecord, loadSession, openPlaces, saveSession } from './session-record'
 
 export const SCROLL_MARGIN_VERTICAL = 40
 export const SCROLL_MARGIN_HORIZONTAL = 20
@@ -72,17 +74,22 @@ export function scrollWithoutCursorPlugin(getScrollContainer: GetScrollContainer
   })
 }
 
+export interface SessionRestore {
+  // What the page was when this window left it. Null: nobody knows any more.
+  left: Node | null
+}
+
 // Opens a page where it was left.
 export function sessionPlugin(
   itemId: string,
   getScrollContainer: GetScrollContainer,
-  isRestored: boolean,
+  restore: SessionRestore | false,
 ): Plugin {
   return new Plugin({
     view(view) {
       const scroller = getScrollContainer()
-      const record = isRestored ? loadSession(itemId) : null
-      const { pos, scrollTop = 0, maximizedCodeIndex } = record ?? {}
+      const record = restore ? loadSession(itemId) : null
+      const { scrollTop = 0, maximizedCodeIndex } = record ?? {}
       const hold = scroller && scrollTop > 0 ? holdScroll(scroller, () => scrollTop) : null
       const { selection } = view.state
       let timer: ReturnType<typeof setTimeout> | undefined
@@ -90,7 +97,7 @@ export function sessionPlugin(
         if (view.isDestroyed) return
         // A word that was sought may have been shown by now.
         const isUntouched = view.state.selection.eq(selection)
-        if (pos !== undefined && isUntouched) restoreCaret(view, pos, record?.droppedSpaces)
+        if (restore && record && isUntouched) restoreCaret(view, record, restore.left)
         restoreNoteCodeMaximized(view, maximizedCodeIndex)
       })
 
@@ -103,6 +110,7 @@ export function sessionPlugin(
           scrollTop: hold?.isActive() ? scrollTop : top,
           pos: selection.from,
           droppedSpaces: droppedSpaces(doc, selection.from),
+          inWord: lettersAround(selection.$from),
         })
       }
       const saveSoon = () => {
@@ -126,12 +134,20 @@ export function sessionPlugin(
   })
 }
 
-function restoreCaret(view: EditorView, savedPos: number, dropped = 0): void {
+function restoreCaret(view: EditorView, record: EditorSessionRecord, left: Node | null): void {
+  if (record.pos === undefined) return
   const { doc, tr } = view.state
+  const place = { pos: record.pos, dropped: record.droppedSpaces ?? 0, side: 1 }
+  const followed = left && left !== doc ? followText(left, doc, record.pos) : place
+  const { pos: savedPos, dropped, side } = followed
   // The page as it was left still has them.
   const isAsLeft = droppedSpaces(doc, Math.min(savedPos, doc.content.size)) === dropped
   const pos = isAsLeft ? savedPos : savedPos - dropped
   const $pos = doc.resolve(Math.max(0, Math.min(pos, doc.content.size)))
-  const caret = Selection.findFrom($pos, 1, true) ?? Selection.findFrom($pos, -1, true)
+  // Somebody else wrote here since: no word is to be split by the next letter.
+  const letters = lettersAround($pos)
+  const isSameWord = String(letters) === String(record.inWord ?? null)
+  const $free = letters && !isSameWord ? doc.resolve($pos.pos + letters[1]) : $pos
+  const caret = Selection.findFrom($free, side, true) ?? Selection.findFrom($free, -side, true)
   if (caret) view.dispatch(tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true))
 }

@@ -1,4 +1,5 @@
 import { places } from '../../shell'
+import type { LettersAround } from './left-place'
 
 // Where one was in a page, for the next time it opens.
 export interface EditorSessionRecord {
@@ -6,6 +7,8 @@ export interface EditorSessionRecord {
   pos?: number
   // Before `pos`. The page comes back without them once it is read from the store.
   droppedSpaces?: number
+  // Of a word in which `pos` stands, how many letters lie before and behind it.
+  inWord?: LettersAround | null
   maximizedCodeIndex?: number | null
 }
 

@@ -69,6 +69,14 @@ it.each<[string, string, string, string, string]>([
   expect(tab(id)).toMatchObject({ body: both, dirty: false })
 })
 
+it('a page of another project shows what was written by a clock that is behind', async () => {
+  const id = await openPage('<p>хлеб</p>')
+  backend.clock.now = new Date(backend.clock.now.getTime() - 60 * 60 * 1000)
+  elsewhere('items:update', { id, body: '<p>хлеб и сыр</p>' })
+  await syncOpenTabsFromRefetch()
+  expect(tab(id)).toMatchObject({ body: '<p>хлеб и сыр</p>', dirty: false })
+})
+
 it('a text that can not be put together with another is a version beside it', async () => {
   const id = await openPage('<p>встреча в среду</p>')
   elsewhere('items:update', { id, body: '<p>встреча в пятницу</p>' })
