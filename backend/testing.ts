@@ -84,6 +84,7 @@ export function startTestBackend({
       clock.now = new Date(clock.now.getTime() + ms)
     },
   }
+  let isClosing = false
   const backend = createBackend({
     ...options,
     home,
@@ -101,7 +102,10 @@ export function startTestBackend({
     },
     now: () => clock.now,
     uptime: () => clock.uptime,
-    log,
+    log: {
+      // Its folder goes before it has quite ended.
+      error: (area, error) => isClosing || log.error(area, error),
+    },
   })
   const sentAnswers = new SentAnswers()
   const receivedAnswers = new ReceivedAnswers()
@@ -125,6 +129,7 @@ export function startTestBackend({
     clock,
     projectId: invoke('projects:list')[0]?.id ?? '',
     close() {
+      isClosing = true
       backend.close()
       empty(folder)
       empty(dirname(home.machine.letters))

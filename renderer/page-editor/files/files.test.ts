@@ -30,6 +30,7 @@ beforeEach(() => {
   answers = { 'files:list': () => [] }
   // jsdom has no layout.
   Range.prototype.getClientRects = () => document.body.getClientRects()
+  HTMLImageElement.prototype.decode = async () => {}
   Range.prototype.getBoundingClientRect = () => document.body.getBoundingClientRect()
   const invoke = async (channel: string, payload: object) => answers[channel]?.(payload) ?? {}
   const desktopOnlyChannels = new Set()

@@ -25,6 +25,7 @@ beforeEach(() => {
   open = []
   // jsdom has no layout.
   Range.prototype.getClientRects = () => document.body.getClientRects()
+  HTMLImageElement.prototype.decode = async () => {}
   Range.prototype.getBoundingClientRect = () => document.body.getBoundingClientRect()
   const invoke = (channel: string, payload: object) =>
     channel.startsWith('attachments:')

@@ -17,6 +17,7 @@ let beforeSave: (() => void) | null
 beforeEach(async () => {
   // jsdom has no layout.
   Range.prototype.getClientRects = () => document.body.getClientRects()
+  HTMLImageElement.prototype.decode = async () => {}
   Range.prototype.getBoundingClientRect = () => document.body.getBoundingClientRect()
   backend = startTestBackend()
   beforeSave = null
