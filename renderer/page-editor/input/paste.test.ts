@@ -277,6 +277,14 @@ it('loses no word of foreign HTML, and doubles none', () => {
   }
 })
 
+it('words that an address was pasted over stay when one types on', () => {
+  const { view } = open('<p>см. отчёт</p>')
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 5, 10)))
+  view.pasteText('https://example.org', pasteEvent('text/plain', 'https://example.org'))
+  view.dispatch(view.state.tr.insertText(' за май'))
+  expect(session?.getValue()).toMatch(/см\. <a [^>]*>отчёт<\/a> за май/)
+})
+
 it('lines pasted into an empty cell leave the picture below it', () => {
   const picture = '<figure class="note-img-figure"><img src="data:image/png;base64,AA=="></figure>'
   const { view } = open(cells('<td><p></p></td>', `<td>${picture}</td>`))

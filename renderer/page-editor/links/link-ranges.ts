@@ -1,5 +1,5 @@
 import type { Mark, Node } from 'prosemirror-model'
-import type { EditorState } from 'prosemirror-state'
+import { type EditorState, Selection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { uriOfItem } from '../../../shared/items/uri'
@@ -109,7 +109,9 @@ export function applyLinkToRange(
 ): boolean {
   const href = normalizeLinkHref(rawHref)
   if (!href || from >= to) return false
-  view.dispatch(view.state.tr.addMark(from, to, linkMark(href)).scrollIntoView())
+  const tr = view.state.tr.addMark(from, to, linkMark(href))
+  // The next letter comes behind the words, not in their place.
+  view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(to), -1)).scrollIntoView())
   return true
 }
 
