@@ -305,6 +305,41 @@ test('one writes on below a picture, in a new page and in a cell', async ({ app 
   await expect(text(page).locator('> *')).toHaveText([''])
 })
 
+test('a page between two pictures is cut and pasted over as a whole', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await newPage(page)
+  await page.evaluate(async () => {
+    const { invoke } = window.api
+    const [project] = await invoke('projects:list')
+    const canvas = document.createElement('canvas')
+    const picture = `<figure><img src="${canvas.toDataURL()}"></figure>`
+    await invoke('items:create', {
+      type: 'note',
+      title: 'Двор',
+      project_id: project?.id ?? '',
+      body: `${picture}<p>Липы</p>${picture}`,
+      prepend_note_date: false,
+    })
+  })
+  await keyboard.press('Control+KeyK')
+  await keyboard.type('Двор')
+  await page.getByRole('option', { name: 'Двор' }).click()
+  const blocks = text(page).locator('> *')
+  await expect(blocks).toHaveText(['', 'Липы', ''])
+  await text(page).getByText('Липы').click()
+  await keyboard.press('Control+KeyA')
+  await keyboard.press('Control+KeyX')
+  await expect(blocks).toHaveText([''])
+  await keyboard.press('Control+KeyV')
+  await expect(text(page).locator('figure')).toHaveCount(2)
+  await expect(text(page)).toContainText('Липы')
+  await page.evaluate(() => navigator.clipboard.writeText('Клёны'))
+  await keyboard.press('Control+KeyA')
+  await keyboard.press('Control+KeyV')
+  await expect(blocks).toHaveText(['Клёны'])
+})
+
 test('a picture chosen below the last line in sight comes into view', async ({ app }) => {
   const { page } = app
   await newPage(page)

@@ -12,6 +12,7 @@ import { acrossCellsPlugin, behindFramesPlugin } from '../input/across-cells'
 import { defaultFontSizePlugin } from '../input/default-font-size'
 import { buildEditorKeymap, extendedKeymapPlugin, type HistoryKeymap } from '../input/editor-keymap'
 import { buildInputRules } from '../input/input-rules'
+import { missedClipboardPlugin } from '../input/missed-clipboard'
 import { missingPartsPlugin } from '../input/missing-parts'
 import { paperLookPlugin } from '../input/paper-look'
 import {
@@ -127,6 +128,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     ...(itemId ? [sessionPlugin(itemId, getScrollContainer, options.sessionRestore)] : []),
     extendedKeymapPlugin(),
     scrollWithoutCursorPlugin(getScrollContainer),
+    missedClipboardPlugin(),
     linkPastePlugin(),
     listPastePlugin(),
     missingPartsPlugin(),
