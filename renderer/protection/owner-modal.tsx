@@ -1,14 +1,7 @@
-import { type FormEvent, useRef, useState } from 'react'
 import { useOwnerStore } from '../shell'
 import { invoke, ModalShell, useT } from '../ui'
-import {
-  CancelButton,
-  DialogButtons,
-  FieldNote,
-  PasswordInput,
-  refusalText,
-  SubmitButton,
-} from './dialog-parts'
+import { CancelButton, DialogButtons, FieldNote, PasswordInput, SubmitButton } from './dialog-parts'
+import { usePasswordForm } from './use-password-form'
 
 // Asks for the password before others get to read the store (see `asOwner`).
 export function OwnerModal() {
@@ -17,26 +10,11 @@ export function OwnerModal() {
 
 function OpenDialog() {
   const t = useT()
-  const [password, setPassword] = useState('')
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
-  const form = useRef<HTMLFormElement>(null)
   const { settle } = useOwnerStore.getState()
-
-  async function submit(event: FormEvent) {
-    event.preventDefault()
-    if (password === '' || isBusy) return
-    setBusy(true)
-    setError(null)
-    try {
-      await invoke('storage:confirm-owner', { password })
-      settle(true)
-    } catch (failure) {
-      setError(refusalText(failure, t('storage.wrongPassword')))
-      setBusy(false)
-      form.current?.querySelector('input')?.select()
-    }
-  }
+  const { error, form, isBusy, password, setPassword, submit } = usePasswordForm(async password => {
+    await invoke('storage:confirm-owner', { password })
+    settle(true)
+  }, t('storage.wrongPassword'))
 
   return (
     <ModalShell

@@ -1,17 +1,11 @@
 import { Lock } from 'lucide-react'
-import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { useEffect } from 'react'
 import { useItemsStore } from '../items'
 import { useAppStore } from '../shell'
 import { CutText, ICON_LG, invoke, ModalShell, useT, useToastStore } from '../ui'
 import { type ItemUnlockRequest, useItemLockStore } from '../workspace'
-import {
-  CancelButton,
-  DialogButtons,
-  FieldNote,
-  PasswordInput,
-  refusalText,
-  SubmitButton,
-} from './dialog-parts'
+import { CancelButton, DialogButtons, FieldNote, PasswordInput, SubmitButton } from './dialog-parts'
+import { usePasswordForm } from './use-password-form'
 
 // Asks for the password that opens a locked page. Whoever needs it open puts the request into
 // the store.
@@ -22,39 +16,24 @@ export function UnlockItemModal() {
 
 function OpenDialog({ id, title, mode }: ItemUnlockRequest) {
   const t = useT()
-  const [password, setPassword] = useState('')
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
-  const form = useRef<HTMLFormElement>(null)
   const isPermanent = mode === 'permanent'
   const action = t(isPermanent ? 'unlockItem.removeLock' : 'unlockItem.unlock')
+
+  const { error, form, isBusy, password, setPassword, submit } = usePasswordForm(async password => {
+    const item = await invoke('items:unlock', { id, password, permanent: isPermanent })
+    const { markUnlocked, forget } = useItemLockStore.getState()
+    markUnlocked(id)
+    if (isPermanent) forget(id)
+    useItemsStore.getState().updateLocalMany([item])
+    if (isPermanent) useToastStore.getState().push(t('unlockItem.lockRemoved'), 'info')
+    else useAppStore.getState().openItem(id)
+  }, t('unlockItem.unlockFailed'))
 
   // The menu that led here gives the focus back when it has closed.
   useEffect(() => {
     const timer = setTimeout(() => form.current?.querySelector('input')?.focus())
     return () => clearTimeout(timer)
-  }, [])
-
-  async function submit(event: FormEvent) {
-    event.preventDefault()
-    if (password === '' || isBusy) return
-    setBusy(true)
-    setError(null)
-    try {
-      const item = await invoke('items:unlock', { id, password, permanent: isPermanent })
-      const { markUnlocked, forget } = useItemLockStore.getState()
-      markUnlocked(id)
-      if (isPermanent) forget(id)
-      useItemsStore.getState().updateLocalMany([item])
-    } catch (failure) {
-      setError(refusalText(failure, t('unlockItem.unlockFailed')))
-      setBusy(false)
-      form.current?.querySelector('input')?.select()
-      return
-    }
-    if (isPermanent) useToastStore.getState().push(t('unlockItem.lockRemoved'), 'info')
-    else useAppStore.getState().openItem(id)
-  }
+  }, [form])
 
   return (
     <ModalShell

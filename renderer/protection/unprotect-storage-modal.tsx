@@ -1,4 +1,3 @@
-import { type FormEvent, useState } from 'react'
 import { invoke, useT, useToastStore } from '../ui'
 import {
   CancelButton,
@@ -6,9 +5,9 @@ import {
   FieldNote,
   PasswordField,
   ProtectionModalShell,
-  refusalText,
   SubmitButton,
 } from './dialog-parts'
+import { usePasswordForm } from './use-password-form'
 
 interface UnprotectStorageModalProps {
   open: boolean
@@ -22,30 +21,16 @@ export function UnprotectStorageModal({ open, ...props }: UnprotectStorageModalP
 
 function OpenDialog({ onClose, onUnprotected }: Omit<UnprotectStorageModalProps, 'open'>) {
   const t = useT()
-  const [password, setPassword] = useState('')
-  const [isBusy, setBusy] = useState(false)
-  const [error, setError] = useState<string | null>(null)
-
-  async function submit(event: FormEvent) {
-    event.preventDefault()
-    if (password === '' || isBusy) return
-    setBusy(true)
-    setError(null)
-    try {
-      await invoke('storage:unprotect', { password })
-    } catch (failure) {
-      setError(refusalText(failure, t('storagePwd.unprotectFailed')))
-      setBusy(false)
-      return
-    }
+  const { error, form, isBusy, password, setPassword, submit } = usePasswordForm(async password => {
+    await invoke('storage:unprotect', { password })
     useToastStore.getState().push(t('storagePwd.unprotected'), 'warn')
     onUnprotected()
     onClose()
-  }
+  }, t('storagePwd.unprotectFailed'))
 
   return (
     <ProtectionModalShell title={t('storagePwd.unprotectTitle')} busy={isBusy} onClose={onClose}>
-      <form onSubmit={submit}>
+      <form ref={form} onSubmit={submit}>
         <p className="text-pretty text-muted">
           {t('storagePwd.unprotectExplainLead')}{' '}
           <strong className="font-strong text-fg">{t('storagePwd.unprotectExplainStrong')}</strong>

@@ -17,8 +17,8 @@ export const CHANGELOG: readonly ChangelogEntry[] = [
         en: '**A password.** The store can be encrypted: Settings → Protection. If you forget the password, a phrase of 12 words opens it.',
       },
       {
-        ru: '**Синхронизация.** Несколько компьютеров держат одни и те же страницы через вашу облачную папку, WebDAV или S3. Облако видит только шифр, новый компьютер вы впускаете сами, сверив код. Что написано на двух сразу, сходится в одной странице.',
-        en: '**Sync.** Several computers keep the same pages through your own cloud folder, WebDAV or S3. The cloud sees only ciphertext, and you let a new computer in yourself by comparing a code. What is written on two at once comes together in one page.',
+        ru: '**Синхронизация.** Несколько компьютеров держат одни и те же страницы через вашу облачную папку, WebDAV или S3. Всё там зашифровано, а ключ лежит рядом или только у вас, как решите. Новый компьютер вы впускаете сами, сверив код. Что написано на двух сразу, сходится в одной странице.',
+        en: '**Sync.** Several computers keep the same pages through your own cloud folder, WebDAV or S3. Everything there is encrypted, and the key lies beside it or with you alone, as you choose. You let a new computer in yourself by comparing a code. What is written on two at once comes together in one page.',
       },
       {
         ru: '**Порядок.** Проекты собраны в спейсы, страницы в проектах — в папки. Страницы открываются во вкладках, две можно поставить рядом.',

@@ -1,0 +1,26 @@
+import { type FormEvent, useRef, useState } from 'react'
+import { refusalText } from './dialog-parts'
+
+// A form with one password. After a wrong one the next is typed over it.
+export function usePasswordForm(attempt: (password: string) => Promise<void>, failed: string) {
+  const [password, setPassword] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const form = useRef<HTMLFormElement>(null)
+
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    if (password === '' || isBusy) return
+    setBusy(true)
+    setError(null)
+    try {
+      await attempt(password)
+    } catch (failure) {
+      setError(refusalText(failure, failed))
+      setBusy(false)
+      form.current?.querySelector('input')?.select()
+    }
+  }
+
+  return { error, form, isBusy, password, setPassword, submit }
+}
