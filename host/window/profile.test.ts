@@ -48,6 +48,23 @@ it.each([
   expect(readdirSync(dirname(profile))).toEqual([])
 })
 
+it.each([
+  ['stays where it was, though its frame was counted twice', { left: 1, top: 20 }, { left: 300 }],
+  ['is where it was moved', { left: 40, top: 20 }, { left: 340 }],
+])('a window %s', (_name, { left, top }, expected) => {
+  const { machine } = openHome(folder)
+  const end = (kept: object) => {
+    const { profile } = makeProfile(machine, wishes)
+    const browser = { app_window_placement: { zelkora: { 'localhost_/': kept } } }
+    writeFileSync(join(profile, 'Default/Preferences'), JSON.stringify({ browser }))
+    removeProfiles(machine)
+    return JSON.parse(readFileSync(machine.window, 'utf8'))
+  }
+  end(place)
+  const moved = { left: 300 + left, top: 200 + top, right: 1500 + left, bottom: 850 + top }
+  expect(end({ ...place, ...moved })).toMatchObject(expected)
+})
+
 it('ends a run also when the place of the window can not be kept', () => {
   const { machine } = openHome(folder)
   const { profile } = makeProfile(machine, wishes)

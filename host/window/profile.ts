@@ -8,6 +8,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { z } from 'zod'
 import { replaceFile } from '../../backend/disk/replace-file'
 import type { Home } from '../../backend/home'
@@ -116,7 +117,18 @@ function keepPlace(machine: Home['machine'], profile: string): void {
   if (!found) return
   mkdirSync(dirname(machine.window), { recursive: true, mode: 0o700 })
   const place = found.browser.app_window_placement.zelkora['localhost_/']
+  const former = readPlace(machine)
+  if (former && isMovedByFrame(former, place)) return
   replaceFile(machine.window, JSON.stringify(place))
+}
+
+// Under some window managers the browser notes where the page begins, and puts the frame there next
+// time: the window would creep down with each start.
+function isMovedByFrame(former: Place, now: Place): boolean {
+  const [right, down] = [now.left - former.left, now.top - former.top]
+  const isFrame = right >= 0 && right <= 10 && down >= 0 && down <= 50
+  const shifted = { right: former.right + right, bottom: former.bottom + down }
+  return isFrame && isDeepStrictEqual(now, { ...former, left: now.left, top: now.top, ...shifted })
 }
 
 // Null: it has never stood anywhere.
