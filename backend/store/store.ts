@@ -177,9 +177,19 @@ export class Store {
     const left = unused()
     if (left > 0 && left < before) return true
     // The file gets shorter when the log is taken in. This way waits for no reader.
-    if (this.logKeeper) void this.takeInLog()
+    if (this.logKeeper) void this.takeInRest(this.logKeeper)
     else this.db.pragma('wal_checkpoint(PASSIVE)')
     return false
+  }
+
+  // A run that is under way began too early for what was written last, and others may write during
+  // the next.
+  private async takeInRest(keeper: LogKeeper): Promise<void> {
+    for (let tries = 0; tries < 5; tries++) {
+      await keeper.settle()
+      if (!this.database?.open || this.pagesInLog === 0) return
+      await this.takeInLog()
+    }
   }
 
   // All that it holds, in a new file.
