@@ -137,6 +137,20 @@ export function startTestBackend({
   }
 }
 
+// Of the only one in the store, as n_1, n_2 and so on: thousands in a second.
+export function copiesOfPage(store: Store) {
+  let made = 0
+  store.run('CREATE TEMP TABLE page AS SELECT * FROM items')
+  return {
+    made: () => made,
+    make() {
+      made += 1
+      store.run('UPDATE page SET "row" = NULL, id = :id, slug = :id', { id: `n_${made}` })
+      store.run('INSERT INTO items SELECT * FROM page')
+    },
+  }
+}
+
 // Something may still be writing there. Node's own retries don't look into the folder again, only
 // wait a moment.
 export function empty(folder: string): void {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { startTestBackend, type TestBackend } from '../testing'
+import { copiesOfPage, startTestBackend, type TestBackend } from '../testing'
 import { Summaries } from './summaries'
 
 let app: TestBackend
@@ -13,15 +13,9 @@ it('keeps the lists as the store itself would read them, whatever changes', () =
   const { id: other } = invoke('projects:create', { name: 'Другой' })
   const third = invoke('projects:create', { name: 'Третий' })
   const { id } = invoke('items:create', { type: 'note', title: '', project_id: projectId })
-  store.run('CREATE TEMP TABLE page AS SELECT * FROM items')
-  let made = 0
-  const make = () => {
-    made += 1
-    store.run('UPDATE page SET "row" = NULL, id = :id, slug = :id', { id: `n_${made}` })
-    store.run('INSERT INTO items SELECT * FROM page')
-  }
+  const pages = copiesOfPage(store)
   store.write(() => {
-    for (let page = 0; page < 700; page++) make()
+    for (let page = 0; page < 700; page++) pages.make()
   })
 
   let seed = 1
@@ -29,11 +23,11 @@ it('keeps the lists as the store itself would read them, whatever changes', () =
     seed = (seed * 48_271) % 0x7fffffff
     return seed % below
   }
-  const some = () => `n_${1 + random(made)}`
+  const some = () => `n_${1 + random(pages.made())}`
   const time = () => `2026-03-0${1 + random(9)}`
   const unlockedItems = new Set([id])
   const changes = [
-    make,
+    pages.make,
     () => store.run('DELETE FROM items WHERE id = ?', some()),
     () => store.run('UPDATE items SET deleted_at = ? WHERE id = ?', time(), some()),
     () => store.run('UPDATE items SET updated_at = ? WHERE id = ?', time(), some()),

@@ -3,6 +3,7 @@ import { compareUnits } from '../../shared/text/compare-units'
 import { JsonRows } from '../../shared/wire/rows'
 import type { Basis } from '../basis'
 import type { StoreFollower } from '../store/follower'
+import { noteChangedItems } from '../store/note-items'
 import { type ItemColumn, itemColumns, itemFields } from './fields'
 import { isGated } from './rows'
 
@@ -33,7 +34,7 @@ export class Summaries implements StoreFollower {
       return new JsonRows(this.readBehind(null, projectId, first).map(({ text }) => text))
     }
     if (this.lists.size > 0) this.catchUp()
-    else for (const statement of CHANGE_NOTES) store.run(statement)
+    else noteChangedItems(store, 'changed_items', ['id'])
     const list = this.lists.get(projectId) ?? new KeptList()
     this.lists.set(projectId, list)
     const missing = first - list.length
@@ -112,21 +113,6 @@ export class Summaries implements StoreFollower {
     this.lists = new Map()
   }
 }
-
-// They live as long as the connection, and a write that is taken back takes its notes along.
-const CHANGE_NOTES = [
-  'CREATE TEMP TABLE IF NOT EXISTS changed_items (id TEXT PRIMARY KEY) WITHOUT ROWID',
-  ...[
-    ['INSERT', 'NEW'],
-    ['UPDATE', 'NEW'],
-    ['DELETE', 'OLD'],
-  ].map(
-    ([event, row]) =>
-      `CREATE TEMP TRIGGER IF NOT EXISTS note_${event} AFTER ${event} ON main.items BEGIN
-         INSERT OR REPLACE INTO changed_items (id) VALUES (${row}.id);
-       END`,
-  ),
-]
 
 const IS_GATED = '(locked AND id NOT IN (SELECT value FROM json_each(:unlocked)))'
 

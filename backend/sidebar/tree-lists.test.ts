@@ -1,19 +1,13 @@
 import { expect, it } from 'vitest'
-import { startTestBackend } from '../testing'
+import { copiesOfPage, startTestBackend } from '../testing'
 import { TreeLists } from './tree-lists'
 
 it('keeps the lists as the store itself would read them, whatever changes', () => {
   const { close, invoke, projectId, store } = startTestBackend()
   const { id: other } = invoke('projects:create', { name: 'Другой' })
   invoke('items:create', { type: 'note', title: '', project_id: projectId })
-  store.run('CREATE TEMP TABLE page AS SELECT * FROM items')
-  let made = 0
-  const make = () => {
-    made += 1
-    store.run('UPDATE page SET "row" = NULL, id = :id, slug = :id', { id: `n_${made}` })
-    store.run('INSERT INTO items SELECT * FROM page')
-  }
-  for (let page = 0; page < 20; page++) make()
+  const pages = copiesOfPage(store)
+  for (let page = 0; page < 20; page++) pages.make()
 
   let seed = 1
   const random = (below: number) => {
@@ -21,10 +15,10 @@ it('keeps the lists as the store itself would read them, whatever changes', () =
     return seed % below
   }
   const change = (what: string) => () =>
-    store.run(`UPDATE items SET ${what} WHERE id = ?`, `n_${1 + random(made)}`)
+    store.run(`UPDATE items SET ${what} WHERE id = ?`, `n_${1 + random(pages.made())}`)
   const changes = [
-    make,
-    () => store.run('DELETE FROM items WHERE id = ?', `n_${1 + random(made)}`),
+    pages.make,
+    () => store.run('DELETE FROM items WHERE id = ?', `n_${1 + random(pages.made())}`),
     change("deleted_at = IIF(deleted_at IS NULL, '2026', NULL)"),
     change(`project_id = IIF(project_id = '${other}', '${projectId}', '${other}')`),
     change("type = IIF(type = 'note', 'diagram', 'note')"),

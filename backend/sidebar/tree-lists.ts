@@ -3,6 +3,7 @@ import type { Item, Project } from '../../shared/records'
 import { compareUnits } from '../../shared/text/compare-units'
 import { PackedRows } from '../../shared/wire/recurring'
 import type { StoreFollower } from '../store/follower'
+import { noteChangedItems } from '../store/note-items'
 import type { Store } from '../store/store'
 
 type Card = Pick<Item, 'on_board' | 'status' | 'updated_at'>
@@ -40,7 +41,7 @@ export class TreeLists implements StoreFollower {
   read(): ReadonlyMap<string, ProjectLists> {
     const { store } = this
     if (!this.projects) {
-      for (const statement of CHANGE_NOTES) store.run(statement)
+      noteChangedItems(store, 'changed_tree_items', ['id', 'project_id'])
       store.run('DELETE FROM changed_tree_items')
       this.projects = this.readAll()
       return this.projects
@@ -191,22 +192,3 @@ const ROW = `IIF(
 )`
 
 const KIND = "CASE WHEN on_board THEN 'card' WHEN type = 'diagram' THEN 'diagrams' ELSE 'pages' END"
-
-// They live as long as the connection, and a write that is taken back takes its notes along.
-const CHANGE_NOTES = [
-  `CREATE TEMP TABLE IF NOT EXISTS changed_tree_items
-     (id TEXT, project_id TEXT, PRIMARY KEY (id, project_id)) WITHOUT ROWID`,
-  ...[
-    ['INSERT', 'NEW'],
-    ['UPDATE', 'NEW'],
-    ['UPDATE', 'OLD'],
-    ['DELETE', 'OLD'],
-  ].map(
-    ([event, row]) =>
-      `CREATE TEMP TRIGGER IF NOT EXISTS note_tree_${event}_${row} AFTER ${event} ON main.items
-       BEGIN
-         INSERT OR REPLACE INTO changed_tree_items (id, project_id)
-           VALUES (${row}.id, ${row}.project_id);
-       END`,
-  ),
-]

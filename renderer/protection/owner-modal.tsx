@@ -1,7 +1,6 @@
 import { useOwnerStore } from '../shell'
 import { invoke, ModalShell, useT } from '../ui'
-import { CancelButton, DialogButtons, FieldNote, PasswordInput, SubmitButton } from './dialog-parts'
-import { usePasswordForm } from './use-password-form'
+import { PasswordEntry, usePasswordForm } from './password-form'
 
 // Asks for the password before others get to read the store (see `asOwner`).
 export function OwnerModal() {
@@ -11,10 +10,11 @@ export function OwnerModal() {
 function OpenDialog() {
   const t = useT()
   const { settle } = useOwnerStore.getState()
-  const { error, form, isBusy, password, setPassword, submit } = usePasswordForm(async password => {
+  const entry = usePasswordForm(async password => {
     await invoke('storage:confirm-owner', { password })
     settle(true)
   }, t('storage.wrongPassword'))
+  const { form, isBusy, submit } = entry
 
   return (
     <ModalShell
@@ -29,23 +29,12 @@ function OpenDialog() {
     >
       <form ref={form} className="p-5" onSubmit={submit}>
         <p className="mb-3 text-pretty text-muted">{t('storagePwd.ownerPrompt')}</p>
-        <PasswordInput
+        <PasswordEntry
           autoFocus
-          placeholder={t('unlockItem.passwordPlaceholder')}
-          aria-label={t('unlockItem.passwordPlaceholder')}
-          value={password}
-          readOnly={isBusy}
-          onChange={setPassword}
+          form={entry}
+          action={t('storagePwd.ownerContinue')}
+          onCancel={() => settle(false)}
         />
-        <FieldNote>{error}</FieldNote>
-        <DialogButtons>
-          <CancelButton disabled={isBusy} onClick={() => settle(false)} />
-          <SubmitButton
-            label={t('storagePwd.ownerContinue')}
-            busy={isBusy}
-            disabled={password === ''}
-          />
-        </DialogButtons>
       </form>
     </ModalShell>
   )

@@ -4,8 +4,7 @@ import { useItemsStore } from '../items'
 import { useAppStore } from '../shell'
 import { CutText, ICON_LG, invoke, ModalShell, useT, useToastStore } from '../ui'
 import { type ItemUnlockRequest, useItemLockStore } from '../workspace'
-import { CancelButton, DialogButtons, FieldNote, PasswordInput, SubmitButton } from './dialog-parts'
-import { usePasswordForm } from './use-password-form'
+import { PasswordEntry, usePasswordForm } from './password-form'
 
 // Asks for the password that opens a locked page. Whoever needs it open puts the request into
 // the store.
@@ -19,7 +18,7 @@ function OpenDialog({ id, title, mode }: ItemUnlockRequest) {
   const isPermanent = mode === 'permanent'
   const action = t(isPermanent ? 'unlockItem.removeLock' : 'unlockItem.unlock')
 
-  const { error, form, isBusy, password, setPassword, submit } = usePasswordForm(async password => {
+  const entry = usePasswordForm(async password => {
     const item = await invoke('items:unlock', { id, password, permanent: isPermanent })
     const { markUnlocked, forget } = useItemLockStore.getState()
     markUnlocked(id)
@@ -28,6 +27,7 @@ function OpenDialog({ id, title, mode }: ItemUnlockRequest) {
     if (isPermanent) useToastStore.getState().push(t('unlockItem.lockRemoved'), 'info')
     else useAppStore.getState().openItem(id)
   }, t('unlockItem.unlockFailed'))
+  const { form, isBusy, submit } = entry
 
   // The menu that led here gives the focus back when it has closed.
   useEffect(() => {
@@ -52,21 +52,11 @@ function OpenDialog({ id, title, mode }: ItemUnlockRequest) {
         <p className="mb-3 text-pretty text-muted">
           {t(isPermanent ? 'unlockItem.removePrompt' : 'unlockItem.lockedPrompt')}
         </p>
-        <PasswordInput
-          placeholder={t('unlockItem.passwordPlaceholder')}
-          aria-label={t('unlockItem.passwordPlaceholder')}
-          value={password}
-          readOnly={isBusy}
-          onChange={setPassword}
+        <PasswordEntry
+          form={entry}
+          action={action}
+          onCancel={() => useItemLockStore.getState().closePrompt()}
         />
-        <FieldNote>{error}</FieldNote>
-        <DialogButtons>
-          <CancelButton
-            disabled={isBusy}
-            onClick={() => useItemLockStore.getState().closePrompt()}
-          />
-          <SubmitButton label={action} busy={isBusy} disabled={password === ''} />
-        </DialogButtons>
       </form>
     </ModalShell>
   )

@@ -7,7 +7,7 @@ import {
   ProtectionModalShell,
   SubmitButton,
 } from './dialog-parts'
-import { usePasswordForm } from './use-password-form'
+import { usePasswordForm } from './password-form'
 
 interface UnprotectStorageModalProps {
   open: boolean
