@@ -1,5 +1,5 @@
-import { registerArea, useAppStore, useBuildInfoStore } from '../shell'
-import { invoke } from '../ui'
+import { hasMod, registerArea, useAppStore, useBuildInfoStore } from '../shell'
+import { focusNextPart, invoke } from '../ui'
 import { HotkeyCheatSheet, matchesCheatSheetHotkey } from './hotkey-cheat-sheet'
 import { Welcome } from './onboarding-welcome'
 
@@ -10,6 +10,13 @@ registerArea({
     useAppStore.getState().setCheatSheetOpen(false)
     useAppStore.getState().setOnboardingStage(null)
   },
+  hotkeys: [
+    {
+      action: 'hotkeys.global.nextPart',
+      matches: press => press.key === 'F6' && !hasMod(press) && !press.altKey,
+      run: ({ shiftKey }) => focusNextPart(shiftKey ? -1 : 1),
+    },
+  ],
   palette: [
     {
       id: 'view-hotkeys',

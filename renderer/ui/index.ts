@@ -90,6 +90,7 @@ export {
   ICON_LG,
   ICON_MD,
   ICON_SM,
+  MENU_ACTIONS_CLASS,
   MENU_CHECK_SIZE,
   MENU_DANGER_CLASS,
   MENU_HINT_CLASS,
@@ -127,3 +128,4 @@ export {
 export { translateCached, useT } from './texts/translate'
 export { TipButton } from './tip-button'
 export { TbIconButton } from './topbar-button'
+export { focusNextPart, windowPart } from './window-parts'

@@ -33,6 +33,7 @@ export const HOTKEY_GROUPS: readonly HotkeyGroup[] = [
       { keys: ['Mod+\\'], actionKey: 'hotkeys.global.splitTab' },
       { keys: ['Mod+Shift+\\'], actionKey: 'hotkeys.global.splitOrientation' },
       { keys: ['Mod+Alt+←', 'Mod+Alt+→'], actionKey: 'hotkeys.global.focusPane' },
+      { keys: ['F6', 'Shift+F6'], actionKey: 'hotkeys.global.nextPart' },
       { keys: ['Mod+W'], actionKey: 'hotkeys.global.closeTab' },
       { keys: ['Mod+Shift+T'], actionKey: 'hotkeys.global.reopenTab' },
       { keys: ['Ctrl+Tab', 'Ctrl+Shift+Tab'], actionKey: 'hotkeys.global.cycleTab' },

@@ -84,6 +84,7 @@ export function isWorkspaceHotkey(
   const isModOnly = hasMod(press) && !press.altKey
   return (
     press.key === 'F1' ||
+    press.key === 'F6' ||
     matchesSidebarHotkey(press) ||
     (isModOnly && ['KeyJ', 'KeyK', 'KeyW', 'Backslash'].includes(press.code)) ||
     (printAvailable && isPrintHotkey(press, mac)) ||
