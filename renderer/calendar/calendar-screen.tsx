@@ -3,7 +3,7 @@ import { registerDragSurface } from '../dnd'
 import { useItemsStore } from '../items'
 import { useAtRefresh, useProjectsStore } from '../projects'
 import { useAppStore } from '../shell'
-import { cn, observeSize, useLocaleTag } from '../ui'
+import { cn, observeSize, useLocaleTag, windowPart } from '../ui'
 import { useSidebarSurfaceMode } from '../workspace'
 import { closeCalendarEvents, loadEvents, timeZone, useCalendarEvents } from './calendar-events'
 import { useCalendarHotkeys, useUndoKey } from './calendar-hotkeys'
@@ -36,6 +36,9 @@ import { CalendarBoardTray, useTrayTasks } from './tray/board-tray'
 import { TrayDropStrip } from './tray/tray-drop'
 import './calendar.css'
 
+// Three events side by side in a day of the week have no room for a word there.
+const NARROW_BELOW_PX = 900
+
 const NO_EVENTS: readonly CalendarGridEvent[] = []
 
 export function CalendarScreen() {
@@ -60,7 +63,14 @@ export function CalendarScreen() {
   useUndoKey(isActive)
   useEffect(() => (isActive ? followCalendarKeys() : undefined), [isActive])
   // The grid only hears of the window's size. Tray and sidebar change its own as well.
-  useEffect(() => observeSize([container.current!], () => shownGrid()?.updateSize()), [])
+  const [isNarrow, setNarrow] = useState(false)
+  useEffect(() => {
+    const element = container.current!
+    return observeSize([element], () => {
+      setNarrow(element.clientWidth < NARROW_BELOW_PX)
+      shownGrid()?.updateSize()
+    })
+  }, [])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is open belongs to what was shown
   useEffect(() => {
@@ -85,12 +95,13 @@ export function CalendarScreen() {
       {/* biome-ignore lint/a11y/noStaticElementInteractions: events open by their own keys */}
       <div
         ref={container}
+        {...windowPart('.fc-event')}
         onContextMenu={menu.onContextMenu}
         {...focusKeeping}
         className={cn('calendar relative min-h-0 flex-1 px-4 pb-4', weekendClasses(settings))}
       >
         <EventIcons />
-        <CalendarGrid events={events} settings={settings} />
+        <CalendarGrid isNarrow={isNarrow} events={events} settings={settings} />
         {emptyInfo && (
           // Its button gets the keyboard back.
           <div hidden={quickAdd !== null}>
