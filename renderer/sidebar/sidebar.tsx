@@ -12,6 +12,7 @@ import {
   TipButton,
   useHorizontalResize,
   useT,
+  windowPart,
 } from '../ui'
 import { useLayoutChromeLocked, useSidebarSurfaceMode } from '../workspace'
 import { SidebarDropZoneDiv } from './drag/drop-zones'
@@ -90,6 +91,7 @@ function SidebarContent({ tree, isDrawn }: { tree: SidebarTree; isDrawn: boolean
   return (
     <div
       ref={treeArea}
+      {...windowPart('[role=treeitem][tabindex="0"]')}
       className={cn('flex min-h-0 flex-1 flex-col overflow-y-auto p-2', PAINTED_APART)}
     >
       <SpaceSwitcher
@@ -257,7 +259,7 @@ function ArchiveSection({ tree }: { tree: SidebarTree }) {
       </button>
       {!isCollapsed && (
         <Tree label={t('sidebar.archive')}>
-          <ul role="none" className="mt-1 flex flex-col gap-1">
+          <ul ref={bringIntoView} role="none" className="mt-1 flex flex-col gap-1">
             {projects.map(project => (
               <ArchivedProjectRow
                 key={project.id}
@@ -270,4 +272,9 @@ function ArchiveSection({ tree }: { tree: SidebarTree }) {
       )}
     </section>
   )
+}
+
+// It opens at the lower edge.
+function bringIntoView(list: HTMLElement | null): void {
+  list?.scrollIntoView({ block: 'nearest' })
 }
