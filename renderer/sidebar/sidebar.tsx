@@ -132,7 +132,7 @@ function Projects({ tree, onAddProject }: { tree: SidebarTree; onAddProject(): v
           </>
         )}
       </Tree>
-      {tree.activeProjects.length === 0 && (
+      {tree.folderTree.length === 0 && projectsInNoFolder.length === 0 && (
         <div className="flex flex-col gap-2 px-2">
           <p className="text-subtle">{t('sidebar.noActiveProjects')}</p>
           <Button

@@ -69,7 +69,11 @@ export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcher
         }
       >
         <div
-          ref={menu}
+          ref={element => {
+            menu.current = element
+            // A name that is typed takes no room for itself.
+            if (element) element.style.minWidth = `${element.offsetWidth}px`
+          }}
           role="menu"
           tabIndex={-1}
           aria-label={t('spaces.menu')}
