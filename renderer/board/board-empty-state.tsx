@@ -123,7 +123,7 @@ function FirstTask({ isOpen, onOpen }: { isOpen: boolean; onOpen(isOpen: boolean
 
   if (!isOpen) {
     return (
-      <Button variant="primary" size="sm" onClick={() => onOpen(true)}>
+      <Button variant="primary" size="sm" className="px-2.5" onClick={() => onOpen(true)}>
         {t('board.emptyCreate')}
       </Button>
     )

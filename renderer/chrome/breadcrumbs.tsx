@@ -110,7 +110,7 @@ export function ActiveTabBreadcrumb({
     >
       {/* What the window is narrowed to isn't where the page lies. */}
       {scopePillVisible && root === 'project' && (
-        <span aria-hidden className="-ml-2 h-4 w-px shrink-0 bg-border-strong" />
+        <span aria-hidden className="-ml-1 h-4 w-px shrink-0 bg-border-strong" />
       )}
       <ItemLocationBreadcrumb
         projectId={projectId}
