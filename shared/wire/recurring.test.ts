@@ -12,7 +12,7 @@ const list = (...rows: Row[]) =>
   new PackedRows<Row>(
     ['title', 'type'],
     { type: 'note' },
-    rows.map(row => JSON.stringify([row.title, ...(row.type ? [row.type] : [])])).join(),
+    rows.map(row => `,${JSON.stringify([row.title, ...(row.type ? [row.type] : [])])}`),
   )
 
 function connection() {
@@ -55,6 +55,8 @@ it('sends of its lists what is new, and makes rows of those that are looked at',
   })
 
   const third = send({ notes: { home: list(...rows) }, diagrams: { home } })
+  // One that says the same is the same, whatever it was made of.
+  expect(isMade(third.read.notes as never, 'home')).toBe(true)
   expect(third.read.notes).toEqual({ home: rows.map(row => ({ type: 'note', ...row })) })
 })
 

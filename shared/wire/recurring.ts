@@ -1,4 +1,4 @@
-import { commonEnds } from '../text/common-ends'
+import { commonEnds, commonValues } from '../text/common-ends'
 import { LONG_TEXT_CHARS } from './frames'
 import { lateList } from './late-lists'
 
@@ -20,10 +20,12 @@ type Packed<Answer> = {
 // Rows as JSON: the names of their fields, what a row has that doesn't say otherwise, and the
 // values of each row, which may end early.
 export class PackedRows<Row extends object = object> {
-  readonly text: string
+  // What makes the text. Those that are the same as before needn't be looked through.
+  readonly pieces: readonly string[]
 
-  constructor(fields: readonly (keyof Row)[], usual: Partial<Row>, rows: string) {
-    this.text = `[${JSON.stringify(fields)},${JSON.stringify(usual)},${rows}]`
+  // `rows`: one or several in each text, each with a comma before it.
+  constructor(fields: readonly (keyof Row)[], usual: Partial<Row>, rows: readonly string[]) {
+    this.pieces = [`[${JSON.stringify(fields)},${JSON.stringify(usual)}`, ...rows, ']']
   }
 }
 
@@ -53,33 +55,50 @@ type Fields = Record<string, unknown>
 
 // The sender's end of one connection.
 export class SentAnswers {
-  private readonly last = new Map<string, Map<string, string>>()
+  private readonly last = new Map<string, Map<string, readonly string[]>>()
 
   next(channel: string, { answer }: Recurring): { answer: object; lists: SentList[] } {
     const before = this.last.get(channel)
-    const texts = new Map<string, string>()
+    const sent = new Map<string, readonly string[]>()
     const lists: SentList[] = []
     const rest: Fields = { ...answer }
     for (const [field, value] of Object.entries(answer)) {
       if (!isFields(value)) continue
       const others = Object.entries(value).filter(([name, list]) => {
         if (!(list instanceof PackedRows)) return true
-        const { text } = list
+        const { pieces } = list
         const key = `${field} ${name}`
         const old = before?.get(key)
-        texts.set(key, text)
-        if (old === text) lists.push([field, name])
-        else {
-          const { start, end } = commonEnds(old ?? '', text)
-          lists.push([field, name, start, end, pack(text.slice(start, text.length - end))])
-        }
+        sent.set(key, pieces)
+        lists.push([field, name, ...newPiece(old ?? [], pieces)])
         return false
       })
       rest[field] = Object.fromEntries(others)
     }
-    this.last.set(channel, texts)
+    this.last.set(channel, sent)
     return { answer: rest, lists }
   }
+}
+
+const lengthOf = (pieces: readonly string[]) =>
+  pieces.reduce((length, piece) => length + piece.length, 0)
+
+function newPiece(
+  before: readonly string[],
+  now: readonly string[],
+): [] | [start: number, end: number, piece: string | Uint8Array] {
+  if (before === now) return []
+  const same = commonValues(before, now)
+  const [old, text] = [before, now].map(pieces =>
+    pieces.slice(same.start, pieces.length - same.end).join(''),
+  ) as [string, string]
+  if (old === text) return []
+  const { start, end } = commonEnds(old, text)
+  return [
+    lengthOf(now.slice(0, same.start)) + start,
+    lengthOf(now.slice(now.length - same.end)) + end,
+    pack(text.slice(start, text.length - end)),
+  ]
 }
 
 // The receiver's end of the same connection.

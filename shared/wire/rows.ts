@@ -1,3 +1,5 @@
+import { commonValues } from '../text/common-ends'
+
 // How a long list travels. Pages ask for all items after each change, and of thousands only
 // one or two are new then: a row that the page has from the list before is not sent again,
 // only where it stood there.
@@ -22,11 +24,7 @@ export class SentRows {
     const { last } = this
     // As a rule both ends are as they were, and so is what lies between the few rows that were
     // changed, moved or removed: no table of thousands of texts is needed then.
-    const shorter = Math.min(rows.length, last.length)
-    let start = 0
-    while (start < shorter && rows[start] === last[start]) start += 1
-    let end = 0
-    while (end < shorter - start && rows.at(-1 - end) === last.at(-1 - end)) end += 1
+    const { start, end } = commonValues(rows, last)
     let places: Map<string, number> | undefined
     const placeOf = (row: string) => {
       places ??= new Map(last.slice(start, last.length - end).map((text, at) => [text, start + at]))
