@@ -1,4 +1,4 @@
-import { Check, Link2, Sparkles } from 'lucide-react'
+import { Check, Link2, RefreshCw } from 'lucide-react'
 import { type ComponentType, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { type SyncWizardRole, useAppStore } from '../../shell'
@@ -37,7 +37,7 @@ export function WizardDialog(opened: { role: SyncWizardRole }) {
   const close = () => {
     if (leaveWizard(wizard)) useAppStore.getState().setSyncWizardRole(null)
   }
-  const TitleIcon = role === 'founder' ? Sparkles : Link2
+  const TitleIcon = role === 'founder' ? RefreshCw : Link2
   return (
     <ModalShell
       open
