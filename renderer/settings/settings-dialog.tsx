@@ -114,7 +114,11 @@ export function SettingsDialog() {
     >
       <div className="flex min-h-0 flex-1">
         <SettingsTabBar tabs={shownTabs()} active={chosen.tab} onChange={select} />
-        <div ref={page} className="min-w-0 flex-1 overflow-y-auto overflow-x-hidden px-6 py-5">
+        <div
+          ref={page}
+          // The bar that scrolls it has its place beforehand, so that all tabs are equally wide.
+          className="min-w-0 flex-1 overflow-y-auto overflow-x-hidden py-5 pr-3.5 pl-6 [scrollbar-gutter:stable]"
+        >
           {isReady && settings && View && (
             <>
               <View settings={settings} change={changeSettings} leave={leave} />

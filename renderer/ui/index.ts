@@ -29,6 +29,7 @@ export {
   showFocusedWhole,
   useFieldFocus,
   useFocusTrap,
+  useKeptFocus,
 } from './focus'
 export { formatHotkey, modLabel, type Platform, uiPlatform } from './hotkey-labels'
 export { DynamicIcon } from './icons/dynamic-icon'
