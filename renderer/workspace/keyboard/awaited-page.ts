@@ -3,6 +3,7 @@ import { consumeEditorFocus } from '../../items'
 import {
   type AwaitedPage,
   claimStartupLanding,
+  hasMod,
   isSessionRestorePending,
   useAppStore,
 } from '../../shell'
@@ -121,8 +122,8 @@ export function passKeyOn(event: KeyboardEvent): void {
   const isDone = isPressedButton(focused)
   const isStray = (isOnRow || isDone || focused === document.body) && !event.defaultPrevented
   if (!isStray || editor().editorMinimized || KEPT_KEYS.test(event.key)) return
-  // Whoever has come to a row by keys opens it by them.
-  if (isOnRow && isFocusByKey && /^(Enter| )$/.test(event.key)) return
+  // Whoever has come to a row by keys stays there: at the last one an arrow leads nowhere.
+  if (isOnRow && isFocusByKey && !hasMod(event)) return
   if (currentWish()) holdKeys()
   else {
     if (isDone && textBeforePress?.itemId === editor().activeTabId) textBeforePress.focus()
