@@ -18,8 +18,8 @@ export function followParts(): () => void {
 
 export function focusNextPart(step: 1 | -1): void {
   const parts = [...document.querySelectorAll<HTMLElement>(`[${PART_ATTR}]`)]
-  const place = parts.findIndex(part => part === partOf(document.activeElement))
-  const start = place < 0 && step < 0 ? 0 : place
+  const here = partOf(document.activeElement)
+  const start = here ? parts.indexOf(here) : Math.min(-step, 0)
   for (let turn = 1; turn <= parts.length; turn++) {
     const next = parts.at((start + step * turn) % parts.length)
     if (next && enter(next)) return
@@ -40,6 +40,6 @@ function enter(part: HTMLElement): boolean {
   return isEntered()
 }
 
-function partOf(target: EventTarget | null): Element | null {
-  return target instanceof Element ? target.closest(`[${PART_ATTR}]`) : null
+function partOf(target: EventTarget | null): HTMLElement | null {
+  return target instanceof Element ? target.closest<HTMLElement>(`[${PART_ATTR}]`) : null
 }

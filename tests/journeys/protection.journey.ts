@@ -176,9 +176,22 @@ test('the password may be typed while the window is still loading', async ({ app
   await keyboard.type('word')
   await keyboard.press('Enter')
   await expect(page.locator('.ProseMirror')).toBeFocused()
+  // A lock comes while one gives a name.
+  const text = page.locator('.ProseMirror')
+  await page.locator('[data-tab-active]').dblclick()
+  await expect(page.locator('.tab-input')).toBeFocused()
+  const lock = page.evaluate(() => window.api.invoke('storage:lock')).catch(() => {})
+  await keyboard.type('Letters to Anna and Maria')
+  await lock
+  await expect(field).toBeFocused()
+  await field.fill('long password')
+  await keyboard.press('Enter')
+  await expect(text).toHaveText('notes')
+  await expect(page.locator('[data-tab-active]')).toContainText('Letters')
+
   // An open store has a page for them.
   await loadSlowly(' and more')
-  await expect(page.locator('.ProseMirror')).toHaveText('notes and more')
+  await expect(text).toHaveText('notes and more')
 })
 
 test('nothing that was written can be read on the disk', async ({ app }) => {
