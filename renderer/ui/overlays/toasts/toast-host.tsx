@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import { createPortal } from 'react-dom'
 import { cn } from '../../cn'
 import { Button } from '../../controls'
+import { PART_ATTR } from '../../focus'
 import { FLOATING_CLASS, ICON_MD, ICON_SM } from '../../recipes'
 import { useT } from '../../texts/translate'
 import { setDomTip } from '../dom-tips'
@@ -21,6 +22,7 @@ export function ToastHost() {
   return createPortal(
     <div
       data-toast-band
+      {...{ [PART_ATTR]: '' }}
       role="status"
       aria-live="polite"
       aria-atomic="false"
