@@ -316,7 +316,7 @@ it('brings a backup back where the store is damaged, and says how', async () => 
   expect(readFileSync(join(home.root, kept), 'utf8')).toContain('nothing that anybody')
 })
 
-it('leaves nothing half done when the program ends', async () => {
+it('leaves nothing half done when the program ends, and is made up for in a short run', async () => {
   page('Дневник', `<p>${'слово '.repeat(100_000)}</p>`)
   const backup = Promise.resolve(app.invoke('backup:run-now')).catch(() => 'cut off')
   const { backups } = app.home
@@ -326,6 +326,16 @@ it('leaves nothing half done when the program ends', async () => {
   expect(images()).toEqual([])
   const left = readdirSync(backups, { recursive: true, encoding: 'utf8' })
   expect(left.filter(name => /part|unfinished\/./.test(name))).toEqual([])
+
+  // The next run ends within half a minute, too: it goes about it with half the work.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  start({ folder: app.home.root })
+  vi.advanceTimersByTime(20_000)
+  vi.useRealTimers()
+  await expect.poll(images).toHaveLength(1)
+  const [hasty = ''] = images()
+  const { filePath } = await app.invoke('backup:run-now')
+  expect(statSync(archiveOf(hasty)).size).toBeGreaterThan(2 * statSync(filePath).size)
 })
 
 describe('the schedule', () => {

@@ -28,8 +28,9 @@ import { IMAGES_PROTECTED, protectImage, wrapsIn } from './protect-image'
 
 const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
-// After the store was opened: many runs are short. And after one that failed.
-const FIRST_MS = 30 * 1000
+// After the store was opened. The window stands by then, and many a run ends within half a minute.
+const FIRST_MS = 5 * 1000
+// After one that failed.
 const RETRY_MS = HOUR_MS
 const LAST_MS = 2000
 
@@ -67,6 +68,8 @@ const StateSchema = z.object({
       count: z.number().optional(),
     })
     .nullable(),
+  // It also says so after a power cut.
+  isUnderWay: z.boolean().default(false),
 })
 type State = z.infer<typeof StateSchema>
 
@@ -145,8 +148,14 @@ export class Backups implements StoreFollower {
         // What can't be saved now stays in its page; the rest is worth a backup all the same.
         await exitFlush.saveOpenPages()
         if (!store.isInPlace) throw new BackupError('unknown', new Error('The store is gone'))
-        const path = await this.make('backup', { live: home.database })
-        this.remember({ lastBackupAt: now().toISOString(), lastFailure: null })
+        const wasCutOff = this.state.isUnderWay
+        this.remember({ isUnderWay: true })
+        const path = await this.make('backup', { live: home.database }, wasCutOff)
+        this.remember({
+          lastBackupAt: now().toISOString(),
+          lastFailure: null,
+          isUnderWay: false,
+        })
         this.noteMount()
         this.madeAt = uptime()
         this.failedAt = Number.NEGATIVE_INFINITY
@@ -159,7 +168,10 @@ export class Backups implements StoreFollower {
         const { reason, count } =
           error instanceof BackupError ? error : new BackupError('unknown', error)
         const at = now().toISOString()
-        this.remember({ lastFailure: { at, reason, ...(count > 0 && { count }) } })
+        this.remember({
+          lastFailure: { at, reason, ...(count > 0 && { count }) },
+          isUnderWay: false,
+        })
         this.failedAt = uptime()
         throw new UserError(REASON_TEXTS[reason], { count }, { cause: error })
       }
@@ -236,7 +248,9 @@ export class Backups implements StoreFollower {
 
   storeOpened(): void {
     clearTimeout(this.first)
-    this.first = setTimeout(() => this.runWhenDue(), FIRST_MS).unref()
+    // Behind what is under way: the next look may come too late.
+    const look = () => this.alone(async () => {}).then(() => this.runWhenDue())
+    this.first = setTimeout(() => void look().catch(() => {}), FIRST_MS).unref()
   }
 
   storeSealed(): void {
@@ -384,7 +398,12 @@ export class Backups implements StoreFollower {
     }
   }
 
-  private async make(kind: Kind, database: { live: string } | { closed: string }): Promise<string> {
+  // `isHasty`: the last one was cut off, and this run may be as short.
+  private async make(
+    kind: Kind,
+    database: { live: string } | { closed: string },
+    isHasty = false,
+  ): Promise<string> {
     const { blobs, host, keyring, now, store } = this.context
     const { folder } = this
     this.rememberMark()
@@ -399,6 +418,7 @@ export class Backups implements StoreFollower {
       workshop: this.workshop,
       target,
       mark,
+      isHasty,
       goOn: () => {
         if (this.isBreakingOff) throw new UserError('storage.locked')
       },
