@@ -34,16 +34,17 @@ afterEach(() => app.close())
 
 function start(options: Parameters<typeof startTestBackend>[0] = {}): void {
   events = []
-  app = startTestBackend({
+  const started = startTestBackend({
     onDisk: true,
     ...options,
     dialogs: { openFile: async () => picked, openFolder: async () => picked },
   })
+  app = started
   app.backend.onEvent((name, payload) => {
     events.push(name)
     // The page has nothing to save.
     if (name === 'app:flush-saves') {
-      app.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
+      started.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
     }
   })
 }
@@ -337,6 +338,49 @@ it('leaves nothing half done when the program ends, and is made up for in a shor
   const { filePath } = await app.invoke('backup:run-now')
   expect(statSync(archiveOf(hasty)).size).toBeGreaterThan(2 * statSync(filePath).size)
 })
+
+it.each([
+  ['on this machine', (home: string) => home, 4],
+  // There nothing tells it from one that was moved, until both have made backups.
+  ['on another one', (home: string) => `${home}-there`, 2],
+])(
+  'leaves those of a copy of the store in the same folder alone: %s',
+  async (_by, place, count) => {
+    const shared = mkdtempSync(join(tmpdir(), 'zelkora-shared-'))
+    app.invoke('settings:save', { backup: { keepCount: 2 } })
+    picked = shared
+    const choice = await app.invoke('backup:pick-dir')
+    app.invoke('backup:set-dir', { token: choice!.token })
+    await vi.waitFor(() => expect(app.invoke('settings:get').backup.dir).toBe(shared))
+    const backUpTwice = async ({ invoke }: TestBackend) => {
+      await invoke('backup:run-now')
+      return [await invoke('backup:run-now'), await invoke('backup:status')] as const
+    }
+    page('Дневник')
+    await backUpTwice(app)
+    await app.backend.close()
+    const copied = `${app.home.root}-copy`
+    cpSync(app.home.root, copied, { recursive: true })
+    const original = place(app.home.root)
+    if (original !== app.home.root) renameSync(app.home.root, original)
+
+    start({ folder: copied })
+    const copy = app
+    const made = () => readdirSync(shared).filter(name => name.startsWith('zelkora-backup'))
+    await backUpTwice(copy)
+    expect(made()).toHaveLength(count)
+    start({ folder: original })
+    for (const each of [app, copy, app]) {
+      const [{ filePath }, { usage }] = await backUpTwice(each)
+      expect(made()).toHaveLength(4)
+      expect(usage?.count).toBe(2)
+      expect(existsSync(filePath)).toBe(true)
+    }
+    await copy.backend.close()
+    copy.close()
+    rmSync(shared, { recursive: true })
+  },
+)
 
 describe('the schedule', () => {
   it('makes what is due, and thins out its own images alone', async () => {

@@ -1,29 +1,22 @@
-import { existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { format } from 'date-fns'
-import { z } from 'zod'
-import {
-  BACKUP_FAILURE_REASONS,
-  type BackupFailureReason,
-  type BackupStatus,
-  type BackupUsage,
-} from '../../shared/channels/backup'
+import type { BackupFailureReason, BackupStatus, BackupUsage } from '../../shared/channels/backup'
 import type { MessageKey } from '../../shared/translate'
 import type { ExitFlush } from '../app/exit-flush'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { isMounted, mountOf } from '../disk/mount'
-import { replaceFile } from '../disk/replace-file'
 import { UserError } from '../errors'
-import { randomId } from '../ids'
 import type { Keyring } from '../keys/keyring'
 import type { StoreFollower } from '../store/follower'
 import { endArchiveWork } from './archive-work'
 import { archiveOf, BackupError, writeImage } from './image'
 import { commonFolder } from './kept-files'
 import { openBackup } from './manifest'
+import { KINDS, type Kind, OwnImages } from './own-images'
 import { IMAGES_PROTECTED, protectImage, wrapsIn } from './protect-image'
 
 const MINUTE_MS = 60 * 1000
@@ -33,11 +26,6 @@ const FIRST_MS = 5 * 1000
 // After one that failed.
 const RETRY_MS = HOUR_MS
 const LAST_MS = 2000
-
-// How the images are named. Those of the second kind hold what stood before a restore. Each kind
-// is thinned out by itself, so that the way back lasts as long as the backups do.
-const KINDS = { backup: 'zelkora-backup', formerStore: 'zelkora-before-restore' } as const
-type Kind = keyof typeof KINDS
 
 const FORMER = /^former-[\d-]+\.db$/
 
@@ -50,28 +38,6 @@ const REASON_TEXTS: Record<BackupFailureReason, MessageKey> = {
   'dest-away': 'backupFailure.destAway',
   unknown: 'backupFailure.unknown',
 }
-
-const StateSchema = z.object({
-  // Stands in the names of this program's own images: it counts and deletes no others, although
-  // several may use the same folder.
-  mark: z
-    .string()
-    .regex(/^\w{6}$/)
-    .default(() => randomId(6)),
-  // All that are there, in the order in which they were made: a clock can be set in between.
-  made: z.array(z.string()).default([]),
-  lastBackupAt: z.string().nullable(),
-  lastFailure: z
-    .object({
-      at: z.string(),
-      reason: z.enum(BACKUP_FAILURE_REASONS),
-      count: z.number().optional(),
-    })
-    .nullable(),
-  // It also says so after a power cut.
-  isUnderWay: z.boolean().default(false),
-})
-type State = z.infer<typeof StateSchema>
 
 interface Needs extends Basis {
   blobs: BlobFiles
@@ -102,15 +68,15 @@ export class Backups implements StoreFollower {
   private formerFailedAt = Number.NEGATIVE_INFINITY
   private isProtectingImages = false
   private imagesFailedAt = Number.NEGATIVE_INFINITY
-  // Kept here too: on a full disk it can't be written, and a try each minute would keep it full.
-  private state: State
+  private readonly own: OwnImages
 
   constructor(private readonly context: Needs) {
     const { home } = context
     this.workshop = join(home.backups, 'unfinished')
-    this.state = readState(home.backupState)
-    this.madeAt = this.uptimeAt(this.state.lastBackupAt)
-    this.failedAt = this.uptimeAt(this.state.lastFailure?.at)
+    this.own = new OwnImages(home, context.log)
+    const { lastBackupAt, lastFailure } = this.own.state
+    this.madeAt = this.uptimeAt(lastBackupAt)
+    this.failedAt = this.uptimeAt(lastFailure?.at)
     try {
       // What a run left that ended in the middle.
       rmSync(this.workshop, { recursive: true, force: true })
@@ -130,7 +96,7 @@ export class Backups implements StoreFollower {
   }
 
   async status(): Promise<BackupStatus> {
-    const { lastBackupAt, lastFailure } = this.state
+    const { lastBackupAt, lastFailure } = this.own.state
     return { lastBackupAt, lastFailure, usage: await this.usage() }
   }
 
@@ -148,10 +114,10 @@ export class Backups implements StoreFollower {
         // What can't be saved now stays in its page; the rest is worth a backup all the same.
         await exitFlush.saveOpenPages()
         if (!store.isInPlace) throw new BackupError('unknown', new Error('The store is gone'))
-        const wasCutOff = this.state.isUnderWay
-        this.remember({ isUnderWay: true })
+        const wasCutOff = this.own.state.isUnderWay
+        this.own.remember({ isUnderWay: true })
         const path = await this.make('backup', { live: home.database }, wasCutOff)
-        this.remember({
+        this.own.remember({
           lastBackupAt: now().toISOString(),
           lastFailure: null,
           isUnderWay: false,
@@ -168,7 +134,7 @@ export class Backups implements StoreFollower {
         const { reason, count } =
           error instanceof BackupError ? error : new BackupError('unknown', error)
         const at = now().toISOString()
-        this.remember({
+        this.own.remember({
           lastFailure: { at, reason, ...(count > 0 && { count }) },
           isUnderWay: false,
         })
@@ -210,7 +176,7 @@ export class Backups implements StoreFollower {
   // Where an archive is written until it is whole.
   partOf(target: string): string {
     this.rememberMark()
-    return `${target}.${this.state.mark}.part`
+    return `${target}.${this.own.markIn(dirname(target))}.part`
   }
 
   // For the database that a restore is about to replace.
@@ -279,7 +245,7 @@ export class Backups implements StoreFollower {
     for (const folder of new Set([home.backups, this.folder])) {
       // Not while one is written that has the former keys still.
       const names = await this.alone(() => readdir(folder)).catch(() => [])
-      const images = names.filter(name => this.isOwn(name)).sort()
+      const images = names.filter(name => this.own.has(folder, name)).sort()
       // The newest first: the others may be thinned out by then.
       for (const name of images.reverse()) {
         if (isCutOff()) break
@@ -409,8 +375,10 @@ export class Backups implements StoreFollower {
     this.rememberMark()
     await this.makeFolder()
     await this.removeHalves(folder)
-    const { mark } = this.state
+    await this.own.partFromCopies(folder)
+    const mark = this.own.markIn(folder)
     const target = freePath(now(), time => join(folder, `${KINDS[kind]}-${time}-${mark}`))
+    this.own.add(basename(target))
     await writeImage({
       database: { ...database, key: store.key },
       keys: keyring.forBackup(),
@@ -425,7 +393,6 @@ export class Backups implements StoreFollower {
       appVersion: host.build.appVersion,
       now: now(),
     })
-    this.remember({ made: [...this.state.made, basename(target)] })
     return archiveOf(folder, basename(target))
   }
 
@@ -433,8 +400,8 @@ export class Backups implements StoreFollower {
     const { log, settings } = this.context
     const { folder } = this
     try {
-      const own = (await readdir(folder)).filter(name => this.isOwn(name)).sort()
-      const placeOf = (name: string) => this.state.made.indexOf(name)
+      const own = (await readdir(folder)).filter(name => this.own.has(folder, name)).sort()
+      const placeOf = (name: string) => this.own.state.made.indexOf(name)
       const others = own
         .filter(name => name.startsWith(KINDS[kind]) && archiveOf(folder, name) !== newest)
         .sort((one, other) => placeOf(one) - placeOf(other))
@@ -447,8 +414,7 @@ export class Backups implements StoreFollower {
         await rm(going, { recursive: true })
       }
       await this.removeUnusedFiles(folder)
-      const isThere = (name: string) => own.includes(name) && !surplus.includes(name)
-      this.remember({ made: this.state.made.filter(isThere) })
+      this.own.forget(surplus)
     } catch (error) {
       // One too many harms nothing.
       log.error('backup', error)
@@ -457,7 +423,7 @@ export class Backups implements StoreFollower {
 
   // Attachments that no image has any more.
   private async removeUnusedFiles(folder: string): Promise<void> {
-    const common = commonFolder(folder, this.state.mark)
+    const common = commonFolder(folder, this.own.markIn(folder))
     const unused = new Set<string>()
     for (const name of await readdir(common).catch(() => [])) {
       // Where the disk can't tell, the images do.
@@ -483,7 +449,7 @@ export class Backups implements StoreFollower {
         // Some of them are none of ours.
         const names = await readdir(image).catch(() => [])
         return names
-          .filter(each => each.endsWith('.zip') && this.isOwn(each))
+          .filter(each => each.endsWith('.zip') && this.own.has(folder, each))
           .map(each => join(image, each))
       })
     return (await Promise.all(archives)).flat()
@@ -493,11 +459,11 @@ export class Backups implements StoreFollower {
     const { folder } = this
     try {
       const archives = (await readdir(folder))
-        .filter(name => this.isOwn(name))
+        .filter(name => this.own.has(folder, name))
         .map(name => archiveOf(folder, name))
         // The user can have taken it out.
         .filter(existsSync)
-      const common = commonFolder(folder, this.state.mark)
+      const common = commonFolder(folder, this.own.markIn(folder))
       const files = (await readdir(common).catch(() => [])).map(name => join(common, name))
       const sizes = await Promise.all(
         [...archives, ...files].map(async path => (await stat(path)).size),
@@ -537,37 +503,14 @@ export class Backups implements StoreFollower {
   private async removeHalves(folder: string): Promise<void> {
     const names = await readdir(folder).catch(() => [])
     for (const name of names) {
-      if (!name.endsWith('.part') || !name.includes(this.state.mark)) continue
+      if (!name.endsWith('.part') || !name.includes(this.own.markIn(folder))) continue
       await rm(join(folder, name), { recursive: true, force: true })
     }
   }
 
   // The next run has to know it.
   private rememberMark(): void {
-    if (!existsSync(this.context.home.backupState)) this.remember({})
-  }
-
-  private isOwn(name: string): boolean {
-    const [, kind, mark] = /^(.*)-\d{4}-\d\d-\d\d-\d{6}-(\w+?)(?:\.zip)?$/.exec(name) ?? []
-    return mark === this.state.mark && Object.values(KINDS).some(own => own === kind)
-  }
-
-  private remember(change: Partial<State>): void {
-    const { home, log } = this.context
-    this.state = { ...this.state, ...change }
-    try {
-      replaceFile(home.backupState, `${JSON.stringify(this.state, null, 2)}\n`)
-    } catch (error) {
-      log.error('backup', error)
-    }
-  }
-}
-
-function readState(path: string): State {
-  try {
-    return StateSchema.parse(JSON.parse(readFileSync(path, 'utf8')))
-  } catch {
-    return StateSchema.parse({ lastBackupAt: null, lastFailure: null })
+    if (!existsSync(this.context.home.backupState)) this.own.remember({})
   }
 }
 
