@@ -16,8 +16,9 @@ import { endArchiveWork } from './archive-work'
 import { archiveOf, BackupError, writeImage } from './image'
 import { commonFolder } from './kept-files'
 import { openBackup } from './manifest'
-import { KINDS, type Kind, OwnImages } from './own-images'
+import { type FoundImage, KINDS, type Kind, OwnImages } from './own-images'
 import { IMAGES_PROTECTED, protectImage, wrapsIn } from './protect-image'
+import { isDamaged } from './refusal'
 
 const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
@@ -190,6 +191,8 @@ export class Backups implements StoreFollower {
     const { log, store, uptime } = this.context
     if (store.isLocked) return
     this.alone(() => this.packFormerStores()).catch(error => {
+      // By the user: it goes on when the store is opened next.
+      if (this.isBreakingOff) return
       this.formerFailedAt = uptime()
       log.error('backup', error)
     })
@@ -244,12 +247,12 @@ export class Backups implements StoreFollower {
     this.isProtectingImages = true
     for (const folder of new Set([home.backups, this.folder])) {
       // Not while one is written that has the former keys still.
-      const names = await this.alone(() => readdir(folder)).catch(() => [])
-      const images = names.filter(name => this.own.has(folder, name)).sort()
+      const images = await this.alone(() => this.own.find(folder)).catch(() => [])
+      images.sort((one, other) => (one.all < other.all ? 1 : -1))
       // The newest first: the others may be thinned out by then.
-      for (const name of images.reverse()) {
+      for (const image of images) {
         if (isCutOff()) break
-        await this.alone(() => this.protectOne(folder, name)).catch(fail)
+        await this.alone(() => this.protectOne(image)).catch(fail)
       }
       // They lie open still.
       if (!isCutOff()) await this.alone(() => this.removeUnusedFiles(folder)).catch(fail)
@@ -260,12 +263,16 @@ export class Backups implements StoreFollower {
     else store.run('REPLACE INTO meta (key, value) VALUES (?, ?)', IMAGES_PROTECTED, wraps)
   }
 
-  private async protectOne(folder: string, name: string): Promise<void> {
-    const path = archiveOf(folder, name)
-    const backup = existsSync(path) ? await openBackup(path) : null
-    if (backup) await protectImage(this.context, backup, this.workshop)
+  private async protectOne({ all, archive }: FoundImage): Promise<void> {
+    if (!existsSync(all)) return
+    try {
+      const backup = archive && (await openBackup(archive))
+      if (backup) return await protectImage(this.context, backup, this.workshop)
+    } catch (error) {
+      if (!isDamaged(error)) throw error
+    }
     // It brings nothing back any more, and some of it could still be read.
-    else await rm(join(folder, name), { recursive: true, force: true })
+    await rm(all, { recursive: true, force: true })
   }
 
   // Or nobody minds.
@@ -430,29 +437,13 @@ export class Backups implements StoreFollower {
       if ((await stat(join(common, name))).nlink === 1) unused.add(name)
     }
     if (unused.size === 0) return
-    for (const path of await this.archivesIn(folder)) {
-      const backup = await openBackup(path)
+    for (const { archive } of await this.own.find(folder)) {
+      const backup = archive && (await openBackup(archive))
       if (!backup) continue
       backup.archive.close()
       for (const name of backup.manifest.attachments?.names ?? []) unused.delete(name)
     }
     for (const name of unused) await rm(join(common, name))
-  }
-
-  // Also of images whose folder the user gave another name.
-  private async archivesIn(folder: string): Promise<string[]> {
-    const entries = await readdir(folder, { withFileTypes: true })
-    const archives = entries
-      .filter(entry => entry.isDirectory())
-      .map(async ({ name }) => {
-        const image = join(folder, name)
-        // Some of them are none of ours.
-        const names = await readdir(image).catch(() => [])
-        return names
-          .filter(each => each.endsWith('.zip') && this.own.has(folder, each))
-          .map(each => join(image, each))
-      })
-    return (await Promise.all(archives)).flat()
   }
 
   private async usage(): Promise<BackupUsage | null> {

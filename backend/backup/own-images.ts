@@ -7,6 +7,8 @@ import type { Log } from '../basis'
 import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
 import { randomId } from '../ids'
+import { ATTACHMENTS } from './kept-files'
+import { openBackup } from './manifest'
 
 // How the images are named. Those of the second kind hold what stood before a restore. Each kind
 // is thinned out by itself, so that the way back lasts as long as the backups do.
@@ -40,6 +42,12 @@ const StateSchema = z.object({
 })
 type State = z.infer<typeof StateSchema>
 
+export interface FoundImage {
+  archive: string | null
+  // What goes with it: its folder, if nothing else lies there.
+  all: string
+}
+
 // What is known of this store's backups, and which of those in a folder are its own.
 export class OwnImages {
   // Kept here too: on a full disk it can't be written, and a try each minute would keep it full.
@@ -70,6 +78,40 @@ export class OwnImages {
   has(folder: string, name: string): boolean {
     const [, kind, mark] = /^(.*)-\d{4}-\d\d-\d\d-\d{6}-(\w+?)(?:\.zip)?$/.exec(name) ?? []
     return mark === this.markIn(folder) && Object.values(KINDS).some(own => own === kind)
+  }
+
+  // Also those that the user renamed, or whose archive he took out.
+  async find(folder: string): Promise<FoundImage[]> {
+    const entries = await readdir(folder, { withFileTypes: true })
+    const found = entries.map(async (entry): Promise<FoundImage[]> => {
+      const path = join(folder, entry.name)
+      if (!entry.isDirectory()) {
+        return (await this.owns(folder, path)) ? [{ archive: path, all: path }] : []
+      }
+      // Some of them are none of ours.
+      const names = await readdir(path).catch(() => [])
+      const isImage = names.every(name => name === ATTACHMENTS || name.endsWith('.zip'))
+      const archives: string[] = []
+      for (const name of names) {
+        const archive = join(path, name)
+        if (isImage ? await this.owns(folder, archive) : this.has(folder, name))
+          archives.push(archive)
+      }
+      if (archives.length === 0 && this.has(folder, entry.name))
+        return [{ archive: null, all: path }]
+      const isAlone = isImage && archives.length === 1
+      return archives.map(archive => ({ archive, all: isAlone ? path : archive }))
+    })
+    return (await Promise.all(found)).flat()
+  }
+
+  // Of one that can't be read only its name tells.
+  private async owns(folder: string, path: string): Promise<boolean> {
+    if (!path.endsWith('.zip')) return false
+    if (this.has(folder, basename(path))) return true
+    const backup = await openBackup(path).catch(() => null)
+    backup?.archive.close()
+    return backup?.manifest.attachments?.mark === this.markIn(folder)
   }
 
   // Before a new one gets its name.
