@@ -1,6 +1,7 @@
-import { commonEnds, commonValues } from '../text/common-ends'
+import { commonEnds } from '../text/common-ends'
 import { LONG_TEXT_CHARS } from './frames'
 import { lateList } from './late-lists'
+import { entriesOf } from './rows'
 
 // An answer that pages ask for again after each change, and that is large and mostly as it
 // was. It holds lists by name, such as those of each project. Of such a list only what is new
@@ -45,11 +46,14 @@ function unpackRows(text: string): object[] {
   })
 }
 
-// A list of the answer: field and name. If it isn't as it was, also the new piece of its text,
-// with how much of the text before stays in front of that piece and behind it.
+// A list of the answer: field and name. If it isn't as it was, also what is new in its text, and
+// where that belongs.
 export type SentList =
   | [field: string, name: string]
-  | [field: string, name: string, start: number, end: number, piece: string | Uint8Array]
+  | [field: string, name: string, piece: string | Uint8Array, cuts: Cut[]]
+
+// Letters of the text before, from one up to another, and after them so many of what is new.
+type Cut = [from: number, to: number, fresh: number]
 
 type Fields = Record<string, unknown>
 
@@ -70,7 +74,7 @@ export class SentAnswers {
         const key = `${field} ${name}`
         const old = before?.get(key)
         sent.set(key, pieces)
-        lists.push([field, name, ...newPiece(old ?? [], pieces)])
+        lists.push([field, name, ...changeOf(old ?? [], pieces)])
         return false
       })
       rest[field] = Object.fromEntries(others)
@@ -80,25 +84,42 @@ export class SentAnswers {
   }
 }
 
-const lengthOf = (pieces: readonly string[]) =>
-  pieces.reduce((length, piece) => length + piece.length, 0)
-
-function newPiece(
+// What makes the text `now` of the one before. Nothing: it says the same.
+function changeOf(
   before: readonly string[],
   now: readonly string[],
-): [] | [start: number, end: number, piece: string | Uint8Array] {
+): [] | [piece: string | Uint8Array, cuts: Cut[]] {
   if (before === now) return []
-  const same = commonValues(before, now)
-  const [old, text] = [before, now].map(pieces =>
-    pieces.slice(same.start, pieces.length - same.end).join(''),
-  ) as [string, string]
-  if (old === text) return []
-  const { start, end } = commonEnds(old, text)
-  return [
-    lengthOf(now.slice(0, same.start)) + start,
-    lengthOf(now.slice(now.length - same.end)) + end,
-    pack(text.slice(start, text.length - end)),
-  ]
+  // Where each piece begins.
+  const starts = [0]
+  for (const piece of before) starts.push(starts.at(-1)! + piece.length)
+  const total = starts.at(-1)!
+  const cuts: Cut[] = []
+  let piece = ''
+  let fresh = ''
+  let from = 0
+  let known = 0
+  const goOnAt = (next: number) => {
+    if (fresh === '' && next === known) return
+    // What stood there can be the same row with another title.
+    const { start, end } = commonEnds(before.slice(known, next).join(''), fresh)
+    const text = fresh.slice(start, fresh.length - end)
+    cuts.push([from, starts[known]! + start, text.length])
+    piece += text
+    fresh = ''
+    from = starts[next]! - end
+  }
+  for (const entry of entriesOf(now, before)) {
+    if (typeof entry === 'string') fresh += entry
+    else {
+      goOnAt(entry[0])
+      known = entry[1]
+    }
+  }
+  goOnAt(before.length)
+  cuts.push([from, total, 0])
+  const isSame = piece === '' && cuts.every(([from], at) => from === (cuts[at - 1]?.[1] ?? 0))
+  return isSame ? [] : [pack(piece), cuts]
 }
 
 // The receiver's end of the same connection.
@@ -109,12 +130,18 @@ export class ReceivedAnswers {
     const whole = answer as Record<string, Fields>
     const before = this.last.get(channel)
     const received: typeof before = new Map()
-    for (const [field, name, start, end = 0, piece] of lists) {
+    for (const [field, name, piece, cuts] of lists) {
       const key = `${field} ${name}`
       let known = before?.get(key)
-      if (start !== undefined) {
+      if (cuts) {
         const old = known?.text ?? ''
-        const text = old.slice(0, start) + unpack(piece) + old.slice(old.length - end)
+        const fresh = unpack(piece)
+        let at = 0
+        const parts = cuts.map(([from, to, length]) => {
+          at += length
+          return old.slice(from, to) + fresh.slice(at - length, at)
+        })
+        const text = parts.join('')
         known = { text, list: lateList(() => unpackRows(text)) }
       }
       if (!known) throw new Error('A list that never came')
