@@ -116,8 +116,12 @@ export function SettingsDialog() {
         <SettingsTabBar tabs={shownTabs()} active={chosen.tab} onChange={select} />
         <div
           ref={page}
-          // The bar that scrolls it has its place beforehand, so that all tabs are equally wide.
-          className="min-w-0 flex-1 overflow-y-auto overflow-x-hidden py-5 pr-3.5 pl-6 [scrollbar-gutter:stable]"
+          // The bar that scrolls it has its place beforehand, so that all tabs are equally wide. A
+          // tab with a list of its own has it there.
+          className={cn(
+            'min-w-0 flex-1 overflow-y-auto overflow-x-hidden px-6 py-5',
+            shown.tab !== 'trash' && 'pr-3.5 [scrollbar-gutter:stable]',
+          )}
         >
           {isReady && settings && View && (
             <>
