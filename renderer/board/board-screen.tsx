@@ -1,7 +1,7 @@
 import { Columns3, List, SquareKanban } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { hasSettingsTab, useAppStore } from '../shell'
-import { Button, ICON_MD, SegmentedControl, useT, windowPart } from '../ui'
+import { Button, ICON_MD, SegmentedControl, useT } from '../ui'
 import { BoardEmptyState } from './board-empty-state'
 import { BoardFilterPopover } from './board-filter-popover'
 import { askBoard, BoardQuestions } from './board-questions'
@@ -15,7 +15,7 @@ import { TaskList } from './list/task-list'
 import { useBoardItemMenu } from './menu/item-menu'
 import { KanbanSelectionToolbar } from './menu/selection-toolbar'
 import { BoardProvider, useBoard, useBoardViewModel } from './use-board-view-model'
-import { CARD, useCardFocus } from './use-card-focus'
+import { useCardFocus } from './use-card-focus'
 import { useSelectionClearing } from './use-selection-clearing'
 import './board.css'
 
@@ -58,7 +58,6 @@ function Screen() {
       {/* biome-ignore lint/a11y/noStaticElementInteractions: cards have their menu by keyboard too */}
       <div
         ref={cards}
-        {...windowPart(CARD)}
         className="relative flex min-h-0 flex-1 flex-col"
         onContextMenu={menu.onContextMenu}
       >

@@ -42,7 +42,7 @@ export function useCardFocus(board: RefObject<HTMLElement | null>): void {
 }
 
 // What has the focus of a card, on the board and in the list.
-export const CARD = `.card-open, [role=row][${BOARD_ITEM_ID_ATTR}]`
+const CARD = `.card-open, [role=row][${BOARD_ITEM_ID_ATTR}]`
 
 // The arrows lead from card to card, and across to the one beside it.
 function goToNeighbour(event: KeyboardEvent): void {

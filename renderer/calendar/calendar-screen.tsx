@@ -3,7 +3,7 @@ import { registerDragSurface } from '../dnd'
 import { useItemsStore } from '../items'
 import { useAtRefresh, useProjectsStore } from '../projects'
 import { useAppStore } from '../shell'
-import { cn, observeSize, useLocaleTag, windowPart } from '../ui'
+import { cn, observeSize, useLocaleTag } from '../ui'
 import { useSidebarSurfaceMode } from '../workspace'
 import { closeCalendarEvents, loadEvents, timeZone, useCalendarEvents } from './calendar-events'
 import { useCalendarHotkeys, useUndoKey } from './calendar-hotkeys'
@@ -95,7 +95,6 @@ export function CalendarScreen() {
       {/* biome-ignore lint/a11y/noStaticElementInteractions: events open by their own keys */}
       <div
         ref={container}
-        {...windowPart('.fc-event')}
         onContextMenu={menu.onContextMenu}
         {...focusKeeping}
         className={cn('calendar relative min-h-0 flex-1 px-4 pb-4', weekendClasses(settings))}

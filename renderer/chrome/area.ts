@@ -1,7 +1,8 @@
-import { hasMod, registerArea, useAppStore, useBuildInfoStore } from '../shell'
-import { focusNextPart, invoke } from '../ui'
+import { matchesPartHotkey, registerArea, useAppStore, useBuildInfoStore } from '../shell'
+import { invoke } from '../ui'
 import { HotkeyCheatSheet, matchesCheatSheetHotkey } from './hotkey-cheat-sheet'
 import { Welcome } from './onboarding-welcome'
+import { focusNextPart, followParts } from './window-parts'
 
 registerArea({
   id: 'chrome',
@@ -13,8 +14,10 @@ registerArea({
   hotkeys: [
     {
       action: 'hotkeys.global.nextPart',
-      matches: press => press.key === 'F6' && !hasMod(press) && !press.altKey,
-      run: ({ shiftKey }) => focusNextPart(shiftKey ? -1 : 1),
+      matches: matchesPartHotkey,
+      // The whiteboard and the editors know it too, or pass it to the browser.
+      isFirst: true,
+      run: event => focusNextPart(event.shiftKey ? -1 : 1),
     },
   ],
   palette: [
@@ -27,6 +30,7 @@ registerArea({
     },
   ],
   whenOpen: readAbout,
+  listen: followParts,
 })
 
 function readAbout(): void {

@@ -4,9 +4,9 @@ import {
   cn,
   isInsideFloatingPopover,
   PANEL_WIDTH,
+  PART_ATTR,
   ResizeHandle,
   useHorizontalResize,
-  windowPart,
 } from '../ui'
 import { requestCloseSidePage, returnKeyboard, tabOf, useEditorStore } from '../workspace'
 import { ShownItem } from './shown-item'
@@ -56,7 +56,7 @@ function Frame({ label, children }: FrameProps) {
     <aside
       ref={panel}
       data-item-panel
-      {...windowPart('[contenteditable=true]')}
+      {...{ [PART_ATTR]: '' }}
       aria-label={label}
       className={cn(
         'absolute inset-y-0 right-0 z-20 flex max-w-full flex-col bg-editor-bg',

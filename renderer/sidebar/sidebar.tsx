@@ -7,12 +7,12 @@ import {
   ICON_SM,
   PAINTED_APART,
   PANEL_WIDTH,
+  PART_ATTR,
   ResizeHandle,
   SectionLabel,
   TipButton,
   useHorizontalResize,
   useT,
-  windowPart,
 } from '../ui'
 import { useLayoutChromeLocked, useSidebarSurfaceMode } from '../workspace'
 import { SidebarDropZoneDiv } from './drag/drop-zones'
@@ -73,6 +73,7 @@ export function Sidebar() {
   return (
     <SidebarLocationContext value={location}>
       <aside
+        {...{ [PART_ATTR]: '' }}
         // Where text could be selected, the browser looks through all rows for it as soon as one
         // is dragged.
         className="relative flex min-h-0 select-none flex-col text-chrome-sm shadow-[inset_-1px_0_var(--color-surface-border)]"
@@ -91,7 +92,6 @@ function SidebarContent({ tree, isDrawn }: { tree: SidebarTree; isDrawn: boolean
   return (
     <div
       ref={treeArea}
-      {...windowPart('[role=treeitem][tabindex="0"]')}
       className={cn('flex min-h-0 flex-1 flex-col overflow-y-auto p-2', PAINTED_APART)}
     >
       <SpaceSwitcher

@@ -113,13 +113,14 @@ test('keys lead past all buttons into the work, and from card to card', async ({
   await expect(page.locator('.kanban-card')).toHaveCount(3)
   const focused = page.locator(':focus')
   for (const [key, name] of [
+    ['F6', /^Новый проект/],
     ['F6', 'Чай'],
     ['ArrowDown', 'Мёд'],
     // Nothing stands in the middle column.
     ['ArrowRight', 'Хлеб'],
     ['ArrowLeft', 'Чай'],
-    ['F6', /^Новый проект/],
-    ['Shift+F6', 'Чай'],
+    ['Shift+F6', /^Новый проект/],
+    ['F6', 'Чай'],
   ] as const) {
     await page.keyboard.press(key)
     await expect(focused, key).toHaveAccessibleName(name)

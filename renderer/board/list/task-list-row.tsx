@@ -18,6 +18,7 @@ import {
   cn,
   DOM_TIP_ATTR,
   ICON_SM,
+  PART_START_ATTR,
   Popover,
   Tip,
   useLocaleTag,
@@ -80,6 +81,7 @@ export function TaskListRow({
     <div
       role="row"
       tabIndex={0}
+      {...{ [PART_START_ATTR]: '' }}
       aria-label={item.title}
       aria-selected={isSelected}
       {...boardItemAttrs(item.id)}

@@ -63,6 +63,7 @@ export const HOTKEY_GROUPS: readonly HotkeyGroup[] = [
       { keys: ['Shift+Enter'], actionKey: 'hotkeys.editor.softBreak' },
       { keys: ['Mod+Enter', 'Mod+Shift+Enter'], actionKey: 'hotkeys.editor.lineBelow' },
       { keys: ['Tab', 'Shift+Tab'], actionKey: 'hotkeys.editor.indent' },
+      { keys: ['Esc', 'Tab'], actionKey: 'hotkeys.editor.leaveText' },
       { keys: ['Ctrl+Home', 'Ctrl+End'], actionKey: 'hotkeys.editor.docEnds' },
     ],
   },

@@ -4,7 +4,7 @@ import { useShallow } from 'zustand/react/shallow'
 import { PropertiesRail } from '../../item-panel'
 import { itemById, useItemsStore } from '../../items'
 import { useAppStore } from '../../shell'
-import { cn, windowPart } from '../../ui'
+import { cn } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { useIsMasked } from '../item-lock-store'
 import { type PaneId, splitView } from '../panes'
@@ -77,7 +77,6 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
       <section
         ref={paneRef}
         data-workspace-pane={paneId}
-        {...windowPart('[contenteditable=true]')}
         data-pane-focused={focused || undefined}
         className={cn(
           'relative flex h-full min-w-0 flex-col',
