@@ -177,7 +177,8 @@ function RowLabels({ labels = [] }: { labels: readonly Label[] | undefined }) {
       {...{ [DOM_TIP_ATTR]: labels.map(({ name }) => name).join(', ') }}
       className="@container min-w-0"
     >
-      <span className="flex items-center gap-1">
+      {/* A long name gives way before a short one. */}
+      <span className="grid grid-cols-[minmax(0,max-content)_minmax(0,max-content)_max-content] items-center gap-1">
         <LabelPill label={first} />
         <span className="@max-[10rem]:hidden contents">
           {second && <LabelPill label={second} />}
