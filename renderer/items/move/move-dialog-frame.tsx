@@ -1,5 +1,5 @@
 import type { KeyboardEvent, ReactNode } from 'react'
-import { Button, cn, DIALOG_BUTTON_CLASS, Input, ModalShell, setDomTip, useT } from '../../ui'
+import { Button, DIALOG_BUTTON_CLASS, Input, ModalShell, setDomTip, useT } from '../../ui'
 
 interface MoveDialogFrameProps {
   title: string
@@ -91,10 +91,8 @@ export function PathLabel({ children: path }: { children: string }) {
         setDomTip(element, [...element.children].some(isCut) ? path : null)
       }
     >
-      {end > 0 && <span className="min-w-10 truncate">{path.slice(0, end)}</span>}
-      <span className={cn('truncate', end > 0 && 'max-w-[calc(100%-3rem)] shrink-0')}>
-        {end > 0 ? path.slice(end + 1) : path}
-      </span>
+      {end > 0 && <span className="shrink-100000 truncate">{path.slice(0, end)}</span>}
+      <span className="truncate">{end > 0 ? path.slice(end + 1) : path}</span>
     </span>
   )
 }
