@@ -36,7 +36,7 @@ export const TrashRow = memo(function TrashRow({
     <div className="pr-3.5 pl-6" style={{ height: TRASH_ROW_HEIGHT_PX }}>
       <div className="flex h-full items-center gap-2.5 border-surface-border border-b">
         <Icon aria-hidden size={ICON_MD} className="shrink-0 text-subtle" />
-        <div className="@container min-w-0 flex-1">
+        <div className="min-w-0 flex-1">
           <div className="flex items-center gap-1.5">
             <CutText>{entry.title || t('trashTab.untitled')}</CutText>
             {entry.locked && (
@@ -50,12 +50,9 @@ export const TrashRow = memo(function TrashRow({
           </div>
           {/* A long name of its project never hides how long it stays. */}
           <p className="flex overflow-hidden whitespace-pre text-chrome-xs text-subtle tabular-nums">
-            {/* Its sign says so too. */}
-            <span className="@max-[23rem]:sr-only">
-              {type ? t(type.labelKey) : entry.type}
-              {' · '}
-            </span>
+            {type ? t(type.labelKey) : entry.type}
             <span className="min-w-3 overflow-hidden text-ellipsis">
+              {' · '}
               {isOrphan ? (
                 <span className="text-warning">{t('trashTab.projectDeletedInline')}</span>
               ) : (
