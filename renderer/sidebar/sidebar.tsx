@@ -276,5 +276,5 @@ function ArchiveSection({ tree }: { tree: SidebarTree }) {
 
 // It opens at the lower edge.
 function bringIntoView(list: HTMLElement | null): void {
-  list?.scrollIntoView({ block: 'nearest' })
+  list?.closest('section')?.scrollIntoView({ block: 'nearest' })
 }

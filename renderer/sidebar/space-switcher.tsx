@@ -71,7 +71,7 @@ export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcher
         <div
           ref={element => {
             menu.current = element
-            // A name that is typed takes no room for itself.
+            // As wide as before when its longest name becomes a field.
             if (element) element.style.minWidth = `${element.offsetWidth}px`
           }}
           role="menu"
