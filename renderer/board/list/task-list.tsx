@@ -247,7 +247,7 @@ function TaskListGroup({ column, sort, isCollapsed, onToggleCollapsed }: TaskLis
             <div className="h-0.5 bg-accent" />
           )}
           {capped.hiddenCount > 0 && (
-            <ShowMoreRow count={capped.nextChunk} onClick={capped.showMore} />
+            <ShowMoreRow className="pl-8" count={capped.nextChunk} onClick={capped.showMore} />
           )}
           {rows.length === 0 && insertIndex === null && (
             <p className="py-1 pl-8 text-subtle">{t('list.noTasks')}</p>
