@@ -20,6 +20,7 @@ export {
   type PendingPastedImage,
   transformPastedImagesHtml,
 } from './images/pasted-images'
+export { bytesOfDigits } from './images/rtf-pictures'
 export {
   type ItemUnlockRequest,
   isLockGated,
