@@ -17,6 +17,7 @@ import {
   pasteGridIntoTable,
 } from '../clipboard-grid'
 import { setCaretBehind } from '../core/document-rules'
+import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { carriesFiles } from '../images/attachments-plugin'
 import { applyLinkToRange } from '../links/link-ranges'
 import { visibleCells } from '../tables/commands/feature-commands'
@@ -24,7 +25,7 @@ import { activeFilters } from '../tables/contents/filters'
 import { asFrameLines, isInFrame } from './across-cells'
 import { parseClipboardColWidths } from './column-widths'
 import { ForeignReader } from './foreign-markup'
-import { settleStyleSheets } from './foreign-styles'
+import { keepStyleSheets } from './foreign-styles'
 import { parseMarkerLines } from './marker-lines'
 
 function readClipboard({ clipboardData }: ClipboardEvent): { html: string; text: string } {
@@ -189,6 +190,16 @@ function withWholeSections({ content, openStart, openEnd }: Slice, isForeign: bo
   )
 }
 
+// The words of the first line go into the empty one at the caret: a title would no longer stand in
+// the middle.
+function alignEmptyLine({ state, dispatch }: EditorView, { content, openStart }: Slice): void {
+  const { $from } = state.selection
+  const align = openStart > 0 && content.firstChild?.attrs.align
+  const isEmptyLine = $from.parent.type.name === 'paragraph' && $from.parent.content.size === 0
+  if (!align || !isEmptyLine) return
+  dispatch(state.tr.setNodeAttribute($from.before(), 'align', align).setMeta(PASTE_ROOM_TR, true))
+}
+
 // Lines are paragraphs, also where they come as one block.
 export function pastePlugin(): Plugin {
   const reader = new ForeignReader()
@@ -204,8 +215,9 @@ export function pastePlugin(): Plugin {
     props: {
       // Of an empty clipboard the library makes a field that waits for more, and takes the next
       // letters with it.
-      handlePaste(_view, event) {
+      handlePaste(view, event, slice) {
         const { html, text } = readClipboard(event)
+        if (isForeign && html) alignEmptyLine(view, slice)
         return text + html === '' && event.clipboardData?.items?.length === 0
       },
       clipboardParser: reader,
@@ -213,7 +225,7 @@ export function pastePlugin(): Plugin {
         isForeign = !html.includes('data-pm-slice')
         reader.isLong = html.length > NOTE_PASTE_PAGE_CHARS
         reader.isForCells = isInTable(view.state)
-        return settleStyleSheets(html)
+        return isForeign ? keepStyleSheets(html) : html
       },
       transformPasted(pasted, view) {
         const whole = withWholeSections(pasted, isForeign && !view.dragging)
