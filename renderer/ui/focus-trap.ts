@@ -57,7 +57,10 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
 // A control that is disabled while it works, or goes with its row or step, takes the keyboard along.
 // In the container it goes on: at the same control once that works again, else at what stands in its
 // place now. Answers how to stop.
-export function keepFocusIn(container: HTMLElement): () => void {
+export function keepFocusIn(
+  container: HTMLElement,
+  isWanted: () => boolean = () => true,
+): () => void {
   let lost: { control: HTMLElement; place: Range } | null = null
   const observer = new MutationObserver(restore)
 
@@ -81,7 +84,8 @@ export function keepFocusIn(container: HTMLElement): () => void {
   function leave({ target, relatedTarget }: FocusEvent) {
     forget()
     // Another program may have it for a while.
-    if (!(target instanceof HTMLElement) || relatedTarget || !isFocusLost()) return
+    const isLost = !relatedTarget && isFocusLost()
+    if (!isLost || !(target instanceof HTMLElement) || !isWanted()) return
     const place = placeOf(target)
     const isDisabled = target.matches(':disabled')
     // Whoever removed it may know a better place. That is focused by an effect.
