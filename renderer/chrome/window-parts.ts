@@ -41,8 +41,11 @@ function enter(part: HTMLElement): boolean {
   const start = part.querySelector<HTMLElement>(`[${PART_START_ATTR}]`)
   start?.focus()
   if (isEntered()) return true
-  const controls = focusableIn(start ?? part).filter(control => partOf(control) === part)
-  controls[0]?.focus()
+  // Of the rows of the tree one is reached so.
+  const isReached = (control: HTMLElement) => control.tabIndex >= 0 && partOf(control) === part
+  focusableIn(start ?? part)
+    .find(isReached)
+    ?.focus()
   return isEntered()
 }
 

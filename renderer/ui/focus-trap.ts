@@ -29,7 +29,7 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
 
     const cycle = (event: KeyboardEvent) => {
       if (event.key !== 'Tab') return
-      const elements = focusableIn(element)
+      const elements = reachedIn(element)
       const [from, to] = event.shiftKey
         ? [elements[0], elements.at(-1)]
         : [elements.at(-1), elements[0]]
@@ -120,12 +120,17 @@ function placeOf(control: Element): Range {
 }
 
 function focusAt(container: HTMLElement, place: Range): void {
-  const controls = focusableIn(container)
+  const controls = reachedIn(container)
   const isBehind = (control: Element) => place.comparePoint(control, 0) > 0
   const next = controls.find(isBehind) ?? controls.at(-1) ?? container
   next.focus()
 }
 
+// By Tab: of a list whose rows are chosen by arrows one is enough.
+function reachedIn(container: Element): HTMLElement[] {
+  return focusableIn(container).filter(({ tabIndex }) => tabIndex >= 0)
+}
+
 function firstOf(dialog: HTMLElement): HTMLElement {
-  return focusableIn(dialog).find(control => !control.closest(`[${DIALOG_BAR_ATTR}]`)) ?? dialog
+  return reachedIn(dialog).find(control => !control.closest(`[${DIALOG_BAR_ATTR}]`)) ?? dialog
 }
