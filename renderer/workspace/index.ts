@@ -73,6 +73,7 @@ export {
   type ItemEditorHandle,
   type ItemEditorProps,
   type ItemMenuProps,
+  itemEditorOf,
   registerItemEditor,
 } from './ui/item-editors'
 export { QuickActions, saveItemFields } from './ui/page-actions'

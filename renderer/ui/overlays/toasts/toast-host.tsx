@@ -153,7 +153,10 @@ function ToastMessage({ text }: { text: string }) {
     if (element) setDomTip(element, element.scrollHeight > element.clientHeight ? text : null)
   }, [text])
   return (
-    <span ref={line} className="my-1 line-clamp-3 min-w-0 flex-[1_1_10rem] wrap-anywhere">
+    <span
+      ref={line}
+      className="my-1 line-clamp-3 min-w-0 flex-[1_1_10rem] text-pretty wrap-anywhere"
+    >
       {text}
     </span>
   )
