@@ -31,7 +31,6 @@ export {
   rememberHeir,
   showFocusedWhole,
   useFieldFocus,
-  useKeptFocus,
 } from './focus'
 export { keepFocusIn, useFocusTrap } from './focus-trap'
 export { formatHotkey, modLabel, type Platform, uiPlatform } from './hotkey-labels'

@@ -34,12 +34,9 @@ test('a dialog keeps the keyboard when the control that had it works, or is gone
   await command(page, 'Импортировать папку Markdown…')
   await expect(button(page, 'Выбрать папку…')).toBeFocused()
   await keyboard.press('Enter')
-  await expect(page.getByRole('textbox', { name: 'Проект' })).toBeFocused()
-  await tabTo(page, button(page, 'Импортировать'))
+  await expect(button(page, 'Импортировать')).toBeFocused()
   await keyboard.press('Enter')
-  const wizard = page.getByTestId('import-wizard')
-  await expect(wizard.getByText('Импорт завершён.')).toBeVisible()
-  await expect(wizard.locator('button:focus')).toHaveCount(1)
+  await expect(button(page, 'Открыть проект')).toBeFocused()
   await keyboard.press('Escape')
 
   // The button goes with the date that it clears, in the panel below the question.
