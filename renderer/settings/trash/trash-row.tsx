@@ -33,7 +33,7 @@ export const TrashRow = memo(function TrashRow({
   const Icon = type?.icon ?? PAGE_ICON
   const isOrphan = entry.project_name === null
   return (
-    <div className="px-6" style={{ height: TRASH_ROW_HEIGHT_PX }}>
+    <div className="pr-3.5 pl-6" style={{ height: TRASH_ROW_HEIGHT_PX }}>
       <div className="flex h-full items-center gap-2.5 border-surface-border border-b">
         <Icon aria-hidden size={ICON_MD} className="shrink-0 text-subtle" />
         <div className="min-w-0 flex-1">
@@ -49,7 +49,7 @@ export const TrashRow = memo(function TrashRow({
             )}
           </div>
           {/* A long name of its project never hides how long it stays. */}
-          <p className="flex whitespace-pre text-chrome-xs text-subtle tabular-nums">
+          <p className="flex overflow-hidden whitespace-pre text-chrome-xs text-subtle tabular-nums">
             {type ? t(type.labelKey) : entry.type}
             <span className="min-w-3 overflow-hidden text-ellipsis">
               {' · '}
@@ -72,7 +72,7 @@ export const TrashRow = memo(function TrashRow({
             onClick={() => onRestore(entry)}
           >
             <Undo2 aria-hidden size={ICON_SM} />
-            {t('trashTab.restore')}
+            <span className="@max-[32rem]:sr-only">{t('trashTab.restore')}</span>
           </Button>
         </Tipped>
         <Tipped text={t('trashTab.purge')}>

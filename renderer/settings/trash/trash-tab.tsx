@@ -100,7 +100,7 @@ export function TrashTab() {
 
   return (
     // The list scrolls under its heading.
-    <div ref={tab} className="flex h-full flex-col">
+    <div ref={tab} className="@container flex h-full flex-col">
       <TabHeader
         title={t('trashTab.title')}
         hint={t('trashTab.hint', { days: TRASH_TTL_DAYS })}
@@ -127,7 +127,7 @@ export function TrashTab() {
       {entries.length > 0 && (
         <Virtuoso
           components={LIST_PARTS}
-          className="-mx-6 -mb-5 min-h-0 flex-1"
+          className="-mx-6 -mb-5 min-h-0 flex-1 [scrollbar-gutter:stable]"
           data={entries}
           fixedItemHeight={TRASH_ROW_HEIGHT_PX}
           computeItemKey={(_index, { id }) => id}
