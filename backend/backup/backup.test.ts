@@ -317,6 +317,26 @@ it('brings a backup back where the store is damaged, and says how', async () => 
   expect(readFileSync(join(home.root, kept), 'utf8')).toContain('nothing that anybody')
 })
 
+it('keeps a store that was not damaged at all as a backup, with its pictures', async () => {
+  const { filePath } = await app.invoke('backup:run-now')
+  const file = await picture(page('Дневник').id, 'снимок')
+  const { home } = app
+  await app.backend.close()
+  const titlesNow = () => {
+    const store = openStore(home.database)
+    const items = store.all('SELECT title FROM items')
+    store.close()
+    return items
+  }
+  const former = (await bringBack(home, dirname(filePath))) ?? ''
+  expect(titlesNow()).toEqual([])
+  rmSync(file)
+  await bringBack(home, former)
+  expect(titlesNow()).toEqual([{ title: 'Дневник' }])
+  expect(existsSync(file)).toBe(true)
+  expect(readdirSync(home.root).filter(name => name.includes('former'))).toEqual([])
+})
+
 it('leaves nothing half done when the program ends, and is made up for in a short run', async () => {
   page('Дневник', `<p>${'слово '.repeat(100_000)}</p>`)
   const backup = Promise.resolve(app.invoke('backup:run-now')).catch(() => 'cut off')

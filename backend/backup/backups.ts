@@ -2,7 +2,6 @@ import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { format } from 'date-fns'
 import type { BackupFailureReason, BackupStatus, BackupUsage } from '../../shared/channels/backup'
 import type { MessageKey } from '../../shared/translate'
 import type { ExitFlush } from '../app/exit-flush'
@@ -16,7 +15,7 @@ import { endArchiveWork } from './archive-work'
 import { archiveOf, BackupError, writeImage } from './image'
 import { commonFolder } from './kept-files'
 import { openBackup } from './manifest'
-import { type FoundImage, KINDS, type Kind, OwnImages } from './own-images'
+import { type FoundImage, freePath, KINDS, type Kind, OwnImages } from './own-images'
 import { IMAGES_PROTECTED, protectImage, wrapsIn } from './protect-image'
 import { isDamaged } from './refusal'
 
@@ -382,17 +381,14 @@ export class Backups implements StoreFollower {
     this.rememberMark()
     await this.makeFolder()
     await this.removeHalves(folder)
-    await this.own.partFromCopies(folder)
-    const mark = this.own.markIn(folder)
-    const target = freePath(now(), time => join(folder, `${KINDS[kind]}-${time}-${mark}`))
-    this.own.add(basename(target))
+    const target = await this.own.begin(kind, folder, now())
     await writeImage({
       database: { ...database, key: store.key },
       keys: keyring.forBackup(),
       blobs,
       workshop: this.workshop,
       target,
-      mark,
+      mark: this.own.markIn(folder),
       isHasty,
       goOn: () => {
         if (this.isBreakingOff) throw new UserError('storage.locked')
@@ -502,12 +498,5 @@ export class Backups implements StoreFollower {
   // The next run has to know it.
   private rememberMark(): void {
     if (!existsSync(this.context.home.backupState)) this.own.remember({})
-  }
-}
-
-function freePath(now: Date, pathAt: (time: string) => string): string {
-  for (let time = now; ; time = new Date(time.getTime() + 1000)) {
-    const path = pathAt(format(time, 'yyyy-MM-dd-HHmmss'))
-    if (!existsSync(path)) return path
   }
 }
