@@ -118,10 +118,14 @@ function troublePage(ru: string, en: string): string {
     background: light-dark(#fefcfb, #242321);
     font: 15px/24px "Golos Text", system-ui, sans-serif;
   }
-  body { max-width: 36rem; margin: 20vh auto; padding: 0 2rem }
+  body { max-width: 36rem; margin: 15vh auto; padding: 0 2rem }
   h1 { font-size: 1.5rem; font-weight: 600 }
   p { overflow-wrap: anywhere; white-space: pre-line }
-  p + p { opacity: .75 }
+  p + p {
+    margin-top: 1.5rem; padding-top: 1.5rem;
+    border-top: 1px solid light-dark(#ded9d3, #363431);
+    color: light-dark(#576164, #a6a29d);
+  }
 </style>
 <h1>Zelkora не открылась</h1>
 <p>${escapeHtml(ru)}</p>

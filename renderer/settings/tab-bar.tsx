@@ -176,7 +176,7 @@ function TabButton({ tab, isActive, label, option, onClick, children }: TabButto
         })}
         aria-current={isActive || undefined}
         className={cn(
-          'mt-0.5 flex min-h-control w-full items-center gap-2 rounded-md px-2.5 py-1 text-left text-chrome-sm',
+          'mt-0.5 flex min-h-control w-full items-start gap-2 rounded-md px-2.5 py-[5px] text-left text-chrome-sm',
           isActive
             ? 'bg-accent-solid font-current text-on-solid'
             : 'text-muted hover:bg-hover hover:text-fg',
@@ -187,7 +187,7 @@ function TabButton({ tab, isActive, label, option, onClick, children }: TabButto
         )}
         onClick={onClick}
       >
-        <tab.icon aria-hidden size={ICON_MD} className="shrink-0" />
+        <tab.icon aria-hidden size={ICON_MD} className="mt-px shrink-0" />
         <span className="min-w-0">{children}</span>
       </button>
     </Tip>

@@ -1,8 +1,8 @@
-import { Check, Link2, Sparkles } from 'lucide-react'
-import { type ComponentType, useEffect, useRef, useState } from 'react'
+import { Check, Link2, RefreshCw } from 'lucide-react'
+import { type ComponentType, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { type SyncWizardRole, useAppStore } from '../../shell'
-import { ICON_MD, ICON_SM, ModalShell, useT } from '../../ui'
+import { ICON_MD, ICON_SM, ModalShell, useKeptFocus, useT } from '../../ui'
 import { CheckStep } from './steps/check-step'
 import { CloudPickStep } from './steps/cloud-pick-step'
 import { FounderModeStep } from './steps/founder-mode-step'
@@ -37,7 +37,7 @@ export function WizardDialog(opened: { role: SyncWizardRole }) {
   const close = () => {
     if (leaveWizard(wizard)) useAppStore.getState().setSyncWizardRole(null)
   }
-  const TitleIcon = role === 'founder' ? Sparkles : Link2
+  const TitleIcon = role === 'founder' ? RefreshCw : Link2
   return (
     <ModalShell
       open
@@ -80,20 +80,4 @@ function StepBody(props: StepProps) {
       <Step {...props} />
     </div>
   )
-}
-
-// A button that led to the next step is gone, one that works is disabled: both lose the keyboard
-// to the page below.
-function useKeptFocus() {
-  const body = useRef<HTMLDivElement>(null)
-  const isNew = useRef(true)
-  useEffect(() => {
-    const { activeElement } = document
-    const dialog = body.current?.closest('[role="dialog"]')
-    const isLost =
-      activeElement === document.body || (isNew.current && !dialog?.contains(activeElement))
-    isNew.current = false
-    if (isLost) body.current?.focus()
-  })
-  return body
 }
