@@ -15,6 +15,7 @@ import { unprotected } from '../keys/protection'
 import { keepFile, openStore, StoreError } from '../store/open'
 import { unpackFiles } from './archive-work'
 import { DATABASE, openBackup } from './manifest'
+import { ownMarkIn } from './own-images'
 import { Refusal } from './refusal'
 import { fetchBlobs, lackingBlobs, prepare, takeInBlobs } from './restore-image'
 import { takeOver } from './take-over'
@@ -35,20 +36,19 @@ export function withWayBack(error: unknown, home: Home): unknown {
 }
 
 const SavedSettings = z.object({ backup: z.object({ dir: z.string() }) })
-const SavedState = z.object({ mark: z.string() })
 
 function newestImage(home: Home): { path: string; time: string } | null {
   const chosen = readSaved(home.settings, SavedSettings)?.backup.dir
-  const own = readSaved(home.backupState, SavedState)?.mark
-  const images = [home.backups, ...(chosen ? [chosen] : [])].flatMap(folder =>
-    namesIn(folder).flatMap(name => {
+  const images = [home.backups, ...(chosen ? [chosen] : [])].flatMap(folder => {
+    const own = ownMarkIn(home, folder)
+    return namesIn(folder).flatMap(name => {
       const [, day, hours, minutes, mark] =
         /^zelkora-backup-(\d{4}-\d\d-\d\d)-(\d\d)(\d\d)\d\d-(\w+)(?:\.zip)?$/.exec(name) ?? []
       // Other stores can have theirs there.
       if (!day || (own && mark !== own)) return []
       return [{ name, path: join(folder, name), time: `${day} ${hours}:${minutes}` }]
-    }),
-  )
+    })
+  })
   return images.sort((one, other) => (one.name < other.name ? 1 : -1))[0] ?? null
 }
 

@@ -3,6 +3,7 @@ import {
   copyFileSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   truncateSync,
@@ -480,6 +481,7 @@ async function asOneFile(filePath: string): Promise<string> {
 it.each([
   ['', async (filePath: string) => filePath],
   [' by an earlier version', asOneFile],
+  [' and renamed since', renamed],
   [' that lost their common attachments', without(() => commonAttachments())],
   [' that lost their own attachments', without(image => join(image, 'attachments'))],
 ])('turns backups made before%s into ones that only the password opens', async (_by, made) => {
@@ -514,6 +516,13 @@ it.each([
   expect(statSync(backupPath).size).toBeGreaterThan(0)
 })
 
+async function renamed(filePath: string): Promise<string> {
+  const image = join(app.home.backups, 'До переезда')
+  renameSync(dirname(filePath), image)
+  renameSync(join(image, basename(filePath)), join(image, 'Дневник.zip'))
+  return join(image, 'Дневник.zip')
+}
+
 function without(folderOf: (image: string) => string) {
   return async (filePath: string) => {
     rmSync(folderOf(dirname(filePath)), { recursive: true })
@@ -531,6 +540,10 @@ it('leaves nothing to read of backups that are damaged, or older than the passwo
   const { id: itemId } = write('Весна')
   await app.invoke('attachments:save', { itemId, mime: 'image/png', bytes: Buffer.from(SECRET) })
   truncateSync((await app.invoke('backup:run-now')).filePath, 999)
+  const partly = (await app.invoke('backup:run-now')).filePath
+  const bytes = readFileSync(partly)
+  bytes[bytes.length >> 1]! ^= 0x55
+  writeFileSync(partly, bytes)
   const { backupPath } = await protect()
   const open = () => filesWith(SECRET).filter(name => basename(name) !== basename(backupPath))
   await expect.poll(open).toEqual([])

@@ -9,12 +9,13 @@ import {
   NOTE_HISTORY_IRREVERSIBLE_TR,
   PASTE_ROOM_TR,
   PENDING_IMAGE_TR,
+  UNSTORED_TR,
 } from '../core/transaction-metas'
 import type { HistorySelection, NoteStepHistory } from './step-history'
 import { PROGRAMMATIC, type TypingInput, type TypingStepTracker } from './typing-steps'
 
 // Changes that nobody wants to undo by themselves.
-const BACKGROUND_METAS = [ANCHOR_ASSIGN_TR, PENDING_IMAGE_TR, NOTE_CODE_LOOKS_TR]
+const BACKGROUND_METAS = [ANCHOR_ASSIGN_TR, PENDING_IMAGE_TR, NOTE_CODE_LOOKS_TR, UNSTORED_TR]
 
 export function selectionOf({ anchor, head }: Selection): HistorySelection {
   return { anchor, head }

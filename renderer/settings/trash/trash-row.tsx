@@ -4,7 +4,6 @@ import type { TrashEntry } from '../../../shared/channels/items'
 import type { MessageKey } from '../../../shared/messages'
 import { PAGE_ICON, TYPE_ICONS } from '../../items'
 import { Button, CutText, DOM_TIP_ATTR, ICON_MD, ICON_SM, useLocaleTag, useT } from '../../ui'
-import { daysLeft } from './days-left'
 
 const TYPES: Record<string, { icon: LucideIcon; labelKey: MessageKey }> = {
   note: { icon: TYPE_ICONS.note, labelKey: 'trashTab.typeNote' },
@@ -17,7 +16,6 @@ export const TRASH_ROW_HEIGHT_PX = 53
 
 interface TrashRowProps {
   entry: TrashEntry
-  now: number
   isBusy: boolean
   onRestore(entry: TrashEntry): void
   onPurge(entry: TrashEntry): void
@@ -26,7 +24,6 @@ interface TrashRowProps {
 // Each step of scrolling asks for all rows in view again.
 export const TrashRow = memo(function TrashRow({
   entry,
-  now,
   isBusy,
   onRestore,
   onPurge,
@@ -63,7 +60,7 @@ export const TrashRow = memo(function TrashRow({
               )}
             </span>
             {' · '}
-            <Deletion deletedAt={entry.deleted_at} now={now} />
+            <Deletion entry={entry} />
           </p>
         </div>
         <Tipped text={t(isOrphan ? 'trashTab.restoreWithProjectTip' : 'trashTab.restore')}>
@@ -104,14 +101,14 @@ function Tipped({ text, children }: { text: string; children: ReactNode }) {
   )
 }
 
-function Deletion({ deletedAt, now }: { deletedAt: string; now: number }) {
+function Deletion({ entry }: { entry: TrashEntry }) {
   const t = useT()
   const localeTag = useLocaleTag()
-  const date = new Date(deletedAt)
+  const date = new Date(entry.deleted_at)
   const day = Number.isNaN(date.getTime())
     ? ''
     : date.toLocaleDateString(localeTag, { day: 'numeric', month: 'short', year: 'numeric' })
-  const left = daysLeft(deletedAt, now)
+  const left = entry.days_left
   return `${t('trashTab.deletedAt')} ${day} · ${
     left > 0 ? t('trashTab.daysLeft', { count: left }) : t('trashTab.expiring')
   }`

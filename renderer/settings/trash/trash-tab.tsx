@@ -24,7 +24,6 @@ export function TrashTab() {
   const [trash, setTrash] = useState<Trash>({ kind: 'loading' })
   const [busyIds, setBusyIds] = useState<ReadonlySet<string>>(new Set())
   const [isAsking, setAsking] = useState(false)
-  const [now] = useState(Date.now)
   const tab = useRef<HTMLDivElement>(null)
   const catchFocus = useCatchFocus()
 
@@ -137,7 +136,6 @@ export function TrashTab() {
           itemContent={(_index, entry) => (
             <TrashRow
               entry={entry}
-              now={now}
               isBusy={busyIds.has(entry.id)}
               onRestore={restore}
               onPurge={purge}
