@@ -204,6 +204,13 @@ function alignEmptyLine({ state, dispatch }: EditorView, { content, openStart }:
 export function pastePlugin(): Plugin {
   const reader = new ForeignReader()
   let isForeign = true
+  let drop: DragEvent | null = null
+  // What is dropped comes elsewhere than what is pasted.
+  const placeIn = (view: EditorView): ResolvedPos => {
+    // It has no phase any more once it is over.
+    const under = drop?.eventPhase && view.posAtCoords({ left: drop.clientX, top: drop.clientY })
+    return under ? view.state.doc.resolve(under.pos) : view.state.selection.$from
+  }
   return new Plugin({
     // A pasted block comes selected: the next letter would take its place.
     appendTransaction(transactions, _before, state) {
@@ -221,19 +228,26 @@ export function pastePlugin(): Plugin {
         return text + html === '' && event.clipboardData?.items?.length === 0
       },
       clipboardParser: reader,
+      handleDOMEvents: {
+        drop(_view, event) {
+          drop = event
+          return false
+        },
+      },
       transformPastedHTML(html, view) {
         isForeign = !html.includes('data-pm-slice')
         reader.isLong = html.length > NOTE_PASTE_PAGE_CHARS
-        reader.isForCells = isInTable(view.state)
+        reader.isForCells = contextInTable(placeIn(view))
         return isForeign ? keepStyleSheets(html) : html
       },
       transformPasted(pasted, view) {
         const whole = withWholeSections(pasted, isForeign && !view.dragging)
         // In any other form they could take the place of the frame, and of its title.
-        const slice = (isInFrame(view.state.selection.$from) && asFrameLines(whole)) || whole
+        const $place = placeIn(view)
+        const slice = (isInFrame($place) && asFrameLines(whole)) || whole
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
         if (!block?.isTextblock || !block.textContent.includes('\n')) {
-          return isInTable(view.state) ? withoutBlankEnd(slice) : slice
+          return contextInTable($place) ? withoutBlankEnd(slice) : slice
         }
         const lines = block.textContent
           .split('\n')
