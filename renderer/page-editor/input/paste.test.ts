@@ -285,6 +285,14 @@ describe('a table that was copied alone', () => {
     expect(editor.view.state.doc.textContent).toBe('абв')
   })
 
+  it('changes nothing where it has no cells', () => {
+    const editor = open('<table><tr><td>1</td><td>2</td></tr></table>')
+    const { doc, tr } = editor.view.state
+    editor.view.dispatch(tr.setSelection(TextSelection.create(doc, 5)))
+    const before = editor.getValue()
+    expect(paste('<table><tr style="display:none"><td></td></tr></table>', editor)).toBe(before)
+  })
+
   it.each([
     [
       'keeps links, lists and lines',
