@@ -9,6 +9,7 @@ export interface PendingReveal {
 
 interface PendingRevealStore {
   reveal: PendingReveal | null
+  givenUp: PendingReveal | null
   request(itemId: string, target: RevealTarget): void
   invalidateForOther(itemId: string): void
   clearFor(itemId: string): void
@@ -22,9 +23,15 @@ export const usePendingRevealStore = create<PendingRevealStore>((set, get) => {
     const { reveal } = get()
     if (reveal && matches(reveal)) set({ reveal: null })
   }
+  // Whoever types before the place is shown goes on where he is: there the word has to end, too.
+  const giveUp = () => set({ reveal: null, givenUp: get().reveal })
   return {
     reveal: null,
-    request: (itemId, target) => set({ reveal: { itemId, target } }),
+    givenUp: null,
+    request(itemId, target) {
+      set({ reveal: { itemId, target } })
+      window.addEventListener('beforeinput', giveUp, { capture: true, once: true })
+    },
     invalidateForOther: itemId => clearIf(reveal => reveal.itemId !== itemId),
     clearFor: itemId => clearIf(reveal => reveal.itemId === itemId),
     clearQueryTarget: () => clearIf(reveal => reveal.target.kind === 'query'),

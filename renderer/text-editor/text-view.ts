@@ -252,8 +252,13 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     },
     textBeforeCaret: () => view.state.sliceDoc(0, view.state.selection.main.head),
     setCaretBehind(text) {
-      const anchor = placeBehind(view.state.sliceDoc(), text)
-      view.dispatch({ selection: { anchor }, scrollIntoView: true })
+      const { place, lost } = placeBehind(view.state.sliceDoc(), text)
+      view.dispatch({
+        changes: { from: place, insert: lost },
+        selection: { anchor: place + lost.length },
+        scrollIntoView: true,
+        annotations: Transaction.addToHistory.of(false),
+      })
     },
     destroy() {
       // Nothing waits here when a tab is left: its text was asked for before.

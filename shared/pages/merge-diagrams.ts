@@ -6,13 +6,16 @@ import {
 } from './diagram-body'
 
 // Two drawings that both went on from a third one become one: each shape as whoever changed it left
-// it, and all that was added. Null: one of them is no drawing.
+// it, and all that was added. Which of the two comes first makes no difference, so that two devices
+// get the same. Null: both wrote in the same shape, or one of them is no drawing.
 export function mergeDiagrams(base: string, one: string, other: string): string | null {
-  const [old, mine, theirs] = [base, one, other].map(sceneOf)
+  const [old, mine, theirs] = [base, ...[one, other].sort()].map(sceneOf)
   if (!old || !mine || !theirs) return null
+  const elements = mergeShapes(shapesOf(old), shapesOf(mine), shapesOf(theirs))
+  if (!elements) return null
   return serializeExcalidrawDiagramBody({
     type: 'excalidraw',
-    elements: mergeShapes(shapesOf(old), shapesOf(mine), shapesOf(theirs)),
+    elements,
     appState: mergeFields(old.appState, mine.appState, theirs.appState),
     files: { ...theirs.files, ...mine.files },
   })
@@ -30,22 +33,38 @@ function shapesOf({ elements }: ExcalidrawScenePayload): Shapes {
   return new Map(elements.filter(isPlainObject).map(shape => [shape.id, shape]))
 }
 
-function mergeShapes(old: Shapes, mine: Shapes, theirs: Shapes): Fields[] {
-  const ids = new Set([...theirs.keys(), ...mine.keys()])
-  const shapes = [...ids].flatMap((id): Fields[] => {
-    const [before, one, other] = [old.get(id), mine.get(id), theirs.get(id)]
-    if (one && other) return [mergeShape(before ?? {}, one, other)]
-    // Erased ones leave the drawing when it is loaded anew.
-    const left = one ?? other ?? {}
-    return before && isSame(before, left) ? [] : [left]
-  })
+function mergeShapes(old: Shapes, mine: Shapes, theirs: Shapes): Fields[] | null {
+  const shapes: Fields[] = []
+  for (const id of new Set([...theirs.keys(), ...mine.keys()])) {
+    const [before = {}, one, other] = [old.get(id), mine.get(id), theirs.get(id)]
+    if (one && other) {
+      const shape = mergeShape(before, one, other)
+      if (!shape) return null
+      shapes.push(shape)
+    } else {
+      // Erased ones leave the drawing when it is loaded anew.
+      const left = one ?? other ?? {}
+      if (!isSame(before, left)) shapes.push(left)
+    }
+  }
   // By it the canvas knows which lies over which.
   const hasOrder = shapes.every(({ index }) => typeof index === 'string')
   return hasOrder ? shapes.sort((a, b) => (String(a.index) < String(b.index) ? -1 : 1)) : shapes
 }
 
-function mergeShape(before: Fields, one: Fields, other: Fields): Fields {
-  const [newer, older] = Number(one.version) < Number(other.version) ? [other, one] : [one, other]
+// Null: both wrote in it.
+function mergeShape(before: Fields, one: Fields, other: Fields): Fields | null {
+  if (Boolean(one.isDeleted) !== Boolean(other.isDeleted)) {
+    // Whoever went on with it didn't know that it was erased.
+    const [left, erased] = other.isDeleted ? [one, other] : [other, one]
+    return isSame(before, left) ? erased : left
+  }
+  const [isWritten, isOtherWritten] = [one, other].map(shape => wordsOf(shape) !== wordsOf(before))
+  if (isWritten && isOtherWritten && wordsOf(one) !== wordsOf(other)) return null
+  // The lines that a text is drawn in belong to its words.
+  const isOtherNewer =
+    isWritten === isOtherWritten ? Number(one.version) < Number(other.version) : isOtherWritten
+  const [newer, older] = isOtherNewer ? [other, one] : [one, other]
   const shape = mergeFields(before, newer, older)
   // The arrows that hold on to it.
   const [arrows, more] = [newer.boundElements, older.boundElements]
@@ -54,6 +73,10 @@ function mergeShape(before: Fields, one: Fields, other: Fields): Fields {
     shape.boundElements = [...arrows, ...more.filter(arrow => !isKnown(arrow))]
   }
   return shape
+}
+
+function wordsOf({ originalText, text, name, link }: Fields): string {
+  return JSON.stringify([originalText ?? text, name, link])
 }
 
 // What both changed is as the first of them says.

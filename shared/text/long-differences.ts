@@ -37,7 +37,7 @@ function landmarks(old: readonly string[], now: readonly string[]): Pair[] {
   return longestRise(pairs)
 }
 
-function placesOfSingle(list: readonly string[]): Map<string, number> {
+export function placesOfSingle(list: readonly string[]): Map<string, number> {
   const places = new Map<string, number>()
   const repeated = new Set<string>()
   list.forEach((entry, index) => {

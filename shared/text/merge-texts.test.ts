@@ -131,6 +131,20 @@ it.each([
     p('позвонить маме завтра вечером', 'сыр', 'два', 'три', 'купить хлеб'),
   ],
   [
+    'both move a paragraph, each to another place',
+    p('один', 'купить хлеб', 'два', 'три'),
+    p('один', 'два', 'купить хлеб', 'три'),
+    p('один', 'два', 'три', 'купить хлеб'),
+    p('один', 'два', 'купить хлеб', 'три'),
+  ],
+  [
+    'both move a line that can be another one',
+    '<div class="note-code-source-store">end\na\nb\nc</div>',
+    '<div class="note-code-source-store">a\nend\nb\nc</div>',
+    '<div class="note-code-source-store">a\nb\nend\nc</div>',
+    '<div class="note-code-source-store">a\nend\nb\nend\nc</div>',
+  ],
+  [
     'cells of a table, and a new row',
     table(['груши', ''], ['', '']),
     table(['груши', '2'], ['', '']),
@@ -219,6 +233,27 @@ it('loses no word that somebody wrote, and gives both the same', () => {
     }
   }
   expect(refused).toBeLessThan(50)
+})
+
+it('leaves a paragraph once that both moved and wrote in', () => {
+  const random = randomBelow(7)
+  let words = 0
+  const sentence = () => Array.from({ length: 3 + random(5) }, () => newWord(++words)).join(' ')
+  const edit = (lines: readonly string[], moved: string) => {
+    const others = lines.filter(line => line !== moved)
+    const old = moved.split(' ')
+    const now = random(3) === 0 ? old : old.toSpliced(random(old.length + 1), 0, newWord(++words))
+    return others.toSpliced(random(lines.length), 0, now.join(' '))
+  }
+  for (let run = 0; run < 500; run++) {
+    const base = Array.from({ length: 2 + random(6) }, sentence)
+    const moved = base[random(base.length)]!
+    const [one, other] = [edit(base, moved), edit(base, moved)]
+    const merged = mergeTexts(p(...base), p(...one), p(...other), 'html')
+    expect(mergeTexts(p(...base), p(...other), p(...one), 'html')).toBe(merged)
+    const written = new Set([...one, ...other].flatMap(line => line.split(' ')))
+    expect(merged?.match(/[а-я]+/g)?.sort()).toEqual([...written].sort())
+  }
 })
 
 it('is not held up by a long part that both deleted', () => {

@@ -1,4 +1,5 @@
-import { changedParts, heirOf, isWrittenAnew, nearestHeir, wordsOf } from './changed-parts'
+import { changedParts, isWrittenAnew, nearestHeir, wordsOf } from './changed-parts'
+import { followMoves } from './follow-moves'
 import { type Element, elementOf, isEvenTable, partsOf, widthOfTable } from './html-parts'
 import { readLine, textOf, writeLine } from './line-words'
 import {
@@ -75,7 +76,7 @@ type Inside = (base: string, one: string, other: string) => string
 
 function merged(old: Parts, one: Parts, other: Parts, inside: Inside): string[] {
   const changes = [changesIn(old, one), changesIn(old, other)] as const
-  followMoves(old, ...changes, inside)
+  followMoves(old, changes, inside)
   const parts = mergeLists(old, changes, (gone, mine, theirs) =>
     onceAlike(
       mine,
@@ -125,35 +126,6 @@ function replaced(old: Parts, change: Change): Change[] {
 function isSentence(part: string): boolean {
   const words = part.replace(/<[^<>]*>/g, ' ').match(/\p{L}+/gu) ?? []
   return part.startsWith('<') && words.length > 3
-}
-
-// What one wrote in goes along to where the other has moved it.
-function followMoves(old: Parts, one: Change[], other: Change[], inside: Inside): void {
-  for (const [edits, moves] of [
-    [one, other],
-    [other, one],
-  ] as const) {
-    for (const edit of edits.filter(({ from, to }) => to - from === 1)) {
-      const part = old[edit.from] as string
-      const isGone = moves.some(({ from, to }) => from <= edit.from && edit.from < to)
-      const text = contentOf(part)
-      const isHere = (each: string) => contentOf(each) === text
-      const move = isGone && text && moves.find(({ parts }) => parts.some(isHere))
-      if (!move || (move.from === edit.from && move.to === edit.to)) continue
-      const heir = heirOf(part, edit.parts)
-      if (heir === null) continue
-      const at = move.parts.findIndex(isHere)
-      const [edited] = edit.parts.splice(heir, 1) as [string]
-      move.parts[at] = inside(part, move.parts[at] as string, edited)
-      if (edit.parts.length === 0) edits.splice(edits.indexOf(edit), 1)
-      // What else was written there came after it, and replaces nothing.
-      edit.from = edit.to
-    }
-  }
-}
-
-function contentOf(part: string): string {
-  return elementOf(part)?.content ?? part
 }
 
 function different(old: Parts, one: Parts, other: Parts, inside: Inside): Parts {

@@ -65,4 +65,22 @@ test('a page becomes a plain text and a document again, and no word is lost', as
   await expect(document.locator('h1')).toHaveCount(0)
   await page.keyboard.type(' и ещё')
   await expect(document.locator('p').last()).toHaveText('последнее слово и ещё')
+  // A new line was begun.
+  await page.keyboard.press('Enter')
+  await choose(/^Простой текст/)
+  await page.keyboard.type('новая ')
+  await expect(text.locator('.cm-line').last()).toHaveText('новая ')
+  await choose(/^Документ /)
+  await page.keyboard.type('строка')
+  await expect(document.getByText('строка')).toHaveText('новая строка')
+  await page.keyboard.press('Enter')
+  await page.reload()
+  await expect(document).toBeFocused()
+  await page.keyboard.type('третья')
+  await expect(document.locator('p')).toHaveText([
+    'Отчёт',
+    'последнее слово и ещё',
+    'новая строка',
+    'третья',
+  ])
 })

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
+import { makeTrouble, takeConnection } from './troubled-connection'
 
 const input = (page: Page) => page.getByLabel('Искать заметки, код, логи, задачи')
 const found = (page: Page) => page.getByRole('dialog', { name: 'Поиск и команды' })
@@ -73,4 +74,21 @@ test('the search key is the window’s own, also over a selected shape', async (
   // The same key closes it.
   await page.keyboard.press('Control+KeyK')
   await expect(found(page)).toBeHidden()
+})
+
+test('a place that is shown late tears no word that is being typed', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.keyboard.press('Control+Alt+KeyN')
+  await expect(page.locator('.cm-content')).toBeFocused()
+  await page.keyboard.type('ключ у сторожа')
+  await expect(page.getByText(/^Сохранено/)).toBeVisible()
+  await takeConnection(page)
+  await makeTrouble(page, 'answer late', 20_000)
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type('ключ')
+  await expect(found(page).getByRole('option').first()).toContainText('ключ')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type(' вечером', { delay: 200 })
+  await expect(page.locator('.cm-content')).toContainText(' вечером')
 })

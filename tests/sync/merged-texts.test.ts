@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { emptyScene, serializeExcalidrawDiagramBody } from '../../shared/pages/diagram-body'
 import { textMark } from '../../shared/text/text-mark'
 import type { Device } from './device'
 import { exchange, newPage, startFleet, textOf } from './fleet'
@@ -55,6 +56,30 @@ it('T5: what came from elsewhere goes into the text that an open page saves', as
   const stored = one.invoke('items:update', { id: page, body, began_from })
   expect(stored.body).toBe(p('общее и новое', 'билеты'))
   expect(one.invoke('sync:conflicts-history', {})).toEqual([])
+})
+
+it('T7: what two devices drew at once stands in the drawing, and nobody is asked', async () => {
+  const { world, devices, one, other } = await startTwo('')
+  const scene = (...ids: string[]) =>
+    serializeExcalidrawDiagramBody({ ...emptyScene(), elements: ids.map(id => ({ id })) })
+  const { id } = one.invoke('items:create', {
+    ...{
+      type: 'diagram',
+      title: 'План',
+      project_id: one.idsOf('projects')[0]!,
+      body: scene('дом'),
+    },
+    prepend_note_date: false,
+  })
+  await exchange(world, devices)
+  one.invoke('items:update', { id, body: scene('дом', 'сад') })
+  other.invoke('items:update', { id, body: scene('дом', 'пруд') })
+  await exchange(world, devices)
+  for (const device of devices) {
+    const shapes = textOf(device, id).match(/(?<="id": ")[^"]+/g)
+    expect(shapes?.sort()).toEqual(['дом', 'пруд', 'сад'])
+    expect(device.invoke('sync:conflicts-history', {})).toEqual([])
+  }
 })
 
 it('T4: a conflict settles by itself once the page holds what was lost', async () => {

@@ -1,3 +1,4 @@
+import { mergeDiagrams } from '../../../shared/pages/merge-diagrams'
 import { mergeTexts } from '../../../shared/text/merge-texts'
 import type { ItemRow } from '../../items/rows'
 import type { Store } from '../../store/store'
@@ -18,15 +19,16 @@ interface EarlierText {
 // both changed the same words.
 export function mergeWritings(store: Store, itemId: string, one: Text, other: Text): Value {
   const [mine, theirs] = [bodyOf(one.value), bodyOf(other.value)]
-  const isText = store.get(
-    "SELECT 1 FROM items WHERE id = ? AND type <> 'diagram' AND NOT locked",
+  const item = store.get<Pick<ItemRow, 'type'>>(
+    'SELECT type FROM items WHERE id = ? AND NOT locked',
     itemId,
   )
-  if (!isText || !mine || !theirs || mine.body_format !== theirs.body_format) return null
+  if (!item || !mine || !theirs || mine.body_format !== theirs.body_format) return null
+  const merge = item.type === 'diagram' ? mergeDiagrams : mergeTexts
   const { body_format } = mine
   const earlier = earlierTexts(store, itemId).filter(text => text.body_format === body_format)
-  const base = commonText(earlier, one, other)
-  const body = base === null ? null : mergeTexts(base, mine.body, theirs.body, body_format)
+  const base = commonText(earlier, one, other, merge)
+  const body = base === null ? null : merge(base, mine.body, theirs.body, body_format)
   if (body === null) return null
   // Neither of them need ever have stood in the page's table.
   for (const text of [one, other]) keepEarlierText(store, itemId, text)
@@ -61,6 +63,7 @@ function commonText(
   earlier: readonly EarlierText[],
   one: Writing,
   other: Writing,
+  merge: typeof mergeTexts,
   depth = 0,
 ): string | null {
   const [newest, ...older] = earlier.filter(
@@ -70,8 +73,8 @@ function commonText(
   let { body, seen } = newest
   for (const beside of older) {
     if (holdsEdit({ seen }, beside.stamp)) continue
-    const base = commonText(older, { seen }, beside, depth + 1)
-    const both = base === null ? null : mergeTexts(base, body, beside.body, beside.body_format)
+    const base = commonText(older, { seen }, beside, merge, depth + 1)
+    const both = base === null ? null : merge(base, body, beside.body, beside.body_format)
     if (both === null) return null
     body = both
     seen = joined(seen, beside.seen)

@@ -3,6 +3,7 @@ import { NodeSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { placeBehind } from '../../workspace'
 import { codeEditorAt } from '../blocks/code/registry'
+import { writeUnstored } from '../navigation/unstored'
 import { readBlockText } from '../search/block-texts'
 import { caretBeside } from './document-rules'
 
@@ -48,13 +49,16 @@ export function setCaretBehind(view: EditorView, before: string): void {
   if (view.isDestroyed) return
   const { doc, tr } = view.state
   const lines = linesOf(doc)
-  let left = placeBehind(lines.map(({ text }) => text).join('\n'), before)
+  const { place, lost } = placeBehind(lines.map(({ text }) => text).join('\n'), before)
+  let left = place
   for (const { start, text, isApart } of lines) {
     if (left <= text.length) {
       const block = isApart ? doc.nodeAt(start) : null
       const inLine = block?.isAtom ? block.nodeSize : 1
       const caret = caretBeside(doc, start + (block ? inLine : left), 1)
-      view.dispatch(tr.setSelection(caret).scrollIntoView())
+      // Of Markdown an empty line only ends the paragraph.
+      const unstored = lost.includes('\n') ? '\n' : lost
+      view.dispatch(writeUnstored(tr.setSelection(caret), unstored).scrollIntoView())
       return
     }
     left -= text.length + 1

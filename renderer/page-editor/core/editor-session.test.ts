@@ -456,6 +456,24 @@ describe('cells and the clipboard', () => {
     ])
   })
 
+  it('has them selected again after an undo', () => {
+    openTable('', [
+      ['а', 'б'],
+      ['в', 'г'],
+    ])
+    const { view } = session!
+    const cells = CellSelection.create(view.state.doc, 2, 2 + view.state.doc.nodeAt(2)!.nodeSize)
+    view.dispatch(view.state.tr.setSelection(cells))
+    press('Delete')
+    expect(cellsOf()).toEqual([
+      ['', ''],
+      ['в', 'г'],
+    ])
+    session!.undo()
+    expect(cellsOf()[0]).toEqual(['а', 'б'])
+    expect(view.state.selection.toJSON()).toEqual(cells.toJSON())
+  })
+
   it('leaves the cell below lines that end with a break', () => {
     openTable('', [['а'], ['б'], ['в']])
     caretAt('а')
@@ -690,7 +708,7 @@ it.each(SEEDS)('survives anything (seed %i)', seed => {
 
 it.each([
   ['after several spaces', '<p>one</p>', '  two   three', '<p>one two three!</p><p>next</p>'],
-  ['after a space at the end', '<p>one</p>', ' two ', '<p>one two!</p><p>next</p>'],
+  ['after a space at the end', '<p>one</p>', ' two ', '<p>one two !</p><p>next</p>'],
 ])('goes on where one was in a page that was stored, %s', async (_name, first, typed, expected) => {
   const cache = memoryCache()
   const { view } = open(`${first}<p>next</p>`, cache)
@@ -702,6 +720,29 @@ it.each([
   await Promise.resolve()
   type('!')
   expect(session!.getValue()).toBe(expected)
+})
+
+it.each([
+  ['раз', '<p>раз</p><p>два</p>'],
+  ['раз\n', '<p>раз</p><p><br></p><p>два</p>'],
+  ['- раз\n', '<ul><li><p>раз</p></li></ul><p>два</p>'],
+])('goes on in the empty line behind %j, which is never stored', async (lines, expected) => {
+  const cache = memoryCache()
+  open('', cache)
+  for (const line of lines.split('\n')) {
+    type(line)
+    press('Enter')
+  }
+  const stored = session!.getValue()
+  session!.destroy()
+  open(stored, cache.restart())
+  await Promise.resolve()
+  expect(owner.told).toEqual([])
+  expect(session!.canUndo()).toBe(true)
+  type('два')
+  expect(session!.getValue()).toBe(expected)
+  session!.undo()
+  expect(session!.getValue()).toBe(stored)
 })
 
 describe('a page that somebody else changed while it was closed', () => {

@@ -50,10 +50,11 @@ import {
   NOTE_HISTORY_APPLY_TR,
   SCROLL_SUPPRESS_TR,
   TABLE_ORDER_TR,
+  UNSTORED_TR,
 } from './transaction-metas'
 import type { PageUndoCache } from './undo-cache-port'
 
-const BACKGROUND_METAS = [ANCHOR_ASSIGN_TR, NOTE_HISTORY_APPLY_TR, NOTE_CODE_LOOKS_TR]
+const BACKGROUND_METAS = [ANCHOR_ASSIGN_TR, NOTE_HISTORY_APPLY_TR, NOTE_CODE_LOOKS_TR, UNSTORED_TR]
 const NOTE_STATS_DEBOUNCE_MS = 200
 // From here on only the blocks near the window are laid out.
 const LONG_PAGE_BLOCKS = 300
@@ -415,7 +416,7 @@ export class EditorSession {
     if (isChanged) {
       this.history.recordTransactions({ root, transactions, before, after: state, input })
       if (isDeferred) emission.emitLater()
-      else emission.emit()
+      else if (!root.getMeta(UNSTORED_TR)) emission.emit()
     }
     if (isChanged || root.selectionSet) this.tellStatsSoon()
     if (isChanged || root.selectionSet || root.storedMarksSet) this.tellFormat(state)

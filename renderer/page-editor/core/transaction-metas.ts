@@ -6,6 +6,8 @@ export const NOTE_HISTORY_APPLY_TR = 'zelkora-history-apply'
 export const NOTE_HISTORY_IRREVERSIBLE_TR = 'zelkora-history-irreversible'
 // A block got the id by which a link can lead to it.
 export const ANCHOR_ASSIGN_TR = 'zelkora-anchor-assign'
+// The page only got back what is never stored of it.
+export const UNSTORED_TR = 'zelkora-unstored'
 // A pasted picture arrived in the background.
 export const PENDING_IMAGE_TR = 'zelkora-pending-image-resolve'
 // All transactions of one gesture carry the same key and are one step of the history.

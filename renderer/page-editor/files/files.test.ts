@@ -307,7 +307,7 @@ describe('the chip', () => {
     view.dispatch(view.state.tr.delete(0, 1))
     arrive({ html: '<h1>Договор</h1>' })
     await settled()
-    expect(shown(session)).toEqual(['Текст'])
+    expect(session.getValue()).toBe('<p>Текст</p>')
     expect(toasts()).toEqual(['Файл-чип не найден\u00a0— возможно, удалён'])
   })
 })

@@ -7,6 +7,7 @@ import { droppedSpaces } from './dropped-spaces'
 import { holdScroll } from './hold-scroll'
 import { followText, lettersAround } from './left-place'
 import { type EditorSessionRecord, loadSession, openPlaces, saveSession } from './session-record'
+import { unstoredBefore, writeUnstored } from './unstored'
 
 export const SCROLL_MARGIN_VERTICAL = 40
 export const SCROLL_MARGIN_HORIZONTAL = 20
@@ -110,6 +111,7 @@ export function sessionPlugin(
           scrollTop: hold?.isActive() ? scrollTop : top,
           pos: selection.from,
           droppedSpaces: droppedSpaces(doc, selection.from),
+          unstored: unstoredBefore(selection),
           inWord: lettersAround(selection.$from),
         })
       }
@@ -149,5 +151,7 @@ function restoreCaret(view: EditorView, record: EditorSessionRecord, left: Node 
   const isSameWord = String(letters) === String(record.inWord ?? null)
   const $free = letters && !isSameWord ? doc.resolve($pos.pos + letters[1]) : $pos
   const caret = Selection.findFrom($free, side, true) ?? Selection.findFrom($free, -side, true)
-  if (caret) view.dispatch(tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true))
+  if (!caret) return
+  tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true)
+  view.dispatch(left === doc ? tr : writeUnstored(tr, record.unstored ?? ''))
 }

@@ -7,6 +7,8 @@ export interface EditorSessionRecord {
   pos?: number
   // Before `pos`. The page comes back without them once it is read from the store.
   droppedSpaces?: number
+  // Right before `pos`, where one goes on.
+  unstored?: string
   // Of a word in which `pos` stands, how many letters lie before and behind it.
   inWord?: LettersAround | null
   maximizedCodeIndex?: number | null

@@ -152,7 +152,8 @@ async function loadAndShow(
     editor().openTabFromItem(item, bodyOverride)
     useLastUsedStore.getState().rememberItem(item.project_id, item.id)
     // A place to show is dropped when something changes. The save just made doesn't count.
-    const isDropped = !usePendingRevealStore.getState().reveal
+    const now = usePendingRevealStore.getState()
+    const isDropped = !now.reveal && now.givenUp !== reveal
     if (isDropped && reveal?.itemId === itemId) request(itemId, reveal.target)
   } else {
     if (item && !before?.dirty) {

@@ -12,5 +12,14 @@ it.each([
 ])('finds the same place %s', (_name, former, marked) => {
   const [before = ''] = former.split('|')
   const place = marked.indexOf('|')
-  expect(placeBehind(marked.replace('|', ''), before)).toBe(place)
+  expect(placeBehind(marked.replace('|', ''), before)).toEqual({ place, lost: '' })
+})
+
+it.each([
+  ['раз\n\n', 'раз', '\n\n'],
+  ['раз\nдва ', 'раз\nдва', ' '],
+  ['раз ', 'раз\nдва', ' '],
+  ['раз\n\n', 'раз\nдва', ''],
+])('tells what is missing where %j went on', (before, text, lost) => {
+  expect(placeBehind(text, before).lost).toBe(lost)
 })
