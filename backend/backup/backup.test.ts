@@ -487,6 +487,60 @@ describe('a portable archive', () => {
     expect(bodies).toContain('<p>Новый текст</p>')
   })
 
+  it('is merged while somebody goes on writing, in its own pages too', async () => {
+    const ids = Array.from({ length: 300 }, (_, number) => page(`Страница ${number}`).id)
+    const { filePath } = await app.invoke('export:all', {})
+    for (const id of ids.slice(200)) {
+      app.invoke('items:delete', { id })
+      app.invoke('items:trash-purge', { id })
+    }
+    const [shared = '', late = ''] = ids
+    const own = page('Моя').id
+    const write = (id: string, text: string) =>
+      app.invoke('items:update', { id, title: text, body: `<p>${text}</p>` })
+    const choice = await pick(filePath)
+    const restored = Promise.resolve(app.invoke('backup:restore', { ...choice, mode: 'merge' }))
+    let isOver = false
+    restored.catch(() => {}).finally(() => (isOver = true))
+    const unfinished = join(app.home.root, 'backups/unfinished')
+    const isMerging = () =>
+      existsSync(unfinished) &&
+      readdirSync(unfinished, { recursive: true }).some(name => String(name).endsWith('-wal'))
+
+    let last = ''
+    let added = ''
+    for (let round = 0; !isOver; round++) {
+      const present = app.invoke('items:get', { id: shared })
+      if (last && present?.title !== last) break
+      last = `Правка ${round}`
+      write(shared, last)
+      write(own, last)
+      if (!added && isMerging()) {
+        added = page('Между делом').id
+        write(late, 'Поздно')
+      }
+      await new Promise(resolve => setTimeout(resolve, 5))
+    }
+    expect(await restored).toEqual({ projects: 1, items: 302 })
+    expect(titles()).toHaveLength(304)
+    expect(app.invoke('items:get', { id: own })?.body).toBe(`<p>${last}</p>`)
+    expect(app.invoke('items:get', { id: added })?.title).toBe('Между делом')
+    const versions = (itemId: string) =>
+      app
+        .invoke('versions:list', { itemId })
+        .map(({ id }) => app.invoke('versions:get', { id }).body)
+    expect(versions(shared)).toEqual(
+      expect.arrayContaining([`<p>${last}</p>`, '<p>Страница 0</p>']),
+    )
+    expect(versions(late)).toEqual(expect.arrayContaining(['<p>Поздно</p>', '<p>Страница 1</p>']))
+    const found = app.store.all(
+      'SELECT id FROM search_index JOIN items ON items.row = search_index.rowid WHERE search_index MATCH ?',
+      `"${last}"`,
+    )
+    expect(found).toEqual([{ id: own }])
+    expect(app.store.all('PRAGMA foreign_key_check')).toEqual([])
+  })
+
   it('takes the place of everything, its pictures too', async () => {
     const before = app.invoke('items:list').map(item => app.invoke('items:get', item))
     app.invoke('projects:delete', { id: app.projectId })
