@@ -337,6 +337,14 @@ it('keeps a store that was not damaged at all as a backup, with its pictures', a
   expect(readdirSync(home.root).filter(name => name.includes('former'))).toEqual([])
 })
 
+// On the same store, for less than half a minute.
+function startShortly(hoursLater = 0): void {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  start({ folder: app.home.root, now: addHours(app.clock.now, hoursLater) })
+  vi.advanceTimersByTime(20_000)
+  vi.useRealTimers()
+}
+
 it('leaves nothing half done when the program ends, and is made up for in a short run', async () => {
   page('Дневник', `<p>${'слово '.repeat(100_000)}</p>`)
   const backup = Promise.resolve(app.invoke('backup:run-now')).catch(() => 'cut off')
@@ -348,11 +356,8 @@ it('leaves nothing half done when the program ends, and is made up for in a shor
   const left = readdirSync(backups, { recursive: true, encoding: 'utf8' })
   expect(left.filter(name => /part|unfinished\/./.test(name))).toEqual([])
 
-  // The next run ends within half a minute, too: it goes about it with half the work.
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  start({ folder: app.home.root })
-  vi.advanceTimersByTime(20_000)
-  vi.useRealTimers()
+  // The next run goes about it with half the work.
+  startShortly()
   await expect.poll(images).toHaveLength(1)
   const [hasty = ''] = images()
   const { filePath } = await app.invoke('backup:run-now')
@@ -403,6 +408,19 @@ it.each([
 )
 
 describe('the schedule', () => {
+  it('has one for each day on which somebody comes for a moment, also some minutes earlier', async () => {
+    for (const [hoursLater, count] of [
+      [0, 1],
+      [23.5, 2],
+      [24.2, 3],
+    ] as const) {
+      await app.backend.close()
+      startShortly(hoursLater)
+      await expect.poll(images).toHaveLength(count)
+      await app.invoke('export:all', {})
+    }
+  })
+
   it('makes what is due, and thins out its own images alone', async () => {
     app.close()
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
