@@ -48,6 +48,7 @@ export function startTestBackend({
   paper,
   reports,
   onDisk = false,
+  folder = mkdtempSync(join(tmpdir(), 'zelkora-test-')),
   store = null,
   now = new Date('2026-03-05T10:00:00.000Z'),
   keyStore,
@@ -60,6 +61,8 @@ export function startTestBackend({
   ...options
 }: Pick<BackendOptions, 'trustedPictureHosts' | 'llmPatienceMs' | 'log'> & {
   onDisk?: boolean
+  // That of an earlier run, or a copy of one.
+  folder?: string
   // One that was made already.
   store?: Store | null
   now?: Date
@@ -72,7 +75,6 @@ export function startTestBackend({
   // As they lie in the file.
   settings?: object
 } = {}): TestBackend {
-  const folder = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
   const home = openHome(folder)
   if (settings) writeFileSync(home.settings, JSON.stringify(settings))
   store ??= openStore(onDisk ? home.database : ':memory:')

@@ -5,6 +5,7 @@ import { connect } from './connection'
 import { watchDiskFiles } from './disk-files'
 import { askEarly } from './early-answers'
 import { offerEditorMenu } from './editor-menu'
+import { holdFirstLetters } from './first-letters'
 import { holdTab, holdWindow } from './leave-guard'
 import { createPageBridge, type PageBridge } from './page-bridge'
 import { refuseStrayDrops } from './stray-drops'
@@ -42,12 +43,13 @@ if (window === window.top && globalThis.zelkoraHost) {
   refuseStrayDrops()
   // The page for quick notes keeps by itself what is not saved yet.
   const isHeld = page === 'main'
+  const own = { ...facts, takeFirstLetters: isHeld ? holdFirstLetters() : () => '' }
   if (isApplicationWindow) {
     if (isHeld) holdWindow()
-    window.api = createPageBridge(connection, facts, watchDiskFiles(), true)
+    window.api = createPageBridge(connection, own, watchDiskFiles(), true)
   } else {
     const noFiles = { has: () => false, grant: async () => null }
     const held = isHeld ? holdTab(connection) : connection
-    window.api = createPageBridge(held, facts, noFiles, false)
+    window.api = createPageBridge(held, own, noFiles, false)
   }
 }

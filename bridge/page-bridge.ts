@@ -18,6 +18,8 @@ export interface PageBridge {
     ...payload: PayloadArguments<Name>
   ): Promise<AnswerOf<AppChannels[Name]>>
   on<Name extends EventName>(channel: Name, callback: (payload: Events[Name]) => void): () => void
+  // What was typed before the page could take it. Asked for once, by whatever has the keyboard first.
+  takeFirstLetters(): string
   // Loads the page anew without a question: whoever calls has seen to what is typed.
   startAnew(): void
   // Whether the file stands on disk and `grantDroppedFile` is worth a try.
@@ -49,14 +51,13 @@ export interface DiskFiles {
 
 export function createPageBridge(
   connection: Connection,
-  { platform, places }: Pick<PageBridge, 'platform' | 'places'>,
+  facts: Pick<PageBridge, 'platform' | 'places' | 'takeFirstLetters'>,
   diskFiles: DiskFiles,
   isApplicationWindow: boolean,
 ): PageBridge {
   return {
     nativeWindowControls: false,
-    platform,
-    places,
+    ...facts,
     desktopOnlyChannels: new Set(
       isApplicationWindow ? systemChannels : [...systemChannels, ...windowChannels],
     ),

@@ -175,6 +175,18 @@ describe('collecting', () => {
     expect(files()).toEqual([])
   })
 
+  it('keeps nothing for years because the clock was ahead when it was saved', async () => {
+    const { now } = app.clock
+    app.clock.now = new Date(now.getTime() + 3650 * DAY)
+    await save(createPage())
+    app.clock.now = now
+    await collectAfter(0)
+    await collectAfter(6)
+    expect(files()).toEqual([hash])
+    await collectAfter(8)
+    expect(files()).toEqual([])
+  })
+
   it('removes what a purged page named', async () => {
     const page = createPage()
     show(page, (await save(page)).url)

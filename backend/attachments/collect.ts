@@ -2,7 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { namedBlobs } from '../blobs/blob-refs'
-import { agreedTime } from '../store/agreed-time'
+import { agreedTime, latestTime } from '../store/agreed-time'
 import type { Store } from '../store/store'
 
 const KEPT_DAYS = 7
@@ -27,6 +27,9 @@ export async function collectBlobs(
        WHERE unnamed_since IS NULL AND hash NOT IN (SELECT hash FROM named_blobs)`,
       time,
     )
+    // By a clock that was ahead: it would stay for years.
+    const latest = new Date(latestTime(store, now())).toISOString()
+    store.run('UPDATE blobs SET unnamed_since = :latest WHERE unnamed_since > :latest', { latest })
     return store.all<{ hash: string }>('SELECT hash FROM blobs WHERE unnamed_since <= ?', oldest)
   })
   if (due.length === 0) return

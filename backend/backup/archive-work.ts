@@ -100,7 +100,7 @@ function run<Answer>(workerData: object): Promise<Answer> {
     worker.once('error', reject)
     worker.once('exit', () => {
       running.delete(worker)
-      reject(new Error('The worker ended without an answer'))
+      reject(Object.assign(new Error('The worker ended without an answer'), { code: 'ENDED' }))
     })
   })
 }

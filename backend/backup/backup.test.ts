@@ -34,16 +34,17 @@ afterEach(() => app.close())
 
 function start(options: Parameters<typeof startTestBackend>[0] = {}): void {
   events = []
-  app = startTestBackend({
+  const started = startTestBackend({
     onDisk: true,
     ...options,
     dialogs: { openFile: async () => picked, openFolder: async () => picked },
   })
+  app = started
   app.backend.onEvent((name, payload) => {
     events.push(name)
     // The page has nothing to save.
     if (name === 'app:flush-saves') {
-      app.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
+      started.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
     }
   })
 }
@@ -316,7 +317,27 @@ it('brings a backup back where the store is damaged, and says how', async () => 
   expect(readFileSync(join(home.root, kept), 'utf8')).toContain('nothing that anybody')
 })
 
-it('leaves nothing half done when the program ends', async () => {
+it('keeps a store that was not damaged at all as a backup, with its pictures', async () => {
+  const { filePath } = await app.invoke('backup:run-now')
+  const file = await picture(page('Дневник').id, 'снимок')
+  const { home } = app
+  await app.backend.close()
+  const titlesNow = () => {
+    const store = openStore(home.database)
+    const items = store.all('SELECT title FROM items')
+    store.close()
+    return items
+  }
+  const former = (await bringBack(home, dirname(filePath))) ?? ''
+  expect(titlesNow()).toEqual([])
+  rmSync(file)
+  await bringBack(home, former)
+  expect(titlesNow()).toEqual([{ title: 'Дневник' }])
+  expect(existsSync(file)).toBe(true)
+  expect(readdirSync(home.root).filter(name => name.includes('former'))).toEqual([])
+})
+
+it('leaves nothing half done when the program ends, and is made up for in a short run', async () => {
   page('Дневник', `<p>${'слово '.repeat(100_000)}</p>`)
   const backup = Promise.resolve(app.invoke('backup:run-now')).catch(() => 'cut off')
   const { backups } = app.home
@@ -326,7 +347,60 @@ it('leaves nothing half done when the program ends', async () => {
   expect(images()).toEqual([])
   const left = readdirSync(backups, { recursive: true, encoding: 'utf8' })
   expect(left.filter(name => /part|unfinished\/./.test(name))).toEqual([])
+
+  // The next run ends within half a minute, too: it goes about it with half the work.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  start({ folder: app.home.root })
+  vi.advanceTimersByTime(20_000)
+  vi.useRealTimers()
+  await expect.poll(images).toHaveLength(1)
+  const [hasty = ''] = images()
+  const { filePath } = await app.invoke('backup:run-now')
+  expect(statSync(archiveOf(hasty)).size).toBeGreaterThan(2 * statSync(filePath).size)
 })
+
+it.each([
+  ['on this machine', (home: string) => home, 4],
+  // There nothing tells it from one that was moved, until both have made backups.
+  ['on another one', (home: string) => `${home}-there`, 2],
+])(
+  'leaves those of a copy of the store in the same folder alone: %s',
+  async (_by, place, count) => {
+    const shared = mkdtempSync(join(tmpdir(), 'zelkora-shared-'))
+    app.invoke('settings:save', { backup: { keepCount: 2 } })
+    picked = shared
+    const choice = await app.invoke('backup:pick-dir')
+    app.invoke('backup:set-dir', { token: choice!.token })
+    await vi.waitFor(() => expect(app.invoke('settings:get').backup.dir).toBe(shared))
+    const backUpTwice = async ({ invoke }: TestBackend) => {
+      await invoke('backup:run-now')
+      return [await invoke('backup:run-now'), await invoke('backup:status')] as const
+    }
+    page('Дневник')
+    await backUpTwice(app)
+    await app.backend.close()
+    const copied = `${app.home.root}-copy`
+    cpSync(app.home.root, copied, { recursive: true })
+    const original = place(app.home.root)
+    if (original !== app.home.root) renameSync(app.home.root, original)
+
+    start({ folder: copied })
+    const copy = app
+    const made = () => readdirSync(shared).filter(name => name.startsWith('zelkora-backup'))
+    await backUpTwice(copy)
+    expect(made()).toHaveLength(count)
+    start({ folder: original })
+    for (const each of [app, copy, app]) {
+      const [{ filePath }, { usage }] = await backUpTwice(each)
+      expect(made()).toHaveLength(4)
+      expect(usage?.count).toBe(2)
+      expect(existsSync(filePath)).toBe(true)
+    }
+    await copy.backend.close()
+    copy.close()
+    rmSync(shared, { recursive: true })
+  },
+)
 
 describe('the schedule', () => {
   it('makes what is due, and thins out its own images alone', async () => {

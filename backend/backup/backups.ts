@@ -1,42 +1,31 @@
-import { existsSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { format } from 'date-fns'
-import { z } from 'zod'
-import {
-  BACKUP_FAILURE_REASONS,
-  type BackupFailureReason,
-  type BackupStatus,
-  type BackupUsage,
-} from '../../shared/channels/backup'
+import type { BackupFailureReason, BackupStatus, BackupUsage } from '../../shared/channels/backup'
 import type { MessageKey } from '../../shared/translate'
 import type { ExitFlush } from '../app/exit-flush'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { isMounted, mountOf } from '../disk/mount'
-import { replaceFile } from '../disk/replace-file'
 import { UserError } from '../errors'
-import { randomId } from '../ids'
 import type { Keyring } from '../keys/keyring'
 import type { StoreFollower } from '../store/follower'
 import { endArchiveWork } from './archive-work'
 import { archiveOf, BackupError, writeImage } from './image'
 import { commonFolder } from './kept-files'
 import { openBackup } from './manifest'
+import { type FoundImage, freePath, KINDS, type Kind, OwnImages } from './own-images'
 import { IMAGES_PROTECTED, protectImage, wrapsIn } from './protect-image'
+import { isDamaged } from './refusal'
 
 const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
-// After the store was opened: many runs are short. And after one that failed.
-const FIRST_MS = 30 * 1000
+// After the store was opened. The window stands by then, and many a run ends within half a minute.
+const FIRST_MS = 5 * 1000
+// After one that failed.
 const RETRY_MS = HOUR_MS
 const LAST_MS = 2000
-
-// How the images are named. Those of the second kind hold what stood before a restore. Each kind
-// is thinned out by itself, so that the way back lasts as long as the backups do.
-const KINDS = { backup: 'zelkora-backup', formerStore: 'zelkora-before-restore' } as const
-type Kind = keyof typeof KINDS
 
 const FORMER = /^former-[\d-]+\.db$/
 
@@ -49,26 +38,6 @@ const REASON_TEXTS: Record<BackupFailureReason, MessageKey> = {
   'dest-away': 'backupFailure.destAway',
   unknown: 'backupFailure.unknown',
 }
-
-const StateSchema = z.object({
-  // Stands in the names of this program's own images: it counts and deletes no others, although
-  // several may use the same folder.
-  mark: z
-    .string()
-    .regex(/^\w{6}$/)
-    .default(() => randomId(6)),
-  // All that are there, in the order in which they were made: a clock can be set in between.
-  made: z.array(z.string()).default([]),
-  lastBackupAt: z.string().nullable(),
-  lastFailure: z
-    .object({
-      at: z.string(),
-      reason: z.enum(BACKUP_FAILURE_REASONS),
-      count: z.number().optional(),
-    })
-    .nullable(),
-})
-type State = z.infer<typeof StateSchema>
 
 interface Needs extends Basis {
   blobs: BlobFiles
@@ -99,15 +68,15 @@ export class Backups implements StoreFollower {
   private formerFailedAt = Number.NEGATIVE_INFINITY
   private isProtectingImages = false
   private imagesFailedAt = Number.NEGATIVE_INFINITY
-  // Kept here too: on a full disk it can't be written, and a try each minute would keep it full.
-  private state: State
+  private readonly own: OwnImages
 
   constructor(private readonly context: Needs) {
     const { home } = context
     this.workshop = join(home.backups, 'unfinished')
-    this.state = readState(home.backupState)
-    this.madeAt = this.uptimeAt(this.state.lastBackupAt)
-    this.failedAt = this.uptimeAt(this.state.lastFailure?.at)
+    this.own = new OwnImages(home, context.log)
+    const { lastBackupAt, lastFailure } = this.own.state
+    this.madeAt = this.uptimeAt(lastBackupAt)
+    this.failedAt = this.uptimeAt(lastFailure?.at)
     try {
       // What a run left that ended in the middle.
       rmSync(this.workshop, { recursive: true, force: true })
@@ -127,7 +96,7 @@ export class Backups implements StoreFollower {
   }
 
   async status(): Promise<BackupStatus> {
-    const { lastBackupAt, lastFailure } = this.state
+    const { lastBackupAt, lastFailure } = this.own.state
     return { lastBackupAt, lastFailure, usage: await this.usage() }
   }
 
@@ -145,8 +114,14 @@ export class Backups implements StoreFollower {
         // What can't be saved now stays in its page; the rest is worth a backup all the same.
         await exitFlush.saveOpenPages()
         if (!store.isInPlace) throw new BackupError('unknown', new Error('The store is gone'))
-        const path = await this.make('backup', { live: home.database })
-        this.remember({ lastBackupAt: now().toISOString(), lastFailure: null })
+        const wasCutOff = this.own.state.isUnderWay
+        this.own.remember({ isUnderWay: true })
+        const path = await this.make('backup', { live: home.database }, wasCutOff)
+        this.own.remember({
+          lastBackupAt: now().toISOString(),
+          lastFailure: null,
+          isUnderWay: false,
+        })
         this.noteMount()
         this.madeAt = uptime()
         this.failedAt = Number.NEGATIVE_INFINITY
@@ -159,7 +134,10 @@ export class Backups implements StoreFollower {
         const { reason, count } =
           error instanceof BackupError ? error : new BackupError('unknown', error)
         const at = now().toISOString()
-        this.remember({ lastFailure: { at, reason, ...(count > 0 && { count }) } })
+        this.own.remember({
+          lastFailure: { at, reason, ...(count > 0 && { count }) },
+          isUnderWay: false,
+        })
         this.failedAt = uptime()
         throw new UserError(REASON_TEXTS[reason], { count }, { cause: error })
       }
@@ -198,7 +176,7 @@ export class Backups implements StoreFollower {
   // Where an archive is written until it is whole.
   partOf(target: string): string {
     this.rememberMark()
-    return `${target}.${this.state.mark}.part`
+    return `${target}.${this.own.markIn(dirname(target))}.part`
   }
 
   // For the database that a restore is about to replace.
@@ -212,6 +190,8 @@ export class Backups implements StoreFollower {
     const { log, store, uptime } = this.context
     if (store.isLocked) return
     this.alone(() => this.packFormerStores()).catch(error => {
+      // By the user: it goes on when the store is opened next.
+      if (this.isBreakingOff) return
       this.formerFailedAt = uptime()
       log.error('backup', error)
     })
@@ -236,7 +216,9 @@ export class Backups implements StoreFollower {
 
   storeOpened(): void {
     clearTimeout(this.first)
-    this.first = setTimeout(() => this.runWhenDue(), FIRST_MS).unref()
+    // Behind what is under way: the next look may come too late.
+    const look = () => this.alone(async () => {}).then(() => this.runWhenDue())
+    this.first = setTimeout(() => void look().catch(() => {}), FIRST_MS).unref()
   }
 
   storeSealed(): void {
@@ -264,12 +246,12 @@ export class Backups implements StoreFollower {
     this.isProtectingImages = true
     for (const folder of new Set([home.backups, this.folder])) {
       // Not while one is written that has the former keys still.
-      const names = await this.alone(() => readdir(folder)).catch(() => [])
-      const images = names.filter(name => this.isOwn(name)).sort()
+      const images = await this.alone(() => this.own.find(folder)).catch(() => [])
+      images.sort((one, other) => (one.all < other.all ? 1 : -1))
       // The newest first: the others may be thinned out by then.
-      for (const name of images.reverse()) {
+      for (const image of images) {
         if (isCutOff()) break
-        await this.alone(() => this.protectOne(folder, name)).catch(fail)
+        await this.alone(() => this.protectOne(image)).catch(fail)
       }
       // They lie open still.
       if (!isCutOff()) await this.alone(() => this.removeUnusedFiles(folder)).catch(fail)
@@ -280,12 +262,16 @@ export class Backups implements StoreFollower {
     else store.run('REPLACE INTO meta (key, value) VALUES (?, ?)', IMAGES_PROTECTED, wraps)
   }
 
-  private async protectOne(folder: string, name: string): Promise<void> {
-    const path = archiveOf(folder, name)
-    const backup = existsSync(path) ? await openBackup(path) : null
-    if (backup) await protectImage(this.context, backup, this.workshop)
+  private async protectOne({ all, archive }: FoundImage): Promise<void> {
+    if (!existsSync(all)) return
+    try {
+      const backup = archive && (await openBackup(archive))
+      if (backup) return await protectImage(this.context, backup, this.workshop)
+    } catch (error) {
+      if (!isDamaged(error)) throw error
+    }
     // It brings nothing back any more, and some of it could still be read.
-    else await rm(join(folder, name), { recursive: true, force: true })
+    await rm(all, { recursive: true, force: true })
   }
 
   // Or nobody minds.
@@ -384,28 +370,32 @@ export class Backups implements StoreFollower {
     }
   }
 
-  private async make(kind: Kind, database: { live: string } | { closed: string }): Promise<string> {
+  // `isHasty`: the last one was cut off, and this run may be as short.
+  private async make(
+    kind: Kind,
+    database: { live: string } | { closed: string },
+    isHasty = false,
+  ): Promise<string> {
     const { blobs, host, keyring, now, store } = this.context
     const { folder } = this
     this.rememberMark()
     await this.makeFolder()
     await this.removeHalves(folder)
-    const { mark } = this.state
-    const target = freePath(now(), time => join(folder, `${KINDS[kind]}-${time}-${mark}`))
+    const target = await this.own.begin(kind, folder, now())
     await writeImage({
       database: { ...database, key: store.key },
       keys: keyring.forBackup(),
       blobs,
       workshop: this.workshop,
       target,
-      mark,
+      mark: this.own.markIn(folder),
+      isHasty,
       goOn: () => {
         if (this.isBreakingOff) throw new UserError('storage.locked')
       },
       appVersion: host.build.appVersion,
       now: now(),
     })
-    this.remember({ made: [...this.state.made, basename(target)] })
     return archiveOf(folder, basename(target))
   }
 
@@ -413,8 +403,8 @@ export class Backups implements StoreFollower {
     const { log, settings } = this.context
     const { folder } = this
     try {
-      const own = (await readdir(folder)).filter(name => this.isOwn(name)).sort()
-      const placeOf = (name: string) => this.state.made.indexOf(name)
+      const own = (await readdir(folder)).filter(name => this.own.has(folder, name)).sort()
+      const placeOf = (name: string) => this.own.state.made.indexOf(name)
       const others = own
         .filter(name => name.startsWith(KINDS[kind]) && archiveOf(folder, name) !== newest)
         .sort((one, other) => placeOf(one) - placeOf(other))
@@ -427,8 +417,7 @@ export class Backups implements StoreFollower {
         await rm(going, { recursive: true })
       }
       await this.removeUnusedFiles(folder)
-      const isThere = (name: string) => own.includes(name) && !surplus.includes(name)
-      this.remember({ made: this.state.made.filter(isThere) })
+      this.own.forget(surplus)
     } catch (error) {
       // One too many harms nothing.
       log.error('backup', error)
@@ -437,15 +426,15 @@ export class Backups implements StoreFollower {
 
   // Attachments that no image has any more.
   private async removeUnusedFiles(folder: string): Promise<void> {
-    const common = commonFolder(folder, this.state.mark)
+    const common = commonFolder(folder, this.own.markIn(folder))
     const unused = new Set<string>()
     for (const name of await readdir(common).catch(() => [])) {
       // Where the disk can't tell, the images do.
       if ((await stat(join(common, name))).nlink === 1) unused.add(name)
     }
     if (unused.size === 0) return
-    for (const path of await this.archivesIn(folder)) {
-      const backup = await openBackup(path)
+    for (const { archive } of await this.own.find(folder)) {
+      const backup = archive && (await openBackup(archive))
       if (!backup) continue
       backup.archive.close()
       for (const name of backup.manifest.attachments?.names ?? []) unused.delete(name)
@@ -453,31 +442,15 @@ export class Backups implements StoreFollower {
     for (const name of unused) await rm(join(common, name))
   }
 
-  // Also of images whose folder the user gave another name.
-  private async archivesIn(folder: string): Promise<string[]> {
-    const entries = await readdir(folder, { withFileTypes: true })
-    const archives = entries
-      .filter(entry => entry.isDirectory())
-      .map(async ({ name }) => {
-        const image = join(folder, name)
-        // Some of them are none of ours.
-        const names = await readdir(image).catch(() => [])
-        return names
-          .filter(each => each.endsWith('.zip') && this.isOwn(each))
-          .map(each => join(image, each))
-      })
-    return (await Promise.all(archives)).flat()
-  }
-
   private async usage(): Promise<BackupUsage | null> {
     const { folder } = this
     try {
       const archives = (await readdir(folder))
-        .filter(name => this.isOwn(name))
+        .filter(name => this.own.has(folder, name))
         .map(name => archiveOf(folder, name))
         // The user can have taken it out.
         .filter(existsSync)
-      const common = commonFolder(folder, this.state.mark)
+      const common = commonFolder(folder, this.own.markIn(folder))
       const files = (await readdir(common).catch(() => [])).map(name => join(common, name))
       const sizes = await Promise.all(
         [...archives, ...files].map(async path => (await stat(path)).size),
@@ -517,43 +490,13 @@ export class Backups implements StoreFollower {
   private async removeHalves(folder: string): Promise<void> {
     const names = await readdir(folder).catch(() => [])
     for (const name of names) {
-      if (!name.endsWith('.part') || !name.includes(this.state.mark)) continue
+      if (!name.endsWith('.part') || !name.includes(this.own.markIn(folder))) continue
       await rm(join(folder, name), { recursive: true, force: true })
     }
   }
 
   // The next run has to know it.
   private rememberMark(): void {
-    if (!existsSync(this.context.home.backupState)) this.remember({})
-  }
-
-  private isOwn(name: string): boolean {
-    const [, kind, mark] = /^(.*)-\d{4}-\d\d-\d\d-\d{6}-(\w+?)(?:\.zip)?$/.exec(name) ?? []
-    return mark === this.state.mark && Object.values(KINDS).some(own => own === kind)
-  }
-
-  private remember(change: Partial<State>): void {
-    const { home, log } = this.context
-    this.state = { ...this.state, ...change }
-    try {
-      replaceFile(home.backupState, `${JSON.stringify(this.state, null, 2)}\n`)
-    } catch (error) {
-      log.error('backup', error)
-    }
-  }
-}
-
-function readState(path: string): State {
-  try {
-    return StateSchema.parse(JSON.parse(readFileSync(path, 'utf8')))
-  } catch {
-    return StateSchema.parse({ lastBackupAt: null, lastFailure: null })
-  }
-}
-
-function freePath(now: Date, pathAt: (time: string) => string): string {
-  for (let time = now; ; time = new Date(time.getTime() + 1000)) {
-    const path = pathAt(format(time, 'yyyy-MM-dd-HHmmss'))
-    if (!existsSync(path)) return path
+    if (!existsSync(this.context.home.backupState)) this.own.remember({})
   }
 }

@@ -29,6 +29,8 @@ export interface ImageOrder {
   target: string
   // Stands in the names of what belongs together there.
   mark: string
+  // Half the work, and three times as large.
+  isHasty: boolean
   // Throws when the work is to end.
   goOn(): void
   appVersion: string
@@ -65,7 +67,9 @@ export async function writeImage(order: ImageOrder): Promise<void> {
     )
     await orFail('dest-unwritable', async () => {
       const names = hashes.length > 0 ? await keepBlobs(order, hashes, part) : []
-      await packArchive(join(part, `${basename(target)}.zip`), [{ name: DATABASE, path: copy }], {
+      // What is encrypted gets no smaller.
+      const packed = { name: DATABASE, path: copy, isPacked: order.isHasty || key !== null }
+      await packArchive(join(part, `${basename(target)}.zip`), [packed], {
         format: 'zelkora-image',
         version: VERSIONS['zelkora-image'],
         appVersion: order.appVersion,

@@ -16,8 +16,10 @@ export function commonFolder(images: string, mark: string): string {
   return join(images, `zelkora-attachments-${mark}`)
 }
 
+export const ATTACHMENTS = 'attachments'
+
 export function ownFolder(image: string): string {
-  return join(image, 'attachments')
+  return join(image, ATTACHMENTS)
 }
 
 export interface KeptFolders {

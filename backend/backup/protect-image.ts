@@ -14,6 +14,7 @@ import { type PackedFile, packArchive, recodeDatabase, unpackFiles } from './arc
 import { holdBlobs } from './image'
 import { copyWhole, findKept, KEPT_NAME, keepFile, makeFolders, ownFolder } from './kept-files'
 import { BLOB_NAME, DATABASE, type Kept, type OpenBackup } from './manifest'
+import { isDamaged } from './refusal'
 
 // The folder whose images all lie under the present password and phrase, and how these wrap the key
 // of the store.
@@ -134,7 +135,12 @@ async function sealedBlobs(
   for (const hash of hashes) {
     const name = `attachments/${hash}`
     if (present.has(name)) continue
-    await unpackFiles(backup, work, [name])
+    try {
+      await unpackFiles(backup, work, [name])
+    } catch (error) {
+      if (!isDamaged(error)) throw error
+      continue
+    }
     const open = join(work, hash)
     if (backup.manifest.keys) {
       packed.push({ name, path: open, isPacked: true })

@@ -1,4 +1,6 @@
 import { randomBytes } from 'node:crypto'
+import { appendFileSync } from 'node:fs'
+import { join } from 'node:path'
 import zlib from 'node:zlib'
 import { CFB, utils, type WorkBook, write } from '@e965/xlsx'
 import { afterAll, describe, expect, it } from 'vitest'
@@ -285,4 +287,18 @@ it.each([
   ['a bomb', bomb, 'слишком большой'],
 ])('refuses %s, and goes on', async (_name, bytes, message) => {
   await expect(read('а.xlsx', bytes())).rejects.toThrow(message)
+})
+
+// The record of another device can say anything.
+it.each([
+  ['reads a small file that is said to be large', 1e12, 0, null],
+  ['leaves a large one that is said to be small', 1, 60e6, 'слишком большой'],
+])('%s', async (_name, size, moreBytes, refusal) => {
+  const fileId = await attach('а.xlsx', bytesOf(book({ А: [['ключ']] })))
+  app.store.run('UPDATE files SET size = ? WHERE id = ?', size, fileId)
+  const file = (await app.invoke('files:list', { itemId })).find(({ id }) => id === fileId)
+  appendFileSync(join(app.home.attachments, file?.hash ?? ''), Buffer.alloc(moreBytes))
+  const reading = app.invoke('files:readSpreadsheet', { fileId })
+  if (refusal) await expect(reading).rejects.toThrow(refusal)
+  else expect((await reading).sheets[0]?.rows).toEqual([['ключ']])
 })

@@ -11,7 +11,7 @@ import { UserError } from '../errors'
 import { randomId } from '../ids'
 import type { Sync } from '../sync/service/sync'
 import { textOfHtml } from '../texts/body-text'
-import { type ContentNeeds, contentOfCopy, requireCopy } from './hand-out'
+import { type ContentNeeds, openCopy, requireCopy } from './hand-out'
 import type { FileRow } from './records'
 
 type Needs = Basis & { blobs: BlobFiles; sync: Sync }
@@ -137,8 +137,13 @@ async function read<T>(
   options: object,
 ): Promise<T> {
   const tooLarge = new UserError('refusal.tooLargeToShow', { name: file.name })
-  if (file.size > LIMITS.maxFileBytes) throw tooLarge
-  const bytes = await buffer(await contentOfCopy(context, file))
+  const content = await openCopy(context, file)
+  // Its record can come from another device, and say anything.
+  if (content.size > LIMITS.maxFileBytes) {
+    await content.close()
+    throw tooLarge
+  }
+  const bytes = await buffer(content.stream())
   return new Promise((resolve, reject) => {
     const worker = new Worker(new URL('./office-reader.js', import.meta.url), {
       workerData: {

@@ -136,6 +136,22 @@ it('keeps what was deleted while the clock was years behind for as long as anyth
   expect(counts).toEqual([1, 1, 1, 1, 1, 1, 1, 1, 0])
 })
 
+it('keeps what was deleted while the clock was years ahead as long as anything else, and says so', () => {
+  const { id } = page('Лишняя')
+  page('Нужная')
+  const ahead = startTestBackend({ store: app.store, now: addDays(app.clock.now, 3650) })
+  ahead.invoke('items:update', { id, body: '<p>Ещё слово</p>' })
+  ahead.invoke('items:delete', { id })
+  ahead.close()
+  const left = [0, 1, 20, 29.5, 30.5].map(days => {
+    const next = startTestBackend({ store: app.store, now: addHours(app.clock.now, days * 24) })
+    const entries = next.invoke('items:trash-list')
+    next.close()
+    return entries.map(entry => entry.days_left)
+  })
+  expect(left).toEqual([[30], [29], [10], [1], []])
+})
+
 it('opens with what it can not remove yet', () => {
   app.invoke('items:delete', { id: page('Лишняя').id })
   // As a full disk does.

@@ -7,7 +7,7 @@ import { randomId } from '../ids'
 import { existingFolder } from '../item-folders/store'
 import { bringProjectBack, forgetDeletedProjects } from '../projects/deleted-projects'
 import { hasProject } from '../projects/store'
-import { agreedTime, lastingTime } from '../store/agreed-time'
+import { agreedTime, lastingTime, lastLastingTime, latestTime } from '../store/agreed-time'
 import { type ItemRow, readItem } from './rows'
 
 export function deleteItem(context: Basis, id: string): { undoId?: string } {
@@ -60,14 +60,22 @@ export function restoreFromTrash(context: Basis, id: string): Item | null {
   return readItem(context, id)
 }
 
-export function listTrash({ store }: Basis): TrashEntry[] {
+export function listTrash({ store, now }: Basis): TrashEntry[] {
+  const own = latestTime(store, now())
+  // As if this clock is right. While it isn't believed yet, all stays longer.
+  const times = { agreed: own, latest: own, lasting: Math.max(own, lastLastingTime(store)) }
   return store
-    .all<Omit<TrashEntry, 'locked'> & { locked: number }>(
-      `SELECT items.id, title, type, deleted_at, projects.name AS project_name, locked
-       FROM items LEFT JOIN projects ON projects.id = items.project_id
-       WHERE deleted_at IS NOT NULL ORDER BY deleted_at DESC, items.id`,
+    .all<Omit<TrashEntry, 'locked' | 'days_left'> & Trashed & { locked: number }>(
+      `SELECT items.id, title, type, items.deleted_at, items.updated_at, since,
+         projects.name AS project_name, locked
+       FROM items LEFT JOIN projects ON projects.id = items.project_id ${JOIN_SINCE}
+       WHERE items.deleted_at IS NOT NULL ORDER BY items.deleted_at DESC, items.id`,
     )
-    .map(entry => ({ ...entry, locked: entry.locked === 1 }))
+    .map(({ since, updated_at, ...entry }) => ({
+      ...entry,
+      locked: entry.locked === 1,
+      days_left: Math.ceil(timeLeft({ ...entry, since, updated_at }, times) / DAY_MS),
+    }))
 }
 
 export function purgeItem({ store }: Pick<Basis, 'store'>, id: string): void {
@@ -78,21 +86,53 @@ export function emptyTrash({ store }: Basis): void {
   store.write(() => purge(store, 'TRUE'))
 }
 
-const TTL_MS = TRASH_TTL_DAYS * 24 * 60 * 60 * 1000
+const DAY_MS = 24 * 60 * 60 * 1000
+const TTL_MS = TRASH_TTL_DAYS * DAY_MS
 
 export function purgeExpired({ store, now }: Pick<Basis, 'store' | 'now'>): void {
-  const oldest = new Date(agreedTime(store, now()) - TTL_MS).toISOString()
-  const time = lastingTime(store, now())
+  const times = {
+    agreed: agreedTime(store, now()),
+    latest: latestTime(store, now()),
+    lasting: lastingTime(store, now()),
+  }
   store.run(
     `INSERT OR REPLACE INTO trash_since (item_id, deleted_at, since)
      SELECT id, deleted_at, ? FROM items WHERE deleted_at IS NOT NULL
        AND (id, deleted_at) NOT IN (SELECT item_id, deleted_at FROM trash_since)`,
-    time,
+    times.lasting,
   )
-  // The date alone can come from a clock that was behind, here or on another device.
-  const hasLain = 'id IN (SELECT item_id FROM trash_since WHERE since < ?)'
-  const condition = `max(deleted_at, updated_at) < ? AND ${hasLain}`
-  store.write(() => purge(store, condition, oldest, time - TTL_MS))
+  const expired = store
+    .all<Trashed & { id: string }>(
+      `SELECT id, items.deleted_at, updated_at, since FROM items ${JOIN_SINCE}
+       WHERE items.deleted_at IS NOT NULL`,
+    )
+    .filter(item => timeLeft(item, times) < 0)
+  if (expired.length === 0) return
+  const ids = JSON.stringify(expired.map(({ id }) => id))
+  store.write(() => purge(store, 'id IN (SELECT value FROM json_each(?))', ids))
+}
+
+interface Trashed {
+  deleted_at: string
+  updated_at: string
+  // By the time that never goes back. Null: since the trash was looked through last.
+  since: number | null
+}
+
+const JOIN_SINCE = `LEFT JOIN trash_since
+  ON item_id = items.id AND trash_since.deleted_at = items.deleted_at`
+
+// Until it goes for good. Its dates alone can come from a clock that was behind, here or on another
+// device; and one that still lies ahead, from a clock that was years ahead for an hour.
+function timeLeft(
+  { deleted_at, updated_at, since }: Trashed,
+  { agreed, latest, lasting }: Record<'agreed' | 'latest' | 'lasting', number>,
+): number {
+  let left = (since ?? lasting) + TTL_MS - lasting
+  for (const date of [deleted_at, updated_at].sort().map(Date.parse)) {
+    if (date <= latest + Math.max(left, 0)) left = Math.max(left, date + TTL_MS - agreed)
+  }
+  return left
 }
 
 // An item that never held anything: gone at once, without the trash.

@@ -30,7 +30,7 @@ it('keeps the lists as the store itself would read them, whatever changes', () =
   ]
   const contentOf = (lists: TreeLists) =>
     [...lists.read()].map(([id, { cards, diagrams, pages }]) => {
-      const rows = [pages, diagrams].map(text => JSON.parse(`[${text}]`))
+      const rows = [pages, diagrams].map(rows => JSON.parse(`[0${rows.join('')}]`))
       return [id, ...rows, cards.map(card => JSON.stringify(card)).sort()]
     })
   const kept = new TreeLists(store)

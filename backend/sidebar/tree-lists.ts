@@ -9,9 +9,10 @@ import type { Store } from '../store/store'
 type Card = Pick<Item, 'on_board' | 'status' | 'updated_at'>
 
 interface ProjectLists {
-  // In the tree: rows as the database writes them, in the user's order.
-  pages: string
-  diagrams: string
+  // In the tree: rows as the database writes them, one or several in each text, in the user's order.
+  // Each has a comma before it.
+  pages: readonly string[]
+  diagrams: readonly string[]
   // On the board.
   cards: Card[]
   // What was made of them.
@@ -33,8 +34,8 @@ interface Row {
 // only what has changed is read again, and no row is made into an object.
 export class TreeLists implements StoreFollower {
   private projects: Map<string, ProjectLists> | null = null
-  // Of projects in which something has changed: there it goes on.
-  private readonly rows = new Map<string, Map<string, Row>>()
+  // Of projects in which something has changed: there it goes on. In order.
+  private readonly rows = new Map<string, readonly Row[]>()
 
   constructor(private readonly store: Store) {}
 
@@ -52,16 +53,20 @@ export class TreeLists implements StoreFollower {
     if (changed.length === 0) return this.projects
     const changedProjects = new Set(changed.map(({ project_id }) => project_id))
     const unread = [...changedProjects].filter(id => !this.rows.has(id))
-    const others = changed.filter(({ project_id }) => this.rows.has(project_id))
-    const fresh = [
-      ...this.readRows('project_id', unread),
-      ...this.readRows('id', [...new Set(others.map(({ id }) => id))]),
-    ]
-    for (const id of unread) this.rows.set(id, new Map())
-    for (const { id, project_id } of others) this.rows.get(project_id)?.delete(id)
-    for (const row of fresh) this.rows.get(row.project_id)?.set(row.id, row)
+    const known = changed.filter(({ project_id }) => this.rows.has(project_id))
+    const changedIds = new Set(changed.map(({ id }) => id))
+    const fresh = new Map(
+      [
+        ...this.readRows('project_id', unread),
+        ...this.readRows('id', [...new Set(known.map(({ id }) => id))]),
+      ].map(row => [row.id, row]),
+    )
     for (const id of changedProjects) {
-      const rows = [...(this.rows.get(id)?.values() ?? [])].sort(inOrder)
+      const own = [...fresh.values()].filter(row => row.project_id === id)
+      const others = (this.rows.get(id) ?? []).filter(row => !changedIds.has(row.id))
+      // Most of them are in order already.
+      const rows = [...others, ...own].sort(inOrder)
+      this.rows.set(id, rows)
       if (rows.length > 0) this.projects.set(id, listsOf(rows))
       else this.projects.delete(id)
     }
@@ -106,10 +111,10 @@ export class TreeLists implements StoreFollower {
       return lists
     }
     const trees = this.store.all<{ project_id: string; kind: 'pages' | 'diagrams'; rows: string }>(
-      `SELECT project_id, ${KIND} AS kind, group_concat(${ROW}, ',' ORDER BY sidebar_rank, id) AS rows
+      `SELECT project_id, ${KIND} AS kind, group_concat(${ROW}, '' ORDER BY sidebar_rank, id) AS rows
        FROM items WHERE deleted_at IS NULL AND on_board = 0 GROUP BY project_id, kind`,
     )
-    for (const { project_id, kind, rows } of trees) listsIn(project_id)[kind] = rows
+    for (const { project_id, kind, rows } of trees) listsIn(project_id)[kind] = [rows]
     const cards = this.store.all<Omit<Card, 'on_board'> & { project_id: string }>(
       `SELECT project_id, status, updated_at FROM items
        WHERE deleted_at IS NULL AND on_board = 1`,
@@ -126,15 +131,11 @@ function inOrder(a: Row, b: Row): number {
 }
 
 function listsOf(rows: readonly Row[]): ProjectLists {
-  const textOf = (kind: Row['kind']) =>
-    rows
-      .filter(row => row.kind === kind)
-      .map(({ text }) => text)
-      .join()
+  const textsOf = (kind: Row['kind']) => rows.flatMap(row => (row.kind === kind ? row.text : []))
   const cards = rows.filter(({ kind }) => kind === 'card')
   return {
-    pages: textOf('pages'),
-    diagrams: textOf('diagrams'),
+    pages: textsOf('pages'),
+    diagrams: textsOf('diagrams'),
     cards: cards.map(({ status, updated_at }) => ({ on_board: true, status, updated_at })),
     treeRows: keep(),
     cardCount: keep(),
@@ -148,10 +149,10 @@ export function treeRows(
 ): Partial<Record<'pages' | 'diagrams', PackedRows<TodayItem>>> {
   return lists.treeRows(JSON.stringify([name, color]), () => {
     const usual = { ...USUAL, project_id: id, project_name: name, project_color: color }
-    const pack = (rows: string) => new PackedRows<TodayItem>(FIELDS, usual, rows)
+    const pack = (rows: readonly string[]) => new PackedRows<TodayItem>(FIELDS, usual, rows)
     return {
-      ...(lists.pages && { pages: pack(lists.pages) }),
-      ...(lists.diagrams && { diagrams: pack(lists.diagrams) }),
+      ...(lists.pages.length > 0 && { pages: pack(lists.pages) }),
+      ...(lists.diagrams.length > 0 && { diagrams: pack(lists.diagrams) }),
     }
   })
 }
@@ -183,7 +184,7 @@ const FIELDS = [
 
 const ALWAYS = 'id, title, sidebar_rank, sidebar_folder_id, status'
 
-const ROW = `IIF(
+const ROW = `',' || IIF(
   type = 'note' AND body_format = 'html' AND due_date IS NULL AND scheduled_at IS NULL
     AND all_day AND NOT locked,
   json_array(${ALWAYS}),

@@ -35,6 +35,11 @@ export function lastingTime(store: Store, now: Date): number {
   return next.time
 }
 
+// As it stood within the last hour, without a write.
+export function lastLastingTime(store: Store): number {
+  return readMeta<Lasting>(store, LASTING)?.time ?? 0
+}
+
 interface Lasting {
   time: number
   // What was agreed on at that moment.

@@ -1,7 +1,7 @@
-import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { openHome } from '../home'
 import { unprotected } from '../keys/protection'
 import { Telemetry } from './telemetry'
@@ -43,6 +43,26 @@ it('cuts texts, drops a flood, keeps the files small and a protected text out of
       msg: '',
       stack: '    at open (page.js:1:2)',
     })
+  } finally {
+    rmSync(home.root, { recursive: true })
+  }
+})
+
+it('says once that nothing can be written, and again after it could', () => {
+  const home = openHome(mkdtempSync(join(tmpdir(), 'zelkora-telemetry-')))
+  const error = vi.fn()
+  const context = { home, now: () => new Date(0), protection: unprotected, log: { error } }
+  const telemetry = new Telemetry(context)
+  const record = () => telemetry.record({ src: 'renderer', kind: 'longtask', ms: 99, name: 'self' })
+  try {
+    for (const failures of [1, 2]) {
+      mkdirSync(home.telemetry)
+      for (let event = 0; event < 5; event++) record()
+      expect(error).toHaveBeenCalledTimes(failures)
+      rmSync(home.telemetry, { recursive: true })
+      record()
+      rmSync(home.telemetry)
+    }
   } finally {
     rmSync(home.root, { recursive: true })
   }

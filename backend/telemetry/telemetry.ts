@@ -13,6 +13,7 @@ const MAX_FILE_BYTES = 2 * 1024 * 1024
 export class Telemetry implements StoreFollower {
   private minute = 0
   private eventsThisMinute = 0
+  private hasFailed = false
 
   constructor(private readonly context: Pick<Basis, 'home' | 'now' | 'protection' | 'log'>) {}
 
@@ -27,8 +28,11 @@ export class Telemetry implements StoreFollower {
       )
       rotate(home.telemetry)
       appendFileSync(home.telemetry, `${line}\n`, { mode: 0o600 })
+      this.hasFailed = false
     } catch (error) {
-      log.error('telemetry', error)
+      // A full disk stays full for hours.
+      if (!this.hasFailed) log.error('telemetry', error)
+      this.hasFailed = true
     }
   }
 

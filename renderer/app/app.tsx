@@ -23,6 +23,7 @@ import {
   EditorContextMenuHost,
   giveFocusBack,
   PAINTED_APART,
+  PART_ATTR,
   ToastHost,
   TooltipProvider,
   useToastAreaRef,
@@ -140,7 +141,7 @@ function WorkingArea() {
                 </ErrorBoundary>
               )}
               {editor && (
-                <Layer isShown={isEditorInFront}>
+                <Layer isShown={isEditorInFront} part="page">
                   <Place zone="errorZone.editor" of={editor.view} />
                 </Layer>
               )}
@@ -171,14 +172,16 @@ function useIsViewNeeded(isEditorInFront: boolean): boolean {
 
 interface LayerProps {
   isShown: boolean
+  part?: string
   onFocus?(event: FocusEvent): void
   children: ReactNode
 }
 
 // Covers the work area. A hidden one stays mounted, so that it is found as it was left.
-function Layer({ isShown, onFocus, children }: LayerProps) {
+function Layer({ isShown, part = '', onFocus, children }: LayerProps) {
   return (
     <div
+      {...{ [PART_ATTR]: part }}
       aria-hidden={!isShown || undefined}
       inert={!isShown}
       className={cn('absolute inset-0', isShown ? 'z-10' : 'invisible')}

@@ -1,5 +1,5 @@
 import { useAppStore } from '../shell'
-import { PANEL_WIDTH, ResizeHandle, useHorizontalResize, useT } from '../ui'
+import { PANEL_WIDTH, PART_ATTR, ResizeHandle, useHorizontalResize, useT } from '../ui'
 import { useLayoutChromeLocked } from '../workspace'
 import { useChatScope } from './chat-scope'
 import { Composer } from './composer/composer'
@@ -32,6 +32,7 @@ export function ChatPanel() {
   return (
     <aside
       data-chat-panel
+      {...{ [PART_ATTR]: '' }}
       aria-label={t('chat.assistantAria')}
       hidden={isHidden}
       className="chat"

@@ -1,7 +1,8 @@
-import { registerArea, useAppStore, useBuildInfoStore } from '../shell'
+import { matchesPartHotkey, registerArea, useAppStore, useBuildInfoStore } from '../shell'
 import { invoke } from '../ui'
 import { HotkeyCheatSheet, matchesCheatSheetHotkey } from './hotkey-cheat-sheet'
 import { Welcome } from './onboarding-welcome'
+import { focusNextPart, followParts } from './window-parts'
 
 registerArea({
   id: 'chrome',
@@ -10,6 +11,15 @@ registerArea({
     useAppStore.getState().setCheatSheetOpen(false)
     useAppStore.getState().setOnboardingStage(null)
   },
+  hotkeys: [
+    {
+      action: 'hotkeys.global.nextPart',
+      matches: matchesPartHotkey,
+      // The whiteboard and the editors know it too, or pass it to the browser.
+      isFirst: true,
+      run: event => focusNextPart(event.shiftKey ? -1 : 1),
+    },
+  ],
   palette: [
     {
       id: 'view-hotkeys',
@@ -20,6 +30,7 @@ registerArea({
     },
   ],
   whenOpen: readAbout,
+  listen: followParts,
 })
 
 function readAbout(): void {

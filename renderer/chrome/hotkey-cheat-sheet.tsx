@@ -35,9 +35,9 @@ export function HotkeyCheatSheet() {
         ref={takeFocus}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: arrow keys scroll what has the focus
         tabIndex={0}
-        className="list-fade min-h-0 overflow-y-auto px-5 py-4 focus-visible:-outline-offset-2"
+        className="list-fade min-h-0 overflow-y-auto px-5 py-4 outline-none"
       >
-        <div className={cn('grid gap-x-8 gap-y-6', !isSingle && 'sm:grid-cols-2')}>
+        <div className={cn('-mb-6 gap-8', !isSingle && 'sm:columns-2')}>
           {groups.map(group => (
             <Group key={group.id} group={group} />
           ))}
@@ -58,7 +58,7 @@ function takeFocus(list: HTMLElement | null): void {
 function Group({ group }: { group: HotkeyGroup }) {
   const t = useT()
   return (
-    <section className="min-w-0">
+    <section className="break-inside-avoid pb-6">
       <SectionLabel density="panel" gap="flush" as="h3">
         {t(group.titleKey)}
       </SectionLabel>

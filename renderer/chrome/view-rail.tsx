@@ -1,5 +1,5 @@
 import { areaOf, type RailEntry } from '../shell'
-import { cn, ICON_LG, PAINTED_APART, Tip, useT } from '../ui'
+import { cn, ICON_LG, PAINTED_APART, PART_ATTR, PART_START_ATTR, Tip, useT } from '../ui'
 
 export const VIEW_RAIL_WIDTH_PX = 44
 
@@ -14,6 +14,7 @@ export function ViewRail() {
   if (surfaces.length === 0 && !settings) return null
   return (
     <nav
+      {...{ [PART_ATTR]: '' }}
       aria-label={t('viewRail.views')}
       className={cn(
         'flex shrink-0 flex-col items-center gap-1 py-2 shadow-[inset_-1px_0_var(--color-frame-border)]',
@@ -40,6 +41,7 @@ function RailItem({ label, tip, icon: Icon, useIsActive = isNoSurface, open }: R
     <Tip side="right" content={t(tip)}>
       <button
         type="button"
+        {...(active && { [PART_START_ATTR]: '' })}
         aria-label={t(label)}
         aria-pressed={active}
         className={cn(

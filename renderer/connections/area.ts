@@ -5,6 +5,10 @@ import { ConnectionsOverlay } from './connections-overlay'
 registerArea({
   id: 'connections',
   pageButton: ConnectionsButton,
+  pageMenuRow: {
+    title: 'connections.tooltip',
+    run: itemId => useAppStore.getState().openConnections(itemId),
+  },
   overlays: [ConnectionsOverlay],
   closeOverlays: () => useAppStore.getState().closeConnections(),
 })

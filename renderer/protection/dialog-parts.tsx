@@ -126,8 +126,13 @@ export function CheckRow({
   )
 }
 
+// In sight however much stands above them.
 export function DialogButtons({ children }: { children: ReactNode }) {
-  return <div className="mt-4 flex flex-wrap justify-end gap-2">{children}</div>
+  return (
+    <div className="sticky bottom-0 -mx-5 -mb-5 flex flex-wrap justify-end gap-2 bg-raised px-5 pt-4 pb-5">
+      {children}
+    </div>
+  )
 }
 
 export function CancelButton({ disabled, onClick }: Pick<ButtonProps, 'disabled' | 'onClick'>) {

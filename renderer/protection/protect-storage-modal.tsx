@@ -77,7 +77,7 @@ function OpenDialog({
             <AttachmentsStatus {...attachments} />
             <p className="text-pretty text-chrome-sm text-muted wrap-anywhere">
               {t('protectStorage.backupLabel')}{' '}
-              <span className="select-text break-all text-fg">{done.backupPath}</span>
+              <span className="select-text text-fg">{done.backupPath}</span>
               {'. '}
               {t('protectStorage.backupHint')}
             </p>

@@ -23,7 +23,6 @@ export function NumberField(props: NumberFieldProps) {
   return (
     <Input
       type="number"
-      variant="subtle"
       inputSize="xs"
       aria-label={ariaLabel}
       min={min}

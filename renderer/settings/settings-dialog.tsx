@@ -114,7 +114,15 @@ export function SettingsDialog() {
     >
       <div className="flex min-h-0 flex-1">
         <SettingsTabBar tabs={shownTabs()} active={chosen.tab} onChange={select} />
-        <div ref={page} className="min-w-0 flex-1 overflow-y-auto overflow-x-hidden px-6 py-5">
+        <div
+          ref={page}
+          // The bar that scrolls it has its place beforehand, so that all tabs are equally wide. A
+          // tab with a list of its own has it there.
+          className={cn(
+            'min-w-0 flex-1 overflow-y-auto overflow-x-hidden px-6 py-5',
+            shown.tab !== 'trash' && 'pr-3.5 [scrollbar-gutter:stable]',
+          )}
+        >
           {isReady && settings && View && (
             <>
               <View settings={settings} change={changeSettings} leave={leave} />

@@ -21,7 +21,7 @@ export function TabHeader({ title, hint, actions }: TabHeaderProps) {
         {/* Higher than the title, which stands at one height in all tabs. */}
         {actions && <div className="-mt-1">{actions}</div>}
       </div>
-      {hint && <Hint>{hint}</Hint>}
+      {hint && <Hint className={cn(actions && 'mt-1')}>{hint}</Hint>}
     </header>
   )
 }
@@ -37,7 +37,7 @@ export function SettingsSection({ title, action, children }: SettingsSectionProp
   return (
     <section className="mt-5">
       <div className="mb-1 flex items-center justify-between gap-2">
-        <SectionLabel density="panel" gap="flush" as="h4">
+        <SectionLabel density="panel" gap="flush" as="h4" className={cn(action && 'pb-0')}>
           {title}
         </SectionLabel>
         {action}
@@ -252,4 +252,9 @@ export function EnvStatusLine({ tone, children }: { tone: EnvTone; children: Rea
       {children}
     </p>
   )
+}
+
+// What a press has opened may lie below the edge.
+export function bringIntoView(element: HTMLElement | null): void {
+  element?.scrollIntoView({ block: 'nearest' })
 }

@@ -22,6 +22,8 @@ export interface Area {
   topbarButton?: ComponentType
   // Its button beside the menu of an open page.
   pageButton?: ComponentType<{ itemId: string }>
+  // Its row in that menu, where there is no room for the button.
+  pageMenuRow?: { title: MessageKey; run(itemId: string): void }
   // What it has to say about an open page, above the editor.
   pageBanner?: ComponentType<{ itemId: string }>
   // Dialogs and other parts without a place in the layout, always mounted. They load early: what

@@ -24,6 +24,7 @@ export function connectPage(answer: (channel: string, payload: unknown) => unkno
     deliver() {},
   }
   const noFiles = { has: () => false, grant: async () => null }
-  window.api = createPageBridge(connection, { platform: 'linux', places: null }, noFiles, true)
+  const facts = { platform: 'linux', places: null, takeFirstLetters: () => '' } as const
+  window.api = createPageBridge(connection, facts, noFiles, true)
   return page
 }

@@ -1,6 +1,13 @@
 import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useAppStore } from '../shell'
-import { cn, isInsideFloatingPopover, PANEL_WIDTH, ResizeHandle, useHorizontalResize } from '../ui'
+import {
+  cn,
+  isInsideFloatingPopover,
+  PANEL_WIDTH,
+  PART_ATTR,
+  ResizeHandle,
+  useHorizontalResize,
+} from '../ui'
 import { requestCloseSidePage, returnKeyboard, tabOf, useEditorStore } from '../workspace'
 import { ShownItem } from './shown-item'
 import { useOutsidePress } from './use-outside-press'
@@ -49,6 +56,7 @@ function Frame({ label, children }: FrameProps) {
     <aside
       ref={panel}
       data-item-panel
+      {...{ [PART_ATTR]: '' }}
       aria-label={label}
       className={cn(
         'absolute inset-y-0 right-0 z-20 flex max-w-full flex-col bg-editor-bg',

@@ -7,6 +7,7 @@ import {
   ICON_SM,
   PAINTED_APART,
   PANEL_WIDTH,
+  PART_ATTR,
   ResizeHandle,
   SectionLabel,
   TipButton,
@@ -72,6 +73,7 @@ export function Sidebar() {
   return (
     <SidebarLocationContext value={location}>
       <aside
+        {...{ [PART_ATTR]: '' }}
         // Where text could be selected, the browser looks through all rows for it as soon as one
         // is dragged.
         className="relative flex min-h-0 select-none flex-col text-chrome-sm shadow-[inset_-1px_0_var(--color-surface-border)]"

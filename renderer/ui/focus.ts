@@ -13,6 +13,11 @@ export const PANEL_AUTOFOCUS_ATTR = 'data-panel-autofocus'
 // Marks a button that keeps the focus after a press: it has keys of its own, as a row has F2.
 export const OWN_KEYS_ATTR = 'data-own-keys'
 
+// Mark the parts of the window between which a key leads, and where one begins in each. That of the
+// pages is named "page".
+export const PART_ATTR = 'data-window-part'
+export const PART_START_ATTR = 'data-part-start'
+
 const FOCUSABLE = [
   'a[href]',
   'button:not([disabled])',
@@ -55,7 +60,7 @@ export function focusHeir(element: Element): void {
   giveFocusBack(heirs.get(element)?.())
 }
 
-function isFocusLost(): boolean {
+export function isFocusLost(): boolean {
   return !document.activeElement || document.activeElement === document.body
 }
 
@@ -103,52 +108,6 @@ export function followFocus(): () => void {
     window.removeEventListener('focusout', leave, true)
     window.removeEventListener('focusin', follow)
   }
-}
-
-// Keeps the focus inside the container and gives it back when the container is gone.
-export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<T | null> {
-  const container = useRef<T>(null)
-  const restoreTarget = useRef<Element | null>(null)
-  const wasActive = useRef(false)
-  // During the render: a field that focuses itself while mounting would
-  // otherwise be taken for the place to return to.
-  if (active !== wasActive.current) {
-    wasActive.current = active
-    restoreTarget.current = active ? document.activeElement : null
-  }
-
-  useEffect(() => {
-    const element = container.current
-    if (!active || !element) return
-    const target = restoreTarget.current
-    const dialogBelow = target?.closest<HTMLElement>('[role=dialog]')
-    rememberHeir(element, () => target)
-    if (!element.contains(document.activeElement)) (focusableIn(element)[0] ?? element).focus()
-
-    const cycle = (event: KeyboardEvent) => {
-      if (event.key !== 'Tab') return
-      const elements = focusableIn(element)
-      const [from, to] = event.shiftKey
-        ? [elements[0], elements.at(-1)]
-        : [elements.at(-1), elements[0]]
-      // The container itself has the focus after a press on its empty space.
-      const isAtEdge = event.target === from || (event.shiftKey && event.target === element)
-      if (!to || !isAtEdge) return
-      event.preventDefault()
-      to.focus()
-    }
-    element.addEventListener('keydown', cycle)
-    return () => {
-      element.removeEventListener('keydown', cycle)
-      // A dialog that opened in this one's place may hold the focus already.
-      if (element.isConnected || !isFocusLost()) return
-      giveFocusBack(target)
-      // Done by the dialog, what opened it may be gone.
-      if (isFocusLost()) dialogBelow?.focus()
-    }
-  }, [active])
-
-  return container
 }
 
 // For the field of something that has just opened. It takes the keyboard at once, so that no letter

@@ -18,6 +18,7 @@ export { CustomColorSwatch } from './custom-color-swatch'
 export { CutText, isCutOff } from './cut-text'
 export { DRAG_CLASS, NO_DRAG_CLASS } from './drag-region'
 export {
+  focusableIn,
   followFocus,
   giveFocusBack,
   isFocusByKey,
@@ -25,11 +26,13 @@ export {
   isFocusReturning,
   OWN_KEYS_ATTR,
   PANEL_AUTOFOCUS_ATTR,
+  PART_ATTR,
+  PART_START_ATTR,
   rememberHeir,
   showFocusedWhole,
   useFieldFocus,
-  useFocusTrap,
 } from './focus'
+export { keepFocusIn, useFocusTrap } from './focus-trap'
 export { formatHotkey, modLabel, type Platform, uiPlatform } from './hotkey-labels'
 export { DynamicIcon } from './icons/dynamic-icon'
 export { IconPicker } from './icons/icon-picker'

@@ -8,6 +8,10 @@ import { VersionsPopover } from './versions-popover'
 registerArea({
   id: 'versions',
   pageButton: VersionsPopover,
+  pageMenuRow: {
+    title: 'history.allVersions',
+    run: itemId => usePageActionsStore.getState().openHistory(itemId),
+  },
   pageBanner: VersionCheckoutBanner,
   overlays: [HistoryDrawerHost],
   palette: [

@@ -1,8 +1,9 @@
 import { ChevronLeft } from 'lucide-react'
-import { useId, useMemo, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useId, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { HistoryBundle, HistoryVersion } from '../../shared/channels/history'
 import type { ItemSummary } from '../../shared/records'
+import { useAppStore } from '../shell'
 import {
   Button,
   Checkbox,
@@ -16,6 +17,7 @@ import {
   useT,
   useToastStore,
 } from '../ui'
+import { focusSidePage, leaveKeyboard, writesText } from '../workspace'
 import type { DiffLayout } from './diff-text'
 import { HistoryTimeline } from './history-timeline'
 import { useHistory } from './use-history'
@@ -57,6 +59,22 @@ export default function HistoryDrawer(props: HistoryDrawerProps) {
     const target = opener.current?.isConnected ? opener.current : list.current
     if (target instanceof HTMLElement) target.focus()
   }
+  // In the list no letter has a use: it is for the page, which may have got another text by it.
+  const typeOn = useEffectEvent((event: KeyboardEvent) => {
+    const target = event.target as Element
+    const isHere = target.contains(list.current) || list.current?.contains(target)
+    const isUsed = event.key === ' ' && target.matches('button, input')
+    if (compared || !isHere || isUsed || !writesText(event)) return
+    flushSync(onClose)
+    if (useAppStore.getState().selectedItemId === item.id) focusSidePage()
+    else leaveKeyboard()
+  })
+  useEffect(() => {
+    const listen = (event: KeyboardEvent) => typeOn(event)
+    document.addEventListener('keydown', listen)
+    return () => document.removeEventListener('keydown', listen)
+  }, [])
+
   return (
     <ModalShell
       open

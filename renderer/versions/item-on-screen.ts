@@ -10,10 +10,12 @@ export async function itemOnScreen(itemId: string): Promise<Item> {
   return tab ? { ...item, title: tab.title, body: tab.body } : item
 }
 
+export const LIVE_ID = '__live__'
+
 // The item as it stands, to be compared like a version.
 export function liveItemAsVersion(item: Item, created_at: string): ItemVersion {
   return {
-    id: '__live__',
+    id: LIVE_ID,
     item_id: item.id,
     created_at,
     captured_at: null,

@@ -26,7 +26,8 @@ export {
   useIsMasked,
   useItemLockStore,
 } from './item-lock-store'
-export { holdKeysOfDialog } from './keyboard/awaited-page'
+export { holdKeysOfDialog, leaveKeyboard } from './keyboard/awaited-page'
+export { writesText } from './keyboard/key-holder'
 export { lockPage } from './lock-page'
 export {
   amendLocation,
@@ -53,7 +54,7 @@ export {
 export { OutlineRail, type OutlineRailEntry } from './outline/outline-rail'
 export { clampSplitRatio, isSplit, paneOf, type SplitOrientation } from './panes'
 export { isAllSaved, saveAllTyped } from './save/exit-flush'
-export { flushAllPanes, focusSidePage } from './save/pane-registry'
+export { flushAllPanes, focusActivePage, focusSidePage } from './save/pane-registry'
 export { switchTabsToSpace } from './save/switch-tabs'
 export { saveTab } from './save/tab-save'
 export { resolveSpaceTabAction } from './space-tabs'
@@ -72,6 +73,7 @@ export {
   type ItemEditorHandle,
   type ItemEditorProps,
   type ItemMenuProps,
+  itemEditorOf,
   registerItemEditor,
 } from './ui/item-editors'
 export { QuickActions, saveItemFields } from './ui/page-actions'

@@ -32,6 +32,8 @@ export interface TrashEntry {
   // null: the project was deleted too.
   project_name: string | null
   locked: boolean
+  // Until it goes for good. Not above 0: with the next cleaning.
+  days_left: number
 }
 
 export interface ResolvedRef {

@@ -26,3 +26,16 @@ export function commonEnds(one: string, other: string): { start: number; end: nu
   }
   return { start, end }
 }
+
+// The same for the values of two lists.
+export function commonValues<Value>(
+  one: readonly Value[],
+  other: readonly Value[],
+): { start: number; end: number } {
+  const shorter = Math.min(one.length, other.length)
+  let start = 0
+  while (start < shorter && one[start] === other[start]) start += 1
+  let end = 0
+  while (end < shorter - start && one.at(-1 - end) === other.at(-1 - end)) end += 1
+  return { start, end }
+}

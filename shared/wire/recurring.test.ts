@@ -12,7 +12,7 @@ const list = (...rows: Row[]) =>
   new PackedRows<Row>(
     ['title', 'type'],
     { type: 'note' },
-    rows.map(row => JSON.stringify([row.title, ...(row.type ? [row.type] : [])])).join(),
+    rows.map(row => `,${JSON.stringify([row.title, ...(row.type ? [row.type] : [])])}`),
   )
 
 function connection() {
@@ -55,7 +55,24 @@ it('sends of its lists what is new, and makes rows of those that are looked at',
   })
 
   const third = send({ notes: { home: list(...rows) }, diagrams: { home } })
+  // One that says the same is the same, whatever it was made of.
+  expect(isMade(third.read.notes as never, 'home')).toBe(true)
   expect(third.read.notes).toEqual({ home: rows.map(row => ({ type: 'note', ...row })) })
+})
+
+it('sends no row again that others have come between', () => {
+  const send = connection()
+  const rows = Array.from({ length: 3000 }, (_, id) => ({ title: `Запись ${id} "о делах"` }))
+  const { size } = send({ notes: { home: list(...rows) } })
+  const more = rows.flatMap((row, id) =>
+    id % 30 === 7 ? [row, { title: `Новая ${id}` }] : id % 500 === 3 ? [] : row,
+  )
+  const moved = [...more.slice(2000), ...more.slice(0, 2000)]
+  for (const next of [more, moved]) {
+    const sent = send({ notes: { home: list(...next) } })
+    expect(sent.size).toBeLessThan(size / 20)
+    expect(sent.read.notes).toEqual({ home: next.map(row => ({ ...row, type: 'note' })) })
+  }
 })
 
 it('keeps a letter whole of which only one half has changed', () => {

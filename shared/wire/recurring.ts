@@ -1,6 +1,7 @@
 import { commonEnds } from '../text/common-ends'
 import { LONG_TEXT_CHARS } from './frames'
 import { lateList } from './late-lists'
+import { entriesOf } from './rows'
 
 // An answer that pages ask for again after each change, and that is large and mostly as it
 // was. It holds lists by name, such as those of each project. Of such a list only what is new
@@ -20,10 +21,12 @@ type Packed<Answer> = {
 // Rows as JSON: the names of their fields, what a row has that doesn't say otherwise, and the
 // values of each row, which may end early.
 export class PackedRows<Row extends object = object> {
-  readonly text: string
+  // What makes the text. Those that are the same as before needn't be looked through.
+  readonly pieces: readonly string[]
 
-  constructor(fields: readonly (keyof Row)[], usual: Partial<Row>, rows: string) {
-    this.text = `[${JSON.stringify(fields)},${JSON.stringify(usual)},${rows}]`
+  // `rows`: one or several in each text, each with a comma before it.
+  constructor(fields: readonly (keyof Row)[], usual: Partial<Row>, rows: readonly string[]) {
+    this.pieces = [`[${JSON.stringify(fields)},${JSON.stringify(usual)}`, ...rows, ']']
   }
 }
 
@@ -43,43 +46,80 @@ function unpackRows(text: string): object[] {
   })
 }
 
-// A list of the answer: field and name. If it isn't as it was, also the new piece of its text,
-// with how much of the text before stays in front of that piece and behind it.
+// A list of the answer: field and name. If it isn't as it was, also what is new in its text, and
+// where that belongs.
 export type SentList =
   | [field: string, name: string]
-  | [field: string, name: string, start: number, end: number, piece: string | Uint8Array]
+  | [field: string, name: string, piece: string | Uint8Array, cuts: Cut[]]
+
+// Letters of the text before, from one up to another, and after them so many of what is new.
+type Cut = [from: number, to: number, fresh: number]
 
 type Fields = Record<string, unknown>
 
 // The sender's end of one connection.
 export class SentAnswers {
-  private readonly last = new Map<string, Map<string, string>>()
+  private readonly last = new Map<string, Map<string, readonly string[]>>()
 
   next(channel: string, { answer }: Recurring): { answer: object; lists: SentList[] } {
     const before = this.last.get(channel)
-    const texts = new Map<string, string>()
+    const sent = new Map<string, readonly string[]>()
     const lists: SentList[] = []
     const rest: Fields = { ...answer }
     for (const [field, value] of Object.entries(answer)) {
       if (!isFields(value)) continue
       const others = Object.entries(value).filter(([name, list]) => {
         if (!(list instanceof PackedRows)) return true
-        const { text } = list
+        const { pieces } = list
         const key = `${field} ${name}`
         const old = before?.get(key)
-        texts.set(key, text)
-        if (old === text) lists.push([field, name])
-        else {
-          const { start, end } = commonEnds(old ?? '', text)
-          lists.push([field, name, start, end, pack(text.slice(start, text.length - end))])
-        }
+        sent.set(key, pieces)
+        lists.push([field, name, ...changeOf(old ?? [], pieces)])
         return false
       })
       rest[field] = Object.fromEntries(others)
     }
-    this.last.set(channel, texts)
+    this.last.set(channel, sent)
     return { answer: rest, lists }
   }
+}
+
+// What makes the text `now` of the one before. Nothing: it says the same.
+function changeOf(
+  before: readonly string[],
+  now: readonly string[],
+): [] | [piece: string | Uint8Array, cuts: Cut[]] {
+  if (before === now) return []
+  // Where each piece begins.
+  const starts = [0]
+  for (const piece of before) starts.push(starts.at(-1)! + piece.length)
+  const total = starts.at(-1)!
+  const cuts: Cut[] = []
+  let piece = ''
+  let fresh = ''
+  let from = 0
+  let known = 0
+  const goOnAt = (next: number) => {
+    if (fresh === '' && next === known) return
+    // What stood there can be the same row with another title.
+    const { start, end } = commonEnds(before.slice(known, next).join(''), fresh)
+    const text = fresh.slice(start, fresh.length - end)
+    cuts.push([from, starts[known]! + start, text.length])
+    piece += text
+    fresh = ''
+    from = starts[next]! - end
+  }
+  for (const entry of entriesOf(now, before)) {
+    if (typeof entry === 'string') fresh += entry
+    else {
+      goOnAt(entry[0])
+      known = entry[1]
+    }
+  }
+  goOnAt(before.length)
+  cuts.push([from, total, 0])
+  const isSame = piece === '' && cuts.every(([from], at) => from === (cuts[at - 1]?.[1] ?? 0))
+  return isSame ? [] : [pack(piece), cuts]
 }
 
 // The receiver's end of the same connection.
@@ -90,12 +130,18 @@ export class ReceivedAnswers {
     const whole = answer as Record<string, Fields>
     const before = this.last.get(channel)
     const received: typeof before = new Map()
-    for (const [field, name, start, end = 0, piece] of lists) {
+    for (const [field, name, piece, cuts] of lists) {
       const key = `${field} ${name}`
       let known = before?.get(key)
-      if (start !== undefined) {
+      if (cuts) {
         const old = known?.text ?? ''
-        const text = old.slice(0, start) + unpack(piece) + old.slice(old.length - end)
+        const fresh = unpack(piece)
+        let at = 0
+        const parts = cuts.map(([from, to, length]) => {
+          at += length
+          return old.slice(from, to) + fresh.slice(at - length, at)
+        })
+        const text = parts.join('')
         known = { text, list: lateList(() => unpackRows(text)) }
       }
       if (!known) throw new Error('A list that never came')

@@ -1,3 +1,5 @@
+import { commonValues } from '../text/common-ends'
+
 // How a long list travels. Pages ask for all items after each change, and of thousands only
 // one or two are new then: a row that the page has from the list before is not sent again,
 // only where it stood there.
@@ -11,7 +13,7 @@ export class JsonRows<Row extends object = object> {
 }
 
 // A record, or the places of rows in the list before: from the first up to the second.
-export type RowEntry = object | [from: number, to: number]
+export type RowEntry = object | Places
 
 // The sender's end of one connection.
 export class SentRows {
@@ -19,47 +21,50 @@ export class SentRows {
 
   // The list as JSON texts of its entries.
   next({ rows }: JsonRows): string[] {
-    const { last } = this
-    // As a rule both ends are as they were, and so is what lies between the few rows that were
-    // changed, moved or removed: no table of thousands of texts is needed then.
-    const shorter = Math.min(rows.length, last.length)
-    let start = 0
-    while (start < shorter && rows[start] === last[start]) start += 1
-    let end = 0
-    while (end < shorter - start && rows.at(-1 - end) === last.at(-1 - end)) end += 1
-    let places: Map<string, number> | undefined
-    const placeOf = (row: string) => {
-      places ??= new Map(last.slice(start, last.length - end).map((text, at) => [text, start + at]))
-      return places.get(row)
-    }
-    const entries: string[] = []
-    let from = 0
-    // Where the row is expected.
-    let next = start
-    const closeRun = () => {
-      if (next > from) entries.push(`[${from},${next}]`)
-    }
-    for (let at = start; at < rows.length - end; at++) {
-      const row = rows[at]!
-      if (row !== last[next]) {
-        closeRun()
-        from = next
-        const follower = rows[at + 1]
-        const isAlone = follower === last[next] || follower === last[next + 1]
-        const place = row === last[next + 1] ? next + 1 : isAlone ? undefined : placeOf(row)
-        if (place === undefined) {
-          entries.push(row)
-          continue
-        }
-        from = next = place
-      }
-      next += 1
-    }
-    closeRun()
-    if (end > 0) entries.push(`[${last.length - end},${last.length}]`)
+    const entries = entriesOf(rows, this.last)
     this.last = rows
-    return entries
+    return entries.map(entry => (typeof entry === 'string' ? entry : `[${entry}]`))
   }
+}
+
+type Places = [from: number, to: number]
+
+// What `rows` are, said by what stood in the list before.
+export function entriesOf(rows: readonly string[], last: readonly string[]): (string | Places)[] {
+  // As a rule both ends are as they were, and so is what lies between the few rows that were
+  // changed, moved or removed: no table of thousands of texts is needed then.
+  const { start, end } = commonValues(rows, last)
+  let places: Map<string, number> | undefined
+  const placeOf = (row: string) => {
+    places ??= new Map(last.slice(start, last.length - end).map((text, at) => [text, start + at]))
+    return places.get(row)
+  }
+  const entries: (string | Places)[] = []
+  let from = 0
+  // Where the row is expected.
+  let next = start
+  const closeRun = () => {
+    if (next > from) entries.push([from, next])
+  }
+  for (let at = start; at < rows.length - end; at++) {
+    const row = rows[at]!
+    if (row !== last[next]) {
+      closeRun()
+      from = next
+      const follower = rows[at + 1]
+      const isAlone = follower === last[next] || follower === last[next + 1]
+      const place = row === last[next + 1] ? next + 1 : isAlone ? undefined : placeOf(row)
+      if (place === undefined) {
+        entries.push(row)
+        continue
+      }
+      from = next = place
+    }
+    next += 1
+  }
+  closeRun()
+  if (end > 0) entries.push([last.length - end, last.length])
+  return entries
 }
 
 // The receiver's end of the same connection.
@@ -69,17 +74,20 @@ export class ReceivedRows {
   next(entries: readonly RowEntry[]): object[] {
     if (!this.patch(entries)) {
       const { last } = this
-      this.last = entries.flatMap(entry =>
-        Array.isArray(entry) ? last.slice(entry[0], entry[1]) : entry,
-      )
+      // Of tens of thousands `flatMap` makes a list in five times the time.
+      const next: object[] = []
+      for (const entry of entries) {
+        if (!Array.isArray(entry)) next.push(entry)
+        else for (let at = entry[0]; at < entry[1]; at++) next.push(last[at]!)
+      }
+      this.last = next
     }
     // Its receiver may sort it.
     return this.last.slice()
   }
 
-  // Exchanges the few rows that are new. False: there are many, or rows have changed their order.
+  // Exchanges what is new in a few places. False: there are many, or rows have changed their order.
   private patch(entries: readonly RowEntry[]): boolean {
-    if (entries.length > MAX_PATCHED) return false
     const { length } = this.last
     const changes: [from: number, to: number, fresh: object[]][] = []
     let fresh: object[] = []
@@ -90,7 +98,7 @@ export class ReceivedRows {
         continue
       }
       const [from, to] = entry as [number, number]
-      if (from < end) return false
+      if (from < end || changes.length === MAX_PLACES) return false
       changes.push([end, from, fresh])
       fresh = []
       end = to
@@ -101,4 +109,4 @@ export class ReceivedRows {
   }
 }
 
-const MAX_PATCHED = 1000
+const MAX_PLACES = 100

@@ -31,13 +31,18 @@ test('a folder of notes becomes a project, and a second time brings only what is
   await page.keyboard.press('Control+k')
   await page.keyboard.type('>импорт папк')
   await page.keyboard.press('Enter')
-  await wizard.getByRole('button', { name: 'Выбрать папку…' }).click()
+  // From here on by one key.
+  const next = async (name: string) => {
+    await expect(wizard.getByRole('button', { name })).toBeFocused()
+    await page.keyboard.press('Enter')
+  }
+  await next('Выбрать папку…')
   await expect(
     wizard.getByText('1 страница · 0 текстовых · 0 схем · 0 вложений · 2 уже'),
   ).toBeVisible()
-  await wizard.getByRole('button', { name: 'Продолжить импорт' }).click()
+  await next('Продолжить импорт')
   await expect(wizard.getByText('Импорт завершён.')).toBeVisible()
-  await page.keyboard.press('Escape')
+  await next('Открыть проект')
   await expect(row('Новое')).toBeVisible()
 })
 

@@ -151,6 +151,49 @@ async function memoryOf(page: Page): Promise<string> {
   return parts.join('')
 }
 
+test('the password may be typed while the window is still loading', async ({ app }) => {
+  await leaveWelcome(app.page)
+  await app.page.keyboard.type('notes')
+  await app.page.evaluate(protect, 'long password')
+  await app.restart()
+  const { page } = app
+  const { keyboard } = page
+  const field = page.getByPlaceholder('Пароль', { exact: true })
+  await expect(field).toBeFocused()
+  const loadSlowly = async (words: string) => {
+    let goOn = () => {}
+    const isTyped = new Promise<void>(resolve => {
+      goOn = resolve
+    })
+    await page.route(/\/assets\/.*\.js/, route => isTyped.then(() => route.continue()))
+    await page.reload({ waitUntil: 'commit' })
+    await page.waitForFunction(() => window.api)
+    await keyboard.type(words)
+    goOn()
+  }
+  await loadSlowly('long pass')
+  await expect(field).toHaveValue('long pass')
+  await keyboard.type('word')
+  await keyboard.press('Enter')
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+  // A lock comes while one gives a name.
+  const text = page.locator('.ProseMirror')
+  await page.locator('[data-tab-active]').dblclick()
+  await expect(page.locator('.tab-input')).toBeFocused()
+  const lock = page.evaluate(() => window.api.invoke('storage:lock')).catch(() => {})
+  await keyboard.type('Letters to Anna and Maria')
+  await lock
+  await expect(field).toBeFocused()
+  await field.fill('long password')
+  await keyboard.press('Enter')
+  await expect(text).toHaveText('notes')
+  await expect(page.locator('[data-tab-active]')).toContainText('Letters')
+
+  // An open store has a page for them.
+  await loadSlowly(' and more')
+  await expect(text).toHaveText('notes and more')
+})
+
 test('nothing that was written can be read on the disk', async ({ app }) => {
   const { page } = app
   const { keyboard } = page

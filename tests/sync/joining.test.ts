@@ -308,6 +308,16 @@ it('J3, J5: the open key lets a device in until it is removed, or another device
   expect(home.others()).toEqual([second.node()])
 })
 
+it('J3: whoever joins before the first device has written is told to wait', async () => {
+  const { world, devices } = await startFleet(1)
+  const [home] = devices as [Device]
+  await storeOpenKey(home.exchange())
+  const second = Device.create(world)
+  expect(await joinByOpenKey(second.exchange())).toBe('no head')
+  await exchange(world, [home])
+  expect(await joinByOpenKey(second.exchange())).toBeNull()
+})
+
 it('J4, J5: a phrase lets in however it is typed, until there is another', async () => {
   const { world, devices } = await startFleet(2)
   const [home, other] = devices as [Device, Device]

@@ -38,10 +38,13 @@ export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
       'DELETE FROM sync_unnamed_blobs WHERE name NOT IN (SELECT value FROM json_each(?))',
       JSON.stringify(unnamed),
     )
+    const latest = latestTime(store, new Date(now()))
     for (const name of unnamed) {
       const sql = 'INSERT OR IGNORE INTO sync_unnamed_blobs (name, since) VALUES (?, ?)'
-      store.run(sql, name, latestTime(store, new Date(now())))
+      store.run(sql, name, latest)
     }
+    // By a clock that was ahead: it would stay for years.
+    store.run('UPDATE sync_unnamed_blobs SET since = :latest WHERE since > :latest', { latest })
     store.run('UPDATE sync_storage SET blobs_looked_at = ?', now())
     const oldest = agreedTime(store, new Date(now())) - UNNAMED_DAYS * DAY_MS
     return store.all<{ name: string }>(

@@ -23,8 +23,9 @@ import {
 
 const PHRASE_WORDS = 8
 
-// Why a device wasn't let in. 'no key': there is none, or it hasn't arrived whole.
-export type Refusal = Stop | 'no key' | 'wrong key'
+// Why a device wasn't let in. 'no key': there is none, or it hasn't arrived whole. 'no head': the
+// key lies there before what it opens.
+export type Refusal = Stop | 'no key' | 'no head' | 'wrong key'
 
 // null: this device belongs to the fleet now.
 export async function joinByOpenKey(exchange: Exchange): Promise<Refusal | null> {
@@ -73,6 +74,7 @@ async function joinBy(exchange: Exchange, { fleet, secret }: Key): Promise<Refus
   if (stop) return stop
   const invitation = selfOf(Buffer.from(secret, 'base64'))
   const files = await headFiles(storage, [])
+  if (files.size === 0) return 'no head'
   const { known, revoked } = readHeads(firstKnowledge(fleet), invitation, files)
   if (isOut(known, invitation.node, revoked)) return 'wrong key'
   const self = newSelf(randomId)

@@ -10,5 +10,6 @@ export const refusalKeys: Record<Refusal, MessageKey> = {
   emptied: 'syncTrouble.emptied',
   revoked: 'syncTrouble.revoked',
   'no key': 'syncTrouble.noKey',
+  'no head': 'syncTrouble.noHead',
   'wrong key': 'syncTrouble.wrongKey',
 }

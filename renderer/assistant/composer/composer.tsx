@@ -18,6 +18,7 @@ import {
   ICON_SM,
   isAnyModalOpen,
   onSingleClick,
+  PART_START_ATTR,
   Tip,
   useAutosize,
   useT,
@@ -69,6 +70,7 @@ export function Composer({ captureTarget, chatKey, isAnswering }: ComposerProps)
       <TopRow chatKey={chatKey} isAnswering={isAnswering} />
       <textarea
         ref={field}
+        {...{ [PART_START_ATTR]: '' }}
         autoComplete="off"
         className={COMPOSER_FIELD_CLASS}
         rows={1}

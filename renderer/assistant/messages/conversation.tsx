@@ -86,11 +86,19 @@ function Intro() {
     <div className="text-muted">
       <p>{t('chat.intro')}</p>
       <p className="mt-2 text-chrome-xs text-subtle">
-        <code className="chat-sample">{t('chat.hintPrefix')}</code> {t('chat.hintRecord')} ·{' '}
-        <code className="chat-sample">@</code> {t('chat.hintContext')} ·{' '}
-        <code className="chat-sample">/</code> {t('chat.hintCommands')}
+        <Sample code={t('chat.hintPrefix')}>{t('chat.hintRecord')}</Sample> ·{' '}
+        <Sample code="@">{t('chat.hintContext')}</Sample> ·{' '}
+        <Sample code="/">{t('chat.hintCommands')}</Sample>
       </p>
     </div>
+  )
+}
+
+function Sample({ code, children }: { code: string; children: string }) {
+  return (
+    <span className="whitespace-nowrap">
+      <code className="chat-sample">{code}</code> {children}
+    </span>
   )
 }
 

@@ -3,7 +3,7 @@ import type { Item } from '../../../shared/records'
 import { KANBAN_CARD_KIND, useDraggable } from '../../dnd'
 import { editItem, toggleChecklistItem, useEditedItem } from '../../item-panel'
 import { useAppStore } from '../../shell'
-import { isCutOff, setDomTip } from '../../ui'
+import { isCutOff, PART_START_ATTR, setDomTip } from '../../ui'
 import { boardCommands, useBoardStore } from '../board-store'
 import { openCard } from '../open-card'
 import { CardChecklistInline } from './card-parts'
@@ -52,6 +52,7 @@ export const Card = memo(function Card(props: CardProps) {
       opener={
         <button
           type="button"
+          {...{ [PART_START_ATTR]: '' }}
           className="card-open"
           aria-label={item.title}
           onPointerEnter={({ currentTarget: button }) => {

@@ -11,7 +11,18 @@ import { localizedPriorityLabel, useEditedItem } from '../../item-panel'
 import { boardItemAttrs } from '../../items'
 import { ProjectBullet } from '../../projects'
 import { useAppStore } from '../../shell'
-import { Button, Checkbox, CutText, cn, ICON_SM, Popover, Tip, useLocaleTag, useT } from '../../ui'
+import {
+  Button,
+  Checkbox,
+  CutText,
+  cn,
+  ICON_SM,
+  PART_START_ATTR,
+  Popover,
+  Tip,
+  useLocaleTag,
+  useT,
+} from '../../ui'
 import { boardCommands, useBoardStore } from '../board-store'
 import { useCardPresses, useIsNear } from '../cards/card'
 import { CardChecklistBadge, CardLabels, ownPresses } from '../cards/card-parts'
@@ -69,6 +80,7 @@ export function TaskListRow({
     <div
       role="row"
       tabIndex={0}
+      {...{ [PART_START_ATTR]: '' }}
       aria-label={item.title}
       aria-selected={isSelected}
       {...boardItemAttrs(item.id)}

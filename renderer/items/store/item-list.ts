@@ -1,5 +1,6 @@
 import { isSameDay } from 'date-fns'
 import type { Item } from '../../../shared/records'
+import { commonValues } from '../../../shared/text/common-ends'
 
 // The list of items as the pages hold it: many thousand rows, changed one at a time.
 
@@ -39,7 +40,7 @@ export function adoptList(
   incoming: ItemList,
   openTabIds: readonly string[],
 ): ItemList {
-  const { start, end } = commonEnds(items, incoming)
+  const { start, end } = commonValues(items, incoming)
   let merged: Item[] | undefined
   const elsewhere = new Map<string, number>()
   let shift = end > 0 ? Math.abs(items.length - incoming.length) : 0
@@ -74,7 +75,7 @@ export function adoptList(
 
 // The rows of both lists between the first and the last place where they are different.
 export function whatDiffers(one: ItemList, other: ItemList): ItemList {
-  const { start, end } = commonEnds(one, other)
+  const { start, end } = commonValues(one, other)
   return [...one.slice(start, one.length - end), ...other.slice(start, other.length - end)]
 }
 
@@ -90,16 +91,6 @@ function unlistedRow(row: Item): Item {
   const own = { ...row }
   unlisted.add(own)
   return own
-}
-
-// How many rows they share at their start and at their end.
-function commonEnds(one: ItemList, other: ItemList): { start: number; end: number } {
-  const shorter = Math.min(one.length, other.length)
-  let start = 0
-  while (start < shorter && one[start] === other[start]) start += 1
-  let end = 0
-  while (end < shorter - start && one.at(-1 - end) === other.at(-1 - end)) end += 1
-  return { start, end }
 }
 
 // For what shows an item beside its page, and isn't to be drawn anew while somebody writes there:

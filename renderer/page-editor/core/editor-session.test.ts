@@ -456,6 +456,24 @@ describe('cells and the clipboard', () => {
     ])
   })
 
+  it('has them selected again after an undo', () => {
+    openTable('', [
+      ['а', 'б'],
+      ['в', 'г'],
+    ])
+    const { view } = session!
+    const cells = CellSelection.create(view.state.doc, 2, 2 + view.state.doc.nodeAt(2)!.nodeSize)
+    view.dispatch(view.state.tr.setSelection(cells))
+    press('Delete')
+    expect(cellsOf()).toEqual([
+      ['', ''],
+      ['в', 'г'],
+    ])
+    session!.undo()
+    expect(cellsOf()[0]).toEqual(['а', 'б'])
+    expect(view.state.selection.toJSON()).toEqual(cells.toJSON())
+  })
+
   it('leaves the cell below lines that end with a break', () => {
     openTable('', [['а'], ['б'], ['в']])
     caretAt('а')

@@ -27,6 +27,9 @@ const LABEL_PREVIEW: Partial<Record<NoteSlashCommand['id'], string>> = {
   quote: 'border-l-2 border-border-strong pl-2',
 }
 
+// To the line and to the edge of the window.
+const ROOM_AROUND_PX = 12
+
 export function SlashMenu({ session }: { session: EditorSession }) {
   const { view } = session
   const menu = useSyncExternalStore(session.subscribe, () => slashPluginKey.getState(view.state))
@@ -67,6 +70,9 @@ function SlashMenuList(props: SlashMenuListProps) {
     // The list keeps its place while its query grows.
     if (place || !panel.current) return
     const { left, top, bottom } = caret
+    // What is typed stays in sight: the list ends before its line, above or below.
+    const room = Math.max(top, window.innerHeight - bottom) - ROOM_AROUND_PX
+    panel.current.style.maxHeight = `${room}px`
     const anchor = { left, top, bottom, right: left, width: 0 }
     setPlace(computePopoverPositionFromRect(anchor, panel.current))
   }, [caret, place])
@@ -88,10 +94,7 @@ function SlashMenuList(props: SlashMenuListProps) {
       aria-label={t('slashMenu.ariaLabel')}
       {...{ [FLOATING_POPOVER_ATTR]: '' }}
       style={{ ...place, visibility: place ? 'visible' : 'hidden' }}
-      className={cn(
-        FLOATING_CLASS,
-        'fixed z-1000 max-h-[calc(100vh-16px)] w-72 overflow-y-auto p-1 text-chrome-sm',
-      )}
+      className={cn(FLOATING_CLASS, 'fixed z-1000 w-72 overflow-y-auto p-1 text-chrome-sm')}
     >
       {commands.map((command, index) => (
         <div key={command.id}>

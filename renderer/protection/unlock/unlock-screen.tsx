@@ -14,6 +14,7 @@ import {
   ICON_LG,
   invoke,
   on,
+  pageBridge,
   useFocusTrap,
   useScreenOverlayEntry,
   useT,
@@ -85,7 +86,7 @@ function LockedWindow() {
     [],
   )
   // They outlive a look at the other form.
-  const [password, setPassword] = useState('')
+  const [password, setPassword] = useState(readFirstLetters)
   const [recovery, setRecovery] = useState<Recovery>({
     phrase: '',
     newPassword: '',
@@ -163,6 +164,11 @@ function LockedWindow() {
     </div>,
     document.body,
   )
+}
+
+// Typed while the page was loading.
+function readFirstLetters(): string {
+  return pageBridge()?.takeFirstLetters().replaceAll('\n', '') ?? ''
 }
 
 // Null until it is known. What depends on it has its place from the beginning.

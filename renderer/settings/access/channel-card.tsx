@@ -29,7 +29,7 @@ export function ChannelCard({
   children,
 }: ChannelCardProps) {
   return (
-    <section aria-label={title} className="rounded-lg border border-surface-border">
+    <section aria-label={title} className="setting-card">
       <div className="flex items-start gap-4 p-3">
         <div className="flex min-w-0 flex-1 flex-col gap-1.5">
           <div>

@@ -6,6 +6,7 @@ import { NumberField } from '../number-field'
 import type { TabProps } from '../tabs'
 import {
   ANCHOR_ATTR,
+  bringIntoView,
   Field,
   Hint,
   SettingsRow,
@@ -147,9 +148,11 @@ function ConnectionTest() {
       </Button>
       {outcome && (
         <p
+          ref={bringIntoView}
+          key={outcome.text}
           role="status"
           className={cn(
-            'mt-1.5 text-chrome-xs wrap-anywhere',
+            'mt-1.5 scroll-my-3 text-chrome-xs wrap-anywhere',
             outcome.isFailure ? 'text-danger' : 'text-subtle',
           )}
         >

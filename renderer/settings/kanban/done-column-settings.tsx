@@ -9,7 +9,7 @@ import { cn, useT } from '../../ui'
 import { ToggleChip } from '../choices'
 import { NumberField } from '../number-field'
 import type { TabProps } from '../tabs'
-import { Hint, SettingsRow, SettingsSection, SettingsSwitchRow } from '../widgets'
+import { Field, Hint, SettingsSection, SettingsSwitchRow } from '../widgets'
 
 const MAX_DAYS = 365
 const PRESETS: readonly number[] = KANBAN_DONE_HIDE_DAYS_PRESETS
@@ -45,27 +45,29 @@ export function DoneColumnSettings({ settings, change }: Pick<TabProps, 'setting
         />
       )}
       {display === 'hideOlderThan' && (
-        <SettingsRow label={t('settings.hideOlderThan')}>
-          <div className="flex max-w-3/4 flex-wrap items-center justify-end gap-1">
-            {PRESETS.map(preset => (
-              <ToggleChip
-                key={preset}
-                isChosen={days === preset}
-                onClick={() => setDays(preset)}
-              >{`${preset} ${t('settings.daysUnit')}`}</ToggleChip>
-            ))}
-            <NumberField
-              ariaLabel={t('settings.customDaysAria')}
-              min={1}
-              max={MAX_DAYS}
-              value={days}
-              resolve={resolveKanbanDoneHideDays}
-              onChange={setDays}
-              className={cn('ml-1 w-16', !PRESETS.includes(days) && 'border-accent')}
-            />
-            <span className="text-chrome-xs text-subtle">{t('settings.daysUnit')}</span>
-          </div>
-        </SettingsRow>
+        <div className="setting-row">
+          <Field label={t('settings.hideOlderThan')}>
+            <div className="flex flex-wrap items-center gap-1">
+              {PRESETS.map(preset => (
+                <ToggleChip
+                  key={preset}
+                  isChosen={days === preset}
+                  onClick={() => setDays(preset)}
+                >{`${preset} ${t('settings.daysUnit')}`}</ToggleChip>
+              ))}
+              <NumberField
+                ariaLabel={t('settings.customDaysAria')}
+                min={1}
+                max={MAX_DAYS}
+                value={days}
+                resolve={resolveKanbanDoneHideDays}
+                onChange={setDays}
+                className={cn('ml-1 w-16', !PRESETS.includes(days) && 'border-accent')}
+              />
+              <span className="text-chrome-xs text-subtle">{t('settings.daysUnit')}</span>
+            </div>
+          </Field>
+        </div>
       )}
     </SettingsSection>
   )

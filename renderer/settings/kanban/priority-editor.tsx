@@ -122,7 +122,7 @@ function LevelCard({ level, number, onChange, onRemove }: LevelCardProps) {
     <div
       role="group"
       aria-label={title}
-      className="rounded-lg border border-surface-border border-l-3 bg-surface/45 px-3 py-2"
+      className="setting-card border-l-3 px-3 py-2"
       style={{ borderLeftColor: color }}
     >
       <div className="mb-1.5 flex items-center gap-1.5 text-chrome-xs text-muted">

@@ -41,10 +41,7 @@ export function ModeRow({ mode, canReset, isNew }: ModeRowProps) {
   const dropTip = t(builtin ? 'assistantConfig.resetToDefaultTip' : 'assistantConfig.deleteModeTip')
   const DropIcon = builtin ? RotateCcw : Trash2
   return (
-    <li
-      className="flex flex-col gap-2 rounded-lg border border-surface-border p-3"
-      onBlur={modes.saveSoon}
-    >
+    <li className="setting-card flex flex-col gap-2 p-3" onBlur={modes.saveSoon}>
       <div className="flex items-center gap-2">
         <Switch
           aria-label={t('assistantConfig.toggleModeAria', { label })}
@@ -93,7 +90,7 @@ export function ModeRow({ mode, canReset, isNew }: ModeRowProps) {
       />
       <Textarea
         rows={2}
-        className="resize-y text-chrome-xs"
+        className="field-sizing-content max-h-60 resize-y text-chrome-xs"
         aria-label={t('assistantConfig.modeInstructionAria', { label })}
         placeholder={t('assistantConfig.modeInstructionPlaceholder')}
         value={promptHint}

@@ -91,7 +91,7 @@ function Modes() {
     <SettingsSection
       title={t('assistantConfig.modesHeading')}
       action={
-        <Button size="xs" className="px-1.5 text-chrome-xs" onClick={onSingleClick(add)}>
+        <Button size="xs" className="-mr-1.5 px-1.5 text-chrome-xs" onClick={onSingleClick(add)}>
           <Plus aria-hidden size={ICON_SM} />
           {t('assistantConfig.addMode')}
         </Button>

@@ -121,7 +121,7 @@ export function SpacesTab() {
   )
 }
 
-const FIELD_CLASS = 'mx-0 h-control-sm w-full px-[7px]'
+const FIELD_CLASS = 'mx-0 h-control w-full px-[7px]'
 
 function SpaceName({ space, isActive }: { space: WorkspaceSpace; isActive: boolean }) {
   const t = useT()

@@ -1,8 +1,7 @@
 import { PhraseWords } from '../../protection'
 import { Button, useT } from '../../ui'
 import { CopyButton } from '../help/copy-button'
-import { EnvStatusLine } from '../widgets'
-import { bringIntoView } from './warning-panel'
+import { bringIntoView, EnvStatusLine } from '../widgets'
 
 interface PhraseRevealProps {
   phrase: string
@@ -13,10 +12,7 @@ interface PhraseRevealProps {
 export function PhraseReveal({ phrase, onDone }: PhraseRevealProps) {
   const t = useT()
   return (
-    <div
-      ref={bringIntoView}
-      className="my-2 scroll-my-3 rounded-lg border border-surface-border p-3"
-    >
+    <div ref={bringIntoView} className="my-2 setting-card scroll-my-3 p-3">
       <div className="mb-2.5">
         <PhraseWords phrase={phrase} testId="backup-phrase" />
       </div>

@@ -28,7 +28,7 @@ export function StatusPanel({ status, isSoloRisk, isBusy, remedy, onRun }: Statu
   const t = useT()
   const { label, tone } = HEALTH[syncHealth(status)]
   return (
-    <section className="flex flex-col gap-3 rounded-lg border border-surface-border p-3">
+    <section className="setting-card flex flex-col gap-3 p-3">
       <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
         <Button
           variant="outline"

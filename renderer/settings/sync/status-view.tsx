@@ -4,7 +4,14 @@ import type { SyncBackupState, SyncStatus } from '../../../shared/channels/sync'
 import { Disclosure } from '../../item-panel'
 import { useSyncConflictStore } from '../../sync'
 import { Button, ICON_SM, useT } from '../../ui'
-import { ANCHOR_ATTR, EnvStatusLine, EnvStatusPlate, Hint, SettingsSection } from '../widgets'
+import {
+  ANCHOR_ATTR,
+  bringIntoView,
+  EnvStatusLine,
+  EnvStatusPlate,
+  Hint,
+  SettingsSection,
+} from '../widgets'
 import { AccessForm } from './access-form'
 import { BackupSection } from './backup-section'
 import { DeviceList } from './device-list'
@@ -12,7 +19,6 @@ import { canAuthorFleet, canManageBackup, isSoloRisk, storageSummary } from './f
 import { PhraseReveal } from './phrase-reveal'
 import { StatusPanel } from './status-panel'
 import type { FleetActions } from './use-fleet'
-import { bringIntoView } from './warning-panel'
 
 interface StatusViewProps {
   status: SyncStatus
@@ -56,7 +62,7 @@ export function StatusView({ status, fleet, onEnable, onStartOver }: StatusViewP
           </div>
         </>
       ) : (
-        <section className="rounded-lg border border-surface-border p-3">
+        <section className="setting-card p-3">
           <p className="font-current">{t('syncSettings.disabledLabel')}</p>
           <Hint className="wrap-anywhere">{storageSummary(status, t)}</Hint>
           <div className="mt-3 flex flex-wrap gap-2">

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { Button, useT } from '../../ui'
+import { bringIntoView } from '../widgets'
 
 interface WarningPanelProps {
   warning: string
@@ -44,9 +45,4 @@ export function WarningPanel(props: WarningPanelProps) {
       </div>
     </div>
   )
-}
-
-// What a press has opened may lie below the edge.
-export function bringIntoView(element: HTMLElement | null): void {
-  element?.scrollIntoView({ block: 'nearest' })
 }

@@ -4,7 +4,6 @@ import type { TrashEntry } from '../../../shared/channels/items'
 import type { MessageKey } from '../../../shared/messages'
 import { PAGE_ICON, TYPE_ICONS } from '../../items'
 import { Button, CutText, DOM_TIP_ATTR, ICON_MD, ICON_SM, useLocaleTag, useT } from '../../ui'
-import { daysLeft } from './days-left'
 
 const TYPES: Record<string, { icon: LucideIcon; labelKey: MessageKey }> = {
   note: { icon: TYPE_ICONS.note, labelKey: 'trashTab.typeNote' },
@@ -17,7 +16,6 @@ export const TRASH_ROW_HEIGHT_PX = 53
 
 interface TrashRowProps {
   entry: TrashEntry
-  now: number
   isBusy: boolean
   onRestore(entry: TrashEntry): void
   onPurge(entry: TrashEntry): void
@@ -26,7 +24,6 @@ interface TrashRowProps {
 // Each step of scrolling asks for all rows in view again.
 export const TrashRow = memo(function TrashRow({
   entry,
-  now,
   isBusy,
   onRestore,
   onPurge,
@@ -36,7 +33,7 @@ export const TrashRow = memo(function TrashRow({
   const Icon = type?.icon ?? PAGE_ICON
   const isOrphan = entry.project_name === null
   return (
-    <div className="px-6" style={{ height: TRASH_ROW_HEIGHT_PX }}>
+    <div className="pr-3.5 pl-6" style={{ height: TRASH_ROW_HEIGHT_PX }}>
       <div className="flex h-full items-center gap-2.5 border-surface-border border-b">
         <Icon aria-hidden size={ICON_MD} className="shrink-0 text-subtle" />
         <div className="min-w-0 flex-1">
@@ -52,7 +49,7 @@ export const TrashRow = memo(function TrashRow({
             )}
           </div>
           {/* A long name of its project never hides how long it stays. */}
-          <p className="flex whitespace-pre text-chrome-xs text-subtle tabular-nums">
+          <p className="flex overflow-hidden whitespace-pre text-chrome-xs text-subtle tabular-nums">
             {type ? t(type.labelKey) : entry.type}
             <span className="min-w-3 overflow-hidden text-ellipsis">
               {' · '}
@@ -63,7 +60,7 @@ export const TrashRow = memo(function TrashRow({
               )}
             </span>
             {' · '}
-            <Deletion deletedAt={entry.deleted_at} now={now} />
+            <Deletion entry={entry} />
           </p>
         </div>
         <Tipped text={t(isOrphan ? 'trashTab.restoreWithProjectTip' : 'trashTab.restore')}>
@@ -75,7 +72,7 @@ export const TrashRow = memo(function TrashRow({
             onClick={() => onRestore(entry)}
           >
             <Undo2 aria-hidden size={ICON_SM} />
-            {t('trashTab.restore')}
+            <span className="@max-[32rem]:sr-only">{t('trashTab.restore')}</span>
           </Button>
         </Tipped>
         <Tipped text={t('trashTab.purge')}>
@@ -104,14 +101,14 @@ function Tipped({ text, children }: { text: string; children: ReactNode }) {
   )
 }
 
-function Deletion({ deletedAt, now }: { deletedAt: string; now: number }) {
+function Deletion({ entry }: { entry: TrashEntry }) {
   const t = useT()
   const localeTag = useLocaleTag()
-  const date = new Date(deletedAt)
+  const date = new Date(entry.deleted_at)
   const day = Number.isNaN(date.getTime())
     ? ''
     : date.toLocaleDateString(localeTag, { day: 'numeric', month: 'short', year: 'numeric' })
-  const left = daysLeft(deletedAt, now)
+  const left = entry.days_left
   return `${t('trashTab.deletedAt')} ${day} · ${
     left > 0 ? t('trashTab.daysLeft', { count: left }) : t('trashTab.expiring')
   }`

@@ -24,7 +24,6 @@ export function TrashTab() {
   const [trash, setTrash] = useState<Trash>({ kind: 'loading' })
   const [busyIds, setBusyIds] = useState<ReadonlySet<string>>(new Set())
   const [isAsking, setAsking] = useState(false)
-  const [now] = useState(Date.now)
   const tab = useRef<HTMLDivElement>(null)
   const catchFocus = useCatchFocus()
 
@@ -101,7 +100,7 @@ export function TrashTab() {
 
   return (
     // The list scrolls under its heading.
-    <div ref={tab} className="flex h-full flex-col">
+    <div ref={tab} className="@container flex h-full flex-col">
       <TabHeader
         title={t('trashTab.title')}
         hint={t('trashTab.hint', { days: TRASH_TTL_DAYS })}
@@ -128,7 +127,7 @@ export function TrashTab() {
       {entries.length > 0 && (
         <Virtuoso
           components={LIST_PARTS}
-          className="-mx-6 -mb-5 min-h-0 flex-1"
+          className="-mx-6 -mb-5 min-h-0 flex-1 [scrollbar-gutter:stable]"
           data={entries}
           fixedItemHeight={TRASH_ROW_HEIGHT_PX}
           computeItemKey={(_index, { id }) => id}
@@ -137,7 +136,6 @@ export function TrashTab() {
           itemContent={(_index, entry) => (
             <TrashRow
               entry={entry}
-              now={now}
               isBusy={busyIds.has(entry.id)}
               onRestore={restore}
               onPurge={purge}

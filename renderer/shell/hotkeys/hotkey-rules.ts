@@ -14,6 +14,10 @@ export function hasMod(press: KeyPress): boolean {
   return press.ctrlKey || press.metaKey
 }
 
+export function matchesPartHotkey(press: KeyPress): boolean {
+  return press.key === 'F6' && !hasMod(press) && !press.altKey
+}
+
 export function matchesSidebarHotkey(press: KeyPress): boolean {
   return hasMod(press) && press.shiftKey && !press.altKey && press.code === 'KeyB'
 }
@@ -84,6 +88,7 @@ export function isWorkspaceHotkey(
   const isModOnly = hasMod(press) && !press.altKey
   return (
     press.key === 'F1' ||
+    matchesPartHotkey(press) ||
     matchesSidebarHotkey(press) ||
     (isModOnly && ['KeyJ', 'KeyK', 'KeyW', 'Backslash'].includes(press.code)) ||
     (printAvailable && isPrintHotkey(press, mac)) ||

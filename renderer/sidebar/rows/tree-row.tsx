@@ -8,7 +8,7 @@ import {
   useEffect,
   useRef,
 } from 'react'
-import { OWN_KEYS_ATTR } from '../../ui'
+import { OWN_KEYS_ATTR, PART_START_ATTR } from '../../ui'
 import { cancelRename, isRenaming, startRename, useSidebarStore } from '../sidebar-store'
 import type { SidebarRenameTarget } from '../sidebar-types'
 import { leadThroughTree } from '../tree/tree-keys'
@@ -24,7 +24,13 @@ export function Tree({ label, children }: { label: string; children: ReactNode }
   useEffect(() => (tree.current ? leadThroughTree(tree.current) : undefined), [])
   return (
     // Each project may have a chosen folder.
-    <div ref={tree} role="tree" aria-label={label} aria-multiselectable>
+    <div
+      ref={tree}
+      {...{ [PART_START_ATTR]: '' }}
+      role="tree"
+      aria-label={label}
+      aria-multiselectable
+    >
       {children}
     </div>
   )

@@ -1,5 +1,5 @@
 import { GitMerge } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import type { SyncConflict } from '../../../shared/channels/sync'
 import { ICON_MD, ModalShell, useT } from '../../ui'
 import { ConflictRow } from './conflict-row'
@@ -11,14 +11,11 @@ export function SyncConflictModal() {
   const t = useT()
   const { conflicts, open, setOpen } = useSyncConflictStore()
   const [busyId, setBusyId] = useState<string | null>(null)
-  const list = useRef<HTMLUListElement>(null)
 
   async function resolve(conflict: SyncConflict, action: ConflictAction) {
     setBusyId(conflict.versionId)
     await resolveConflict(conflict, action)
     setBusyId(null)
-    // The button that was pressed went with its row, or was disabled meanwhile.
-    if (document.activeElement === document.body) list.current?.focus()
   }
 
   return (
@@ -41,11 +38,7 @@ export function SyncConflictModal() {
       <p className="shrink-0 text-pretty border-surface-border border-b px-5 py-3 text-chrome-sm text-muted">
         {t('syncConflict.intro')}
       </p>
-      <ul
-        ref={list}
-        tabIndex={-1}
-        className="min-h-0 flex-1 divide-y divide-surface-border overflow-y-auto outline-none"
-      >
+      <ul className="min-h-0 flex-1 divide-y divide-surface-border overflow-y-auto">
         {conflicts.map(conflict => (
           <ConflictRow
             key={conflict.versionId}

@@ -1,5 +1,5 @@
-import { Check, Link2, Sparkles } from 'lucide-react'
-import { type ComponentType, useEffect, useRef, useState } from 'react'
+import { Check, Link2, RefreshCw } from 'lucide-react'
+import { type ComponentType, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { type SyncWizardRole, useAppStore } from '../../shell'
 import { ICON_MD, ICON_SM, ModalShell, useT } from '../../ui'
@@ -37,7 +37,7 @@ export function WizardDialog(opened: { role: SyncWizardRole }) {
   const close = () => {
     if (leaveWizard(wizard)) useAppStore.getState().setSyncWizardRole(null)
   }
-  const TitleIcon = role === 'founder' ? Sparkles : Link2
+  const TitleIcon = role === 'founder' ? RefreshCw : Link2
   return (
     <ModalShell
       open
@@ -66,10 +66,8 @@ function StepBody(props: StepProps) {
     autoAdvanced && (step === 'founderMode' || step === 'connect' || step === 'restore')
   return (
     <div
-      ref={useKeptFocus()}
-      tabIndex={-1}
       // The bar that scrolls it has its place beforehand: nothing moves when it is needed.
-      className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto p-5 pr-2.5 outline-none [scrollbar-gutter:stable]"
+      className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto p-5 pr-2.5 [scrollbar-gutter:stable]"
     >
       {hasPassed && (
         <p className="flex items-center gap-1.5 text-chrome-xs text-success">
@@ -80,20 +78,4 @@ function StepBody(props: StepProps) {
       <Step {...props} />
     </div>
   )
-}
-
-// A button that led to the next step is gone, one that works is disabled: both lose the keyboard
-// to the page below.
-function useKeptFocus() {
-  const body = useRef<HTMLDivElement>(null)
-  const isNew = useRef(true)
-  useEffect(() => {
-    const { activeElement } = document
-    const dialog = body.current?.closest('[role="dialog"]')
-    const isLost =
-      activeElement === document.body || (isNew.current && !dialog?.contains(activeElement))
-    isNew.current = false
-    if (isLost) body.current?.focus()
-  })
-  return body
 }

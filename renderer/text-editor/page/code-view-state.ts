@@ -1,4 +1,4 @@
-import type { StateEffect } from '@codemirror/state'
+import type { StateEffect, Text } from '@codemirror/state'
 import type { CodePreviewMode } from '../chrome/preview-mode'
 import type { CodePreviewKind } from '../editor/capabilities'
 import type { LogFilter } from '../structure/log-filter'
@@ -11,6 +11,8 @@ export interface CodeViewState {
   foldsDocLength?: number
   scrollSnapshot?: StateEffect<unknown>
   scrollDocLength?: number
+  // The text itself, unless it is long: who changed it meanwhile has moved the caret's words.
+  scrollDoc?: Text | undefined
   previewMode?: CodePreviewMode
   previewModeKind?: CodePreviewKind
   logFilter?: LogFilter

@@ -85,6 +85,7 @@ function OpenWizard() {
                 {t('import.back')}
               </Button>
               <Button
+                autoFocus
                 variant="primary"
                 className={DIALOG_BUTTON_CLASS}
                 disabled={step.scan.totalToImport === 0 || name.trim() === ''}
@@ -110,6 +111,7 @@ function OpenWizard() {
                 {t('common.close')}
               </Button>
               <Button
+                autoFocus
                 variant="primary"
                 className={DIALOG_BUTTON_CLASS}
                 onClick={() => {

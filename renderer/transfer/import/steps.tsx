@@ -1,5 +1,5 @@
 import { Archive, FileText, FolderInput, LoaderCircle, type LucideIcon, Mail } from 'lucide-react'
-import { useId } from 'react'
+import { type ReactNode, useId } from 'react'
 import type { ImportProgress, ImportReport } from '../../../shared/channels/import'
 import type { MessageKey } from '../../../shared/messages'
 import {
@@ -49,8 +49,9 @@ export function PickStep({
   const FolderIcon = isBusy ? LoaderCircle : FolderInput
   return (
     <div className="flex flex-col items-center text-center">
-      <p className="max-w-[26rem] text-pretty text-muted">{t(SOURCE_TEXTS.folder.caption)}</p>
+      <p className="max-w-[26rem] text-balance text-muted">{t(SOURCE_TEXTS.folder.caption)}</p>
       <Button
+        autoFocus
         variant="primary"
         className="mt-4 h-control-lg px-4"
         disabled={isBusy}
@@ -150,7 +151,7 @@ export function PreviewStep({
           {t('import.resumeHint', { name: resumeProjectName })}
         </p>
       )}
-      <div className="mt-3 max-h-64 overflow-y-auto rounded-lg border border-surface-border p-1">
+      <div className="mt-3 max-h-64 overflow-y-auto rounded-lg border border-border-strong p-1">
         {tree.length > 0 ? (
           <ScanTree nodes={tree} depth={0} />
         ) : (
@@ -204,27 +205,40 @@ export function ReportStep({ report }: { report: ImportReport }) {
     <>
       <p>{t(cancelled ? 'import.cancelledNote' : 'import.done')}</p>
       <Counters counters={reportCounters(report)} className="mt-1 font-strong" />
-      <Lines
-        lines={skipped.map(({ reason, relPath }) => ({
-          text: `${relPath} — ${reason}`,
-          tip: relPath,
-        }))}
-      />
-      <Lines lines={warnings.map(text => ({ text, tip: text }))} />
+      <Lines lines={skipped}>
+        {({ reason, relPath }) => (
+          <Tip key={relPath} content={relPath}>
+            {/* Of a long path the end is cut, not the reason behind it. */}
+            <li className="flex whitespace-pre">
+              <span className="truncate">{relPath}</span>
+              <span className="max-w-3/4 shrink-0 truncate"> — {reason}</span>
+            </li>
+          </Tip>
+        )}
+      </Lines>
+      <Lines lines={warnings}>
+        {warning => (
+          <li key={warning} className="wrap-anywhere">
+            {warning}
+          </li>
+        )}
+      </Lines>
     </>
   )
 }
 
-function Lines({ lines }: { lines: readonly { text: string; tip: string }[] }) {
+function Lines<Line>({
+  lines,
+  children,
+}: {
+  lines: readonly Line[]
+  children(line: Line): ReactNode
+}) {
   const capped = useListRenderCap(lines, LIST_RENDER_CAP, '')
   if (lines.length === 0) return null
   return (
-    <ul className="mt-3 max-h-32 overflow-y-auto rounded-lg border border-surface-border px-3 py-2 text-chrome-sm text-muted">
-      {capped.visible.map(({ text, tip }) => (
-        <Tip key={text} content={tip}>
-          <li className="truncate">{text}</li>
-        </Tip>
-      ))}
+    <ul className="mt-3 max-h-32 overflow-y-auto rounded-lg border border-border-strong px-3 py-2 text-chrome-sm text-muted">
+      {capped.visible.map(children)}
       {capped.hiddenCount > 0 && (
         <li>
           <ShowMoreRow count={capped.nextChunk} onClick={capped.showMore} />

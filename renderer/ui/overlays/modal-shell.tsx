@@ -11,7 +11,7 @@ import {
 import { createPortal } from 'react-dom'
 import { cn } from '../cn'
 import { Button } from '../controls'
-import { useFocusTrap } from '../focus'
+import { DIALOG_BAR_ATTR, useFocusTrap } from '../focus-trap'
 import { ICON_MD } from '../recipes'
 import { useT } from '../texts/translate'
 import { isAnyPopoverOpen, isInsideEscOwner, useScreenOverlayEntry } from './escape-stack'
@@ -147,7 +147,10 @@ function Frame({
         )}
       >
         {hasBar && (
-          <div className="flex h-12 shrink-0 items-center gap-2 border-surface-border border-b pr-3 pl-5">
+          <div
+            {...{ [DIALOG_BAR_ATTR]: '' }}
+            className="flex h-12 shrink-0 items-center gap-2 border-surface-border border-b pr-3 pl-5"
+          >
             {titleIcon}
             <h2 id={titleId} className="min-w-0 flex-1 truncate font-strong text-chrome-lg">
               {title}

@@ -8,7 +8,7 @@ import {
   useState,
 } from 'react'
 import { cn } from '../cn'
-import { useFocusTrap } from '../focus'
+import { useFocusTrap } from '../focus-trap'
 import { FLOATING_CLASS } from '../recipes'
 import { moveActiveIndex } from '../select-keys'
 import { useScreenOverlayEntry } from './escape-stack'

@@ -16,6 +16,7 @@ import {
 import { createPortal } from 'react-dom'
 import { cn } from '../cn'
 import { focusableIn, focusHeir, rememberHeir, usePanelInitialFocus } from '../focus'
+import { keepFocusIn } from '../focus-trap'
 import { observeSize } from '../observe-size'
 import { FLOATING_CLASS, MENU_ITEM_CLASS, MENU_SELECTED_CLASS } from '../recipes'
 import { moveActiveIndex } from '../select-keys'
@@ -214,7 +215,9 @@ function useFocusReturn(
       hadFocus = true
     }
     panelElement.addEventListener('focusin', remember)
+    const stopKeeping = keepFocusIn(panelElement)
     return () => {
+      stopKeeping()
       panelElement.removeEventListener('focusin', remember)
       const focused = document.activeElement
       const isElsewhere = focused && focused !== document.body && !panelElement.contains(focused)

@@ -3,10 +3,17 @@ import { consumeEditorFocus } from '../../items'
 import {
   type AwaitedPage,
   claimStartupLanding,
+  hasMod,
   isSessionRestorePending,
   useAppStore,
 } from '../../shell'
-import { isAnyModalOpen, isFocusByKey, isInsideFloatingPopover, OWN_KEYS_ATTR } from '../../ui'
+import {
+  isAnyModalOpen,
+  isFocusByKey,
+  isInsideFloatingPopover,
+  OWN_KEYS_ATTR,
+  pageBridge,
+} from '../../ui'
 import { flushLiveEditorToActiveTab, useEditorStore } from '../editor-store'
 import { focusActivePage, focusSidePage } from '../save/pane-registry'
 import { tabOf } from '../state'
@@ -101,7 +108,7 @@ export function offerKeyboard(handle: ItemEditorHandle): void {
     handle.focus(isAsked)
     const own = wishes.filter(each => each.itemId === itemId)
     wishes = wishes.filter(each => each.itemId !== itemId)
-    void write(own.flatMap(each => each.keys))
+    void write([...firstKeys(), ...own.flatMap(each => each.keys)])
   }
   if (holder) holder.afterComposition(offer)
   else offer()
@@ -111,7 +118,9 @@ export function offerKeyboard(handle: ItemEditorHandle): void {
 // not take the keyboard.
 export function offerKeyboardInFront(): void {
   flushSync(() => {})
-  if (wishes.length === 0 && isKeyboardFree() && !isAnyModalOpen()) focusActivePage()
+  if (wishes.length > 0 || !isKeyboardFree() || isAnyModalOpen()) return
+  focusActivePage()
+  if (document.activeElement?.matches(TEXT)) void write(firstKeys())
 }
 
 // A key that whatever has the focus has no use for belongs to the page as well.
@@ -121,8 +130,8 @@ export function passKeyOn(event: KeyboardEvent): void {
   const isDone = isPressedButton(focused)
   const isStray = (isOnRow || isDone || focused === document.body) && !event.defaultPrevented
   if (!isStray || editor().editorMinimized || KEPT_KEYS.test(event.key)) return
-  // Whoever has come to a row by keys opens it by them.
-  if (isOnRow && isFocusByKey && /^(Enter| )$/.test(event.key)) return
+  // Whoever has come to a row by keys stays there: at the last one an arrow leads nowhere.
+  if (isOnRow && isFocusByKey && !hasMod(event)) return
   if (currentWish()) holdKeys()
   else {
     if (isDone && textBeforePress?.itemId === editor().activeTabId) textBeforePress.focus()
@@ -243,6 +252,16 @@ async function writeAt(place: Place, keys: readonly HeldKey[]): Promise<void> {
     flushSync(() => useEditorStore.setState(before))
   }
   back?.focus()
+}
+
+// Typed while the window was loading.
+function firstKeys(): HeldKey[] {
+  const letters = pageBridge()?.takeFirstLetters() ?? ''
+  return [...letters].map(letter =>
+    letter === '\n'
+      ? { kind: 'key', press: { key: 'Enter', code: 'Enter', keyCode: 13 }, text: '' }
+      : { kind: 'key', press: null, text: letter },
+  )
 }
 
 async function write(keys: readonly HeldKey[]): Promise<void> {

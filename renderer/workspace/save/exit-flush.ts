@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom'
 import {
   allAreas,
   areComposerDraftsKept,
@@ -11,6 +12,7 @@ import { persistWaitingHistories } from '../history/undo-cache'
 import { flushPendingSessionSnapshot } from '../session/session-writer'
 import { keepView } from '../session/view-over-lock'
 import { heldTabs } from '../state'
+import { TITLE_FIELD_ATTR } from '../ui/use-title-field'
 
 // Before the program ends, or the window closes for good, the backend asks for everything
 // that still waits here. It keeps the window open when the answer is no.
@@ -51,11 +53,25 @@ async function flushAll(legs: readonly Leg[], goesOn: boolean): Promise<boolean>
   return ok
 }
 
-// A name that is being typed counts when its field is left.
+// A name that is being typed counts when its field is left. What is still typed then is for that name
+// and for no page: it goes on in the field, or nowhere when that has gone.
 function leaveField(): void {
-  const { activeElement } = document
-  if (activeElement instanceof HTMLInputElement) activeElement.blur()
+  const { activeElement: field } = document
+  if (!(field instanceof HTMLInputElement) || field.matches(`[${TITLE_FIELD_ATTR}]`)) return
+  flushSync(() => field.blur())
+  if (field.isConnected) {
+    field.focus({ preventScroll: true })
+    return
+  }
+  const nowhere = document.createElement('span')
+  nowhere.tabIndex = -1
+  document.body.append(nowhere)
+  nowhere.focus({ preventScroll: true })
+  setTimeout(() => nowhere.remove(), END_MS)
 }
+
+// The window is closed or covered by then.
+const END_MS = 1000
 
 type Leg = readonly [name: string, flush: (goesOn: boolean) => Promise<boolean>]
 

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { SessionTabsSnapshot } from '../../../shared/app/session-tabs'
 import { editorKindFromId } from '../../../shared/records'
 import { claimSessionRestore, isStartupLandingClaimed, releaseSessionRestore } from '../../shell'
-import { invoke } from '../../ui'
+import { invoke, pageBridge } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { offerKeyboardInFront } from '../keyboard/awaited-page'
 import { openItemInBackgroundTab } from '../open/open-item'
@@ -52,7 +52,11 @@ export function useSessionRestore({ ready, record }: { ready: boolean; record: R
         tabs => record({ kind: 'renderer-boot', mode: 'restore', tabs }),
         error => console.error('The tabs of the last session could not be restored:', error),
       )
-      .finally(releaseSessionRestore)
+      .finally(() => {
+        releaseSessionRestore()
+        // Board and calendar have single keys, and no place for a text.
+        if (useEditorStore.getState().editorMinimized) pageBridge()?.takeFirstLetters()
+      })
   }, [ready, snapshot, record])
 }
 

@@ -65,6 +65,8 @@ export interface ItemEditor {
   component: ComponentType<ItemEditorProps>
   // What it tells in the status bar, beside the numbers of the text.
   status?: ComponentType<{ itemId: string }>
+  // The stored item to look at, where its text says little.
+  preview?: ComponentType<{ body: string | null }>
   // Its own rows in the menu of the page.
   menu?: ComponentType<ItemMenuProps>
 }

@@ -1,5 +1,5 @@
 import { Ellipsis, Link } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { PayloadOf } from '../../../shared/channels/channel'
 import type { itemChannels } from '../../../shared/channels/items'
 import { type Item, isTextPage } from '../../../shared/records'
@@ -48,10 +48,10 @@ export async function saveItemFields(itemId: string, fields: ItemFields): Promis
   }
 }
 
+// In a narrow row they stand in the page's menu.
 export function QuickActions({ itemId }: { itemId: string }) {
   const t = useT()
-  const projectId = useItemsStore(({ items }) => itemById(items, itemId)?.project_id)
-  const hasAddress = useProjectsStore(state => state.projects.some(({ id }) => id === projectId))
+  const hasAddress = useHasAddress(itemId)
   return (
     <div className="flex items-center in-data-compact:hidden">
       {hasAddress && (
@@ -68,26 +68,58 @@ export function QuickActions({ itemId }: { itemId: string }) {
   )
 }
 
+function QuickRows({ itemId, run }: { itemId: string; run(action: () => void): () => void }) {
+  const t = useT()
+  const hasAddress = useHasAddress(itemId)
+  return (
+    <>
+      {hasAddress && (
+        <MenuRow label={t('copyItemLink.copy')} onClick={run(() => void copyTabLink(itemId))} />
+      )}
+      {allAreas().map(
+        ({ id, pageMenuRow: row }) =>
+          row && <MenuRow key={id} label={t(row.title)} onClick={run(() => row.run(itemId))} />,
+      )}
+      <MenuSeparator />
+    </>
+  )
+}
+
+function useHasAddress(itemId: string): boolean {
+  const projectId = useItemsStore(({ items }) => itemById(items, itemId)?.project_id)
+  return useProjectsStore(state => state.projects.some(({ id }) => id === projectId))
+}
+
 // What is done with the page as a whole.
 export function DocumentMenu({ itemId }: { itemId: string }) {
   const t = useT()
   const [isOpen, setOpen] = useState(false)
   const [template, setTemplate] = useState<TemplateDraft | null>(null)
+  const trigger = useRef<HTMLButtonElement>(null)
+  const [isRowNarrow, setRowNarrow] = useState(false)
   return (
     <>
       <Popover
         open={isOpen}
-        onOpenChange={setOpen}
+        onOpenChange={open => {
+          setOpen(open)
+          if (open) setRowNarrow(Boolean(trigger.current?.closest('[data-compact]')))
+        }}
         align="right"
         label={t('docActions.title')}
         contentClassName="min-w-[240px] max-w-[320px]"
         trigger={
-          <Button size="sm">
+          <Button ref={trigger} size="sm">
             <Ellipsis aria-hidden size={ICON_MD} />
           </Button>
         }
       >
-        <DocumentRows itemId={itemId} close={() => setOpen(false)} onTemplate={setTemplate} />
+        <DocumentRows
+          itemId={itemId}
+          hasQuickRows={isRowNarrow}
+          close={() => setOpen(false)}
+          onTemplate={setTemplate}
+        />
       </Popover>
       <SaveTemplateDialog
         open={template !== null}
@@ -103,11 +135,12 @@ export function DocumentMenu({ itemId }: { itemId: string }) {
 
 interface DocumentRowsProps {
   itemId: string
+  hasQuickRows: boolean
   close(): void
   onTemplate(template: TemplateDraft | null): void
 }
 
-function DocumentRows({ itemId, close, onTemplate }: DocumentRowsProps) {
+function DocumentRows({ itemId, hasQuickRows, close, onTemplate }: DocumentRowsProps) {
   const t = useT()
   const item = useItemsStore(({ items }) => itemById(items, itemId))
   // The title of a document is edited above its text. A pinned tab shows none.
@@ -125,6 +158,7 @@ function DocumentRows({ itemId, close, onTemplate }: DocumentRowsProps) {
   }
   return (
     <>
+      {hasQuickRows && <QuickRows itemId={itemId} run={run} />}
       <ItemActionRows item={item} close={close} />
       {canRename && (
         <MenuRow

@@ -12,6 +12,9 @@ import { isNewPageTitle } from '../save/fresh-drafts'
 import { changeTabTitle } from '../save/tab-titles'
 import { tabOf } from '../state'
 
+// Marks it: what is typed in it needs no end to be kept.
+export const TITLE_FIELD_ATTR = 'data-title-field'
+
 type Field = HTMLInputElement | HTMLTextAreaElement
 
 // The title of an open page in a field of its own. Enter and Escape lead on into the text.
@@ -33,6 +36,7 @@ export function useTitleField(itemId: string, onLeave: () => void) {
   }
 
   return {
+    [TITLE_FIELD_ATTR]: '',
     autoComplete: 'off',
     value: draft ?? title,
     // Letters that no title takes must not show either: they would vanish on leaving. A title

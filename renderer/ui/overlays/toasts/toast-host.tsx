@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import { createPortal } from 'react-dom'
 import { cn } from '../../cn'
 import { Button } from '../../controls'
+import { PART_ATTR } from '../../focus'
 import { FLOATING_CLASS, ICON_MD, ICON_SM } from '../../recipes'
 import { useT } from '../../texts/translate'
 import { setDomTip } from '../dom-tips'
@@ -21,6 +22,7 @@ export function ToastHost() {
   return createPortal(
     <div
       data-toast-band
+      {...{ [PART_ATTR]: '' }}
       role="status"
       aria-live="polite"
       aria-atomic="false"
@@ -151,7 +153,10 @@ function ToastMessage({ text }: { text: string }) {
     if (element) setDomTip(element, element.scrollHeight > element.clientHeight ? text : null)
   }, [text])
   return (
-    <span ref={line} className="my-1 line-clamp-3 min-w-0 flex-[1_1_10rem] wrap-anywhere">
+    <span
+      ref={line}
+      className="my-1 line-clamp-3 min-w-0 flex-[1_1_10rem] text-pretty wrap-anywhere"
+    >
       {text}
     </span>
   )

@@ -43,7 +43,7 @@ export function WorkspaceTabBar(props: WorkspaceTabBarProps) {
           onSelect={onActivate}
         />
       )}
-      <div ref={strip} className="tab-strip" {...drag.stripProps}>
+      <div ref={strip} className="tab-strip row-fade" {...drag.stripProps}>
         {tabs.map((tab, index) => (
           <Tab
             key={tab.itemId}

@@ -85,11 +85,16 @@ function countHiddenTabs(strip: Element): number {
   }).length
 }
 
+// The edge of the strip fades where it goes on: the active tab stays clear of it.
+const FADE_PX = 20
+
 // By the shortest way, and without moving anything but the strip.
 function revealActiveTab(strip: Element): void {
   const tab = strip.querySelector('[data-tab-active]')
   if (!tab) return
-  const [box, { left, right }] = [strip.getBoundingClientRect(), tab.getBoundingClientRect()]
+  const [box, own] = [strip.getBoundingClientRect(), tab.getBoundingClientRect()]
+  const roomPx = Math.min(FADE_PX, Math.max(0, box.width - own.width) / 2)
+  const [left, right] = [own.left - roomPx, own.right + roomPx]
   if (left < box.left) strip.scrollLeft -= box.left - left
   else if (right > box.right) strip.scrollLeft += Math.min(right - box.right, left - box.left)
 }

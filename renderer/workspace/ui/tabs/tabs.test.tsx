@@ -295,7 +295,8 @@ it('keeps the active tab in sight while the window gets narrower', async () => {
     layout.stripWidth = 200
     layout.resize()
   })
-  expect(strip.scrollLeft).toBe(200)
+  // Clear of the edge, which fades.
+  expect(strip.scrollLeft).toBe(220)
 })
 
 it.each([

@@ -1,0 +1,121 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import type { Locator, Page } from '@playwright/test'
+import type { Project } from '../../shared/records'
+import { expect, leaveWelcome, test } from './app'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
+const text = (page: Page) => page.locator('.ProseMirror')
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+async function command(page: Page, name: string): Promise<void> {
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type(`>${name}`)
+  await expect(page.getByRole('option').first()).toHaveText(name)
+  await page.keyboard.press('Enter')
+}
+
+async function tabTo(page: Page, control: Locator): Promise<void> {
+  for (let press = 0; press < 40; press++) {
+    if (await control.evaluateAll(([found]) => found === document.activeElement)) return
+    await page.keyboard.press('Tab')
+  }
+  await expect(control).toBeFocused()
+}
+
+test('a dialog keeps the keyboard when the control that had it works, or is gone', async ({
+  app,
+}) => {
+  const { files, page } = app
+  const { keyboard } = page
+  mkdirSync(`${files}/Дом`)
+  writeFileSync(`${files}/Дом/Краска.md`, 'Белая')
+  await leaveWelcome(page)
+  await command(page, 'Импортировать папку Markdown…')
+  await expect(button(page, 'Выбрать папку…')).toBeFocused()
+  await keyboard.press('Enter')
+  await expect(button(page, 'Импортировать')).toBeFocused()
+  await keyboard.press('Enter')
+  await expect(button(page, 'Открыть проект')).toBeFocused()
+  await keyboard.press('Escape')
+
+  // The button goes with the date that it clears, in the panel below the question.
+  await page.evaluate(async () => {
+    const [project] = (await window.api.invoke('projects:list')) as Project[]
+    const task = { type: 'task' as const, title: 'Полить', project_id: project?.id ?? '' }
+    const { id } = await window.api.invoke('items:create', { ...task, due_date: '2050-03-07' })
+    const recurrence = JSON.stringify({ freq: 'weekly', interval: 1 })
+    await window.api.invoke('items:update', { id, recurrence })
+  })
+  await button(page, 'Доска').press('Enter')
+  await expect(button(page, 'Полить')).toBeVisible()
+  await keyboard.press('F6')
+  await keyboard.press('F6')
+  await expect(button(page, 'Полить')).toBeFocused()
+  await keyboard.press('Enter')
+  await expect(text(page)).toBeFocused()
+  await keyboard.press('Escape')
+  await tabTo(page, page.getByRole('button', { name: /7 мар/ }))
+  await keyboard.press('Enter')
+  await tabTo(page, button(page, 'Очистить'))
+  await keyboard.press('Enter')
+  await tabTo(page, page.getByRole('dialog').getByRole('button', { name: 'Очистить' }))
+  await keyboard.press('Enter')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await expect(page.locator('[data-floating-popover] :focus')).toHaveCount(1)
+})
+
+test('whoever has gone to an older version writes on in it', async ({ app: { page } }) => {
+  const { keyboard } = page
+  await leaveWelcome(page)
+  await keyboard.type('first')
+  await command(page, 'Версии страницы')
+  await tabTo(page, button(page, 'Сохранить версию…'))
+  await keyboard.press('Enter')
+  await keyboard.press('Enter')
+  await expect(page.getByRole('dialog')).toHaveCount(1)
+  await keyboard.press('Escape')
+  await keyboard.type(' second')
+  await command(page, 'Версии страницы')
+  await tabTo(page, button(page, 'Перейти к этой версии'))
+  await keyboard.press('Enter')
+  await keyboard.type(', third')
+  await expect(text(page)).toHaveText('first, third')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+})
+
+test('a shape is found, placed and named on a Russian keyboard', async ({ app: { page } }) => {
+  const { keyboard } = page
+  const devtools = await page.context().newCDPSession(page)
+  const press = async (key: string, code: string, modifiers = 0) => {
+    const windowsVirtualKeyCode = code.charCodeAt(3)
+    const event = { key, code, modifiers, windowsVirtualKeyCode }
+    await devtools.send('Input.dispatchKeyEvent', { ...event, type: 'keyDown' })
+    await devtools.send('Input.dispatchKeyEvent', { ...event, type: 'keyUp' })
+  }
+  await leaveWelcome(page)
+  await keyboard.press('Control+Shift+KeyN')
+  await expect(page.locator('.excalidraw-container')).toBeFocused()
+  await press('к', 'KeyR')
+  await expect(button(page, 'Прямоугольник')).toHaveAttribute('aria-pressed', 'true')
+  await keyboard.press('Escape')
+
+  await keyboard.press('Control+Shift+KeyK')
+  await keyboard.type('треуг')
+  await tabTo(page, button(page, 'Треугольник'))
+  await keyboard.press('Enter')
+  await keyboard.press('Escape')
+  const ctrl = 2
+  await press('ф', 'KeyA', ctrl)
+  await keyboard.press('Enter')
+  await expect(page.locator('.excalidraw-wysiwyg')).toBeFocused()
+  await keyboard.type('peak')
+  await keyboard.press('Escape')
+  const isStored = () =>
+    page.evaluate(async () => {
+      const items = await window.api.invoke('items:list')
+      const id = items.find(({ type }) => type === 'diagram')?.id ?? ''
+      return (await window.api.invoke('items:get', { id }))?.body?.includes('peak')
+    })
+  await expect.poll(isStored).toBe(true)
+})
