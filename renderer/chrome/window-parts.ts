@@ -1,8 +1,10 @@
-import { focusableIn, PART_ATTR, PART_START_ATTR } from '../ui'
+import { focusableIn, isFocusByKey, keepFocusIn, PART_ATTR, PART_START_ATTR } from '../ui'
 import { focusActivePage } from '../workspace'
 
 // One key leads from each part of the window to the next: the rail, the tree, what one works on, the
 // assistant, a notice. Tab would pass all that stands between.
+
+const PAGE = 'page'
 
 // What had the focus last in each.
 const lastOnes = new WeakMap<Element, HTMLElement>()
@@ -10,7 +12,11 @@ const lastOnes = new WeakMap<Element, HTMLElement>()
 export function followParts(): () => void {
   const note = ({ target }: FocusEvent) => {
     const part = partOf(target)
-    if (part && target instanceof HTMLElement) lastOnes.set(part, target)
+    if (!part || !(target instanceof HTMLElement)) return
+    // A page sees to its text itself, and whoever works by the pointer writes on in that.
+    const isNew = part.getAttribute(PART_ATTR) !== PAGE && !lastOnes.has(part)
+    if (isNew) keepFocusIn(part, () => isFocusByKey)
+    lastOnes.set(part, target)
   }
   window.addEventListener('focusin', note)
   return () => window.removeEventListener('focusin', note)
@@ -29,14 +35,17 @@ export function focusNextPart(step: 1 | -1): void {
 // False: nothing in it takes the focus just now.
 function enter(part: HTMLElement): boolean {
   const isEntered = () => partOf(document.activeElement) === part
-  if (part.getAttribute(PART_ATTR) === 'page') focusActivePage()
+  if (part.getAttribute(PART_ATTR) === PAGE) focusActivePage()
   else lastOnes.get(part)?.focus()
   if (isEntered()) return true
   const start = part.querySelector<HTMLElement>(`[${PART_START_ATTR}]`)
   start?.focus()
   if (isEntered()) return true
-  const controls = focusableIn(start ?? part).filter(control => partOf(control) === part)
-  controls[0]?.focus()
+  // Of the rows of the tree one is reached so.
+  const isReached = (control: HTMLElement) => control.tabIndex >= 0 && partOf(control) === part
+  focusableIn(start ?? part)
+    .find(isReached)
+    ?.focus()
   return isEntered()
 }
 

@@ -8,7 +8,7 @@ import {
   useState,
 } from 'react'
 import { addToComposerDraft, useAppStore } from '../shell'
-import { cn, ICON_MD, Input, SectionLabel, Tip, useT } from '../ui'
+import { cn, ICON_MD, Input, moveActiveIndex, SectionLabel, Tip, useT } from '../ui'
 import { REPORT_DRAFT } from './help/feedback/report-draft'
 import { findSettingsMatches, type SettingsMatch, settingsMatchLabel } from './search'
 import { SETTINGS_TAB_GROUPS, type SettingsTab, type SettingsTabDef } from './tab-table'
@@ -75,7 +75,10 @@ export function SettingsTabBar({ tabs, active, onChange }: TabBarProps) {
       </div>
       <div className="min-h-0 flex-1 overflow-y-auto px-2.5 pb-3 [scrollbar-width:none]">
         {query.trim() === '' ? (
-          <Groups tabs={tabs} active={active} onPick={onChange} />
+          // biome-ignore lint/a11y/noStaticElementInteractions: it leads through its buttons
+          <div onKeyDown={walkTabs}>
+            <Groups tabs={tabs} active={active} onPick={onChange} />
+          </div>
         ) : matches.length === 0 ? (
           <p className="px-2.5 py-2 text-chrome-xs text-subtle">{t('settings.nothingFound')}</p>
         ) : (
@@ -111,6 +114,17 @@ export function SettingsTabBar({ tabs, active, onChange }: TabBarProps) {
       </div>
     </nav>
   )
+}
+
+// As in any list of sections, an arrow shows the next one.
+function walkTabs(event: KeyboardEvent<HTMLElement>): void {
+  const buttons = [...event.currentTarget.querySelectorAll('button')]
+  const place = buttons.indexOf(event.target as HTMLButtonElement)
+  const next = moveActiveIndex(place, event.key, buttons.length)
+  if (place < 0 || next === undefined) return
+  event.preventDefault()
+  buttons[next]?.focus()
+  buttons[next]?.click()
 }
 
 interface GroupsProps {
@@ -172,8 +186,9 @@ function TabButton({ tab, isActive, label, option, onClick, children }: TabButto
           role: 'option',
           'aria-selected': isAtCursor,
           'aria-label': label,
-          tabIndex: -1,
         })}
+        // Tab leads past the others, to what the chosen one shows.
+        tabIndex={!option && isActive ? 0 : -1}
         aria-current={isActive || undefined}
         className={cn(
           'mt-0.5 flex min-h-control w-full items-start gap-2 rounded-md px-2.5 py-[5px] text-left text-chrome-sm',

@@ -21,7 +21,8 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
     const element = container.current
     if (!active || !element) return
     const target = restoreTarget.current
-    const place = target && placeOf(target)
+    // It may be gone already, as what held the keys for a page.
+    const place = target?.isConnected ? placeOf(target) : null
     const below = target?.closest<HTMLElement>(`[role=dialog], [${FLOATING_POPOVER_ATTR}]`)
     rememberHeir(element, () => target)
     if (!element.contains(document.activeElement)) firstOf(element).focus()
@@ -29,7 +30,7 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
 
     const cycle = (event: KeyboardEvent) => {
       if (event.key !== 'Tab') return
-      const elements = focusableIn(element)
+      const elements = reachedIn(element)
       const [from, to] = event.shiftKey
         ? [elements[0], elements.at(-1)]
         : [elements.at(-1), elements[0]]
@@ -57,7 +58,10 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
 // A control that is disabled while it works, or goes with its row or step, takes the keyboard along.
 // In the container it goes on: at the same control once that works again, else at what stands in its
 // place now. Answers how to stop.
-export function keepFocusIn(container: HTMLElement): () => void {
+export function keepFocusIn(
+  container: HTMLElement,
+  isWanted: () => boolean = () => true,
+): () => void {
   let lost: { control: HTMLElement; place: Range } | null = null
   const observer = new MutationObserver(restore)
 
@@ -81,7 +85,8 @@ export function keepFocusIn(container: HTMLElement): () => void {
   function leave({ target, relatedTarget }: FocusEvent) {
     forget()
     // Another program may have it for a while.
-    if (!(target instanceof HTMLElement) || relatedTarget || !isFocusLost()) return
+    const isLost = !relatedTarget && isFocusLost()
+    if (!isLost || !(target instanceof HTMLElement) || !isWanted()) return
     const place = placeOf(target)
     const isDisabled = target.matches(':disabled')
     // Whoever removed it may know a better place. That is focused by an effect.
@@ -116,12 +121,17 @@ function placeOf(control: Element): Range {
 }
 
 function focusAt(container: HTMLElement, place: Range): void {
-  const controls = focusableIn(container)
+  const controls = reachedIn(container)
   const isBehind = (control: Element) => place.comparePoint(control, 0) > 0
   const next = controls.find(isBehind) ?? controls.at(-1) ?? container
   next.focus()
 }
 
+// By Tab: of a list whose rows are chosen by arrows one is enough.
+function reachedIn(container: Element): HTMLElement[] {
+  return focusableIn(container).filter(({ tabIndex }) => tabIndex >= 0)
+}
+
 function firstOf(dialog: HTMLElement): HTMLElement {
-  return focusableIn(dialog).find(control => !control.closest(`[${DIALOG_BAR_ATTR}]`)) ?? dialog
+  return reachedIn(dialog).find(control => !control.closest(`[${DIALOG_BAR_ATTR}]`)) ?? dialog
 }

@@ -110,22 +110,6 @@ export function followFocus(): () => void {
   }
 }
 
-// For a dialog of several steps, whose body gets the answer as its `ref` and can take the focus. A
-// button that led to the next step is gone, one that works is disabled: both lose the keyboard to
-// the page below.
-export function useKeptFocus(): RefObject<HTMLDivElement | null> {
-  const body = useRef<HTMLDivElement>(null)
-  const isNew = useRef(true)
-  useEffect(() => {
-    const { activeElement } = document
-    const dialog = body.current?.closest('[role="dialog"]')
-    const isLost = isFocusLost() || (isNew.current && !dialog?.contains(activeElement))
-    isNew.current = false
-    if (isLost) body.current?.focus()
-  })
-  return body
-}
-
 // For the field of something that has just opened. It takes the keyboard at once, so that no letter
 // goes past it, and again when whatever opened it has given the focus away meanwhile. What had it
 // before has it again when the field is gone.

@@ -31,9 +31,8 @@ export {
   rememberHeir,
   showFocusedWhole,
   useFieldFocus,
-  useKeptFocus,
 } from './focus'
-export { useFocusTrap } from './focus-trap'
+export { keepFocusIn, useFocusTrap } from './focus-trap'
 export { formatHotkey, modLabel, type Platform, uiPlatform } from './hotkey-labels'
 export { DynamicIcon } from './icons/dynamic-icon'
 export { IconPicker } from './icons/icon-picker'

@@ -34,12 +34,9 @@ test('a dialog keeps the keyboard when the control that had it works, or is gone
   await command(page, 'Импортировать папку Markdown…')
   await expect(button(page, 'Выбрать папку…')).toBeFocused()
   await keyboard.press('Enter')
-  await expect(page.getByRole('textbox', { name: 'Проект' })).toBeFocused()
-  await tabTo(page, button(page, 'Импортировать'))
+  await expect(button(page, 'Импортировать')).toBeFocused()
   await keyboard.press('Enter')
-  const wizard = page.getByTestId('import-wizard')
-  await expect(wizard.getByText('Импорт завершён.')).toBeVisible()
-  await expect(wizard.locator('button:focus')).toHaveCount(1)
+  await expect(button(page, 'Открыть проект')).toBeFocused()
   await keyboard.press('Escape')
 
   // The button goes with the date that it clears, in the panel below the question.
@@ -85,4 +82,40 @@ test('whoever has gone to an older version writes on in it', async ({ app: { pag
   await keyboard.type(', third')
   await expect(text(page)).toHaveText('first, third')
   await expect(page.getByRole('dialog')).toHaveCount(0)
+})
+
+test('a shape is found, placed and named on a Russian keyboard', async ({ app: { page } }) => {
+  const { keyboard } = page
+  const devtools = await page.context().newCDPSession(page)
+  const press = async (key: string, code: string, modifiers = 0) => {
+    const windowsVirtualKeyCode = code.charCodeAt(3)
+    const event = { key, code, modifiers, windowsVirtualKeyCode }
+    await devtools.send('Input.dispatchKeyEvent', { ...event, type: 'keyDown' })
+    await devtools.send('Input.dispatchKeyEvent', { ...event, type: 'keyUp' })
+  }
+  await leaveWelcome(page)
+  await keyboard.press('Control+Shift+KeyN')
+  await expect(page.locator('.excalidraw-container')).toBeFocused()
+  await press('к', 'KeyR')
+  await expect(button(page, 'Прямоугольник')).toHaveAttribute('aria-pressed', 'true')
+  await keyboard.press('Escape')
+
+  await keyboard.press('Control+Shift+KeyK')
+  await keyboard.type('треуг')
+  await tabTo(page, button(page, 'Треугольник'))
+  await keyboard.press('Enter')
+  await keyboard.press('Escape')
+  const ctrl = 2
+  await press('ф', 'KeyA', ctrl)
+  await keyboard.press('Enter')
+  await expect(page.locator('.excalidraw-wysiwyg')).toBeFocused()
+  await keyboard.type('peak')
+  await keyboard.press('Escape')
+  const isStored = () =>
+    page.evaluate(async () => {
+      const items = await window.api.invoke('items:list')
+      const id = items.find(({ type }) => type === 'diagram')?.id ?? ''
+      return (await window.api.invoke('items:get', { id }))?.body?.includes('peak')
+    })
+  await expect.poll(isStored).toBe(true)
 })

@@ -34,6 +34,15 @@ export function leaveFocusElsewhere(host: HTMLElement): () => void {
   return () => host.removeEventListener('blur', leave, true)
 }
 
+// The whiteboard knows its keys by their letters. On a Russian keyboard it is told those that stand in
+// the same places.
+export function readInLatin({ key, code, shiftKey, nativeEvent, target }: KeyboardEvent): void {
+  const letter = /^Key([A-Z])$/.exec(code)?.[1]
+  if (!letter || /^[a-z]$/i.test(key) || isWriting({ target })) return
+  const value = shiftKey ? letter : letter.toLowerCase()
+  Object.defineProperty(nativeEvent, 'key', { value })
+}
+
 // It would open the whiteboard's own help, with keys that don't hold here.
 export function stopHelpKey(event: KeyboardEvent): void {
   if (event.key === '?' && !isWriting(event)) event.stopPropagation()

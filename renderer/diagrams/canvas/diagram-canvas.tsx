@@ -34,6 +34,7 @@ import {
   keepMenuInside,
   leaveFocusElsewhere,
   leaveSelection,
+  readInLatin,
   refuseShapeLibrary,
   stopHelpKey,
 } from './canvas-guards'
@@ -42,6 +43,7 @@ import { EmptyHint } from './empty-hint'
 import type { SceneSnapshot } from './save-gate'
 import { canvasScene } from './scene'
 import { createSceneSaving } from './scene-saving'
+import { nameChosenShape } from './shape-edits'
 import type { ToolState } from './tool-state'
 
 const TOOLBAR_COMPACT_BELOW_PX = 695
@@ -116,7 +118,17 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
   }, [itemId, saving, isSettled])
 
   return (
-    <div ref={rowRef} tabIndex={-1} className="flex h-full flex-col outline-none">
+    <div
+      ref={rowRef}
+      tabIndex={-1}
+      className="flex h-full flex-col outline-none"
+      onKeyDownCapture={event => {
+        if (!api || !isShapePaletteHotkey(event)) return
+        event.preventDefault()
+        event.stopPropagation()
+        openPalette(api, host.current)
+      }}
+    >
       <EditorToolbar end={pageActions}>
         {api && tools && isSettled ? (
           <DiagramToolbar
@@ -140,7 +152,9 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
         onDropCapture={event => api && takeSceneFile(event, api, itemId)}
         onKeyDownCapture={event => {
           stopHelpKey(event)
+          readInLatin(event)
           if (!api) return
+          if (event.key === 'Enter') nameChosenShape(api, event.nativeEvent)
           leaveSelection(event, api)
           runCanvasKey(event, api, itemId)
         }}
@@ -197,12 +211,16 @@ function takeSceneFile(event: DragEvent, api: ExcalidrawImperativeAPI, itemId: s
 }
 
 function runCanvasKey(event: KeyboardEvent, api: ExcalidrawImperativeAPI, itemId: string): void {
-  const isPaletteKey = isShapePaletteHotkey(event)
-  if (!isPaletteKey && !isClearKey(event)) return
+  if (!isClearKey(event)) return
   event.preventDefault()
   event.stopPropagation()
-  if (isPaletteKey) api.toggleSidebar({ name: SHAPE_PALETTE_SIDEBAR, force: true })
-  else clearCanvas(api, itemId).catch(tellFailure)
+  clearCanvas(api, itemId).catch(tellFailure)
+}
+
+// It stays open. Whoever asks for it again looks for another shape.
+function openPalette(api: ExcalidrawImperativeAPI, host: HTMLElement | null): void {
+  api.toggleSidebar({ name: SHAPE_PALETTE_SIDEBAR, force: true })
+  host?.querySelector<HTMLInputElement>('[data-shape-search]')?.select()
 }
 
 function isUntouched({ isBlank, sidebar, tool }: ToolState): boolean {

@@ -1,5 +1,6 @@
 import {
   CaptureUpdateAction,
+  getCommonBounds,
   newElementWith,
   sceneCoordsToViewportCoords,
   viewportCoordsToSceneCoords,
@@ -39,15 +40,35 @@ export function editShapeLabel(api: Api, event: MouseEvent): void {
   const view = api.getAppState()
   if (isReplaying || event.defaultPrevented || !isCanvasSurface(surface)) return
   if (!isPlainClick(event) || !isChoosing(view)) return
-  const elements = api.getSceneElements()
-  const target = shapeLabelTarget(
-    elements as readonly SceneElement[],
-    viewportCoordsToSceneCoords(event, view),
-  )
-  const base = target && elements.find(({ id }) => id === target.baseId)
-  if (!base) return
+  if (beginLabel(api, surface, viewportCoordsToSceneCoords(event, view))) takeOver(event)
+}
+
+// Enter does the same for the shape that is chosen.
+export function nameChosenShape(api: Api, event: KeyboardEvent): void {
+  const view = api.getAppState()
+  const { selectedElementIds } = view
+  const chosen = api.getSceneElements().filter(({ id }) => selectedElementIds[id])
+  const isOneShape = new Set(chosen.map(({ groupIds }) => groupIds[0])).size === 1
+  const surface = (event.target as Element).querySelector('.excalidraw__canvas.interactive')
+  if (!isOneShape || !isChoosing(view) || !isCanvasSurface(surface)) return
+  const [x0, y0, x1, y1] = getCommonBounds(chosen)
+  if (beginLabel(api, surface, { x: (x0 + x1) / 2, y: (y0 + y1) / 2 })) takeOver(event)
+}
+
+function takeOver(event: Event): void {
   event.preventDefault()
   event.stopPropagation()
+}
+
+function beginLabel(
+  api: Api,
+  surface: HTMLCanvasElement,
+  point: { x: number; y: number },
+): boolean {
+  const elements = api.getSceneElements()
+  const target = shapeLabelTarget(elements as readonly SceneElement[], point)
+  const base = target && elements.find(({ id }) => id === target.baseId)
+  if (!base) return false
   api.updateScene({
     appState: {
       selectedElementIds: { [base.id]: true },
@@ -57,7 +78,7 @@ export function editShapeLabel(api: Api, event: MouseEvent): void {
     captureUpdate: CaptureUpdateAction.NEVER,
   })
   const middle = { sceneX: base.x + base.width / 2, sceneY: base.y + base.height / 2 }
-  const { x: clientX, y: clientY } = sceneCoordsToViewportCoords(middle, view)
+  const { x: clientX, y: clientY } = sceneCoordsToViewportCoords(middle, api.getAppState())
   requestAnimationFrame(() => {
     isReplaying = true
     try {
@@ -67,9 +88,10 @@ export function editShapeLabel(api: Api, event: MouseEvent): void {
       isReplaying = false
     }
   })
+  return true
 }
 
-function isCanvasSurface(target: EventTarget | null): target is HTMLCanvasElement {
+function isCanvasSurface(target: unknown): target is HTMLCanvasElement {
   return target instanceof HTMLCanvasElement && target.matches('.excalidraw__canvas.interactive')
 }
 

@@ -456,6 +456,24 @@ describe('cells and the clipboard', () => {
     ])
   })
 
+  it('has them selected again after an undo', () => {
+    openTable('', [
+      ['а', 'б'],
+      ['в', 'г'],
+    ])
+    const { view } = session!
+    const cells = CellSelection.create(view.state.doc, 2, 2 + view.state.doc.nodeAt(2)!.nodeSize)
+    view.dispatch(view.state.tr.setSelection(cells))
+    press('Delete')
+    expect(cellsOf()).toEqual([
+      ['', ''],
+      ['в', 'г'],
+    ])
+    session!.undo()
+    expect(cellsOf()[0]).toEqual(['а', 'б'])
+    expect(view.state.selection.toJSON()).toEqual(cells.toJSON())
+  })
+
   it('leaves the cell below lines that end with a break', () => {
     openTable('', [['а'], ['б'], ['в']])
     caretAt('а')
@@ -517,6 +535,17 @@ describe('the owner and its text', () => {
     session?.showValue('<p>новое начало</p><p>ещё</p><p>конец</p>')
     type('!')
     expect(session?.getValue()).toBe('<p>новое начало</p><p>ещё</p><p>конец!</p>')
+  })
+
+  it.each(['раз', 'два', 'три'])('can move %j, in which somebody goes on', word => {
+    open('<p>раз</p><p>два</p><p>три</p>')
+    caretAt(word)
+    type(' ')
+    session!.showValue('<p>три</p><p>раз</p><p>два</p>')
+    type('и')
+    session!.showValue(`<p>два</p><p>три</p><p>раз</p>`.replace(word, `${word} и`))
+    type('!')
+    expect(session!.getValue()).toBe('<p>два</p><p>три</p><p>раз</p>'.replace(word, `${word} и!`))
   })
 
   it.each([

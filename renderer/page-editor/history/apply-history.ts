@@ -1,5 +1,6 @@
 import type { Node } from 'prosemirror-model'
 import { TextSelection } from 'prosemirror-state'
+import { CellSelection, inSameTable, pointsAtCell } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import type { CodePane } from '../blocks/code/code-pane'
 import { codePanesAt } from '../blocks/code/registry'
@@ -33,7 +34,10 @@ export function applyNoteHistoryApplication(
       const { anchor, head } = application.selection
       const $anchor = tr.doc.resolve(Math.min(Math.max(0, anchor), end))
       const $head = tr.doc.resolve(Math.min(Math.max(0, head), end))
-      tr.setSelection(TextSelection.between($anchor, $head))
+      const isOfCells = pointsAtCell($anchor) && pointsAtCell($head) && inSameTable($anchor, $head)
+      tr.setSelection(
+        isOfCells ? new CellSelection($anchor, $head) : TextSelection.between($anchor, $head),
+      )
     }
     const flash = historyFlashRange(tr, application, ownMaps)
     if (flash) tr.setMeta(HISTORY_FLASH_TR, flash)

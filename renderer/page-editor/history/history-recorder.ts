@@ -1,4 +1,5 @@
 import type { EditorState, Selection, Transaction } from 'prosemirror-state'
+import { CellSelection } from 'prosemirror-tables'
 import {
   ANCHOR_ASSIGN_TR,
   COLOR_GESTURE_TR,
@@ -17,8 +18,12 @@ import { PROGRAMMATIC, type TypingInput, type TypingStepTracker } from './typing
 // Changes that nobody wants to undo by themselves.
 const BACKGROUND_METAS = [ANCHOR_ASSIGN_TR, PENDING_IMAGE_TR, NOTE_CODE_LOOKS_TR, UNSTORED_TR]
 
-export function selectionOf({ anchor, head }: Selection): HistorySelection {
-  return { anchor, head }
+// Of cells the places before the first and the last: no text begins there.
+export function selectionOf(selection: Selection): HistorySelection {
+  if (selection instanceof CellSelection) {
+    return { anchor: selection.$anchorCell.pos, head: selection.$headCell.pos }
+  }
+  return { anchor: selection.anchor, head: selection.head }
 }
 
 export interface RecordedBatch {

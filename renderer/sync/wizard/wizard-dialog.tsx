@@ -2,7 +2,7 @@ import { Check, Link2, RefreshCw } from 'lucide-react'
 import { type ComponentType, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { type SyncWizardRole, useAppStore } from '../../shell'
-import { ICON_MD, ICON_SM, ModalShell, useKeptFocus, useT } from '../../ui'
+import { ICON_MD, ICON_SM, ModalShell, useT } from '../../ui'
 import { CheckStep } from './steps/check-step'
 import { CloudPickStep } from './steps/cloud-pick-step'
 import { FounderModeStep } from './steps/founder-mode-step'
@@ -66,10 +66,8 @@ function StepBody(props: StepProps) {
     autoAdvanced && (step === 'founderMode' || step === 'connect' || step === 'restore')
   return (
     <div
-      ref={useKeptFocus()}
-      tabIndex={-1}
       // The bar that scrolls it has its place beforehand: nothing moves when it is needed.
-      className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto p-5 pr-2.5 outline-none [scrollbar-gutter:stable]"
+      className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto p-5 pr-2.5 [scrollbar-gutter:stable]"
     >
       {hasPassed && (
         <p className="flex items-center gap-1.5 text-chrome-xs text-success">

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { revealInSidebar, useAppStore } from '../../shell'
-import { Button, DIALOG_BUTTON_CLASS, invoke, ModalShell, on, useKeptFocus, useT } from '../../ui'
+import { Button, DIALOG_BUTTON_CLASS, invoke, ModalShell, on, useT } from '../../ui'
 import { PickStep, PreviewStep, ReportStep, RunningStep } from './steps'
 import { type ImportSource, SOURCE_TEXTS, type WizardStep } from './wizard-state'
 
@@ -17,7 +17,6 @@ function OpenWizard() {
   const [step, setStep] = useState<WizardStep>({ kind: 'pick', isBusy: false, error: null })
   const [name, setName] = useState('')
   const isRunning = step.kind === 'running'
-  const body = useKeptFocus()
 
   useEffect(
     () =>
@@ -67,7 +66,7 @@ function OpenWizard() {
       className="flex max-h-[80vh] max-w-[46rem] flex-col overflow-hidden"
       onClose={close}
     >
-      <div ref={body} tabIndex={-1} className="min-h-0 flex-1 overflow-y-auto p-5 outline-none">
+      <div className="min-h-0 flex-1 overflow-y-auto p-5">
         {step.kind === 'pick' && (
           <PickStep {...step} onPick={source => void pick(source)} onRestore={openRestore} />
         )}
