@@ -23,6 +23,8 @@ const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
 // After the store was opened. The window stands by then, and many a run ends within half a minute.
 const FIRST_MS = 5 * 1000
+// Of the time between two: who comes for a moment each day comes earlier some days.
+const COMES_EARLIER = 0.9
 // After one that failed.
 const RETRY_MS = HOUR_MS
 const LAST_MS = 2000
@@ -217,7 +219,7 @@ export class Backups implements StoreFollower {
   storeOpened(): void {
     clearTimeout(this.first)
     // Behind what is under way: the next look may come too late.
-    const look = () => this.alone(async () => {}).then(() => this.runWhenDue())
+    const look = () => this.alone(async () => {}).then(() => this.runWhenDue(COMES_EARLIER))
     this.first = setTimeout(() => void look().catch(() => {}), FIRST_MS).unref()
   }
 
@@ -315,7 +317,7 @@ export class Backups implements StoreFollower {
     await Promise.race([this.breakOff(async () => {}), sleep(LAST_MS, null, { ref: false })])
   }
 
-  private runWhenDue(): void {
+  private runWhenDue(share = 1): void {
     const { blobs, settings, store, uptime } = this.context
     if (store.isLocked) return
     const time = uptime()
@@ -325,7 +327,8 @@ export class Backups implements StoreFollower {
       void this.protectImages()
     }
     const { enabled, intervalHours } = settings.onDevice().backup
-    const isDue = time - this.madeAt >= intervalHours * HOUR_MS && time - this.failedAt >= RETRY_MS
+    const hasAged = time - this.madeAt >= share * intervalHours * HOUR_MS
+    const isDue = hasAged && time - this.failedAt >= RETRY_MS
     this.isWaiting = enabled && isDue && blobs.isSealing
     if (enabled && isDue && !this.isWaiting) {
       // The failure is logged and kept for the page.

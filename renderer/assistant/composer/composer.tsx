@@ -14,6 +14,7 @@ import { hasMod, useAppStore } from '../../shell'
 import {
   Button,
   cn,
+  giveFocusBack,
   ICON_MD,
   ICON_SM,
   isAnyModalOpen,
@@ -215,8 +216,7 @@ function useFocusWhileOpen(field: RefObject<HTMLTextAreaElement | null>): void {
   // Once the field is gone.
   useEffect(
     () => () => {
-      const isLost = document.activeElement === document.body
-      if (isLost && before.current instanceof HTMLElement) before.current.focus()
+      if (document.activeElement === document.body) giveFocusBack(before.current)
     },
     [],
   )

@@ -83,6 +83,22 @@ function Protection() {
   )
 }
 
+function Replacing() {
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <>
+      {!isOpen && (
+        <button type="button" onClick={() => setIsOpen(true)}>
+          Replace
+        </button>
+      )}
+      <ModalShell open={isOpen} onClose={() => setIsOpen(false)}>
+        <button type="button">Inside</button>
+      </ModalShell>
+    </>
+  )
+}
+
 function DeleteMenu() {
   const [shown, setShown] = useState<'menu' | 'dialog' | null>(null)
   return (
@@ -141,6 +157,12 @@ it('keeps the key that has closed a dialog from what lies below, until it is rel
   expect(below).not.toHaveBeenCalled()
   press('Escape')
   expect(below).toHaveBeenCalledOnce()
+})
+
+it('a dialog has the keyboard also when it takes the place of what opened it', () => {
+  act(() => root.render(<Replacing />))
+  click('Replace')
+  expect(document.activeElement).toBe(button('Inside'))
 })
 
 describe('Escape', () => {

@@ -1,10 +1,10 @@
-import { type MouseEvent, useCallback, useRef, useState } from 'react'
+import { type KeyboardEvent, type MouseEvent, useCallback, useRef, useState } from 'react'
 import { createStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { PropertiesRail } from '../../item-panel'
 import { itemById, useItemsStore } from '../../items'
 import { useAppStore } from '../../shell'
-import { cn } from '../../ui'
+import { cn, isInsideEscOwner } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { useIsMasked } from '../item-lock-store'
 import { type PaneId, splitView } from '../panes'
@@ -74,6 +74,7 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
 
   return (
     <RailPlaceProvider value={rail}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: its parts take the keys */}
       <section
         ref={paneRef}
         data-workspace-pane={paneId}
@@ -86,6 +87,7 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
         onPointerDownCapture={activate}
         // Text that is dropped here brings the keyboard along, and so does Tab.
         onFocusCapture={activate}
+        onKeyDown={event => leaveByEscape(event, live.current?.handle)}
       >
         {split && focused && (
           <span aria-hidden="true" className="absolute inset-x-0 -top-1 z-10 h-0.5 bg-accent" />
@@ -149,6 +151,17 @@ export function frameOf(tab: WorkspaceTab | undefined): TabFrame | undefined {
   if (!tab) return undefined
   const { itemId, viewMode, loading, diagramBodyEpoch } = tab
   return { itemId, viewMode, loading, diagramBodyEpoch }
+}
+
+// From a button or field beside the text it leads back into it.
+function leaveByEscape(event: KeyboardEvent, editor: ItemEditorHandle | undefined): void {
+  const { currentTarget, defaultPrevented, key, nativeEvent, target } = event
+  const isFree = key === 'Escape' && !defaultPrevented && !nativeEvent.isComposing
+  // Menus are drawn elsewhere, though their keys pass here.
+  const isHere = target instanceof HTMLElement && currentTarget.contains(target)
+  if (!isFree || !isHere || target.isContentEditable || isInsideEscOwner(target)) return
+  event.preventDefault()
+  editor?.focus()
 }
 
 // Whoever presses beside the text wants to write. What has a use of its own keeps the press.
