@@ -31,6 +31,10 @@ export interface Log {
   error(area: string, error: unknown): void
 }
 
+export const consoleLog: Log = {
+  error: (area, error) => console.error(`[${area}]`, error),
+}
+
 // Who asks. `id` is new for each page load.
 export interface Sender {
   id: string

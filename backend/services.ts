@@ -7,7 +7,7 @@ import { Cleaner } from './attachments/cleaner'
 import { LastPicture } from './attachments/last-picture'
 import { PasteGrants } from './attachments/paste-grants'
 import { Backups } from './backup/backups'
-import type { Basis, Log } from './basis'
+import { type Basis, consoleLog, type Log } from './basis'
 import { BlobFiles } from './blobs/blob-files'
 import { AttachmentEncryption } from './blobs/encryption'
 import { CaptureDrafts } from './capture/drafts'
@@ -170,7 +170,3 @@ export function createServices(options: BackendOptions, events: EventQueue) {
 
 // Only who puts the backend together knows them all.
 export type Services = ReturnType<typeof createServices>
-
-const consoleLog: Log = {
-  error: (area, error) => console.error(`[${area}]`, error),
-}

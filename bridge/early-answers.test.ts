@@ -58,9 +58,10 @@ it('asks anew what was refused', async () => {
 })
 
 it('says for a page that is still loading that nothing is left to save', async () => {
-  const { request } = connectPage()
-  tell('app:flush-saves', { id: 'early' })
+  const { listen, request } = connectPage()
   await request('sync:status')
+  tell('app:flush-saves', { id: 'early' })
+  listen('app:flush-saves', () => {})
   tell('app:flush-saves', { id: 'late' })
   expect(asked).toEqual([{ id: 'early', ok: true }])
 })

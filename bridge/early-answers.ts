@@ -34,15 +34,18 @@ export function askEarly(connection: Connection): Connection {
   setTimeout(forget, START_MS)
 
   // By these questions the backend knows of a page that can't hear it yet, and has nothing to save.
-  let isLoaded = false
+  let isHeard = false
   connection.listen('app:flush-saves', ({ id }: { id: string }) => {
-    if (!isLoaded) connection.request('app:flush-complete', { id, ok: true }).catch(() => {})
+    if (!isHeard) connection.request('app:flush-complete', { id, ok: true }).catch(() => {})
   })
 
   return {
     ...connection,
+    listen(event, callback) {
+      isHeard ||= event === 'app:flush-saves'
+      return connection.listen(event, callback)
+    },
     request(channel, payload) {
-      isLoaded = true
       const answer = payload === undefined ? answers.get(channel) : undefined
       if (answer) return answer
       if (!HARMLESS.has(channel)) forget()

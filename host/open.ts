@@ -29,8 +29,8 @@ export async function open(wanted: Arguments, browser: string | null): Promise<O
     return null
   }
   if (wanted.restore) {
-    const { bringBack } = await import('./program')
-    await bringBack(home, wanted.restore)
+    const { bringBackAndTell } = await import('./program')
+    await bringBackAndTell(home, wanted.restore)
   }
   // There the browser once kept what was typed.
   for (const name of ['browser', 'browser-paper']) {

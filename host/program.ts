@@ -22,8 +22,7 @@ import { ClosedAtStart } from './window/browser'
 import { CaptureWindow } from './window/capture-window'
 import { type AppWindow, openWindow } from './window/window'
 
-export { bringBack } from '../backend/backup/without-store'
-export { describeTrouble, mayBePlain, showTrouble } from './trouble'
+export { bringBackAndTell, describeTrouble, mayBePlain, showTrouble } from './trouble'
 
 // Tests have no dialogs: all files are chosen in this folder.
 const testFiles = process.env.ZELKORA_TEST_FILES

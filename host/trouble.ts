@@ -1,10 +1,10 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { withWayBack } from '../backend/backup/without-store'
+import { bringBack, restoreCommand, withWayBack } from '../backend/backup/without-store'
 import { hasSpace } from '../backend/disk/disk-space'
 import { UserError } from '../backend/errors'
-import { openHome } from '../backend/home'
+import { type Home, openHome } from '../backend/home'
 import { StoreError, storeError } from '../backend/store/open'
 import { t } from '../shared/translate'
 import { askQuestion } from './desktop/question'
@@ -34,6 +34,14 @@ export function describeTrouble(error: unknown, home: string): Trouble {
     ru: `Zelkora не может работать с папкой ${home}. Ваши данные не тронуты. ${message}`,
     en: `Zelkora cannot use the folder ${home}. Your data was left as it is. ${message}`,
   }
+}
+
+// Nobody is asked, for scripts do it too. Whoever meant another store finds the way back.
+export async function bringBackAndTell(home: Home, backup: string): Promise<void> {
+  const path = await bringBack(home, backup)
+  if (!path) return
+  const params = { path, command: restoreCommand(home, path) }
+  for (const locale of ['ru', 'en'] as const) console.log(t(locale, 'storeTrouble.kept', params))
 }
 
 // The store had a password and has none now.

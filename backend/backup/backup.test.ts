@@ -317,6 +317,34 @@ it('brings a backup back where the store is damaged, and says how', async () => 
   expect(readFileSync(join(home.root, kept), 'utf8')).toContain('nothing that anybody')
 })
 
+it('keeps a store that was not damaged at all as a backup, with its pictures', async () => {
+  const { filePath } = await app.invoke('backup:run-now')
+  const file = await picture(page('Дневник').id, 'снимок')
+  const { home } = app
+  await app.backend.close()
+  const titlesNow = () => {
+    const store = openStore(home.database)
+    const items = store.all('SELECT title FROM items')
+    store.close()
+    return items
+  }
+  const former = (await bringBack(home, dirname(filePath))) ?? ''
+  expect(titlesNow()).toEqual([])
+  rmSync(file)
+  await bringBack(home, former)
+  expect(titlesNow()).toEqual([{ title: 'Дневник' }])
+  expect(existsSync(file)).toBe(true)
+  expect(readdirSync(home.root).filter(name => name.includes('former'))).toEqual([])
+})
+
+// On the same store, for less than half a minute.
+function startShortly(hoursLater = 0): void {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  start({ folder: app.home.root, now: addHours(app.clock.now, hoursLater) })
+  vi.advanceTimersByTime(20_000)
+  vi.useRealTimers()
+}
+
 it('leaves nothing half done when the program ends, and is made up for in a short run', async () => {
   page('Дневник', `<p>${'слово '.repeat(100_000)}</p>`)
   const backup = Promise.resolve(app.invoke('backup:run-now')).catch(() => 'cut off')
@@ -328,11 +356,8 @@ it('leaves nothing half done when the program ends, and is made up for in a shor
   const left = readdirSync(backups, { recursive: true, encoding: 'utf8' })
   expect(left.filter(name => /part|unfinished\/./.test(name))).toEqual([])
 
-  // The next run ends within half a minute, too: it goes about it with half the work.
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  start({ folder: app.home.root })
-  vi.advanceTimersByTime(20_000)
-  vi.useRealTimers()
+  // The next run goes about it with half the work.
+  startShortly()
   await expect.poll(images).toHaveLength(1)
   const [hasty = ''] = images()
   const { filePath } = await app.invoke('backup:run-now')
@@ -383,6 +408,19 @@ it.each([
 )
 
 describe('the schedule', () => {
+  it('has one for each day on which somebody comes for a moment, also some minutes earlier', async () => {
+    for (const [hoursLater, count] of [
+      [0, 1],
+      [23.5, 2],
+      [24.2, 3],
+    ] as const) {
+      await app.backend.close()
+      startShortly(hoursLater)
+      await expect.poll(images).toHaveLength(count)
+      await app.invoke('export:all', {})
+    }
+  })
+
   it('makes what is due, and thins out its own images alone', async () => {
     app.close()
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
@@ -465,6 +503,60 @@ describe('a portable archive', () => {
       .invoke('versions:list', { itemId })
       .map(({ id }) => app.invoke('versions:get', { id }).body)
     expect(bodies).toContain('<p>Новый текст</p>')
+  })
+
+  it('is merged while somebody goes on writing, in its own pages too', async () => {
+    const ids = Array.from({ length: 300 }, (_, number) => page(`Страница ${number}`).id)
+    const { filePath } = await app.invoke('export:all', {})
+    for (const id of ids.slice(200)) {
+      app.invoke('items:delete', { id })
+      app.invoke('items:trash-purge', { id })
+    }
+    const [shared = '', late = ''] = ids
+    const own = page('Моя').id
+    const write = (id: string, text: string) =>
+      app.invoke('items:update', { id, title: text, body: `<p>${text}</p>` })
+    const choice = await pick(filePath)
+    const restored = Promise.resolve(app.invoke('backup:restore', { ...choice, mode: 'merge' }))
+    let isOver = false
+    restored.catch(() => {}).finally(() => (isOver = true))
+    const unfinished = join(app.home.root, 'backups/unfinished')
+    const isMerging = () =>
+      existsSync(unfinished) &&
+      readdirSync(unfinished, { recursive: true }).some(name => String(name).endsWith('-wal'))
+
+    let last = ''
+    let added = ''
+    for (let round = 0; !isOver; round++) {
+      const present = app.invoke('items:get', { id: shared })
+      if (last && present?.title !== last) break
+      last = `Правка ${round}`
+      write(shared, last)
+      write(own, last)
+      if (!added && isMerging()) {
+        added = page('Между делом').id
+        write(late, 'Поздно')
+      }
+      await new Promise(resolve => setTimeout(resolve, 5))
+    }
+    expect(await restored).toEqual({ projects: 1, items: 302 })
+    expect(titles()).toHaveLength(304)
+    expect(app.invoke('items:get', { id: own })?.body).toBe(`<p>${last}</p>`)
+    expect(app.invoke('items:get', { id: added })?.title).toBe('Между делом')
+    const versions = (itemId: string) =>
+      app
+        .invoke('versions:list', { itemId })
+        .map(({ id }) => app.invoke('versions:get', { id }).body)
+    expect(versions(shared)).toEqual(
+      expect.arrayContaining([`<p>${last}</p>`, '<p>Страница 0</p>']),
+    )
+    expect(versions(late)).toEqual(expect.arrayContaining(['<p>Поздно</p>', '<p>Страница 1</p>']))
+    const found = app.store.all(
+      'SELECT id FROM search_index JOIN items ON items.row = search_index.rowid WHERE search_index MATCH ?',
+      `"${last}"`,
+    )
+    expect(found).toEqual([{ id: own }])
+    expect(app.store.all('PRAGMA foreign_key_check')).toEqual([])
   })
 
   it('takes the place of everything, its pictures too', async () => {

@@ -2,7 +2,6 @@ import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { format } from 'date-fns'
 import type { BackupFailureReason, BackupStatus, BackupUsage } from '../../shared/channels/backup'
 import type { MessageKey } from '../../shared/translate'
 import type { ExitFlush } from '../app/exit-flush'
@@ -16,7 +15,7 @@ import { endArchiveWork } from './archive-work'
 import { archiveOf, BackupError, writeImage } from './image'
 import { commonFolder } from './kept-files'
 import { openBackup } from './manifest'
-import { type FoundImage, KINDS, type Kind, OwnImages } from './own-images'
+import { type FoundImage, freePath, KINDS, type Kind, OwnImages } from './own-images'
 import { IMAGES_PROTECTED, protectImage, wrapsIn } from './protect-image'
 import { isDamaged } from './refusal'
 
@@ -24,6 +23,8 @@ const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
 // After the store was opened. The window stands by then, and many a run ends within half a minute.
 const FIRST_MS = 5 * 1000
+// Of the time between two: who comes for a moment each day comes earlier some days.
+const COMES_EARLIER = 0.9
 // After one that failed.
 const RETRY_MS = HOUR_MS
 const LAST_MS = 2000
@@ -218,7 +219,7 @@ export class Backups implements StoreFollower {
   storeOpened(): void {
     clearTimeout(this.first)
     // Behind what is under way: the next look may come too late.
-    const look = () => this.alone(async () => {}).then(() => this.runWhenDue())
+    const look = () => this.alone(async () => {}).then(() => this.runWhenDue(COMES_EARLIER))
     this.first = setTimeout(() => void look().catch(() => {}), FIRST_MS).unref()
   }
 
@@ -316,7 +317,7 @@ export class Backups implements StoreFollower {
     await Promise.race([this.breakOff(async () => {}), sleep(LAST_MS, null, { ref: false })])
   }
 
-  private runWhenDue(): void {
+  private runWhenDue(share = 1): void {
     const { blobs, settings, store, uptime } = this.context
     if (store.isLocked) return
     const time = uptime()
@@ -326,7 +327,8 @@ export class Backups implements StoreFollower {
       void this.protectImages()
     }
     const { enabled, intervalHours } = settings.onDevice().backup
-    const isDue = time - this.madeAt >= intervalHours * HOUR_MS && time - this.failedAt >= RETRY_MS
+    const hasAged = time - this.madeAt >= share * intervalHours * HOUR_MS
+    const isDue = hasAged && time - this.failedAt >= RETRY_MS
     this.isWaiting = enabled && isDue && blobs.isSealing
     if (enabled && isDue && !this.isWaiting) {
       // The failure is logged and kept for the page.
@@ -382,17 +384,14 @@ export class Backups implements StoreFollower {
     this.rememberMark()
     await this.makeFolder()
     await this.removeHalves(folder)
-    await this.own.partFromCopies(folder)
-    const mark = this.own.markIn(folder)
-    const target = freePath(now(), time => join(folder, `${KINDS[kind]}-${time}-${mark}`))
-    this.own.add(basename(target))
+    const target = await this.own.begin(kind, folder, now())
     await writeImage({
       database: { ...database, key: store.key },
       keys: keyring.forBackup(),
       blobs,
       workshop: this.workshop,
       target,
-      mark,
+      mark: this.own.markIn(folder),
       isHasty,
       goOn: () => {
         if (this.isBreakingOff) throw new UserError('storage.locked')
@@ -502,12 +501,5 @@ export class Backups implements StoreFollower {
   // The next run has to know it.
   private rememberMark(): void {
     if (!existsSync(this.context.home.backupState)) this.own.remember({})
-  }
-}
-
-function freePath(now: Date, pathAt: (time: string) => string): string {
-  for (let time = now; ; time = new Date(time.getTime() + 1000)) {
-    const path = pathAt(format(time, 'yyyy-MM-dd-HHmmss'))
-    if (!existsSync(path)) return path
   }
 }

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, realpathSync, statSync } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { basename, isAbsolute, join, relative } from 'node:path'
+import { format } from 'date-fns'
 import { z } from 'zod'
 import { BACKUP_FAILURE_REASONS } from '../../shared/channels/backup'
 import type { Log } from '../basis'
@@ -114,17 +115,18 @@ export class OwnImages {
     return backup?.manifest.attachments?.mark === this.markIn(folder)
   }
 
-  // Before a new one gets its name.
-  async partFromCopies(folder: string): Promise<void> {
-    if (isInside(this.home, folder)) return
+  // Where the next one is made.
+  async begin(kind: Kind, folder: string, now: Date): Promise<string> {
     const isStrange = (name: string) => this.has(folder, name) && !this.state.made.includes(name)
-    // A copy of the home makes backups there, perhaps on another machine.
-    if ((await readdir(folder)).some(isStrange)) this.partFromOthers()
-  }
-
-  // Before it is there: a killed program has to know it again.
-  add(name: string): void {
-    this.remember({ made: [...this.state.made, name].slice(-MOST_NAMES) })
+    if (!isInside(this.home, folder) && (await readdir(folder)).some(isStrange)) {
+      // A copy of the home makes backups there, perhaps on another machine.
+      this.partFromOthers()
+    }
+    const mark = this.markIn(folder)
+    const path = freePath(now, time => join(folder, `${KINDS[kind]}-${time}-${mark}`))
+    // Before it is there: a killed program has to know it again.
+    this.remember({ made: [...this.state.made, basename(path)].slice(-MOST_NAMES) })
+    return path
   }
 
   forget(names: readonly string[]): void {
@@ -133,6 +135,13 @@ export class OwnImages {
 
   private partFromOthers(): void {
     this.remember({ outsideMark: randomId(6) })
+  }
+}
+
+export function freePath(now: Date, pathAt: (time: string) => string): string {
+  for (let time = now; ; time = new Date(time.getTime() + 1000)) {
+    const path = pathAt(format(time, 'yyyy-MM-dd-HHmmss'))
+    if (!existsSync(path)) return path
   }
 }
 

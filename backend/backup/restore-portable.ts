@@ -1,15 +1,11 @@
 import { closeSync, openSync, readSync } from 'node:fs'
 import { mkdir, open, rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { PortableRestoreResult } from '../../shared/channels/backup'
 import { isCleanNoteHtml } from '../../shared/editor/note-sanitizer'
-import type { Basis } from '../basis'
 import { bindAgain, boundLinks } from '../files/records'
 import { randomId } from '../ids'
-import { openStore } from '../store/open'
-import type { Store } from '../store/store'
-import { copyDatabase, unpackFiles } from './archive-work'
+import { unpackFiles } from './archive-work'
 import { parseRecord, readLines, readRecords } from './json-lines'
 import { DATABASE, type OpenBackup } from './manifest'
 import {
@@ -21,7 +17,8 @@ import {
   ProjectSchema,
 } from './records'
 import { Refusal, refuseWhileSyncing } from './refusal'
-import { enterDatabase, missingBlobs, type RestoreNeeds, takeInBlobs } from './restore-image'
+import { missingBlobs, type RestoreNeeds, takeInBlobs } from './restore-image'
+import { mergeContent, replaceContent } from './write-into-store'
 import { clearWorkspace, writeRecords } from './write-records'
 
 // Puts the records of an archive into the store. They are read, checked and cleaned aside, and
@@ -71,21 +68,51 @@ export async function restorePortable(
       projects: new Map(projects.records.map(({ id, folder_id }) => [id, folder_id])),
       ...{ kanbanBySpace, kanbanColumnsByProject, priorities, used: items.used },
     }
-    const written = await writeIntoStore(context, join(work, DATABASE), function* (next) {
-      const links = boundLinks(next.store)
-      if (mode === 'replace') yield* clearWorkspace(next)
-      const written = yield* writeRecords(next, {
-        blobs: missing,
-        boards,
-        folders: folders.records,
-        projects: projects.records,
-        itemFolders: itemFolders.records,
-        files: files.records,
-        items: readStaged(staged, items.places),
-      })
-      bindAgain(next.store, links)
-      return written
-    })
+    const places = {
+      blobs: missing,
+      boards,
+      folders: folders.records,
+      projects: projects.records,
+      itemFolders: itemFolders.records,
+    }
+    const database = join(work, DATABASE)
+    const written =
+      mode === 'replace'
+        ? await replaceContent(context, database, function* (next) {
+            const links = boundLinks(next.store)
+            yield* clearWorkspace(next)
+            const written = yield* writeRecords(next, {
+              ...{ ...places, files: files.records },
+              items: readStaged(staged, items.places),
+            })
+            bindAgain(next.store, links)
+            return written
+          })
+        : await mergeContent(context, database, {
+            writeMost: (next, late) =>
+              writeRecords(next, {
+                ...{ ...places, files: [] },
+                items: readStaged(
+                  staged,
+                  items.places.filter(({ id }) => !late.has(id)),
+                ),
+              }),
+            *writeRest(next, late, most) {
+              const rest = yield* writeRecords(next, {
+                ...{ blobs: [], boards, folders: [], projects: [], itemFolders: [] },
+                files: files.records,
+                items: readStaged(
+                  staged,
+                  items.places.filter(({ id }) => late.has(id)),
+                ),
+              })
+              return {
+                projects: most.projects,
+                items: most.items + rest.items,
+                skipped: most.skipped + rest.skipped,
+              }
+            },
+          })
     const unread = [folders, projects, itemFolders, files, items]
     const skipped = unread.reduce((sum, { skipped }) => sum + skipped, written.skipped)
     return { projects: written.projects, items: written.items, ...(skipped > 0 && { skipped }) }
@@ -95,6 +122,7 @@ export async function restorePortable(
 }
 
 interface Place {
+  id: string
   at: number
   length: number
 }
@@ -118,7 +146,7 @@ async function stageItems(
       }
       const bytes = Buffer.from(JSON.stringify({ ...item, body: await cleanBody(item) }))
       await file.write(bytes)
-      places.push({ at, length: bytes.length })
+      places.push({ id: item.id, at, length: bytes.length })
       used.add(item.status).add(item.priority)
       at += bytes.length
     }
@@ -158,55 +186,4 @@ function* readStaged(path: string, places: readonly Place[]): Generator<Archived
   } finally {
     closeSync(file)
   }
-}
-
-// Changes a copy of the database and then uses that one. When the present one was written to
-// meanwhile, all is done again: an answered save must not get lost.
-async function writeIntoStore<T>(
-  context: RestoreNeeds,
-  path: string,
-  write: (next: Basis) => Generator<void, T>,
-): Promise<T> {
-  const { backups, home, search, store } = context
-  for (let round = 0; round < 5; round++) {
-    if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
-    const before = changesOf(store)
-    await rm(path, { force: true })
-    await copyDatabase({ path: home.database, key: store.key }, path)
-    const next = openStore(path, store.key)
-    let written: T
-    try {
-      written = await inSlices(next, write({ ...context, store: next }))
-    } finally {
-      next.close()
-    }
-    // What was typed meanwhile is a change too.
-    await backups.mayReplaceStore()
-    await search.close()
-    if (changesOf(store) !== before) continue
-    enterDatabase(context, path)
-    return written
-  }
-  throw new Refusal('backupRestore.busy')
-}
-
-const SLICE_MS = 30
-
-async function inSlices<T>(store: Store, work: Generator<void, T>): Promise<T> {
-  for (;;) {
-    const step = store.write(() => {
-      const end = performance.now() + SLICE_MS
-      for (;;) {
-        const next = work.next()
-        if (next.done || performance.now() > end) return next
-      }
-    })
-    if (step.done) return step.value
-    await nextTurn()
-  }
-}
-
-// Grows with each row that was written.
-function changesOf(store: Store): number {
-  return store.get<{ changes: number }>('SELECT total_changes() AS changes')?.changes ?? 0
 }

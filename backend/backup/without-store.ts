@@ -1,21 +1,22 @@
-import { existsSync, readdirSync, readFileSync, renameSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
-import { format } from 'date-fns'
+import { basename, dirname, join } from 'node:path'
 import { z } from 'zod'
+import { consoleLog } from '../basis'
 import { BlobFiles } from '../blobs/blob-files'
 import { syncFolder } from '../disk/replace-file'
 import { UserError } from '../errors'
 import type { Home } from '../home'
 import { randomId } from '../ids'
-import { opens } from '../keys/key-file'
+import { formerName, isEncrypted, opens } from '../keys/key-file'
 import { Keyring } from '../keys/keyring'
 import { unprotected } from '../keys/protection'
 import { keepFile, openStore, StoreError } from '../store/open'
 import { unpackFiles } from './archive-work'
+import { writeImage } from './image'
 import { DATABASE, openBackup } from './manifest'
-import { ownMarkIn } from './own-images'
+import { freePath, OwnImages, ownMarkIn } from './own-images'
 import { Refusal } from './refusal'
 import { fetchBlobs, lackingBlobs, prepare, takeInBlobs } from './restore-image'
 import { takeOver } from './take-over'
@@ -27,12 +28,16 @@ export function withWayBack(error: unknown, home: Home): unknown {
   if (!(error instanceof StoreError) || error.kind !== 'damaged') return error
   const found = newestImage(home)
   if (!found) return error
-  const isUsual = home.root === join(homedir(), 'Zelkora')
-  const place = isUsual ? '' : ` --home "${home.root}"`
   return new UserError('storeTrouble.damagedWithBackup', {
     ...{ path: home.database, time: found.time },
-    command: `npm start --${place} --restore "${found.path}"`,
+    command: restoreCommand(home, found.path),
   })
+}
+
+export function restoreCommand({ root }: Home, path: string): string {
+  const isUsual = root === join(homedir(), 'Zelkora')
+  const place = isUsual ? '' : ` --home "${root}"`
+  return `npm start --${place} --restore "${path}"`
 }
 
 const SavedSettings = z.object({ backup: z.object({ dir: z.string() }) })
@@ -77,9 +82,22 @@ function archiveAt(path: string): string | null {
   return name?.endsWith('.zip') && others.length === 0 ? join(path, name) : null
 }
 
-// Puts an image, given by its folder or archive, in the place of the closed store, which goes on under
-// another name beside it. Killed at any moment, the one or the other is there.
-export async function bringBack(home: Home, path: string): Promise<void> {
+// Puts an image, given by its folder or archive, in the place of the closed store. That goes on as a
+// backup, or, when nobody can read it now, under another name beside it; this name can be given
+// here, too. Killed at any moment, the one or the other is there. Answers where the former one lies,
+// if there was any.
+export async function bringBack(home: Home, path: string): Promise<string | null> {
+  if (dirname(path) === home.root && basename(path).startsWith(formerName(home))) {
+    const former = setAside(home)
+    // Before its log: another database would take that for its own.
+    renameSync(path, home.database)
+    for (const end of LOG_ENDS) {
+      if (existsSync(path + end)) renameSync(path + end, home.database + end)
+    }
+    syncFolder(home.root)
+    return former && asBackup(home, former)
+  }
+
   const archive = archiveAt(path)
   const backup = archive === null ? null : await openBackup(archive)
   const work = join(home.backups, 'unfinished', randomId(12))
@@ -102,9 +120,10 @@ export async function bringBack(home: Home, path: string): Promise<void> {
     await takeInBlobs(blobs, work, found)
 
     if (keys) new Keyring(home).announce({ ...keys, isRestored: true })
-    setAside(home)
+    const former = setAside(home)
     renameSync(database, home.database)
     syncFolder(home.root)
+    return former && (await asBackup(home, former))
   } finally {
     backup?.archive.close()
     await rm(work, { recursive: true, force: true }).catch(() => {})
@@ -127,11 +146,43 @@ async function makeOwn(database: string): Promise<void> {
   }
 }
 
-function setAside({ database }: Home): void {
-  const aside = `${database}.former-${format(new Date(), 'yyyy-MM-dd-HHmmss')}`
+const LOG_ENDS = ['-wal', '-shm']
+
+function setAside(home: Home): string | null {
+  const { database, root } = home
+  const aside = freePath(new Date(), time => join(root, `${formerName(home)}${time}`))
   // Another database must not take them for its own.
-  for (const end of ['-wal', '-shm']) {
+  for (const end of LOG_ENDS) {
     if (existsSync(database + end)) renameSync(database + end, aside + end)
   }
-  if (existsSync(database)) keepFile(database, aside)
+  if (!existsSync(database)) return null
+  keepFile(database, aside)
+  return aside
+}
+
+// With its attachments, and under the password that the store may have from now on.
+async function asBackup(home: Home, former: string): Promise<string> {
+  if (isEncrypted(former)) return former
+  try {
+    const images = new OwnImages(home, consoleLog)
+    const target = await images.begin('formerStore', home.backups, new Date())
+    await writeImage({
+      database: { live: former, key: null },
+      keys: null,
+      blobs: new BlobFiles(home.attachments, unprotected),
+      workshop: join(home.backups, 'unfinished'),
+      target,
+      mark: images.markIn(home.backups),
+      // The program waits for it.
+      isHasty: true,
+      goOn() {},
+      appVersion: '',
+      now: new Date(),
+    })
+    for (const end of ['', ...LOG_ENDS]) rmSync(former + end, { force: true })
+    return target
+  } catch {
+    // It is damaged, or the disk is full. Somebody may read more of it one day.
+    return former
+  }
 }

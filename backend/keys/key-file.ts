@@ -1,4 +1,5 @@
-import { closeSync, openSync, readFileSync, readSync } from 'node:fs'
+import { closeSync, openSync, readdirSync, readFileSync, readSync, rmSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { z } from 'zod'
 import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
@@ -36,9 +37,24 @@ export function readKeys({ database, keys }: Home): WrappedKeys | null {
   return readAll(keys).find(each => each.database === id) ?? null
 }
 
-export function writeKeys({ keys }: Home, all: readonly (WrappedKeys | null)[]): void {
-  const content = { version: 1, keys: all.filter(each => each !== null) }
-  replaceFile(keys, `${JSON.stringify(content, null, 2)}\n`)
+export function writeKeys(home: Home, all: readonly (WrappedKeys | null)[]): void {
+  const given = all.filter(each => each !== null)
+  const isGiven = ({ database }: WrappedKeys) => given.some(each => each.database === database)
+  const keys = [...given, ...keysOfFormer(home).filter(each => !isGiven(each))]
+  if (keys.length === 0) rmSync(home.keys, { force: true })
+  else replaceFile(home.keys, `${JSON.stringify({ version: 1, keys }, null, 2)}\n`)
+}
+
+// How the names of databases begin that a backup took the place of. Somebody may put them back.
+export function formerName({ database }: Home): string {
+  return `${basename(database)}.former-`
+}
+
+function keysOfFormer(home: Home): WrappedKeys[] {
+  const names = readdirSync(home.root).filter(name => name.startsWith(formerName(home)))
+  if (names.length === 0) return []
+  const formers = names.map(name => firstBytes(join(home.root, name)))
+  return readAll(home.keys).filter(({ database }) => formers.includes(database))
 }
 
 export function opens({ database }: WrappedKeys, path: string): boolean {

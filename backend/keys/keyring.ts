@@ -1,5 +1,5 @@
 import { hkdfSync, randomBytes } from 'node:crypto'
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import type { Locale } from '../../shared/settings/record'
 import { OWNER_WANTED } from '../../shared/wire/refusal'
 import { CodedRefusal, UserError } from '../errors'
@@ -210,10 +210,8 @@ export class Keyring implements Protection {
     this.wrapped = next
     this.storeKey = key
     try {
-      if (next) {
-        writeKeys(this.home, [next])
-        rememberAddress(this.home, key && addressOf(keyFor(key, 'letters')))
-      } else rmSync(this.home.keys, { force: true })
+      writeKeys(this.home, [next])
+      if (next) rememberAddress(this.home, key && addressOf(keyFor(key, 'letters')))
     } catch {
       // The step is done. What is too much in the file opens nothing that is there.
     }

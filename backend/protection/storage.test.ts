@@ -14,6 +14,7 @@ import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { packArchive } from '../backup/archive-work'
 import { openBackup } from '../backup/manifest'
+import { bringBack } from '../backup/without-store'
 import { readKeys } from '../keys/key-file'
 import { Keyring } from '../keys/keyring'
 import { phraseText } from '../keys/phrases/phrase'
@@ -21,6 +22,7 @@ import { addressOf } from '../keys/sealed-letter'
 import { unwrapBySecret } from '../keys/wrapped-key'
 import type { KeyStorePort } from '../ports'
 import { openSettings } from '../settings/settings'
+import { unlockStore } from '../store/open'
 import { startTestBackend, type TestBackend } from '../testing'
 import { openAtStart } from './open-at-start'
 
@@ -535,6 +537,38 @@ function commonAttachments(): string {
   const name = readdirSync(backups).find(each => each.startsWith('zelkora-attachments-'))
   return join(backups, name ?? '')
 }
+
+it('goes on as it was after a backup took its place from outside, whichever has a password', async () => {
+  const { home } = app
+  // As the next start does.
+  const titlesWith = async (password: string | null) => {
+    const { keyring, store } = await openAtStart(home, keyStore, async () => true)
+    if (password) {
+      expect(await keyring.openByPassword(password)).toBe(true)
+      unlockStore(store, home.database, keyring.key('database'))
+      keyring.confirmRestored()
+    }
+    const found = store.all<{ title: string }>('SELECT title FROM items').map(({ title }) => title)
+    store.close()
+    return found
+  }
+  write('Раньше')
+  await protect()
+  const { filePath } = await app.invoke('backup:run-now')
+  await app.invoke('storage:unprotect', { password: PASSWORD })
+  write('Позже')
+  await app.backend.close()
+  const plain = (await bringBack(home, dirname(filePath))) ?? ''
+  expect(await titlesWith(PASSWORD)).toEqual(['Раньше'])
+  const former = (await bringBack(home, plain)) ?? ''
+  expect(await titlesWith(null)).toEqual(['Раньше', 'Позже'])
+  // It gets another password meanwhile.
+  const keyring = new Keyring(home, undefined, 2)
+  const { key, wrapped } = await keyring.makeKeys(OTHER, false, 'ru')
+  keyring.enter(wrapped, key)
+  await bringBack(home, former)
+  expect(await titlesWith(PASSWORD)).toEqual(['Раньше'])
+})
 
 it('leaves nothing to read of backups that are damaged, or older than the password that came back', async () => {
   const { id: itemId } = write('Весна')

@@ -6,6 +6,8 @@ export interface ChangedRow {
   key: readonly unknown[]
 }
 
+const TAKEN_AT_ONCE = 1000
+
 // Notes which rows of an open database change, for a copy that is begun after that. The notes and
 // their triggers belong to the connection alone: the file knows nothing of them. Virtual tables can't
 // be watched.
@@ -26,6 +28,34 @@ export class RowNotes {
 
   end(): void {
     if (this.database.open) this.database.exec(this.tables.map(({ end }) => end).join(''))
+  }
+
+  // Takes out what was noted, some rows more than once. Pauses after each.
+  *take(): Generator<ChangedRow> {
+    for (const { notes, table } of this.tables) {
+      const some = `SELECT rowid FROM ${notes} LIMIT ${TAKEN_AT_ONCE}`
+      const take = this.database
+        .prepare<[], unknown[]>(`DELETE FROM ${notes} WHERE rowid IN (${some}) RETURNING *`)
+        .raw()
+      for (let keys = take.all(); keys.length > 0; keys = take.all()) {
+        for (const key of keys) yield { table, key }
+      }
+    }
+  }
+
+  // As if they had changed just now. Pauses after each row.
+  *add(rows: Iterable<ChangedRow>): Generator<void> {
+    const notes = new Map(this.tables.map(({ notes, table }) => [table, notes]))
+    const writes = new Map<string, Database.Statement>()
+    for (const { key, table } of rows) {
+      const values = key.map(() => '?')
+      const write =
+        writes.get(table) ??
+        this.database.prepare(`INSERT INTO ${notes.get(table)} VALUES (${values})`)
+      writes.set(table, write)
+      write.run(...key)
+      yield
+    }
   }
 
   // Brings each changed row into the copy as it is now, and pauses after it. What changes meanwhile

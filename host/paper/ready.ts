@@ -22,6 +22,16 @@ export async function makeReady(page: Document): Promise<{ width: number; height
       cell.style.setProperty('grid-area', area, 'important')
     }
   }
+  // Nobody can scroll here: what is too wide would be cut off. Smaller letters come before words
+  // that break.
+  for (const table of page.querySelectorAll('table')) {
+    const place = table.parentElement as HTMLElement
+    const room = place.clientWidth - 2 * Number.parseFloat(getComputedStyle(place).paddingLeft)
+    // The cells at the edges lie outside of the text by their own room.
+    const isTooWide = () => table.offsetWidth > room + 17
+    if (isTooWide()) table.dataset.narrow = 'letters'
+    if (isTooWide()) table.dataset.narrow = 'words'
+  }
   for (const figure of page.querySelectorAll<HTMLElement>('figure:has(img)')) {
     const image = figure.querySelector('img') as HTMLImageElement
     const { naturalWidth, naturalHeight } = image

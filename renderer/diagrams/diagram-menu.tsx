@@ -95,7 +95,7 @@ function BackgroundPicker({ background, focus }: Pick<CanvasCommands, 'backgroun
       className="flex items-center gap-1 px-2 py-1"
       aria-label={t('docActions.canvasBackground')}
     >
-      <span className="mr-auto text-chrome-xs">{t('docActions.canvasBackground')}</span>
+      <span className="mr-auto pr-2 text-chrome-xs">{t('docActions.canvasBackground')}</span>
       {BACKGROUNDS.map(pick => (
         <button
           key={pick}

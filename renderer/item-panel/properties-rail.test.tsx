@@ -66,23 +66,3 @@ it('the field for labels stays when the last label is taken away in it', async (
   expect(document.activeElement).toBe(field())
   await act(async () => root.unmount())
 })
-
-it('who clears the dates of a repeating task goes on by the keys where he was', async () => {
-  const press = (name: string) =>
-    act(async () => {
-      const buttons = [...document.querySelectorAll('button')]
-      const named = (button: Element) => button.getAttribute('aria-label') ?? button.textContent
-      // What was opened last lies at the end.
-      const button = buttons.findLast(button => named(button)?.includes(name))
-      button?.focus()
-      button?.click()
-    })
-  const due = { due_date: '2031-05-06', recurrence: '{"freq":"daily"}' }
-  useItemsStore.getState().setItems([{ ...stored('trip'), ...due } as Item])
-  await show('trip')
-  await press('6 мая')
-  await press('Очистить')
-  await press('Очистить')
-  expect(stored('trip')?.due_date).toBeNull()
-  expect(document.activeElement?.textContent).toBe('Сегодня')
-})

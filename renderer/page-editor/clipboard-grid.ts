@@ -36,9 +36,14 @@ export function parseClipboardGrid(html: string, text: string): ClipboardGrid | 
   if (Math.max(html.length, text.length) > NOTE_PASTE_PAGE_CHARS) return null
   const table: HtmlTable = html ? analyzeHtmlTable(html) : { state: 'none' }
   if (table.state === 'dirty') return null
-  const grid = table.state === 'clean' ? table.grid : (parseTsv(text) ?? parseMarkdownTable(text))
+  const textGrid = () =>
+    (WRITTEN_TEXT.test(html) ? null : parseTsv(text)) ?? parseMarkdownTable(text)
+  const grid = table.state === 'clean' ? table.grid : textGrid()
   return grid && grid.length > 0 ? normalizeGrid(grid) : null
 }
+
+// Tabs part the marks of lists from their items there, or are distances within a line.
+const WRITTEN_TEXT = /<(?:p|li|h[1-6])[\s>]|mso-tab-count|Apple-tab-span/i
 
 export function analyzeHtmlTable(html: string): HtmlTable {
   if (!/<table/i.test(html)) return { state: 'none' }

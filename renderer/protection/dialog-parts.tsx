@@ -126,10 +126,10 @@ export function CheckRow({
   )
 }
 
-// In sight however much stands above them.
+// In sight however much stands above them. Sticky places are counted from inside the padding.
 export function DialogButtons({ children }: { children: ReactNode }) {
   return (
-    <div className="sticky bottom-0 -mx-5 -mb-5 flex flex-wrap justify-end gap-2 bg-raised px-5 pt-4 pb-5">
+    <div className="sticky -bottom-5 -mx-5 -mb-5 flex flex-wrap justify-end gap-2 bg-raised px-5 pt-4 pb-5">
       {children}
     </div>
   )

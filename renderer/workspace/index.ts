@@ -20,6 +20,7 @@ export {
   type PendingPastedImage,
   transformPastedImagesHtml,
 } from './images/pasted-images'
+export { bytesOfDigits } from './images/rtf-pictures'
 export {
   type ItemUnlockRequest,
   isLockGated,
@@ -54,7 +55,7 @@ export {
 export { OutlineRail, type OutlineRailEntry } from './outline/outline-rail'
 export { clampSplitRatio, isSplit, paneOf, type SplitOrientation } from './panes'
 export { isAllSaved, saveAllTyped } from './save/exit-flush'
-export { flushAllPanes, focusActivePage, focusSidePage } from './save/pane-registry'
+export { flushAllPanes, flushPaneOf, focusActivePage, focusSidePage } from './save/pane-registry'
 export { switchTabsToSpace } from './save/switch-tabs'
 export { saveTab } from './save/tab-save'
 export { resolveSpaceTabAction } from './space-tabs'

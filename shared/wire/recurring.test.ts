@@ -75,6 +75,17 @@ it('sends no row again that others have come between', () => {
   }
 })
 
+it('puts a list together that nobody has read for long', () => {
+  const send = connection()
+  let rows: Row[] = []
+  for (let round = 0; round < 120; round++) {
+    rows = rows.toSpliced(round % 7, round % 3 === 2 ? 1 : 0, { title: `Страница ${round}` })
+    const { read } = send({ notes: { home: list(...rows) } })
+    if (round === 119)
+      expect(read.notes).toEqual({ home: rows.map(row => ({ ...row, type: 'note' })) })
+  }
+})
+
 it('keeps a letter whole of which only one half has changed', () => {
   const send = connection()
   for (const title of ['a 😀 b', 'a 😁 b', 'a 🙁 b'.repeat(3000), 'a 🙂 b'.repeat(3000)]) {

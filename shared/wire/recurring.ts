@@ -124,7 +124,10 @@ function changeOf(
 
 // The receiver's end of the same connection.
 export class ReceivedAnswers {
-  private readonly last = new Map<string, Map<string, { text: string; list: PropertyDescriptor }>>()
+  private readonly last = new Map<
+    string,
+    Map<string, { text: LateText; list: PropertyDescriptor }>
+  >()
 
   next(channel: string, answer: unknown, lists: readonly SentList[]): unknown {
     const whole = answer as Record<string, Fields>
@@ -134,15 +137,8 @@ export class ReceivedAnswers {
       const key = `${field} ${name}`
       let known = before?.get(key)
       if (cuts) {
-        const old = known?.text ?? ''
-        const fresh = unpack(piece)
-        let at = 0
-        const parts = cuts.map(([from, to, length]) => {
-          at += length
-          return old.slice(from, to) + fresh.slice(at - length, at)
-        })
-        const text = parts.join('')
-        known = { text, list: lateList(() => unpackRows(text)) }
+        const text = new LateText({ before: known?.text ?? null, piece, cuts })
+        known = { text, list: lateList(() => unpackRows(text.read())) }
       }
       if (!known) throw new Error('A list that never came')
       received.set(key, known)
@@ -152,6 +148,42 @@ export class ReceivedAnswers {
     return whole
   }
 }
+
+// Put together when somebody reads it. While thousands of pages come in, the lists of all projects
+// change again and again, and hardly any of them is in sight.
+class LateText {
+  private text = ''
+  private readonly steps: number
+
+  constructor(
+    private change: {
+      before: LateText | null
+      piece: string | Uint8Array | undefined
+      cuts: readonly Cut[]
+    } | null,
+  ) {
+    const before = change?.before
+    this.steps = before?.change ? before.steps + 1 : 1
+    if (this.steps > MAX_STEPS) this.read()
+  }
+
+  read(): string {
+    if (!this.change) return this.text
+    const { before, cuts, piece } = this.change
+    const old = before?.read() ?? ''
+    const fresh = unpack(piece)
+    let at = 0
+    const parts = cuts.map(([from, to, length]) => {
+      at += length
+      return old.slice(from, to) + fresh.slice(at - length, at)
+    })
+    this.text = parts.join('')
+    this.change = null
+    return this.text
+  }
+}
+
+const MAX_STEPS = 50
 
 // As bytes a text stands beside its message, where nothing in it needs an escape. Half a letter
 // has no bytes.

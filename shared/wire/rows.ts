@@ -74,11 +74,14 @@ export class ReceivedRows {
   next(entries: readonly RowEntry[]): object[] {
     if (!this.patch(entries)) {
       const { last } = this
+      const isPlaces = (entry: RowEntry): entry is Places => Array.isArray(entry)
+      const lengths = entries.map(entry => (isPlaces(entry) ? entry[1] - entry[0] : 1))
       // Of tens of thousands `flatMap` makes a list in five times the time.
-      const next: object[] = []
+      const next = new Array<object>(lengths.reduce((sum, length) => sum + length, 0))
+      let place = 0
       for (const entry of entries) {
-        if (!Array.isArray(entry)) next.push(entry)
-        else for (let at = entry[0]; at < entry[1]; at++) next.push(last[at]!)
+        if (!isPlaces(entry)) next[place++] = entry
+        else for (let at = entry[0]; at < entry[1]; at++) next[place++] = last[at]!
       }
       this.last = next
     }

@@ -1,6 +1,4 @@
-import { rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { type Browser, chromium, type Page } from '@playwright/test'
 import { openStore } from '../../backend/store/open'
 import { runCycle } from '../../backend/sync/cycle'
@@ -47,15 +45,15 @@ export const yearsRows: Row[] = [
     against: 'with 4,000',
     aim: 1.3,
     async measure() {
-      const [many, few] = [await joinYears(MANY), await joinYears(FEW)]
-      return { oursMs: (many.ms / MANY) * 1000, bareMs: (few.ms / FEW) * 1000 }
+      const [many, few] = [await uploaded(MANY, joinStore), await uploaded(FEW, joinStore)]
+      return { oursMs: (many / MANY) * 1000, bareMs: (few / FEW) * 1000 }
     },
   },
   {
-    name: 'a new device that joins 40,000 pages: the longest that it serves nobody',
+    name: 'a window whose device joins 40,000 pages: its longest work without a turn for the user',
     against: 'what the eye takes for standing still',
     aim: 1,
-    measure: async () => ({ oursMs: (await joinYears(MANY)).longestMs, bareMs: 50 }),
+    measure: async () => ({ oursMs: await uploaded(MANY, joinInWindow), bareMs: 50 }),
   },
 ]
 
@@ -111,25 +109,75 @@ async function exportPages(page: Page): Promise<number> {
   return (ms / count) * 500
 }
 
-async function joinYears(pages: number): Promise<{ ms: number; longestMs: number }> {
+// `use` gets the folder over which another device can join, and one for its store.
+async function uploaded(
+  pages: number,
+  use: (shared: string, home: string) => Promise<number>,
+): Promise<number> {
   const home = copyOfYears(pages)
-  const delays = monitorEventLoopDelay({ resolution: 5 })
   try {
     const shared = join(home, 'storage')
     const first = await newFleet(openStore(join(home, 'zelkora.db')), shared)
     await storeOpenKey(first)
     await runCycle(first)
     first.store.close()
-    const second = exchangeOf(openStore(join(home, 'second.db')), shared)
-    await joinByOpenKey(second)
-    delays.enable()
-    const ms = await timeOf(() => runCycle(second))
-    delays.disable()
-    second.store.close()
-    return { ms, longestMs: delays.max / 1e6 }
+    return await use(shared, join(home, 'second'))
   } finally {
-    rmSync(home, { recursive: true, force: true })
+    await remove(home)
   }
+}
+
+async function joinStore(shared: string, home: string): Promise<number> {
+  const second = exchangeOf(openStore(`${home}.db`), shared)
+  await joinByOpenKey(second)
+  const ms = await timeOf(() => runCycle(second))
+  second.store.close()
+  return ms
+}
+
+// What the window's own thread worked, without what it waited for.
+async function joinInWindow(folderPath: string, home: string): Promise<number> {
+  const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
+  const program = await startProgram(home)
+  try {
+    const page = await browser.newPage()
+    await program.show(page)
+    await page.locator(TREE).first().waitFor()
+    // The welcome.
+    await page.keyboard.press('Escape')
+    await page.locator('.ProseMirror').waitFor()
+    await page.waitForTimeout(2000)
+    await browser.startTracing(page, { categories: ['-*', 'toplevel'] })
+    await program.invoke('sync:join-open', { backendType: 'folder', folderPath })
+    const { lastError } = await program.invoke('sync:run')
+    if (lastError) throw new Error(lastError)
+    await page.waitForTimeout(2000)
+    return longestTask(JSON.parse((await browser.stopTracing()).toString()).traceEvents)
+  } finally {
+    await browser.close()
+    await program.kill()
+  }
+}
+
+interface TraceEvent {
+  name: string
+  pid: number
+  tid: number
+  // Microseconds of work.
+  tdur?: number
+  args: { name?: string }
+}
+
+function longestTask(events: readonly TraceEvent[]): number {
+  const threadOf = ({ pid, tid }: TraceEvent) => `${pid} ${tid}`
+  const windows = new Set(
+    events.filter(({ args }) => args.name === 'CrRendererMain').map(event => threadOf(event)),
+  )
+  const tasks = events.filter(
+    event => event.name === 'ThreadControllerImpl::RunTask' && windows.has(threadOf(event)),
+  )
+  if (tasks.length === 0) throw new Error('The browser tells of no work')
+  return Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000
 }
 
 interface Use {

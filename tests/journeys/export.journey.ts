@@ -6,6 +6,8 @@ import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
 import { chromium, type Page } from '@playwright/test'
 import { type Entry, type Options, open, type ZipFile } from 'yauzl'
+import { paperDocument } from '../../host/paper/paper-document'
+import { makeReady } from '../../host/paper/ready'
 import { expect, leaveWelcome, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
@@ -107,6 +109,43 @@ test('everything leaves as Markdown whose links work, and as a site to read offl
     50,
   )
   await browser.close()
+})
+
+test('on paper a wide table fits: its letters get smaller before words break', async () => {
+  const table = (columns: number) =>
+    `<table><tbody><tr>${'<td><p>Понедельник</p></td>'.repeat(columns)}</tr></tbody></table>`
+  const html = [4, 8, 25].map(table).join('')
+  const paper = await paperDocument('dist/pages', { title: '', html })
+  const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
+  const page = await browser.newPage()
+  await page.route('http://paper.test/**', route => {
+    const { pathname } = new URL(route.request().url())
+    return route.fulfill(
+      pathname === '/'
+        ? { contentType: 'text/html', body: paper }
+        : { path: join('dist/pages', pathname) },
+    )
+  })
+  await page.goto('http://paper.test/')
+  await page.evaluate(`(${makeReady})(document)`)
+  const looks = await page.locator('table').evaluateAll(tables =>
+    tables.map(table => {
+      const [word, room] = [table.querySelector('p'), table.parentElement]
+      if (!word || !room) return null
+      const { fontSize, lineHeight } = getComputedStyle(word)
+      return {
+        fits: table.getBoundingClientRect().right <= room.getBoundingClientRect().right + 9,
+        isWhole: word.offsetHeight < 1.5 * Number.parseFloat(lineHeight),
+        isSmall: Number.parseFloat(fontSize) < 13,
+      }
+    }),
+  )
+  await browser.close()
+  expect(looks).toEqual([
+    { fits: true, isWhole: true, isSmall: false },
+    { fits: true, isWhole: true, isSmall: true },
+    { fits: true, isWhole: false, isSmall: true },
+  ])
 })
 
 test('an export that the user stops leaves nothing behind', async ({ app }) => {

@@ -32,7 +32,10 @@ test('a password hides the store, and the phrase opens it again', async ({ app }
   const done = page.getByRole('button', { name: 'Готово' })
   await expect(done).toBeDisabled()
   await keyboard.press('Escape')
-  await page.getByRole('checkbox', { name: 'Я записал(а) фразу' }).press('Space')
+  const isSaved = page.getByRole('checkbox', { name: 'Я записал(а) фразу' })
+  // The buttons below it stay in sight, and don't lie over it.
+  await isSaved.click({ trial: true })
+  await isSaved.press('Space')
   await done.press('Enter')
   await expect(page.getByText('Фраза восстановления: настроена')).toBeVisible()
   await keyboard.press('Escape')

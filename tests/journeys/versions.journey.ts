@@ -44,6 +44,17 @@ test('a named version is compared with a former one, word by word', async ({ app
   await expect(compare).toBeFocused()
 })
 
+test('where the toolbar has no room for it, the menu of the page leads to its versions', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await page.setViewportSize({ width: 800, height: 600 })
+  await expect(page.getByRole('button', { name: 'Версии' })).toBeHidden()
+  await page.getByRole('button', { name: 'Действия' }).click()
+  await page.getByRole('button', { name: 'Все версии…' }).click()
+  await expect(drawer(page)).toBeVisible()
+})
+
 test('what is typed while an older version comes back is kept, in both panes', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)

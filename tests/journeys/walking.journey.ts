@@ -1,5 +1,8 @@
-import type { Locator, Page } from '@playwright/test'
+import { chromium, type Locator, type Page } from '@playwright/test'
+import { handOver } from '../../host/hand-over'
+import { textMark } from '../../shared/text/text-mark'
 import { Random } from '../sync/random'
+import type { ProgramWindow } from '../window'
 import { expect, leaveWelcome, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
@@ -17,11 +20,16 @@ const STEPS = 40
 class Walk {
   // By the number of each word: the page that showed it.
   private readonly shownIn: string[] = []
+  private window: Page | null = null
 
   constructor(
-    readonly page: Page,
+    private readonly app: ProgramWindow,
     readonly random: Random,
   ) {}
+
+  get page(): Page {
+    return this.app.page
+  }
 
   async press(...keys: string[]): Promise<void> {
     for (const key of keys) await this.page.keyboard.press(key)
@@ -42,6 +50,35 @@ class Walk {
     const place = () => this.page.evaluate(placeOf, `w${number}x`)
     await expect.poll(place, `the word w${number}x`).toBeTruthy()
     this.shownIn.push((await place()) ?? '')
+  }
+
+  private async openWindow(): Promise<Page> {
+    const wish = { files: [], address: null, capture: false, hasWindow: false }
+    const taken = await handOver(this.app.home, wish)
+    const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
+    const page = await browser.newPage()
+    await page.goto(taken?.browserAddress ?? '')
+    await page.waitForFunction(() => 'api' in window)
+    return page
+  }
+
+  async end(): Promise<void> {
+    await this.window?.context().browser()?.close()
+  }
+
+  // In the page in front, as another window does.
+  async writeElsewhere(): Promise<void> {
+    this.window ??= await this.openWindow()
+    const id = this.shownIn.at(-1) ?? ''
+    const item = await this.window.evaluate(id => window.api.invoke('items:get', { id }), id)
+    const [text, word] = [item?.body ?? '', `w${this.shownIn.length}x`]
+    const lines = item?.body_format === 'text' ? text.split('\n') : text.split(/(?<=<\/p>)/)
+    const line = item?.body_format === 'text' ? word : `<p>${word}</p>`
+    const at = this.random.below(lines.length + 1)
+    const body = lines.toSpliced(at, 0, line).join(item?.body_format === 'text' ? '\n' : '')
+    const change = { id, body, began_from: textMark(text), began_text: text }
+    await this.window.evaluate(change => window.api.invoke('items:update', change), change)
+    this.shownIn.push(id)
   }
 
   anyWord(): string {
@@ -83,7 +120,8 @@ const ways: Record<string, (walk: Walk) => Promise<unknown>> = {
   'new text page': walk => walk.press('Control+Alt+KeyN'),
   'next tab': walk => walk.press('Control+Tab'),
   'a tab': walk => walk.clickAny(walk.page.locator('[data-tab-id]')),
-  'a row of the tree': walk => walk.clickAny(walk.page.locator('[role=tree] [data-open-item]')),
+  'a row of the tree': walk =>
+    walk.clickAny(walk.page.locator('[role=treeitem]:not([data-sidebar-project-id])')),
   'closes a tab and opens it again': walk => walk.press('Control+KeyW', 'Control+Shift+KeyT'),
   'two panes': async walk => {
     if ((await walk.page.locator('[data-workspace-pane]').count()) < 2) {
@@ -115,9 +153,29 @@ const ways: Record<string, (walk: Walk) => Promise<unknown>> = {
       for (let time = 0; time < times; time++) await walk.press(key)
     }
   },
+  'another format': async walk => {
+    const pane = walk.page.locator('[data-pane-focused]')
+    const room = (await pane.count()) > 0 ? pane : walk.page
+    await room.getByRole('button', { name: /^Формат: / }).click()
+    const rows = walk.page.getByRole('button', { name: /^(Документ |Простой текст )/ })
+    await rows.and(walk.page.locator(':not([aria-current])')).click()
+  },
+  'another window': walk => walk.writeElsewhere(),
+  'another project': walk =>
+    walk.page.evaluate(async () => {
+      const { invoke } = window.api
+      const [tab] = document.querySelectorAll(
+        '[data-pane-focused] [data-tab-active], [data-tab-active]',
+      )
+      const projects = await invoke('projects:list')
+      const { id } = projects[2] ?? (await invoke('projects:create', { name: 'Другой' }))
+      const item_id = tab?.getAttribute('data-tab-id') ?? ''
+      await invoke('items:move-to-folder', { item_id, folder_id: null, project_id: id })
+    }),
   'loads anew': async walk => {
+    const isLoaded = walk.page.waitForEvent('load')
     await walk.page.evaluate(() => void setTimeout(() => location.reload()))
-    await walk.page.waitForEvent('load')
+    await isLoaded
     await expect(walk.page.locator('.ProseMirror:focus, .cm-content:focus')).toBeVisible()
   },
 }
@@ -127,7 +185,7 @@ for (let seed = firstSeed; seed <= lastSeed; seed++) {
     await leaveWelcome(app.page)
     // Whether a page may be left the program answers.
     app.page.on('dialog', () => {})
-    const walk = new Walk(app.page, new Random(seed))
+    const walk = new Walk(app, new Random(seed))
     await walk.type()
     for (let step = 0; step < STEPS; step++) {
       const name = walk.random.pick(Object.keys(ways))
@@ -137,5 +195,6 @@ for (let seed = firstSeed; seed <= lastSeed; seed++) {
       })
     }
     await walk.expectWords()
+    await walk.end()
   })
 }

@@ -97,7 +97,7 @@ function brokenAtWords(line: string): string[] {
 
 function Code({ lines }: { lines: readonly string[] }) {
   return (
-    <pre>
+    <pre className="row-fade">
       <Pieces lines={lines} of={PlainLines} />
     </pre>
   )
@@ -113,7 +113,7 @@ function Table({ source }: { source: string }) {
   const [head = '', separator = '', ...rows] = source.split('\n')
   if (source.split('|').length > MOST_CELLS) return <Code lines={[head, separator, ...rows]} />
   return (
-    <div className="chat-table">
+    <div className="chat-table row-fade">
       <table>
         <thead>
           <tr>

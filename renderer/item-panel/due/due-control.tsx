@@ -1,5 +1,5 @@
 import { CalendarDays, CalendarX2, Repeat } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import type { Item, ItemChange } from '../../../shared/records'
 import { isResolvedScheduleOverdue } from '../../../shared/schedule/due-state'
 import {
@@ -53,12 +53,6 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
   const isOverdue = useAtRefresh(
     () => isScheduled && isResolvedScheduleOverdue(resolveOccurrenceSchedule(item), false),
   )
-  // The button that clears the dates goes with them.
-  const slots = useRef<HTMLDivElement>(null)
-  useEffect(() => {
-    const isFocusLost = document.activeElement === document.body
-    if (!isScheduled && isFocusLost) slots.current?.querySelector('button')?.focus()
-  }, [isScheduled])
   const label = formatScheduleRangeLabel(item, locale) || t('dueControl.due')
   const repeats = rule && formatRecurrenceLabel(rule, locale)
 
@@ -103,7 +97,7 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
         }
       >
         <div className="flex w-[304px] flex-col gap-2">
-          <div ref={slots} className="flex items-center gap-1">
+          <div className="flex items-center gap-1">
             {QUICK_SLOTS.map(([slot, key]) => (
               <Button
                 key={slot}

@@ -537,6 +537,17 @@ describe('the owner and its text', () => {
     expect(session?.getValue()).toBe('<p>новое начало</p><p>ещё</p><p>конец!</p>')
   })
 
+  it.each(['раз', 'два', 'три'])('can move %j, in which somebody goes on', word => {
+    open('<p>раз</p><p>два</p><p>три</p>')
+    caretAt(word)
+    type(' ')
+    session!.showValue('<p>три</p><p>раз</p><p>два</p>')
+    type('и')
+    session!.showValue(`<p>два</p><p>три</p><p>раз</p>`.replace(word, `${word} и`))
+    type('!')
+    expect(session!.getValue()).toBe('<p>два</p><p>три</p><p>раз</p>'.replace(word, `${word} и!`))
+  })
+
   it.each([
     ['title of a section', '.note-section-title', sectionNamed],
     ['caption of a picture', 'figcaption', pictureNamed],

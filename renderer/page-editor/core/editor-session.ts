@@ -30,6 +30,7 @@ import {
 } from '../navigation/scroll-plugins'
 import { loadSession } from '../navigation/session-record'
 import { buildSlashCommands, type NoteSlashCommand } from '../navigation/slash-menu'
+import { unstoredBefore, writeUnstored } from '../navigation/unstored'
 import { settleExtracted } from '../page/extracted-pages'
 import { plainTextOf } from '../tables/contents/table-text'
 import type { TableRequest } from '../tables/menus/table-requests'
@@ -39,6 +40,7 @@ import { createZelkoraEditorState } from './editor-state'
 import { Emission } from './emission'
 import { keepSelectionInSight, settleCaret } from './kept-selection'
 import { LateEdits } from './late-edits'
+import { movedCaret } from './moved-caret'
 import { collectNoteStats, type NoteStats } from './note-stats'
 import { htmlToDoc } from './page-reader'
 import { mapPosThroughReplace, replaceWithin } from './replace-range'
@@ -285,7 +287,7 @@ export class EditorSession {
   showValue(html: string): void {
     if (this.emission.isEcho(html)) return
     const { view } = this
-    const { doc: before } = view.state
+    const { doc: before, selection } = view.state
     if (canonicalizeNoteDocForPersist(before) === html) {
       this.emission.accept(html)
       return
@@ -294,6 +296,11 @@ export class EditorSession {
     this.emission.accept(html)
     const key = isAcceptedText(this.itemId, html) ? `accepted:${crypto.randomUUID()}` : null
     for (const stage of stagesBetween(before, htmlToDoc(html))) this.showStage(stage, key)
+    const caret = movedCaret(selection, view.state.selection)
+    if (caret) {
+      const tr = view.state.tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true)
+      view.dispatch(writeUnstored(tr, unstoredBefore(selection)))
+    }
     this.tellStats()
     this.tellFormat(view.state)
   }

@@ -131,7 +131,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     missedClipboardPlugin(),
     linkPastePlugin(),
     listPastePlugin(),
-    missingPartsPlugin(),
+    missingPartsPlugin(itemId),
     pastePlugin(),
     paperLookPlugin(),
     pasteSuggestionPlugin(itemId),

@@ -29,8 +29,7 @@ export function attachmentsPlugin(
     props: {
       handlePaste(view, { clipboardData }) {
         if (!carriesFiles(clipboardData)) return false
-        const items = [...(clipboardData?.items ?? [])]
-        const picture = items.find(({ type }) => type.startsWith('image/'))?.getAsFile()
+        const picture = pictureIn(clipboardData)
         const { from, to } = view.state.selection
         if (picture) {
           const store = () => storePastedBitmap(view, picture, itemId)
@@ -42,7 +41,7 @@ export function attachmentsPlugin(
           )
           return true
         }
-        const files = items.flatMap(item => item.getAsFile() ?? [])
+        const files = [...(clipboardData?.items ?? [])].flatMap(item => item.getAsFile() ?? [])
         if (files.length === 0) return false
         void attachFiles(view, itemId, files, getScrollContainer(), { from, to })
         return true
@@ -215,12 +214,12 @@ async function storePastedBitmap(
   return { ...saved, picture: { ...saved.picture, ...sizing } }
 }
 
-async function savePicture(itemId: string, mime: string, bytes: Uint8Array) {
+export async function savePicture(itemId: string, mime: string, bytes: Uint8Array) {
   const { id, url } = await invoke('attachments:save', { itemId, mime, bytes })
   return { kind: 'stored' as const, picture: { attachmentId: id, src: url } }
 }
 
-async function bytesOf(file: File): Promise<Uint8Array> {
+export async function bytesOf(file: File): Promise<Uint8Array> {
   return new Uint8Array(await file.arrayBuffer())
 }
 
@@ -231,6 +230,11 @@ async function readUiZoom(): Promise<number> {
   } catch {
     return UI_ZOOM_DEFAULT
   }
+}
+
+export function pictureIn(clipboardData: DataTransfer | null): File | null {
+  const items = [...(clipboardData?.items ?? [])]
+  return items.find(({ type }) => type.startsWith('image/'))?.getAsFile() ?? null
 }
 
 // Whether they are all that was copied.

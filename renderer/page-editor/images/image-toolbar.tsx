@@ -19,7 +19,8 @@ import { nextRotation } from './image-size'
 import { useMarkupStore } from './markup/markup-store'
 import { placeImageToolbar } from './toolbar-place'
 
-const WIDTH_WITH_LABELS = 740
+// Beside the toolbar, as `placeImageToolbar` keeps it.
+const ROOM_AROUND_PX = 8
 
 const ALIGNMENTS: readonly [align: string, label: MessageKey, icon: LucideIcon][] = [
   ['left', 'noteImageToolbar.textRight', TextAlignStart],
@@ -53,8 +54,11 @@ function Toolbar({ session, selection }: { session: EditorSession; selection: No
     const figure = imageFigureViewAt(view, from)?.dom
     const scroller = session.getScrollContainer()
     if (!element || !host || !figure) return
+    element.classList.remove('compact')
+    const widthWithLabels = element.offsetWidth
     const place = () => {
-      element.classList.toggle('compact', host.clientWidth < WIDTH_WITH_LABELS)
+      const isCompact = host.clientWidth < widthWithLabels + ROOM_AROUND_PX
+      element.classList.toggle('compact', isCompact)
       const { top, left } = placeImageToolbar({
         figure: figure.getBoundingClientRect(),
         host: host.getBoundingClientRect(),

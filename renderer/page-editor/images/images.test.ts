@@ -140,6 +140,17 @@ it('tells what of a copied page is only in another store', async () => {
   expect(toasts()).toEqual(['Вставлено не всё. В другом хранилище остались: 1 картинка, 2 файла.'])
 })
 
+it('comes along alone from another store, by the pixels that were copied with it', async () => {
+  const session = page('<p></p>')
+  const copied = '<figure class="note-img-figure"><img src="zelkora-attachment://n_9/cd.png"'
+  const html = `${copied} data-attachment-id="cd" alt="Схема"></figure>`
+  pasteFile(session, bitmap(), html.replace('<figure', '<figure data-pm-slice="0 0 []"'))
+  await answer(['cd'])
+  await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
+  expect(session.getValue()).toContain(`${STORED} alt="Схема"`)
+  expect(toasts()).toEqual([])
+})
+
 it('pasted over selected cells, comes into the first and costs none of them', async () => {
   const session = page('<table><tr><td><p>аб</p></td><td><p>вг</p></td></tr></table>')
   const { state, dispatch } = session.view

@@ -1,10 +1,11 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import { flushPendingEditorSaves, workspacePorts } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { useEditorStore } from '../../workspace'
 import { connectWorkspace } from '../../workspace/save/install'
+import { registerPaneApi } from '../../workspace/save/pane-registry'
 import { openPage } from '../core/testing'
 import { picturesArrived } from './arriving-pictures'
 
@@ -67,6 +68,18 @@ it.each(['tab', 'page'])(
     expect(await storedWithPicture()).toMatch(/Статья.*src="zelkora-attachment:/)
   },
 )
+
+it('a picture that comes leaves the other pages on screen alone', async () => {
+  const flushToStore = vi.fn()
+  registerPaneApi('secondary', { flushToStore })
+  await pasteAndLeave()
+  flushToStore.mockClear()
+  letIn()
+  await picturesArrived()
+  registerPaneApi('secondary', null)
+  expect(useEditorStore.getState().tabs[0]?.body).toContain('src="zelkora-attachment:')
+  expect(flushToStore).not.toHaveBeenCalled()
+})
 
 it('a picture comes into a page that was left while another window writes there', async () => {
   await pasteAndLeave()

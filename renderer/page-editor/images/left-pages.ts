@@ -3,7 +3,7 @@ import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { textMark } from '../../../shared/text/text-mark'
 import { invoke } from '../../ui'
 import {
-  flushAllPanes,
+  flushPaneOf,
   getNoteHistory,
   setNoteHistoryFromStepLog,
   tabOf,
@@ -19,10 +19,11 @@ export async function writeIntoLeftPage(
   token: string,
   picture: StoredPicture,
 ): Promise<void> {
-  // Whoever shows the page has put it into its place by now.
-  flushAllPanes()
+  const openTab = () => tabOf(useEditorStore.getState(), itemId)
+  // Whoever shows the page has put it into its place by now, and told so or will.
+  if (openTab()?.body.includes(token)) flushPaneOf(itemId)
   const withPicture = (html: string) => withStoredPicture(html, token, picture)
-  const tab = tabOf(useEditorStore.getState(), itemId)
+  const tab = openTab()
   if (!tab || tab.loading) {
     const body = (await invoke('items:get', { id: itemId }))?.body ?? ''
     if (!body.includes(token)) return

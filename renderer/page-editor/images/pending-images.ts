@@ -7,6 +7,7 @@ import {
 import type { RemoteImageRefusal } from '../../../shared/channels/attachments'
 import { invoke, translateCached, useToastStore } from '../../ui'
 import {
+  bytesOfDigits,
   decodeDataImageUrl,
   type PendingPastedImage,
   transformPastedImagesHtml,
@@ -22,11 +23,21 @@ import {
 // places, and the pictures follow once they are stored here.
 export function pendingImagesPlugin(itemId: string): Plugin {
   const expected = new Set<string>()
+  let transfer: DataTransfer | null = null
+  const take = (given: DataTransfer | null) => {
+    transfer = given
+    return false
+  }
   return new Plugin({
     props: {
+      handleDOMEvents: {
+        paste: (_view, { clipboardData }) => take(clipboardData),
+        drop: (_view, { dataTransfer }) => take(dataTransfer),
+      },
       transformPastedHTML(pasted) {
         const sources = new Map<string, PendingPastedImage>()
-        const { html, tokens, refusals } = transformPastedImagesHtml(pasted, sources)
+        const readRtf = () => transfer?.getData('text/rtf') ?? ''
+        const { html, tokens, refusals } = transformPastedImagesHtml(pasted, sources, readRtf)
         for (const [token, source] of sources) {
           expectPicture(token, { itemId, store: () => storePicture(source, itemId) })
           expected.add(token)
@@ -47,7 +58,7 @@ async function storePicture(source: PendingPastedImage, itemId: string): Promise
     const { id, url, width, height } = answer
     return stored({ id, url }, width && height ? { width, height } : null)
   }
-  const bytes = bytesOf(source.dataUrl)
+  const bytes = source.kind === 'digits' ? bytesOfDigits(source.digits) : bytesOf(source.dataUrl)
   const format = bytes && sniffRasterFormat(bytes)
   if (!format) return { kind: 'refused', reason: 'not-image' }
   const saved = await invoke('attachments:save', { itemId, mime: RASTER_MIME[format], bytes })

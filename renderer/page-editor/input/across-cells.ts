@@ -13,12 +13,14 @@ import { parseClipboardGrid } from '../clipboard-grid'
 import { emptyParagraph, setCaretBehind } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { carriesFiles } from '../images/attachments-plugin'
+import { withoutCutFrames } from './cut-frames'
 
 // Whatever replaces a selection leaves the cells of a layout that it cuts where they are, and the
 // section that it begins in, whose title isn't selected.
 export function acrossCellsPlugin(): Plugin {
   return new Plugin({
     props: {
+      transformCopied: (slice, { state }) => withoutCutFrames(slice, state.selection),
       handleKeyDown(view, { key, ctrlKey, metaKey }) {
         // With these, Enter makes a line beside the selection.
         if (key === 'Enter') return !ctrlKey && !metaKey && clear(view)
@@ -72,21 +74,32 @@ export function behindFramesPlugin(): Plugin {
       },
       handleDrop(view, { clientX, clientY }, slice, isMoved) {
         const under = view.posAtCoords({ left: clientX, top: clientY })
-        const $under = under && view.state.doc.resolve(under.pos)
-        if (slice.size === 0 || !$under || !isInFrame($under)) return false
-        const { selection, tr } = view.state
+        if (slice.size === 0 || !under) return false
+        const { doc, selection } = view.state
         // A block can be dragged while something else is selected. The library's types don't tell.
-        const dragging = view.dragging as { node?: NodeSelection } | null
-        if (isMoved) (dragging?.node ?? selection).replace(tr)
-        const lines = asFrameLines(slice)
-        const at = tr.mapping.map(lines ? $under.pos : $under.after(-1))
+        const block = (view.dragging as { node?: NodeSelection } | null)?.node
+        const isTextMoved = isMoved && !block
+        // Dropped where it stands.
+        if (isTextMoved && selection.from <= under.pos && under.pos <= selection.to) return true
+        const cleared = isTextMoved ? deleteAcrossFrames(view.state) : null
+        const $under = doc.resolve(under.pos)
+        const isFrame = isInFrame($under)
+        if (!isFrame && !cleared) return false
+        const tr = cleared ?? view.state.tr
+        if (isMoved && !cleared) (block ?? selection).replace(tr)
+        const lines = isFrame ? asFrameLines(slice) : slice
         if (lines) {
           const { size } = tr.doc.content
-          tr.replace(at, undefined, lines)
+          const at = tr.mapping.map(under.pos)
+          if (isFrame) tr.replace(at, undefined, lines)
+          else tr.replaceRange(at, at, lines)
           const end = at + tr.doc.content.size - size
           // Selected, as everywhere else.
           tr.setSelection(TextSelection.between(tr.doc.resolve(at), tr.doc.resolve(end)))
-        } else setCaretBehind(tr.insert(at, slice.content), at + slice.content.size)
+        } else {
+          const at = tr.mapping.map($under.after(-1))
+          setCaretBehind(tr.insert(at, slice.content), at + slice.content.size)
+        }
         view.focus()
         view.dispatch(tr.setMeta('uiEvent', 'drop'))
         return true

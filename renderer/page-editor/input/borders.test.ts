@@ -28,6 +28,8 @@ function open(value: string): EditorSession {
   return session
 }
 
+const WORD_ITEM =
+  "<p style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>·<span>&nbsp; </span></span>Ж</p>"
 const lines = (...texts: string[]) => texts.map(text => `<p>${text}</p>`).join('')
 const items = (...texts: string[]) => texts.map(text => `<li>${lines(text)}</li>`).join('')
 const section = (isFolded: boolean) => (name: string, one: string, two: string) =>
@@ -179,6 +181,17 @@ it('a file that is dropped into a section costs no text that is selected elsewhe
 })
 
 it.each([
+  ['heading', 'section', '<h2>Ж</h2>', '<h2>Ж</h2>'],
+  ['list of Word', 'table', WORD_ITEM, `<ul>${items('Ж')}</ul>`],
+])('a %s dropped below a %s where the caret is keeps its form', (_what, kind, html, after) => {
+  const page = open(blocks[kind]!('А', 'Б', 'В') + lines('Г'))
+  caretAt(page, 'Б')
+  const { view } = page
+  drop(view, view.state.doc.content.size, (type: string) => (type === 'text/html' ? html : 'Ж'))
+  expect(page.getValue()).toContain(`<p>Г</p>${after}`)
+})
+
+it.each([
   ['out of', 'Д', 'doc(section(paragraph("В")), paragraph("ДБ"))'],
   ['within', 'В', 'doc(section(paragraph("ВБ")), paragraph("Д"))'],
 ])('a word dragged %s a section takes no frame along, and is selected', (_way, to, after) => {
@@ -322,10 +335,13 @@ function drag(view: EditorView, to: number, block?: NodeSelection): void {
   const moved = block ?? view.state.selection
   const slice = moved.content()
   const { dom, text } = view.serializeForClipboard(slice)
-  const getData = (kind: string) => (kind === 'text/html' ? dom.innerHTML : text)
-  const dataTransfer = { files: [], items: [], getData }
   const node = moved instanceof NodeSelection ? moved : undefined
   Object.assign(view, { dragging: { slice, move: true, node } })
+  drop(view, to, kind => (kind === 'text/html' ? dom.innerHTML : text))
+}
+
+function drop(view: EditorView, to: number, getData: (kind: string) => string): void {
+  const dataTransfer = { files: [], items: [], getData }
   view.posAtCoords = () => ({ pos: to, inside: -1 })
   view.dom.dispatchEvent(
     Object.assign(new MouseEvent('drop', { cancelable: true }), { dataTransfer }),

@@ -10,6 +10,9 @@ import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { readBlockAlign } from '../../../shared/editor/schema/text-nodes'
 import { settleForeignCode } from './foreign-code'
 import { isFirstIn, isNothing, partLinesAtPictures, settleLineBreaks } from './foreign-lines'
+import { settleWebLists } from './foreign-lists'
+import { settleLooks } from './foreign-looks'
+import { settleStyleSheets } from './foreign-styles'
 import { settleTables } from './foreign-tables'
 import { settleWordLists } from './word-lists'
 
@@ -44,11 +47,14 @@ export class ForeignReader extends SchemaReader {
   }
 
   private settle(root: Element): void {
+    settleStyleSheets(root)
     removeUnseen(root)
     // The lines of a list become cells of their own.
     if (!this.isLong && !this.isForCells) settleWordLists(root)
+    settleWebLists(root)
     if (!this.isLong) settleForeignCode(root)
     settleTables(root, this.isForCells)
+    settleLooks(root, this.isForCells)
     settleRaisedLetters(root)
     partLinesAtPictures(root)
     settleLineBreaks(root)

@@ -1,13 +1,50 @@
-const STYLE = /<style[\s>][\s\S]*?<\/style>/gi
-const CELL_RULE = /(?<=^|[}/>]|<!--)\s*(?:table|tr|td|col|br)\s*\{[^}]*\}/g
+// Programs that copy a style sheet tell a part of the text's looks there alone, and Word some of
+// its lists.
 
-// The editor writes the rules of style sheets into the elements they are for.
-export function settleStyleSheets(html: string): string {
-  if (!/<style/i.test(html)) return html
-  // Browsers drop what they don't know from a style that is written anew, and Word's lists
-  // are known by nothing else. The sheets say how its paper looks.
-  const bare = html.replace(STYLE, '')
-  if (/mso-list/i.test(bare)) return bare
-  // What spreadsheets say of every cell is the look of theirs, and long to write.
-  return html.replace(STYLE, sheet => sheet.replace(CELL_RULE, ''))
+const STYLE_TAG = /<style(?=[\s>])/gi
+
+// The editor would write the rules behind the elements' own styles, where they count more than
+// these, and drop from both what browsers don't know: Word's lists are known by nothing else.
+export function keepStyleSheets(html: string): string {
+  return html.replace(STYLE_TAG, '<style type="text/plain"')
+}
+
+const RULE = /([^{}@]+)\{([^{}]*)\}/g
+const COMMENT = /\/\*[\s\S]*?\*\/|<!--|-->/g
+// What pages have a form for.
+const LOOK =
+  /(?<=^|;)\s*(?:color|background(?:-color)?|display|font-(?:size|style|weight)|mso-list|text-(?:align|decoration)|vertical-align)\s*:[^;]*/gi
+// What spreadsheets say of every cell is the look of theirs, and long to write.
+const CELL = /^(?:table|tr|td|col|br)$/
+
+export function settleStyleSheets(root: Element): void {
+  const looks = new Map<Element, string>()
+  for (const sheet of root.querySelectorAll('style')) {
+    const rules = (sheet.textContent ?? '').replace(COMMENT, '').matchAll(RULE)
+    for (const [, selectors = '', rule = ''] of rules) {
+      const look = (rule.match(LOOK) ?? []).join(';')
+      if (look === '') continue
+      for (const selector of selectors.split(',')) {
+        for (const element of elementsOf(root, selector.trim())) {
+          looks.set(element, `${looks.get(element) ?? ''}${look};`)
+        }
+      }
+    }
+  }
+  for (const [element, look] of looks) {
+    // All headings of that paper are bold or blue: nobody stressed the words of this one.
+    const isHeading = /^H[1-6]$/.test(element.nodeName)
+    const own = isHeading ? (look.match(/text-align[^;]*;/g) ?? []).join('') : look
+    element.setAttribute('style', own + (element.getAttribute('style') ?? ''))
+  }
+}
+
+function elementsOf(root: Element, selector: string): Iterable<Element> {
+  if (CELL.test(selector)) return []
+  try {
+    // Styles with Russian names are classes that begin with a digit.
+    return root.querySelectorAll(selector.replace(/\.(\d[\w-]*)/g, '[class~="$1"]'))
+  } catch {
+    return []
+  }
 }

@@ -13,6 +13,11 @@ export function settleTables(root: Element, isForCells: boolean): void {
     const isSplit = rows.length > MAX_MERGED_ROWS || (isForCells && endsInTallCell(places))
     if (isSplit && table.querySelector('[rowspan]')) splitTallCells(rows, places)
     fillRows(rows, places)
+    // Of one without cells the editor finds no place to write.
+    if (!table.querySelector('td, th') && !table.textContent?.trim()) {
+      table.remove()
+      continue
+    }
     // Spreadsheets fill up cells and part numbers with blanks that do not break.
     const texts = table.ownerDocument.createTreeWalker(table, NodeFilter.SHOW_TEXT)
     while (texts.nextNode()) {

@@ -17,6 +17,7 @@ import {
   pasteGridIntoTable,
 } from '../clipboard-grid'
 import { setCaretBehind } from '../core/document-rules'
+import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { carriesFiles } from '../images/attachments-plugin'
 import { applyLinkToRange } from '../links/link-ranges'
 import { visibleCells } from '../tables/commands/feature-commands'
@@ -24,7 +25,7 @@ import { activeFilters } from '../tables/contents/filters'
 import { asFrameLines, isInFrame } from './across-cells'
 import { parseClipboardColWidths } from './column-widths'
 import { ForeignReader } from './foreign-markup'
-import { settleStyleSheets } from './foreign-styles'
+import { keepStyleSheets } from './foreign-styles'
 import { parseMarkerLines } from './marker-lines'
 
 function readClipboard({ clipboardData }: ClipboardEvent): { html: string; text: string } {
@@ -189,10 +190,27 @@ function withWholeSections({ content, openStart, openEnd }: Slice, isForeign: bo
   )
 }
 
+// The words of the first line go into the empty one at the caret: a title would no longer stand in
+// the middle.
+function alignEmptyLine({ state, dispatch }: EditorView, { content, openStart }: Slice): void {
+  const { $from } = state.selection
+  const align = openStart > 0 && content.firstChild?.attrs.align
+  const isEmptyLine = $from.parent.type.name === 'paragraph' && $from.parent.content.size === 0
+  if (!align || !isEmptyLine) return
+  dispatch(state.tr.setNodeAttribute($from.before(), 'align', align).setMeta(PASTE_ROOM_TR, true))
+}
+
 // Lines are paragraphs, also where they come as one block.
 export function pastePlugin(): Plugin {
   const reader = new ForeignReader()
   let isForeign = true
+  let drop: DragEvent | null = null
+  // What is dropped comes elsewhere than what is pasted.
+  const placeIn = (view: EditorView): ResolvedPos => {
+    // It has no phase any more once it is over.
+    const under = drop?.eventPhase && view.posAtCoords({ left: drop.clientX, top: drop.clientY })
+    return under ? view.state.doc.resolve(under.pos) : view.state.selection.$from
+  }
   return new Plugin({
     // A pasted block comes selected: the next letter would take its place.
     appendTransaction(transactions, _before, state) {
@@ -204,24 +222,32 @@ export function pastePlugin(): Plugin {
     props: {
       // Of an empty clipboard the library makes a field that waits for more, and takes the next
       // letters with it.
-      handlePaste(_view, event) {
+      handlePaste(view, event, slice) {
         const { html, text } = readClipboard(event)
+        if (isForeign && html) alignEmptyLine(view, slice)
         return text + html === '' && event.clipboardData?.items?.length === 0
       },
       clipboardParser: reader,
+      handleDOMEvents: {
+        drop(_view, event) {
+          drop = event
+          return false
+        },
+      },
       transformPastedHTML(html, view) {
         isForeign = !html.includes('data-pm-slice')
         reader.isLong = html.length > NOTE_PASTE_PAGE_CHARS
-        reader.isForCells = isInTable(view.state)
-        return settleStyleSheets(html)
+        reader.isForCells = contextInTable(placeIn(view))
+        return isForeign ? keepStyleSheets(html) : html
       },
       transformPasted(pasted, view) {
         const whole = withWholeSections(pasted, isForeign && !view.dragging)
         // In any other form they could take the place of the frame, and of its title.
-        const slice = (isInFrame(view.state.selection.$from) && asFrameLines(whole)) || whole
+        const $place = placeIn(view)
+        const slice = (isInFrame($place) && asFrameLines(whole)) || whole
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
         if (!block?.isTextblock || !block.textContent.includes('\n')) {
-          return isInTable(view.state) ? withoutBlankEnd(slice) : slice
+          return contextInTable($place) ? withoutBlankEnd(slice) : slice
         }
         const lines = block.textContent
           .split('\n')

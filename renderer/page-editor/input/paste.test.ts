@@ -19,14 +19,15 @@ function open(value = '', itemId: string | null = null): EditorSession {
   return session
 }
 
-function pasteEvent(kind: 'text/html' | 'text/plain', content: string): ClipboardEvent {
-  const clipboardData = { getData: (type: string) => (type === kind ? content : ''), items: [] }
+function pasteEvent(kind: 'text/html' | 'text/plain', content: string, text = ''): ClipboardEvent {
+  const getData = (type: string) => (type === kind ? content : type === 'text/plain' ? text : '')
+  const clipboardData = { getData, items: [] }
   return Object.assign(new Event('paste'), { clipboardData }) as unknown as ClipboardEvent
 }
 
 // The page afterwards, without the empty line at its end.
-function paste(html: string, { view } = open()): string {
-  view.pasteHTML(html, pasteEvent('text/html', html))
+function paste(html: string, { view } = open(), text = ''): string {
+  view.pasteHTML(html, pasteEvent('text/html', html, text))
   view.state.doc.check()
   return session?.getValue().replace(/(<\/table>)<p><br><\/p>$/, '$1') ?? ''
 }
@@ -116,8 +117,99 @@ describe('lists of Word', () => {
       `<ol>${item('а')}</ol>${word('l0 2 · б', 'l0 2 · в')}<ol start=2>${item('г')}</ol>${word('l0 2 · д')}`,
       `<ol><li><p>а</p><ul>${li('б', 'в')}</ul></li></ol><ol start="2"><li><p>г</p><ul>${li('д')}</ul></li></ol>`,
     ],
+    [
+      'keep the lines below an item',
+      `${word('l0 1 1. а')}<p class=MsoListParagraph>б<o:p></o:p></p>${word('l0 1 2. в')}`,
+      `<ol><li><p>а</p><p>б</p></li>${li('в')}</ol>`,
+    ],
+    [
+      'have their levels by style',
+      `<style><!-- /* Lists */ p.MsoListBullet {mso-list:l0 level1 lfo1;} p.1, li.1 {mso-list:l0 level2 lfo2;}--></style><p class=MsoListBullet>${sign('·')}а</p><p class=1>${sign('·')}б</p><p class=1 style='mso-list:l0 level1 lfo1'>${sign('·')}в</p>`,
+      `<ul><li><p>а</p><ul>${li('б')}</ul></li>${li('в')}</ul>`,
+    ],
+    [
+      'of slides have them by their indents',
+      [0.38, 0.81, 0.38]
+        .map(
+          (inches, at) =>
+            `<p style='margin-left:${inches}in'><span style='mso-special-format:bullet'>•</span>${at}</p>`,
+        )
+        .join(''),
+      `<ul><li><p>0</p><ul>${li('1')}</ul></li>${li('2')}</ul>`,
+    ],
     ['lose no mark that is a word', word('l0 1 Статья 7. Прочее'), '<p>Статья 7. Прочее</p>'],
   ])('%s', (_name, html, page) => expect(paste(html)).toBe(page))
+})
+
+describe('lists of office programs in a browser', () => {
+  const online = (level: number, text: string, start?: number) => {
+    const tag = start ? 'ol' : 'ul'
+    return `<div class="ListContainerWrapper"><${tag} start="${start}"><li data-aria-level="${level}"><p>${text}</p></li></${tag}></div>`
+  }
+  it.each([
+    [
+      'whose items come one by one',
+      [online(1, 'а', 1), online(2, 'б'), online(3, 'в'), online(2, 'г'), online(1, 'д', 2)].join(
+        '',
+      ),
+      `<ol><li><p>а</p><ul><li><p>б</p><ul>${li('в')}</ul></li>${li('г')}</ul></li>${li('д')}</ol>`,
+    ],
+    [
+      'that begin anew',
+      [online(2, 'а', 1), online(1, 'б', 1), online(1, 'в', 1)].join(''),
+      ['а', 'б', 'в'].map(text => `<ol>${li(text)}</ol>`).join(''),
+    ],
+    [
+      'that count by letters',
+      '<ol><li style="list-style-type:lower-alpha" aria-level="1"><p>а</p></li></ol>',
+      `<ol data-letters="a">${li('а')}</ol>`,
+    ],
+    [
+      'with boxes to tick',
+      '<ul><li role="checkbox" aria-checked="true"><p>а</p></li><li role="checkbox" aria-checked="false"><p>б</p></li></ul>',
+      '<ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span>а</span></li><li data-done="false"><input type="checkbox" contenteditable="false"><span>б</span></li></ul>',
+    ],
+  ])('%s', (_name, html, page) => expect(paste(html)).toBe(page))
+})
+
+describe('tabs in the text beside the HTML', () => {
+  const tab = "<span style='mso-tab-count:1'>   </span>"
+  it.each([
+    [
+      'behind marks of lists',
+      word('l0 1 1. а', 'l0 1 2. б'),
+      '1.\tа\n2.\tб',
+      `<ol>${li('а', 'б')}</ol>`,
+    ],
+    ['within a line', `<b>а</b>${tab}б`, 'а\tб', '<p><strong>а</strong> б</p>'],
+    ['between columns', '<pre>а\tб</pre>', 'а\tб', cells('<td><p>а</p></td><td><p>б</p></td>')],
+  ])('%s', (_name, html, text, page) => expect(paste(html, open(), text)).toBe(page))
+})
+
+describe('looks', () => {
+  it.each([
+    [
+      'of a style sheet count less than those of the element',
+      '<style>p.a {text-align:justify; font-weight:bold} h1 {font-weight:bold; color:#2F5496}</style><h1>а</h1><p class=a>б</p><p class=a style="text-align:center">в</p>',
+      '<h1>а</h1><p style="text-align: justify"><strong>б</strong></p><p style="text-align: center"><strong>в</strong></p>',
+    ],
+    [
+      'told by attributes',
+      '<p align=center>а <font color="#ff0000">б</font></p><p role="heading" aria-level="2">в</p>',
+      '<p style="text-align: center">а <span style="color: #ff0000">б</span></p><h2>в</h2>',
+    ],
+    [
+      'of columns',
+      '<table><tr><td align=left>а</td><td align=right>1<br>2</td></tr></table>',
+      cells('<td><p>а</p></td><td><p style="text-align: right">1<br>2</p></td>'),
+    ],
+  ])('%s', (_name, html, page) => expect(paste(html)).toBe(page))
+
+  it('that a code of this program describes stay in it', () => {
+    const code = '<style>td { color: red }</style>'
+    const block = `<div class="note-code-block" data-lang="css" data-source="${code}"></div>`
+    expect(paste(`<div data-pm-slice="0 0 []">${block}</div>`)).toContain('td { color: red }')
+  })
 })
 
 describe('what pages have no form for', () => {
@@ -191,6 +283,14 @@ describe('a table that was copied alone', () => {
     paste('<table><tr><td>а</td><td>б</td></tr></table>', editor)
     editor.view.dispatch(editor.view.state.tr.insertText('в'))
     expect(editor.view.state.doc.textContent).toBe('абв')
+  })
+
+  it('changes nothing where it has no cells', () => {
+    const editor = open('<table><tr><td>1</td><td>2</td></tr></table>')
+    const { doc, tr } = editor.view.state
+    editor.view.dispatch(tr.setSelection(TextSelection.create(doc, 5)))
+    const before = editor.getValue()
+    expect(paste('<table><tr style="display:none"><td></td></tr></table>', editor)).toBe(before)
   })
 
   it.each([

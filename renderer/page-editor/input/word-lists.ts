@@ -1,3 +1,4 @@
+import { styleOf } from '../../../shared/editor/css-value'
 import { collapsedText } from '../../../shared/editor/html-payload'
 import { isNothing } from './foreign-lines'
 
@@ -23,12 +24,12 @@ interface OpenList {
 }
 
 export function settleWordLists(root: Element): void {
+  for (const sign of root.querySelectorAll(SLIDE_SIGN)) settleSlideLine(sign)
   const parents = new Set<Element>()
-  for (const line of root.querySelectorAll(
-    '[class*="MsoListParagraph" i], [style*="mso-list" i]',
-  )) {
-    if (/^H\d$/.test(line.nodeName)) settleHeading(line)
-    else if (line.nodeName === 'P' && line.parentElement) parents.add(line.parentElement)
+  for (const sign of root.querySelectorAll('[style*="mso-list" i]')) {
+    const line = isSign(sign) ? sign.closest('p, h1, h2, h3, h4, h5, h6') : null
+    if (line?.nodeName === 'P' && line.parentElement) parents.add(line.parentElement)
+    else if (line) settleHeading(line)
   }
   for (const parent of parents) settleLines(parent)
 }
@@ -40,7 +41,9 @@ function settleLines(parent: Element): void {
     const line = listLineOf(element)
     if (!line) {
       // Bookmarks stand between lines, too.
-      if (!isNothing(element)) open = null
+      if (isNothing(element)) continue
+      if (open && isIndented(element)) open.lastItem.append(element)
+      else open = null
       continue
     }
     const own = byId.get(line.listId)
@@ -53,12 +56,28 @@ function settleLines(parent: Element): void {
   }
 }
 
+// A line below an item, in the style of lists, but without a mark of its own.
+function isIndented(element: Element): boolean {
+  return element.matches('p[class*="MsoListParagraph" i]') && placeOf(element) === ''
+}
+
+const SLIDE_SIGN = 'p [style*="mso-special-format" i][style*="bullet" i]'
+const INCHES_A_LEVEL = 0.5
+
+// Slides tell the level of a line by its indent alone.
+function settleSlideLine(sign: Element): void {
+  const line = sign.closest('p')
+  const style = line?.getAttribute('style') ?? ''
+  const [, inches = 0] = /margin-left:\s*([\d.]+)in/i.exec(style) ?? []
+  const level = Math.max(1, Math.round(Number(inches) / INCHES_A_LEVEL + 0.25))
+  line?.setAttribute('style', `mso-list: l0 level${level}; ${style}`)
+  sign.setAttribute('style', 'mso-list: Ignore')
+}
+
 function listLineOf(element: Element): ListLine | null {
-  const style = element.getAttribute('style') ?? ''
-  const [, listId = ''] = /mso-list\s*:\s*(l\d+)/i.exec(style) ?? []
-  const isLine = element.nodeName === 'P' && (listId || /MsoListParagraph/i.test(element.className))
-  const sign = isLine && signOf(element)
+  const sign = element.nodeName === 'P' && signOf(element)
   if (!sign) return null
+  const [listId = ''] = /^l\d+/i.exec(placeOf(element)) ?? []
   const mark = collapsedText(sign)
   const numbers = numbersOf(mark)
   if (!numbers && mark.length > 1 && /[\p{L}\d]/u.test(mark)) {
@@ -71,8 +90,13 @@ function listLineOf(element: Element): ListLine | null {
 }
 
 function levelOf(line: Element): number {
-  const [, level = 1] = /mso-list[^;"']*level(\d+)/i.exec(line.getAttribute('style') ?? '') ?? []
+  const [, level = 1] = /level(\d+)/i.exec(placeOf(line)) ?? []
   return Math.max(1, Number(level))
+}
+
+// As "l0 level1 lfo1".
+function placeOf(line: Element): string {
+  return styleOf(line).get('mso-list') ?? ''
 }
 
 // Pages have no numbered headings: the number stays as a word of its own.
@@ -84,9 +108,11 @@ function settleHeading(heading: Element): void {
 }
 
 function signOf(line: Element): Element | undefined {
-  return [...line.querySelectorAll('[style*="mso-list" i]')].find(inner =>
-    /mso-list\s*:\s*ignore/i.test(inner.getAttribute('style') ?? ''),
-  )
+  return [...line.querySelectorAll('[style*="mso-list" i]')].find(isSign)
+}
+
+function isSign(element: Element): boolean {
+  return /^ignore$/i.test(placeOf(element))
 }
 
 // Most programs leave out some of the letters.

@@ -10,6 +10,7 @@ import { changeSettings, draftOf, readSettings, useDraft } from '../draft'
 import { ConnectionTab } from './connection-tab'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+Element.prototype.scrollIntoView = () => {}
 
 function Tab() {
   const settings = draftOf(useDraft())

@@ -9,6 +9,7 @@ import {
   unmarkTokenLive,
   vetRemoteImageUrl,
 } from './pasted-images'
+import { bytesOfDigits } from './rtf-pictures'
 
 const GIF = `data:image/gif;base64,${btoa('GIF89a\x02\x00\x01\x00\x00\x00')}`
 const TEXT = `data:image/png;base64,${btoa('not a picture at all')}`
@@ -69,6 +70,21 @@ describe('pictures in pasted HTML', () => {
     expect(isPendingTokenLive(first)).toBe(false)
     // A second pass finds nothing more to do.
     expect(transformPastedImagesHtml(html, stash)).toEqual({ html, tokens: [], refusals: [] })
+  })
+
+  it('come out of the same text in RTF where the HTML only names files', () => {
+    const pict = (kind: string, digits: string) =>
+      `{\\pict{\\*\\picprop{\\sp{\\sn a}{\\sv \\}}}}\\picw8\\${kind}\\bliptag-1{\\*\\blipuid 00ff}${digits}}`
+    const shown = `{\\*\\shppict${pict('pngblip', '8950\r\n4e47')}}{\\nonshppict${pict('wmetafile8', '01')}}`
+    const rtf = `{\\rtf1{\\*\\listpicture${pict('pngblip', 'ff')}} а ${shown} б ${pict('emfblip', '02')}}`
+    const images = '<img src="file:///C:/1.png">а<img src="file:///C:/2.emf">'
+    const stash = new Map<string, PendingPastedImage>()
+    const { tokens, refusals } = transformPastedImagesHtml(images, stash, () => rtf)
+    expect(refusals).toEqual(['url'])
+    expect(stash.get(tokens[0] ?? '')).toMatchObject({ kind: 'digits', digits: '89504e47' })
+    expect([...bytesOfDigits('89504E47')]).toEqual([0x89, 0x50, 0x4e, 0x47])
+    // Which of them is which could only be guessed.
+    expect(transformPastedImagesHtml(images, stash, () => `{${shown}}`).tokens).toEqual([])
   })
 
   it('are letters where a chat has drawn its emoji', () => {

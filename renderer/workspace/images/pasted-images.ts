@@ -1,9 +1,11 @@
-import { MAX_URL_CHARS } from '../../../shared/limits'
+import { MAX_COPY_BYTES, MAX_URL_CHARS } from '../../../shared/limits'
 import { isDataImageTooLarge, isDataImageUrl } from './data-image'
+import { picturesInRtf } from './rtf-pictures'
 
 // Where the picture behind a placeholder comes from. All of one paste share the operation.
 export type PendingPastedImage = { operationId: string } & (
   | { kind: 'data'; dataUrl: string }
+  | { kind: 'digits'; digits: string }
   | { kind: 'remote'; url: string }
 )
 
@@ -29,13 +31,14 @@ export function unmarkTokenLive(token: string): void {
 }
 
 // Puts a placeholder where pasted HTML has a picture that is not stored yet. `stash` gets
-// what is needed to store it.
+// what is needed to store it. `readRtf`: the same text as RTF, which is long.
 export function transformPastedImagesHtml(
   html: string,
   stash: Map<string, PendingPastedImage>,
+  readRtf: () => string = () => '',
 ): PastedImages {
   if (!/<img[\s>]/i.test(html)) return { html, tokens: [], refusals: [] }
-  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  const { body, head } = new DOMParser().parseFromString(html, 'text/html')
   const operationId = crypto.randomUUID()
   const tokens: string[] = []
   const refusals: PastedImages['refusals'] = []
@@ -60,13 +63,12 @@ export function transformPastedImagesHtml(
     refusals.push(reason)
   }
 
+  // The marks of items of lists.
+  const marks = 'img[aria-roledescription="checkbox"], [style*="mso-list:ignore" i] img'
+  for (const mark of body.querySelectorAll(marks)) mark.remove()
+  const digits = digitsOf(body.querySelectorAll('img[src^="file:" i]'), readRtf)
   for (const image of body.querySelectorAll('img')) {
     const src = image.getAttribute('src') ?? ''
-    // The mark of an item of a list.
-    if (image.closest('[style*="mso-list:ignore" i]')) {
-      image.remove()
-      continue
-    }
     if (EMOJI_RE.test(image.alt)) {
       image.replaceWith(image.alt)
       continue
@@ -79,12 +81,25 @@ export function transformPastedImagesHtml(
       if (vetRemoteImageUrl(src).ok) hold(image, { kind: 'remote', url: src, operationId })
       else refuse(image, 'url')
     } else if (/^file:/i.test(src)) {
-      // Office programs name a picture on their disk, which no page may read. Better told
-      // than lost.
-      refuse(image, 'url')
+      const own = digits.get(image)
+      // Better told than lost.
+      if (!own) refuse(image, 'url')
+      else if (own.length / 2 > MAX_COPY_BYTES) refuse(image, 'too-large')
+      else hold(image, { kind: 'digits', digits: own, operationId })
     }
   }
-  return { html: body.innerHTML, tokens, refusals }
+  const sheets = Array.from(head.querySelectorAll('style'), ({ outerHTML }) => outerHTML)
+  return { html: sheets.join('') + body.innerHTML, tokens, refusals }
+}
+
+// Only their order tells which is which.
+function digitsOf(
+  images: ArrayLike<Element>,
+  readRtf: () => string,
+): ReadonlyMap<Element, string | null> {
+  const pictures = images.length > 0 ? picturesInRtf(readRtf()) : []
+  const isWhole = pictures.length === images.length
+  return new Map(isWhole ? Array.from(images, (image, at) => [image, pictures[at] ?? null]) : [])
 }
 
 function isStored(image: Element, src: string): boolean {

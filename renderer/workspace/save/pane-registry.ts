@@ -60,6 +60,12 @@ function paneOfTab(itemId: string): EditorPlace | null {
   return itemId === otherPaneActiveTabId ? otherPane(focusedPane) : null
 }
 
+// Only what is on screen can hold more than its tab.
+export function flushPaneOf(itemId: string): void {
+  const pane = paneOfTab(itemId)
+  if (pane) panes.get(pane)?.flushToStore()
+}
+
 // Whether an unreadable editor may hold text of this tab. A tab behind another one has no
 // editor: what it holds is complete and can be saved, whatever happens in the panes.
 export function flushFailureClaim(

@@ -1,0 +1,75 @@
+// @vitest-environment jsdom
+import { TextSelection } from 'prosemirror-state'
+import { expect, it, vi } from 'vitest'
+import type { EditorSession } from '../core/editor-session'
+import { openPage } from '../core/testing'
+
+const section = (...lines: string[]) =>
+  `<div class="note-section" data-collapsed="false"><div class="note-section-header"><span class="note-section-title">Имя</span></div><div class="note-section-body">${p(...lines)}</div></div>`
+const columns = (...cells: string[]) =>
+  `<div class="note-layout" data-layout="two-equal"><div class="note-layout-row">${cells.map(cell => `<div class="note-layout-col">${p(cell)}</div>`).join('')}</div></div>`
+const p = (...lines: string[]) => lines.map(line => `<p>${line}</p>`).join('')
+
+// "[" and "]" are the ends of what is selected, "|" is where it is dropped.
+it.each([
+  [
+    'lines out of a section leave its frame behind',
+    section('раз', 'д[ва') + p('тр]и', '|'),
+    section('раз', 'ди') + p('ва', 'тр'),
+  ],
+  [
+    'so do lines into one, and nothing behind them goes into a frame',
+    p('р[аз') + section('дв]а', 'три') + p('не|бо'),
+    p('ра') + section('три') + p('неаз', 'двбо'),
+  ],
+  [
+    'a section that is selected to its end comes along, and takes in nothing',
+    p('р[аз') + section('два]') + p('не|бо'),
+    p('р', 'неаз') + section('два') + p('бо'),
+  ],
+  [
+    'columns stay columns',
+    columns('р[аз', 'дв]а') + p('|'),
+    columns('р', 'а') + p('<br>') + columns('аз', 'дв'),
+  ],
+  [
+    'what is dropped where it stands stays as it is',
+    p('р[аз') + section('д|в]а') + p('три'),
+    p('раз') + section('два') + p('три'),
+  ],
+])('dragged, %s', (_name, marked, expected) => {
+  const session = openPage(marked)
+  const [from, to, target] = takeSigns(session) as [number, number, number]
+  const { view } = session
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)))
+  const dataTransfer = { files: [], clearData() {}, setData() {}, getData: () => '' }
+  const pointer = vi.spyOn(view, 'posAtCoords')
+  for (const [type, pos] of [
+    ['dragstart', from + 1],
+    ['drop', target],
+  ] as const) {
+    pointer.mockReturnValue({ pos, inside: -1 })
+    const event = new Event(type, { bubbles: true, cancelable: true })
+    view.dom.dispatchEvent(Object.assign(event, { dataTransfer, clientX: 0, clientY: 0 }))
+  }
+  expect(session.getValue()).toBe(expected)
+  session.destroy()
+})
+
+// Answers where they stood.
+function takeSigns({ view }: EditorSession): number[] {
+  const places: number[] = []
+  for (const sign of '[]|') {
+    view.state.doc.descendants((node, pos) => {
+      const at = node.text?.indexOf(sign) ?? -1
+      if (at < 0) return
+      const { tr } = view.state
+      view.dispatch(tr.delete(pos + at, pos + at + 1))
+      places.forEach((place, index) => {
+        places[index] = tr.mapping.map(place)
+      })
+      places.push(pos + at)
+    })
+  }
+  return places
+}

@@ -1,0 +1,46 @@
+import { styleOf } from '../../../shared/editor/css-value'
+
+// What programs say by attributes is said in the style of each element, where pages read it.
+
+const HEADING = ':is(h1, h2, h3, h4, h5, h6)'
+const LINE = `:is(p, ${HEADING})`
+
+export function settleLooks(root: Element, isForCells: boolean): void {
+  for (const line of root.querySelectorAll('p[role="heading"][aria-level]')) makeHeading(line)
+  for (const font of root.querySelectorAll('font[color]')) {
+    addStyle(font, 'color', font.getAttribute('color'))
+  }
+  for (const line of root.querySelectorAll(`${LINE}[align]`)) {
+    addStyle(line, 'text-align', line.getAttribute('align'))
+  }
+  // A table that takes the cells keeps its own columns.
+  if (!isForCells) for (const cell of root.querySelectorAll('td, th')) alignLines(cell)
+}
+
+function makeHeading(line: Element): void {
+  const level = Math.min(6, Math.max(1, Number(line.getAttribute('aria-level')) || 1))
+  const heading = line.ownerDocument.createElement(`h${level}`)
+  heading.setAttribute('style', line.getAttribute('style') ?? '')
+  heading.append(...line.childNodes)
+  line.replaceWith(heading)
+}
+
+const ALIGN = /^(?:left|center|right|justify)$/i
+
+function alignLines(cell: Element): void {
+  const told = [styleOf(cell).get('text-align'), cell.getAttribute('align')]
+  const align = told.find(each => each && ALIGN.test(each))
+  if (!align || /left/i.test(align) || !cell.textContent?.trim()) return
+  if (!cell.querySelector(`${LINE}, div, ul, ol, table`)) {
+    const line = cell.ownerDocument.createElement('p')
+    line.append(...cell.childNodes)
+    cell.append(line)
+  }
+  for (const line of cell.querySelectorAll(`:scope > ${LINE}`)) addStyle(line, 'text-align', align)
+}
+
+// What an element's own style says counts more.
+function addStyle(element: Element, name: string, value: string | null): void {
+  if (value)
+    element.setAttribute('style', `${name}: ${value}; ${element.getAttribute('style') ?? ''}`)
+}
