@@ -239,14 +239,16 @@ export class Backups implements StoreFollower {
     const wraps = this.presentWraps
     const isCutOff = () =>
       this.isClosed || this.isBreakingOff || store.isLocked || store.key !== key
-    let hasFailed = false
+    let isWhole = true
     const fail = (error: unknown) => {
       if (isCutOff()) return
-      hasFailed = true
+      isWhole = false
       log.error('backup', error)
     }
     this.isProtectingImages = true
     for (const folder of new Set([home.backups, this.folder])) {
+      // Looked for again each hour, and at each start.
+      if (folder !== home.backups && this.isAway) isWhole = false
       // Not while one is written that has the former keys still.
       const images = await this.alone(() => this.own.find(folder)).catch(() => [])
       images.sort((one, other) => (one.all < other.all ? 1 : -1))
@@ -260,7 +262,7 @@ export class Backups implements StoreFollower {
     }
     this.isProtectingImages = false
     if (isCutOff()) return
-    if (hasFailed) this.imagesFailedAt = this.context.uptime()
+    if (!isWhole) this.imagesFailedAt = this.context.uptime()
     else store.run('REPLACE INTO meta (key, value) VALUES (?, ?)', IMAGES_PROTECTED, wraps)
   }
 
@@ -349,6 +351,11 @@ export class Backups implements StoreFollower {
       throw new BackupError('attachments-scan-failed', error)
     })
     if (count > 0) throw new BackupError('attachments-not-encrypted', undefined, count)
+  }
+
+  private get isAway(): boolean {
+    const { mount } = this.context.settings.onDevice().backup
+    return (mount !== undefined && !isMounted(mount)) || !existsSync(this.folder)
   }
 
   // In the empty place of a disk that is away nobody would find a backup again.

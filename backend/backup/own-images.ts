@@ -16,6 +16,7 @@ import { openBackup } from './manifest'
 export const KINDS = { backup: 'zelkora-backup', formerStore: 'zelkora-before-restore' } as const
 export type Kind = keyof typeof KINDS
 
+// More than the user can have kept.
 const MOST_NAMES = 500
 
 const MarkSchema = z.string().regex(/^\w{6}$/)
@@ -94,12 +95,11 @@ export class OwnImages {
       const isImage = names.every(name => name === ATTACHMENTS || name.endsWith('.zip'))
       const archives: string[] = []
       for (const name of names) {
-        const archive = join(path, name)
-        if (isImage ? await this.owns(folder, archive) : this.has(folder, name))
-          archives.push(archive)
+        const isOwn = isImage ? await this.owns(folder, join(path, name)) : this.has(folder, name)
+        if (isOwn) archives.push(join(path, name))
       }
-      if (archives.length === 0 && this.has(folder, entry.name))
-        return [{ archive: null, all: path }]
+      const hasLostIt = archives.length === 0 && this.has(folder, entry.name)
+      if (hasLostIt) return [{ archive: null, all: path }]
       const isAlone = isImage && archives.length === 1
       return archives.map(archive => ({ archive, all: isAlone ? path : archive }))
     })

@@ -89,21 +89,21 @@ export async function restorePortable(
             return written
           })
         : await mergeContent(context, database, {
-            writeMost: (next, late) =>
+            writeMost: (next, held) =>
               writeRecords(next, {
                 ...{ ...places, files: [] },
                 items: readStaged(
                   staged,
-                  items.places.filter(({ id }) => !late.has(id)),
+                  items.places.filter(({ id }) => !held.has(id)),
                 ),
               }),
-            *writeRest(next, late, most) {
+            *writeRest(next, held, most) {
               const rest = yield* writeRecords(next, {
                 ...{ blobs: [], boards, folders: [], projects: [], itemFolders: [] },
                 files: files.records,
                 items: readStaged(
                   staged,
-                  items.places.filter(({ id }) => late.has(id)),
+                  items.places.filter(({ id }) => held.has(id)),
                 ),
               })
               return {

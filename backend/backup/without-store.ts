@@ -87,7 +87,7 @@ function archiveAt(path: string): string | null {
 // here, too. Killed at any moment, the one or the other is there. Answers where the former one lies,
 // if there was any.
 export async function bringBack(home: Home, path: string): Promise<string | null> {
-  if (dirname(path) === home.root && basename(path).startsWith(formerName(home))) {
+  if (isSetAside(home, path)) {
     const former = setAside(home)
     // Before its log: another database would take that for its own.
     renameSync(path, home.database)
@@ -147,6 +147,11 @@ async function makeOwn(database: string): Promise<void> {
 }
 
 const LOG_ENDS = ['-wal', '-shm']
+
+function isSetAside(home: Home, path: string): boolean {
+  const isNamedSo = basename(path).startsWith(formerName(home)) && /\d$/.test(path)
+  return dirname(path) === home.root && isNamedSo && existsSync(path)
+}
 
 function setAside(home: Home): string | null {
   const { database, root } = home

@@ -44,10 +44,10 @@ export async function replaceContent<T>(
 }
 
 export interface Merge<T> {
-  // Everything but these items, and what needs them.
-  writeMost(next: Basis, late: ReadonlySet<string>): Generator<void, T>
+  // Everything but these items, and what needs items.
+  writeMost(next: Basis, held: ReadonlySet<string>): Generator<void, T>
   // The rest, while everybody waits.
-  writeRest(next: Basis, late: ReadonlySet<string>, most: T): Generator<void, T>
+  writeRest(next: Basis, held: ReadonlySet<string>, most: T): Generator<void, T>
 }
 
 // Each has fewer surprises than the one before.
@@ -85,7 +85,8 @@ export async function mergeContent<T>(
         await catchUp(copy)
         copy.finish()
       })
-      const { most, rows } = await writeNoted(context, path, next => writeMost(next, late))
+      const held = new Set(late)
+      const { most, rows } = await writeNoted(context, path, next => writeMost(next, held))
       let isTouched = false
       const look: typeof noteLate = (copy, changed) => {
         isTouched ||= changed.some(row => places.has(row.table) || rows.has(nameOf(row)))
@@ -99,7 +100,7 @@ export async function mergeContent<T>(
         // From here on nobody else has a turn.
         copy.finish()
         if (isTouched) return null
-        const rest = writeAtOnce(context, path, next => writeRest(next, late, most))
+        const rest = writeAtOnce(context, path, next => writeRest(next, held, most))
         enterDatabase(context, path)
         return { rest }
       })

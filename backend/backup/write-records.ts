@@ -148,7 +148,12 @@ function writeItem(context: Basis, item: ArchivedItem): boolean {
   }
   if (isGated(context, present)) return false
   if (created_at === updated_at && isUntouchedExample(store, id)) return true
-  store.run('UPDATE items SET deleted_at = NULL, deletion_id = NULL WHERE id = ?', id)
+  // Nothing is written to a page that is there as it was.
+  store.run(
+    `UPDATE items SET deleted_at = NULL, deletion_id = NULL
+     WHERE id = ? AND (deleted_at IS NOT NULL OR deletion_id IS NOT NULL)`,
+    id,
+  )
   const isSame = store.get(
     'SELECT 1 FROM item_bodies WHERE item_id = ? AND body = ?',
     id,

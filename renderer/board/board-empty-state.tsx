@@ -31,7 +31,7 @@ export function BoardEmptyState() {
   const kind = isTyping || emptyState === null || hasNoRoutes ? 'space' : emptyState
   return (
     <div className="pointer-events-none absolute inset-0 grid place-items-center">
-      <div className="pointer-events-auto flex max-w-sm flex-col items-center gap-3 rounded-lg border border-surface-border bg-surface px-8 py-6 text-center">
+      <div className="pointer-events-auto flex max-w-md flex-col items-center gap-3 rounded-lg border border-surface-border bg-surface px-8 py-6 text-center">
         {emptyState && (
           <p className="text-chrome-md">
             {t(
@@ -123,7 +123,7 @@ function FirstTask({ isOpen, onOpen }: { isOpen: boolean; onOpen(isOpen: boolean
 
   if (!isOpen) {
     return (
-      <Button variant="primary" size="sm" onClick={() => onOpen(true)}>
+      <Button variant="primary" size="sm" className="px-2.5" onClick={() => onOpen(true)}>
         {t('board.emptyCreate')}
       </Button>
     )

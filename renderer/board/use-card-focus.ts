@@ -25,9 +25,11 @@ export function useCardFocus(board: RefObject<HTMLElement | null>): void {
         if (isStillThere && wanted.current === left) wanted.current = []
       })
     }
+    root.addEventListener('keydown', goToNeighbour)
     root.addEventListener('focusin', come)
     root.addEventListener('focusout', leave)
     return () => {
+      root.removeEventListener('keydown', goToNeighbour)
       root.removeEventListener('focusin', come)
       root.removeEventListener('focusout', leave)
     }
@@ -37,6 +39,50 @@ export function useCardFocus(board: RefObject<HTMLElement | null>): void {
     if (!root || wanted.current.length === 0 || document.activeElement !== document.body) return
     cardOf(root, wanted.current)?.focus()
   })
+}
+
+// What has the focus of a card, on the board and in the list.
+const CARD = `.card-open, [role=row][${BOARD_ITEM_ID_ATTR}]`
+
+// The arrows lead from card to card, and across to the one beside it.
+function goToNeighbour(event: KeyboardEvent): void {
+  const { target: card, key } = event
+  if (!(card instanceof HTMLElement) || !card.matches(CARD)) return
+  if (event.shiftKey || event.ctrlKey || event.metaKey || event.altKey) return
+  const step = { ArrowUp: -1, ArrowDown: 1, ArrowLeft: -1, ArrowRight: 1 }[key]
+  if (!step) return
+  const column = card.closest('.kanban-column')
+  const isAcross = key === 'ArrowLeft' || key === 'ArrowRight'
+  if (isAcross && !column) return
+  event.preventDefault()
+  const next = isAcross
+    ? nearestTo(card, cardsIn(columnBeside(column, step)))
+    : neighbourOf(card, cardsIn(column ?? card.closest('[role=grid]')), step)
+  next?.focus()
+}
+
+function cardsIn(list: Element | null | undefined): HTMLElement[] {
+  return [...(list?.querySelectorAll<HTMLElement>(CARD) ?? [])]
+}
+
+function neighbourOf<Each>(one: Each, all: readonly Each[], step: number): Each | undefined {
+  return all[all.indexOf(one) + step]
+}
+
+// Empty and collapsed ones are passed over.
+function columnBeside(column: Element | null, step: number): Element | null | undefined {
+  const columns = [...document.querySelectorAll('.kanban-column')]
+  return neighbourOf(
+    column,
+    columns.filter(each => each === column || each.querySelector(CARD)),
+    step,
+  )
+}
+
+function nearestTo(card: Element, others: readonly HTMLElement[]): HTMLElement | undefined {
+  const distance = (other: Element) =>
+    Math.abs(other.getBoundingClientRect().top - card.getBoundingClientRect().top)
+  return others.toSorted((a, b) => distance(a) - distance(b))[0]
 }
 
 // The first of them that is shown.

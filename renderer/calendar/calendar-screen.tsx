@@ -36,6 +36,9 @@ import { CalendarBoardTray, useTrayTasks } from './tray/board-tray'
 import { TrayDropStrip } from './tray/tray-drop'
 import './calendar.css'
 
+// Three events side by side in a day of the week have no room for a word there.
+const NARROW_BELOW_PX = 900
+
 const NO_EVENTS: readonly CalendarGridEvent[] = []
 
 export function CalendarScreen() {
@@ -60,7 +63,14 @@ export function CalendarScreen() {
   useUndoKey(isActive)
   useEffect(() => (isActive ? followCalendarKeys() : undefined), [isActive])
   // The grid only hears of the window's size. Tray and sidebar change its own as well.
-  useEffect(() => observeSize([container.current!], () => shownGrid()?.updateSize()), [])
+  const [isNarrow, setNarrow] = useState(false)
+  useEffect(() => {
+    const element = container.current!
+    return observeSize([element], () => {
+      setNarrow(element.clientWidth < NARROW_BELOW_PX)
+      shownGrid()?.updateSize()
+    })
+  }, [])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is open belongs to what was shown
   useEffect(() => {
@@ -90,7 +100,7 @@ export function CalendarScreen() {
         className={cn('calendar relative min-h-0 flex-1 px-4 pb-4', weekendClasses(settings))}
       >
         <EventIcons />
-        <CalendarGrid events={events} settings={settings} />
+        <CalendarGrid isNarrow={isNarrow} events={events} settings={settings} />
         {emptyInfo && (
           // Its button gets the keyboard back.
           <div hidden={quickAdd !== null}>

@@ -104,7 +104,14 @@ export function ActiveTabBreadcrumb({
   const root = resolveBreadcrumbRoot({ mode, scopePillVisible, scope, tabProjectId: projectId })
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only keeps the bar from zooming the window
-    <div className="min-w-0" onDoubleClick={event => event.stopPropagation()}>
+    <div
+      className="flex min-w-0 items-center gap-1.5"
+      onDoubleClick={event => event.stopPropagation()}
+    >
+      {/* What the window is narrowed to isn't where the page lies. */}
+      {scopePillVisible && root === 'project' && (
+        <span aria-hidden className="-ml-1 h-4 w-px shrink-0 bg-border-strong" />
+      )}
       <ItemLocationBreadcrumb
         projectId={projectId}
         folderId={folderId ?? null}

@@ -15,6 +15,7 @@ import {
   Button,
   cn,
   ICON_SM,
+  MENU_ACTIONS_CLASS,
   MENU_CHECK_SIZE,
   MENU_ITEM_CLASS,
   MENU_SELECTED_CLASS,
@@ -215,25 +216,26 @@ function ProjectRow(props: {
     <div className="group relative">
       <MenuRow
         isChosen={isChosen}
-        className={cn('pr-9 group-hover:text-fg', !isChosen && 'group-hover:bg-hover')}
+        className={cn('group-hover:text-fg', !isChosen && 'group-hover:bg-hover')}
         onClick={onChoose}
       >
         <ProjectBullet color={project.color} />
         <span className="truncate">{project.name}</span>
       </MenuRow>
-      <Tip content={t('scopePill.editProject')}>
-        <Button
-          size="xs"
-          aria-label={t('scopePill.editProjectAria', { name: project.name })}
-          className="absolute top-0.5 right-0.5 opacity-0 focus-visible:opacity-100 group-hover:opacity-100"
-          onClick={(event: MouseEvent) => {
-            event.stopPropagation()
-            onEdit()
-          }}
-        >
-          <Pencil aria-hidden size={ICON_SM} />
-        </Button>
-      </Tip>
+      <span className={MENU_ACTIONS_CLASS}>
+        <Tip content={t('scopePill.editProject')}>
+          <Button
+            size="xs"
+            aria-label={t('scopePill.editProjectAria', { name: project.name })}
+            onClick={(event: MouseEvent) => {
+              event.stopPropagation()
+              onEdit()
+            }}
+          >
+            <Pencil aria-hidden size={ICON_SM} />
+          </Button>
+        </Tip>
+      </span>
     </div>
   )
 }

@@ -57,7 +57,8 @@ function Rail({ item: stored, place }: { item: Item; place: RailPlace }) {
       data-testid="task-properties-rail"
       className={cn(
         'w-60 shrink-0 overflow-y-auto border-surface-border border-l p-4 text-chrome-xs',
-        place.isOver && 'absolute inset-y-0 right-0 z-40 bg-surface shadow-float',
+        // Below the toolbar, whose button closes it.
+        place.isOver && 'absolute top-bar-toolbar right-0 bottom-0 z-40 bg-surface shadow-float',
       )}
     >
       {isTask ? <TaskSide item={item} /> : <LabelsSide item={item} />}

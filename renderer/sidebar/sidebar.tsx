@@ -132,7 +132,7 @@ function Projects({ tree, onAddProject }: { tree: SidebarTree; onAddProject(): v
           </>
         )}
       </Tree>
-      {tree.activeProjects.length === 0 && (
+      {tree.folderTree.length === 0 && projectsInNoFolder.length === 0 && (
         <div className="flex flex-col gap-2 px-2">
           <p className="text-subtle">{t('sidebar.noActiveProjects')}</p>
           <Button
@@ -259,7 +259,7 @@ function ArchiveSection({ tree }: { tree: SidebarTree }) {
       </button>
       {!isCollapsed && (
         <Tree label={t('sidebar.archive')}>
-          <ul role="none" className="mt-1 flex flex-col gap-1">
+          <ul ref={bringIntoView} role="none" className="mt-1 flex flex-col gap-1">
             {projects.map(project => (
               <ArchivedProjectRow
                 key={project.id}
@@ -272,4 +272,9 @@ function ArchiveSection({ tree }: { tree: SidebarTree }) {
       )}
     </section>
   )
+}
+
+// It opens at the lower edge.
+function bringIntoView(list: HTMLElement | null): void {
+  list?.closest('section')?.scrollIntoView({ block: 'nearest' })
 }

@@ -11,6 +11,7 @@ import {
   ICON_SM,
   InlineRename,
   isCutOff,
+  MENU_ACTIONS_CLASS,
   MENU_CHECK_SIZE,
   MENU_ITEM_CLASS,
   MenuSeparator,
@@ -53,7 +54,7 @@ export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcher
         // The name itself shows what is cut off of it.
         tip=""
         rootClassName="w-full"
-        contentClassName="max-h-[60vh] w-[260px]"
+        contentClassName="max-h-[60vh] w-max min-w-[260px] max-w-[360px]"
         trigger={
           <button
             type="button"
@@ -68,7 +69,11 @@ export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcher
         }
       >
         <div
-          ref={menu}
+          ref={element => {
+            menu.current = element
+            // As wide as before when its longest name becomes a field.
+            if (element) element.style.minWidth = `${element.offsetWidth}px`
+          }}
           role="menu"
           tabIndex={-1}
           aria-label={t('spaces.menu')}
@@ -178,16 +183,15 @@ function SpaceRow({ space, isActive, onSelect, onRename, onDelete }: SpaceRowPro
     if (name.current) setIsCut(isCutOff(name.current))
   }, [])
   return (
-    <div className="group flex items-center rounded-sm pr-0.5 hover:bg-hover">
-      {/* Beside the menu, not over the buttons that follow. */}
-      <Tip content={isCut ? space.name : ''} side="right" sideOffset={58}>
+    <div className="group relative rounded-sm hover:bg-hover">
+      <Tip content={isCut ? space.name : ''} side="right">
         <button
           type="button"
           role="menuitemradio"
           aria-checked={isActive}
           className={cn(
             MENU_ITEM_CLASS,
-            'min-w-0 flex-1 hover:bg-transparent group-hover:text-fg',
+            'hover:bg-transparent group-hover:text-fg',
             isActive && 'text-fg',
           )}
           onClick={onSelect}
@@ -202,33 +206,23 @@ function SpaceRow({ space, isActive, onSelect, onRename, onDelete }: SpaceRowPro
           </span>
         </button>
       </Tip>
-      <Tip content={t('spaces.rename')}>
-        <Button
-          size="xs"
-          aria-label={t('spaces.rename')}
-          className={ROW_ACTION_CLASS}
-          onClick={onRename}
-        >
-          <Pencil aria-hidden size={ICON_SM} />
-        </Button>
-      </Tip>
-      {space.id !== DEFAULT_SPACE_ID && (
-        <Tip content={t('spaces.deleteWithTransfer')}>
-          <Button
-            size="xs"
-            aria-label={t('spaces.deleteWithTransfer')}
-            className={ROW_ACTION_CLASS}
-            onClick={onDelete}
-          >
-            <Trash2 aria-hidden size={ICON_SM} />
+      <span className={MENU_ACTIONS_CLASS}>
+        <Tip content={t('spaces.rename')}>
+          <Button size="xs" aria-label={t('spaces.rename')} onClick={onRename}>
+            <Pencil aria-hidden size={ICON_SM} />
           </Button>
         </Tip>
-      )}
+        {space.id !== DEFAULT_SPACE_ID && (
+          <Tip content={t('spaces.deleteWithTransfer')}>
+            <Button size="xs" aria-label={t('spaces.deleteWithTransfer')} onClick={onDelete}>
+              <Trash2 aria-hidden size={ICON_SM} />
+            </Button>
+          </Tip>
+        )}
+      </span>
     </div>
   )
 }
-
-const ROW_ACTION_CLASS = 'opacity-0 focus-visible:opacity-100 group-hover:opacity-100'
 
 // Whoever has renamed a row by the keyboard goes on with it there. The field took the focus
 // with it when it went.

@@ -173,15 +173,23 @@ test('a narrow pane shows the properties of a task when they are asked for, and 
   await pane.getByRole('button', { name: 'Действия' }).click()
   await page.getByRole('button', { name: 'Переместить на доску' }).click()
   const properties = pane.getByTestId('task-properties-rail')
-  await pane.getByRole('button', { name: 'Свойства' }).click()
-  await expect(properties).toBeVisible()
-  await pane.getByRole('button', { name: 'Скрыть свойства' }).click()
-  await expect(properties).toBeHidden()
+  const openAndClose = async () => {
+    await pane.getByRole('button', { name: 'Свойства' }).click()
+    await expect(properties).toBeVisible()
+    await pane.getByRole('button', { name: 'Скрыть свойства' }).click()
+    await expect(properties).toBeHidden()
+  }
+  await openAndClose()
 
   await code(page).click()
   await page.keyboard.press('Control+KeyF')
   const next = page.getByRole('button', { name: /^Следующее/ })
   await expect(next).toBeInViewport({ ratio: 1 })
+
+  // Alone, it has the button in the page's own toolbar.
+  await pane.getByRole('textbox', { name: 'Текст заметки' }).click()
+  await page.keyboard.press('Control+Backslash')
+  await openAndClose()
 })
 
 test('a text page has the menu that documents have', async ({ app }) => {

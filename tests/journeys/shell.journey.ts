@@ -95,6 +95,38 @@ test('the keyboard alone leads out of a page', async ({ app }) => {
   await expect(page.getByRole('textbox', { name: 'Заголовок страницы' })).toBeFocused()
 })
 
+test('keys lead past all buttons into the work, and from card to card', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const [project] = await window.api.invoke('projects:list')
+    for (const [title, status] of [
+      ['Чай', 'todo'],
+      ['Мёд', 'todo'],
+      ['Хлеб', 'done'],
+    ] as const) {
+      const task = { type: 'task', title, project_id: project?.id ?? '', status } as const
+      await window.api.invoke('items:create', task)
+    }
+  })
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().press('Enter')
+  await expect(page.locator('.kanban-card')).toHaveCount(3)
+  const focused = page.locator(':focus')
+  for (const [key, name] of [
+    ['F6', /^Новый проект/],
+    ['F6', 'Чай'],
+    ['ArrowDown', 'Мёд'],
+    // Nothing stands in the middle column.
+    ['ArrowRight', 'Хлеб'],
+    ['ArrowLeft', 'Чай'],
+    ['Shift+F6', /^Новый проект/],
+    ['F6', 'Чай'],
+  ] as const) {
+    await page.keyboard.press(key)
+    await expect(focused, key).toHaveAccessibleName(name)
+  }
+})
+
 // A refusal costs the start a second reading of the whole program, even when it is caught.
 test('the program never tries what the content policy refuses', async ({ app }) => {
   const { page } = app

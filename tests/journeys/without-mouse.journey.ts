@@ -15,10 +15,10 @@ async function command(page: Page, name: string): Promise<void> {
   await page.keyboard.press('Enter')
 }
 
-async function tabTo(page: Page, control: Locator): Promise<void> {
+async function keyTo(page: Page, control: Locator, key = 'Tab'): Promise<void> {
   for (let press = 0; press < 40; press++) {
     if (await control.evaluateAll(([found]) => found === document.activeElement)) return
-    await page.keyboard.press('Tab')
+    await page.keyboard.press(key)
   }
   await expect(control).toBeFocused()
 }
@@ -49,17 +49,15 @@ test('a dialog keeps the keyboard when the control that had it works, or is gone
   })
   await button(page, 'Доска').press('Enter')
   await expect(button(page, 'Полить')).toBeVisible()
-  await keyboard.press('F6')
-  await keyboard.press('F6')
-  await expect(button(page, 'Полить')).toBeFocused()
+  await keyTo(page, button(page, 'Полить'), 'F6')
   await keyboard.press('Enter')
   await expect(text(page)).toBeFocused()
   await keyboard.press('Escape')
-  await tabTo(page, page.getByRole('button', { name: /7 мар/ }))
+  await keyTo(page, page.getByRole('button', { name: /7 мар/ }))
   await keyboard.press('Enter')
-  await tabTo(page, button(page, 'Очистить'))
+  await keyTo(page, button(page, 'Очистить'))
   await keyboard.press('Enter')
-  await tabTo(page, page.getByRole('dialog').getByRole('button', { name: 'Очистить' }))
+  await keyTo(page, page.getByRole('dialog').getByRole('button', { name: 'Очистить' }))
   await keyboard.press('Enter')
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await expect(page.locator('[data-floating-popover] :focus')).toHaveCount(1)
@@ -70,14 +68,14 @@ test('whoever has gone to an older version writes on in it', async ({ app: { pag
   await leaveWelcome(page)
   await keyboard.type('first')
   await command(page, 'Версии страницы')
-  await tabTo(page, button(page, 'Сохранить версию…'))
+  await keyTo(page, button(page, 'Сохранить версию…'))
   await keyboard.press('Enter')
   await keyboard.press('Enter')
   await expect(page.getByRole('dialog')).toHaveCount(1)
   await keyboard.press('Escape')
   await keyboard.type(' second')
   await command(page, 'Версии страницы')
-  await tabTo(page, button(page, 'Перейти к этой версии'))
+  await keyTo(page, button(page, 'Перейти к этой версии'))
   await keyboard.press('Enter')
   await keyboard.type(', third')
   await expect(text(page)).toHaveText('first, third')
@@ -102,7 +100,7 @@ test('a shape is found, placed and named on a Russian keyboard', async ({ app: {
 
   await keyboard.press('Control+Shift+KeyK')
   await keyboard.type('треуг')
-  await tabTo(page, button(page, 'Треугольник'))
+  await keyTo(page, button(page, 'Треугольник'))
   await keyboard.press('Enter')
   await keyboard.press('Escape')
   const ctrl = 2
@@ -118,4 +116,38 @@ test('a shape is found, placed and named on a Russian keyboard', async ({ app: {
       return (await window.api.invoke('items:get', { id }))?.body?.includes('peak')
     })
   await expect.poll(isStored).toBe(true)
+})
+
+test('whoever goes to the side of a page, or takes something away there, keeps the keyboard', async ({
+  app: { page },
+}) => {
+  const { keyboard } = page
+  await leaveWelcome(page)
+  await keyboard.type('one')
+  await command(page, 'Метки…')
+  await expect(page.getByTestId('label-picker-input')).toBeFocused()
+  await keyboard.press('Escape')
+  await keyboard.type(' two')
+  await expect(text(page)).toHaveText('one two')
+
+  const row = page.getByRole('treeitem', { name: 'Новый проект' })
+  await expect(row).toBeVisible()
+  await keyTo(page, row, 'F6')
+  // At the first row an arrow leads nowhere, and not into the page.
+  await keyboard.press('ArrowUp')
+  await expect(row).toBeFocused()
+  const choose = async (name: string) => {
+    await keyboard.press('ContextMenu')
+    const entry = page.getByRole('menuitem', { name })
+    await expect(entry).toBeVisible()
+    await keyTo(page, entry, 'ArrowDown')
+    await keyboard.press('Enter')
+  }
+  await choose('В архив')
+  await keyTo(page, page.getByRole('button', { name: /^Архив/ }))
+  await keyboard.press('Enter')
+  await keyboard.press('Tab')
+  await choose('Восстановить')
+  await expect(page.locator('aside :focus')).toHaveCount(1)
+  await expect(text(page)).toHaveText('one two')
 })

@@ -28,7 +28,7 @@ export function KanbanCardBody(props: KanbanCardBodyProps) {
   const priorities = useAppStore(state => state.priorities)
   const level = getPriorityLevel(priorities, item.priority)
   const isHigh = level?.emphasis === true
-  const isMarked = isSelected || isDone || isHigh
+  const isMarked = isDone || isHigh
   const own = (isHigh && level?.color) || projectColor || 'var(--color-subtle)'
   return (
     <div

@@ -83,8 +83,7 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
     >
       <Textarea
         ref={field}
-        rows={2}
-        className="resize-none"
+        className="field-sizing-content max-h-40 min-h-13.5 resize-none"
         aria-label={t('board.cardName')}
         placeholder={t('board.cardNamePlaceholder')}
         value={draft}
@@ -112,7 +111,7 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
       />
       {error && <p className="text-chrome-xs text-danger">{error}</p>}
       <div className="flex items-center gap-1.5">
-        <Button variant="primary" size="sm" onClick={() => void submit()}>
+        <Button variant="primary" size="sm" className="px-2.5" onClick={() => void submit()}>
           {t('board.addCard')}
         </Button>
         <Tip content={t('board.cancel')}>

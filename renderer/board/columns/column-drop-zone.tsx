@@ -72,7 +72,9 @@ export function ColumnDropZone({ columnId, addCard }: { columnId: string; addCar
           )
         })}
       </div>
-      {capped.hiddenCount > 0 && <ShowMoreRow count={capped.nextChunk} onClick={capped.showMore} />}
+      {capped.hiddenCount > 0 && (
+        <ShowMoreRow className="mt-1 pl-4" count={capped.nextChunk} onClick={capped.showMore} />
+      )}
       {addCard}
     </div>
   )

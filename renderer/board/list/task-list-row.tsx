@@ -1,13 +1,13 @@
 import { Ellipsis } from 'lucide-react'
 import { useCallback, useState } from 'react'
 import { getDefaultPriorityId, getPriorityLevel } from '../../../shared/board/priorities'
-import type { Item } from '../../../shared/records'
+import type { Item, Label } from '../../../shared/records'
 import {
   formatScheduleExactLabel,
   formatScheduleRangeLabel,
 } from '../../../shared/schedule/schedule-labels'
 import { KANBAN_CARD_KIND, useDragContext, useDraggable } from '../../dnd'
-import { localizedPriorityLabel, useEditedItem } from '../../item-panel'
+import { LabelPill, localizedPriorityLabel, useEditedItem } from '../../item-panel'
 import { boardItemAttrs } from '../../items'
 import { ProjectBullet } from '../../projects'
 import { useAppStore } from '../../shell'
@@ -16,6 +16,7 @@ import {
   Checkbox,
   CutText,
   cn,
+  DOM_TIP_ATTR,
   ICON_SM,
   PART_START_ATTR,
   Popover,
@@ -25,7 +26,7 @@ import {
 } from '../../ui'
 import { boardCommands, useBoardStore } from '../board-store'
 import { useCardPresses, useIsNear } from '../cards/card'
-import { CardChecklistBadge, CardLabels, ownPresses } from '../cards/card-parts'
+import { CardChecklistBadge, ownPresses } from '../cards/card-parts'
 import { KanbanCardQuickActions } from '../cards/card-quick-actions'
 import { DUE_TONE_CLASS, useDue } from '../cards/due-part'
 import { boardItemRows, ItemActionRows, runBoardItemAction } from '../menu/item-menu'
@@ -147,7 +148,7 @@ export function TaskListRow({
           </>
         )}
       </span>
-      <CardLabels labels={item.labels} />
+      <RowLabels labels={item.labels} />
       <RowMenu item={item} />
       {isNear && (
         <KanbanCardQuickActions
@@ -157,6 +158,35 @@ export function TaskListRow({
         />
       )}
     </div>
+  )
+}
+
+// On one line, so that all rows are equally high. In a narrow column the second is counted too.
+function RowLabels({ labels = [] }: { labels: readonly Label[] | undefined }) {
+  const t = useT()
+  const [first, second] = labels
+  if (!first) return <span />
+  const rest = (shown: number) =>
+    labels.length > shown && (
+      <span className="shrink-0 text-subtle">
+        {t('labelsControl.more', { count: labels.length - shown })}
+      </span>
+    )
+  return (
+    <span
+      {...{ [DOM_TIP_ATTR]: labels.map(({ name }) => name).join(', ') }}
+      className="@container min-w-0"
+    >
+      {/* A long name gives way before a short one. */}
+      <span className="grid grid-cols-[minmax(0,max-content)_minmax(0,max-content)_max-content] items-center gap-1">
+        <LabelPill label={first} />
+        <span className="@max-[10rem]:hidden contents">
+          {second && <LabelPill label={second} />}
+          {rest(2)}
+        </span>
+        <span className="@max-[10rem]:contents hidden">{rest(1)}</span>
+      </span>
+    </span>
   )
 }
 

@@ -121,8 +121,8 @@ export function listGrid(hasProjects: boolean): string {
   return cn(
     'grid items-center gap-x-3',
     hasProjects
-      ? 'grid-cols-[20px_minmax(8rem,2.4fr)_minmax(4rem,1.3fr)_minmax(8.5rem,1.6fr)_minmax(5rem,0.7fr)_minmax(4rem,1.4fr)_32px]'
-      : 'grid-cols-[20px_minmax(8rem,3fr)_minmax(8.5rem,1.6fr)_minmax(5rem,0.7fr)_minmax(4rem,1.5fr)_32px]',
+      ? 'grid-cols-[20px_minmax(8rem,2.4fr)_minmax(4rem,1.3fr)_minmax(8.5rem,1.2fr)_minmax(5rem,0.7fr)_minmax(4rem,1.4fr)_32px]'
+      : 'grid-cols-[20px_minmax(8rem,3fr)_minmax(8.5rem,1.2fr)_minmax(5rem,0.7fr)_minmax(4rem,1.5fr)_32px]',
   )
 }
 
@@ -247,7 +247,7 @@ function TaskListGroup({ column, sort, isCollapsed, onToggleCollapsed }: TaskLis
             <div className="h-0.5 bg-accent" />
           )}
           {capped.hiddenCount > 0 && (
-            <ShowMoreRow count={capped.nextChunk} onClick={capped.showMore} />
+            <ShowMoreRow className="pl-8" count={capped.nextChunk} onClick={capped.showMore} />
           )}
           {rows.length === 0 && insertIndex === null && (
             <p className="py-1 pl-8 text-subtle">{t('list.noTasks')}</p>

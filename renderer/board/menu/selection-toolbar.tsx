@@ -72,7 +72,7 @@ export function KanbanSelectionToolbar() {
       />
       <Popover
         label={t('boardSel.labelsFor')}
-        contentClassName="w-56"
+        contentClassName="max-h-80 w-56"
         trigger={
           <Button size="sm" disabled={isBusy || palette.length === 0} title={t('boardSel.labels')}>
             <Tag aria-hidden size={ICON_MD} />
@@ -95,7 +95,10 @@ export function KanbanSelectionToolbar() {
               >
                 <span
                   aria-hidden
-                  className={cn('size-2 rounded-full', state === 'some' && 'ring-2 ring-accent')}
+                  className={cn(
+                    'size-2 shrink-0 rounded-full',
+                    state === 'some' && 'ring-2 ring-accent',
+                  )}
                   style={{ backgroundColor: label.color }}
                 />
                 <span className="grow truncate">{label.name}</span>

@@ -43,8 +43,7 @@ const OPTIONS: CalendarOptions = {
   eventShortHeight: 0,
   // Side by side: no event lies on the name of another.
   slotEventOverlap: false,
-  // More would be strips without a word: they follow in a list, as in the month.
-  views: { timeGridWeek: { eventMaxStack: 3 }, timeGridDay: { eventMaxStack: 8 } },
+  views: { timeGridDay: { eventMaxStack: 8 } },
   slotDuration: '00:30:00',
   snapDuration: '00:30:00',
   slotLabelInterval: '01:00:00',
@@ -64,11 +63,16 @@ const OPTIONS: CalendarOptions = {
 }
 
 interface CalendarGridProps {
+  isNarrow: boolean
   events: readonly CalendarGridEvent[]
   settings: CalendarSettings
 }
 
-export const CalendarGrid = memo(function CalendarGrid({ events, settings }: CalendarGridProps) {
+export const CalendarGrid = memo(function CalendarGrid({
+  isNarrow,
+  events,
+  settings,
+}: CalendarGridProps) {
   const locale = useLocaleTag()
   const t = useT()
   const priorities = useAppStore(state => state.priorities)
@@ -93,6 +97,8 @@ export const CalendarGrid = memo(function CalendarGrid({ events, settings }: Cal
     <FullCalendar
       ref={connect}
       {...OPTIONS}
+      // More would be strips without a word: they follow in a list, as in the month.
+      eventMaxStack={isNarrow ? 2 : 3}
       // In English too the day comes first, as in all other dates.
       locale={locale === 'ru' ? ruLocale : 'en-gb'}
       allDayText={t('scheduleRange.allDay')}

@@ -1,7 +1,16 @@
 import { Trash2 } from 'lucide-react'
 import { type KeyboardEvent, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { ChecklistItem } from '../../../shared/records'
-import { Checkbox, cn, Input, PANEL_AUTOFOCUS_ATTR, Textarea, Tip, useT } from '../../ui'
+import {
+  Checkbox,
+  cn,
+  Input,
+  PANEL_AUTOFOCUS_ATTR,
+  Textarea,
+  Tip,
+  useLocaleTag,
+  useT,
+} from '../../ui'
 import {
   addChecklistItem,
   getChecklistProgress,
@@ -17,6 +26,7 @@ interface ChecklistEditorProps {
 
 export function ChecklistEditor({ value = [], onChange }: ChecklistEditorProps) {
   const t = useT()
+  const locale = useLocaleTag()
   const [pending, setPending] = useState('')
   // The same at once: a field that goes right after it was left adds nothing twice.
   const unadded = useRef('')
@@ -55,7 +65,7 @@ export function ChecklistEditor({ value = [], onChange }: ChecklistEditorProps) 
         <div className="pb-1 text-subtle tabular-nums">
           <div className="flex justify-between">
             <span>{t('checklist.progress', { done, total })}</span>
-            <span>{percent}%</span>
+            <span>{(percent / 100).toLocaleString(locale, { style: 'percent' })}</span>
           </div>
           <div className="mt-1 h-[3px] overflow-hidden rounded-full bg-hover">
             <div

@@ -1,14 +1,14 @@
 import { ChevronRight, Sun } from 'lucide-react'
 import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import type { MessageKey } from '../../../shared/messages'
-import { localDateString, parseDay } from '../../../shared/schedule/days'
+import { localDateString, parseDay, safeFormat } from '../../../shared/schedule/days'
 import type { ScheduleFields, SchedulePatch } from '../../../shared/schedule/schedule'
 import {
   isSingleDayAllDay,
   type ScheduleRange,
   schedulePatchBlocker,
 } from '../../../shared/schedule/schedule-range'
-import { Button, ICON_SM, Input, MENU_ITEM_CLASS, Switch, useT } from '../../ui'
+import { Button, ICON_SM, Input, MENU_ITEM_CLASS, Switch, useLocaleTag, useT } from '../../ui'
 import { MiniCalendar, MiniCalendarButton } from '../controls/mini-calendar'
 import { useScheduleEditor } from './use-schedule-editor'
 
@@ -25,6 +25,7 @@ interface ScheduleRangeFieldsProps {
 export function ScheduleRangeFields(props: ScheduleRangeFieldsProps) {
   const { item, hideEndDate, onExpand } = props
   const t = useT()
+  const locale = useLocaleTag()
   const [now] = useState(() => new Date())
   const editor = useScheduleEditor(item, props.onChange, now)
   const { range } = editor
@@ -68,7 +69,9 @@ export function ScheduleRangeFields(props: ScheduleRangeFieldsProps) {
           )}
           <Row label={t('scheduleRange.end')}>
             {hideEndDate ? (
-              <span className="text-chrome-xs">{range?.startDate || '—'}</span>
+              <span className="text-chrome-xs">
+                {safeFormat(range?.startDate, 'd MMMM yyyy', range?.startDate || '—', locale)}
+              </span>
             ) : (
               <MiniCalendarButton
                 value={range?.endDate ?? ''}

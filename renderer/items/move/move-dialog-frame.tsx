@@ -80,16 +80,19 @@ function keepHeight(list: HTMLElement | null): void {
   if (list) list.style.flexBasis = `${list.offsetHeight}px`
 }
 
-// Of a long path the end is cut off, which is what tells two folders apart.
+// Of a long path the beginning gives way: the end is what tells two folders apart.
 export function PathLabel({ children: path }: { children: string }) {
+  const end = path.lastIndexOf(' / ')
+  const isCut = (part: Element) => part.scrollWidth > part.clientWidth
   return (
     <span
-      className="truncate"
+      className="flex min-w-0 gap-1"
       onPointerEnter={({ currentTarget: element }) =>
-        setDomTip(element, element.scrollWidth > element.clientWidth ? path : null)
+        setDomTip(element, [...element.children].some(isCut) ? path : null)
       }
     >
-      {path}
+      {end > 0 && <span className="shrink-100000 truncate">{path.slice(0, end)}</span>}
+      <span className="truncate">{end > 0 ? path.slice(end + 1) : path}</span>
     </span>
   )
 }

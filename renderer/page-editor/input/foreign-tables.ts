@@ -7,6 +7,10 @@ const MAX_MERGED_ROWS = 500
 const NO_BREAK = '\u00a0'
 
 export function settleTables(root: Element, isForCells: boolean): void {
+  // Below a picture, spreadsheets write the cell as a table of its own.
+  for (const cell of root.querySelectorAll('[style*="vglayout2" i] > table td')) {
+    cell.closest('table')?.replaceWith(...cell.childNodes)
+  }
   for (const table of root.querySelectorAll('table')) {
     const rows = [...table.rows]
     const places = placesOf(rows)

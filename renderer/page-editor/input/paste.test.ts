@@ -93,6 +93,11 @@ describe('lists of Word', () => {
       `<ol start="8" data-letters="a">${li('а', 'б')}</ol><ol start="3" data-letters="i">${li('в', 'г')}</ol><ol start="9" data-letters="а">${li('д', 'е')}</ol>`,
     ],
     [
+      'count by letters behind the last one',
+      word('l0 1 z. а', 'l0 1 aa. б'),
+      `<ol start="26" data-letters="a">${li('а', 'б')}</ol>`,
+    ],
+    [
       'are found in cells',
       `<p>х</p><table><tr><td>${word('l0 1 · а')}</td></tr></table>`,
       `<p>х</p>${cells(`<td><ul>${li('а')}</ul></td>`)}`,
@@ -309,6 +314,11 @@ describe('a table that was copied alone', () => {
         '<td rowspan="2"><p>б</p></td><td><p>в</p></td>',
         '<td><p>1 200</p></td>',
       ),
+    ],
+    [
+      'has plain cells below its pictures',
+      `<table><tr><td><span style='mso-ignore:vglayout2'><table><tr><td>а</td></tr></table></span></td></tr></table>`,
+      cells('<td><p>а</p></td>'),
     ],
     [
       'leaves white paper behind',

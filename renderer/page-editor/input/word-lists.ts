@@ -58,7 +58,8 @@ function settleLines(parent: Element): void {
 
 // A line below an item, in the style of lists, but without a mark of its own.
 function isIndented(element: Element): boolean {
-  return element.matches('p[class*="MsoListParagraph" i]') && placeOf(element) === ''
+  const isOfList = element.matches('p[class*="MsoListParagraph" i]') && placeOf(element) === ''
+  return isOfList && Boolean(element.textContent?.trim())
 }
 
 const SLIDE_SIGN = 'p [style*="mso-special-format" i][style*="bullet" i]'
@@ -127,7 +128,10 @@ function numbersOf(mark: string): number[] | null {
   if (digits) return [Number(digits)]
   const letters = /^\(?([a-z]+|[а-яё])[.)]$/i.exec(mark)?.[1]?.toLowerCase() ?? ''
   const numbers = /^[ivxlcdm]+$/.test(letters) ? [romanNumber(letters)] : []
-  if (/^[a-z]$/.test(letters)) numbers.push(letters.charCodeAt(0) - 96)
+  // Behind "z" comes "aa", then "bb".
+  if (/^([a-z])\1*$/.test(letters)) {
+    numbers.push(letters.charCodeAt(0) - 96 + 26 * (letters.length - 1))
+  }
   if (/^[а-яё]$/.test(letters)) {
     numbers.push(...CYRILLIC.map(alphabet => alphabet.indexOf(letters) + 1).filter(Boolean))
   }

@@ -94,42 +94,46 @@ function SlashMenuList(props: SlashMenuListProps) {
       aria-label={t('slashMenu.ariaLabel')}
       {...{ [FLOATING_POPOVER_ATTR]: '' }}
       style={{ ...place, visibility: place ? 'visible' : 'hidden' }}
-      className={cn(FLOATING_CLASS, 'fixed z-1000 w-72 overflow-y-auto p-1 text-chrome-sm')}
+      className={cn(FLOATING_CLASS, 'fixed z-1000 flex w-72 flex-col p-1 text-chrome-sm')}
     >
-      {commands.map((command, index) => (
-        <div key={command.id}>
-          {grouped && index > 0 && command.group !== commands[index - 1]?.group && (
-            <MenuSeparator />
-          )}
-          <div
-            role="option"
-            tabIndex={-1}
-            aria-selected={index === selectedIndex}
-            className={cn(
-              MENU_ITEM_CLASS,
-              'h-auto min-h-7 flex-col items-stretch gap-0 py-1',
-              index === selectedIndex && MENU_SELECTED_CLASS,
+      <div className="list-fade min-h-0 overflow-y-auto">
+        {commands.map((command, index) => (
+          <div key={command.id}>
+            {grouped && index > 0 && command.group !== commands[index - 1]?.group && (
+              <MenuSeparator />
             )}
-            onMouseMove={() => {
-              if (index === selectedIndex) return
-              isByPointer.current = true
-              onHover(index)
-            }}
-            onMouseDown={event => {
-              event.preventDefault()
-              onSelect(command)
-            }}
-          >
-            <span className="flex items-center gap-2">
-              <span className={cn('truncate', LABEL_PREVIEW[command.id])}>{command.label}</span>
-              {command.id === 'hr' && <span aria-hidden className="h-px flex-1 bg-border-strong" />}
-            </span>
-            {command.hint && (
-              <span className="truncate text-chrome-xs text-subtle">{command.hint}</span>
-            )}
+            <div
+              role="option"
+              tabIndex={-1}
+              aria-selected={index === selectedIndex}
+              className={cn(
+                MENU_ITEM_CLASS,
+                'h-auto min-h-7 flex-col items-stretch gap-0 py-1',
+                index === selectedIndex && MENU_SELECTED_CLASS,
+              )}
+              onMouseMove={() => {
+                if (index === selectedIndex) return
+                isByPointer.current = true
+                onHover(index)
+              }}
+              onMouseDown={event => {
+                event.preventDefault()
+                onSelect(command)
+              }}
+            >
+              <span className="flex items-center gap-2">
+                <span className={cn('truncate', LABEL_PREVIEW[command.id])}>{command.label}</span>
+                {command.id === 'hr' && (
+                  <span aria-hidden className="h-px flex-1 bg-border-strong" />
+                )}
+              </span>
+              {command.hint && (
+                <span className="truncate text-chrome-xs text-subtle">{command.hint}</span>
+              )}
+            </div>
           </div>
-        </div>
-      ))}
+        ))}
+      </div>
     </div>
   )
 }

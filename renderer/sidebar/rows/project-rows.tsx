@@ -29,9 +29,9 @@ import {
 } from './row-marks'
 import {
   BoardCountBadge,
+  boardCountSlotPx,
   LocationMarker,
   RowChevron,
-  SIDEBAR_BOARD_COUNT_SLOT_PX,
   SrOnlyCount,
 } from './row-parts'
 import { TreeRow, type TreeRowOptions, useTreeRow } from './tree-row'
@@ -185,7 +185,7 @@ const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
         <SidebarRowActions
           projectId={id}
           folderId={null}
-          insetRight={boardCount > 0 ? SIDEBAR_BOARD_COUNT_SLOT_PX + NAME_PADDING_PX : 0}
+          insetRight={boardCount > 0 ? boardCountSlotPx(boardCount) + NAME_PADDING_PX : 0}
         />
       </TreeRow>
       {isExpanded && (

@@ -67,16 +67,19 @@ function RecentRow({ item }: { item: RecentItem }) {
             className="opacity-65"
             style={{ color: item.project_color }}
           />
-          <span
-            className={cn(
-              'max-w-3/5 shrink-0 truncate',
-              item.status === 'done' && 'text-subtle line-through',
-            )}
-          >
-            {title}
-          </span>
-          <span className="ml-auto min-w-0 truncate text-chrome-xs text-subtle tabular-nums">
-            {when}
+          {/* A time that would leave the title too little room wraps, out of sight. */}
+          <span className="flex h-6 min-w-0 flex-1 flex-wrap gap-x-2 overflow-hidden leading-6">
+            <span
+              className={cn(
+                'min-w-0 flex-[1_0_6.5rem] truncate',
+                item.status === 'done' && 'text-subtle line-through',
+              )}
+            >
+              {title}
+            </span>
+            <span className="whitespace-nowrap text-chrome-xs text-subtle tabular-nums leading-6">
+              {when}
+            </span>
           </span>
         </button>
       </Tip>

@@ -6,7 +6,12 @@ import { SIDEBAR_ROW_MARKER_ATTR } from './row-marks'
 // Small parts that the rows of the tree share.
 
 const SIDEBAR_CHEVRON_GLYPH_SIZE = 10
-export const SIDEBAR_BOARD_COUNT_SLOT_PX = 32
+const BOARD_COUNT_SLOT_PX = 32
+
+// Whatever stands beside the count leaves it this room: all have the same, up to three figures.
+export function boardCountSlotPx(count: number): number {
+  return BOARD_COUNT_SLOT_PX + 7 * Math.max(0, String(count).length - 3)
+}
 
 // For the pointer: the keys of the row do the same.
 export function RowChevron(props: {
@@ -55,7 +60,7 @@ export function BoardCountBadge(props: { count: number; className?: string; slot
         'ml-auto flex shrink-0 items-center justify-end gap-[3px] text-[10px]/[14px] text-subtle tabular-nums',
         props.className,
       )}
-      style={props.slot ? { minWidth: SIDEBAR_BOARD_COUNT_SLOT_PX } : undefined}
+      style={props.slot ? { minWidth: boardCountSlotPx(props.count) } : undefined}
     >
       <LayoutGrid size={11} />
       {props.count}
