@@ -104,7 +104,8 @@ export class OwnImages {
       }
       const hasLostIt = archives.length === 0 && this.has(folder, entry.name)
       if (hasLostIt) return [{ archive: null, all: path }]
-      const isAlone = isImage && archives.length === 1
+      // The user's own archives can lie there too.
+      const isAlone = isImage && names.filter(name => name !== ATTACHMENTS).length === 1
       return archives.map(archive => ({ archive, all: isAlone ? path : archive }))
     })
     return (await Promise.all(found)).flat()
