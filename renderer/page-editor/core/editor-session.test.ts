@@ -756,6 +756,18 @@ it.each([
   expect(session!.getValue()).toBe(stored)
 })
 
+it('takes a slash before the caret for a word when the page comes back', async () => {
+  const cache = memoryCache()
+  open('<p>/</p>', cache)
+  caretAt('/')
+  session!.destroy()
+  open('<p>/</p>', cache.restart())
+  await Promise.resolve()
+  press('Enter')
+  type('раз')
+  expect(session!.getValue()).toBe('<p>/</p><p>раз</p>')
+})
+
 describe('a page that somebody else changed while it was closed', () => {
   const left = '<p>первая строка</p><p>вторая строка</p><p>третья</p>'
   // "|" is where the next letter comes.

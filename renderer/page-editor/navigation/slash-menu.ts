@@ -27,7 +27,7 @@ export interface SlashMenuState extends SlashMatch {
 
 export const slashPluginKey = new PluginKey<SlashMenuState | null>('zelkoraSlash')
 
-function closeSlashPlugin(tr: Transaction): Transaction {
+export function closeSlashPlugin(tr: Transaction): Transaction {
   return tr.setMeta(slashPluginKey, 'closed')
 }
 
