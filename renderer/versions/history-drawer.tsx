@@ -62,9 +62,10 @@ export default function HistoryDrawer(props: HistoryDrawerProps) {
   // In the list no letter has a use: it is for the page, which may have got another text by it.
   const typeOn = useEffectEvent((event: KeyboardEvent) => {
     const target = event.target as Element
-    const isHere = target.contains(list.current) || list.current?.contains(target)
-    const isUsed = event.key === ' ' && target.matches('button, input')
-    if (compared || !isHere || isUsed || !writesText(event)) return
+    const isInList = list.current?.contains(target)
+    // A space presses a button or scrolls.
+    const isFree = target.contains(list.current) || (isInList && event.key !== ' ')
+    if (compared || !isFree || !writesText(event)) return
     flushSync(onClose)
     if (useAppStore.getState().selectedItemId === item.id) focusSidePage()
     else leaveKeyboard()

@@ -145,6 +145,20 @@ it.each([
     p('шапка', 'два', 'купить хлеб', 'позвонить маме завтра'),
   ],
   [
+    'one puts the line below another that the other writes in',
+    '<ul><li><p>дом</p></li><li><p>купить хлеб</p></li></ul>',
+    '<ul><li><p>дом</p><ul><li><p>купить хлеб</p></li></ul></li></ul>',
+    '<ul><li><p>дом</p></li><li><p>купить белый хлеб</p></li></ul>',
+    '<ul><li><p>дом</p><ul><li><p>купить белый хлеб</p></li></ul></li></ul>',
+  ],
+  [
+    'one takes it out of a quote',
+    `<blockquote>${p('дом', 'купить хлеб')}</blockquote>${p('сад')}`,
+    `<blockquote>${p('дом')}</blockquote>${p('сад', 'купить хлеб')}`,
+    `<blockquote>${p('дом', 'купить белый хлеб')}</blockquote>${p('сад')}`,
+    `<blockquote>${p('дом')}</blockquote>${p('сад', 'купить белый хлеб')}`,
+  ],
+  [
     'both move a line that can be another one',
     '<div class="note-code-source-store">end\na\nb\nc</div>',
     '<div class="note-code-source-store">a\nend\nb\nc</div>',

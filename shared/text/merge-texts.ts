@@ -1,4 +1,5 @@
 import { changedParts, isWrittenAnew, nearestHeir, wordsOf } from './changed-parts'
+import { withEditsFromTheStart } from './edited-lines'
 import { followMoves } from './follow-moves'
 import { type Element, elementOf, isEvenTable, partsOf, widthOfTable } from './html-parts'
 import { readLine, textOf, writeLine } from './line-words'
@@ -25,8 +26,19 @@ export function mergeTexts(
 ): string | null {
   if (one === other || other === base) return one
   if (one === base) return other
+  if (format === 'text') return unlessUnmergeable(() => mergeLines(base, one, other))
+  const texts = [base, one, other] as const
+  const edited = withEditsFromTheStart(texts)
+  const whole = unlessUnmergeable(() => mergePages(...texts))
+  const followed = edited && unlessUnmergeable(() => mergePages(...edited))
+  // Both hold every word, and the longer one some of them twice.
+  if (whole === null || followed === null) return whole ?? followed
+  return followed.length < whole.length ? followed : whole
+}
+
+function unlessUnmergeable(merge: () => string | null): string | null {
   try {
-    return format === 'html' ? mergePages(base, one, other) : mergeLines(base, one, other)
+    return merge()
   } catch (error) {
     if (error instanceof Unmergeable) return null
     throw error

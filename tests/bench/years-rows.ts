@@ -146,7 +146,8 @@ async function joinInWindow(folderPath: string, home: string): Promise<number> {
     // The welcome.
     await page.keyboard.press('Escape')
     await page.locator('.ProseMirror').waitFor()
-    await page.waitForTimeout(2000)
+    // It loads ahead what may be needed next.
+    await page.waitForTimeout(5000)
     await browser.startTracing(page, { categories: ['-*', 'toplevel'] })
     await program.invoke('sync:join-open', { backendType: 'folder', folderPath })
     const { lastError } = await program.invoke('sync:run')

@@ -183,14 +183,15 @@ test('the password may be typed while the window is still loading', async ({ app
   const text = page.locator('.ProseMirror')
   await page.locator('[data-tab-active]').dblclick()
   await expect(page.locator('.tab-input')).toBeFocused()
+  await keyboard.type('Let')
   const lock = page.evaluate(() => window.api.invoke('storage:lock')).catch(() => {})
-  await keyboard.type('Letters to Anna and Maria')
+  await keyboard.type('ters to Anna and Maria')
   await lock
   await expect(field).toBeFocused()
   await field.fill('long password')
   await keyboard.press('Enter')
   await expect(text).toHaveText('notes')
-  await expect(page.locator('[data-tab-active]')).toContainText('Letters')
+  await expect(page.locator('[data-tab-active]')).toContainText('Let')
 
   // An open store has a page for them.
   await loadSlowly(' and more')

@@ -49,8 +49,7 @@ export class ForeignReader extends SchemaReader {
   private settle(root: Element): void {
     settleStyleSheets(root)
     removeUnseen(root)
-    // The lines of a list become cells of their own.
-    if (!this.isLong && !this.isForCells) settleWordLists(root)
+    if (!this.isLong) settleWordLists(root, this.isForCells)
     settleWebLists(root)
     if (!this.isLong) settleForeignCode(root)
     settleTables(root, this.isForCells)

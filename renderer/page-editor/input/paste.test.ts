@@ -146,6 +146,16 @@ describe('lists of Word', () => {
   ])('%s', (_name, html, page) => expect(paste(html)).toBe(page))
 })
 
+it('a list of Word fills the cells below the caret, its numbers as words', () => {
+  const editor = open('<table><tr><td></td></tr></table>')
+  const { doc, tr } = editor.view.state
+  editor.view.dispatch(tr.setSelection(TextSelection.create(doc, 4)))
+  const html = word('l0 1 1. а', 'l0 2 · б').replace('·', 'o')
+  expect(paste(html, editor, '1.\tа\no\tб')).toBe(
+    cells('<td><p>1. а</p></td>', '<td><p>б</p></td>'),
+  )
+})
+
 describe('lists of office programs in a browser', () => {
   const online = (level: number, text: string, start?: number) => {
     const tag = start ? 'ol' : 'ul'

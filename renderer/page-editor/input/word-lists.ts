@@ -23,13 +23,15 @@ interface OpenList {
   lastItem: Element
 }
 
-export function settleWordLists(root: Element): void {
+export function settleWordLists(root: Element, isForCells: boolean): void {
   for (const sign of root.querySelectorAll(SLIDE_SIGN)) settleSlideLine(sign)
   const parents = new Set<Element>()
   for (const sign of root.querySelectorAll('[style*="mso-list" i]')) {
     const line = isSign(sign) ? sign.closest('p, h1, h2, h3, h4, h5, h6') : null
-    if (line?.nodeName === 'P' && line.parentElement) parents.add(line.parentElement)
-    else if (line) settleHeading(line)
+    // The lines of a list become cells of their own.
+    const isItem = line?.nodeName === 'P' && !isForCells
+    if (isItem && line.parentElement) parents.add(line.parentElement)
+    else if (line) settleMark(line)
   }
   for (const parent of parents) settleLines(parent)
 }
@@ -81,8 +83,7 @@ function listLineOf(element: Element): ListLine | null {
   const [listId = ''] = /^l\d+/i.exec(placeOf(element)) ?? []
   const mark = collapsedText(sign)
   const numbers = numbersOf(mark)
-  if (!numbers && mark.length > 1 && /[\p{L}\d]/u.test(mark)) {
-    // Words, as in "Статья 7.", are more than a mark.
+  if (!numbers && isWord(mark)) {
     sign.replaceWith(`${mark} `)
     return null
   }
@@ -100,12 +101,17 @@ function placeOf(line: Element): string {
   return styleOf(line).get('mso-list') ?? ''
 }
 
-// Pages have no numbered headings: the number stays as a word of its own.
-function settleHeading(heading: Element): void {
-  const sign = signOf(heading)
+// Pages have no numbered headings or cells: the number stays as a word of its own.
+function settleMark(line: Element): void {
+  const sign = signOf(line)
   const mark = sign ? collapsedText(sign) : ''
-  if (/[\p{L}\d]/u.test(mark)) sign?.replaceWith(`${mark} `)
+  if (numbersOf(mark) || isWord(mark)) sign?.replaceWith(`${mark} `)
   else sign?.remove()
+}
+
+// As "Статья 7.", which is more than a mark. Alone, a letter is a bullet in another type.
+function isWord(mark: string): boolean {
+  return mark.length > 1 && /[\p{L}\d]/u.test(mark)
 }
 
 function signOf(line: Element): Element | undefined {
