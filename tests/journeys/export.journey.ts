@@ -71,7 +71,8 @@ test('everything leaves as Markdown whose links work, and as a site to read offl
     const { invoke } = window.api
     const [project] = await invoke('projects:list')
     const source = 'flowchart TD\n  A[Заявка]'
-    const body = `<div class="note-code-block note-code-mermaid" data-lang="mermaid" data-source="${source}"><span class="note-code-source-store">${source}</span></div>`
+    const drawing = `<div class="note-code-block note-code-mermaid" data-lang="mermaid" data-source="${source}"><span class="note-code-source-store">${source}</span></div>`
+    const body = `${drawing}<table><tbody><tr>${'<td><p>Понедельник</p></td>'.repeat(25)}</tr></tbody></table>`
     const page = { type: 'note', title: 'Ход заявки', body, prepend_note_date: false } as const
     await invoke('items:create', { ...page, project_id: project?.id ?? '' })
   })
@@ -108,6 +109,12 @@ test('everything leaves as Markdown whose links work, and as a site to read offl
   expect(await drawing.evaluate((image: HTMLImageElement) => image.naturalHeight)).toBeGreaterThan(
     50,
   )
+  // A wide table scrolls by itself.
+  const widths = await reader.evaluate(() => {
+    const { clientWidth, scrollWidth } = document.documentElement
+    return { window: clientWidth, page: scrollWidth }
+  })
+  expect(widths.page).toBe(widths.window)
   await browser.close()
 })
 

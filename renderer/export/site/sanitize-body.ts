@@ -39,6 +39,7 @@ export function sanitizeSiteBodyHtml(html: string, targets: SiteBodyResolvers): 
   for (const element of body.querySelectorAll('*')) stripElement(element)
 
   for (const layout of body.querySelectorAll<HTMLElement>('.note-layout')) setColumns(layout)
+  for (const table of body.querySelectorAll('table')) frame(table)
 
   const page = new SitePage(body.ownerDocument, targets)
   const steps: [selector: string, replace: (element: HTMLElement) => void][] = [
@@ -86,6 +87,14 @@ function setColumns(layout: HTMLElement): void {
   const count = Math.max(1, ...[...layout.children].map(row => row.childElementCount))
   const columns = sizes.length > 0 ? sizes : Array<number>(count).fill(1)
   layout.style.gridTemplateColumns = columns.map(size => `minmax(0, ${size}fr)`).join(' ')
+}
+
+// A wide one scrolls by itself, not the whole page.
+function frame(table: HTMLTableElement): void {
+  const around = table.ownerDocument.createElement('div')
+  around.className = 'site-table'
+  table.replaceWith(around)
+  around.append(table)
 }
 
 class SitePage {
