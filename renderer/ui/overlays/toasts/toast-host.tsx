@@ -117,7 +117,7 @@ function ToastBody({ toast }: { toast: Toast }) {
       {variant !== 'subtle' && (
         <Icon aria-hidden size={ICON_MD} className={cn('mr-1.5 shrink-0', color)} />
       )}
-      <ToastMessage text={message} />
+      <ToastMessage text={message} level={level} />
       {hasDismissButton(toast) && (
         <div className="flex items-center gap-1">
           {actions.map(action => (
@@ -144,9 +144,9 @@ function ToastBody({ toast }: { toast: Toast }) {
   )
 }
 
-// The word that matters often stands at the end: long buttons go below the text. What three
-// lines don't hold is told by the tip.
-function ToastMessage({ text }: { text: string }) {
+// The word that matters often stands at the end: long buttons go below the text, and a warning is
+// seen whole behind a long path. What the lines don't hold is told by the tip.
+function ToastMessage({ text, level }: Pick<Toast, 'level'> & { text: string }) {
   const line = useRef<HTMLSpanElement>(null)
   useLayoutEffect(() => {
     const element = line.current
@@ -155,7 +155,10 @@ function ToastMessage({ text }: { text: string }) {
   return (
     <span
       ref={line}
-      className="my-1 line-clamp-3 min-w-0 flex-[1_1_10rem] text-pretty wrap-anywhere"
+      className={cn(
+        'my-1 min-w-0 flex-[1_1_10rem] text-pretty wrap-anywhere',
+        level === 'info' ? 'line-clamp-3' : 'line-clamp-12',
+      )}
     >
       {text}
     </span>
