@@ -140,7 +140,7 @@ function ChecklistRow({ item, onToggle, onText, onRemove }: ChecklistRowProps) {
         rows={1}
         aria-label={item.text}
         className={cn(
-          'field-sizing-content min-w-0 grow resize-none',
+          'field-sizing-content min-w-0 grow resize-none pr-1',
           item.done && 'text-subtle line-through',
         )}
         value={typed ?? item.text}
@@ -158,7 +158,7 @@ function ChecklistRow({ item, onToggle, onText, onRemove }: ChecklistRowProps) {
         <button
           type="button"
           aria-label={t('checklist.deleteItem')}
-          className="mt-1 rounded-sm p-1 text-subtle opacity-0 hover:text-danger focus-visible:opacity-100 group-hover:opacity-100 group-focus-within:opacity-100"
+          className="-mr-1 -ml-1.5 mt-1 rounded-sm p-1 text-subtle opacity-0 hover:text-danger focus-visible:opacity-100 group-hover:opacity-100 group-focus-within:opacity-100"
           onClick={onRemove}
         >
           <Trash2 aria-hidden size={12} />
