@@ -34,8 +34,8 @@ export function ContextMeter({ chatKey }: { chatKey: string }) {
         })
       ) : (
         t('chat.contextFillPlain', { used })
-      )}{' '}
-      <span className="inline-block">{usage.join(' · ')}</span>
+      )}
+      <span className="block">{usage.join(' · ')}</span>
     </p>
   )
 }

@@ -49,7 +49,7 @@ export function ScopeChip() {
         >
           {isPinned && <Pin aria-hidden size={ICON_SM} className="text-accent" />}
           <ScopeSign {...scope} />
-          <CutText className="max-w-40">{label}</CutText>
+          <CutText className="max-w-36">{label}</CutText>
           <ChevronDown aria-hidden size={10} />
         </button>
       }
