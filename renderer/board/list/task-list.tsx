@@ -60,9 +60,10 @@ export function TaskList() {
   }
 
   return (
-    <div className="min-h-0 flex-1 overflow-y-auto px-4 pb-4">
+    // Below its head, a row that the keyboard comes to is seen whole.
+    <div className="min-h-0 flex-1 scroll-pt-10 scroll-pb-1.5 overflow-y-auto px-4 pb-4">
       {/* biome-ignore lint/a11y/useSemanticElements: rows are dragged and open, which no table does */}
-      <div role="grid" aria-label={t('list.tasksAria')} className="text-chrome-xs">
+      <div role="grid" aria-label={t('list.tasksAria')} className="min-w-min text-chrome-xs">
         {/* biome-ignore lint/a11y/useSemanticElements: as above */}
         {/* biome-ignore lint/a11y/useFocusableInteractive: its buttons take the focus */}
         <div
@@ -204,7 +205,7 @@ function TaskListGroup({ column, sort, isCollapsed, onToggleCollapsed }: TaskLis
       <button
         type="button"
         aria-expanded={!isCollapsed}
-        className="flex h-9 w-full items-center gap-1.5 font-strong"
+        className="-outline-offset-2 flex h-9 w-full items-center gap-1.5 rounded-md font-strong"
         onClick={onToggleCollapsed}
       >
         {isCollapsed ? (
