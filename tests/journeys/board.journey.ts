@@ -107,6 +107,29 @@ test('a card gets a date and another column by its menu, and a filter says what 
   await expect(page.getByRole('region', { name: 'Проверка' })).toBeAttached()
 })
 
+test('on the way up through the list by the keys no row hides below its head', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(() => window.api.invoke('demo:seed'))
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Все проекты', exact: false }).first().click()
+  await page.getByText('Список', { exact: true }).click()
+  const rows = page.getByRole('grid').getByRole('row')
+  await rows.nth(30).focus()
+  const hidden: (string | null)[] = []
+  for (let step = 0; step < 60; step++) {
+    await page.keyboard.press('Shift+Tab')
+    const name = await page.evaluate(() => {
+      const row = document.activeElement
+      if (!row?.matches('[role=row]')) return null
+      const { left, top } = row.getBoundingClientRect()
+      return row.contains(document.elementFromPoint(left + 30, top + 1)) ? null : row.ariaLabel
+    })
+    if (name) hidden.push(name)
+  }
+  expect(hidden).toEqual([])
+})
+
 test('what a card asks and shows stays above it, and opens nothing', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)
