@@ -10,10 +10,14 @@ export function useCatchFocus(): (next: NextTarget) => void {
   useEffect(() => {
     const next = wanted.current
     wanted.current = null
-    const isLost = !document.activeElement || document.activeElement === document.body
-    if (next && isLost) next()?.focus({ preventScroll: true })
+    if (next && isFocusFree()) next()?.focus({ preventScroll: true })
   })
   return next => {
     wanted.current = next
   }
+}
+
+// A control that is disabled while it works leaves the keyboard to its dialog.
+export function isFocusFree(): boolean {
+  return document.activeElement?.matches('body, [role=dialog]') !== false
 }

@@ -63,7 +63,7 @@ export function keepFocusIn(
   isWanted: () => boolean = () => true,
 ): () => void {
   let lost: { control: HTMLElement; place: Range } | null = null
-  const observer = new MutationObserver(restore)
+  const observer = new MutationObserver(() => afterEffects(restore))
 
   function restore() {
     if (!lost) return
@@ -87,22 +87,20 @@ export function keepFocusIn(
     // Another program may have it for a while.
     const isLost = !relatedTarget && isFocusLost()
     if (!isLost || !(target instanceof HTMLElement) || !isWanted()) return
-    const place = placeOf(target)
+    const left = { control: target, place: placeOf(target) }
+    lost = left
     const isDisabled = target.matches(':disabled')
-    // Whoever removed it may know a better place. That is focused by an effect.
-    requestAnimationFrame(() =>
-      setTimeout(() => {
-        const hasLeft = !isDisabled && target.isConnected
-        if (hasLeft || !isFocusLost() || !container.isConnected) return
-        lost = { control: target, place }
-        observer.observe(container, {
-          childList: true,
-          subtree: true,
-          attributeFilter: ['disabled'],
-        })
-        restore()
-      }),
-    )
+    afterEffects(() => {
+      if (lost !== left) return
+      const hasLeft = !isDisabled && target.isConnected
+      if (hasLeft || !isFocusLost()) return forget()
+      observer.observe(container, {
+        childList: true,
+        subtree: true,
+        attributeFilter: ['disabled'],
+      })
+      restore()
+    })
   }
 
   container.addEventListener('focusout', leave)
@@ -110,6 +108,11 @@ export function keepFocusIn(
     container.removeEventListener('focusout', leave)
     forget()
   }
+}
+
+// Whoever removes a control may know a better place than that beside it, and focuses it by an effect.
+function afterEffects(run: () => void): void {
+  requestAnimationFrame(() => setTimeout(run))
 }
 
 // Stays where the control was when that is gone, with all that it stood in.
@@ -123,7 +126,10 @@ function placeOf(control: Element): Range {
 function focusAt(container: HTMLElement, place: Range): void {
   const controls = reachedIn(container)
   const isBehind = (control: Element) => place.comparePoint(control, 0) > 0
-  const next = controls.find(isBehind) ?? controls.at(-1) ?? container
+  const last = controls.at(-1)
+  // At the end of a list its last row begins. The last button there may be one that deletes.
+  const row = last?.closest('li')
+  const next = controls.find(isBehind) ?? (row ? reachedIn(row)[0] : last) ?? container
   next.focus()
 }
 

@@ -138,13 +138,6 @@ it.each([
     p('один', 'два', 'купить хлеб', 'три'),
   ],
   [
-    'both move a paragraph to one that one of them deletes, and the other writes in',
-    p('шапка', 'купить хлеб', 'два', 'позвонить маме'),
-    p('шапка', 'два', 'купить хлеб', 'позвонить маме завтра'),
-    p('шапка', 'два', 'купить хлеб'),
-    p('шапка', 'два', 'купить хлеб', 'позвонить маме завтра'),
-  ],
-  [
     'one puts the line below another that the other writes in',
     '<ul><li><p>дом</p></li><li><p>купить хлеб</p></li></ul>',
     '<ul><li><p>дом</p><ul><li><p>купить хлеб</p></li></ul></li></ul>',
@@ -157,6 +150,13 @@ it.each([
     `<blockquote>${p('дом')}</blockquote>${p('сад', 'купить хлеб')}`,
     `<blockquote>${p('дом', 'купить белый хлеб')}</blockquote>${p('сад')}`,
     `<blockquote>${p('дом')}</blockquote>${p('сад', 'купить белый хлеб')}`,
+  ],
+  [
+    'both move a paragraph to one that one of them deletes, and the other writes in',
+    p('шапка', 'купить хлеб', 'два', 'позвонить маме'),
+    p('шапка', 'два', 'купить хлеб', 'позвонить маме завтра'),
+    p('шапка', 'два', 'купить хлеб'),
+    p('шапка', 'два', 'купить хлеб', 'позвонить маме завтра'),
   ],
   [
     'both move a line that can be another one',

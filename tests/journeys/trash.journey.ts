@@ -39,12 +39,16 @@ test('what was deleted a moment ago lies in the trash and comes back to its plac
   const settings = page.getByRole('dialog', { name: 'Настройки' })
   await settings.getByRole('button', { name: 'Корзина', exact: true }).click()
   await expect(settings.getByText('Очистить корзину (3)')).toBeVisible()
-  for (const title of ['Грядки', 'План сада', 'Купить рассаду']) {
+  for (const [title, next] of [
+    ['Грядки', 'Восстановить'],
+    ['План сада', 'Восстановить'],
+    ['Купить рассаду', 'Корзина'],
+  ] as const) {
     const entry = settings.getByRole('listitem').filter({ hasText: title })
     await entry.getByRole('button', { name: 'Восстановить' }).press('Enter')
     await expect(page.getByText(`Восстановлено: «${title}»`)).toBeVisible()
-    // The row is gone, and the keyboard still in the dialog.
-    await expect(page.locator('[role=dialog]:focus, [role=dialog] :focus')).toHaveCount(1)
+    // The row is gone, and whoever presses Enter again deletes no other one.
+    await expect(settings.locator(':focus')).toHaveAccessibleName(next)
   }
   await expect(settings.getByText('Корзина пуста.')).toBeVisible()
   await page.keyboard.press('Escape')

@@ -1,13 +1,12 @@
 import {
   CaptureUpdateAction,
-  getCommonBounds,
   newElementWith,
   sceneCoordsToViewportCoords,
   viewportCoordsToSceneCoords,
 } from '@excalidraw/excalidraw'
 import type { ExcalidrawElement } from '@excalidraw/excalidraw/element/types'
 import type { AppState, ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types'
-import { shapeLabelTarget } from '../shapes/shape-label'
+import { commonLabelTarget, type LabelTarget, shapeLabelTarget } from '../shapes/shape-label'
 import type { SceneElement } from '../shapes/shape-mark'
 import { reconcileShapeRoundness } from '../shapes/shape-rounding'
 
@@ -40,40 +39,36 @@ export function editShapeLabel(api: Api, event: MouseEvent): void {
   const view = api.getAppState()
   if (isReplaying || event.defaultPrevented || !isCanvasSurface(surface)) return
   if (!isPlainClick(event) || !isChoosing(view)) return
-  if (beginLabel(api, surface, viewportCoordsToSceneCoords(event, view))) takeOver(event)
+  const elements = api.getSceneElements() as readonly SceneElement[]
+  const target = shapeLabelTarget(elements, viewportCoordsToSceneCoords(event, view))
+  if (target) beginLabel(api, surface, event, target)
 }
 
 // Enter does the same for the shape that is chosen.
 export function nameChosenShape(api: Api, event: KeyboardEvent): void {
   const view = api.getAppState()
-  const { selectedElementIds } = view
-  const chosen = api.getSceneElements().filter(({ id }) => selectedElementIds[id])
-  const isOneShape = new Set(chosen.map(({ groupIds }) => groupIds[0])).size === 1
   const surface = (event.target as Element).querySelector('.excalidraw__canvas.interactive')
-  if (!isOneShape || !isChoosing(view) || !isCanvasSurface(surface)) return
-  const [x0, y0, x1, y1] = getCommonBounds(chosen)
-  if (beginLabel(api, surface, { x: (x0 + x1) / 2, y: (y0 + y1) / 2 })) takeOver(event)
-}
-
-function takeOver(event: Event): void {
-  event.preventDefault()
-  event.stopPropagation()
+  if (!isChoosing(view) || !isCanvasSurface(surface)) return
+  const chosen = api.getSceneElements().filter(({ id }) => view.selectedElementIds[id])
+  const target = commonLabelTarget(chosen as readonly SceneElement[])
+  if (target) beginLabel(api, surface, event, target)
 }
 
 function beginLabel(
   api: Api,
   surface: HTMLCanvasElement,
-  point: { x: number; y: number },
-): boolean {
-  const elements = api.getSceneElements()
-  const target = shapeLabelTarget(elements as readonly SceneElement[], point)
-  const base = target && elements.find(({ id }) => id === target.baseId)
-  if (!base) return false
+  event: Event,
+  { baseId, groupId }: LabelTarget,
+): void {
+  const base = api.getSceneElements().find(({ id }) => id === baseId)
+  if (!base) return
+  event.preventDefault()
+  event.stopPropagation()
   api.updateScene({
     appState: {
       selectedElementIds: { [base.id]: true },
       selectedGroupIds: {},
-      editingGroupId: target.groupId,
+      editingGroupId: groupId,
     },
     captureUpdate: CaptureUpdateAction.NEVER,
   })
@@ -88,7 +83,6 @@ function beginLabel(
       isReplaying = false
     }
   })
-  return true
 }
 
 function isCanvasSurface(target: unknown): target is HTMLCanvasElement {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { shapeLabelTarget } from './shape-label'
+import { commonLabelTarget, shapeLabelTarget } from './shape-label'
 import type { SceneElement } from './shape-mark'
 
 const element = (id: string, changes: Partial<SceneElement> = {}): SceneElement => ({
@@ -39,4 +39,15 @@ it.each<[name: string, scene: SceneElement[], isShape: boolean, at?: [number, nu
 ])('%s', (_name, scene, isShape, [x, y] = [50, 20]) => {
   const target = isShape ? { baseId: 'base', groupId: 'g' } : null
   expect(shapeLabelTarget(scene, { x, y })).toEqual(target)
+})
+
+const other = element('other', { groupIds: ['h'] })
+
+it.each<[name: string, chosen: SceneElement[], hasLabel: boolean]>([
+  ['one shape has a label', [base, outline, label], true],
+  ['two shapes have none', [base, outline, other], false],
+  ['nor have two that were drawn by hand', [drawn, { ...drawn, id: 'another' }], false],
+])('chosen together, %s', (_name, chosen, hasLabel) => {
+  const target = hasLabel ? { baseId: 'base', groupId: 'g' } : null
+  expect(commonLabelTarget(chosen)).toEqual(target)
 })

@@ -17,7 +17,19 @@ export function shapeLabelTarget(
   // A label belongs to the base that holds it.
   const part =
     top && !readMark(top) ? elements.find(element => element.id === top.containerId) : top
-  const groupId = part && readMark(part) ? part.groupIds?.[0] : undefined
+  return part && readMark(part) ? labelTargetIn(elements, part.groupIds?.[0]) : null
+}
+
+// That of the shape which all these elements belong to. Null when they are several, or none.
+export function commonLabelTarget(elements: readonly SceneElement[]): LabelTarget | null {
+  const [groupId, ...others] = new Set(elements.map(({ groupIds }) => groupIds?.[0]))
+  return others.length === 0 ? labelTargetIn(elements, groupId) : null
+}
+
+function labelTargetIn(
+  elements: readonly SceneElement[],
+  groupId: string | undefined,
+): LabelTarget | null {
   if (groupId === undefined) return null
   const base = elements.find(
     element =>

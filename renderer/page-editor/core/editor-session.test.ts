@@ -756,6 +756,19 @@ it.each([
   expect(session!.getValue()).toBe(stored)
 })
 
+it('takes a slash for a word when others have put the caret behind it', async () => {
+  const cache = memoryCache()
+  open('<p>/</p>', cache)
+  caretAt('/')
+  session!.destroy()
+  open('<p>/</p>', cache.restart())
+  await Promise.resolve()
+  session!.showValue('<p>б</p><p>/</p>')
+  press('Enter')
+  type('раз')
+  expect(session!.getValue()).toBe('<p>б</p><p>/</p><p>раз</p>')
+})
+
 describe('a page that somebody else changed while it was closed', () => {
   const left = '<p>первая строка</p><p>вторая строка</p><p>третья</p>'
   // "|" is where the next letter comes.

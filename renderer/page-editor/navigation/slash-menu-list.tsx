@@ -34,8 +34,7 @@ export function SlashMenu({ session }: { session: EditorSession }) {
   const { view } = session
   const menu = useSyncExternalStore(session.subscribe, () => slashPluginKey.getState(view.state))
   const commands = menu ? filterSlashCommands(session.slashCommands(), menu.query) : []
-  // A page that comes back with its caret behind a slash asks for nothing yet.
-  if (!menu || commands.length === 0 || !view.hasFocus()) return null
+  if (!menu || commands.length === 0) return null
   return createPortal(
     <SlashMenuList
       // Placed anew for another line and another length.

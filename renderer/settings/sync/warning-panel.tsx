@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { Button, useT } from '../../ui'
+import { isFocusFree } from '../catch-focus'
 import { bringIntoView } from '../widgets'
 
 interface WarningPanelProps {
@@ -17,8 +18,7 @@ export function WarningPanel(props: WarningPanelProps) {
   const [opener] = useState(() => document.activeElement)
   useEffect(
     () => () => {
-      const isLost = document.activeElement === document.body
-      if (isLost && opener instanceof HTMLElement) opener.focus({ preventScroll: true })
+      if (isFocusFree() && opener instanceof HTMLElement) opener.focus({ preventScroll: true })
     },
     [opener],
   )

@@ -1,9 +1,8 @@
-import { type Ref, useEffect, useRef, useState } from 'react'
+import { type Ref, useEffect, useState } from 'react'
 import { type Components, Virtuoso } from 'react-virtuoso'
 import type { TrashEntry } from '../../../shared/channels/items'
 import { TRASH_TTL_DAYS } from '../../../shared/limits'
 import { Button, ConfirmDialog, invoke, localizeIpcError, useT, useToastStore } from '../../ui'
-import { useCatchFocus } from '../catch-focus'
 import { EnvStatusLine, Hint, TabHeader } from '../widgets'
 import { TRASH_ROW_HEIGHT_PX, TrashRow } from './trash-row'
 
@@ -24,8 +23,6 @@ export function TrashTab() {
   const [trash, setTrash] = useState<Trash>({ kind: 'loading' })
   const [busyIds, setBusyIds] = useState<ReadonlySet<string>>(new Set())
   const [isAsking, setAsking] = useState(false)
-  const tab = useRef<HTMLDivElement>(null)
-  const catchFocus = useCatchFocus()
 
   const entries = trash.kind === 'known' ? trash.entries : []
 
@@ -41,10 +38,8 @@ export function TrashTab() {
   useEffect(() => void load(), [])
 
   async function whileBusy(id: string, work: () => Promise<void>) {
-    const place = entries.findIndex(entry => entry.id === id)
     setBusyIds(ids => new Set(ids).add(id))
     await work()
-    catchFocus(() => controlNear(place))
     setBusyIds(ids => new Set([...ids].filter(other => other !== id)))
   }
 
@@ -91,16 +86,9 @@ export function TrashTab() {
     )
   }
 
-  // Of the row that stands there now.
-  function controlNear(place: number): HTMLElement | null | undefined {
-    const rows = [...(tab.current?.querySelectorAll('li') ?? [])]
-    const row = rows.find(({ dataset }) => dataset.index === String(place)) ?? rows.at(-1)
-    return row?.querySelector('button') ?? tab.current?.closest<HTMLElement>('[role=dialog]')
-  }
-
   return (
     // The list scrolls under its heading.
-    <div ref={tab} className="@container flex h-full flex-col">
+    <div className="@container flex h-full flex-col">
       <TabHeader
         title={t('trashTab.title')}
         hint={t('trashTab.hint', { days: TRASH_TTL_DAYS })}
