@@ -578,6 +578,19 @@ it('goes on as it was after a backup took its place from outside, whichever has 
   expect(await titlesWith(PASSWORD)).toEqual(['Раньше'])
 })
 
+it('keeps a damaged store that a backup with a password took the place of', async () => {
+  const { home } = app
+  write('Раньше')
+  await protect()
+  const { filePath } = await app.invoke('backup:run-now')
+  await app.backend.close()
+  writeFileSync(home.database, `SQLite format 3\0${'half of a diary '.repeat(999)}`)
+  const former = (await bringBack(home, dirname(filePath))) ?? ''
+  const { store } = await openAtStart(home, keyStore)
+  store.close()
+  expect(readFileSync(former, 'utf8')).toContain('diary')
+})
+
 it('leaves nothing to read of a store without a password whose place it took again', async () => {
   const { home } = app
   write('Раньше')
