@@ -440,6 +440,25 @@ it.each([
   },
 )
 
+it('knows those again that an earlier version has made elsewhere', async () => {
+  const elsewhere = mkdtempSync(join(tmpdir(), 'zelkora-elsewhere-'))
+  app.invoke('settings:save', { backup: { keepCount: 2 } })
+  picked = elsewhere
+  const choice = await app.invoke('backup:pick-dir')
+  await app.invoke('backup:set-dir', { token: choice!.token })
+  for (let count = 0; count < 2; count++) await app.invoke('backup:run-now')
+  const { home } = app
+  await app.backend.close()
+  const { mark } = JSON.parse(readFileSync(home.backupState, 'utf8'))
+  const state = { mark, lastBackupAt: null, lastFailure: null }
+  writeFileSync(home.backupState, JSON.stringify(state))
+  start({ folder: home.root })
+  for (let count = 0; count < 2; count++) await app.invoke('backup:run-now')
+  const made = readdirSync(elsewhere).filter(name => name.startsWith('zelkora-backup'))
+  expect(made).toHaveLength(2)
+  rmSync(elsewhere, { recursive: true })
+})
+
 describe('the schedule', () => {
   it('has one for each day on which somebody comes for a moment, also some minutes earlier', async () => {
     for (const [hoursLater, count] of [

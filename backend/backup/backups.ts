@@ -12,7 +12,7 @@ import { UserError } from '../errors'
 import type { Keyring } from '../keys/keyring'
 import type { StoreFollower } from '../store/follower'
 import { endArchiveWork } from './archive-work'
-import { archiveOf, BackupError, writeImage } from './image'
+import { archiveOf, BackupError, type ImageOrder, writeImage } from './image'
 import { commonFolder } from './kept-files'
 import { openBackup } from './manifest'
 import { type FoundImage, freePath, KINDS, type Kind, OwnImages } from './own-images'
@@ -392,7 +392,7 @@ export class Backups implements StoreFollower {
     await this.makeFolder()
     await this.removeHalves(folder)
     const target = await this.own.begin(kind, folder, now())
-    await writeImage({
+    const order: ImageOrder = {
       database: { ...database, key: store.key },
       keys: keyring.forBackup(),
       blobs,
@@ -405,7 +405,13 @@ export class Backups implements StoreFollower {
       },
       appVersion: host.build.appVersion,
       now: now(),
-    })
+    }
+    try {
+      await writeImage(order)
+    } catch (error) {
+      this.own.forget([basename(target)])
+      throw error
+    }
     return archiveOf(folder, basename(target))
   }
 

@@ -54,13 +54,17 @@ export interface FoundImage {
 export class OwnImages {
   // Kept here too: on a full disk it can't be written, and a try each minute would keep it full.
   state: State
+  // By an earlier version, which didn't name all that it had made.
+  private isEarlier: boolean
 
   constructor(
     private readonly home: Home,
     private readonly log: Log,
   ) {
     const root = realpathSync(home.root)
-    this.state = { ...readState(home.backupState), root }
+    const known = readState(home.backupState)
+    this.isEarlier = known.root === undefined
+    this.state = { ...known, root }
     if (isCopy(home)) this.partFromOthers()
   }
 
@@ -100,7 +104,8 @@ export class OwnImages {
       }
       const hasLostIt = archives.length === 0 && this.has(folder, entry.name)
       if (hasLostIt) return [{ archive: null, all: path }]
-      const isAlone = isImage && archives.length === 1
+      // The user's own archives can lie there too.
+      const isAlone = isImage && names.filter(name => name !== ATTACHMENTS).length === 1
       return archives.map(archive => ({ archive, all: isAlone ? path : archive }))
     })
     return (await Promise.all(found)).flat()
@@ -117,11 +122,12 @@ export class OwnImages {
 
   // Where the next one is made.
   async begin(kind: Kind, folder: string, now: Date): Promise<string> {
-    const isStrange = (name: string) => this.has(folder, name) && !this.state.made.includes(name)
-    if (!isInside(this.home, folder) && (await readdir(folder)).some(isStrange)) {
-      // A copy of the home makes backups there, perhaps on another machine.
-      this.partFromOthers()
-    }
+    const isUnknown = (name: string) => this.has(folder, name) && !this.state.made.includes(name)
+    const unknown = isInside(this.home, folder) ? [] : (await readdir(folder)).filter(isUnknown)
+    if (this.isEarlier) this.remember({ made: [...unknown.sort(), ...this.state.made] })
+    // A copy of the home makes backups there, perhaps on another machine.
+    else if (unknown.length > 0) this.partFromOthers()
+    this.isEarlier = false
     const mark = this.markIn(folder)
     const path = freePath(now, time => join(folder, `${KINDS[kind]}-${time}-${mark}`))
     // Before it is there: a killed program has to know it again.

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import {
   copyFileSync,
+  mkdirSync,
   readdirSync,
   readFileSync,
   renameSync,
@@ -578,9 +579,14 @@ it('leaves nothing to read of backups that are damaged, or older than the passwo
   const bytes = readFileSync(partly)
   bytes[bytes.length >> 1]! ^= 0x55
   writeFileSync(partly, bytes)
+  const drawer = join(app.home.backups, 'Архив')
+  mkdirSync(drawer)
+  renameSync(partly, join(drawer, basename(partly)))
+  writeFileSync(join(drawer, 'фото.zip'), 'of the user')
   const { backupPath } = await protect()
   const open = () => filesWith(SECRET).filter(name => basename(name) !== basename(backupPath))
   await expect.poll(open).toEqual([])
+  await expect.poll(() => readdirSync(drawer)).toEqual(['фото.zip'])
 
   const { filePath } = await app.invoke('backup:run-now')
   await app.invoke('storage:unprotect', { password: PASSWORD })

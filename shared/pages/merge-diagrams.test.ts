@@ -38,6 +38,13 @@ it.each<[string, Shape[], Shape[], Shape[], Shape[] | null]>([
     [drawn('b', { x: 5 }, 2)],
   ],
   [
+    'an erased shape that the canvas of the other has only loaded is gone',
+    [drawn('a', { boundElements: null }), drawn('b')],
+    [drawn('b')],
+    [drawn('a', { boundElements: [] }), drawn('b', { x: 5 }, 2)],
+    [drawn('b', { x: 5 }, 2)],
+  ],
+  [
     'one writes in a shape that the other makes narrow',
     [label],
     [{ ...label, text: 'План сада', originalText: 'План сада', version: 2 }],

@@ -44,7 +44,7 @@ function mergeShapes(old: Shapes, mine: Shapes, theirs: Shapes): Fields[] | null
     } else {
       // Erased ones leave the drawing when it is loaded anew.
       const left = one ?? other ?? {}
-      if (!isSame(before, left)) shapes.push(left)
+      if (!isUntouched(before, left)) shapes.push(left)
     }
   }
   // By it the canvas knows which lies over which.
@@ -57,7 +57,7 @@ function mergeShape(before: Fields, one: Fields, other: Fields): Fields | null {
   if (Boolean(one.isDeleted) !== Boolean(other.isDeleted)) {
     // Whoever went on with it didn't know that it was erased.
     const [left, erased] = other.isDeleted ? [one, other] : [other, one]
-    return isSame(before, left) ? erased : left
+    return isUntouched(before, left) ? erased : left
   }
   const [isWritten, isOtherWritten] = [one, other].map(shape => wordsOf(shape) !== wordsOf(before))
   if (isWritten && isOtherWritten && wordsOf(one) !== wordsOf(other)) return null
@@ -84,6 +84,13 @@ function mergeFields(before: Fields, first: Fields, second: Fields): Fields {
   const merged = { ...second, ...first }
   for (const key in merged) if (isSame(first[key], before[key])) merged[key] = second[key]
   return merged
+}
+
+// The canvas fills in some fields when it loads a drawing, and gives a shape another version when
+// somebody changes it.
+function isUntouched(before: Fields, shape: Fields): boolean {
+  const isSameVersion = before.version !== undefined && before.version === shape.version
+  return isSameVersion || isSame(before, shape)
 }
 
 function isSame(one: unknown, other: unknown): boolean {

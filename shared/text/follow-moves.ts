@@ -78,6 +78,8 @@ function byPlace(one: Place, other: Place): number {
   return (
     Number(other.isMoved) - Number(one.isMoved) ||
     one.change.from - other.change.from ||
+    // Where nothing has to go for it.
+    one.change.to - other.change.to ||
     (one.around < other.around ? -1 : 1)
   )
 }

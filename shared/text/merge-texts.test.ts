@@ -152,6 +152,13 @@ it.each([
     `<blockquote>${p('дом')}</blockquote>${p('сад', 'купить белый хлеб')}`,
   ],
   [
+    'both move a paragraph to one that one of them deletes, and the other writes in',
+    p('шапка', 'купить хлеб', 'два', 'позвонить маме'),
+    p('шапка', 'два', 'купить хлеб', 'позвонить маме завтра'),
+    p('шапка', 'два', 'купить хлеб'),
+    p('шапка', 'два', 'купить хлеб', 'позвонить маме завтра'),
+  ],
+  [
     'both move a line that can be another one',
     '<div class="note-code-source-store">end\na\nb\nc</div>',
     '<div class="note-code-source-store">a\nend\nb\nc</div>',
@@ -176,6 +183,13 @@ it.each([
     'of a sentence that stands there twice each deletes another one',
     p('купить хлеб', 'два', 'купить хлеб'),
     p('два', 'купить хлеб'),
+    p('купить хлеб', 'два'),
+    null,
+  ],
+  [
+    'of a sentence that stands there twice one deletes the one, and the other replaces the other',
+    p('купить хлеб', 'два', 'купить хлеб'),
+    p('завтра гости', 'два', 'купить хлеб'),
     p('купить хлеб', 'два'),
     null,
   ],

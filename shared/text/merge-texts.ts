@@ -97,7 +97,8 @@ function merged(old: Parts, one: Parts, other: Parts, inside: Inside): string[] 
       (left, right) => different(gone, left, right, inside),
     ),
   )
-  // Of two that were alike each can have deleted another one. Both wanted to keep one.
+  // Of two that were alike each can have deleted another one, or written something else there. Both
+  // wanted to keep one.
   const [mine, theirs] = changes.map(each => deletedBy(each, old)) as [Parts, Parts]
   const [left, ...wanted] = [parts, theirs, one, other].map(list => new Set(list))
   const isLost = (part: string) => wanted.every(each => each.has(part)) && !left?.has(part)
@@ -106,8 +107,10 @@ function merged(old: Parts, one: Parts, other: Parts, inside: Inside): string[] 
 }
 
 function deletedBy(changes: readonly Change[], old: Parts): Parts {
-  const deletions = changes.filter(({ parts }) => parts.every(isBlank))
-  return deletions.flatMap(({ from, to }) => old.slice(from, to))
+  return changes.flatMap(({ from, to, parts }) => {
+    const gone = old.slice(from, to)
+    return parts.every(isBlank) || isWrittenAnew(gone, parts) ? gone : []
+  })
 }
 
 function changesIn(old: Parts, now: Parts): Change[] {

@@ -53,6 +53,12 @@ it.each([
   expect(send(rows).list).toEqual(rows)
 })
 
+it('brings more rows than fit on a stack', () => {
+  const send = connection()
+  const many = Array.from({ length: 200_000 }, (_, id) => ({ id, name: '' }))
+  expect(send(many).list).toHaveLength(many.length)
+})
+
 it('brings a list whole, however it has changed', () => {
   const send = connection()
   let seed = 1

@@ -91,6 +91,7 @@ export class ReceivedRows {
 
   // Exchanges what is new in a few places. False: there are many, or rows have changed their order.
   private patch(entries: readonly RowEntry[]): boolean {
+    if (entries.length > MAX_ARGUMENTS) return false
     const { length } = this.last
     const changes: [from: number, to: number, fresh: object[]][] = []
     let fresh: object[] = []
@@ -113,3 +114,5 @@ export class ReceivedRows {
 }
 
 const MAX_PLACES = 100
+// Of `splice`: the stack holds a hundred thousand or so.
+const MAX_ARGUMENTS = 10_000

@@ -8,8 +8,8 @@ import { userError } from './localize-error'
 
 export const invoke: PageBridge['invoke'] = (channel, ...payload) => {
   // Each request rejects on its own, so that every caller shows its own failure.
-  if (!window.api) return Promise.reject(missingBridge())
-  return window.api.invoke(channel, ...payload)
+  const bridge = pageBridge()
+  return bridge ? bridge.invoke(channel, ...payload) : Promise.reject(missingBridge())
 }
 
 // Without the bridge nothing is ever pushed.
@@ -18,7 +18,7 @@ export const on: PageBridge['on'] = (event, callback) =>
 
 // The rest of the bridge: dropped files, and what this window can do.
 export function pageBridge(): PageBridge | undefined {
-  // Modules ask when they load, those of tests too.
+  // Without a window too: in tests modules ask when they load, and timers when it is gone.
   return globalThis.window?.api
 }
 
