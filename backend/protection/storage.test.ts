@@ -81,8 +81,10 @@ function listen(): void {
   })
 }
 
-afterEach(() => {
+afterEach(async () => {
   vi.useRealTimers()
+  // What it breaks off on its way out could be the work of the next one.
+  await app.backend.close()
   app.close()
 })
 
