@@ -30,7 +30,11 @@ let picked: string
 let events: string[]
 
 beforeEach(() => start())
-afterEach(() => app.close())
+afterEach(async () => {
+  // What it breaks off on its way out could be the work of the next one.
+  await app.backend.close()
+  app.close()
+})
 
 function start(options: Parameters<typeof startTestBackend>[0] = {}): void {
   events = []

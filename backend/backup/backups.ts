@@ -291,7 +291,8 @@ export class Backups implements StoreFollower {
 
   private get presentWraps(): string {
     const keys = this.context.keyring.forBackup()
-    return JSON.stringify([this.folder, ...(keys ? wrapsIn(keys).sort() : [])])
+    const { putBackAt = [] } = this.own.state
+    return JSON.stringify([this.folder, ...(keys ? wrapsIn(keys).sort() : [])].concat(putBackAt))
   }
 
   // For the locking of the store: breaks off what is under way and what waits behind it.

@@ -39,6 +39,9 @@ const StateSchema = z.object({
       count: z.number().optional(),
     })
     .nullable(),
+  // When a store that had been set aside took its place again: what the other one left can lie open
+  // beside a password.
+  putBackAt: z.string().optional(),
   // It also says so after a power cut.
   isUnderWay: z.boolean().default(false),
 })

@@ -88,6 +88,7 @@ function archiveAt(path: string): string | null {
 // if there was any.
 export async function bringBack(home: Home, path: string): Promise<string | null> {
   if (isSetAside(home, path)) {
+    new OwnImages(home, consoleLog).remember({ putBackAt: new Date().toISOString() })
     const former = setAside(home)
     // Before its log: another database would take that for its own.
     renameSync(path, home.database)

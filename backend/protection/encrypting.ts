@@ -20,7 +20,7 @@ import type { DatabaseKey } from '../store/connect'
 import type { Followers } from '../store/followers'
 import { FollowingCopy } from '../store/following-copy'
 import { replaceDatabase } from '../store/open'
-import { removeFormerForms } from './former-forms'
+import { removeFormerForms, removeOpenFormers } from './former-forms'
 
 type Needs = Basis & {
   attachmentEncryption: AttachmentEncryption
@@ -126,6 +126,7 @@ async function recodeStore(
     copy?.close()
     await rm(work, { recursive: true, force: true })
     removeFormerForms(home)
+    removeOpenFormers(home)
   }
 }
 

@@ -4,19 +4,24 @@ import type { Home } from '../home'
 import { formerName, isEncrypted } from '../keys/key-file'
 
 // Copies of the database that are encrypted while it is not, or the other way round: nobody can
-// open the one kind, and anybody the other. Of those that a backup took the place of only the latter
-// go.
-export function removeFormerForms(home: Home): void {
-  const { database, root } = home
+// open the one kind, and anybody the other.
+export function removeFormerForms({ database, root }: Home): void {
   const isNowEncrypted = isEncrypted(database)
   for (const name of readdirSync(root)) {
-    const path = join(root, name)
-    if (name.startsWith(formerName(home))) {
-      // Its log goes with it.
-      if (isNowEncrypted && !isEncrypted(path.replace(/-(wal|shm)$/, ''))) rmSync(path)
-      continue
-    }
     if (!name.startsWith(`${basename(database)}.version-`)) continue
+    const path = join(root, name)
     if (isEncrypted(path) !== isNowEncrypted) rmSync(path)
+  }
+}
+
+// Of those that a backup took the place of, once the store has got a password. Not at a start: the
+// backup can have had one, and its user was just told where the damaged store lies.
+export function removeOpenFormers(home: Home): void {
+  if (!isEncrypted(home.database)) return
+  for (const name of readdirSync(home.root)) {
+    if (!name.startsWith(formerName(home))) continue
+    const path = join(home.root, name)
+    // Its log goes with it.
+    if (!isEncrypted(path.replace(/-(wal|shm)$/, ''))) rmSync(path)
   }
 }

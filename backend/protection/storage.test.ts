@@ -1,7 +1,9 @@
 import { randomBytes } from 'node:crypto'
 import {
   copyFileSync,
+  cpSync,
   mkdirSync,
+  mkdtempSync,
   readdirSync,
   readFileSync,
   renameSync,
@@ -10,6 +12,7 @@ import {
   truncateSync,
   writeFileSync,
 } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
@@ -66,16 +69,22 @@ beforeEach(() => {
     dialogs: { openFile: async () => picked, saveFile: async name => join(app.home.root, name) },
     paper: { draw: () => new Promise(resolve => (finishDrawing = resolve)) },
   })
+  listen()
+})
+
+function listen(): void {
   app.backend.onEvent((name, payload) => {
     events.push(name)
     if (name === 'app:flush-saves') {
       app.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: canSave })
     }
   })
-})
+}
 
-afterEach(() => {
+afterEach(async () => {
   vi.useRealTimers()
+  // What it breaks off on its way out could be the work of the next one.
+  await app.backend.close()
   app.close()
 })
 
@@ -569,6 +578,43 @@ it('goes on as it was after a backup took its place from outside, whichever has 
   keyring.enter(wrapped, key)
   await bringBack(home, former)
   expect(await titlesWith(PASSWORD)).toEqual(['Раньше'])
+})
+
+it('keeps a damaged store that a backup with a password took the place of', async () => {
+  const { home } = app
+  write('Раньше')
+  await protect()
+  const { filePath } = await app.invoke('backup:run-now')
+  await app.backend.close()
+  writeFileSync(home.database, `SQLite format 3\0${'half of a diary '.repeat(999)}`)
+  const former = (await bringBack(home, dirname(filePath))) ?? ''
+  const { store } = await openAtStart(home, keyStore)
+  store.close()
+  expect(readFileSync(former, 'utf8')).toContain('diary')
+})
+
+it('leaves nothing to read of a store without a password whose place it took again', async () => {
+  const { home } = app
+  write('Раньше')
+  const { filePath } = await app.invoke('backup:run-now')
+  const elsewhere = mkdtempSync(join(tmpdir(), 'zelkora-elsewhere-'))
+  cpSync(dirname(filePath), elsewhere, { recursive: true })
+  await protect()
+  const isDone = () => app.store.get("SELECT 1 FROM meta WHERE key = 'images-protected'")
+  await expect.poll(isDone).toBeDefined()
+  await app.backend.close()
+  const former = (await bringBack(home, elsewhere)) ?? ''
+  await bringBack(home, former)
+  rmSync(elsewhere, { recursive: true })
+  expect(filesWith(SECRET)).toHaveLength(1)
+
+  const { store } = await openAtStart(home, keyStore, async () => true)
+  app = startTestBackend({ folder: home.root, store, keyStore })
+  listen()
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  await app.invoke('storage:lock')
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  await expect.poll(() => filesWith(SECRET)).toEqual([])
 })
 
 it('leaves nothing to read of backups that are damaged, or older than the password that came back', async () => {

@@ -41,8 +41,10 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
       to.focus()
     }
     element.addEventListener('keydown', cycle)
+    const stopHeld = stopHeldEnter(element)
     return () => {
       element.removeEventListener('keydown', cycle)
+      stopHeld()
       stopKeeping()
       // A dialog that opened in this one's place may hold the focus already.
       if (element.isConnected || !isFocusLost()) return
@@ -53,6 +55,17 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
   }, [active])
 
   return container
+}
+
+// While it is down, Enter presses only what had the focus at first: not what comes there next.
+function stopHeldEnter(container: HTMLElement): () => void {
+  let pressed: EventTarget | null = null
+  const follow = (event: KeyboardEvent) => {
+    if (!event.repeat) pressed = event.target
+    else if (event.key === 'Enter' && event.target !== pressed) event.preventDefault()
+  }
+  container.addEventListener('keydown', follow)
+  return () => container.removeEventListener('keydown', follow)
 }
 
 // A control that is disabled while it works, or goes with its row or step, takes the keyboard along.

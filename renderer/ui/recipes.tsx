@@ -50,7 +50,7 @@ export const MENU_ITEM_CLASS = 'menu-item'
 export const MENU_SELECTED_CLASS = 'menu-selected'
 export const MENU_DANGER_CLASS = 'menu-danger'
 // Stands after its row, in an element of class "relative" that holds both.
-export const MENU_ACTIONS_CLASS = 'menu-actions'
+export const MENU_ACTIONS_CLASS = 'menu-actions over-name'
 export const MENU_NOTE_CLASS = 'menu-note'
 export const MENU_HINT_CLASS = 'menu-note menu-hint'
 

@@ -38,6 +38,23 @@ it.each<[string, Shape[], Shape[], Shape[], Shape[] | null]>([
     [drawn('b', { x: 5 }, 2)],
   ],
   [
+    'an erased shape keeps its words when the other has moved it, and the other way round',
+    [drawn('a'), drawn('b', { containerId: 'a' }), drawn('c'), drawn('d', { containerId: 'c' })],
+    [],
+    [
+      drawn('a', { x: 5 }, 2),
+      drawn('b', { containerId: 'a' }),
+      drawn('c'),
+      drawn('d', { containerId: 'c', text: 'План' }, 2),
+    ],
+    [
+      drawn('a', { x: 5 }, 2),
+      drawn('b', { containerId: 'a' }),
+      drawn('c'),
+      drawn('d', { containerId: 'c', text: 'План' }, 2),
+    ],
+  ],
+  [
     'an erased shape that the canvas of the other has only loaded is gone',
     [drawn('a', { boundElements: null }), drawn('b')],
     [drawn('b')],

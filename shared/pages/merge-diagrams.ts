@@ -34,17 +34,20 @@ function shapesOf({ elements }: ExcalidrawScenePayload): Shapes {
 }
 
 function mergeShapes(old: Shapes, mine: Shapes, theirs: Shapes): Fields[] | null {
+  const [changed, otherChanged] = [mine, theirs].map(now => changedIn(old, now)) as [Ids, Ids]
   const shapes: Fields[] = []
   for (const id of new Set([...theirs.keys(), ...mine.keys()])) {
-    const [before = {}, one, other] = [old.get(id), mine.get(id), theirs.get(id)]
-    if (one && other) {
-      const shape = mergeShape(before, one, other)
+    const [one, other] = [mine.get(id), theirs.get(id)]
+    if (isErased(one) !== isErased(other)) {
+      const [left, erased, ids] = isErased(one) ? [other, one, otherChanged] : [one, other, changed]
+      // Whoever went on with it didn't know that it was erased.
+      const shape = ids.has(id) || ids.has(left?.containerId) ? left : erased
+      if (shape) shapes.push(shape)
+    } else {
+      const isGone = isErased(one) || !one || !other
+      const shape = isGone ? (one ?? other) : mergeShape(old.get(id) ?? {}, one, other)
       if (!shape) return null
       shapes.push(shape)
-    } else {
-      // Erased ones leave the drawing when it is loaded anew.
-      const left = one ?? other ?? {}
-      if (!isUntouched(before, left)) shapes.push(left)
     }
   }
   // By it the canvas knows which lies over which.
@@ -52,13 +55,25 @@ function mergeShapes(old: Shapes, mine: Shapes, theirs: Shapes): Fields[] | null
   return hasOrder ? shapes.sort((a, b) => (String(a.index) < String(b.index) ? -1 : 1)) : shapes
 }
 
+type Ids = ReadonlySet<unknown>
+
+// A shape and the words in it are one.
+function changedIn(old: Shapes, now: Shapes): Ids {
+  const ids = new Set<unknown>()
+  for (const [id, shape] of now) {
+    const isChanged = !isErased(shape) && !isUntouched(old.get(id) ?? {}, shape)
+    if (isChanged) ids.add(id).add(shape.containerId ?? id)
+  }
+  return ids
+}
+
+// They leave the drawing when it is loaded anew.
+function isErased(shape: Fields | undefined): boolean {
+  return !shape || shape.isDeleted === true
+}
+
 // Null: both wrote in it.
 function mergeShape(before: Fields, one: Fields, other: Fields): Fields | null {
-  if (Boolean(one.isDeleted) !== Boolean(other.isDeleted)) {
-    // Whoever went on with it didn't know that it was erased.
-    const [left, erased] = other.isDeleted ? [one, other] : [other, one]
-    return isUntouched(before, left) ? erased : left
-  }
   const [isWritten, isOtherWritten] = [one, other].map(shape => wordsOf(shape) !== wordsOf(before))
   if (isWritten && isOtherWritten && wordsOf(one) !== wordsOf(other)) return null
   // The lines that a text is drawn in belong to its words.

@@ -40,7 +40,12 @@ test('a folder of notes becomes a project, and a second time brings only what is
   await expect(
     wizard.getByText('1 страница · 0 текстовых · 0 схем · 0 вложений · 2 уже'),
   ).toBeVisible()
-  await next('Продолжить импорт')
+  await expect(wizard.getByRole('button', { name: 'Продолжить импорт' })).toBeFocused()
+  await page.keyboard.down('Enter')
+  await expect(wizard.getByRole('button', { name: 'Открыть проект' })).toBeFocused()
+  // Still down, it doesn't go on past the report.
+  await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
   await expect(wizard.getByText('Импорт завершён.')).toBeVisible()
   await next('Открыть проект')
   await expect(row('Новое')).toBeVisible()

@@ -1,5 +1,5 @@
 import type { KeyboardEvent, ReactNode } from 'react'
-import { Button, DIALOG_BUTTON_CLASS, Input, ModalShell, setDomTip, useT } from '../../ui'
+import { Button, DIALOG_BUTTON_CLASS, Input, isCutOff, ModalShell, setDomTip, useT } from '../../ui'
 
 interface MoveDialogFrameProps {
   title: string
@@ -83,12 +83,11 @@ function keepHeight(list: HTMLElement | null): void {
 // Of a long path the beginning gives way: the end is what tells two folders apart.
 export function PathLabel({ children: path }: { children: string }) {
   const end = path.lastIndexOf(' / ')
-  const isCut = (part: Element) => part.scrollWidth > part.clientWidth
   return (
     <span
       className="flex min-w-0 gap-1"
       onPointerEnter={({ currentTarget: element }) =>
-        setDomTip(element, [...element.children].some(isCut) ? path : null)
+        setDomTip(element, [...element.children].some(isCutOff) ? path : null)
       }
     >
       {end > 0 && <span className="shrink-100000 truncate">{path.slice(0, end)}</span>}

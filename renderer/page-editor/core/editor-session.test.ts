@@ -756,16 +756,17 @@ it.each([
   expect(session!.getValue()).toBe(stored)
 })
 
-it('takes a slash before the caret for a word when the page comes back', async () => {
+it('takes a slash for a word when others have put the caret behind it', async () => {
   const cache = memoryCache()
   open('<p>/</p>', cache)
   caretAt('/')
   session!.destroy()
   open('<p>/</p>', cache.restart())
   await Promise.resolve()
+  session!.showValue('<p>б</p><p>/</p>')
   press('Enter')
   type('раз')
-  expect(session!.getValue()).toBe('<p>/</p><p>раз</p>')
+  expect(session!.getValue()).toBe('<p>б</p><p>/</p><p>раз</p>')
 })
 
 describe('a page that somebody else changed while it was closed', () => {

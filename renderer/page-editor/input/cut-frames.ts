@@ -7,9 +7,9 @@ export function withoutCutFrames(slice: Slice, selection: Selection): Slice {
   const { $from, $to } = selection
   // A block can be dragged while something else is selected.
   if (!(selection instanceof TextSelection) || !slice.eq(selection.content())) return slice
-  const isWithin = $from.sharedDepth($to.pos)
-  const start = openEdge(slice.content, $from, { depth: 0, isWithin, dir: -1 })
-  const end = openEdge(start.content, $to, { depth: 0, isWithin, dir: 1 })
+  const commonDepth = $from.sharedDepth($to.pos)
+  const start = openEdge(slice.content, $from, { depth: 0, commonDepth, dir: -1 })
+  const end = openEdge(start.content, $to, { depth: 0, commonDepth, dir: 1 })
   return new Slice(end.content, start.open, end.open)
 }
 
@@ -17,7 +17,7 @@ interface Edge {
   // Of the block in the page that the content comes from.
   depth: number
   // So deep lies what both ends are in.
-  isWithin: number
+  commonDepth: number
   dir: -1 | 1
 }
 
@@ -27,13 +27,13 @@ function openEdge(
   $edge: ResolvedPos,
   edge: Edge,
 ): { content: Fragment; open: number } {
-  const { dir, isWithin } = edge
+  const { dir, commonDepth } = edge
   const depth = edge.depth + 1
   const index = dir < 0 ? 0 : content.childCount - 1
   const node = depth > $edge.depth ? null : content.maybeChild(index)
   if (!node) return { content, open: 0 }
   const inner = openEdge(node.content, $edge, { ...edge, depth })
-  const isFrame = depth > isWithin && node.type.spec.traits?.isFrame
+  const isFrame = depth > commonDepth && node.type.spec.traits?.isFrame
   const isWhole =
     $edge.pos === $edge[dir < 0 ? 'start' : 'end'](depth) - dir * ($edge.depth - depth)
   if (isFrame && !isWhole) {

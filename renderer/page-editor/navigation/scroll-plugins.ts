@@ -7,7 +7,6 @@ import { droppedSpaces } from './dropped-spaces'
 import { holdScroll } from './hold-scroll'
 import { followText, lettersAround } from './left-place'
 import { type EditorSessionRecord, loadSession, openPlaces, saveSession } from './session-record'
-import { closeSlashPlugin } from './slash-menu'
 import { unstoredBefore, writeUnstored } from './unstored'
 
 export const SCROLL_MARGIN_VERTICAL = 40
@@ -153,7 +152,6 @@ function restoreCaret(view: EditorView, record: EditorSessionRecord, left: Node 
   const $free = letters && !isSameWord ? doc.resolve($pos.pos + letters[1]) : $pos
   const caret = Selection.findFrom($free, side, true) ?? Selection.findFrom($free, -side, true)
   if (!caret) return
-  // A slash before the caret asks for nothing: the next Enter would take it for a command.
-  closeSlashPlugin(tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true))
+  tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true)
   view.dispatch(left === doc ? tr : writeUnstored(tr, record.unstored ?? ''))
 }

@@ -3,6 +3,7 @@ import { type EditorState, Plugin, PluginKey, type Transaction } from 'prosemirr
 import type { EditorView } from 'prosemirror-view'
 import { translateCached } from '../../ui'
 import { strayLineBreak } from '../core/document-rules'
+import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { BLOCK_CATALOG, type BlockActions, type BlockCatalogEntry } from './block-catalog'
 
 // A slash at the start of a line opens the list of blocks; what follows it narrows the list.
@@ -27,7 +28,7 @@ export interface SlashMenuState extends SlashMatch {
 
 export const slashPluginKey = new PluginKey<SlashMenuState | null>('zelkoraSlash')
 
-export function closeSlashPlugin(tr: Transaction): Transaction {
+function closeSlashPlugin(tr: Transaction): Transaction {
   return tr.setMeta(slashPluginKey, 'closed')
 }
 
@@ -108,6 +109,10 @@ export function slashMenuPlugin(getCommands: () => readonly NoteSlashCommand[]):
         const meta: 'closed' | { selectedIndex: number } | undefined = tr.getMeta(slashPluginKey)
         // A closed menu stays closed until the user does something.
         if (!meta && !tr.docChanged && !tr.selectionSet) return before
+        // What comes from elsewhere, a caret or a text, opens none: the next Enter would take the
+        // slash for a command.
+        const root: Transaction = tr.getMeta('appendedTransaction') ?? tr
+        if (!before && root.getMeta(SCROLL_SUPPRESS_TR)) return null
         const match = meta === 'closed' ? null : getSlashMatch(state)
         if (!match) return null
         const isSame = before?.query === match.query && before.from === match.from

@@ -35,7 +35,7 @@ export function SidebarRowActions({ insetRight = 0, ...place }: SidebarRowAction
     // The open menu lies within this element for React: its presses end here as well.
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps them from the row
     <span
-      className="sidebar-actions"
+      className="sidebar-actions over-name"
       data-open={isOpen ?? undefined}
       style={{ right: insetRight }}
       onPointerDown={event => event.stopPropagation()}
