@@ -25,3 +25,12 @@ export async function leaveWelcome(page: Page): Promise<void> {
   // Whoever goes elsewhere before would be called back.
   await expect(page.locator('.ProseMirror')).toBeFocused()
 }
+
+// As F5 does. Whether the page may go the program answers, once all is saved: Playwright would say
+// yes before.
+export async function reload(page: Page): Promise<void> {
+  page.on('dialog', () => {})
+  const isNew = page.waitForEvent('framenavigated', frame => frame === page.mainFrame())
+  await page.evaluate(() => void setTimeout(() => location.reload()))
+  await isNew
+}

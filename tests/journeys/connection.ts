@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { reload } from './app'
 
 declare const window: Window &
   typeof globalThis & {
@@ -37,5 +38,5 @@ export async function makeCuttable(page: Page): Promise<void> {
       },
     }
   })
-  await page.reload()
+  await reload(page)
 }

@@ -1,4 +1,4 @@
-import { expect, leaveWelcome, test } from './app'
+import { expect, leaveWelcome, reload, test } from './app'
 
 declare const window: { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -74,7 +74,7 @@ test('a page becomes a plain text and a document again, and no word is lost', as
   await page.keyboard.type('строка')
   await expect(document.getByText('строка')).toHaveText('новая строка')
   await page.keyboard.press('Enter')
-  await page.reload()
+  await reload(page)
   await expect(document).toBeFocused()
   await page.keyboard.type('третья')
   await expect(document.locator('p')).toHaveText([

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { expect as expectSoon, leaveWelcome, test } from './app'
+import { expect as expectSoon, leaveWelcome, reload, test } from './app'
 
 // Passwords take long to check, on purpose, and much longer on a busy machine.
 test.describe.configure({ timeout: 180_000 })
@@ -169,7 +169,7 @@ test('the password may be typed while the window is still loading', async ({ app
       goOn = resolve
     })
     await page.route(/\/assets\/.*\.js/, route => isTyped.then(() => route.continue()))
-    await page.reload({ waitUntil: 'commit' })
+    await reload(page)
     await page.waitForFunction(() => window.api)
     await keyboard.type(words)
     goOn()

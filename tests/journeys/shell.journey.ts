@@ -1,4 +1,4 @@
-import { expect, leaveWelcome, test } from './app'
+import { expect, leaveWelcome, reload, test } from './app'
 import { makeCuttable } from './connection'
 
 declare const window: Window &
@@ -135,7 +135,7 @@ test('the program never tries what the content policy refuses', async ({ app }) 
       document.title = `${violatedDirective}: ${blockedURI}`
     })
   })
-  await page.reload()
+  await reload(page)
   await expect(page.getByText('Новый проект').first()).toBeVisible()
   await expect(page).toHaveTitle('Zelkora')
 })

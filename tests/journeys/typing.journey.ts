@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
 import type { ProgramWindow } from '../window'
-import { expect, leaveWelcome, test } from './app'
+import { expect, leaveWelcome, reload, test } from './app'
 import { makeTrouble, type Trouble, takeConnection } from './troubled-connection'
 
 // Somebody types without a pause into a document, a text page, a block of code and a comparison,
@@ -142,8 +142,7 @@ async function leave(
   await typeWord(page, pages[kind], random)
   const counts = KINDS.map(each => [each, pages[each].typedAt.length] as const)
   if (end === 'reload') {
-    await page.evaluate(() => void setTimeout(() => location.reload()))
-    await page.waitForFunction(() => !window.promised)
+    await reload(page)
   } else {
     const isGone = page.waitForEvent('close')
     await page.close({ runBeforeUnload: true })

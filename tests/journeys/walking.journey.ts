@@ -3,7 +3,7 @@ import { handOver } from '../../host/hand-over'
 import { textMark } from '../../shared/text/text-mark'
 import { Random } from '../sync/random'
 import type { ProgramWindow } from '../window'
-import { expect, leaveWelcome, test } from './app'
+import { expect, leaveWelcome, reload, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -173,9 +173,7 @@ const ways: Record<string, (walk: Walk) => Promise<unknown>> = {
       await invoke('items:move-to-folder', { item_id, folder_id: null, project_id: id })
     }),
   'loads anew': async walk => {
-    const isLoaded = walk.page.waitForEvent('load')
-    await walk.page.evaluate(() => void setTimeout(() => location.reload()))
-    await isLoaded
+    await reload(walk.page)
     await expect(walk.page.locator('.ProseMirror:focus, .cm-content:focus')).toBeVisible()
   },
 }
