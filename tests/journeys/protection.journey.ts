@@ -170,7 +170,8 @@ test('the password may be typed while the window is still loading', async ({ app
     })
     await page.route(/\/assets\/.*\.js/, route => isTyped.then(() => route.continue()))
     await reload(page)
-    await page.waitForFunction(() => window.api)
+    // Nothing is painted yet.
+    await page.waitForFunction(() => window.api, null, { polling: 50 })
     await keyboard.type(words)
     goOn()
   }
@@ -190,6 +191,8 @@ test('the password may be typed while the window is still loading', async ({ app
   await expect(field).toBeFocused()
   await field.fill('long password')
   await keyboard.press('Enter')
+  // Behind it the page has been there all the time.
+  await expect(field).toHaveCount(0)
   await expect(text).toHaveText('notes')
   await expect(page.locator('[data-tab-active]')).toContainText('Let')
 
