@@ -22,6 +22,7 @@ import {
   cn,
   EditorContextMenuHost,
   giveFocusBack,
+  isFocusLost,
   PAINTED_APART,
   PART_ATTR,
   ToastHost,
@@ -196,9 +197,8 @@ function Layer({ isShown, part = '', onFocus, children }: LayerProps) {
 function useFocusKept(isShown: boolean): (event: FocusEvent) => void {
   const focused = useRef<Element>(null)
   useLayoutEffect(() => {
-    const { activeElement, body } = document
-    const isLost = activeElement === body || activeElement?.closest('[inert]')
-    if (isShown && isLost) giveFocusBack(focused.current)
+    const isLeft = isFocusLost() || document.activeElement?.closest('[inert]')
+    if (isShown && isLeft) giveFocusBack(focused.current)
   }, [isShown])
   return ({ target }) => {
     focused.current = target

@@ -11,6 +11,7 @@ import {
 import { findWrapping } from 'prosemirror-transform'
 import type { EditorView } from 'prosemirror-view'
 import { resolveNoteCodeLanguage } from '../../shared/code/detection/block-language'
+import { isFocusLost } from '../ui'
 import {
   blockInsertRange,
   emptyParagraph,
@@ -231,8 +232,7 @@ function insertAt(view: EditorView, pos: number, end: number, node: Node): void 
 
 // After something that took its time: who writes a title by now goes on writing it.
 export function focusWhenFree(view: EditorView): void {
-  const { activeElement, body } = document
-  if (!activeElement || activeElement === body) view.focus()
+  if (isFocusLost()) view.focus()
 }
 
 function insertAndGoOn(view: EditorView, node: Node, place: { from: number; to: number }): void {

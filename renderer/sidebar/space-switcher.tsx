@@ -11,6 +11,7 @@ import {
   ICON_SM,
   InlineRename,
   isCutOff,
+  isFocusLost,
   MENU_ACTIONS_CLASS,
   MENU_CHECK_SIZE,
   MENU_ITEM_CLASS,
@@ -232,8 +233,7 @@ function useFocusAfterRename<E extends HTMLElement>(isRenaming: boolean): RefObj
   useEffect(() => {
     const hasEnded = wasRenaming.current && !isRenaming
     wasRenaming.current = isRenaming
-    const isFocusLost = !document.activeElement || document.activeElement === document.body
-    if (hasEnded && isFocusLost) row.current?.focus({ preventScroll: true })
+    if (hasEnded && isFocusLost()) row.current?.focus({ preventScroll: true })
   }, [isRenaming])
   return row
 }

@@ -132,8 +132,7 @@ export function useFieldFocus(field: RefObject<HTMLInputElement | null>): void {
   // Not a layout effect: only now the field is gone.
   useEffect(
     () => () => {
-      const isLost = document.activeElement === document.body
-      if (isLost && before.current instanceof HTMLElement) giveFocusBack(before.current)
+      if (isFocusLost() && before.current instanceof HTMLElement) giveFocusBack(before.current)
     },
     [],
   )

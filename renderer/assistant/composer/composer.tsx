@@ -18,6 +18,7 @@ import {
   ICON_MD,
   ICON_SM,
   isAnyModalOpen,
+  isFocusLost,
   onSingleClick,
   PART_START_ATTR,
   Tip,
@@ -216,7 +217,7 @@ function useFocusWhileOpen(field: RefObject<HTMLTextAreaElement | null>): void {
   // Once the field is gone.
   useEffect(
     () => () => {
-      if (document.activeElement === document.body) giveFocusBack(before.current)
+      if (isFocusLost()) giveFocusBack(before.current)
     },
     [],
   )

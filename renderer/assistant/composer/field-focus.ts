@@ -1,5 +1,6 @@
 import type { KeyboardEvent, MouseEvent } from 'react'
 import { hasMod } from '../../shell'
+import { isFocusLost } from '../../ui'
 
 // Who works in the panel writes into its field, whatever he has pressed before.
 
@@ -12,7 +13,7 @@ export function focusField(): void {
 // What had the focus may be gone with its card.
 export function catchLostFocus(): void {
   setTimeout(() => {
-    if (document.activeElement === document.body) focusField()
+    if (isFocusLost()) focusField()
   })
 }
 

@@ -1,6 +1,6 @@
 import { type FocusEvent, useEffect, useRef } from 'react'
 import { resolveItemId } from '../../../shared/schedule/occurrence-schedule'
-import { giveFocusBack, rememberHeir } from '../../ui'
+import { giveFocusBack, isFocusLost, rememberHeir } from '../../ui'
 import { resolveCalendarEventIdAtTarget } from '../grid/event-content'
 import { eventsOf } from '../grid/flash'
 import type { CalendarGridEvent } from '../model/grid-event'
@@ -12,7 +12,7 @@ export function useEventFocus(events: readonly CalendarGridEvent[]) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: when they were drawn anew
   useEffect(() => {
     const isGone = focused.current?.isConnected === false
-    if (isGone && document.activeElement === document.body) giveFocusBack(focused.current)
+    if (isGone && isFocusLost()) giveFocusBack(focused.current)
   }, [events])
   return {
     onFocus({ target, currentTarget }: FocusEvent) {

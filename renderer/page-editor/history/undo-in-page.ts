@@ -1,4 +1,5 @@
 import type { EditorView } from 'prosemirror-view'
+import { isFocusLost } from '../../ui'
 
 // For blocks with an editor of their own: there is one history, the page's. False: the key is
 // for something else.
@@ -7,6 +8,6 @@ export function undoInPage(view: EditorView, event: KeyboardEvent): boolean {
   if (!isHistoryKey || !(event.ctrlKey || event.metaKey)) return false
   view.someProp('handleKeyDown', handle => handle(view, event))
   // The block itself may be what was undone.
-  if (document.activeElement === document.body) view.focus()
+  if (isFocusLost()) view.focus()
   return true
 }

@@ -1,6 +1,6 @@
 import { ATTR_DRAG_ID, ATTR_DROP_BLOCK } from '../../dnd'
 import { compareNames } from '../../projects'
-import { giveFocusBack, isFocusByKey } from '../../ui'
+import { giveFocusBack, isFocusByKey, isFocusLost } from '../../ui'
 
 // Leads through the rows of a tree by keys, as desktops do: arrows, Home, End and first letters.
 // What a key does to one row (unfold, fold, open, rename) is the row's own. Rows are found in the
@@ -37,7 +37,7 @@ export function leadThroughTree(tree: HTMLElement): () => void {
   // them to its neighbour, or to the row around it.
   function follow(changes: readonly MutationRecord[]) {
     if (!stop || !tree.contains(stop)) reach(successorOf(stop, changes, tree))
-    if (hasLostFocus && document.activeElement === document.body) focusStop()
+    if (hasLostFocus && isFocusLost()) focusStop()
   }
 
   function focusStop() {

@@ -2,7 +2,7 @@ import { PAGE_CONVERT_BUSY_CHARS } from '../../../shared/limits'
 import type { Item } from '../../../shared/records'
 import { useItemsStore } from '../../items'
 import { useConvertBusyStore } from '../../shell'
-import { isAnyModalOpen } from '../../ui'
+import { isAnyModalOpen, isFocusLost } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { awaitPage } from '../keyboard/awaited-page'
 import { focusActivePage } from '../save/pane-registry'
@@ -36,7 +36,7 @@ export async function replacePage(
     page?.end()
     // The menu that had the keyboard went with the old editor.
     requestAnimationFrame(() => {
-      if (document.activeElement === document.body && !isAnyModalOpen()) focusActivePage()
+      if (isFocusLost() && !isAnyModalOpen()) focusActivePage()
     })
   }
 }
