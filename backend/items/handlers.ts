@@ -95,7 +95,7 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
     )
   },
 
-  'items:reorder': ({ updates }, context) => reorderBoard(context, updates),
+  'items:reorder': (order, context) => reorderBoard(context, order),
   'items:reorder-sidebar': (payload, context) => reorderSidebar(context, payload),
   'items:move-to-folder': (payload, context) => moveToFolder(context, payload),
   'items:set-board': (payload, context) => setBoard(context, payload),

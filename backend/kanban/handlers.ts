@@ -35,7 +35,7 @@ function plan(
     }
     case 'reorder-projects': {
       const moves = change.updates.flatMap(({ folder_id, project_ids }) =>
-        project_ids.map(id => [id, folder_id] as const),
+        change.dragged === undefined ? project_ids.map(id => [id, folder_id] as const) : [],
       )
       const after = withFolders(before, moves)
       return { after, target: 'space', shown: first(after, moves[0]?.[0] ?? '') ?? anyColumn }

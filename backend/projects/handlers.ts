@@ -1,4 +1,5 @@
 import type { projectChannels } from '../../shared/channels/projects'
+import { orderAfterDrag } from '../../shared/lists/merge-changes'
 import { normalizeProjectColor } from '../../shared/projects/colors'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Label, Project } from '../../shared/records'
@@ -46,12 +47,17 @@ export const projectHandlers: HandlersOf<typeof projectChannels> = {
     return project
   },
 
-  'projects:reorder': ({ updates }, context) => {
+  'projects:reorder': ({ updates, dragged }, context) => {
     const { store } = context
     writeWithRemap(context, 'space', () => {
       for (const { folder_id, project_ids } of updates) {
         if (folder_id !== null) requireFolder(store, folder_id)
-        project_ids.forEach((id, index) => {
+        const standing = store.all<{ id: string }>(
+          'SELECT id FROM projects WHERE folder_id IS ? ORDER BY sort_order, name, id',
+          folder_id,
+        )
+        const ids = standing.map(({ id }) => id)
+        orderAfterDrag(ids, project_ids, dragged).forEach((id, index) => {
           store.run(
             'UPDATE projects SET folder_id = ?, sort_order = ? WHERE id = ?',
             folder_id,

@@ -108,6 +108,8 @@ export const SidebarReorderPayload = z.object({
   project_id: CappedProjectId,
   folder_id: CappedFolderId.nullable(),
   item_ids: itemOrder,
+  // The one that the user has moved: the others keep the order that they have by now.
+  dragged: CappedItemId.optional(),
 })
 
 // Moves one item, in one step with the order of the place where it goes. With the place where
@@ -141,6 +143,12 @@ export const BoardReorderPayload = z.object({
     ),
     boardReorderUpdatesOverflow,
   ),
+  // The cards that the user has moved, with the columns that they stood in. Only these change
+  // their place. Absent: each listed card comes into its column.
+  dragged: withPayloadCap(
+    failFastArray(z.object({ id: CappedItemId, from: CappedColumnId })),
+    countOverflow(COLLECTION_MAX_IDS, `карточек в перестановке больше ${COLLECTION_MAX_IDS}`),
+  ).optional(),
 })
 
 const BoardBulkPatchSchema = z.object({

@@ -41,6 +41,8 @@ export const ProjectsReorderPayload = z.object({
     ),
     reorderUpdatesOverflow,
   ),
+  // The one that the user has moved in its list. Nothing else changes its place, and nothing its folder.
+  dragged: CappedProjectId.optional(),
 })
 
 const one = z.object({ id: CappedProjectId })

@@ -79,6 +79,17 @@ export function moveAmong(
   return [...order, ...waiting]
 }
 
+// `wanted` is a list as a page showed it when its user dragged one row there. What isn't in the list
+// any more doesn't come back by it. Without `dragged` the whole order is meant.
+export function orderAfterDrag(
+  stored: readonly string[],
+  wanted: readonly string[],
+  dragged: string | undefined,
+): readonly string[] {
+  if (dragged === undefined) return wanted
+  return stored.includes(dragged) ? moveAmong(stored, wanted, new Set([dragged])) : stored
+}
+
 // As few as lead from the one order to the other.
 function movedBetween(before: Entries, wanted: Entries, now: Entries): Set<string> {
   const places = new Map([...before.keys()].map((id, place) => [id, place]))
