@@ -75,10 +75,11 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
     })
   },
 
-  'items:update-many': ({ updates }, context) =>
-    changeMany(context, () => updates.map(({ id, patch }) => [id, patch])).map(({ row }) =>
-      toItem(context, row),
-    ),
+  'items:update-many': ({ updates }, context) => {
+    const changeOf = ({ id, patch, began }: (typeof updates)[number]) =>
+      [id, withUnseenLists(requireItem(context.store, id), patch, began)] as const
+    return changeMany(context, () => updates.map(changeOf)).map(({ row }) => toItem(context, row))
+  },
 
   'items:move': ({ id, status }, context) => changeOne(context, id, { status }),
 

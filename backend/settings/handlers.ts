@@ -13,6 +13,7 @@ import type { Spelling } from '../spellcheck/spelling'
 import { showZoom } from '../ui/zoom'
 import { llmPromptPath, readLlmPrompt, saveLlmPrompt } from './llm-prompt'
 import { withPrivate } from './private-settings'
+import { withUnseenSettings } from './unseen-changes'
 
 type Needs = Basis & {
   llmPatienceMs: number
@@ -34,17 +35,20 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels, Needs> = {
     }
   },
 
-  'settings:save': (patch, context) => {
+  'settings:save': ({ began, ...patch }, context) => {
     const { settings, store, emit, reminders } = context
     const { kanbanBySpace, kanbanColumnsByProject, ...rest } = patch
-    const changes = changesOnDevice(rest, context)
+    const changes = changesOnDevice(
+      began ? withUnseenSettings(settings.get(), rest, began) : rest,
+      context,
+    )
     const before = settings.onDevice()
     const llmBefore = JSON.stringify(before.llm)
 
     if (kanbanBySpace || kanbanColumnsByProject) {
       const moved = store.write(() => {
         const layout = readLayout(context)
-        settings.save(mergeColumns(layout, { kanbanBySpace, kanbanColumnsByProject }))
+        settings.save(mergeColumns(layout, { kanbanBySpace, kanbanColumnsByProject }, began))
         const projects = moveLostCards(context, layout, readLayout(context), 'space')
         // Last, since the file can't be rolled back.
         settings.save(changes)

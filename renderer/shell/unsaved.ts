@@ -16,7 +16,7 @@ export function isUnsaved({ mine }: Unsaved<object>): boolean {
 // What is shown, and changed on: what others have stored with what the user has changed.
 export function withUnsaved<Fields extends object>(
   stored: Fields,
-  { began, mine }: Unsaved<Fields>,
+  { began, mine }: Unsaved<Partial<Fields>>,
 ): Fields {
   const shown = { ...stored }
   for (const field of fieldsOf(mine)) {

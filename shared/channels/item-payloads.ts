@@ -167,7 +167,15 @@ const bunchOverflow = countOverflow(
 
 export const BulkUpdatePayload = z.object({
   updates: withPayloadCap(
-    failFastArray(z.object({ id: CappedItemId, patch: BoardBulkPatchSchema }), { min: 1 }),
+    failFastArray(
+      z.object({
+        id: CappedItemId,
+        patch: BoardBulkPatchSchema,
+        // The labels as they stood before.
+        began: BoardBulkPatchSchema.pick({ labels: true }).optional(),
+      }),
+      { min: 1 },
+    ),
     bunchOverflow,
   ),
 })
