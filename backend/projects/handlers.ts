@@ -1,5 +1,5 @@
 import type { projectChannels } from '../../shared/channels/projects'
-import { orderAfterDrag } from '../../shared/lists/merge-changes'
+import { mergeChanges, orderAfterDrag } from '../../shared/lists/merge-changes'
 import { normalizeProjectColor } from '../../shared/projects/colors'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Label, Project } from '../../shared/records'
@@ -21,14 +21,18 @@ export const projectHandlers: HandlersOf<typeof projectChannels> = {
     return project
   },
 
-  'projects:update': ({ id, ...change }, context) => {
+  'projects:update': ({ id, began, ...change }, context) => {
     const { store } = context
     const project = writeWithRemap(context, 'board', () => {
       const before = requireProject(store, id)
       const fields: Record<string, unknown> = { ...change }
       if (change.name !== undefined) fields.name = requireName(change.name)
       if (change.color !== undefined) fields.color = normalizeProjectColor(change.color)
-      if (change.label_palette) fields.label_palette = JSON.stringify(change.label_palette)
+      if (change.label_palette) {
+        const [mine, stored] = [change.label_palette, normalizeLabelPalette(before.label_palette)]
+        const palette = began ? mergeChanges({ began: began.label_palette, mine, stored }) : mine
+        fields.label_palette = JSON.stringify(palette)
+      }
       if (change.folder_id !== undefined && change.folder_id !== (before.folder_id ?? null)) {
         if (change.folder_id !== null) requireFolder(store, change.folder_id)
         fields.sort_order = nextProjectOrder(store, change.folder_id)

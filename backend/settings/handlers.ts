@@ -1,6 +1,7 @@
 import type { SettingsPatch, settingsChannels } from '../../shared/channels/settings'
 import type { AppSettings } from '../../shared/settings/record'
 import { sanitizeUiZoom } from '../../shared/settings/ui-zoom'
+import { mergeNotes } from '../../shared/text/merge-notes'
 import { changedConnection } from '../assistant/llm/connection'
 import { testConnection } from '../assistant/llm/test-connection'
 import type { Basis, HandlersOf } from '../basis'
@@ -74,7 +75,13 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels, Needs> = {
     filePath: llmPromptPath(home),
   }),
 
-  'settings:save-llm-prompt': ({ content }, { home }) => saveLlmPrompt(home, content),
+  'settings:save-llm-prompt': ({ content, began }, { home }) => {
+    const isMerged = began !== undefined && began !== content
+    saveLlmPrompt(
+      home,
+      isMerged ? mergeNotes({ began, mine: content, stored: readLlmPrompt(home) }) : content,
+    )
+  },
   'settings:test-llm': (payload, context) => testConnection(context, payload),
 }
 

@@ -29,6 +29,8 @@ const ProjectUpdatePayload = z.object({
   due: z.string().nullable().optional(),
   folder_id: CappedFolderId.nullable().optional(),
   label_palette: failFastArray(CappedLabelSchema).optional(),
+  // The palette that the user has changed.
+  began: z.object({ label_palette: failFastArray(CappedLabelSchema) }).optional(),
 })
 
 export const ProjectsReorderPayload = z.object({

@@ -53,7 +53,10 @@ export const settingsChannels = {
   'settings:save': request(SettingsSavePayload).answers<void>(),
   // The assistant's own prompt; "" when there is none.
   'settings:get-llm-prompt': request().answers<{ content: string; filePath: string }>(),
-  'settings:save-llm-prompt': request(z.object({ content: z.string() })).answers<void>(),
+  'settings:save-llm-prompt': request(
+    // `began`: what the user has changed.
+    z.object({ content: z.string(), began: z.string().optional() }),
+  ).answers<void>(),
   // Tries a connection that isn't stored yet, at the stored address. `listOnly`: asks for the
   // models alone.
   'settings:test-llm': request(
