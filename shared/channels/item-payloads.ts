@@ -93,6 +93,21 @@ export const ItemUpdatePayload = ItemChangeSchema.omit({ locked: true }).extend(
   sidebar_folder_id: CappedFolderId.nullable().optional(),
   // The lists that were changed as they stood before.
   began: z.object(updatedLists).optional(),
+  // For a step that is taken back: date and place as it left them. What was changed again since stays.
+  left: ItemChangeSchema.pick({
+    due_date: true,
+    due_end_date: true,
+    scheduled_at: true,
+    scheduled_end_at: true,
+    all_day: true,
+    recurrence: true,
+    on_board: true,
+    status: true,
+    board_rank: true,
+    sidebar_folder_id: true,
+    sidebar_rank: true,
+    sidebar_sort_order: true,
+  }).optional(),
   // The mark of the stored text that the new body began from.
   began_from: z.string().max(64).optional(),
   // That text itself. Long pages wait with it until the backend asks.
@@ -116,6 +131,8 @@ export const SidebarReorderPayload = z.object({
 // it stood, and the order from before the move, the same request takes the move back.
 export const MoveToFolderPayload = z.object({
   item_id: CappedItemId,
+  // For a move that is taken back: where it has put the item. Moved on since, it stays there.
+  left: z.object({ project_id: CappedProjectId, folder_id: CappedFolderId.nullable() }).optional(),
   folder_id: CappedFolderId.nullable(),
   // Only for another project.
   project_id: CappedProjectId.optional(),

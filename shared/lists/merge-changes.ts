@@ -57,9 +57,9 @@ export function moveAmong(
   moved: ReadonlySet<string>,
 ): string[] {
   const standing = new Set(stored.filter(id => !moved.has(id)))
-  const order: string[] = []
   const behind = new Map<string, string[]>()
-  let row = order
+  const first: string[] = []
+  let row = first
   for (const id of wanted) {
     if (moved.has(id)) row.push(id)
     else if (standing.has(id)) {
@@ -67,7 +67,8 @@ export function moveAmong(
       behind.set(id, row)
     }
   }
-  let waiting: readonly string[] = []
+  const order: string[] = []
+  let waiting: readonly string[] = first
   for (const id of standing) {
     const next = behind.get(id)
     if (next) {

@@ -92,7 +92,7 @@ async function moveToBoard({ itemId, columnId }: MoveToBoard): Promise<void> {
       status: columnId,
       board_rank: boardRankAfterLast(items, item.project_id, columnId),
     })
-    toast(buildMovedToBoardMessage(updated), 'info', { actions: [undoAction(itemId, snapshot)] })
+    toast(buildMovedToBoardMessage(updated), 'info', { actions: [undoAction(updated, snapshot)] })
     notifyIfHiddenByFilter(updated)
   } catch (error) {
     toast(localizeIpcError(error, t('item.boardUpdateFailed')), 'error')
