@@ -236,6 +236,30 @@ describe('destroying the original of a redacted picture', () => {
     expect(await served()).not.toBeNull()
   })
 
+  it('removes all that it was made from, and what else came of that', async () => {
+    const page = createPage()
+    const made = (made_from: string, ...bytes: number[]) =>
+      app.invoke('attachments:save', {
+        itemId: page,
+        mime: 'image/png',
+        bytes: Uint8Array.from(bytes),
+        made_from,
+      })
+    const { url } = await save(page)
+    const cut = await made(url, 1)
+    const drawnOn = await made(cut.url, 2)
+    // Taken back, as the user saw it.
+    await made(url, 3)
+    const other = await made(url, 4)
+    const black = await made(drawnOn.url, 9, 9, 9)
+    app.invoke('items:update', {
+      id: page,
+      body: `<img src="${black.url}"><img src="${other.url}">`,
+    })
+    expect(app.invoke('attachments:delete', { url: drawnOn.url })).toEqual({ deleted: true })
+    expect(files().sort()).toEqual([black.id, other.id].sort())
+  })
+
   it('leaves it to the page it was copied from', async () => {
     const [first, copy] = [createPage(), createPage()]
     const { url } = await save(first)

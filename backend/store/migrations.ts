@@ -909,4 +909,13 @@ export const migrations: readonly string[] = [
       SELECT stamp FROM sync_texts WHERE item_id = OLD.item_id ORDER BY stamp DESC LIMIT 20);
   END;
   `,
+  `
+  -- From what stored pictures a picture was cut, or drawn over.
+  CREATE TABLE blob_sources (
+    hash TEXT NOT NULL,
+    source TEXT NOT NULL,
+    PRIMARY KEY (hash, source)
+  ) WITHOUT ROWID;
+  CREATE INDEX blob_sources_by_source ON blob_sources (source);
+  `,
 ]

@@ -2,17 +2,13 @@ import type { Node } from 'prosemirror-model'
 import { type EditorState, Plugin, PluginKey } from 'prosemirror-state'
 import { CellSelection, TableMap } from 'prosemirror-tables'
 import { Decoration, type DecorationSet, type EditorView } from 'prosemirror-view'
+import { parseTableFilters } from '../../../../shared/editor/row-filters'
 import type { TableFeatures } from '../../../../shared/editor/schema/table-nodes'
 import { setDomTip, subscribeLocale, translateCached } from '../../../ui'
 import { SCROLL_SUPPRESS_TR } from '../../core/transaction-metas'
 import { isCovered } from '../contents/cells'
 import { canReorderRows, execToggleSortColumn } from '../contents/row-order'
-import {
-  featuresOf,
-  firstBodyRow,
-  parseTableFilters,
-  tableHasHeaderRow,
-} from '../contents/table-attrs'
+import { featuresOf, firstBodyRow, tableHasHeaderRow } from '../contents/table-attrs'
 import { type TablePlace, tableAround } from '../contents/table-place'
 import type { TableRequest } from '../menus/table-requests'
 import { decorateRows, type RowLook, type RowPlace, updateRows } from './row-decorations'
