@@ -17,7 +17,7 @@ export async function* standalonePage(
 ): AsyncGenerator<string> {
   const heading = escapeText(title)
   yield `<!doctype html>
-<html>
+<html lang="${context.settings.get().uiLocale}">
 <head>
 <meta charset="utf-8">
 <meta http-equiv="Content-Security-Policy" content="${POLICY}">
