@@ -5,7 +5,7 @@ import { availableParallelism } from 'node:os'
 import { checkNode, ensureInstalled, root } from './setup.mjs'
 
 checkNode()
-ensureInstalled()
+await ensureInstalled()
 
 const [first, last = first] = (process.argv[2] ?? '1-1000').split('-').map(Number)
 const count = last - first + 1

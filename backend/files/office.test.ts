@@ -79,6 +79,38 @@ describe('spreadsheets', () => {
   })
 
   it.each([
+    [
+      'ru',
+      ['12\u00a0345', '-5,50', '05.01.2026', '05.01.2026 12:00'],
+      ['12\u00a0345', '05.01.2026'],
+    ],
+    ['en', ['12,345', '-5.50', '1/5/2026', '1/5/2026 12:00'], ['12,345', '1/5/2026']],
+  ] as const)(
+    'writes numbers and days so that they mean the same in %s',
+    async (uiLocale, excel, ods) => {
+      const cells = book({ a: [[12345, -5.5, 46027, 46027.5]] })
+      const formats = { A1: '#,##0', B1: '0.00;(0.00)', C1: 'dd/mm/yyyy', D1: 'm/d/yy h:mm' }
+      for (const [place, z] of Object.entries(formats))
+        Object.assign(cells.Sheets.a?.[place], { z })
+      // As an American office writes them.
+      const american = CFB.read(bytesOf(book({ a: [[1]] }), 'ods'), { type: 'buffer' })
+      const content = CFB.find(american, '/content.xml')?.content ?? []
+      const written =
+        '<table:table-cell office:value-type="float" office:value="12345"><text:p>12,345</text:p></table:table-cell>' +
+        '<table:table-cell office:value-type="date" office:date-value="2026-01-05"><text:p>01/05/26</text:p></table:table-cell>'
+      const xml = Buffer.from(content).toString()
+      const filled = xml.replace(/<table:table-cell.*<\/table:table-cell>/s, written)
+      CFB.utils.cfb_add(american, '/content.xml', Buffer.from(filled))
+      const zip: Buffer = CFB.write(american, { type: 'buffer', fileType: 'zip' })
+
+      app.invoke('settings:save', { uiLocale })
+      expect((await read('а.xlsx', bytesOf(cells)))[0]?.rows).toEqual([excel])
+      expect((await read('а.ods', zip))[0]?.rows).toEqual([ods])
+      app.invoke('settings:save', { uiLocale: 'ru' })
+    },
+  )
+
+  it.each([
     ['UTF-8', Buffer.from('\ufeffТовар;Цена\r\n"Стол; дуб";12,50')],
     ['Windows-1251', Buffer.from([0xd2, 0xee, 0xe2, 0xe0, 0xf0, 0x3b, 0xd6, 0xe5, 0xed, 0xe0])],
   ])('reads text with separators in %s', async (_name, bytes) => {

@@ -910,6 +910,15 @@ export const migrations: readonly string[] = [
   END;
   `,
   `
+  -- From what stored pictures a picture was cut, or drawn over.
+  CREATE TABLE blob_sources (
+    hash TEXT NOT NULL,
+    source TEXT NOT NULL,
+    PRIMARY KEY (hash, source)
+  ) WITHOUT ROWID;
+  CREATE INDEX blob_sources_by_source ON blob_sources (source);
+  `,
+  `
   -- Which of them stay is decided where the texts are put together.
   DROP TRIGGER sync_earlier_text;
   CREATE TRIGGER sync_earlier_text BEFORE UPDATE ON item_bodies

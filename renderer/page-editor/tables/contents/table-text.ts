@@ -5,8 +5,8 @@ import { columnRule } from '../../../../shared/editor/markdown/column-rule'
 import { comparedCode } from '../../../../shared/editor/schema/html-block'
 import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
 import { readBlockText } from '../../search/block-texts'
-import { isCovered } from './cells'
-import { strictNumericValue } from './number-format'
+import { isCovered, shownLocale } from './cells'
+import { sheetCell } from './sheet-cell'
 import { isNoteTable, tableHasHeaderRow } from './table-attrs'
 
 // A table as other programs read it. A merged cell stands in its first place, the others that it
@@ -95,11 +95,9 @@ export function tableToTsv(table: Node): string {
 }
 
 export function tableToXlsxSheet(table: Node): Omit<XlsxSheet, 'name'> {
+  const locale = shownLocale()
   const rows = tableLineGrid(table).map(row =>
-    row.map(lines => {
-      const text = lines.join('\n')
-      return strictNumericValue(text) ?? text
-    }),
+    row.map(lines => sheetCell(lines.join('\n'), locale)),
   )
   const map = TableMap.get(table)
   const merges = [...new Set(map.map)]
