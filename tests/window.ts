@@ -11,6 +11,8 @@ export class ProgramWindow {
   private program: ChildProcess | null = null
   private browser: Browser | null = null
   private openPage: Page | null = null
+  // What the program wrote into its log: requests that no page should send, and failures.
+  readonly faults: string[] = []
 
   constructor(
     readonly home: string,
@@ -29,7 +31,7 @@ export class ProgramWindow {
   async start(...args: string[]): Promise<void> {
     for (const former of this.portFiles()) rmSync(former)
     this.program = spawn(process.execPath, ['dist/host/main.js', '--home', this.home, ...args], {
-      stdio: ['ignore', 'inherit', 'inherit'],
+      stdio: ['ignore', 'inherit', 'pipe'],
       env: {
         ...process.env,
         DISPLAY: this.display,
@@ -37,6 +39,10 @@ export class ProgramWindow {
         ZELKORA_TEST_WINDOW: this.display ? 'visible' : 'headless',
         ZELKORA_TEST_FILES: this.files,
       },
+    })
+    this.program.stderr?.pipe(process.stderr, { end: false })
+    this.program.stderr?.on('data', text => {
+      this.faults.push(...(String(text).match(/^\[[^\]]+\] .*/gm) ?? []))
     })
     const address = await endpoint(() => this.portFiles()[0], this.program)
     this.browser = await chromium.connectOverCDP(address)
