@@ -2,6 +2,7 @@ import { changedParts, isWrittenAnew, nearestHeir, wordsOf } from './changed-par
 import { withEditsFromTheStart } from './edited-lines'
 import { followMoves } from './follow-moves'
 import { type Element, elementOf, isEvenTable, partsOf, widthOfTable } from './html-parts'
+import { KEPT_BLANKS } from './kept-blanks'
 import { readLine, textOf, writeLine } from './line-words'
 import {
   type Change,
@@ -209,7 +210,7 @@ function mergeContents(open: string, base: string, one: string, other: string): 
   if (open.includes(' class="note-code-source-store"')) return mergeLines(base, one, other)
   const line = mergeMarked(base, one, other)
   if (line) {
-    const isEmpty = line.every(word => /^(?:<br>|\s*)\0/.test(word))
+    const isEmpty = line.every(word => /^(?:<br>|\s*)\0/.test(word) && !word.includes(KEPT_BLANKS))
     return open.startsWith('<p') && isEmpty ? '<br>' : writeLine(line)
   }
   const parts = [base, one, other].map(readParts) as [string[], string[], string[]]
