@@ -22,7 +22,8 @@ import { ClosedAtStart } from './window/browser'
 import { CaptureWindow } from './window/capture-window'
 import { type AppWindow, openWindow } from './window/window'
 
-export { bringBackAndTell, describeTrouble, mayBePlain, showTrouble } from './trouble'
+export { bringBackAndTell, describeTrouble, mayBePlain, settleLoss } from './trouble'
+export { showTrouble } from './trouble-window'
 
 // Tests have no dialogs: all files are chosen in this folder.
 const testFiles = process.env.ZELKORA_TEST_FILES

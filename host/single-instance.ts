@@ -5,16 +5,8 @@ import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promi
 import Database from 'better-sqlite3-multiple-ciphers'
 import { z } from 'zod'
 import { StoreError } from '../backend/store/open'
-import {
-  atSocket,
-  handOver,
-  opened,
-  PATIENCE_MS,
-  readText,
-  SOCKET_NAME,
-  TAKEN,
-  type Wish,
-} from './hand-over'
+import { handOver, PATIENCE_MS, readText, TAKEN, type Wish } from './hand-over'
+import { atSocket, opened, SOCKET_NAME } from './in-use.js'
 
 const wishSchema: z.ZodType<Wish> = z.object({
   files: z.array(z.string()),

@@ -4,14 +4,7 @@ import { followMoves } from './follow-moves'
 import { type Element, elementOf, isEvenTable, partsOf, widthOfTable } from './html-parts'
 import { KEPT_BLANKS } from './kept-blanks'
 import { readLine, textOf, writeLine } from './line-words'
-import {
-  type Change,
-  MAX_CELLS,
-  mergeLists,
-  onceAlike,
-  type Parts,
-  Unmergeable,
-} from './merge-lists'
+import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
 import { mergeWords } from './merge-words'
 
 // Two texts that were written at once, both from a third one: what each of them changed there goes
@@ -90,14 +83,10 @@ type Inside = (base: string, one: string, other: string) => string
 function merged(old: Parts, one: Parts, other: Parts, inside: Inside): string[] {
   const changes = [changesIn(old, one), changesIn(old, other)] as const
   followMoves(old, changes, inside)
-  const parts = mergeLists(old, changes, (gone, mine, theirs) =>
-    onceAlike(
-      mine,
-      theirs,
-      () => true,
-      (left, right) => different(gone, left, right, inside),
-    ),
-  )
+  const parts = mergeLists(old, changes, {
+    isEnough: () => true,
+    different: (gone, mine, theirs) => different(gone, mine, theirs, inside),
+  })
   // Of two that were alike each can have deleted another one, or written something else there. Both
   // wanted to keep one.
   const [mine, theirs] = changes.map(each => deletedBy(each, old)) as [Parts, Parts]

@@ -671,6 +671,22 @@ describe('the owner and its text', () => {
   })
 })
 
+// The library makes the columns of a table equally wide after any change, an undo too.
+it('redoes what was undone, though a plugin added to the undo', () => {
+  open('<table><tr><td data-colwidth="200"><p>а</p></td></tr><tr><td><p>б</p></td></tr></table>')
+  for (const word of ['раз ', 'два ']) {
+    caretAt('б')
+    type(word)
+  }
+  const written = session!.getValue()
+  for (const times of [1, 2]) {
+    for (let time = 0; time < times; time++) session!.undo()
+    expect(session!.getValue()).toContain(times === 1 ? '<p>браз</p>' : '<p>б</p>')
+    for (let time = 0; time < times; time++) session!.redo()
+    expect(session!.getValue()).toBe(written)
+  }
+})
+
 // Whatever one does: the page stays a valid document, what it tells is what it shows, and
 // undo leads back to where it began.
 // Few enough edits for all of them to be kept.

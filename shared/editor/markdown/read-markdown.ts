@@ -338,6 +338,9 @@ class MarkdownReader {
     const row = (tag: string, cells: readonly Tokens.TableCell[]) =>
       `<tr>${written(cells, (each, column) => cell(tag, each, column))}</tr>`
     const body = written(rows, cells => row('td', cells))
+    // Markdown has no table without a header. One that says nothing stands for none.
+    const isHeadless = rows.length > 0 && header.every(({ text }) => text.trim() === '')
+    if (isHeadless) return `<table class="note-table"><tbody>${body}</tbody></table>`
     return `<table class="note-table" data-header-row="true"><tbody>${row('th', header)}${body}</tbody></table>`
   }
 
