@@ -3,6 +3,7 @@ import { withEditsFromTheStart } from './edited-lines'
 import { followMoves } from './follow-moves'
 import { type Element, elementOf, isEvenTable, partsOf, widthOfTable } from './html-parts'
 import { endOfTag, nameOfTag } from './html-tags'
+import { KEPT_BLANKS } from './kept-blanks'
 import { readLine, textOf, writeLine } from './line-words'
 import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
 import { mergeTags } from './merge-tags'
@@ -205,7 +206,7 @@ function mergeContents(open: string, base: string, one: string, other: string): 
   if (open.includes(' class="note-code-source-store"')) return mergeLines(base, one, other)
   const line = mergeMarked(base, one, other)
   if (line) {
-    const isEmpty = line.every(word => /^(?:<br>|\s*)\0/.test(word))
+    const isEmpty = line.every(word => /^(?:<br>|\s*)\0/.test(word) && !word.includes(KEPT_BLANKS))
     return open.startsWith('<p') && isEmpty ? '<br>' : writeLine(line)
   }
   const parts = [base, one, other].map(readParts) as [string[], string[], string[]]
