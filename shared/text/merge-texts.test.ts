@@ -61,6 +61,13 @@ it.each([
     p('купить хлеб, сыр, чай'),
   ],
   [
+    'both have the same new words, which one of them wrote over the last old one',
+    p('купить хл'),
+    p('купить хлеб, сыр, чай и молоко'),
+    p('купить хлеб, сыр, чай хл'),
+    p('купить хлеб, сыр, чай и молоко'),
+  ],
+  [
     'one ticks what the other writes in',
     '<ul><li data-checked="false"><p>хлеб</p></li></ul>',
     '<ul><li data-checked="true"><p>хлеб</p></li></ul>',

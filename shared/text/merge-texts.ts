@@ -2,15 +2,9 @@ import { changedParts, isWrittenAnew, nearestHeir, wordsOf } from './changed-par
 import { withEditsFromTheStart } from './edited-lines'
 import { followMoves } from './follow-moves'
 import { type Element, elementOf, isEvenTable, partsOf, widthOfTable } from './html-parts'
+import { KEPT_BLANKS } from './kept-blanks'
 import { readLine, textOf, writeLine } from './line-words'
-import {
-  type Change,
-  MAX_CELLS,
-  mergeLists,
-  onceAlike,
-  type Parts,
-  Unmergeable,
-} from './merge-lists'
+import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
 import { mergeWords } from './merge-words'
 
 // Two texts that were written at once, both from a third one: what each of them changed there goes
@@ -89,14 +83,10 @@ type Inside = (base: string, one: string, other: string) => string
 function merged(old: Parts, one: Parts, other: Parts, inside: Inside): string[] {
   const changes = [changesIn(old, one), changesIn(old, other)] as const
   followMoves(old, changes, inside)
-  const parts = mergeLists(old, changes, (gone, mine, theirs) =>
-    onceAlike(
-      mine,
-      theirs,
-      () => true,
-      (left, right) => different(gone, left, right, inside),
-    ),
-  )
+  const parts = mergeLists(old, changes, {
+    isEnough: () => true,
+    different: (gone, mine, theirs) => different(gone, mine, theirs, inside),
+  })
   // Of two that were alike each can have deleted another one, or written something else there. Both
   // wanted to keep one.
   const [mine, theirs] = changes.map(each => deletedBy(each, old)) as [Parts, Parts]
@@ -209,7 +199,7 @@ function mergeContents(open: string, base: string, one: string, other: string): 
   if (open.includes(' class="note-code-source-store"')) return mergeLines(base, one, other)
   const line = mergeMarked(base, one, other)
   if (line) {
-    const isEmpty = line.every(word => /^(?:<br>|\s*)\0/.test(word))
+    const isEmpty = line.every(word => /^(?:<br>|\s*)\0/.test(word) && !word.includes(KEPT_BLANKS))
     return open.startsWith('<p') && isEmpty ? '<br>' : writeLine(line)
   }
   const parts = [base, one, other].map(readParts) as [string[], string[], string[]]
