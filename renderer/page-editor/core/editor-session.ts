@@ -36,6 +36,7 @@ import { settleExtracted } from '../page/extracted-pages'
 import { plainTextOf } from '../tables/contents/table-text'
 import type { TableRequest } from '../tables/menus/table-requests'
 import { getActiveFormat, type NoteActiveFormat, sameFormat } from './active-format'
+import { copiedHtml } from './copied-html'
 import { caretBeside } from './document-rules'
 import { createZelkoraEditorState } from './editor-state'
 import { Emission } from './emission'
@@ -161,6 +162,7 @@ export class EditorSession {
       scrollMargin: SCROLL_MARGINS,
       markViews: { code: inlineCodeView, highlight: highlightView },
       nodeViews: buildNodeViews(itemId),
+      clipboardSerializer: copiedHtml,
       clipboardTextSerializer: plainTextOf,
       handleDOMEvents: {
         focus: view => {
