@@ -33,7 +33,7 @@ async function main(): Promise<void> {
 
   let starting: Promise<AppBrowser> | null = null
   try {
-    const opened = await open(wanted, browser)
+    const opened = await open(wanted, browser, windowLook)
     if (opened) {
       starting = browser ? startWindows(opened, wanted, browser) : null
       const { run } = await import('./program')

@@ -22,7 +22,8 @@ import { ClosedAtStart } from './window/browser'
 import { CaptureWindow } from './window/capture-window'
 import { type AppWindow, openWindow } from './window/window'
 
-export { bringBackAndTell, describeTrouble, mayBePlain, showTrouble } from './trouble'
+export { bringBackAndTell, describeTrouble, mayBePlain, settleLoss } from './trouble'
+export { showTrouble } from './trouble-window'
 
 // Tests have no dialogs: all files are chosen in this folder.
 const testFiles = process.env.ZELKORA_TEST_FILES
@@ -62,7 +63,7 @@ export async function run(
       },
       desktop: createDesktop(),
       notices: {
-        isWindowVisible: async () => window !== null && !(await window.isMinimized()),
+        isWindowVisible: async () => window && !(await window.isMinimized()),
         show: showNotice,
         removeAll: removeNotices,
       },

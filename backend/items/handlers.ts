@@ -1,7 +1,7 @@
 import type { itemChannels } from '../../shared/channels/items'
 import { textMark } from '../../shared/text/text-mark'
 import type { Cleaner } from '../attachments/cleaner'
-import { purgeAtOnce } from '../attachments/purge-at-once'
+import { emptyTrash, purgeAtOnce } from '../attachments/purge-at-once'
 import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
 import { duplicateItem } from '../files/duplicate-item'
@@ -111,7 +111,7 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
   'items:trash-list': (_payload, context) => listTrash(context),
   'items:trash-restore': ({ id }, context) => restoreFromTrash(context, id),
   'items:trash-purge': ({ id }, context, sender) => purgeAtOnce(context, id, sender),
-  'items:trash-empty': (_payload, context, sender) => purgeAtOnce(context, null, sender),
+  'items:trash-empty': (_payload, context, sender) => emptyTrash(context, sender),
   'items:lock': ({ id }, context) => lockItem(context, id),
   'items:unlock': (payload, context) => unlockItem(context, payload),
   'items:recent': (payload, context) => recentItems(context, payload),

@@ -1,13 +1,12 @@
 import type { projectChannels } from '../../shared/channels/projects'
 import { mergeChanges, orderAfterDrag } from '../../shared/lists/merge-changes'
 import { normalizeProjectColor } from '../../shared/projects/colors'
-import { normalizeLabelPalette } from '../../shared/projects/label-palette'
-import type { Label, Project } from '../../shared/records'
+import type { Project } from '../../shared/records'
 import type { Basis, HandlersOf } from '../basis'
 import { requireFolder } from '../folders/store'
 import { writeWithRemap } from '../items/remap-cards'
+import { removeLabel } from '../items/remove-label'
 import { trashItem } from '../items/trash'
-import { changeItem } from '../items/write'
 import { createProject } from './create'
 import { removeProject } from './deleted-projects'
 import { listProjects, nextProjectOrder, requireName, requireProject, touchProject } from './store'
@@ -107,30 +106,12 @@ export const projectHandlers: HandlersOf<typeof projectChannels> = {
     context.emit('items:changed', {})
   },
 
-  'projects:remove-label': ({ projectId, labelName }, context) => {
-    const { store } = context
-    const isRemoved = (label: Label) => sameLabel(label.name, labelName)
-    const project = store.write(() => {
-      const palette = normalizeLabelPalette(requireProject(store, projectId).label_palette)
-      store.run(
-        'UPDATE projects SET label_palette = ? WHERE id = ?',
-        JSON.stringify(palette.filter(label => !isRemoved(label))),
-        projectId,
-      )
-      touchProject(context, projectId)
-      const labelled = store.all<{ id: string; labels: string }>(
-        `SELECT id, labels FROM items WHERE project_id = ? AND labels <> '[]' AND deleted_at IS NULL`,
-        projectId,
-      )
-      for (const item of labelled) {
-        const labels = JSON.parse(item.labels) as Label[]
-        if (!labels.some(isRemoved)) continue
-        changeItem(context, item.id, { labels: labels.filter(label => !isRemoved(label)) })
-      }
-      return requireProject(store, projectId)
-    })
-    context.emit('items:changed', { projectId })
-    return project
+  'projects:remove-label': async ({ projectId, labelName }, context) => {
+    try {
+      return await removeLabel(context, projectId, labelName)
+    } finally {
+      context.emit('items:changed', { projectId })
+    }
   },
 }
 
@@ -154,8 +135,4 @@ function setStatus(context: Basis, id: string, status: Project['status']): void 
     touchProject(context, id)
   })
   context.emit('items:changed', { projectId: id })
-}
-
-function sameLabel(a: string, b: string): boolean {
-  return a.trim().toLowerCase() === b.trim().toLowerCase()
 }
