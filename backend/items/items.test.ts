@@ -270,11 +270,11 @@ describe('the trash', () => {
     expect(app.invoke('items:backlinks', { id: target.id }).map(row => row.id)).toEqual([item.id])
   })
 
-  it('purges nothing that is in use, and everything of what it purges', () => {
+  it('purges nothing that is in use, and everything of what it purges', async () => {
     const [kept, gone] = [page(), page()]
-    app.invoke('items:trash-purge', { id: kept.id })
+    await app.request('items:trash-purge', { id: kept.id })
     app.invoke('items:delete', { id: gone.id })
-    app.invoke('items:trash-empty')
+    await app.request('items:trash-empty')
     expect(reread(kept.id)).not.toBeNull()
     for (const table of ['item_bodies', 'item_versions', 'item_slugs']) {
       expect(app.store.all(`SELECT 1 FROM ${table} WHERE item_id = ?`, gone.id)).toEqual([])

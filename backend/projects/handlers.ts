@@ -1,6 +1,7 @@
 import type { projectChannels } from '../../shared/channels/projects'
 import { mergeChanges, orderAfterDrag } from '../../shared/lists/merge-changes'
 import { normalizeProjectColor } from '../../shared/projects/colors'
+import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Project } from '../../shared/records'
 import type { Basis, HandlersOf } from '../basis'
 import { requireFolder } from '../folders/store'
