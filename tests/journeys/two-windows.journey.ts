@@ -1,123 +1,232 @@
-import { mkdtempSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { test as base, chromium, expect, type Page } from '@playwright/test'
-import { parseDiagramItemBody } from '../../shared/pages/diagram-body'
-import { type Program, startProgram } from '../program'
-import { remove } from '../window'
-import { leaveWelcome } from './app'
+import type { Locator, Page } from '@playwright/test'
+import { Random } from '../sync/random'
+import { expect, leaveWelcome, test } from './app'
+import { openSecondWindow } from './second-window'
+import { makeTrouble, takeConnection } from './troubled-connection'
 
-// Two windows of one store, in each of which somebody works.
-interface Windows {
-  program: Program
-  one: Page
-  // Another one, with the page that the first one shows.
-  openOther(): Promise<Page>
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
+// Two windows of one store change the same lists at the same time, each without knowing what the
+// other one does. In the end all stands there that either of them has done.
+//   npm run typing -- 17       repeats a run
+//   npm run typing -- 1-100    a hundred of them
+const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '3')
+  .split('-')
+  .map(Number)
+
+const ROUNDS = 14
+const TRIP = 'Поездка'
+// The store has room for ten columns and ten levels.
+const MOST_ADDED = 3
+
+// Whatever is said of a thing last must hold.
+type Facts = Map<string, string>
+
+interface Hand {
+  page: Page
+  // Begins the names of what belongs to this window alone.
+  name: string
+  random: Random
+  facts: Facts
+  // How often each way was gone.
+  times: Map<string, number>
 }
 
-const test = base.extend<{ windows: Windows }>({
-  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the wanted fixtures from this form
-  windows: async ({}, use) => {
-    const home = mkdtempSync(join(tmpdir(), 'zelkora-windows-'))
-    const program = await startProgram(home)
-    const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
-    const open = async () => {
-      const context = await browser.newContext({ viewport: { width: 1440, height: 900 } })
-      const page = await context.newPage()
-      await program.show(page)
-      return page
-    }
-    const one = await open()
-    await leaveWelcome(one)
-    await use({ program, one, openOther: open })
-    await browser.close()
-    await program.kill()
-    await remove(home)
+const ways: Record<string, (hand: Hand, time: number) => Promise<unknown>> = {
+  'adds to the checklist': async ({ page, name, facts }, time) => {
+    const list = await openPart(page, TRIP, 'Чеклист')
+    await list.getByRole('textbox', { name: 'Добавить пункт' }).fill(`${name} ${time}`)
+    await page.keyboard.press('Enter')
+    facts.set(`entry ${name} ${time}`, 'open')
   },
-})
+  'ticks in the checklist': async ({ page, name, facts }, time) => {
+    const list = await openPart(page, TRIP, 'Чеклист')
+    await list.getByRole('checkbox', { name: `${name} вещь ${time}`, exact: true }).check()
+    facts.set(`entry ${name} вещь ${time}`, 'done')
+  },
+  'writes in the checklist': async ({ page, name, facts }, time) => {
+    const list = await openPart(page, TRIP, 'Чеклист')
+    const words = (count: number) => ' и ещё'.repeat(count)
+    const field = list.getByRole('textbox', { name: `${name} текст${words(time)}`, exact: true })
+    await field.press('End')
+    await page.keyboard.type(words(1), { delay: 40 })
+    facts.delete(`entry ${name} текст${words(time)}`)
+    facts.set(`entry ${name} текст${words(time + 1)}`, 'open')
+  },
+  'gives a label': async ({ page, name, facts }, time) => {
+    const labels = await openPart(page, TRIP, 'Метки')
+    await labels.getByRole('textbox').fill(`${name} метка ${time}`)
+    await page.keyboard.press('Enter')
+    facts.set(`label ${name} метка ${time}`, 'given')
+  },
+  'drags a card': async hand => {
+    const card = cardOf(hand.page, ownCard(hand))
+    const columns = hand.page.locator('.kanban-droppable')
+    const column = columns.nth(hand.random.below(await columns.count()))
+    await drag(card, column)
+    const place = card.locator('xpath=ancestor::*[@data-drop-zone][1]')
+    const status = await place.getAttribute('data-drop-zone')
+    hand.facts.set(`card ${await titleOf(card)}`, status ?? '')
+  },
+  'finishes a card': async ({ page, name, facts }, time) => {
+    const card = cardOf(page, `${name} конец ${time}`)
+    await card.hover()
+    await card.locator('.card-actions').getByRole('button').first().click()
+    facts.set(`card ${name} конец ${time}`, 'done')
+  },
+  'adds a column': async ({ page, name, facts }, time) => {
+    if (time >= MOST_ADDED) return
+    await page.getByRole('button', { name: 'Колонки', exact: true }).click()
+    await page.getByRole('button', { name: 'Добавить колонку' }).click()
+    await expect(page.getByRole('textbox', { name: 'Название колонки' })).toBeFocused()
+    await page.keyboard.type(`${name} колонка ${time}`)
+    await page.keyboard.press('Enter')
+    facts.set(`column ${name} колонка ${time}`, 'there')
+  },
+  'adds a priority': async ({ page, name, facts }, time) => {
+    if (time >= MOST_ADDED) return
+    await openSettings(page, 'Канбан')
+    const add = page.getByRole('button', { name: 'Добавить уровень' })
+    if (!(await add.isVisible())) await page.getByRole('button', { name: 'Приоритеты' }).click()
+    await add.click()
+    const level = page.getByRole('group', { name: /^Уровень/ }).last()
+    await level.getByRole('textbox', { name: 'Название' }).fill(`${name} важно ${time}`)
+    facts.set(`priority ${name} важно ${time}`, 'there')
+  },
+  'tells the assistant something': async ({ page, name, facts }, time) => {
+    await openSettings(page, 'Ассистент')
+    const field = page.getByRole('textbox', { name: 'Персона' })
+    const text = await field.inputValue()
+    await field.fill(text.replace(new RegExp(`^${name}.*`, 'm'), line => `${line} ${time}`))
+    const said = Array.from({ length: time + 1 }, (_, number) => ` ${number}`).join('')
+    facts.set(`persona ${name}`, `${name}:${said}`)
+  },
+}
 
-test('undoing takes back what was drawn here, and leaves the shapes of another window', async ({
-  windows: { one, openOther, program },
-}) => {
-  await one.keyboard.press('Control+Shift+KeyN')
-  await drawBox(one, 0, 0)
-  await drawBox(one, 0, 1)
-  const shapes = async () => {
-    const drawing = (await program.invoke('items:list')).find(({ type }) => type === 'diagram')
-    return shapesOf((await program.invoke('items:get', { id: drawing?.id ?? '' }))?.body)
-  }
-  await expect.poll(shapes).toHaveLength(2)
-  const [first, second] = await shapes()
-  const other = await openOther()
-  await one.keyboard.press('Control+a')
-  await one.keyboard.press('Delete')
-  const canvas = await one.locator('.excalidraw-container').elementHandle()
-  const hint = one.getByText('Двойной клик по холсту')
-  await expect(hint).toBeVisible()
-  await expect.poll(shapes).toEqual([])
-
-  await drawBox(other, 1, 0)
-  await expect.poll(shapes).toHaveLength(1)
-  const [theirs] = await shapes()
-  await expect(hint).toBeHidden()
-  await one.keyboard.press('Control+z')
-  await expect.poll(shapes).toEqual([first, second, theirs])
-  // That all was selected is a step too.
-  for (let step = 0; step < 2; step++) await one.keyboard.press('Control+z')
-  await expect.poll(shapes).toEqual([first, theirs])
-  expect(await canvas?.evaluate(element => element.isConnected)).toBe(true)
-})
-
-const CODE =
-  '<div class="note-code-block note-code-python" data-lang="python" data-source="a = 1\nb = 2\nc = 3"><span class="note-code-source-store">a = 1\nb = 2\nc = 3</span></div>'
-
-for (const [place, body, line] of [
-  ['a page', '<p>a = 1</p><p>b = 2</p><p>c = 3</p>', '.ProseMirror p'],
-  ['a block of code', `${CODE}<p>конец</p>`, '.cm-line'],
-] as const) {
-  test(`two write in ${place}, and each takes back his own words`, async ({
-    windows: { one, openOther, program },
-  }) => {
-    const [page] = await program.invoke('items:list')
-    const id = page?.id ?? ''
-    await program.invoke('items:update', { id, body })
-    const lines = (window: Page) => window.locator(line)
-    await expect(lines(one).first()).toHaveText('a = 1')
-    const other = await openOther()
-    await lines(one).nth(0).click()
-    await one.keyboard.press('End')
-    await lines(other).nth(2).click()
-    await other.keyboard.press('End')
-    await Promise.all([one.keyboard.type('00 + 5'), other.keyboard.type('00 + 7')])
-    const texts = (window: Page) => lines(window).allTextContents()
-    const both = ['a = 100 + 5', 'b = 2', 'c = 300 + 7']
-    for (const window of [one, other]) {
-      await expect.poll(async () => (await texts(window)).slice(0, 3)).toEqual(both)
+for (let seed = firstSeed; seed <= lastSeed; seed++) {
+  test(`two windows take nothing from each other, in run ${seed}`, async ({ app }) => {
+    await leaveWelcome(app.page)
+    await app.page.evaluate(fillStore, { trip: TRIP, rounds: ROUNDS })
+    const second = await openSecondWindow(app.home)
+    const facts: Facts = new Map()
+    const random = new Random(seed)
+    const hands = [app.page, second.page].map((page, number): Hand => {
+      const own = new Random(random.below(1e9))
+      return { page, name: 'аб'[number] ?? '', random: own, facts, times: new Map() }
+    })
+    for (const { page } of hands) {
+      await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+      await expect(cardOf(page, TRIP)).toBeVisible()
+      await takeConnection(page)
     }
-    for (let step = 0; step < 5 && (await texts(one))[0] !== 'a = 1'; step++) {
-      await one.keyboard.press('Control+z')
+    for (let round = 0; round < ROUNDS; round++) {
+      // What it hears of the other one it hears late.
+      if (random.oneIn(2)) await makeTrouble(random.pick(hands).page, 'answer late', 3000)
+      const names = hands.map(() => random.pick(Object.keys(ways)))
+      await test.step(names.join(', '), () =>
+        Promise.all(hands.map((hand, number) => goWay(hand, names[number] ?? ''))),
+      )
     }
-    await expect
-      .poll(async () => (await texts(one)).slice(0, 3))
-      .toEqual(['a = 1', ...both.slice(1)])
-    await expect.poll(async () => (await texts(other))[0]).toBe('a = 1')
+    const found = async () => {
+      const all = new Map(await app.page.evaluate(storedFacts))
+      return Object.fromEntries([...facts.keys()].map(key => [key, all.get(key)]))
+    }
+    await expect.poll(found).toEqual(Object.fromEntries(facts))
+    await second.browser.close()
   })
 }
 
-function shapesOf(body: string | null | undefined): string[] {
-  const scene = parseDiagramItemBody(body)
-  const elements = scene.kind === 'legacy' ? [] : scene.payload.elements
-  return (elements as { id: string; isDeleted: boolean }[])
-    .filter(({ isDeleted }) => !isDeleted)
-    .map(({ id }) => id)
+async function goWay(hand: Hand, name: string): Promise<void> {
+  const time = hand.times.get(name) ?? 0
+  hand.times.set(name, time + 1)
+  await ways[name]?.(hand, time)
+  // Out of whatever is open.
+  const open = hand.page.locator('[role=dialog], [data-floating-popover]')
+  while ((await open.count()) > 0) {
+    await hand.page.keyboard.press('Escape')
+    await hand.page.waitForTimeout(100)
+  }
 }
 
-async function drawBox(page: Page, row: number, column: number): Promise<void> {
-  await page.getByRole('button', { name: 'Прямоугольник' }).click()
-  const place = await page.locator('[data-canvas-surface]').boundingBox()
-  const [x, y] = [(place?.x ?? 0) + 260 + column * 90, (place?.y ?? 0) + 60 + row * 90]
-  await page.mouse.move(x, y)
-  await page.mouse.down()
-  await page.mouse.move(x + 60, y + 60, { steps: 4 })
-  await page.mouse.up()
+function cardOf(page: Page, title: string): Locator {
+  return page.locator('.kanban-card', { has: page.getByText(title, { exact: true }) })
+}
+
+const titleOf = (card: Locator) => card.locator('.card-title').textContent()
+
+const ownCard = ({ name, random }: Hand) => `${name} дело ${random.below(4)}`
+
+// Of those that a card offers while the pointer is over it.
+async function openPart(page: Page, title: string, name: 'Чеклист' | 'Метки'): Promise<Locator> {
+  const card = cardOf(page, title)
+  await card.hover()
+  await card
+    .locator('.card-actions')
+    .getByRole('button')
+    .nth(name === 'Метки' ? 2 : 4)
+    .click()
+  return page.locator('[data-floating-popover]')
+}
+
+async function openSettings(page: Page, tab: string): Promise<void> {
+  await page.keyboard.press('Control+Comma')
+  await page.getByRole('dialog').getByRole('button', { name: tab, exact: true }).click()
+  await expect(page.getByRole('heading', { name: tab, exact: true })).toBeVisible()
+}
+
+async function drag(card: Locator, column: Locator): Promise<void> {
+  await card.scrollIntoViewIfNeeded()
+  const [from, to] = [await card.boundingBox(), await column.boundingBox()]
+  if (!from || !to) throw new Error('A card is not shown')
+  const { mouse } = card.page()
+  await mouse.move(from.x + 20, from.y + 5)
+  await mouse.down()
+  await mouse.move(from.x + 30, from.y + 5)
+  await mouse.move(to.x + 40, to.y + 30, { steps: 3 })
+  await mouse.up()
+}
+
+// In the browser.
+async function fillStore({ trip, rounds }: { trip: string; rounds: number }): Promise<void> {
+  const { invoke } = window.api
+  const [project] = await invoke('projects:list')
+  const project_id = project?.id ?? ''
+  const names = ['а', 'б']
+  const numbers = Array.from({ length: rounds }, (_, number) => number)
+  const task = (title: string) => invoke('items:create', { type: 'task', title, project_id })
+  const { id } = await task(trip)
+  const texts = names.flatMap(name => [
+    `${name} текст`,
+    ...numbers.map(number => `${name} вещь ${number}`),
+  ])
+  const checklist = texts.map((text, number) => ({ id: `entry-${number}`, text, done: false }))
+  await invoke('items:update', { id, checklist })
+  for (const name of names) {
+    for (let number = 0; number < 4; number++) await task(`${name} дело ${number}`)
+    for (const number of numbers) await task(`${name} конец ${number}`)
+  }
+  await invoke('assistant:save-persona', { text: 'а:\n\nб:' })
+}
+
+async function storedFacts(): Promise<[string, string][]> {
+  const { invoke } = window.api
+  const [items, settings, { persona }] = await Promise.all([
+    invoke('items:list'),
+    invoke('settings:get'),
+    invoke('assistant:get-config'),
+  ])
+  const columns = Object.values(settings.kanbanBySpace ?? {}).flatMap(set => set.columns)
+  const facts: [string, string][] = [
+    ...items.map(({ title, status }) => [`card ${title}`, status] as [string, string]),
+    ...columns.map(({ label }) => [`column ${label}`, 'there'] as [string, string]),
+    ...(settings.priorities?.levels ?? []).map(
+      ({ label }) => [`priority ${label}`, 'there'] as [string, string],
+    ),
+    ...persona.value.split('\n').map(line => [`persona ${line[0]}`, line] as [string, string]),
+  ]
+  for (const { checklist = [], labels = [] } of items) {
+    for (const { text, done } of checklist) facts.push([`entry ${text}`, done ? 'done' : 'open'])
+    for (const { name } of labels) facts.push([`label ${name}`, 'given'])
+  }
+  return facts
 }
