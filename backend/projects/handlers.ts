@@ -1,5 +1,7 @@
 import type { projectChannels } from '../../shared/channels/projects'
+import { mergeChanges, orderAfterDrag } from '../../shared/lists/merge-changes'
 import { normalizeProjectColor } from '../../shared/projects/colors'
+import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Project } from '../../shared/records'
 import type { Basis, HandlersOf } from '../basis'
 import { requireFolder } from '../folders/store'
@@ -19,14 +21,18 @@ export const projectHandlers: HandlersOf<typeof projectChannels> = {
     return project
   },
 
-  'projects:update': ({ id, ...change }, context) => {
+  'projects:update': ({ id, began, ...change }, context) => {
     const { store } = context
     const project = writeWithRemap(context, 'board', () => {
       const before = requireProject(store, id)
       const fields: Record<string, unknown> = { ...change }
       if (change.name !== undefined) fields.name = requireName(change.name)
       if (change.color !== undefined) fields.color = normalizeProjectColor(change.color)
-      if (change.label_palette) fields.label_palette = JSON.stringify(change.label_palette)
+      if (change.label_palette) {
+        const [mine, stored] = [change.label_palette, normalizeLabelPalette(before.label_palette)]
+        const palette = began ? mergeChanges({ began: began.label_palette, mine, stored }) : mine
+        fields.label_palette = JSON.stringify(palette)
+      }
       if (change.folder_id !== undefined && change.folder_id !== (before.folder_id ?? null)) {
         if (change.folder_id !== null) requireFolder(store, change.folder_id)
         fields.sort_order = nextProjectOrder(store, change.folder_id)
@@ -45,12 +51,17 @@ export const projectHandlers: HandlersOf<typeof projectChannels> = {
     return project
   },
 
-  'projects:reorder': ({ updates }, context) => {
+  'projects:reorder': ({ updates, dragged }, context) => {
     const { store } = context
     writeWithRemap(context, 'space', () => {
       for (const { folder_id, project_ids } of updates) {
         if (folder_id !== null) requireFolder(store, folder_id)
-        project_ids.forEach((id, index) => {
+        const standing = store.all<{ id: string }>(
+          'SELECT id FROM projects WHERE folder_id IS ? ORDER BY sort_order, name, id',
+          folder_id,
+        )
+        const ids = standing.map(({ id }) => id)
+        orderAfterDrag(ids, project_ids, dragged).forEach((id, index) => {
           store.run(
             'UPDATE projects SET folder_id = ?, sort_order = ? WHERE id = ?',
             folder_id,
