@@ -10,7 +10,7 @@ declare const window: Window & { api: import('../../bridge/page-bridge').PageBri
 // other one does. In the end all stands there that either of them has done.
 //   npm run typing -- 17       repeats a run
 //   npm run typing -- 1-100    a hundred of them
-const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '3')
+const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '10')
   .split('-')
   .map(Number)
 
