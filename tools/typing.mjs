@@ -11,5 +11,11 @@ const env = {
   TYPING_SEEDS: process.argv[2] ?? '1-100',
   ZELKORA_BROWSER: await ensureBrowser(),
 }
-run('npx', ['vitest', 'run', 'renderer/workspace/save/typing.test.ts'], { env })
-run('npx', ['playwright', 'test', 'typing.journey', 'walking.journey'], { env })
+const walks = [
+  'renderer/workspace/save/typing.test.ts',
+  'renderer/page-editor/tables/table-walk.test.ts',
+]
+run('npx', ['vitest', 'run', ...walks], { env })
+run('npx', ['playwright', 'test', 'typing.journey', 'walking.journey', 'table-walk.journey'], {
+  env,
+})
