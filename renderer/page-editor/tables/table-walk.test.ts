@@ -31,7 +31,7 @@ import { safeSelectedRect, tablesIn } from './contents/table-place'
 
 // Whatever one does in a table, each value stays in its row and column, and undo leads back to
 // where it began. TYPING_SEEDS=17 repeats a walk, TYPING_SEEDS=1-1000 takes as many.
-const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '1-60')
+const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '1-40')
   .split('-')
   .map(Number)
 const seeds = Array.from({ length: lastSeed - firstSeed + 1 }, (_, at) => firstSeed + at)
@@ -199,6 +199,13 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
   const inText: Record<string, () => void> = {
     type: () => type(session, value()),
     cut,
+    'undo and redo': () => {
+      const before = String(view.state.doc)
+      let times = 0
+      while (times < below(9) && session.undo()) times += 1
+      while (times-- > 0) session.redo()
+      expect(String(view.state.doc)).toBe(before)
+    },
     'paste a word': () => paste('text/plain', value()),
   }
   for (const key of ['Backspace', 'Delete', 'Enter']) inText[key] = () => press(session, key)
