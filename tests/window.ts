@@ -11,6 +11,8 @@ export class ProgramWindow {
   private program: ChildProcess | null = null
   private browser: Browser | null = null
   private openPage: Page | null = null
+  // What the program wrote into its log: requests that no page should send, and failures.
+  readonly faults: string[] = []
   // Each browser has a profile of its own.
   private readonly known = new Set<string>()
 
@@ -39,7 +41,7 @@ export class ProgramWindow {
   launch(...args: string[]): void {
     for (const former of this.portFiles()) rmSync(former)
     this.program = spawn(process.execPath, ['dist/host/main.js', '--home', this.home, ...args], {
-      stdio: ['ignore', 'inherit', 'inherit'],
+      stdio: ['ignore', 'inherit', 'pipe'],
       env: {
         ...process.env,
         DISPLAY: this.display,
@@ -48,6 +50,10 @@ export class ProgramWindow {
         ZELKORA_TEST_WINDOW: this.display ? 'visible' : 'headless',
         ZELKORA_TEST_FILES: this.files,
       },
+    })
+    this.program.stderr?.pipe(process.stderr, { end: false })
+    this.program.stderr?.on('data', text => {
+      this.faults.push(...(String(text).match(/^\[[^\]]+\] .*/gm) ?? []))
     })
   }
 

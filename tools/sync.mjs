@@ -25,7 +25,8 @@ await Promise.all(
 )
 
 async function runSeeds(from, to) {
-  const child = spawn('npx', ['vitest', 'run', 'tests/sync/history.test.ts'], {
+  const files = ['tests/sync/history.test.ts', 'tests/sync/steady-typing.test.ts']
+  const child = spawn('npx', ['vitest', 'run', ...files], {
     cwd: root,
     env: { ...process.env, SYNC_SEEDS: `${from}-${to}` },
     shell: process.platform === 'win32',

@@ -11,11 +11,10 @@ const env = {
   TYPING_SEEDS: process.argv[2] ?? '1-100',
   ZELKORA_BROWSER: await ensureBrowser(),
 }
-const walks = [
+const texts = [
   'renderer/workspace/save/typing.test.ts',
   'renderer/page-editor/tables/table-walk.test.ts',
 ]
-run('npx', ['vitest', 'run', ...walks], { env })
-run('npx', ['playwright', 'test', 'typing.journey', 'walking.journey', 'table-walk.journey'], {
-  env,
-})
+run('npx', ['vitest', 'run', ...texts], { env })
+const walks = ['typing', 'walking', 'table-walk', 'two-windows'].map(name => `${name}.journey`)
+run('npx', ['playwright', 'test', ...walks], { env })

@@ -48,13 +48,16 @@ it('knows what a text names that was never here', async () => {
   expect(app.invoke('attachments:find-missing', { names })).toEqual(names.slice(3))
 })
 
+// It looks each day: a pause is believed only later.
 async function collectAfter(days: number): Promise<void> {
-  app.clock.pass(days * DAY)
-  await collectBlobs({
-    store: app.store,
-    blobs: new BlobFiles(app.home.attachments, unprotected),
-    now: () => app.clock.now,
-  })
+  for (let day = Math.min(days, 1); day <= days; day++) {
+    app.clock.pass(Math.min(days, 1) * DAY)
+    await collectBlobs({
+      store: app.store,
+      blobs: new BlobFiles(app.home.attachments, unprotected),
+      now: () => app.clock.now,
+    })
+  }
 }
 
 describe('saving', () => {
@@ -169,9 +172,9 @@ describe('collecting', () => {
   it('gives files that the store does not know their week too', async () => {
     await save(createPage())
     app.store.run('DELETE FROM blobs')
-    await collectAfter(30)
+    await collectAfter(6)
     expect(files()).toEqual([hash])
-    await collectAfter(8)
+    await collectAfter(2)
     expect(files()).toEqual([])
   })
 

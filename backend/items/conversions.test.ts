@@ -54,9 +54,10 @@ describe('a document as text', () => {
 })
 
 describe('a text as document', () => {
+  const kept = (blanks: string) => `<span style="white-space: pre-wrap">${blanks}</span>`
   it.each([
     ['Заметка', 'а\n \n<б>', '<p>а</p><p><br></p><p>&lt;б&gt;</p>'],
-    ['Стихи', 'а  б \n  в\n\tг', '<p>а&nbsp; б</p><p>&nbsp; в</p><p>&nbsp;&nbsp;&nbsp; г</p>'],
+    ['Стихи', 'а  б\n  в\n\tг', `<p>а${kept('  ')}б</p><p>${kept('  ')}в</p><p>${kept('\t')}г</p>`],
     [
       'копия.md',
       `[а](zelkora://p/note/b#abcde)\n\n![в](zelkora-attachment://n_1/${'0'.repeat(64)}.png)\n\n[г](zelkora:x)`,
@@ -114,4 +115,25 @@ it('turns a page into a text only when it still is what the page took it for', a
   }
   expect(app.invoke('items:get', { id })).toMatchObject({ title: 'Т', body: 'новое' })
   expect(app.invoke('versions:get', { id: anchorVersionId }).body).toBe('<h1>новое</h1>')
+})
+
+it('takes a conversion back, and nothing that was done since', async () => {
+  const table = '<table><tbody><tr><td><p>а</p></td></tr></tbody></table>'
+  const id = page(table)
+  const before = app.invoke('items:get', { id })
+  const undo = async () => {
+    const { anchorVersionId } = await convert({ id, to: 'text' })
+    return () => app.invoke('versions:activate', { id: anchorVersionId ?? '', only_text: true })
+  }
+  const takeBack = await undo()
+  expect(takeBack()).toMatchObject({ body: before?.body, body_format: 'html' })
+  const takeBackLater = await undo()
+  const done = {
+    status: 'done',
+    due_date: '2030-01-07',
+    labels: [{ name: 'Важно', color: '#ff0000' }],
+    checklist: [{ id: 'a', text: 'Паспорт', done: true }],
+  }
+  app.invoke('items:update', { id, ...done })
+  expect(takeBackLater()).toMatchObject({ body: before?.body, body_format: 'html', ...done })
 })

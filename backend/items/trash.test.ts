@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
 import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { addDays, addHours } from 'date-fns'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { startTestBackend, type TestBackend } from '../testing'
+import { copiesOfPage, startTestBackend, type TestBackend } from '../testing'
 
 let app: TestBackend
 
@@ -99,6 +100,10 @@ it('forgets a deleted project with the last of its pages', () => {
   expect(app.store.get('SELECT 1 FROM deleted_projects')).toBeUndefined()
 })
 
+// A pause is believed only later.
+const eachDay = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, day) => from + day)
+
 it('keeps what was deleted through a start with a wrong clock, and no longer than it should', () => {
   app.invoke('items:delete', { id: page('Лишняя').id })
   const startAfter = (days: number) => {
@@ -107,7 +112,10 @@ it('keeps what was deleted through a start with a wrong clock, and no longer tha
     next.close()
     return count
   }
-  expect([3650, 1, 3650, 3651, 2, 20, 29].map(startAfter)).toEqual([1, 1, 1, 1, 1, 1, 1])
+  // Also after a pause, by a clock that says something else each time.
+  for (const days of [3650, 1, 3650, 3651, 2, 5, 3660, 5000, 14, 3650, ...eachDay(20, 29)]) {
+    expect(startAfter(days), `after ${days} days`).toBe(1)
+  }
   expect([29.9, 30.1].map(startAfter)).toEqual([1, 0])
 
   // After a long absence it has to be sure of the time.
@@ -143,16 +151,48 @@ it('keeps what was deleted while the clock was years ahead as long as anything e
   ahead.invoke('items:update', { id, body: '<p>Ещё слово</p>' })
   ahead.invoke('items:delete', { id })
   ahead.close()
-  const left = [0, 1, 20, 29.5, 30.5].map(days => {
+  const left = [0, 1, ...eachDay(2, 29), 29.5, 30.5].map(days => {
     const next = startTestBackend({ store: app.store, now: addHours(app.clock.now, days * 24) })
     const entries = next.invoke('items:trash-list')
     next.close()
     return entries.map(entry => entry.days_left)
   })
-  expect(left).toEqual([[30], [29], [10], [1], []])
+  const expected = [30, 29, ...eachDay(1, 28).toReversed(), 1].map(days => [days])
+  expect(left).toEqual([...expected, []])
 })
 
-it('opens with what it can not remove yet', () => {
+it.each(['items:trash-empty', 'projects:remove-label'] as const)(
+  'lets others write while thousands are changed: %s',
+  async channel => {
+    const { projectId, store } = app
+    const labels = [{ name: 'Срочно', color: '#000000' }]
+    app.invoke('items:update', { id: page('Лишняя').id, labels })
+    const copies = copiesOfPage(store)
+    store.write(() => {
+      while (copies.made() < 2000) copies.make()
+      if (channel === 'items:trash-empty') store.run("UPDATE items SET deleted_at = '2026'")
+    })
+    let isDone = false
+    const payload = channel === 'items:trash-empty' ? undefined : { projectId, labelName: 'Срочно' }
+    const work = Promise.resolve(app.request(channel, payload)).then(() => {
+      isDone = true
+    })
+    let written = 0
+    for (; !isDone; written++) {
+      const { id } = page('Новая')
+      await nextTurn()
+      if (written > 0) app.invoke('items:delete', { id })
+    }
+    await work
+    expect(written).toBeGreaterThan(5)
+    // What came to the trash meanwhile stays there.
+    const left = app.invoke('items:trash-list').length
+    expect(left).toBe(written - 1)
+    expect(store.get("SELECT 1 FROM items WHERE labels <> '[]'")).toBeUndefined()
+  },
+)
+
+it('opens with what it can not remove yet', async () => {
   app.invoke('items:delete', { id: page('Лишняя').id })
   // As a full disk does.
   app.store.run(`CREATE TRIGGER full BEFORE DELETE ON items BEGIN SELECT RAISE(ABORT, 'full'); END`)
@@ -162,6 +202,7 @@ it('opens with what it can not remove yet', () => {
     const log = { error: (area: string) => failed.push(area) }
     const next = startTestBackend({ store: app.store, now, log })
     expect(next.invoke('items:trash-list')).toHaveLength(1)
+    await nextTurn()
     next.close()
   }
   expect(failed).toEqual(['trash'])

@@ -1,6 +1,7 @@
 import { attachmentPath } from '../../shared/attachments/path'
 import { detectCodeLanguage } from '../../shared/code/detection'
 import { escapeText } from '../../shared/editor/html-text'
+import { withInk } from '../../shared/editor/ink'
 import { type MermaidDrawing, withMermaidDrawings } from '../../shared/editor/mermaid-drawings'
 import { isCleanNoteHtml, sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
 import { panelHtml } from '../../shared/editor/panel-html'
@@ -47,7 +48,7 @@ export async function readablePage(
   const shown = (isPaper ? asShown : withTotals)(clean, context.settings.get().uiLocale)
   return {
     title,
-    html: withNamesOfEmbeds(context, withMermaidDrawings(shown, drawings)),
+    html: withNamesOfEmbeds(context, withMermaidDrawings(withInk(shown), drawings)),
     hasDiagrams: shown.includes('data-diagram-id='),
     fileCount: filesIn(shown),
   }

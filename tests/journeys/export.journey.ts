@@ -1,13 +1,16 @@
+import { once } from 'node:events'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { dirname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
-import { chromium, type Page } from '@playwright/test'
+import { type Browser, chromium, type Page } from '@playwright/test'
 import { type Entry, type Options, open, type ZipFile } from 'yauzl'
 import { paperDocument } from '../../host/paper/paper-document'
-import { makeReady } from '../../host/paper/ready'
+import { readyScript } from '../../host/paper/ready'
 import { expect, leaveWelcome, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
@@ -40,6 +43,7 @@ test('a page with a picture, a table and a file leaves in every form', async ({ 
 
   await exportAs('Markdown (.md)')
   await expect.poll(() => readdirSync(app.files).join()).toContain('.md')
+  expect(readdirSync(app.files)).toContain('Смета ремонта.md')
   expect(written('md').toString()).toContain('Только что набрано.')
   expectWholeLinks(app.files)
   await exportAs('PDF (.pdf)')
@@ -101,6 +105,7 @@ test('everything leaves as Markdown whose links work, and as a site to read offl
   await reader.getByRole('link', { name: 'Смета ремонта' }).click()
   const picture = reader.locator('figure img')
   expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1)
+  await expectPictureOnServer(browser, site, reader.url().split('/site/')[1] ?? '')
   await reader.getByRole('link', { name: 'план' }).click()
   await expect(reader.getByRole('heading', { name: 'План № 100% #1' })).toBeVisible()
   await reader.getByRole('link', { name: 'Оглавление' }).click()
@@ -118,10 +123,29 @@ test('everything leaves as Markdown whose links work, and as a site to read offl
   await browser.close()
 })
 
-test('on paper a wide table fits: its letters get smaller before words break', async () => {
+// Somebody can put the site on a web server.
+async function expectPictureOnServer(browser: Browser, site: string, path: string) {
+  const server = createServer(({ url = '' }, response) => {
+    const file = join(site, decodeURIComponent(url))
+    response.setHeader('Content-Type', url.endsWith('.html') ? 'text/html' : 'image/gif')
+    response.end(existsSync(file) ? readFileSync(file) : '')
+  }).listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  const page = await browser.newPage()
+  await page.goto(`http://127.0.0.1:${port}/${path}`)
+  const picture = page.locator('figure img')
+  expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1)
+  await page.close()
+  server.closeAllConnections()
+  server.close()
+}
+
+test('on paper a wide table fits with whole words: with smaller letters, or on a sheet that lies across', async () => {
   const table = (columns: number) =>
     `<table><tbody><tr>${'<td><p>Понедельник</p></td>'.repeat(columns)}</tr></tbody></table>`
-  const html = [4, 8, 25].map(table).join('')
+  const text = '<p>Съешь ещё</p>'.repeat(12)
+  const html = table(4) + table(8) + text + table(14) + table(50)
   const paper = await paperDocument('dist/pages', { title: '', html })
   const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
   const page = await browser.newPage()
@@ -134,25 +158,33 @@ test('on paper a wide table fits: its letters get smaller before words break', a
     )
   })
   await page.goto('http://paper.test/')
-  await page.evaluate(`(${makeReady})(document)`)
-  const looks = await page.locator('table').evaluateAll(tables =>
+  await page.evaluate(`${readyScript('paper')}(document)`)
+  const looks = await page.locator('table').evaluateAll((tables: HTMLElement[]) =>
     tables.map(table => {
-      const [word, room] = [table.querySelector('p'), table.parentElement]
-      if (!word || !room) return null
+      const word = table.querySelector('p')
+      if (!word) return null
       const { fontSize, lineHeight } = getComputedStyle(word)
+      const isAcross = table.dataset.across !== undefined
       return {
-        fits: table.getBoundingClientRect().right <= room.getBoundingClientRect().right + 9,
+        // In millimetres, between the margins of a sheet.
+        fits: table.offsetWidth <= ((isAcross ? 265 : 178) * 96) / 25.4 + 17,
         isWhole: word.offsetHeight < 1.5 * Number.parseFloat(lineHeight),
-        isSmall: Number.parseFloat(fontSize) < 13,
+        isSmall: Number.parseFloat(fontSize) < 12,
+        isAcross,
       }
     }),
   )
+  const sheets = (await page.pdf({ preferCSSPageSize: true })).toString('latin1')
   await browser.close()
+  const fits = { fits: true, isWhole: true }
   expect(looks).toEqual([
-    { fits: true, isWhole: true, isSmall: false },
-    { fits: true, isWhole: true, isSmall: true },
-    { fits: true, isWhole: false, isSmall: true },
+    { ...fits, isSmall: false, isAcross: false },
+    { ...fits, isSmall: true, isAcross: false },
+    { ...fits, isSmall: true, isAcross: true },
+    { ...fits, isSmall: true, isAcross: true },
   ])
+  const widths = [...sheets.matchAll(/MediaBox \[0 0 (\d+)/g)].map(([, width]) => width)
+  expect(widths).toEqual(['594', '841'])
 })
 
 test('an export that the user stops leaves nothing behind', async ({ app }) => {

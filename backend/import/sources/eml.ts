@@ -5,6 +5,7 @@ import { attachmentFilenameFor, attachmentUrl } from '../../../shared/attachment
 import { escapeText } from '../../../shared/editor/html-text'
 import { fileChipHtml } from '../../../shared/editor/panel-html'
 import type { Locale } from '../../../shared/settings/record'
+import { withKeptBlanks } from '../../../shared/text/kept-blanks'
 import { dateTag, t } from '../../../shared/translate'
 import { ImportRefusal } from '../refusal'
 import type { Contents, ReadEntry, ReadFile, ReadJob, Source, SourceReader } from '../source'
@@ -145,7 +146,7 @@ function bytesOf({ content }: Attachment): Uint8Array {
 function textHtml(text: string): string {
   return text
     .split(/\r?\n/)
-    .map(line => `<p>${escapeText(line)}</p>`)
+    .map(line => `<p>${withKeptBlanks(escapeText(line))}</p>`)
     .join('')
 }
 

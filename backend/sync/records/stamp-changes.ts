@@ -1,13 +1,14 @@
 import type { Basis } from '../../basis'
 import { fieldsWith } from '../../items/fields'
+import { inTurns } from '../../store/in-turns'
 import type { Store } from '../../store/store'
 import { type KindName, kindNamed, kindNames } from '../../store/synced-tables'
-import { inTurns } from '../log/in-turns'
 import { unpackState } from '../log/packed'
 import { isSameValue, type LiveState, type RecordState, tombstoneOf, type Value } from '../merge'
 import { makeStamp, ownNode, rememberStamp } from '../self'
 import { later, nextStamp, nodeOf, type Stamp } from '../stamps'
 import { formerAddresses } from './addresses'
+import { thinOutTexts } from './earlier-texts'
 import { type Columns, kindOf, ownId, type TableValues, valuesOf } from './kinds'
 import { isSetting, isShown, readSetting, settingIds, settingOf } from './settings'
 import {
@@ -177,6 +178,7 @@ function stampRow(store: Store, id: string, change: ChangedRow): void {
   const isWritten = isNew || changed.has('text') || WRITTEN_FIELDS.some(name => changed.has(name))
   const state = { live: { fields, text }, tombstone: before?.tombstone ?? null }
   putChanged(store, id, state, { isPlaced, isWritten, known: table })
+  if (changed.has('text') && kindOf(id) === 'item') thinOutTexts(store, ownId(id))
   if (changed.has('locked')) markLostTexts(store, id)
   // Somebody wrote on in a page that was deleted elsewhere.
   if (before && !before.live && kindOf(id) === 'item') lookAtFilesOf(store, id)

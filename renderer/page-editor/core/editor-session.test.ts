@@ -739,7 +739,7 @@ it.each(SEEDS)('survives anything (seed %i)', seed => {
 })
 
 it.each([
-  ['after several spaces', '<p>one</p>', '  two   three', '<p>one two three!</p><p>next</p>'],
+  ['after blanks at the end', '<p>one</p>', ' two\t', '<p>one two\t!</p><p>next</p>'],
   ['after a space at the end', '<p>one</p>', ' two ', '<p>one two !</p><p>next</p>'],
 ])('goes on where one was in a page that was stored, %s', async (_name, first, typed, expected) => {
   const cache = memoryCache()
@@ -751,7 +751,7 @@ it.each([
   open(stored, cache.restart())
   await Promise.resolve()
   type('!')
-  expect(session!.getValue()).toBe(expected)
+  expect(session!.getValue().replace(/<\/?span[^>]*>/g, '')).toBe(expected)
 })
 
 it.each([

@@ -144,7 +144,7 @@ describe('Markdown in', () => {
     [
       'a link that runs a script',
       '[а](java\tscript:alert(1)) [б](file:///etc/passwd) [в](//host)',
-      '<p>[а](java script:alert(1)) б в</p>',
+      '<p>[а](java<span style="white-space: pre-wrap">\t</span>script:alert(1)) б в</p>',
     ],
     [
       'footnotes and lines that only look like an address of a link',
@@ -275,6 +275,15 @@ describe('Markdown in', () => {
     expect(canonicalizeNoteDocForPersist(read(markdown, { isNote: true }))).toBe(page)
     expect(canonicalizeNoteDocForPersist(markdownToDoc(markdown, { isNote: true }))).toBe(page)
     expect(markdownToDoc(markdown).childCount).toBe(4)
+  })
+
+  it('keeps tabs, and blanks in front of a line', () => {
+    const kept = (blanks: string) => `<span style="white-space: pre-wrap">${blanks}</span>`
+    const page = `<p>${kept('\t')}а${kept('\t')}б<br>${kept('    ')}<strong>в</strong>${kept('  ')}г</p><ul><li><p>${kept('\t ')}<code>а${kept('  ')}б</code></p></li></ul>`
+    const markdown = written(page)
+    expect(markdown).toBe('&#9;а\tб  \n&#32;&#32;&#32;&#32;**в**  г\n\n- &#9;&#32;`а  б`\n')
+    expect(stored(markdown)).toBe(page)
+    expect(canonicalizeNoteDocForPersist(markdownToDoc(markdown))).toBe(page)
   })
 
   it('keeps a text that nests without end', () => {

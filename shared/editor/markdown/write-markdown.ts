@@ -260,7 +260,7 @@ class MarkdownWriter {
       gap += before
       if (words === '') continue
       // A line break at either end would leave a blank line, which takes a list apart.
-      text += writtenGap(text === '' ? gap.replace(/^(?:\s*\n)? */, '') : gap)
+      text += text === '' ? indent(gap.replace(/^\s*\n/, '')) : writtenGap(gap)
       // None lasts longer than those around it.
       const limit = open.at(-1)?.until ?? runs.length
       const begun = marks
@@ -277,7 +277,7 @@ class MarkdownWriter {
     }
     while (open.length > 0) text += open.pop()?.end
     // Other blanks than the usual one are text, also at the edges.
-    return (text + writtenGap(gap.replace(/ *(?:\n\s*)?$/, ''))).replace(
+    return (text + writtenGap(gap.replace(/[ \t]*(?:\n\s*)?$/, ''))).replace(
       /^[^\S \n]|[^\S \n]$/g,
       blank => `&#${blank.charCodeAt(0)};`,
     )
@@ -286,7 +286,7 @@ class MarkdownWriter {
   // The text of a run, and the blanks on both sides of it.
   private run(run: Run, next: Run | undefined): [before: string, words: string, after: string] {
     if (run.text === null) return ['\n', '', '']
-    const text = run.text.replace(/[ \t\r\n\f]+/g, ' ')
+    const text = run.text.replace(/[\r\n\f]+/g, ' ')
     // No table can hold "\|" within code, and no link a backtick: they would end there.
     const isText =
       (this.isInTable && text.includes('\\|')) || (text.includes('`') && this.opensLink(run))
@@ -350,9 +350,13 @@ function endOf(mark: Mark, runs: readonly Run[], start: number): number {
 // Two line breaks in a row would end the paragraph, so there is a sign between them.
 function writtenGap(gap: string): string {
   return gap
-    .replace(/ {2,}/g, ' ')
-    .replace(/ ?\n ?/g, '  \n')
+    .replace(/[ \t]*\n([ \t]*)/g, (_, blanks) => `  \n${indent(blanks)}`)
     .replace(/\n {2}(?=\n)/g, '\n\\')
+}
+
+// Blanks before a line mean something else, or nothing.
+function indent(blanks: string): string {
+  return blanks === ' ' ? '' : blanks.replace(/[ \t]/g, blank => `&#${blank.charCodeAt(0)};`)
 }
 
 function isBlankLine(node: Node): boolean {

@@ -232,6 +232,11 @@ describe('a table that leaves the page', () => {
     expect(tableToTsv(node())).toBe('Имя|Имя\t\t\r\na b\t12,5\t007\r\n\t"x", y\t-3')
   })
 
+  it('gives spreadsheets a minus that they read', () => {
+    const amounts = table('', 'а', '\u2212500 ₽', 'а \u2212 б')
+    expect(tableToTsv(amounts)).toBe('а\r\n-500 ₽\r\nа \u2212 б')
+  })
+
   it('keeps the lines of a cell apart, and names its files', () => {
     const list = '<ul><li>хлеб</li><li>соль</li></ul>'
     const file = '<div class="note-file-chip" data-file-id="f" data-filename="акт.pdf"></div>'
