@@ -63,7 +63,7 @@ export async function run(
       },
       desktop: createDesktop(),
       notices: {
-        isWindowVisible: async () => window !== null && !(await window.isMinimized()),
+        isWindowVisible: async () => window && !(await window.isMinimized()),
         show: showNotice,
         removeAll: removeNotices,
       },

@@ -12,4 +12,6 @@ const env = {
   ZELKORA_BROWSER: await ensureBrowser(),
 }
 run('npx', ['vitest', 'run', 'renderer/workspace/save/typing.test.ts'], { env })
-run('npx', ['playwright', 'test', 'typing.journey', 'walking.journey'], { env })
+run('npx', ['playwright', 'test', 'typing.journey', 'walking.journey', 'two-windows.journey'], {
+  env,
+})

@@ -55,11 +55,9 @@ export class Cleaner implements StoreFollower {
 
   // On a full disk that has to wait, and the store opens all the same.
   private emptyTrash(): void {
-    try {
-      purgeExpired(this.context)
-    } catch (error) {
-      this.context.log.error('trash', error)
-    }
+    purgeExpired(this.context).catch(error => {
+      if (!this.isClosed) this.context.log.error('trash', error)
+    })
   }
 
   private async clean(): Promise<void> {

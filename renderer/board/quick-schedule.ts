@@ -78,21 +78,25 @@ function offerUndo(
     'info',
     {
       group: `schedule-quick:${id}`,
-      actions: [{ label: t('item.undo'), onClick: () => void undo(id, prior, afterWrite) }],
+      actions: [{ label: t('item.undo'), onClick: () => void undo(item, prior, afterWrite) }],
       onDismiss: () => releaseScheduleUndoToast(id, toastId),
     },
   )
   claimScheduleUndoToast(id, toastId)
 }
 
-async function undo(id: string, prior: SchedulePatch, afterWrite?: () => void): Promise<void> {
+async function undo(moved: Item, prior: SchedulePatch, afterWrite?: () => void): Promise<void> {
+  const { id } = moved
   forgetScheduleUndoToast(id)
   const failed = () => void push(t('scheduleSlot.undoFailed'), 'warn')
   const isRun = await once(id, async () => {
     try {
       const item = await invoke('items:get', { id })
       if (item?.recurrence) push(t('scheduleSlot.recurringNow'), 'warn')
-      else await write(id, prior, afterWrite)
+      else {
+        await enqueueScheduleWrite(() => itemOperations.takeBack(prior, moved))
+        afterWrite?.()
+      }
     } catch {
       failed()
     }
