@@ -811,3 +811,17 @@ describe('a page that somebody else changed while it was closed', () => {
     expect(session!.getValue()).toBe(now.replace('|', '!'))
   })
 })
+
+it('takes back what was typed in code, and leaves what came there from outside', () => {
+  const code = (source: string) =>
+    `<div class="note-code-block note-code-plaintext" data-lang="plaintext" data-source="${source}"><span class="note-code-source-store">${source}</span></div><p>конец</p>`
+  open(code('раз\nдва\nтри'))
+  const { view } = session!
+  view.dispatch(view.state.tr.setNodeAttribute(0, 'source', 'раз и\nдва\nтри'))
+  session!.showValue(code('раз и\nдва\nтри и'))
+  expect(session!.canUndo()).toBe(true)
+  session!.undo()
+  expect(session!.getValue()).toBe(code('раз\nдва\nтри и'))
+  session!.redo()
+  expect(session!.getValue()).toBe(code('раз и\nдва\nтри и'))
+})
