@@ -137,6 +137,13 @@ export const outdentTab: Command = (state, dispatch) => {
   return true
 }
 
+// The browser leaves a page selected that begins with an object, and the next letter takes its
+// place.
+export function leaveWholePage(dir: -1 | 1): Command {
+  return (state, dispatch) =>
+    state.selection instanceof AllSelection && (dir < 0 ? ctrlHome : ctrlEnd)(state, dispatch)
+}
+
 // A picture that begins the page would be selected, and give way to the next letter.
 export const ctrlHome: Command = ({ doc, tr }, dispatch) => {
   const start = Selection.findFrom(doc.resolve(0), 1, true) ?? Selection.atStart(doc)
