@@ -230,3 +230,52 @@ async function storedFacts(): Promise<[string, string][]> {
   }
   return facts
 }
+
+test('a column that comes while the user is asked about another one keeps its cards', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  const makeTask = (title: string, status: string) =>
+    page.evaluate(
+      async ([title, status]) => {
+        const [project] = await window.api.invoke('projects:list')
+        const task = { type: 'task', title, status, project_id: project?.id ?? '' } as const
+        await window.api.invoke('items:create', task)
+      },
+      [title, status] as const,
+    )
+  await makeTask('Смета', 'in_progress')
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Колонки', exact: true }).click()
+  const columns = page.getByRole('dialog')
+  await columns.getByRole('button', { name: 'Действия колонки' }).nth(1).click()
+  await page.getByRole('button', { name: 'Удалить…', exact: true }).click()
+  const question = page.getByRole('dialog', { name: 'Переместить карточки?' })
+  await expect(question).toContainText('1')
+
+  // As another window does.
+  await page.evaluate(async () => {
+    const column = (id: string, label: string) => ({ id, label, color: '#64748b' })
+    const sets = (...more: ReturnType<typeof column>[]) => ({
+      __default__: {
+        columns: [column('todo', 'Бэклог'), column('in_progress', 'Делаем'), ...more],
+      },
+    })
+    await window.api.invoke('settings:save', {
+      kanbanBySpace: sets(column('review', 'Ревью'), column('done', 'Сделано')),
+    })
+  })
+  await makeTask('Договор', 'review')
+  await makeTask('Письмо', 'in_progress')
+  await question.getByRole('button', { name: 'Переместить' }).click()
+  // It is more than he agreed to.
+  await expect(question).toContainText('2')
+  await question.getByRole('button', { name: 'Переместить' }).click()
+  await page.keyboard.press('Escape')
+  const cards = (column: string) =>
+    page.getByRole('region', { name: column }).locator('.card-title').allTextContents()
+  await expect.poll(() => cards('Ревью')).toEqual(['Договор'])
+  await expect.poll(() => cards('Бэклог')).toEqual(['Смета', 'Письмо'])
+  await expect(page.locator('.kanban-column')).toHaveCount(3)
+})
