@@ -344,8 +344,13 @@ it('opens a page again as it was left, with the space typed last', () => {
   expect(session?.getValue()).toBe('')
 })
 
-it('replaces the whole page, however often all of it was selected', () => {
-  open('<table><tr><td><p>а</p></td><td><p>б</p></td></tr></table><p>конец</p>')
+const smallTable = '<table><tr><td><p>а</p></td><td><p>б</p></td></tr></table>'
+it.each([
+  ['a table', smallTable],
+  ['a quote of nothing but a table', `<blockquote>${smallTable}</blockquote>`],
+  ['a quote that begins with one', `<blockquote>${smallTable}<p><br></p></blockquote>`],
+])('replaces the whole page, however often all of it was selected in %s', (_name, block) => {
+  open(`${block}<p>конец</p>`)
   caretAt('а')
   for (let times = 0; times < 4; times++) press('a', { ctrlKey: true })
   press('Delete')

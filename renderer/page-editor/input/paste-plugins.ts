@@ -65,7 +65,8 @@ export function tablePastePlugin(): Plugin {
           return insertTable(state, dispatch, table, widths)
         }
         if (copied && isInCells) {
-          return pasteCellsIntoTable(state, dispatch, copied, { fillsSelection: !isForeign })
+          const fillsSelection = !isForeign && !isAtCaret
+          return pasteCellsIntoTable(state, dispatch, copied, { fillsSelection })
         }
         // Among other things it is placed along with them.
         if (!isInCells && isForeign && slice.content.content.some(isTable)) return false
