@@ -92,15 +92,17 @@ test('a link to another page shows its title, and leads there', async ({ app }) 
     await window.api.invoke('items:create', { ...other, prepend_note_date: false })
     return `zelkora://${project?.id}/note/${item.slug}`
   })
-  await page.keyboard.type(`см. ${uri} `)
+  await page.keyboard.type(`см. ${uri}, ${uri}…`)
   // An address becomes a title when one leaves the text.
   await page
     .getByRole('textbox', { name: /Название|заголов/i })
     .first()
     .click()
-  const link = text(page).getByRole('link', { name: 'Маршрут' })
-  await expect(link).toBeVisible()
-  await link.click()
+  await expect(text(page).locator('p')).toHaveText('см. Маршрут, Маршрут…')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Control+End')
+  for (let word = 0; word < 10; word++) await page.keyboard.press('Backspace')
+  await text(page).getByRole('link', { name: 'Маршрут' }).click()
   await expect(text(page)).toContainText('Сначала на север')
 
   // By keys alone, from the field to the page that it found.
@@ -147,7 +149,6 @@ test('what is sought shows at its place in code, and one goes on writing there',
   await newPage(page)
   await page.keyboard.type('/код')
   await page.keyboard.press('Enter')
-  await page.keyboard.press('ArrowUp')
   await page.keyboard.insertText(`${'строка\n'.repeat(150)}кот спит${'\nстрока'.repeat(150)}`)
   await page.keyboard.press('Control+KeyF')
   await page.keyboard.type('кот')
@@ -227,7 +228,6 @@ test('whoever writes goes on writing: below the text, after a tick, in code, in 
   await keyboard.press('Enter')
   await keyboard.type('/код')
   await keyboard.press('Enter')
-  await keyboard.press('ArrowUp')
   await keyboard.type('let a')
   const line = text(page).locator('.cm-line').first()
   await expect(line).toHaveText('let a')
@@ -298,7 +298,7 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
 
   await press('Control+End')
   await keyboard.type('/код')
-  await press('Enter')
+  await press('Enter', 'Control+Enter')
   await keyboard.type('конец')
   for (let line = 0; line < 3; line++) await press('Shift+ArrowUp')
   await press('Shift+Home', 'Delete')
@@ -306,9 +306,16 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
 
   // A page that begins with code, come to from its title.
   await keyboard.type('/код')
-  await press('Enter', 'Escape', 'Shift+Tab', 'Tab')
+  await press('Enter', 'Control+Enter', 'Shift+Tab', 'Tab')
   await keyboard.type('ниже')
   await expect(text(page).locator('> p')).toHaveText('ниже')
+
+  // No key that leaves the selected page lets the next letter take its place.
+  for (const key of ['ArrowRight', 'End', 'PageDown', 'ArrowDown']) {
+    await press('Control+KeyA', 'Control+KeyA', key)
+    await keyboard.type('.')
+  }
+  await expect(text(page).locator('> p')).toHaveText('ниже....')
 })
 
 test('one writes on below a picture, in a new page and in a cell', async ({ app }) => {
@@ -420,7 +427,7 @@ test('the outline of a long page leads to a heading that was never in view', asy
     .click()
   await text(page).getByRole('link', { name: 'Отчёт' }).click()
   await expect(text(page)).toContainText('Глава 40')
-  await text(page).getByText('Глава 1', { exact: true }).click()
+  await text(page).getByText('Глава 1', { exact: true }).dblclick()
   await page.keyboard.press('Control+Shift+KeyO')
   await page.getByRole('button', { name: 'Глава 30' }).focus()
   await page.keyboard.press('Enter')
@@ -433,9 +440,13 @@ test('the outline of a long page leads to a heading that was never in view', asy
   // The blocks above it get their true heights only on the way.
   await page.waitForTimeout(500)
   expect(await isOnTop()).toBe(true)
+  // One writes on there, and not over what was selected before.
+  await page.keyboard.type('Новая ')
+  await expect(text(page).getByText('Новая Глава 30')).toBeInViewport()
+  await expect(text(page).getByText('Глава 1', { exact: true })).toHaveCount(1)
 
   await page.keyboard.press('Control+Shift+KeyO')
-  await expect(page.getByRole('button', { name: 'Глава 30' })).toBeFocused()
+  await expect(page.getByRole('button', { name: 'Новая Глава 30' })).toBeFocused()
   await page.keyboard.press('Escape')
   await expect(text(page)).toBeFocused()
 })
@@ -533,3 +544,33 @@ td {color:black; font-size:11.0pt; font-weight:400; white-space:nowrap;}
 <tr height=20><td align=right>1&nbsp;200</td></tr><!--EndFragment-->
 <![if supportMisalignedColumns]><tr height=0 style='display:none'><td width=64></td><td width=64></td></tr><![endif]>
 </table></body></html>`
+
+test('shapes pasted into a page are a diagram there, and one writes on below it', async ({
+  app,
+}) => {
+  const { page } = app
+  await newPage(page)
+  await page.keyboard.type('План')
+  const shape = { id: 'a', type: 'rectangle', x: 0, y: 0, width: 100, height: 50 }
+  const copied = JSON.stringify({ type: 'excalidraw/clipboard', elements: [shape], files: {} })
+  await page.evaluate(copied => navigator.clipboard.writeText(copied), copied)
+  await page.keyboard.press('Control+KeyV')
+  await expect(
+    text(page).locator('.note-diagram-embed svg, .note-diagram-embed canvas'),
+  ).toBeVisible()
+  await page.keyboard.type('дальше')
+  await expect(text(page).locator('> p').last()).toHaveText('дальше')
+})
+
+test('what is typed after folding is seen where the caret is', async ({ app }) => {
+  const { page } = app
+  await newPage(page)
+  await page.keyboard.type('/код')
+  await page.keyboard.press('Enter')
+  await page.keyboard.insertText('function a() {\n  let b\n  let c\n}\nlast')
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('ArrowUp')
+  await text(page).locator('.cm-foldGutter span').first().click()
+  await page.keyboard.type(' xyz')
+  await expect(text(page).locator('.cm-line').first()).toContainText('function a() { xyz')
+})

@@ -267,6 +267,29 @@ describe('undo', () => {
     expect(session?.getValue()).toBe('<p>слово</p>')
   })
 
+  it('changes something with each step, also after a restart', async () => {
+    const cache = memoryCache()
+    open('<p>план</p>', cache)
+    caretAt('план')
+    type(' раз два ')
+    press('Enter')
+    press('Enter')
+    type('- три')
+    press('Enter')
+    press('Enter')
+    const value = session!.getValue()
+    session?.destroy()
+
+    open(value, cache.restart())
+    await Promise.resolve()
+    const seen = [value]
+    while (session?.undo()) seen.push(session.getValue())
+    expect(seen.at(-1)).toBe('<p>план</p>')
+    while (session?.redo()) seen.push(session.getValue())
+    expect(seen.at(-1)).toBe(value)
+    expect(seen.filter((html, step) => html === seen[step - 1])).toEqual([])
+  })
+
   it('is there after the tab was closed, and after a restart', () => {
     const cache = memoryCache()
     open('<p>старое</p>', cache)
@@ -321,8 +344,13 @@ it('opens a page again as it was left, with the space typed last', () => {
   expect(session?.getValue()).toBe('')
 })
 
-it('replaces the whole page, however often all of it was selected', () => {
-  open('<table><tr><td><p>а</p></td><td><p>б</p></td></tr></table><p>конец</p>')
+const smallTable = '<table><tr><td><p>а</p></td><td><p>б</p></td></tr></table>'
+it.each([
+  ['a table', smallTable],
+  ['a quote of nothing but a table', `<blockquote>${smallTable}</blockquote>`],
+  ['a quote that begins with one', `<blockquote>${smallTable}<p><br></p></blockquote>`],
+])('replaces the whole page, however often all of it was selected in %s', (_name, block) => {
+  open(`${block}<p>конец</p>`)
   caretAt('а')
   for (let times = 0; times < 4; times++) press('a', { ctrlKey: true })
   press('Delete')
