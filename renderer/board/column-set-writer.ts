@@ -1,13 +1,14 @@
 import { type KanbanSettings, sanitizeKanbanSettingsForSave } from '../../shared/board/columns'
 import { mergeChanges } from '../../shared/lists/merge-changes'
 import type { MessageKey } from '../../shared/messages'
+import { Turns } from '../../shared/turns'
 import { useAppStore } from '../shell'
 import { invoke, translateCached as t, useToastStore } from '../ui'
 
 // The changes of columns are stored one after the other. Each says what it changed the set from, so
 // that the columns of another window stay.
 
-let lastWrite: Promise<unknown> = Promise.resolve()
+const writes = new Turns()
 let waiting = 0
 
 // Shows the set at once. `began`: what the user changed. False: it couldn't be stored, and the
@@ -24,10 +25,9 @@ export async function changeColumns(
   const { spaceId } = kanbanScope
   const of = (columns: KanbanSettings) => ({ kanbanBySpace: { [spaceId]: columns } })
   waiting += 1
-  const write = lastWrite.then(() =>
+  const write = writes.take(() =>
     invoke('settings:save', { ...of(set), began: of(sanitizeKanbanSettingsForSave(began)) }),
   )
-  lastWrite = write.catch(() => {})
   const isStored = await write.then(
     () => true,
     () => false,
@@ -47,5 +47,5 @@ export async function showStoredColumns(): Promise<void> {
 }
 
 export async function flushColumnWrites(): Promise<void> {
-  await lastWrite
+  await writes.ended()
 }

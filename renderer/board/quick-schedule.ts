@@ -11,6 +11,7 @@ import {
 } from '../../shared/schedule/schedule'
 import { formatScheduleRangeLabel } from '../../shared/schedule/schedule-labels'
 import { DEFAULT_LOCALE } from '../../shared/settings/record'
+import { Turns } from '../../shared/turns'
 import { itemOperations } from '../items'
 import {
   invoke,
@@ -35,12 +36,10 @@ export type QuickScheduleAction = keyof typeof SLOT_BY_ACTION
 const { push, dismiss } = useToastStore.getState()
 const busy = new Set<string>()
 
-let lastWrite: Promise<unknown> = Promise.resolve()
+const writes = new Turns()
 
 export function enqueueScheduleWrite<Answer>(run: () => Promise<Answer>): Promise<Answer> {
-  const write = lastWrite.then(run, run)
-  lastWrite = write.catch(() => {})
-  return write
+  return writes.take(run)
 }
 
 // `afterWrite` also follows an undo.
