@@ -67,7 +67,7 @@ export function withCellsWritten(
     return type.create({ ...spans, background, colwidth }, own.cell.content)
   }
 
-  const height = Math.max(old.length, ...rows.map(row => row + 1))
+  const height = Math.max(old.length, (rows.at(-1) ?? -1) + 1)
   const lineType = table.child(0).type
   return table.copy(
     Fragment.from(
