@@ -7,6 +7,7 @@ import { Cleaner } from './attachments/cleaner'
 import { LastPicture } from './attachments/last-picture'
 import { PasteGrants } from './attachments/paste-grants'
 import { Backups } from './backup/backups'
+import { ChosenHere } from './backup/chosen-here'
 import { type Basis, consoleLog, type Log } from './basis'
 import { BlobFiles } from './blobs/blob-files'
 import { AttachmentEncryption } from './blobs/encryption'
@@ -141,6 +142,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     attachmentEncryption: new AttachmentEncryption(first),
     sync: new Sync(first),
     backups: new Backups(first),
+    chosenHere: new ChosenHere(first),
     reminders: new Reminders(first),
     // Files that the system asked the program to open.
     openQueue: new OpenQueue(first),

@@ -1,6 +1,6 @@
-import { rmSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { rmSync } from '../backend/disk/own-files'
 import { type Home, openHome } from '../backend/home'
 import type { Keyring } from '../backend/keys/keyring'
 import { openAtStart } from '../backend/protection/open-at-start'
@@ -23,9 +23,9 @@ export interface Opened {
 // Null when the program runs already and took over what this start asks for.
 export async function open(wanted: Arguments, browser: string | null): Promise<Opened | null> {
   const home = openHome(wanted.home, browser?.startsWith('/snap/') ? SNAP_FOLDER : undefined)
-  const instance = await claimInstance(home.root, wanted)
+  const instance = await claimInstance(home.name, wanted)
   if (!instance) {
-    if (wanted.restore) throw new StoreError('busy', home.root)
+    if (wanted.restore) throw new StoreError('busy', home.name)
     return null
   }
   if (wanted.restore) {

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { bringBack, restoreCommand, withWayBack } from '../backend/backup/without-store'
 import { hasSpace } from '../backend/disk/disk-space'
+import { realPath } from '../backend/disk/own-files'
 import { UserError } from '../backend/errors'
 import { type Home, openHome } from '../backend/home'
 import { StoreError, storeError } from '../backend/store/open'
@@ -57,7 +58,7 @@ export async function showTrouble(
   browser: string,
   look: { headless: boolean; debuggingPort: boolean },
 ): Promise<void> {
-  const folder = mkdtempSync(join(await placeWithRoom(), 'zelkora-'))
+  const folder = mkdtempSync(join(realPath(await placeWithRoom()), 'zelkora-'))
   try {
     writeFileSync(join(folder, 'index.html'), troublePage(ru, en))
     const server = await startServer({ backend: noBackend, pages: folder, bridge: '' })
@@ -71,6 +72,7 @@ export async function showTrouble(
         window: join(folder, 'window.json'),
         ground: join(folder, 'ground.json'),
         letters: join(folder, 'letters'),
+        chosen: join(folder, 'chosen.json'),
         dictionaries: join(folder, 'dictionaries'),
       },
       port: server.port,
@@ -84,7 +86,6 @@ export async function showTrouble(
       onPrivileged: async () => null,
       onZoom() {},
       onMaximized() {},
-      hidesPages: () => false,
       mayClose: async () => true,
     })
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {

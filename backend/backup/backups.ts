@@ -1,5 +1,3 @@
-import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
-import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { BackupFailureReason, BackupStatus, BackupUsage } from '../../shared/channels/backup'
@@ -8,6 +6,18 @@ import type { ExitFlush } from '../app/exit-flush'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { isMounted, mountOf } from '../disk/mount'
+import {
+  existsSync,
+  mkdir,
+  readdir,
+  readdirSync,
+  realPath,
+  rename,
+  rm,
+  rmSync,
+  stat,
+  statSync,
+} from '../disk/own-files'
 import { UserError } from '../errors'
 import type { Keyring } from '../keys/keyring'
 import type { StoreFollower } from '../store/follower'
@@ -104,7 +114,8 @@ export class Backups implements StoreFollower {
 
   // Where new images go.
   get folder(): string {
-    return this.context.settings.onDevice().backup.dir?.trim() || this.context.home.backups
+    const chosen = this.context.settings.onDevice().backup.dir?.trim()
+    return chosen ? realPath(chosen) : this.context.home.backups
   }
 
   async run(): Promise<string> {

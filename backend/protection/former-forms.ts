@@ -1,5 +1,5 @@
-import { readdirSync, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
+import { readdirSync, rmSync } from '../disk/own-files'
 import type { Home } from '../home'
 import { formerName, isEncrypted } from '../keys/key-file'
 

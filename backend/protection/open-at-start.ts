@@ -1,3 +1,4 @@
+import { requireOwn } from '../disk/own-files'
 import type { Home } from '../home'
 import { isEncrypted } from '../keys/key-file'
 import { Keyring } from '../keys/keyring'
@@ -14,6 +15,8 @@ export async function openAtStart(
   keyStore: KeyStorePort,
   mayBePlain: () => Promise<boolean> = async () => false,
 ): Promise<{ store: Store; keyring: Keyring }> {
+  // Better than a store without its pictures, or without backups.
+  for (const folder of [home.attachments, home.backups]) requireOwn(folder, 'folder')
   if (knownAddress(home) !== null && !isEncrypted(home.database)) {
     if (!(await mayBePlain())) throw new StoreError('exposed', home.machine.letters)
     forgetAddress(home)
