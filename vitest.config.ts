@@ -4,7 +4,7 @@ import { defineConfig } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
 // They take minutes: begun last, one of them would run on alone.
-const LONG = /tests\/(?:sync\/history|kill\/)/
+const LONG = /tests\/(?:sync\/(?:history|steady)|kill\/)/
 
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {

@@ -1,8 +1,8 @@
-import { createHash, randomUUID } from 'node:crypto'
-import { lstatSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
-import { connect, type Server, type Socket } from 'node:net'
-import { tmpdir } from 'node:os'
+import { randomUUID } from 'node:crypto'
+import { lstatSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { connect, type Socket } from 'node:net'
 import { join } from 'node:path'
+import { atSocket, opened, SOCKET_NAME } from './in-use.js'
 
 // How a start reaches the program that runs already. Only Node's own modules: they load at once.
 
@@ -68,30 +68,6 @@ export function endAsSecond(browserAddress: string | null): never {
   process.exit(0)
 }
 
-// Calls `use` with an address for the home's socket. The system takes about 100 bytes,
-// so a deeper folder is reached by a short link that lives as long as the call.
-export async function atSocket<T>(home: string, use: (path: string) => Promise<T>): Promise<T> {
-  if (process.platform === 'win32') {
-    return use(`\\\\.\\pipe\\zelkora-${createHash('sha256').update(home).digest('hex')}`)
-  }
-  const path = join(home, SOCKET_NAME)
-  if (Buffer.byteLength(path) <= 100) return use(path)
-  const link = join(tmpdir(), `zelkora-${randomUUID()}`)
-  symlinkSync(home, link)
-  try {
-    return await use(join(link, SOCKET_NAME))
-  } finally {
-    rmSync(link)
-  }
-}
-
-export function opened(endpoint: Server | Socket, event: 'listening' | 'connect'): Promise<void> {
-  return new Promise((resolve, reject) => {
-    endpoint.once(event, () => resolve())
-    endpoint.once('error', reject)
-  })
-}
-
 // Reads to the other side's end and leaves the own side open for an answer.
 export function readText(socket: Socket): Promise<string> {
   return new Promise((resolve, reject) => {
@@ -106,6 +82,5 @@ export function readText(socket: Socket): Promise<string> {
   })
 }
 
-export const SOCKET_NAME = 'instance.sock'
 export const TAKEN = 'taken'
 export const PATIENCE_MS = 20_000

@@ -2,9 +2,11 @@
 //
 // Here is what must come before the browser. All else loads while that starts, for it takes
 // longest: see program.ts.
+import { fileURLToPath } from 'node:url'
 import { readForBrowser } from '../backend/ui/for-browser'
 import { isForCapture, wantedOrExit } from './arguments'
 import { endAsSecond, type Wish } from './hand-over'
+import { enter } from './in-use.js'
 import { type Opened, open } from './open'
 import { type AppBrowser, startAppBrowser } from './window/app-browser'
 import { findBrowser } from './window/find-browser'
@@ -20,6 +22,7 @@ async function main(): Promise<void> {
   // What the program writes is for its owner alone.
   process.umask(0o077)
   const wanted = wantedOrExit()
+  holdBuild()
   const browser = wanted.hasWindow ? findBrowser() : null
   if (wanted.hasWindow && !browser) {
     console.error(
@@ -30,7 +33,7 @@ async function main(): Promise<void> {
 
   let starting: Promise<AppBrowser> | null = null
   try {
-    const opened = await open(wanted, browser)
+    const opened = await open(wanted, browser, windowLook)
     if (opened) {
       starting = browser ? startWindows(opened, wanted, browser) : null
       const { run } = await import('./program')
@@ -48,6 +51,16 @@ async function main(): Promise<void> {
     process.exit(1)
   }
   endAsSecond(null)
+}
+
+// Until this process ends, no start builds or installs anew what it runs from (tools/setup.mjs).
+function holdBuild(): void {
+  const places = fileURLToPath(new URL('../in-use', import.meta.url))
+  enter(places, 'program').then(
+    leave => process.on('exit', leave),
+    // A folder that can't be written to isn't built anew either.
+    () => {},
+  )
 }
 
 function startWindows({ home, place }: Opened, wish: Wish, browser: string): Promise<AppBrowser> {

@@ -1,6 +1,6 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { rmSync } from '../backend/disk/own-files'
+import { existsSync, readdirSync, requireOwn, rmSync, statSync } from '../backend/disk/own-files'
 import { type Home, openHome } from '../backend/home'
 import type { Keyring } from '../backend/keys/keyring'
 import { openAtStart } from '../backend/protection/open-at-start'
@@ -10,6 +10,7 @@ import type { Arguments } from './arguments'
 import { keyStore } from './desktop/key-store'
 import { type LocalPort, openPort } from './server/port'
 import { claimInstance, type Instance } from './single-instance'
+import type { WindowLook } from './trouble-window'
 
 // What is the program's alone while it runs.
 export interface Opened {
@@ -21,7 +22,11 @@ export interface Opened {
 }
 
 // Null when the program runs already and took over what this start asks for.
-export async function open(wanted: Arguments, browser: string | null): Promise<Opened | null> {
+export async function open(
+  wanted: Arguments,
+  browser: string | null,
+  look: WindowLook,
+): Promise<Opened | null> {
   const home = openHome(wanted.home, browser?.startsWith('/snap/') ? SNAP_FOLDER : undefined)
   const instance = await claimInstance(home.name, wanted)
   if (!instance) {
@@ -31,6 +36,13 @@ export async function open(wanted: Arguments, browser: string | null): Promise<O
   if (wanted.restore) {
     const { bringBackAndTell } = await import('./program')
     await bringBackAndTell(home, wanted.restore)
+  }
+  requireOwn(home.database, 'file')
+  // Better than a store without its pictures, or without backups.
+  for (const folder of [home.attachments, home.backups]) requireOwn(folder, 'folder')
+  if (isLost(home)) {
+    const { settleLoss } = await import('./program')
+    await settleLoss(home, browser, look)
   }
   // There the browser once kept what was typed.
   for (const name of ['browser', 'browser-paper']) {
@@ -42,6 +54,14 @@ export async function open(wanted: Arguments, browser: string | null): Promise<O
   })
   return { home, instance, ...opened, place: await openPort() }
 }
+
+// The file of the store is gone, and what belongs to it lies there still.
+function isLost({ backups, backupState, database, keys, tabs }: Home): boolean {
+  if (statSync(database, { throwIfNoEntry: false })?.size) return false
+  return [backupState, keys, tabs].some(existsSync) || (existsSync(backups) && !isEmpty(backups))
+}
+
+const isEmpty = (folder: string) => readdirSync(folder).length === 0
 
 // All that a browser in a snap can read of hidden folders and their like.
 const SNAP_FOLDER = join(homedir(), 'snap/chromium/common/zelkora')

@@ -23,7 +23,8 @@ import { CaptureWindow } from './window/capture-window'
 import { Inspection } from './window/inspection'
 import { type AppWindow, openWindow } from './window/window'
 
-export { bringBackAndTell, describeTrouble, mayBePlain, showTrouble } from './trouble'
+export { bringBackAndTell, describeTrouble, mayBePlain, settleLoss } from './trouble'
+export { showTrouble } from './trouble-window'
 
 // Tests have no dialogs: all files are chosen in this folder.
 const testFiles = process.env.ZELKORA_TEST_FILES

@@ -6,16 +6,8 @@ import { z } from 'zod'
 import { requireOwnDatabase } from '../backend/disk/own-database'
 import { realPath, rmSync, statSync, truncateSync } from '../backend/disk/own-files'
 import { StoreError } from '../backend/store/open'
-import {
-  atSocket,
-  handOver,
-  opened,
-  PATIENCE_MS,
-  readText,
-  SOCKET_NAME,
-  TAKEN,
-  type Wish,
-} from './hand-over'
+import { handOver, PATIENCE_MS, readText, TAKEN, type Wish } from './hand-over'
+import { atSocket, opened, SOCKET_NAME } from './in-use.js'
 
 const wishSchema: z.ZodType<Wish> = z.object({
   files: z.array(z.string()),

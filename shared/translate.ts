@@ -34,9 +34,14 @@ function inQuotes(text: string, quote: string): string {
   return inner ? text.replace(/[«»“”"]/g, sign => inner[sign] ?? sign) : text
 }
 
-// By which numbers and dates are written.
+// By which numbers are written.
 export function localeTag(locale: Locale): string {
   return locale === 'en' ? 'en-US' : 'ru-RU'
+}
+
+// By which dates are: "5 May 2026". The day comes first everywhere, also in English.
+export function dateTag(locale: Locale): string {
+  return locale === 'en' ? 'en-GB' : 'ru-RU'
 }
 
 // `forms` are the forms of one noun, separated by "|": "день|дня|дней", "day|days".

@@ -11,6 +11,10 @@ export class ProgramWindow {
   private program: ChildProcess | null = null
   private browser: Browser | null = null
   private openPage: Page | null = null
+  // What the program wrote into its log: requests that no page should send, and failures.
+  readonly faults: string[] = []
+  // Each browser has a profile of its own.
+  private readonly known = new Set<string>()
 
   constructor(
     readonly home: string,
@@ -18,7 +22,7 @@ export class ProgramWindow {
     readonly files = join(home, 'chosen'),
     private readonly display = process.env.DISPLAY,
   ) {
-    mkdirSync(this.files, { recursive: true })
+    for (const folder of [this.files, this.temporary]) mkdirSync(folder, { recursive: true })
   }
 
   get page(): Page {
@@ -27,22 +31,43 @@ export class ProgramWindow {
   }
 
   async start(...args: string[]): Promise<void> {
+    this.launch(...args)
+    await this.attach(args.includes('--capture') ? '/capture/' : '/')
+    // The window begins with an empty page of the same address.
+    await this.page.waitForFunction(() => 'api' in window)
+  }
+
+  // For a start that shows something else first.
+  launch(...args: string[]): void {
     for (const former of this.portFiles()) rmSync(former)
     this.program = spawn(process.execPath, ['dist/host/main.js', '--home', this.home, ...args], {
-      stdio: ['ignore', 'inherit', 'inherit'],
+      stdio: ['ignore', 'inherit', 'pipe'],
       env: {
         ...process.env,
         DISPLAY: this.display,
         XDG_STATE_HOME: this.state,
+        TMPDIR: this.temporary,
         ZELKORA_TEST_WINDOW: this.display ? 'visible' : 'headless',
         ZELKORA_TEST_FILES: this.files,
       },
     })
-    const address = await endpoint(() => this.portFiles()[0], this.program)
+    this.program.stderr?.pipe(process.stderr, { end: false })
+    this.program.stderr?.on('data', text => {
+      this.faults.push(...(String(text).match(/^\[[^\]]+\] .*/gm) ?? []))
+    })
+  }
+
+  // To the window that is there now, or comes next.
+  async attach(path = '/'): Promise<void> {
+    const { program } = this
+    if (!program) throw new Error('The program is not running')
+    const address = await endpoint(
+      () => this.portFiles().find(file => !this.known.has(file)),
+      program,
+    )
+    for (const file of this.portFiles()) this.known.add(file)
     this.browser = await chromium.connectOverCDP(address)
-    this.openPage = await this.pageAt(args.includes('--capture') ? '/capture/' : '/')
-    // The window begins with an empty page of the same address.
-    await this.openPage.waitForFunction(() => 'api' in window)
+    this.openPage = await this.pageAt(path)
   }
 
   // What the program keeps elsewhere on the machine.
@@ -50,19 +75,24 @@ export class ProgramWindow {
     return join(this.home, 'state')
   }
 
+  // Where the window for troubles has its browser.
+  private get temporary(): string {
+    return join(this.home, 'tmp')
+  }
+
   // There the browser says where it listens.
   private portFiles(): string[] {
     const inside = (folder: string) =>
       existsSync(folder) ? readdirSync(folder).map(name => join(folder, name)) : []
-    return inside(join(this.state, 'zelkora'))
-      .flatMap(store => inside(join(store, 'browser')))
+    return [...inside(join(this.state, 'zelkora')), ...inside(this.temporary)]
+      .flatMap(place => inside(join(place, 'browser')))
       .map(profile => join(profile, 'DevToolsActivePort'))
       .filter(existsSync)
   }
 
   // Ends the program as closing its window does, and starts it again.
   async restart(): Promise<void> {
-    await this.end('SIGTERM')
+    await this.end()
     await this.start()
   }
 
@@ -76,7 +106,7 @@ export class ProgramWindow {
     await this.end('SIGKILL')
   }
 
-  private async end(signal: NodeJS.Signals): Promise<void> {
+  async end(signal: NodeJS.Signals = 'SIGTERM'): Promise<void> {
     const { program } = this
     if (!program || program.exitCode !== null || program.signalCode !== null) return
     const gone = once(program, 'exit')

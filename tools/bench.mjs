@@ -6,8 +6,8 @@ import { ensureBrowser } from './browser.mjs'
 import { checkNode, ensureBuilt, ensureInstalled, root } from './setup.mjs'
 
 checkNode()
-ensureInstalled()
-ensureBuilt()
+await ensureInstalled()
+await ensureBuilt()
 process.env.ZELKORA_BROWSER = await ensureBrowser()
 const { build } = await import('vite')
 await build({

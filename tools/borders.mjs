@@ -60,7 +60,7 @@ const OPENS_OTHERS = [
   ...['backend/os-open/', 'backend/shell/', 'backend/sync/', 'backend/diagram/handlers.ts'],
   ...['backend/extract/source.ts', 'backend/home.ts', 'backend/store/place.ts', 'host/desktop/'],
   ...['host/server/', 'host/build.ts', 'host/hand-over.ts', 'host/paper/paper-document.ts'],
-  ...['host/program.ts', 'host/trouble.ts', 'host/window/bridge-calls.ts'],
+  ...['host/program.ts', 'host/in-use.js', 'host/trouble-window.ts', 'host/window/bridge-calls.ts'],
   ...['host/window/find-browser.ts', 'host/window/profile.ts'],
   // Gets open files, or names that the other side has looked at.
   'backend/backup/archive-worker.js',

@@ -2,7 +2,7 @@
 import { checkNode, ensureInstalled, run } from './setup.mjs'
 
 checkNode()
-ensureInstalled()
+await ensureInstalled()
 run('npx', ['tsc', '-b'])
 run('npx', ['biome', 'check', '.'])
 run('node', ['tools/borders.mjs'])

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { checkNode, ensureInstalled, root } from './setup.mjs'
 
 checkNode()
-ensureInstalled()
+await ensureInstalled()
 const { buildAll } = await import('./build.mjs')
 
 let program = null

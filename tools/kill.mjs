@@ -3,8 +3,8 @@
 import { checkNode, ensureBuilt, ensureInstalled, run } from './setup.mjs'
 
 checkNode()
-ensureInstalled()
-ensureBuilt()
+await ensureInstalled()
+await ensureBuilt()
 run('npx', ['vitest', 'run', 'tests/kill'], {
   env: { ...process.env, KILL_ROUNDS: process.argv[2] ?? '300' },
 })

@@ -4,7 +4,10 @@ import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
+import { enter } from '../host/in-use.js'
+import { othersIn } from './others-in.mjs'
 
 export const root = join(dirname(fileURLToPath(import.meta.url)), '..')
 
@@ -15,20 +18,76 @@ export function checkNode() {
   process.exit(1)
 }
 
+export async function ensureInstalled() {
+  await ensure([installation])
+}
+
+export async function ensureBuilt() {
+  await ensure([build])
+}
+
+// For whoever starts the program. One that runs needs what it was started from until it ends.
+export async function ensureReady() {
+  await ensure([installation, build], async () => {
+    const running = await othersIn(places, 'program')
+    if (running.length === 0) return true
+    console.error(
+      `Обновление подождёт: Zelkora открыта (процесс ${running}). Закройте её и запустите снова.\n` +
+        `The update waits: Zelkora is running (process ${running}). Close it and start it again.`,
+    )
+    return false
+  })
+}
+
+// The program enters there too (host/main.ts).
+const places = join(root, 'dist/in-use')
+
+// One process at a time: two that install at once would install into each other.
+async function ensure(steps, mayBegin = async () => true) {
+  const isDone = () => steps.every(step => step.isDone())
+  if (isDone()) return
+  for (let isTold = false; ; ) {
+    // Whoever enters first and then finds nobody is alone: all others come later, and find him.
+    const leave = await enter(places, 'setup')
+    try {
+      const others = await othersIn(places, 'setup')
+      if (others.length === 0) {
+        if (isDone() || !(await mayBegin())) return
+        for (const step of steps) if (!step.isDone()) step.run()
+        return
+      }
+      if (!isTold) console.error(`Waiting for process ${others}, which installs or builds…`)
+      isTold = true
+    } finally {
+      leave()
+    }
+    await sleep(100 + Math.random() * 400)
+  }
+}
+
 // The compiled SQLite module fits one version of Node's module interface, so that
 // version belongs to the stamp beside the lock file.
-export function ensureInstalled() {
-  const lock = createHash('sha256').update(readFileSync(join(root, 'package-lock.json')))
-  const wanted = `${process.versions.modules} ${lock.digest('hex')}`
-  const stamp = join(root, 'node_modules/.zelkora-install')
-  const installed = existsSync(stamp) ? readFileSync(stamp, 'utf8') : ''
-  if (installed === wanted) return
-  console.error('Installing what the program needs…')
-  // Another list of packages leaves the compiled module as it is; compiling it anew
-  // would take a minute.
-  const isForThisNode = installed.startsWith(`${process.versions.modules} `)
-  run(npm, [isForThisNode ? 'install' : 'ci', '--no-audit', '--no-fund', '--loglevel=error'])
-  writeFileSync(stamp, wanted)
+const installation = {
+  stamp: join(root, 'node_modules/.zelkora-install'),
+  wanted() {
+    const lock = createHash('sha256').update(readFileSync(join(root, 'package-lock.json')))
+    return `${process.versions.modules} ${lock.digest('hex')}`
+  },
+  isDone() {
+    return readStamp(this.stamp) === this.wanted()
+  },
+  run() {
+    console.error('Installing what the program needs…')
+    // Another list of packages leaves the compiled module as it is; compiling it anew
+    // would take a minute.
+    const isForThisNode = readStamp(this.stamp).startsWith(`${process.versions.modules} `)
+    run(npm, [isForThisNode ? 'install' : 'ci', '--no-audit', '--no-fund', '--loglevel=error'])
+    writeFileSync(this.stamp, this.wanted())
+  },
+}
+
+function readStamp(path) {
+  return existsSync(path) ? readFileSync(path, 'utf8') : ''
 }
 
 const sources = [
@@ -42,18 +101,26 @@ const sources = [
   'package-lock.json',
 ]
 
-// Builds when a source is newer than the last build or was removed since. In a process
-// of its own: building sets NODE_ENV, and tests would then get React's production half.
-export function ensureBuilt() {
-  const state = createHash('sha256')
-  for (const name of sources) describe(join(root, name), state)
-  const wanted = state.digest('hex')
-  const stamp = join(root, 'dist/.built')
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
-  console.error('Building…')
-  run('node', ['tools/build.mjs'])
-  mkdirSync(join(root, 'dist'), { recursive: true })
-  writeFileSync(stamp, wanted)
+// When a source is newer than the last build or was removed since. In a process of its own:
+// building sets NODE_ENV, and tests would then get React's production half.
+const build = {
+  stamp: join(root, 'dist/.built'),
+  wanted() {
+    const state = createHash('sha256')
+    for (const name of sources) describe(join(root, name), state)
+    return state.digest('hex')
+  },
+  isDone() {
+    return readStamp(this.stamp) === this.wanted()
+  },
+  run() {
+    console.error('Building…')
+    // Of what was there when it began.
+    const wanted = this.wanted()
+    run('node', ['tools/build.mjs'])
+    mkdirSync(join(root, 'dist'), { recursive: true })
+    writeFileSync(this.stamp, wanted)
+  },
 }
 
 function describe(path, state) {

@@ -3,9 +3,8 @@
 
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import { checkNode, ensureBuilt, ensureInstalled, root } from './setup.mjs'
+import { checkNode, ensureReady, root } from './setup.mjs'
 
 checkNode()
-ensureInstalled()
-ensureBuilt()
+await ensureReady()
 await import(pathToFileURL(join(root, 'dist/host/start.js')).href)

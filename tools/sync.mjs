@@ -5,7 +5,7 @@ import { availableParallelism } from 'node:os'
 import { checkNode, ensureInstalled, root } from './setup.mjs'
 
 checkNode()
-ensureInstalled()
+await ensureInstalled()
 
 const [first, last = first] = (process.argv[2] ?? '1-1000').split('-').map(Number)
 const count = last - first + 1
@@ -25,7 +25,8 @@ await Promise.all(
 )
 
 async function runSeeds(from, to) {
-  const child = spawn('npx', ['vitest', 'run', 'tests/sync/history.test.ts'], {
+  const files = ['tests/sync/history.test.ts', 'tests/sync/steady-typing.test.ts']
+  const child = spawn('npx', ['vitest', 'run', ...files], {
     cwd: root,
     env: { ...process.env, SYNC_SEEDS: `${from}-${to}` },
     shell: process.platform === 'win32',

@@ -7,13 +7,13 @@ import { ensureBrowser } from './browser.mjs'
 import { checkNode, ensureBuilt, ensureInstalled, root } from './setup.mjs'
 
 checkNode()
-ensureInstalled()
+await ensureInstalled()
 
 const [kind, ...files] = process.argv.slice(2)
 const results = join(root, 'dist/test-results')
 rmSync(results, { recursive: true, force: true })
 
-ensureBuilt()
+await ensureBuilt()
 const env = { ...process.env, ZELKORA_BROWSER: await ensureBrowser() }
 const runs = []
 if (kind !== 'journeys') {

@@ -4,8 +4,8 @@ import { ensureBrowser } from './browser.mjs'
 import { checkNode, ensureBuilt, ensureInstalled, run } from './setup.mjs'
 
 checkNode()
-ensureInstalled()
-ensureBuilt()
+await ensureInstalled()
+await ensureBuilt()
 const env = {
   ...process.env,
   TYPING_SEEDS: process.argv[2] ?? '1-100',

@@ -48,13 +48,16 @@ it('knows what a text names that was never here', async () => {
   expect(app.invoke('attachments:find-missing', { names })).toEqual(names.slice(3))
 })
 
+// It looks each day: a pause is believed only later.
 async function collectAfter(days: number): Promise<void> {
-  app.clock.pass(days * DAY)
-  await collectBlobs({
-    store: app.store,
-    blobs: new BlobFiles(app.home.attachments, unprotected),
-    now: () => app.clock.now,
-  })
+  for (let day = Math.min(days, 1); day <= days; day++) {
+    app.clock.pass(Math.min(days, 1) * DAY)
+    await collectBlobs({
+      store: app.store,
+      blobs: new BlobFiles(app.home.attachments, unprotected),
+      now: () => app.clock.now,
+    })
+  }
 }
 
 describe('saving', () => {
@@ -169,9 +172,9 @@ describe('collecting', () => {
   it('gives files that the store does not know their week too', async () => {
     await save(createPage())
     app.store.run('DELETE FROM blobs')
-    await collectAfter(30)
+    await collectAfter(6)
     expect(files()).toEqual([hash])
-    await collectAfter(8)
+    await collectAfter(2)
     expect(files()).toEqual([])
   })
 
@@ -234,6 +237,30 @@ describe('destroying the original of a redacted picture', () => {
     showElsewhere(url)
     expect(app.invoke('attachments:delete', { url })).toEqual({ deleted: false })
     expect(await served()).not.toBeNull()
+  })
+
+  it('removes all that it was made from, and what else came of that', async () => {
+    const page = createPage()
+    const made = (made_from: string, ...bytes: number[]) =>
+      app.invoke('attachments:save', {
+        itemId: page,
+        mime: 'image/png',
+        bytes: Uint8Array.from(bytes),
+        made_from,
+      })
+    const { url } = await save(page)
+    const cut = await made(url, 1)
+    const drawnOn = await made(cut.url, 2)
+    // Taken back, as the user saw it.
+    await made(url, 3)
+    const other = await made(url, 4)
+    const black = await made(drawnOn.url, 9, 9, 9)
+    app.invoke('items:update', {
+      id: page,
+      body: `<img src="${black.url}"><img src="${other.url}">`,
+    })
+    expect(app.invoke('attachments:delete', { url: drawnOn.url })).toEqual({ deleted: true })
+    expect(files().sort()).toEqual([black.id, other.id].sort())
   })
 
   it('leaves it to the page it was copied from', async () => {

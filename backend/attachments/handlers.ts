@@ -11,6 +11,7 @@ import type { Basis, HandlersOf } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { inParts } from '../blobs/blob-files'
 import { isShownElsewhere } from '../blobs/blob-refs'
+import { madeFrom, noteSource, sourcesOf } from '../blobs/blob-sources'
 import { requireOpenItem } from '../items/rows'
 import type { Sync } from '../sync/service/sync'
 import { enterBlob } from './collect'
@@ -27,8 +28,12 @@ type Needs = Basis & {
 }
 
 export const attachmentHandlers: HandlersOf<typeof attachmentChannels, Needs> = {
-  'attachments:save': ({ itemId, mime, bytes }, context) =>
-    storePicture(context, itemId, mime, bytes),
+  'attachments:save': async ({ itemId, mime, bytes, made_from }, context) => {
+    const saved = await storePicture(context, itemId, mime, bytes)
+    const source = made_from && storedHash(made_from)
+    if (source) noteSource(context.store, saved.id, source)
+    return saved
+  },
 
   'attachments:fetch-remote': async ({ itemId, url }, context) => {
     requireOpenItem(context, itemId)
@@ -80,24 +85,37 @@ async function storePicture(
   return { id, url: attachmentUrl(itemId, attachmentFilenameFor(id, mime)) }
 }
 
+function storedHash(url: string): string | null {
+  const [ref] = extractAttachmentRefOccurrences(url)
+  return ref ? attachmentHashOf(ref.filename) : null
+}
+
 // Whether the picture is gone for good, also when it was before.
 function destroyPicture({ blobs, lastPicture, now, store }: Needs, url: string): boolean {
   const [ref] = extractAttachmentRefOccurrences(url)
-  const hash = ref && attachmentHashOf(ref.filename)
-  if (!hash || !blobs.has(hash)) return true
+  const hash = storedHash(url)
+  if (!ref || !hash) return true
   // The redacted picture was stored a moment ago, for the page it stands in. The address
   // names another page when the old one came here with copied text.
   const itemId = lastPicture.itemId ?? ref.itemId
-  const isDestroyed = store.write(() => {
-    if (isShownElsewhere(store, hash, itemId)) return false
-    store.run('DELETE FROM blobs WHERE hash = ?', hash)
-    store.run(
-      'INSERT OR REPLACE INTO destroyed_blobs (hash, destroyed_at) VALUES (?, ?)',
-      hash,
-      now().toISOString(),
-    )
-    return true
+  const { destroyed, isAll } = store.write(() => {
+    const isKept = blobs.has(hash) && isShownElsewhere(store, hash, itemId)
+    const sources = sourcesOf(store, hash)
+    // Where one of them was cut and that taken back, the piece shows the same.
+    const related = [...sources, ...madeFrom(store, [hash, ...sources])]
+    const unseen = related.filter(each => each !== hash && !isShownElsewhere(store, each, null))
+    const destroyed = isKept ? unseen : [hash, ...unseen]
+    for (const each of destroyed) {
+      store.run('DELETE FROM blobs WHERE hash = ?', each)
+      store.run(
+        'INSERT OR REPLACE INTO destroyed_blobs (hash, destroyed_at) VALUES (?, ?)',
+        each,
+        now().toISOString(),
+      )
+    }
+    const isAll = !isKept && !sources.some(each => isShownElsewhere(store, each, itemId))
+    return { destroyed, isAll }
   })
-  if (isDestroyed) blobs.remove(hash)
-  return isDestroyed
+  for (const each of destroyed) blobs.remove(each)
+  return isAll
 }

@@ -457,6 +457,33 @@ it.each([
   },
 )
 
+it.each(['', ' that an earlier version made'])(
+  'thins out none of another store that was here%s',
+  async by => {
+    const isEarlier = by !== ''
+    const other = startTestBackend({ onDisk: true })
+    if (isEarlier) other.store.run("DELETE FROM meta WHERE key = 'store-id'")
+    const foreign = await other.invoke('backup:run-now')
+
+    page('Дневник')
+    app.invoke('settings:save', { backup: { keepCount: 1 } })
+    const own = await app.invoke('backup:run-now')
+    await app.invoke('backup:restore-image', await pick(foreign.filePath))
+    // What stood before, the own one, and the last of the other.
+    await expect.poll(images).toHaveLength(2)
+    for (let count = 0; count < 2; count++) await app.invoke('backup:run-now')
+    expect(images()).toHaveLength(3)
+
+    await app.invoke('backup:restore-image', await pick(own.filePath))
+    expect(titles()).toEqual(['Дневник'])
+    await app.invoke('backup:run-now')
+    // It is known again, and goes as usual.
+    expect(existsSync(own.filePath)).toBe(false)
+    await other.backend.close()
+    other.close()
+  },
+)
+
 it('knows those again that an earlier version has made elsewhere', async () => {
   const elsewhere = mkdtempSync(join(tmpdir(), 'zelkora-elsewhere-'))
   app.invoke('settings:save', { backup: { keepCount: 2 } })

@@ -21,11 +21,12 @@ import {
 import { UserError } from '../errors'
 import type { Keyring } from '../keys/keyring'
 import type { StoreFollower } from '../store/follower'
+import { openReader } from '../store/open'
 import { endArchiveWork } from './archive-work'
 import { archiveOf, BackupError, type ImageOrder, writeImage } from './image'
 import { commonFolder } from './kept-files'
-import { openBackup } from './manifest'
-import { type FoundImage, freePath, KINDS, type Kind, OwnImages } from './own-images'
+import { type OpenBackup, openBackup } from './manifest'
+import { type FoundImage, freePath, idOf, KINDS, type Kind, OwnImages } from './own-images'
 import { IMAGES_PROTECTED, protectImage, wrapsIn } from './protect-image'
 import { isDamaged } from './refusal'
 
@@ -68,8 +69,8 @@ export class Backups implements StoreFollower {
   private first: NodeJS.Timeout | undefined
   private readonly timer: NodeJS.Timeout
   // All by the uptime.
-  private madeAt: number
-  private failedAt: number
+  private madeAt = Number.NEGATIVE_INFINITY
+  private failedAt = Number.NEGATIVE_INFINITY
   private last: Promise<unknown> = Promise.resolve()
   private isBusy = false
   private isBreakingOff = false
@@ -86,9 +87,7 @@ export class Backups implements StoreFollower {
     const { home } = context
     this.workshop = join(home.backups, 'unfinished')
     this.own = new OwnImages(home, context.log)
-    const { lastBackupAt, lastFailure } = this.own.state
-    this.madeAt = this.uptimeAt(lastBackupAt)
-    this.failedAt = this.uptimeAt(lastFailure?.at)
+    this.recallTimes()
     try {
       // What a run left that ended in the middle.
       rmSync(this.workshop, { recursive: true, force: true })
@@ -129,7 +128,7 @@ export class Backups implements StoreFollower {
         if (!store.isInPlace) throw new BackupError('unknown', new Error('The store is gone'))
         const wasCutOff = this.own.state.isUnderWay
         this.own.remember({ isUnderWay: true })
-        const path = await this.make('backup', { live: home.database }, wasCutOff)
+        const path = await this.make('backup', { live: home.database }, { isHasty: wasCutOff })
         this.own.remember({
           lastBackupAt: now().toISOString(),
           lastFailure: null,
@@ -215,9 +214,18 @@ export class Backups implements StoreFollower {
     for (const name of await this.formerStores()) {
       if (this.isClosed) return
       const closed = join(this.context.home.backups, name)
-      const path = await this.make('formerStore', { closed })
+      const path = await this.make('formerStore', { closed }, { id: this.idIn(closed) })
       await rm(closed)
       await this.thinOut('formerStore', path)
+    }
+  }
+
+  private idIn(path: string): string | null {
+    const former = openReader({ path, key: this.context.store.key })
+    try {
+      return idOf(former)
+    } finally {
+      former.close()
     }
   }
 
@@ -228,10 +236,26 @@ export class Backups implements StoreFollower {
   }
 
   storeOpened(): void {
+    this.storeReplaced()
     clearTimeout(this.first)
     // Behind what is under way: the next look may come too late.
     const look = () => this.alone(async () => {}).then(() => this.runWhenDue(COMES_EARLIER))
     this.first = setTimeout(() => void look().catch(() => {}), FIRST_MS).unref()
+  }
+
+  storeReplaced(): void {
+    if (this.own.follow(this.context.store)) this.recallTimes()
+  }
+
+  // For whoever is about to put it in the place of the store.
+  expect(backup: OpenBackup): void {
+    this.own.expect(backup)
+  }
+
+  private recallTimes(): void {
+    const { lastBackupAt, lastFailure } = this.own.state
+    this.madeAt = this.uptimeAt(lastBackupAt)
+    this.failedAt = this.uptimeAt(lastFailure?.at)
   }
 
   storeSealed(): void {
@@ -392,25 +416,26 @@ export class Backups implements StoreFollower {
     }
   }
 
-  // `isHasty`: the last one was cut off, and this run may be as short.
+  // `isHasty`: the last one was cut off, and this run may be as short. `id`: of the store that it holds,
+  // if that isn't the present one.
   private async make(
     kind: Kind,
     database: { live: string } | { closed: string },
-    isHasty = false,
+    { id = null, isHasty = false }: { id?: string | null; isHasty?: boolean } = {},
   ): Promise<string> {
     const { blobs, host, keyring, now, store } = this.context
     const { folder } = this
     this.rememberMark()
     await this.makeFolder()
     await this.removeHalves(folder)
-    const target = await this.own.begin(kind, folder, now())
+    const { path: target, mark } = await this.own.begin(kind, folder, now(), id)
     const order: ImageOrder = {
       database: { ...database, key: store.key },
       keys: keyring.forBackup(),
       blobs,
       workshop: this.workshop,
       target,
-      mark: this.own.markIn(folder),
+      mark,
       isHasty,
       goOn: () => {
         if (this.isBreakingOff) throw new UserError('storage.locked')
@@ -454,7 +479,11 @@ export class Backups implements StoreFollower {
 
   // Attachments that no image has any more.
   private async removeUnusedFiles(folder: string): Promise<void> {
-    const common = commonFolder(folder, this.own.markIn(folder))
+    for (const mark of this.own.marksIn(folder)) await this.removeUnused(folder, mark)
+  }
+
+  private async removeUnused(folder: string, mark: string): Promise<void> {
+    const common = commonFolder(folder, mark)
     const unused = new Set<string>()
     for (const name of await readdir(common).catch(() => [])) {
       // Where the disk can't tell, the images do.
@@ -517,8 +546,9 @@ export class Backups implements StoreFollower {
   // gets its password.
   private async removeHalves(folder: string): Promise<void> {
     const names = await readdir(folder).catch(() => [])
+    const marks = this.own.marksIn(folder)
     for (const name of names) {
-      if (!name.endsWith('.part') || !name.includes(this.own.markIn(folder))) continue
+      if (!name.endsWith('.part') || !marks.some(mark => name.includes(mark))) continue
       await rm(join(folder, name), { recursive: true, force: true })
     }
   }

@@ -7,8 +7,9 @@ import { existsSync, readdir, readFileSync, statSync } from '../disk/own-files'
 import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
 import { randomId } from '../ids'
+import type { Store } from '../store/store'
 import { ATTACHMENTS } from './kept-files'
-import { openBackup } from './manifest'
+import { type OpenBackup, openBackup } from './manifest'
 
 // How the images are named. Those of the second kind hold what stood before a restore. Each kind
 // is thinned out by itself, so that the way back lasts as long as the backups do.
@@ -17,13 +18,16 @@ export type Kind = keyof typeof KINDS
 
 // More than the user can have kept.
 const MOST_NAMES = 500
+const MOST_STORES = 20
 
 const MarkSchema = z.string().regex(/^\w{6}$/)
 
 const StateSchema = z.object({
-  // Stands in the names of this program's own images: it counts and deletes no others, although
-  // several may use the same folder.
+  // The id of the store that was here last. It stands in the names of its images: the program counts
+  // and thins out no others, although several stores may use the same folder.
   mark: MarkSchema.default(() => randomId(6)),
+  // Of the stores before it. What they left in the home gets the present password all the same.
+  formerMarks: z.array(MarkSchema).default([]),
   // The same in folders outside the home, once that turned out to be a copy of another one.
   outsideMark: MarkSchema.optional(),
   // Where the home lay.
@@ -52,6 +56,14 @@ export interface FoundImage {
   all: string
 }
 
+// The store itself knows its id, so that nothing else in its place passes for it.
+const STORE_ID = 'store-id'
+
+export function idOf(store: Store): string | null {
+  const row = store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', STORE_ID)
+  return MarkSchema.safeParse(row?.value).data ?? null
+}
+
 // What is known of this store's backups, and which of those in a folder are its own.
 export class OwnImages {
   // Kept here too: on a full disk it can't be written, and a try each minute would keep it full.
@@ -65,7 +77,7 @@ export class OwnImages {
   ) {
     const root = home.root
     const known = readState(home.backupState)
-    this.isEarlier = known.root === undefined
+    this.isEarlier = known.root === undefined && existsSync(home.backupState)
     this.state = { ...known, root }
     if (isCopy(home)) this.partFromOthers()
   }
@@ -79,16 +91,55 @@ export class OwnImages {
     }
   }
 
+  // The open store. One without an id was made by an earlier version, or took the place of its own
+  // former content: it goes on as the one that was here. Answers whether it is another one.
+  follow(store: Store): boolean {
+    const id = idOf(store)
+    if (id) return this.changeTo(id)
+    store.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', STORE_ID, this.state.mark)
+    return false
+  }
+
+  // Before an image takes the place of the store: older ones hold no id, and some can't be read yet.
+  expect({ manifest, path }: OpenBackup): void {
+    const mark = manifest.attachments?.mark ?? partsOf(basename(path))?.mark
+    if (mark && mark !== this.state.outsideMark) this.changeTo(mark)
+  }
+
+  // Before an empty store takes the place of a lost one.
+  expectNew(): void {
+    this.changeTo(randomId(6))
+  }
+
+  private changeTo(mark: string): boolean {
+    const { formerMarks, mark: former, outsideMark } = this.state
+    if (mark === former) return false
+    const left = [former, ...(outsideMark ? [outsideMark] : []), ...formerMarks]
+    this.remember({
+      mark,
+      outsideMark: undefined,
+      formerMarks: left.filter(each => each !== mark).slice(0, MOST_STORES),
+      lastBackupAt: null,
+      lastFailure: null,
+    })
+    return true
+  }
+
   markIn(folder: string): string {
     return markIn(this.home, this.state, folder)
   }
 
-  has(folder: string, name: string): boolean {
-    const [, kind, mark] = /^(.*)-\d{4}-\d\d-\d\d-\d{6}-(\w+?)(?:\.zip)?$/.exec(name) ?? []
-    return mark === this.markIn(folder) && Object.values(KINDS).some(own => own === kind)
+  // Of all stores that were ever here. Elsewhere another machine may go on with one of them.
+  marksIn(folder: string): string[] {
+    const { formerMarks } = this.state
+    return [this.markIn(folder), ...(isInside(this.home, folder) ? formerMarks : [])]
   }
 
-  // Also those that the user renamed, or whose archive he took out.
+  has(folder: string, name: string): boolean {
+    return partsOf(name)?.mark === this.markIn(folder)
+  }
+
+  // Of all stores that were ever here, also those that the user renamed, or whose archive he took out.
   async find(folder: string): Promise<FoundImage[]> {
     const found = (await readdir(folder)).map(async (entry): Promise<FoundImage[]> => {
       const path = join(folder, entry)
@@ -102,10 +153,10 @@ export class OwnImages {
       const isImage = names.every(name => name === ATTACHMENTS || name.endsWith('.zip'))
       const archives: string[] = []
       for (const name of names) {
-        const isOwn = isImage ? await this.owns(folder, join(path, name)) : this.has(folder, name)
+        const isOwn = isImage ? await this.owns(folder, join(path, name)) : this.knows(folder, name)
         if (isOwn) archives.push(join(path, name))
       }
-      const hasLostIt = archives.length === 0 && this.has(folder, entry)
+      const hasLostIt = archives.length === 0 && this.knows(folder, entry)
       if (hasLostIt) return [{ archive: null, all: path }]
       // The user's own archives can lie there too.
       const isAlone = isImage && names.filter(name => name !== ATTACHMENTS).length === 1
@@ -117,25 +168,34 @@ export class OwnImages {
   // Of one that can't be read only its name tells.
   private async owns(folder: string, path: string): Promise<boolean> {
     if (!path.endsWith('.zip') || !existsSync(path)) return false
-    if (this.has(folder, basename(path))) return true
+    if (this.knows(folder, basename(path))) return true
     const backup = await openBackup(path).catch(() => null)
     backup?.archive.close()
-    return backup?.manifest.attachments?.mark === this.markIn(folder)
+    return this.marksIn(folder).includes(backup?.manifest.attachments?.mark ?? '')
   }
 
-  // Where the next one is made.
-  async begin(kind: Kind, folder: string, now: Date): Promise<string> {
+  private knows(folder: string, name: string): boolean {
+    return this.marksIn(folder).includes(partsOf(name)?.mark ?? '')
+  }
+
+  // Where the next one is made. `store`: the id of the one that it holds, if that isn't here any more.
+  async begin(
+    kind: Kind,
+    folder: string,
+    now: Date,
+    store: string | null = null,
+  ): Promise<{ path: string; mark: string }> {
     const isUnknown = (name: string) => this.has(folder, name) && !this.state.made.includes(name)
     const unknown = isInside(this.home, folder) ? [] : (await readdir(folder)).filter(isUnknown)
     if (this.isEarlier) this.remember({ made: [...unknown.sort(), ...this.state.made] })
     // A copy of the home makes backups there, perhaps on another machine.
     else if (unknown.length > 0) this.partFromOthers()
     this.isEarlier = false
-    const mark = this.markIn(folder)
+    const mark = store && store !== this.state.mark ? store : this.markIn(folder)
     const path = freePath(now, time => join(folder, `${KINDS[kind]}-${time}-${mark}`))
     // Before it is there: a killed program has to know it again.
     this.remember({ made: [...this.state.made, basename(path)].slice(-MOST_NAMES) })
-    return path
+    return { path, mark }
   }
 
   forget(names: readonly string[]): void {
@@ -145,6 +205,12 @@ export class OwnImages {
   private partFromOthers(): void {
     this.remember({ outsideMark: randomId(6) })
   }
+}
+
+// Null: that is no name of an image.
+function partsOf(name: string): { kind: string; mark: string } | null {
+  const [, kind = '', mark = ''] = /^(.*)-\d{4}-\d\d-\d\d-\d{6}-(\w+?)(?:\.zip)?$/.exec(name) ?? []
+  return Object.values(KINDS).some(own => own === kind) ? { kind, mark } : null
 }
 
 export function freePath(now: Date, pathAt: (time: string) => string): string {

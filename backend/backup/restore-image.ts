@@ -66,7 +66,7 @@ export async function restoreImage(
       if (!opens(keys, database)) throw new Refusal('backupRestore.damaged')
       await takeInBlobs(context.blobs, work, missing)
       if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
-      await enterLocked(context, database, keys)
+      await enterLocked(context, backup, database, keys)
       return { encrypted: true, counts: { projects: 0, items: 0 } }
     }
     const counts = await prepare(database, store)
@@ -79,6 +79,7 @@ export async function restoreImage(
     await takeInBlobs(context.blobs, work, missing)
     if (!(await backups.mayReplaceStore())) throw new Refusal('backupRestore.unsaved')
     await search.close()
+    backups.expect(backup)
     enterDatabase(context, next)
     return { encrypted: false, counts }
   } finally {
@@ -211,12 +212,18 @@ export function enterDatabase(context: RestoreNeeds, path: string): void {
 
 // The step for a database that only its own password opens. Nobody could make an image of the
 // old one later, so that comes first.
-async function enterLocked(context: ImageNeeds, path: string, keys: WrappedKeys): Promise<void> {
+async function enterLocked(
+  context: ImageNeeds,
+  backup: OpenBackup,
+  path: string,
+  keys: WrappedKeys,
+): Promise<void> {
   const { backups, emit, home, keyring, storeLock } = context
   await backups.keepPresentStore()
   await storeLock.close(() => {
     // Somebody else reads the old one, whose log would then belong to the new one.
     if (existsSync(`${home.database}-wal`)) throw new StoreError('busy', home.database)
+    backups.expect(backup)
     keyring.announce({ ...keys, isRestored: true })
     renameSync(path, home.database)
     syncFolder(home.root)

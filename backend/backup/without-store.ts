@@ -21,6 +21,7 @@ import type { Home } from '../home'
 import { randomId } from '../ids'
 import { formerName, isEncrypted, opens } from '../keys/key-file'
 import { Keyring } from '../keys/keyring'
+import { forgetAddress } from '../keys/known-address'
 import { unprotected } from '../keys/protection'
 import { keepFile, openStore, StoreError } from '../store/open'
 import { unpackFiles } from './archive-work'
@@ -56,24 +57,50 @@ export function restoreCommand({ name }: Home, path: string): string {
   ])
 }
 
+// For a store whose file is gone, the newest first.
+export function backupsOfLost(home: Home): Image[] {
+  const { own, others } = imagesOf(home)
+  // It may have been lost before, and an empty one begun.
+  return own.length > 0 ? own : others
+}
+
+// An empty store may take the place of the lost one. What that left stays its own.
+export function beginAnew(home: Home): void {
+  new OwnImages(home, consoleLog).expectNew()
+  // The last pages of the lost one can stand in its log.
+  setAside(home)
+  forgetAddress(home)
+}
+
 const SavedSettings = z.object({ backup: z.object({ dir: z.string() }) })
 
-function newestImage(home: Home): { path: string; time: string } | null {
+export interface Image {
+  path: string
+  time: string
+}
+
+function newestImage(home: Home): Image | null {
+  return imagesOf(home).own[0] ?? null
+}
+
+// Other stores can have theirs there.
+function imagesOf(home: Home): { own: Image[]; others: Image[] } {
   const chosen = readSaved(home.settings, SavedSettings)?.backup.dir
   const images = [home.backups, ...(chosen ? [realPath(chosen)] : [])].flatMap(folder => {
     const own = ownMarkIn(home, folder)
     return namesIn(folder).flatMap(name => {
       const [, day, hours, minutes, mark] =
         /^zelkora-backup-(\d{4}-\d\d-\d\d)-(\d\d)(\d\d)\d\d-(\w+)(?:\.zip)?$/.exec(name) ?? []
-      // Other stores can have theirs there.
-      if (!day || (own && mark !== own)) return []
+      if (!day) return []
       const path = join(folder, name)
       // The folder stands in a file that anybody may have written.
       if (!existsSync(path) || !canBePasted(path)) return []
-      return [{ name, path, time: `${day} ${hours}:${minutes}` }]
+      const isOwn = !own || mark === own
+      return [{ name, path, time: `${day} ${hours}:${minutes}`, isOwn }]
     })
   })
-  return images.sort((one, other) => (one.name < other.name ? 1 : -1))[0] ?? null
+  images.sort((one, other) => (one.name < other.name ? 1 : -1))
+  return { own: images.filter(each => each.isOwn), others: images.filter(each => !each.isOwn) }
 }
 
 function readSaved<Content>(path: string, schema: z.ZodType<Content>): Content | null {
@@ -144,7 +171,9 @@ export async function bringBack(home: Home, given: string): Promise<string | nul
     const former = setAside(home)
     renameSync(database, home.database)
     syncFolder(home.root)
-    return former && (await asBackup(home, former))
+    const kept = former && (await asBackup(home, former))
+    new OwnImages(home, consoleLog).expect(backup)
+    return kept
   } finally {
     backup?.archive.close()
     await rm(work, { recursive: true, force: true }).catch(() => {})
@@ -191,14 +220,14 @@ async function asBackup(home: Home, former: string): Promise<string> {
   if (isEncrypted(former)) return former
   try {
     const images = new OwnImages(home, consoleLog)
-    const target = await images.begin('formerStore', home.backups, new Date())
+    const { path: target, mark } = await images.begin('formerStore', home.backups, new Date())
     await writeImage({
       database: { live: former, key: null },
       keys: null,
       blobs: new BlobFiles(home.attachments, unprotected),
       workshop: join(home.backups, 'unfinished'),
       target,
-      mark: images.markIn(home.backups),
+      mark,
       // The program waits for it.
       isHasty: true,
       goOn() {},

@@ -63,11 +63,11 @@ export function namedBlobs(text: string): Set<string> {
   return new Set(hashes.filter(hash => hash !== null))
 }
 
-// Whether anything but this item shows it now, or it is the content of an attached file.
-// Older versions do not count.
-export function isShownElsewhere(store: Store, hash: string, itemId: string): boolean {
+// Whether anything but this item (null: anything at all) shows it now, or it is the content of an
+// attached file. Older versions do not count.
+export function isShownElsewhere(store: Store, hash: string, itemId: string | null): boolean {
   const other = store.get(
-    `SELECT 1 FROM blob_refs WHERE hash = :hash AND version_id IS NULL AND item_id <> :itemId
+    `SELECT 1 FROM blob_refs WHERE hash = :hash AND version_id IS NULL AND item_id IS NOT :itemId
      UNION ALL SELECT 1 FROM files WHERE hash = :hash`,
     { hash, itemId },
   )

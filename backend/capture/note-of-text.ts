@@ -1,5 +1,5 @@
 import { escapeText } from '../../shared/editor/html-text'
-import { withBlanks } from '../texts/blanks'
+import { withKeptBlanks } from '../../shared/text/kept-blanks'
 
 const TITLE_MAX_CHARS = 120
 
@@ -14,7 +14,7 @@ export function noteOfText(text: string): { title: string; body: string } {
   const shown = start < 0 ? [] : rest.slice(start)
   return {
     title,
-    body: shown.map(line => `<p>${escapeText(withBlanks(line)) || '<br>'}</p>`).join(''),
+    body: shown.map(line => `<p>${withKeptBlanks(escapeText(line)) || '<br>'}</p>`).join(''),
   }
 }
 

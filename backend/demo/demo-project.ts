@@ -15,6 +15,7 @@ export interface DemoProject {
   labels: Record<string, string>
   folders: string[]
   items: DemoItem[]
+  english: DemoWords
 }
 
 interface Common {
@@ -58,3 +59,55 @@ export interface DemoTask extends Common {
 }
 
 export type DemoItem = DemoPage | DemoCode | DemoDiagram | DemoTask
+
+// The words of a project in another language. All else is as in the project itself, and what stands
+// in a list has the same place here.
+export interface DemoWords {
+  name: string
+  goal: string
+  labels: string[]
+  folders: string[]
+  items: ItemWords[]
+}
+
+interface ItemWords {
+  title: string
+  html?: string
+  text?: string
+  checklist?: string[]
+  // Of a diagram, by the boxes' names.
+  boxes?: Record<string, string>
+}
+
+export function inEnglish(project: DemoProject): DemoProject {
+  const words = project.english
+  const labels = new Map(Object.keys(project.labels).map((name, at) => [name, words.labels[at]]))
+  const folders = new Map(project.folders.map((name, at) => [name, words.folders[at]]))
+  const labelled = (name: string) => labels.get(name) ?? name
+  return {
+    ...project,
+    name: words.name,
+    goal: words.goal,
+    labels: Object.fromEntries(
+      Object.entries(project.labels).map(([name, color]) => [labelled(name), color]),
+    ),
+    folders: words.folders,
+    items: project.items.map((item, at) => {
+      const { boxes, ...own } = words.items[at] ?? { title: item.title }
+      const translated = { ...item, ...own, folder: item.folder && folders.get(item.folder) }
+      if (translated.kind === 'task' && translated.labels) {
+        translated.labels = translated.labels.map(labelled)
+      } else if (translated.kind === 'diagram') {
+        translated.sketch = inBoxes(translated.sketch, boxes ?? {})
+      }
+      return translated as DemoItem
+    }),
+  }
+}
+
+function inBoxes(sketch: DiagramSketch, texts: Record<string, string>): DiagramSketch {
+  const boxes = Object.entries(sketch.boxes).map(([name, box]) => {
+    return [name, { ...box, text: texts[name] ?? box.text }] as const
+  })
+  return { ...sketch, boxes: Object.fromEntries(boxes) }
+}

@@ -12,27 +12,46 @@ beforeEach(() => {
 afterEach(() => app.close())
 
 const demoProjects = () => app.invoke('projects:list').filter(project => project.origin)
+const itemWithBody = ({ id }: { id: string }) => app.invoke('items:get', { id })
 const itemsOf = (projectId: string) => app.invoke('items:list', { projectId })
 
-it('holds ten projects whose texts are stored as the editor writes them', () => {
-  const { openItemId } = app.invoke('demo:seed')
-  expect(app.invoke('items:get', { id: openItemId })?.title).toBe('Как смотреть этот пример')
-  expect(demoProjects()).toHaveLength(10)
+it.each([
+  ['ru', 'Как смотреть этот пример'],
+  ['en', 'How to look around this example'],
+] as const)(
+  'holds ten projects whose texts are stored as the editor writes them: %s',
+  async (uiLocale, first) => {
+    await app.invoke('settings:save', { uiLocale })
+    const { openItemId } = app.invoke('demo:seed')
+    expect(app.invoke('items:get', { id: openItemId })?.title).toBe(first)
+    expect(demoProjects()).toHaveLength(10)
 
-  const reader = new NoteReader(new JSDOM('').window.document)
-  for (const { id } of demoProjects().flatMap(project => itemsOf(project.id))) {
-    const item = app.invoke('items:get', { id })
-    const body = item?.body ?? ''
-    if (item?.type === 'diagram') {
-      expect(parseDiagramItemBody(body)).toMatchObject({ kind: 'excalidraw' })
-    } else if (item?.body_format === 'html') {
-      expect(reader.canonicalizeNoteHtmlForPersist(body), item.title).toBe(body)
-      expect(item.links, item.title).toHaveLength(
-        collectItemLinkRefs('note', 'html', body).ids.length,
-      )
+    const reader = new NoteReader(new JSDOM('').window.document)
+    for (const { id } of demoProjects().flatMap(project => itemsOf(project.id))) {
+      const item = app.invoke('items:get', { id })
+      const body = item?.body ?? ''
+      if (item?.type === 'diagram') {
+        expect(parseDiagramItemBody(body)).toMatchObject({ kind: 'excalidraw' })
+      } else if (item?.body_format === 'html') {
+        expect(reader.canonicalizeNoteHtmlForPersist(body), item.title).toBe(body)
+        expect(item.links, item.title).toHaveLength(
+          collectItemLinkRefs('note', 'html', body).ids.length,
+        )
+      }
     }
+    expect(app.invoke('demo:stats')).toMatchObject({ projects: 10, keptProjects: [] })
+  },
+)
+
+it('says everything in English', async () => {
+  await app.invoke('settings:save', { uiLocale: 'en' })
+  app.invoke('demo:seed')
+  const projects = demoProjects()
+  const folders = projects.map(({ id }) => app.invoke('item-folders:list', { project_id: id }))
+  const items = projects.flatMap(({ id }) => itemsOf(id))
+  for (const part of [...projects, ...folders, ...items.map(itemWithBody)]) {
+    expect(JSON.stringify(part)).not.toMatch(/[а-яё]/i)
   }
-  expect(app.invoke('demo:stats')).toMatchObject({ projects: 10, keptProjects: [] })
 })
 
 it('adds only what is missing, also after a removal', () => {

@@ -11,15 +11,16 @@ import { boardsOf } from '../kanban/boards'
 import { createProject } from '../projects/create'
 import { hasProject } from '../projects/store'
 import type { Store } from '../store/store'
-import type { DemoItem, DemoProject, DemoTask } from './demo-project'
+import { type DemoItem, type DemoProject, type DemoTask, inEnglish } from './demo-project'
 import { diagramBody } from './diagram'
 import { demoProjects } from './projects'
 
 // Inside a write. Makes the projects that are missing and leaves the others alone.
 export function seedDemo(context: Basis): void {
+  const isEnglish = context.settings.get().uiLocale === 'en'
   for (const project of demoProjects) {
     if (!hasProject(context.store, project.id)) {
-      seedProject(context, project)
+      seedProject(context, isEnglish ? inEnglish(project) : project)
     }
   }
 }

@@ -20,6 +20,11 @@ it('writes tables as a workbook: numbers as numbers, texts as texts', async () =
       ['Кто', '', 'Цена'],
       ['=1+1', 12.5, '007'],
       [770812345678, 1234567890.55],
+      [
+        { value: 1234.5, format: '#,##0.00" ₽"' },
+        { value: 0.125, format: '0.0%' },
+        { value: 46143, format: 'dd\\.mm\\.yyyy' },
+      ],
     ],
     merges: [{ s: { r: 0, c: 0 }, e: { r: 0, c: 1 } }],
   }
@@ -32,8 +37,13 @@ it('writes tables as a workbook: numbers as numbers, texts as texts', async () =
     ['Кто', undefined, 'Цена'],
     ['=1+1', 12.5, '007'],
     [770812345678, 1234567890.55],
+    [1234.5, 0.125, 46143],
   ])
   expect([written.A3?.w, written.B3?.w]).toEqual(['770812345678', '1234567890.55'])
+  expect([written.A4?.w, written.B4?.w]).toEqual(['1,234.50 ₽', '12.5%'])
+  // A day for whoever opens it, not a number that looks like one.
+  const days = read(readFileSync(answer?.destPath ?? ''), { cellDates: true }).Sheets.Смета
+  expect([days?.C4?.t, days?.C4?.w]).toEqual(['d', '01.05.2026'])
   expect([written.A2?.t, written.A2?.f, written['!merges']]).toEqual(['s', undefined, sheet.merges])
   expect(await app.invoke('export:xlsx', request)).toBeNull()
   expect(asked[0]).toBe('смета.xlsx')
@@ -200,24 +210,45 @@ describe('a page that leaves', () => {
     expect(await read('txt')).toEqual(['Текст\n\n[x] Стол & стул\n\nакт.pdf\n', undefined])
   })
 
-  it('has the totals of its tables, of all rows and in the language of the window', async () => {
+  it('has the totals of its tables, in the language of the window', async () => {
     const aggs = '["none","sum","filled","avg"]'.replaceAll('"', '&quot;')
     const file =
       '<div class="note-file-chip" data-file-id="f" data-filename="5"><span class="note-file-chip-name">5</span></div>'
     const rows =
       '<tr><th><p>Кто</p></th><th><p>7</p></th><th><p>Акт</p></th><th><p>Срок</p></th></tr>' +
       `<tr><td rowspan="2"><p>Ильин</p></td><td><p>31 <strong>200</strong>&nbsp;₽</p></td><td>${file}</td><td><p>-</p></td></tr>` +
-      '<tr><td><p>0,5</p></td><td><p>есть</p></td><td><p><br></p></td></tr>'
-    const table = `<table class="note-table" data-table-filter="true" data-note-filters="[&quot;&quot;,&quot;&gt;9&quot;]" data-table-summary="true" data-note-aggs="${aggs}"><tbody>${rows}</tbody>`
+      '<tr><td><p>\u22120,5</p></td><td><p>есть</p></td><td><p><br></p></td></tr>'
+    const table = `<table class="note-table" data-table-summary="true" data-note-aggs="${aggs}"><tbody>${rows}</tbody>`
     const totals = (sum: string) =>
       `${table}<tfoot class="note-table-summary"><tr><td></td><td>Σ ${sum}</td><td>✓ 1</td><td></td></tr></tfoot></table>`
     for (const page of await onPaperAndInFile(`${table}</table>`)) {
-      expect(page).toContain(totals('31&nbsp;200,5'))
+      expect(page).toContain(totals('31&nbsp;199,5'))
     }
     app.invoke('settings:save', { uiLocale: 'en' })
     for (const page of await onPaperAndInFile(`${table}</table>`)) {
-      expect(page).toContain(totals('31,200.5'))
+      expect(page).toContain(totals('31,199.5'))
     }
+    app.invoke('settings:save', { uiLocale: 'ru' })
+  })
+
+  it('lies on paper without what a filter hides, and whole in a file', async () => {
+    const filter = 'data-table-filter="true" data-note-filters="[&quot;&quot;,&quot;&gt;9&quot;]"'
+    const table = `<table class="note-table" ${filter} data-table-summary="true" data-note-aggs="[&quot;none&quot;,&quot;sum&quot;]"><tbody>`
+    const row = (...cells: string[]) =>
+      `<tr>${cells.map(cell => `<td><p>${cell}</p></td>`).join('')}</tr>`
+    const head = '<tr><th><p>Кто</p></th><th><p>Цена</p></th></tr>'
+    // With its row goes the table in it, and its totals.
+    const inner = `</p>${table}${row('внутри', '8')}</tbody></table><p>`
+    const hidden = [row('Ход', '5'), row(inner, '7')]
+    const shown = [row('Ильин', '10'), row('Груз', '20 ₽')]
+    const rows = [head, shown[0], hidden[0], shown[1], hidden[1]].join('')
+    const end = (sum: string) =>
+      `</tbody><tfoot class="note-table-summary"><tr><td></td><td>Σ ${sum}</td></tr></tfoot></table>`
+    const [paper, file] = await onPaperAndInFile(`${table}${rows}</tbody></table>`)
+    expect(paper).toContain(`${table}${head}${shown[0]}${shown[1]}${end('30')}`)
+    expect(file).toContain(hidden[0])
+    expect(file).toContain(`внутри</p></td><td><p>8</p></td></tr>${end('8')}`)
+    expect(file).toContain(end('42'))
   })
 })
 

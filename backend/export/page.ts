@@ -52,7 +52,7 @@ async function write(
     await writeWhole(path, isDocument ? documentText(body + panelOf(context, item, body)) : body)
     return isDocument ? 0 : filesOf(context.store, item.id).length
   }
-  const page = await readablePage(context, item, drawings)
+  const page = await readablePage(context, item, { drawings, isPaper: format !== 'html' })
   await writeWhole(
     path,
     format === 'html'

@@ -1,30 +1,42 @@
 // Makes a workbook beside the main thread. Plain JavaScript, for Node runs this file as it stands
 // when the program is started from its sources.
 import { parentPort, workerData } from 'node:worker_threads'
-import { utils, write } from '@e965/xlsx'
+import { SSF, utils, write } from '@e965/xlsx'
 
 const MAX_COLUMN_CHARS = 60
 
 const book = utils.book_new()
 for (const { name, rows, merges } of workerData) {
-  // Texts stay texts, also those that begin as a formula does. An empty cell is none.
-  const sheet = utils.aoa_to_sheet(rows.map(row => row.map(cell => (cell === '' ? null : cell))))
-  for (const cell of Object.values(sheet)) if (cell.t === 'n') showWhole(cell)
+  const cells = rows.map(row => row.map(toCell))
+  const sheet = utils.aoa_to_sheet(cells)
   sheet['!merges'] = merges
-  sheet['!cols'] = rows[0]?.map((_, column) => ({ wch: widthOf(rows, column) }))
+  sheet['!cols'] = rows[0]?.map((_, column) => ({ wch: widthOf(cells, column) }))
   utils.book_append_sheet(book, sheet, name)
 }
 parentPort.postMessage(write(book, { type: 'buffer', bookType: 'xlsx', compression: true }))
 
+// Texts stay texts, also those that begin as a formula does. An empty cell is none.
+function toCell(cell) {
+  if (cell === '') return null
+  if (typeof cell === 'string') return { t: 's', v: cell }
+  if (typeof cell === 'number') return { t: 'n', v: cell, z: wholeFormat(cell) }
+  return { t: 'n', v: cell.value, z: cell.format }
+}
+
 // Without a format a number gets eleven signs: an account would be shown as 7.70812E+11.
-function showWhole(cell) {
-  if (Math.abs(cell.v) < 1e8) return
-  const [, fraction = ''] = String(cell.v).split('.')
-  cell.z = fraction ? `0.${'0'.repeat(fraction.length)}` : '0'
+function wholeFormat(value) {
+  if (Math.abs(value) < 1e8) return undefined
+  const [, fraction = ''] = String(value).split('.')
+  return fraction ? `0.${'0'.repeat(fraction.length)}` : '0'
 }
 
 function widthOf(rows, column) {
-  const lines = rows.flatMap(row => String(row[column] ?? '').split('\n'))
+  const lines = rows.flatMap(row => shownText(row[column]).split('\n'))
   const longest = lines.reduce((most, line) => Math.max(most, line.length), 0)
   return Math.min(MAX_COLUMN_CHARS, Math.max(8, longest + 2))
+}
+
+function shownText(cell) {
+  if (!cell) return ''
+  return cell.z ? SSF.format(cell.z, cell.v) : String(cell.v)
 }

@@ -78,28 +78,45 @@ async function readSheets() {
     return { name, rows, totalRows, totalColumns }
   }
 
+  // Numbers and days as the language of the window writes them: the page reads them so again.
   function textOf(cell) {
     if (!cell || cell.t === 'z') return ''
     const text = String(cell.w ?? cell.v ?? '')
+    if (cell.t !== 'n') return text
+    const format = cell.z ?? 'General'
     // Here the very texts are kept that were shown. Other formats leave signs, names and the
     // order of a date to whoever looks.
-    if (cell.t !== 'n' || book.bookType === 'ods') return text
-    const format = cell.z ?? 'General'
+    if (book.bookType === 'ods') return unmistakable(text, format, cell.v)
     if (XLSX.SSF.is_date(format)) return dateText(format, cell.v)
-    const number = isCutShort(format, cell.v) ? wholeNumber(cell.v) : text
+    const number = isCutShort(format, cell.v) ? wholeNumber(cell.v) : withMinus(text, cell.v)
     if (!options.isRussian) return number
     return number.replace(/(?<=\d)[.,](?=\d)/g, mark => (mark === ',' ? '\u00a0' : ','))
   }
 
   function dateText(format, value) {
-    // This one stands for the order of the system.
-    const shown = format.replace(/^m\/d\/yy(?!y)/, options.isRussian ? 'dd.mm.yyyy' : 'dd/mm/yyyy')
+    // The order of day and month is that of the system, or of whoever wrote the file.
+    const shown = format.replace(DATE_IN_FIGURES, options.isRussian ? 'dd.mm.yyyy' : 'm/d/yyyy')
     // The library takes a point between them for that of a number.
     const text = XLSX.SSF.format(shown.replace(/(?<=[dmy])\.(?=[dmy])/gi, '\\.'), value, {
       date1904,
     })
     return options.isRussian ? text.replace(/(\d )?([A-Z][a-z]{2,})/g, russianName) : text
   }
+
+  // Only what would mean something else in the language of the window: "12,345" and "01/05/26".
+  function unmistakable(text, format, value) {
+    if (/^\d+[/-]\d+[/-]\d+/.test(text) && XLSX.SSF.is_date(format)) return dateText(format, value)
+    const [thousands, fraction] = options.isRussian ? ['\u00a0', ','] : [',', '.']
+    const mark = Math.abs(value) >= 1000 ? thousands : fraction
+    return withMinus(text, value).replace(/(?<=^\D*\d{1,3}),(?=\d{3}\D*$)/, mark)
+  }
+}
+
+const DATE_IN_FIGURES = /^(?:\[[^\]]*\])?(?:m{1,2}\\?[/-]d{1,2}|d{1,2}\\?[/-]m{1,2})\\?[/-]y+/i
+
+// Accountants put brackets around what is owed.
+function withMinus(text, value) {
+  return value < 0 ? text.replace(/^\s*\((.*)\)\s*$/, '-$1') : text
 }
 
 // Without a format of its own a number gets eleven signs, and what a large one has beyond them

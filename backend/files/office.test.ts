@@ -79,6 +79,38 @@ describe('spreadsheets', () => {
   })
 
   it.each([
+    [
+      'ru',
+      ['12\u00a0345', '-5,50', '05.01.2026', '05.01.2026 12:00'],
+      ['12\u00a0345', '05.01.2026'],
+    ],
+    ['en', ['12,345', '-5.50', '1/5/2026', '1/5/2026 12:00'], ['12,345', '1/5/2026']],
+  ] as const)(
+    'writes numbers and days so that they mean the same in %s',
+    async (uiLocale, excel, ods) => {
+      const cells = book({ a: [[12345, -5.5, 46027, 46027.5]] })
+      const formats = { A1: '#,##0', B1: '0.00;(0.00)', C1: 'dd/mm/yyyy', D1: 'm/d/yy h:mm' }
+      for (const [place, z] of Object.entries(formats))
+        Object.assign(cells.Sheets.a?.[place], { z })
+      // As an American office writes them.
+      const american = CFB.read(bytesOf(book({ a: [[1]] }), 'ods'), { type: 'buffer' })
+      const content = CFB.find(american, '/content.xml')?.content ?? []
+      const written =
+        '<table:table-cell office:value-type="float" office:value="12345"><text:p>12,345</text:p></table:table-cell>' +
+        '<table:table-cell office:value-type="date" office:date-value="2026-01-05"><text:p>01/05/26</text:p></table:table-cell>'
+      const xml = Buffer.from(content).toString()
+      const filled = xml.replace(/<table:table-cell.*<\/table:table-cell>/s, written)
+      CFB.utils.cfb_add(american, '/content.xml', Buffer.from(filled))
+      const zip: Buffer = CFB.write(american, { type: 'buffer', fileType: 'zip' })
+
+      app.invoke('settings:save', { uiLocale })
+      expect((await read('а.xlsx', bytesOf(cells)))[0]?.rows).toEqual([excel])
+      expect((await read('а.ods', zip))[0]?.rows).toEqual([ods])
+      app.invoke('settings:save', { uiLocale: 'ru' })
+    },
+  )
+
+  it.each([
     ['UTF-8', Buffer.from('\ufeffТовар;Цена\r\n"Стол; дуб";12,50')],
     ['Windows-1251', Buffer.from([0xd2, 0xee, 0xe2, 0xe0, 0xf0, 0x3b, 0xd6, 0xe5, 0xed, 0xe0])],
   ])('reads text with separators in %s', async (_name, bytes) => {
@@ -183,6 +215,7 @@ describe('Word documents', () => {
       [level(0, 'decimal', '%1.'), level(1, 'decimal', '%1.%2.'), level(2, 'bullet', '·')],
       [level(0, 'bullet', '·'), level(1, 'russianLower', '%2)'), level(2, 'bullet', '·')],
       [level(0, 'upperRoman', 'Статья %1.')],
+      [level(0, 'lowerLetter', '%1)'), level(1, 'russianUpper', '%2.')],
     ]
     const numbering =
       definitions
@@ -192,7 +225,10 @@ describe('Word documents', () => {
         )
         .join('') +
       definitions
-        .map((_, id) => `<w:num w:numId="${id + 1}"><w:abstractNumId w:val="${id}"/></w:num>`)
+        .map(
+          (_, id) =>
+            `<w:num w:numId="${[1, 2, 3, 5][id]}"><w:abstractNumId w:val="${id}"/></w:num>`,
+        )
         .join('') +
       // The same list, from its beginning.
       '<w:num w:numId="4"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride></w:num>'
@@ -227,7 +263,12 @@ describe('Word documents', () => {
       [
         'of levels within each other, one of them left out',
         ['1/0 а', '1/1 б', '1/1 в', '1/0 г', '1/2 д', '2/1 е'],
-        '<ol><li>а<ol><li>б</li><li>в</li></ol></li><li>г<ul><li>д</li></ul><ol><li>е</li></ol></li></ol>',
+        '<ol><li>а<ol><li>б</li><li>в</li></ol></li><li>г<ul><li>д</li></ul><ol data-letters="а"><li>е</li></ol></li></ol>',
+      ],
+      [
+        'by letters',
+        ['5/0 а', '5/0 б', '5/1 в', '5/1 г'],
+        '<ol data-letters="a"><li>а</li><li>б<ol data-letters="А"><li>в</li><li>г</li></ol></li></ol>',
       ],
       ['in words', ['3/0 Срок', '3/0 Цена'], '<p>Статья I. Срок</p><p>Статья II. Цена</p>'],
     ])('%s', async (_name, lines, html) => {
@@ -246,6 +287,53 @@ describe('Word documents', () => {
       const found = async () => (await app.invoke('files:readText', { fileId })).text
       await expect.poll(found).toMatch('Рисунок 7 — План')
     })
+  })
+
+  const convert = async (body: string, parts?: Record<string, string>) => {
+    const fileId = await attach('а.docx', docx(body, parts))
+    return (await app.invoke('files:convertDocx', { fileId })).html
+  }
+  const run = (text: string, look = '') =>
+    `<w:r w:rsidR="00A1"><w:rPr>${look}<w:sz w:val="24"/></w:rPr><w:t xml:space="preserve">${text}</w:t></w:r>`
+
+  it('keep words that have a reading aid', async () => {
+    const aid = `<w:rt>${run('かんじ')}</w:rt><w:rubyBase>${run('漢字')}</w:rubyBase>`
+    const ruby = `<w:r><w:ruby><w:rubyPr><w:hps w:val="12"/></w:rubyPr>${aid}</w:ruby></w:r>`
+    expect(await convert(`<w:p>${run('а ')}${ruby}${run(' б')}</w:p>`)).toBe(
+      '<p>а 漢字(かんじ) б</p>',
+    )
+  })
+
+  it.each([
+    ['a tooltip', ['HYPERLINK "https://a.b/c" \\o "Подсказка"'], 'https://a.b/c'],
+    ['parts', [' HYPERLINK "', 'https://a.b', '" \\l "d" \\t "_blank" '], 'https://a.b#d'],
+  ])('keep the address of a link with %s', async (_name, code, href) => {
+    const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
+    const codes = code.map(text => `<w:r><w:instrText>${text}</w:instrText></w:r>`).join('')
+    const field = `${mark('begin')}${codes}${mark('separate')}${run('там')}${mark('end')}`
+    expect(await convert(`<w:p>${field}${run('.')}</w:p>`)).toBe(
+      `<p><a href="${href}">там</a>.</p>`,
+    )
+  })
+
+  it('keep bold and slanted letters that come from a style', async () => {
+    const style = (id: string, name: string, look: string, base = '') =>
+      `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${name}"/>${base && `<w:basedOn w:val="${base}"/>`}<w:rPr>${look}</w:rPr></w:style>`
+    const styles =
+      style('a', 'Пункт', '<w:b/><w:i/>') +
+      style('b', 'Подпункт', '<w:i w:val="0"/>', 'a') +
+      style('h', 'heading 1', '<w:b/>')
+    const line = (id: string, ...runs: string[]) =>
+      `<w:p><w:pPr><w:pStyle w:val="${id}"/></w:pPr>${runs.join('')}</w:p>`
+    const lines = [
+      line('a', run('Сро'), run('к'), run(' 5 дней', '<w:b w:val="0"/>')),
+      line('b', run('Цена')),
+      line('h', run('Глава')),
+      `<w:p>${run('текст')}</w:p>`,
+    ]
+    expect(await convert(lines.join(''), { styles })).toBe(
+      '<p><strong><em>Срок</em></strong><em> 5 дней</em></p><p><strong>Цена</strong></p><h1>Глава</h1><p>текст</p>',
+    )
   })
 
   it('keep their formulas', async () => {

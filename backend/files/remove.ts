@@ -1,5 +1,6 @@
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { fileChannels } from '../../shared/channels/files'
+import { dateTag } from '../../shared/translate'
 import type { Basis } from '../basis'
 import { emitOf } from './attach'
 import { requireFile } from './records'
@@ -37,6 +38,6 @@ export function deleteFile(
 }
 
 function timeText({ settings }: Basis, time: string): string {
-  const locale = settings.get().uiLocale === 'en' ? 'en-GB' : 'ru-RU'
-  return new Date(time).toLocaleString(locale, { dateStyle: 'medium', timeStyle: 'short' })
+  const tag = dateTag(settings.get().uiLocale)
+  return new Date(time).toLocaleString(tag, { dateStyle: 'medium', timeStyle: 'short' })
 }

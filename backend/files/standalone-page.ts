@@ -17,7 +17,7 @@ export async function* standalonePage(
 ): AsyncGenerator<string> {
   const heading = escapeText(title)
   yield `<!doctype html>
-<html>
+<html lang="${context.settings.get().uiLocale}">
 <head>
 <meta charset="utf-8">
 <meta http-equiv="Content-Security-Policy" content="${POLICY}">
@@ -50,6 +50,8 @@ const STYLE = `
 body { max-width: 46rem; margin: 2rem auto; padding: 0 1rem; color: #1f2328; font: 16px/1.6 system-ui, sans-serif; overflow-wrap: break-word; }
 h1, h2, h3 { line-height: 1.25; }
 table { border-collapse: collapse; }
+[data-ink="light"] { color: #fff; }
+[data-ink] a { color: inherit; }
 th, td { padding: 4px 8px; border: 1px solid #d0d7de; vertical-align: top; }
 code, .note-code-block { font-family: ui-monospace, monospace; font-size: 0.875em; }
 .note-code-block { margin-block: 1em; padding: 0.75em 1em; border-radius: 6px; background: #f6f8fa; white-space: pre-wrap; }

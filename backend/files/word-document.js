@@ -1,6 +1,7 @@
 import { buffer } from 'node:stream/consumers'
 import { fromBufferPromise } from 'yauzl'
 import { ZipFile } from 'yazl'
+import { withStyledLetters } from './word-letters.js'
 import { withNumbers } from './word-numbers.js'
 
 // A Word document in which the library finds all that it says, and the style map for its lists.
@@ -16,7 +17,8 @@ export async function readableDocument(file) {
   const [document, numbering, styles] = ['document', 'numbering', 'styles'].map(nameOf)
   if (!document) return { source: { buffer: file }, styleMap: [] }
   const textOf = name => parts.get(name)?.toString() ?? ''
-  const { xml, styleMap } = withNumbers(textOf(document), textOf(numbering), textOf(styles))
+  const text = withStyledLetters(withoutLook(textOf(document)), textOf(styles))
+  const { xml, styleMap } = withNumbers(text, textOf(numbering), textOf(styles))
   // It would make lists of its own.
   parts.delete(numbering)
   parts.set(document, Buffer.from(xml))
@@ -30,16 +32,73 @@ export async function readableDocument(file) {
   return { source: { buffer: await buffer(packed.outputStream) }, styleMap }
 }
 
+// What the page doesn't take over is most of a document that people worked on for long. The library
+// would keep all of it in memory, and take its time.
+function withoutLook(xml) {
+  return xml
+    .replace(LOOK, '')
+    .replace(/ w:rsid\w*="[^"]*"/g, '')
+    .replace(/<w:rPr><\/w:rPr>/g, '')
+    .replace(RUNS, joinAlike)
+}
+
+const LOOK =
+  /<w:(?:rFonts|color|spacing|w|kern|position|szC?s?|lang|[bi]Cs|noProof|shd|ind|jc|keepNext|keepLines|widowControl|proofErr|bookmarkStart|bookmarkEnd|lastRenderedPageBreak)(?: [^>]*)?\/>/g
+const RUN =
+  '<w:r>(<w:rPr>(?:<w:\\w+(?: [^>]*)?\\/>)*<\\/w:rPr>)?<w:t(?: [^>]*)?>([^<]*)<\\/w:t><\\/w:r>'
+const RUNS = new RegExp(`(?:${RUN}){2,}`, 'g')
+
+// Each correction parts a line once more.
+function joinAlike(runs) {
+  const joined = []
+  for (const [, look = '', text] of runs.matchAll(new RegExp(RUN, 'g'))) {
+    const last = joined.at(-1)
+    if (last?.look === look) last.text += text
+    else joined.push({ look, text })
+  }
+  return joined
+    .map(({ look, text }) => `<w:r>${look}<w:t xml:space="preserve">${text}</w:t></w:r>`)
+    .join('')
+}
+
 // The library passes over what it doesn't know with all the text in it: fields, text of a direction,
-// line breaks of a kind, formulas.
+// line breaks of a kind, reading aids, formulas.
 function withoutUnknown(xml) {
   return xml
+    .replace(FIELD, plainLink)
+    .replace(READING_AID, (_, aid, words) => `${words}${inBrackets(aid)}`)
     .replace(/<\/?(?:w:(?:fldSimple|dir|bdo)|m:oMathPara)(?: [^>]*)?>/g, '')
     .replace(/<w:cr ?\/>/g, '<w:br/>')
     .replace(/<m:oMath(?: [^>]*)?>([\s\S]*?)<\/m:oMath>/g, (_, formula) => {
       const text = inOneLine(formula)
       return text && `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
     })
+}
+
+// What a field does, up to what it shows. Programs part that anywhere.
+const FIELD = /<w:fldChar [^>]*"begin"(?:(?!<w:fldChar )[\s\S])*/g
+const CODE = /(<w:instrText(?: [^>]*)?>)([^<]*)/g
+
+// The library takes all that follows an address, like its tooltip, for a part of it.
+function plainLink(field) {
+  const code = [...field.matchAll(CODE)].map(([, , text]) => text).join('')
+  const [, address, place = ''] =
+    /^\s*HYPERLINK\s+"([^"]*)"(?:.*\\l\s+"([^"]*)")?/.exec(code.replaceAll('&quot;', '"')) ?? []
+  if (!address) return field
+  let link = `HYPERLINK "${address}${place && `#${place}`}"`
+  return field.replace(CODE, (_, tag) => {
+    const text = link
+    link = ''
+    return tag + text
+  })
+}
+
+const READING_AID =
+  /<w:ruby>[\s\S]*?<w:rt>([\s\S]*?)<\/w:rt>\s*<w:rubyBase>([\s\S]*?)<\/w:rubyBase>\s*<\/w:ruby>/g
+
+function inBrackets(runs) {
+  const sign = text => `<w:r><w:t>${text}</w:t></w:r>`
+  return sign('(') + runs + sign(')')
 }
 
 // Brackets that the formula doesn't have itself: a fraction's parts need none when they are short.

@@ -65,6 +65,7 @@ class Numbers {
     return {
       level: own.level,
       isOrdered: !isBullet,
+      letters: LIST_LETTERS[level.format] ?? null,
       number: counts[own.level],
       // The numbers of the lines above it that its own goes on from.
       outer: shown.filter(each => each < own.level).map(each => [each, counts[each]]),
@@ -148,7 +149,7 @@ class Lists {
   }
 
   // The style that puts the line into its list. Null: it is in none.
-  take({ isInList, isOrdered, level, number, outer }) {
+  take({ isInList, isOrdered, letters, level, number, outer }) {
     const isShown = ([at, count]) =>
       this.#open.some(list => list.level === at && list.last === count)
     if (!isInList || !outer.every(isShown)) return null
@@ -157,10 +158,11 @@ class Lists {
     const goesOn =
       same?.level === level &&
       same.isOrdered === isOrdered &&
+      same.letters === letters &&
       (!isOrdered || same.last + 1 === number)
     if (!goesOn) {
       if (same?.level === level) open.pop()
-      open.push(this.#begin(open, { isOrdered, level, number }))
+      open.push(this.#begin(open, { isOrdered, letters, level, number }))
     }
     const list = open.at(-1)
     list.last = number
@@ -168,14 +170,15 @@ class Lists {
     return list.style
   }
 
-  #begin(outer, { isOrdered, level, number }) {
+  #begin(outer, { isOrdered, letters, level, number }) {
     const id = this.styleMap.length
     const start = isOrdered && number !== 1 ? `[start='${number}']` : ''
-    const path = `${isOrdered ? 'ol' : 'ul'}[${LIST_MARK}='${id}']${start}`
+    const kind = letters ? `[data-letters='${letters}']` : ''
+    const path = `${isOrdered ? 'ol' : 'ul'}[${LIST_MARK}='${id}']${start}${kind}`
     const style = `zelkora-list-${id}`
     const paths = [...outer.map(list => list.path), path]
     this.styleMap.push(`p.${style} => ${paths.join(' > li > ')} > li:fresh`)
-    return { isOrdered, level, path, style }
+    return { isOrdered, letters, level, path, style }
   }
 }
 
@@ -187,7 +190,7 @@ export function withoutListMarks(html) {
 }
 
 // By the attribute that names them. The first of a name counts, but of levels the last.
-function elementsOf(xml, name, key) {
+export function elementsOf(xml, name, key) {
   const found = new Map()
   const pattern = new RegExp(`<w:${name} ([^>]*)>([\\s\\S]*?)</w:${name}>`, 'g')
   for (const [, attributes, content] of xml.matchAll(pattern)) {
@@ -197,13 +200,19 @@ function elementsOf(xml, name, key) {
   return found
 }
 
-function settingOf(xml, name) {
+export function settingOf(xml, name) {
   return new RegExp(`<w:${name} [^>]*w:val="([^"]*)"`).exec(xml)?.[1]
 }
 
 function numberingIn(xml) {
   const [, numbering = ''] = /<w:numPr>([\s\S]*?)<\/w:numPr>/.exec(xml) ?? []
   return { list: settingOf(numbering, 'numId'), level: settingOf(numbering, 'ilvl') }
+}
+
+// As the lists of a page name what they count by.
+const LIST_LETTERS = {
+  ...{ lowerLetter: 'a', upperLetter: 'A', lowerRoman: 'i', upperRoman: 'I' },
+  ...{ russianLower: 'а', russianUpper: 'А' },
 }
 
 const LETTERS = {

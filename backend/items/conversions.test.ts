@@ -54,9 +54,10 @@ describe('a document as text', () => {
 })
 
 describe('a text as document', () => {
+  const kept = (blanks: string) => `<span style="white-space: pre-wrap">${blanks}</span>`
   it.each([
     ['Заметка', 'а\n \n<б>', '<p>а</p><p><br></p><p>&lt;б&gt;</p>'],
-    ['Стихи', 'а  б \n  в\n\tг', '<p>а&nbsp; б</p><p>&nbsp; в</p><p>&nbsp;&nbsp;&nbsp; г</p>'],
+    ['Стихи', 'а  б\n  в\n\tг', `<p>а${kept('  ')}б</p><p>${kept('  ')}в</p><p>${kept('\t')}г</p>`],
     [
       'копия.md',
       `[а](zelkora://p/note/b#abcde)\n\n![в](zelkora-attachment://n_1/${'0'.repeat(64)}.png)\n\n[г](zelkora:x)`,

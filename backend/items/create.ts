@@ -3,7 +3,7 @@ import type { ParsedPayloadOf } from '../../shared/channels/channel'
 import type { itemChannels } from '../../shared/channels/items'
 import { createEmptyDiagramBody } from '../../shared/pages/diagram-body'
 import { DEFAULT_ITEM_TITLES, type Item } from '../../shared/records'
-import { t } from '../../shared/translate'
+import { dateTag, t } from '../../shared/translate'
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { boardsOf } from '../kanban/boards'
@@ -45,6 +45,6 @@ export function copyTitle({ settings }: Pick<Basis, 'settings'>, title: string):
 type Creation = ParsedPayloadOf<(typeof itemChannels)['items:create']>
 
 function dayText({ now, settings }: Basis): string {
-  const locale = settings.get().uiLocale === 'en' ? 'en-GB' : 'ru-RU'
-  return now().toLocaleDateString(locale, { day: 'numeric', month: 'long', year: 'numeric' })
+  const tag = dateTag(settings.get().uiLocale)
+  return now().toLocaleDateString(tag, { day: 'numeric', month: 'long', year: 'numeric' })
 }

@@ -25,6 +25,7 @@ import { resolveItemRef } from './refs'
 import { findItem, isGated, requireItem, toItem } from './rows'
 import type { Summaries } from './summaries'
 import { deleteItem, listTrash, restoreDeletion, restoreFromTrash } from './trash'
+import { withUnseenLists } from './unseen-changes'
 
 type Needs = Basis & {
   cleaner: Cleaner
@@ -45,12 +46,12 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
 
   'items:create': (payload, context) => createItem(context, payload),
 
-  'items:update': ({ id, began_from, began_text, ...wanted }, context, sender) => {
+  'items:update': ({ id, began, began_from, began_text, ...wanted }, context, sender) => {
     const { project_id, ...kept } = wanted
     if (began_from !== undefined) bringBack(context, id, wanted, sender)
-    // The save of a text names its project only for a page that has to be made again.
-    const change = began_from === undefined ? wanted : kept
     const item = requireItem(context.store, id)
+    // The save of a text names its project only for a page that has to be made again.
+    const change = withUnseenLists(item, began_from === undefined ? wanted : kept, began)
     if (isGated(context, item) && contentFields.some(field => change[field] !== undefined)) {
       throw new UserError('refusal.pageLocked')
     }

@@ -365,3 +365,17 @@ it('lists what is stored now, whatever has changed it', () => {
   app.invoke('items:delete', { id: second.id })
   expect(titles()).toEqual(['Другая'])
 })
+
+it('a list of an item keeps what another window has done to it', () => {
+  const { id } = task('Собрать вещи')
+  const entry = (name: string, done = false) => ({ id: name, text: name, done })
+  const began = { checklist: [entry('паспорт'), entry('зарядка')] }
+  app.invoke('items:update', { id, ...began })
+  app.invoke('items:update', { id, checklist: [entry('паспорт', true), entry('зарядка')], began })
+  const checklist = [...began.checklist, entry('аптечка')]
+  expect(app.invoke('items:update', { id, checklist, began }).checklist).toEqual([
+    entry('паспорт', true),
+    entry('зарядка'),
+    entry('аптечка'),
+  ])
+})

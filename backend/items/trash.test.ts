@@ -99,6 +99,10 @@ it('forgets a deleted project with the last of its pages', () => {
   expect(app.store.get('SELECT 1 FROM deleted_projects')).toBeUndefined()
 })
 
+// A pause is believed only later.
+const eachDay = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, day) => from + day)
+
 it('keeps what was deleted through a start with a wrong clock, and no longer than it should', () => {
   app.invoke('items:delete', { id: page('Лишняя').id })
   const startAfter = (days: number) => {
@@ -107,7 +111,10 @@ it('keeps what was deleted through a start with a wrong clock, and no longer tha
     next.close()
     return count
   }
-  expect([3650, 1, 3650, 3651, 2, 20, 29].map(startAfter)).toEqual([1, 1, 1, 1, 1, 1, 1])
+  // Also after a pause, by a clock that says something else each time.
+  for (const days of [3650, 1, 3650, 3651, 2, 5, 3660, 5000, 14, 3650, ...eachDay(20, 29)]) {
+    expect(startAfter(days), `after ${days} days`).toBe(1)
+  }
   expect([29.9, 30.1].map(startAfter)).toEqual([1, 0])
 
   // After a long absence it has to be sure of the time.
@@ -143,13 +150,14 @@ it('keeps what was deleted while the clock was years ahead as long as anything e
   ahead.invoke('items:update', { id, body: '<p>Ещё слово</p>' })
   ahead.invoke('items:delete', { id })
   ahead.close()
-  const left = [0, 1, 20, 29.5, 30.5].map(days => {
+  const left = [0, 1, ...eachDay(2, 29), 29.5, 30.5].map(days => {
     const next = startTestBackend({ store: app.store, now: addHours(app.clock.now, days * 24) })
     const entries = next.invoke('items:trash-list')
     next.close()
     return entries.map(entry => entry.days_left)
   })
-  expect(left).toEqual([[30], [29], [10], [1], []])
+  const expected = [30, 29, ...eachDay(1, 28).toReversed(), 1].map(days => [days])
+  expect(left).toEqual([...expected, []])
 })
 
 it('opens with what it can not remove yet', () => {

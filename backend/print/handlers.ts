@@ -31,7 +31,7 @@ async function printPage(
   const item = findItem(store, itemId)
   if (!item || item.type === 'diagram') return { ok: false, reason: 'failed' }
   if (isGated(context, item)) return { ok: false, reason: 'locked' }
-  const page = await readablePage(context, item, drawings)
+  const page = await readablePage(context, item, { drawings, isPaper: true })
   emit('print:prepared', {
     dropped: page.hasDiagrams ? ['diagram'] : [],
     droppedAttachments: page.fileCount,

@@ -1,10 +1,11 @@
 import { attachmentPath } from '../../shared/attachments/path'
 import { detectCodeLanguage } from '../../shared/code/detection'
 import { escapeText } from '../../shared/editor/html-text'
+import { withInk } from '../../shared/editor/ink'
 import { type MermaidDrawing, withMermaidDrawings } from '../../shared/editor/mermaid-drawings'
 import { isCleanNoteHtml, sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
 import { panelHtml } from '../../shared/editor/panel-html'
-import { withTotals } from '../../shared/editor/written-totals'
+import { asShown, withTotals } from '../../shared/editor/written-totals'
 import type { Basis } from '../basis'
 import { filesOf } from '../files/records'
 import { documentOf } from '../items/conversions'
@@ -21,10 +22,16 @@ export interface ReadablePage {
   fileCount: number
 }
 
+interface Manner {
+  drawings?: readonly MermaidDrawing[]
+  // Paper shows the page as it looks, without what a filter hides. A file has all that is there.
+  isPaper?: boolean
+}
+
 export async function readablePage(
   context: Basis,
   item: ItemRow,
-  drawings: readonly MermaidDrawing[] = [],
+  { drawings = [], isPaper = false }: Manner = {},
 ): Promise<ReadablePage> {
   const body = readBody(context.store, item.id)
   const { title } = item
@@ -38,12 +45,12 @@ export async function readablePage(
   }
   const document = isText ? await documentOf(item, body) : body
   const clean = await cleaned(document + panel)
-  const shown = withMermaidDrawings(clean, drawings)
+  const shown = (isPaper ? asShown : withTotals)(clean, context.settings.get().uiLocale)
   return {
     title,
-    html: withNamesOfEmbeds(context, withTotals(shown, context.settings.get().uiLocale)),
-    hasDiagrams: clean.includes('data-diagram-id='),
-    fileCount: filesIn(clean),
+    html: withNamesOfEmbeds(context, withMermaidDrawings(withInk(shown), drawings)),
+    hasDiagrams: shown.includes('data-diagram-id='),
+    fileCount: filesIn(shown),
   }
 }
 

@@ -1,4 +1,3 @@
-import { requireOwn } from '../disk/own-files'
 import type { Home } from '../home'
 import { isEncrypted } from '../keys/key-file'
 import { Keyring } from '../keys/keyring'
@@ -15,8 +14,6 @@ export async function openAtStart(
   keyStore: KeyStorePort,
   mayBePlain: () => Promise<boolean> = async () => false,
 ): Promise<{ store: Store; keyring: Keyring }> {
-  // Better than a store without its pictures, or without backups.
-  for (const folder of [home.attachments, home.backups]) requireOwn(folder, 'folder')
   if (knownAddress(home) !== null && !isEncrypted(home.database)) {
     if (!(await mayBePlain())) throw new StoreError('exposed', home.machine.letters)
     forgetAddress(home)

@@ -2,6 +2,7 @@ import type { Store } from './store'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 const WEEK_MS = 7 * DAY_MS
+const HALF_YEAR_MS = 183 * DAY_MS
 const STEADY = 'steady-clock'
 const LASTING = 'lasting-time'
 
@@ -10,9 +11,11 @@ const LASTING = 'lasting-time'
 export function agreedTime(store: Store, now: Date): number {
   const own = now.getTime()
   const others = newestHead(store)
-  if (others === null) return steadyTime(store, own)
+  const steady = steadyTime(store, own)
+  if (others === null) return steady
   if (own <= others) return own
-  return own - others > WEEK_MS && isLeftAlone(store, own) ? own : others
+  const isAlone = own - others > WEEK_MS && isLeftAlone(store, own)
+  return isAlone ? Math.max(others, steady) : others
 }
 
 // From when on something counts as old. A clock that is behind must not make it older than it is.
@@ -46,22 +49,35 @@ interface Lasting {
   clock: number
 }
 
-// A clock that leapt ahead is believed after a week, like one that went on by itself while the
-// program wasn't used.
+// Where a clock leaps ahead, that may be a pause of the program or an error. So what it says counts
+// when it has gone on for a week from there. What comes after one more leap vouches for what was
+// before that, never for itself.
 function steadyTime(store: Store, own: number): number {
-  const { time, leaptAt } = readMeta<Steady>(store, STEADY) ?? { time: own, leaptAt: null }
-  const isLeap = own - time > DAY_MS
-  const since = Math.min(leaptAt ?? own, own)
-  const next: Steady =
-    isLeap && own - since < WEEK_MS ? { time, leaptAt: since } : { time: own, leaptAt: null }
+  const known = readMeta<Steady>(store, STEADY)
+  let time = known?.time ?? own
+  // It went back: the rest was an error.
+  const ahead = (known?.ahead ?? []).filter(({ from }) => from <= own)
+  const last = ahead.at(-1)
+  if (last && own - last.to <= DAY_MS) last.to = own
+  else ahead.push({ from: own, to: own })
+  for (const { from, to } of ahead) {
+    // A broken clock says something else at each start.
+    if (own - from >= WEEK_MS && own - to < HALF_YEAR_MS) time = Math.max(time, to)
+  }
+  const isSteady = own - time <= DAY_MS
+  const next: Steady = isSteady
+    ? { time: own, ahead: [] }
+    : { time, ahead: ahead.filter(({ to }) => to > time).slice(-MOST_LEAPS) }
   writeMeta(store, STEADY, next)
   return next.time
 }
 
+const MOST_LEAPS = 10
+
 interface Steady {
   time: number
-  // What the clock said when it was first seen so far ahead of it.
-  leaptAt: number | null
+  // What the clock said since, further ahead: from each leap to the next.
+  ahead?: { from: number; to: number }[]
 }
 
 function newestHead(store: Store): number | null {

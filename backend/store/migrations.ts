@@ -909,4 +909,30 @@ export const migrations: readonly string[] = [
       SELECT stamp FROM sync_texts WHERE item_id = OLD.item_id ORDER BY stamp DESC LIMIT 20);
   END;
   `,
+  `
+  -- From what stored pictures a picture was cut, or drawn over.
+  CREATE TABLE blob_sources (
+    hash TEXT NOT NULL,
+    source TEXT NOT NULL,
+    PRIMARY KEY (hash, source)
+  ) WITHOUT ROWID;
+  CREATE INDEX blob_sources_by_source ON blob_sources (source);
+  `,
+  `
+  -- Which of them stay is decided where the texts are put together.
+  DROP TRIGGER sync_earlier_text;
+  CREATE TRIGGER sync_earlier_text BEFORE UPDATE ON item_bodies
+  WHEN EXISTS (SELECT 1 FROM sync_self) AND octet_length(OLD.body) < 1000000
+    AND NEW.body IS NOT OLD.body AND NOT EXISTS (
+      SELECT 1 FROM sync_changes WHERE record = 'item/' || OLD.item_id
+        AND (fields = '*' OR ' ' || fields || ' ' LIKE '% text %'))
+  BEGIN
+    INSERT INTO sync_texts (item_id, stamp, seen, body_format, body)
+      SELECT OLD.item_id, state ->> '$.live.text.stamp', state -> '$.live.text.seen', body_format, OLD.body
+      FROM sync_records JOIN items ON items.id = OLD.item_id
+      WHERE sync_records.id = 'item/' || OLD.item_id AND state ->> '$.live.text.stamp' IS NOT NULL
+        AND NOT locked
+      ON CONFLICT (item_id, stamp) DO UPDATE SET seen = excluded.seen;
+  END;
+  `,
 ]

@@ -24,6 +24,12 @@ it.each([
     '<ul><li data-checked="true"><p>хлеб</p></li></ul>',
     false,
   ],
+  [
+    'code that somebody has written on',
+    '<div data-source="a = &quot;1&quot;\nb"><span class="note-code">a = "1"\nb</span></div>',
+    '<div data-source="a = &quot;1&quot;"><span class="note-code">a = "1"</span></div>',
+    true,
+  ],
   ['an embedded page', '<p>а</p>', '<div data-page="n_1"></div><p>а</p>', false],
 ])('knows whether a page holds %s', (_name, whole, part, expected) => {
   expect(holdsText(whole, part, 'html')).toBe(expected)

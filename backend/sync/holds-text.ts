@@ -92,7 +92,7 @@ function unitsOf(html: string): Unit[] {
     for (const unit of wordsOf(text, around())) units.push(unit)
     if (end < 0) break
     at = end
-    const tag = html.slice(start, end)
+    const tag = withoutText(html.slice(start, end), html, end)
     const name = nameOfTag(html, start) ?? ''
     if (tag.startsWith('</')) {
       const closed = open.pop()
@@ -106,4 +106,14 @@ function unitsOf(html: string): Unit[] {
     }
   }
   return units
+}
+
+// A block of code says in its tag once more what stands in it.
+function withoutText(tag: string, html: string, end: number): string {
+  if (!tag.includes('="')) return tag
+  let text = end
+  while (html[text] === '<') text = endOfTag(html, text)
+  return tag.replace(/ [\w-]+="([^"]+)"/g, (attribute, value: string) =>
+    html.startsWith(`${value.replaceAll('&quot;', '"')}<`, text) ? '' : attribute,
+  )
 }

@@ -20,6 +20,15 @@ const merged = table(
   row('<td colspan="2" style="background-color: #fee"><p>шапка</p></td>'),
   row('<td><p>один</p></td><td><p>два</p></td>'),
 )
+const td = (text = '<br>', attrs = '') => `<td${attrs}><p>${text}</p></td>`
+const th = '<th class="note-table-header-cell note-table-header-cell--emphasis"><p><br></p></th>'
+const withHead = (rows: string) =>
+  table(rows).replace('"note-table"', '"note-table" data-header-row="true"')
+const sums = table(
+  row(`${td('Год', ' rowspan="2"')}${td('2025', ' style="background-color: #fee"')}`),
+  row(td('9')),
+  row(td('итого', ' colspan="2"')),
+)
 const red = (text: string) => `<span style="color: #ff0000">${text}</span>`
 
 const whole = [
@@ -91,6 +100,29 @@ it.each<[string, string, (text: string) => string, string]>([
     merged.replace('</tbody>', `${row('<td><p>три</p></td><td><p><br></p></td>')}</tbody>`),
   ],
   [
+    'cells that are merged, beside new rows and columns',
+    sums,
+    () => '| | | |\n|-|-|-|\n| Год | 2025 | |\n| | 9 | да |\n| ещё | 1 | |\n| итого | | |',
+    table(
+      row(`${td('Год', ' rowspan="2"')}${td('2025', ' style="background-color: #fee"')}${td()}`),
+      row(`${td('9')}${td('да')}`),
+      row(`${td('ещё')}${td('1')}${td()}`),
+      row(`${td('итого', ' colspan="2"')}${td()}`),
+    ),
+  ],
+  [
+    'each value below its heading where a merged cell was written into',
+    sums,
+    text => text.replace('| итого |  |', '| итого | 9 |'),
+    sums.replace(td('итого', ' colspan="2"'), td('итого') + td('9')),
+  ],
+  [
+    'the empty head of a table',
+    withHead(row(th) + row(td('а'))),
+    text => text.replace('а', 'б'),
+    withHead(row(th) + row(td('б'))),
+  ],
+  [
     'the colour of a paragraph that was written anew',
     `<p>${red('Привет всем')}</p>`,
     () => 'Доброе утро',
@@ -110,12 +142,6 @@ it.each<[string, string, (text: string) => string, string]>([
     columns('<p>а</p>', '<p>б</p>'),
     text => text.replace('{{/1}}', '').replace('б', 'б\n\n{{/1}}'),
     'llmTrouble.mixedFrames',
-  ],
-  [
-    'a column in a table with merged cells',
-    merged,
-    text => text.replace(/ \|$/gm, ' | --- |'),
-    'llmTrouble.mergedCells',
   ],
   [
     'the list in a cell',

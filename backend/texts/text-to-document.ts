@@ -7,7 +7,6 @@ import {
   markdownToDoc,
   zelkoraSchema,
 } from '../../shared/editor'
-import { withBlanks } from './blanks'
 
 export interface TextBody {
   text: string
@@ -37,6 +36,5 @@ const ownMarkdown: MarkdownRenderContext = {
 }
 
 function lineToParagraph(line: string): Node {
-  const text = withBlanks(line)
-  return zelkoraSchema.node('paragraph', null, text ? zelkoraSchema.text(text) : [])
+  return zelkoraSchema.node('paragraph', null, line.trim() ? zelkoraSchema.text(line) : [])
 }

@@ -16,9 +16,10 @@ export interface ForBrowser {
   }
 }
 
+// Only what was ever chosen stands there.
 const Saved = z.object({
-  theme: z.unknown(),
-  uiZoom: z.unknown(),
+  theme: z.unknown().optional(),
+  uiZoom: z.unknown().optional(),
   editor: z
     .object({ spellcheckLanguages: z.array(z.string()) })
     .optional()

@@ -2,7 +2,7 @@ import type { CDPSession } from 'puppeteer-core'
 import { mkdir, rm } from '../../backend/disk/own-files'
 import { startBrowser } from '../window/browser'
 import { joinPictures } from './join-pictures'
-import { makeReady } from './ready'
+import { readyScript } from './ready'
 
 export interface HeadlessOptions {
   browser: string
@@ -73,7 +73,7 @@ function remove(folder: string): Promise<void> {
 }
 
 async function drawPdf(page: CDPSession): Promise<Uint8Array> {
-  await settle(page)
+  await settle(page, 'paper')
   const { stream = '' } = await page.send(
     'Page.printToPDF',
     { printBackground: true, preferCSSPageSize: true, transferMode: 'ReturnAsStream' },
@@ -88,7 +88,7 @@ async function drawPdf(page: CDPSession): Promise<Uint8Array> {
 }
 
 async function drawPng(page: CDPSession): Promise<Uint8Array> {
-  const { width, height } = await settle(page)
+  const { width, height } = await settle(page, 'picture')
   // A picture of a book would take minutes, and few programs could show it.
   const scale = height > SHARP_PX ? 1 / PIXEL_RATIO : 1
   const strips: Uint8Array[] = []
@@ -106,8 +106,11 @@ async function drawPng(page: CDPSession): Promise<Uint8Array> {
   return joinPictures(strips)
 }
 
-async function settle(page: CDPSession): Promise<{ width: number; height: number }> {
-  const expression = `(${makeReady})(document)`
+async function settle(
+  page: CDPSession,
+  form: 'paper' | 'picture',
+): Promise<{ width: number; height: number }> {
+  const expression = `${readyScript(form)}(document)`
   const { result } = await page.send(
     'Runtime.evaluate',
     { expression, awaitPromise: true, returnByValue: true },

@@ -1,6 +1,6 @@
 import type { CDPSession } from 'puppeteer-core'
 import { WORLD } from '../window/bridge-calls'
-import { makeReady } from './ready'
+import { readyScript } from './ready'
 
 // Where a sheet has a foot of its own, the browser writes none: that names the address of the
 // window, which says nothing to anybody.
@@ -19,7 +19,7 @@ export async function printInWindow(page: CDPSession, html: string): Promise<voi
   const { exceptionDetails } = await page.send(
     'Runtime.evaluate',
     {
-      expression: `(${printFrame})(${JSON.stringify(sheets)}, ${makeReady})`,
+      expression: `(${printFrame})(${JSON.stringify(sheets)}, ${readyScript('paper')})`,
       contextId,
       awaitPromise: true,
     },
@@ -30,7 +30,10 @@ export async function printInWindow(page: CDPSession, html: string): Promise<voi
 }
 
 // Sent as text, so it can use nothing from outside.
-async function printFrame(html: string, ready: typeof makeReady): Promise<void> {
+async function printFrame(
+  html: string,
+  ready: (page: Document) => Promise<unknown>,
+): Promise<void> {
   const frame = document.createElement('iframe')
   // No scripts: what is called here belongs to this world.
   frame.setAttribute('sandbox', 'allow-same-origin allow-modals')

@@ -1,6 +1,19 @@
+import { fitTables } from './fit-tables'
+
+// What has to run in a document before it is drawn, as a function of the document.
+export function readyScript(form: 'paper' | 'picture'): string {
+  return `(page => (${makeReady})(page, ${form === 'paper'}, ${fitTables}))`
+}
+
 // Runs beside the page's own scripts, of which there are none, before it is drawn. It is sent as
 // text, so it can use nothing from outside.
-export async function makeReady(page: Document): Promise<{ width: number; height: number }> {
+async function makeReady(
+  page: Document,
+  isPaper: boolean,
+  fitWide: typeof fitTables,
+): Promise<{ width: number; height: number }> {
+  // As large as it is printed: what fits is measured here.
+  if (isPaper) page.documentElement.style.fontSize = '14px'
   await page.fonts.ready
   await Promise.allSettled([...page.images].map(image => image.decode()))
   // What didn't load would leave a torn sheet.
@@ -22,16 +35,7 @@ export async function makeReady(page: Document): Promise<{ width: number; height
       cell.style.setProperty('grid-area', area, 'important')
     }
   }
-  // Nobody can scroll here: what is too wide would be cut off. Smaller letters come before words
-  // that break.
-  for (const table of page.querySelectorAll('table')) {
-    const place = table.parentElement as HTMLElement
-    const room = place.clientWidth - 2 * Number.parseFloat(getComputedStyle(place).paddingLeft)
-    // The cells at the edges lie outside of the text by their own room.
-    const isTooWide = () => table.offsetWidth > room + 17
-    if (isTooWide()) table.dataset.narrow = 'letters'
-    if (isTooWide()) table.dataset.narrow = 'words'
-  }
+  fitWide(page, isPaper)
   for (const figure of page.querySelectorAll<HTMLElement>('figure:has(img)')) {
     const image = figure.querySelector('img') as HTMLImageElement
     const { naturalWidth, naturalHeight } = image
@@ -51,5 +55,13 @@ export async function makeReady(page: Document): Promise<{ width: number; height
     image.replaceWith(frame)
     frame.append(image)
   }
-  return { width: page.body.offsetWidth, height: page.body.offsetHeight }
+  const { offsetWidth, offsetHeight } = page.body
+  const edge = Number.parseFloat(getComputedStyle(page.body).paddingRight)
+  const widest = Math.max(
+    0,
+    ...[...page.querySelectorAll('[data-across]')].map(
+      table => table.getBoundingClientRect().right,
+    ),
+  )
+  return { width: Math.ceil(Math.max(offsetWidth, widest + edge)), height: offsetHeight }
 }

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, useMemo } from 'react'
 import { attachmentPath } from '../../shared/attachments/path'
+import { withInk } from '../../shared/editor/ink'
 import { sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
 import { isWebLinkAnchor, openWebLink } from '../shell'
 import { translateCached, useT } from '../ui'
@@ -83,7 +84,7 @@ export function renderPageBodyForPreview(
   }
   if (bodyFormat === 'text') return box('pre', 'note-page-embed-text', body).outerHTML
 
-  root.innerHTML = sanitizeNoteHtml(body.trim(), new DOMParser())
+  root.innerHTML = withInk(sanitizeNoteHtml(body.trim(), new DOMParser()))
   for (const block of root.querySelectorAll<HTMLElement>('.note-code-block')) {
     const source =
       block.querySelector('.note-code-source-store')?.textContent ??

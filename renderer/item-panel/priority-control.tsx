@@ -42,7 +42,7 @@ export function PriorityControl(props: PriorityControlProps) {
             {value === null ? <Minus aria-hidden size={ICON_MD} /> : glyph || '!'}
           </PropertyIconTrigger>
         ) : (
-          <PropertyChipTrigger>
+          <PropertyChipTrigger property={value === null ? undefined : t('priorityControl.label')}>
             <PropertyChip empty={value === null} accent={level?.emphasis ? level.color : undefined}>
               {glyph}
               <span className="truncate">{name}</span>

@@ -19,7 +19,7 @@ export function ProjectControl({ value, projects, onChange }: ProjectControlProp
       label={t('projectControl.label')}
       contentClassName="max-h-60"
       trigger={
-        <PropertyChipTrigger>
+        <PropertyChipTrigger property={current && t('projectControl.label')}>
           <PropertyChip empty={!current} tintColor={current && colorOf(current)}>
             {current && <ProjectBullet color={colorOf(current)} />}
             <span className="truncate">{current?.name ?? t('projectControl.label')}</span>

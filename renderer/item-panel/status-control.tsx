@@ -31,7 +31,7 @@ export function StatusControl({ value, kanban: { columns }, onChange }: StatusCo
     <Popover
       label={t('statusControl.status')}
       trigger={
-        <PropertyChipTrigger>
+        <PropertyChipTrigger property={t('statusControl.status')}>
           <PropertyChip accent={column?.color}>
             <DynamicIcon
               aria-hidden

@@ -7,8 +7,10 @@ import {
   hasSignificantContent,
   parseHtmlPayload,
 } from '../../shared/editor/html-payload'
+import { withWholeTables } from '../../shared/editor/table-places'
 import { MAX_CELL_SPAN } from '../../shared/limits'
 import { isRowHidden } from './tables/contents/filter-plugin'
+import { withCellsWritten } from './tables/contents/write-cells'
 
 // Tables that come by the clipboard: from spreadsheets and word processors, as text with
 // tabs, or as Markdown.
@@ -56,10 +58,6 @@ export function analyzeHtmlTable(html: string): HtmlTable {
   if (others.length > 0 || hasMore || hasSignificantContent(body)) return { state: 'dirty' }
   const grid = gridFromTableElement(table)
   return grid ? { state: 'clean', grid } : { state: 'dirty' }
-}
-
-export function isCleanHtmlTablePayload(html: string): boolean {
-  return analyzeHtmlTable(html).state === 'clean'
 }
 
 function gridFromTableElement(table: Element): ClipboardGrid | null {
@@ -164,9 +162,12 @@ function widthOf(grid: ClipboardGrid): number {
 // cells. Only empty lines stand around it.
 export function copiedTableOf(content: Fragment): Node | null {
   const { firstChild } = content
-  // A range of cells comes without its table.
-  if (firstChild?.type.spec.tableRole === 'row') {
-    return tableTypes(firstChild.type.schema).zelkora_table.create(null, content)
+  // A range of cells comes without its table, and can be torn at its ends.
+  const role = firstChild?.type.spec.tableRole
+  if (firstChild && role && role !== 'table') {
+    const { table_row, zelkora_table } = tableTypes(firstChild.type.schema)
+    const rows = role === 'row' ? content : table_row.create(null, content)
+    return withWholeTables(zelkora_table.create(null, rows))
   }
   let table: Node | null = null
   for (const node of content.content) {
@@ -179,19 +180,6 @@ export function copiedTableOf(content: Fragment): Node | null {
 
 export function isTable({ type }: Node): boolean {
   return type.spec.tableRole === 'table'
-}
-
-// The same as a grid, each cell with all that it holds.
-export function gridFromTable(table: Node): ClipboardGrid {
-  return normalizeGrid(
-    table.children.map(row =>
-      row.children.flatMap(({ attrs, content, textContent }) => {
-        const { background, colspan } = attrs
-        const rest = Array.from({ length: colspan - 1 }, () => ({ text: '', background }))
-        return [{ text: textContent, background, content }, ...rest]
-      }),
-    ),
-  )
 }
 
 // Plain paragraphs pasted into a table: one below the other.
@@ -225,10 +213,6 @@ function makeCellNode(schema: Schema, type: NodeType, cell: GridCell, base: Attr
   const text = cell.text ? schema.text(cell.text) : null
   const content = cell.content ?? schema.node('paragraph', null, text ?? [])
   return type.create({ ...base, background: cell.background }, content)
-}
-
-function emptyCellNode(schema: Schema): Node {
-  return makeCellNode(schema, tableTypes(schema).table_cell, plainCell(''))
 }
 
 export function insertGridAsTable(
@@ -269,34 +253,40 @@ function withColumnWidths(table: Node, widths: readonly (number | null)[]): Node
   return table.copy(Fragment.from(rows))
 }
 
-function tableHasMergedCells(table: Node): boolean {
-  let isMerged = false
-  table.descendants(({ attrs, type }) => {
-    if (type.spec.tableRole?.includes('cell')) isMerged ||= attrs.colspan > 1 || attrs.rowspan > 1
-    return !isMerged && type.spec.tableRole === 'row'
-  })
-  return isMerged
-}
-
-// Writes the grid into the table from the selected cell on; the table grows as needed. Rows that
-// a filter hides keep what they hold.
+// From the selected cell on; the table grows as needed. Rows that a filter hides keep what they
+// hold.
 export function pasteGridIntoTable(
   state: EditorState,
   dispatch: ((tr: Transaction) => void) | undefined,
   grid: ClipboardGrid,
+  options: PasteOptions = {},
+): boolean {
+  return pasteCellsIntoTable(state, dispatch, gridToTableNode(grid, state.schema), options)
+}
+
+interface PasteOptions {
+  // Repeated in all selected cells.
+  fillsSelection?: boolean
   // Writes nothing at all where a cell holds something.
-  { onlyIntoEmpty = false } = {},
+  onlyIntoEmpty?: boolean
+}
+
+export function pasteCellsIntoTable(
+  state: EditorState,
+  dispatch: ((tr: Transaction) => void) | undefined,
+  cells: Node,
+  { fillsSelection = false, onlyIntoEmpty = false }: PasteOptions = {},
 ): boolean {
   if (!isInTable(state)) return false
-  const { map, table, tableStart, top, left } = selectedRect(state)
-  if (tableHasMergedCells(table)) return false
-  const { schema } = state
-  const { table_cell, table_row } = tableTypes(schema)
-  const lines = new Map<number, ClipboardGrid[number]>()
-  for (let row = top; lines.size < grid.length; row++) {
-    const line = grid[lines.size]
-    if (line && !(row < map.height && isRowHidden(state, tableStart - 1, row))) lines.set(row, line)
+  const { map, table, tableStart, top, left, bottom, right } = selectedRect(state)
+  const size = TableMap.get(cells)
+  if (size.width === 0) return true
+  const isShown = (row: number) => row >= map.height || !isRowHidden(state, tableStart - 1, row)
+  const rows: number[] = []
+  for (let row = top; rows.length < size.height || (fillsSelection && row < bottom); row++) {
+    if (isShown(row)) rows.push(row)
   }
+  const width = Math.max(size.width, fillsSelection ? right - left : 0)
   const isTaken = (row: number, column: number) => {
     const isOld = row < map.height && column < map.width
     const cell = isOld ? table.nodeAt(map.map[row * map.width + column] ?? -1) : null
@@ -304,28 +294,14 @@ export function pasteGridIntoTable(
     const line = cell?.childCount === 1 ? cell.firstChild : null
     return cell !== null && !(line?.isTextblock && line.childCount === 0)
   }
-  const isFull = () =>
-    [...lines].some(([row, cells]) => cells.some((_, at) => isTaken(row, left + at)))
-  if (onlyIntoEmpty && isFull()) return false
-  const last = Math.max(...lines.keys())
-  const height = Math.max(map.height, last + 1)
-  const width = Math.max(map.width, left + widthOf(grid))
+  const columns = Array.from({ length: width }, (_, at) => left + at)
+  if (onlyIntoEmpty && rows.some(row => columns.some(column => isTaken(row, column)))) return false
 
-  const rows = Array.from({ length: height }, (_, row) => {
-    const cells = Array.from({ length: width }, (_, column) => {
-      const isOld = row < map.height && column < map.width
-      const old = isOld ? table.nodeAt(map.map[row * map.width + column] ?? -1) : null
-      const pasted = column >= left ? lines.get(row)?.[column - left] : undefined
-      if (!pasted) return old ?? emptyCellNode(schema)
-      return makeCellNode(schema, old?.type ?? table_cell, pasted, old?.attrs)
-    })
-    return table_row.create(row < map.height ? table.child(row).attrs : null, cells)
-  })
-  const grown = table.type.create(table.attrs, rows)
+  const grown = withCellsWritten(table, cells, { rows, left, width })
   const tr = state.tr.replaceWith(tableStart - 1, tableStart - 1 + table.nodeSize, grown)
   // One writes on in what was pasted, not behind the table.
-  const grownMap = TableMap.get(grown)
-  const cell = grownMap.positionAt(last, left + widthOf(grid) - 1, grown)
+  const now = TableMap.get(grown)
+  const cell = now.map[(rows.at(-1) ?? 0) * now.width + left + width - 1] ?? 0
   const end = tableStart + cell + (grown.nodeAt(cell)?.nodeSize ?? 0) - 1
   dispatch?.(tr.setSelection(Selection.near(tr.doc.resolve(end), -1)).scrollIntoView())
   return true

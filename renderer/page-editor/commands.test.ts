@@ -346,8 +346,15 @@ describe('a table from the clipboard', () => {
     expect(rows.firstChild?.firstChild?.type.name).toBe('table_header')
   })
 
-  it('leaves a table with merged cells to the editor', () => {
-    const { state } = open('<table><tr><td colspan="2">а|</td></tr></table>')
-    expect(pasteGridIntoTable(state, undefined, [[{ text: '1', background: null }]])).toBe(false)
+  it('splits the merged cells that it reaches into, and moves nothing', () => {
+    const merged = '<tr><td>а|</td><td rowspan="2">б</td></tr><tr><td colspan="1">в</td></tr>'
+    const view = open(`<p>до</p><table>${merged}<tr><td colspan="2">г</td></tr></table>`)
+    pasteGridIntoTable(view.state, view.dispatch, parseTsv('1\t2') ?? [])
+    const rows = view.state.doc.child(1).children
+    expect(rows.map(row => row.children.map(cell => cell.textContent))).toEqual([
+      ['1', '2'],
+      ['в', ''],
+      ['г'],
+    ])
   })
 })

@@ -12,7 +12,7 @@ import { EditorView } from '@codemirror/view'
 import type { TextPageLanguage } from '../../shared/code/languages'
 import { LARGE_CODE_BODY_CHARS } from '../../shared/limits'
 import { textMark } from '../../shared/text/text-mark'
-import { registerCodeSurface } from '../ui'
+import { registerCodeSurface, translateCached } from '../ui'
 import { type CodeHistoryState, placeBehind, type UndoCache } from '../workspace'
 import type { CodeEditorHandle } from './editor/code-editor-handle'
 import { createEditorState, serializeCodeEditorState } from './editor/code-editor-state'
@@ -235,7 +235,10 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       const flags = [
         EditorState.readOnly.of(!editable),
         EditorView.editable.of(editable),
-        EditorView.contentAttributes.of({ spellcheck: String(spellcheck) }),
+        EditorView.contentAttributes.of({
+          spellcheck: String(spellcheck),
+          'aria-label': translateCached('noteEditor.bodyAria'),
+        }),
       ]
       view.dispatch({ effects: editing.reconfigure(flags) })
       if (next.language === language) return

@@ -121,6 +121,7 @@ export {
   useLocaleTag,
 } from './texts/locale'
 export { localizeIpcError, userError } from './texts/localize-error'
+export { decimalText } from './texts/numbers'
 export {
   applyBootTheme,
   applyCodeFont,

@@ -83,9 +83,8 @@ export function Select<Value extends string>({
           ref={trigger}
           type="button"
           aria-haspopup="listbox"
-          aria-label={ariaLabel}
           // The name alone would not tell what is chosen.
-          aria-describedby={ariaLabel && `${id}-value`}
+          aria-labelledby={ariaLabel && `${id}-name ${id}-value`}
           title={title}
           disabled={disabled}
           data-testid={testId}
@@ -101,6 +100,11 @@ export function Select<Value extends string>({
             changeOpen(true)
           }}
         >
+          {ariaLabel && (
+            <span id={`${id}-name`} hidden>
+              {ariaLabel}
+            </span>
+          )}
           <span
             id={`${id}-value`}
             className={cn('min-w-0 flex-1 truncate', !chosen && 'text-subtle')}

@@ -62,7 +62,7 @@ it('writes dates as the language does', () => {
     version({}, { due_date: '2024-03-05' }),
     format('en'),
   )
-  expect(changes).toEqual(['due: — → 03/05/2024'])
+  expect(changes).toEqual(['due: — → 5 Mar 2024'])
 })
 
 it('lists what happened beside the text, and the beginning', () => {

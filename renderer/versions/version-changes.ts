@@ -2,7 +2,7 @@ import type { HistoryVersion } from '../../shared/channels/history'
 import { sortByNewest } from '../../shared/items/version-order'
 import type { ItemVersion, ItemVersionSnapshot } from '../../shared/records'
 import type { Locale } from '../../shared/settings/record'
-import { localeTag, type MessageKey, type Translate } from '../../shared/translate'
+import { dateTag, type MessageKey, type Translate } from '../../shared/translate'
 
 // What changed between two versions of an item beside the words of its text, and how that is
 // told.
@@ -118,12 +118,15 @@ const VALUE_TEXTS: Record<ValueKey, MessageKey> = {
 
 function formatDate(value: string, locale: Locale): string {
   const [, year, month, day] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(value) ?? []
-  if (year) return locale === 'en' ? `${month}/${day}/${year}` : `${day}.${month}.${year}`
+  if (year && locale === 'ru') return `${day}.${month}.${year}`
   const time = new Date(value)
   if (Number.isNaN(time.getTime())) return value
-  return time.toLocaleString(localeTag(locale), {
+  // In figures alone nobody could tell in English which is the month.
+  if (year)
+    return time.toLocaleDateString(dateTag(locale), { dateStyle: 'medium', timeZone: 'UTC' })
+  return time.toLocaleString(dateTag(locale), {
     day: '2-digit',
-    month: '2-digit',
+    month: locale === 'en' ? 'short' : '2-digit',
     hour: '2-digit',
     minute: '2-digit',
     hourCycle: 'h23',

@@ -1,7 +1,7 @@
 import type { HistoryVersion } from '../../shared/channels/history'
 import { resolveHeadVersion, sortByNewest } from '../../shared/items/version-order'
 import type { Locale } from '../../shared/settings/record'
-import type { Translate } from '../../shared/translate'
+import { dateTag, type Translate } from '../../shared/translate'
 
 // What every list of versions has in common: which one is shown, which ones are listed, and
 // what they are called.
@@ -67,8 +67,7 @@ export function formatVersionWhen(time: string, locale: Locale): string {
 const formats: Partial<Record<Locale, Intl.DateTimeFormat>> = {}
 
 function whenFormat(locale: Locale): Intl.DateTimeFormat {
-  // In English too the day comes first, as in the dates of the page itself.
-  return new Intl.DateTimeFormat(locale === 'en' ? 'en-GB' : 'ru-RU', {
+  return new Intl.DateTimeFormat(dateTag(locale), {
     day: '2-digit',
     month: 'short',
     hour: '2-digit',

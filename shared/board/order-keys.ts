@@ -1,4 +1,5 @@
 import { generateKeyBetween, generateNKeysBetween } from 'fractional-indexing'
+import { longestRise } from '../lists/longest-rise'
 import type { Item } from '../records'
 import { compareUnits } from '../text/compare-units'
 
@@ -40,29 +41,6 @@ export function sortBoardItems<Card extends Ranked>(items: readonly Card[]): Car
   return [...items].sort(compareBoardRank)
 }
 
-// One longest run of rising ranks: these cards keep theirs. Of equal ranks only the
-// later card's stays.
-function keptRankIndices(ranks: readonly (string | null)[]): Set<number> {
-  // The index that ends the best run of each length, and what stands before it.
-  const tails: number[] = []
-  const previous: (number | undefined)[] = []
-  for (const [index, rank] of ranks.entries()) {
-    if (rank === null) continue
-    let low = 0
-    let high = tails.length
-    while (low < high) {
-      const middle = (low + high) >> 1
-      if ((ranks[tails[middle] as number] as string) < rank) low = middle + 1
-      else high = middle
-    }
-    previous[index] = tails[low - 1]
-    tails[low] = index
-  }
-  const kept = new Set<number>()
-  for (let index = tails.at(-1); index !== undefined; index = previous[index]) kept.add(index)
-  return kept
-}
-
 // New keys for as few cards as possible, so that all stand in the wanted order.
 export function assignBoardRanks(
   desiredIds: readonly string[],
@@ -72,7 +50,7 @@ export function assignBoardRanks(
     const rank = rankById.get(id)
     return isValidOrderKey(rank) ? rank : null
   })
-  const kept = keptRankIndices(ranks)
+  const kept = longestRise(ranks)
   const assigned = new Map<string, string>()
   let start = 0
   while (start < desiredIds.length) {

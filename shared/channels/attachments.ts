@@ -43,6 +43,8 @@ export const attachmentChannels = {
           bytes => bytes.byteLength <= MAX_COPY_BYTES,
           'refusal.pictureOver25Mb' satisfies MessageKey,
         ),
+      // The address of the picture that was cut or drawn on for this one.
+      made_from: z.string().max(4096).optional(),
     }),
   ).answers<StoredAttachment>(),
 
@@ -53,7 +55,8 @@ export const attachmentChannels = {
   // Puts a stored picture on the clipboard, beside the text that is there.
   'attachments:copy-image': request(storedPicture).answers<void>(),
 
-  // Destroys the original of a redacted picture. False: another text still shows it.
+  // Destroys the original of a redacted picture, with all that it was made from. False: another
+  // text still shows one of them.
   'attachments:delete': request(storedPicture).answers<{ deleted: boolean }>(),
 
   // Of the pictures, files, diagrams and pages that a text names, those that this store never had.

@@ -3,9 +3,17 @@ import { request } from './channel'
 
 const place = z.object({ r: z.number().int().min(0), c: z.number().int().min(0) })
 
+// Amounts, percentages and days are numbers that a format shows as such.
+const xlsxCell = z.union([
+  z.string(),
+  z.number(),
+  z.object({ value: z.number(), format: z.string().max(200) }),
+])
+export type XlsxCell = z.infer<typeof xlsxCell>
+
 const xlsxSheet = z.object({
   name: z.string(),
-  rows: z.array(z.array(z.union([z.string(), z.number()]))),
+  rows: z.array(z.array(xlsxCell)),
   // Cells that are one, by their first and their last place.
   merges: z.array(z.object({ s: place, e: place })),
 })

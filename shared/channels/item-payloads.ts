@@ -72,6 +72,14 @@ const UpdatedLabelSchema = CappedLabelSchema.extend({
   name: labelNameUpTo(LABEL_NAME_UPDATE_MAX_CHARS).min(1),
 })
 
+const updatedLists = {
+  labels: withPayloadCap(
+    failFastArray(UpdatedLabelSchema),
+    countOverflow(ITEM_LABELS_UPDATE_MAX, `меток у элемента больше ${ITEM_LABELS_UPDATE_MAX}`),
+  ).optional(),
+  checklist: checklist.optional(),
+}
+
 // Only a lock is set by a request of its own.
 export const ItemUpdatePayload = ItemChangeSchema.omit({ locked: true }).extend({
   id: CappedItemId,
@@ -81,12 +89,10 @@ export const ItemUpdatePayload = ItemChangeSchema.omit({ locked: true }).extend(
   project_id: CappedProjectId.optional(),
   status: CappedColumnId.optional(),
   priority: CappedPriorityId.optional(),
-  labels: withPayloadCap(
-    failFastArray(UpdatedLabelSchema),
-    countOverflow(ITEM_LABELS_UPDATE_MAX, `меток у элемента больше ${ITEM_LABELS_UPDATE_MAX}`),
-  ).optional(),
-  checklist: checklist.optional(),
+  ...updatedLists,
   sidebar_folder_id: CappedFolderId.nullable().optional(),
+  // The lists that were changed as they stood before.
+  began: z.object(updatedLists).optional(),
   // The mark of the stored text that the new body began from.
   began_from: z.string().max(64).optional(),
   // That text itself. Long pages wait with it until the backend asks.

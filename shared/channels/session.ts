@@ -1,8 +1,11 @@
 import { z } from 'zod'
 import { type SessionTabsSnapshot, SessionTabsSnapshotSchema } from '../app/session-tabs'
+import { PAYLOAD_ID_MAX_CHARS } from '../limits'
 import { request } from './channel'
 
 const PLACE_MAX_CHARS = 4_000_000
+// A draft names the project and the column that it was begun in.
+const PLACE_KEY_MAX_CHARS = 4 * PAYLOAD_ID_MAX_CHARS
 
 export const sessionChannels = {
   'session:tabs-save': request(SessionTabsSnapshotSchema).answers<{
@@ -11,7 +14,7 @@ export const sessionChannels = {
   // What the window remembers over restarts, by its own keys.
   'session:places': request().answers<Record<string, string>>(),
   'session:keep-place': request(
-    z.object({ key: z.string().max(64), text: z.string().max(PLACE_MAX_CHARS) }),
+    z.object({ key: z.string().max(PLACE_KEY_MAX_CHARS), text: z.string().max(PLACE_MAX_CHARS) }),
   ).answers<void>(),
   'session:tabs-take': request(z.object({ loadId: z.string().max(128) })).answers<
     { mode: 'restore'; snapshot: SessionTabsSnapshot } | { mode: 'cold'; snapshot: null }

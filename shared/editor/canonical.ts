@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model'
-import { isWrittenEmpty, writeBlock } from './write-html'
+import { isSeenEmpty, writeBlock } from './write-html'
 
 // Is one thing: a key selects it before another one deletes it.
 export function isObjectBlock({ isBlock, isAtom, type }: Node): boolean {
@@ -18,7 +18,7 @@ export function docToHtml(doc: Node): string {
 // Empty lines at the end are not kept, and an empty page is the empty text.
 export function canonicalizeNoteDocForPersist(doc: Node): string {
   const end = keptCount(doc)
-  if (end === 1 && doc.firstChild && isWrittenEmpty(doc.firstChild)) return ''
+  if (end === 1 && doc.firstChild && isSeenEmpty(doc.firstChild)) return ''
   let html = ''
   for (let index = 0; index < end; index++) html += writeBlock(doc.child(index))
   return html
@@ -36,5 +36,5 @@ export function keptCount(doc: Node): number {
 function isGhost(doc: Node, index: number): boolean {
   const before = doc.child(index - 1)
   const isPlace = isObjectBlock(before) && before.type.name !== 'html_block'
-  return isWrittenEmpty(doc.child(index)) && !isPlace
+  return isSeenEmpty(doc.child(index)) && !isPlace
 }

@@ -1,4 +1,5 @@
 import type { Locale } from '../settings/record'
+import { type CellValue, looksLikeAmount } from '../text/cell-value'
 import { localeTag } from '../translate'
 
 // What a table says about its columns. The window works it out while someone types, and the
@@ -26,33 +27,39 @@ export function parseColumnList<Entry>(
   }
 }
 
-// As people write numbers: with spaces, a currency or a percent sign.
-export function parseNumericCell(text: string): number | null {
-  const bare = text.trim().replace(/^[$€₽£¥\s]+|[$€₽£¥%\s]+$/g, '')
-  if (bare.includes('\n')) return null
-  const digits = bare.replace(/\s/g, '').replace(',', '.')
-  const value = /^[+-]?\d*\.?\d+$/.test(digits) ? Number(digits) : Number.NaN
-  return Number.isFinite(value) ? value : null
-}
-
 // How the cells of a column are read.
 export interface CellReading<Cell> {
   text(cell: Cell): string
-  number(cell: Cell): number | null
+  value(cell: Cell): CellValue | null
 }
 
-// None where nothing can be worked out.
+export interface ColumnTotal {
+  // None where nothing can be worked out.
+  value: string | null
+  // What looks like an amount and can't be read as one. The total says so: it would else be wrong
+  // without a hint.
+  leftOut: readonly string[]
+}
+
 export function columnTotal<Cell>(
   kind: AggKind,
   cells: readonly Cell[],
-  { text, number }: CellReading<Cell>,
+  { text, value }: CellReading<Cell>,
   locale: Locale,
-): string | null {
-  if (kind === 'none') return null
-  if (kind === 'count') return String(cells.length)
-  if (kind === 'filled') return String(cells.filter(cell => text(cell) !== '').length)
-  const values = cells.map(number).filter(value => value !== null)
-  return values.length === 0 ? null : formatAggNumber(aggregate(kind, values), locale)
+): ColumnTotal {
+  const counted = (count: number) => ({ value: String(count), leftOut: [] })
+  if (kind === 'none') return { value: null, leftOut: [] }
+  if (kind === 'count') return counted(cells.length)
+  if (kind === 'filled') return counted(cells.filter(cell => text(cell) !== '').length)
+  const numbers: number[] = []
+  const leftOut: string[] = []
+  for (const cell of cells) {
+    const written = value(cell)
+    if (written?.kind === 'number') numbers.push(written.value)
+    else if (!written && looksLikeAmount(text(cell))) leftOut.push(text(cell))
+  }
+  if (numbers.length === 0) return { value: null, leftOut: [] }
+  return { value: formatAggNumber(aggregate(kind, numbers), locale), leftOut }
 }
 
 function aggregate(kind: 'sum' | 'avg' | 'min' | 'max', values: readonly number[]): number {

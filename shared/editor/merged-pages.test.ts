@@ -30,18 +30,22 @@ it('pages of all kinds, changed by two at once, keep each word and open as they 
       expect(lost, `seed ${seed}`).toEqual([])
     }
   }
-  expect(refused).toBeLessThan(RUNS / 3)
+  expect(refused).toBeLessThan(RUNS / 15)
   // A busy machine takes its time for them.
 }, 120_000)
 
 function wordsIn(doc: Node): Set<string> {
   const words = new Set<string>()
   doc.descendants(node => {
-    const text = node.isTextblock ? node.textBetween(0, node.content.size, '', ' ') : ''
+    const text = node.isTextblock
+      ? node.textBetween(0, node.content.size, '', ' ')
+      : JSON.stringify(node.attrs)
     for (const [word] of text.matchAll(/ё[а-к]+ё/g)) words.add(word)
   })
   return words
 }
+
+const BLOCK_TEXTS = ['source', 'caption', 'title', 'filename', 'html']
 
 interface Place {
   node: Node
@@ -101,8 +105,26 @@ class Writer {
       () => tr.insert(start, this.numbered(randomDoc(this.seed + this.below(99), 1)).child(0)),
       () => tr.insert(end, zelkoraSchema.node('paragraph', null, [this.word()])),
       () => tr.delete(start, end).insert(tr.mapping.map(elsewhere), block.node),
+      () => this.writeInBlock(tr),
+      () => this.writeInBlock(tr),
     ]
     this.pick(changes)()
+  }
+
+  // Code, a caption, a title: a text that isn't made of lines of the page.
+  private writeInBlock(tr: Transform): void {
+    const textIn = ({ attrs }: Node) => BLOCK_TEXTS.find(name => name in attrs)
+    const blocks = placesIn(tr.doc, node => textIn(node) !== undefined)
+    if (blocks.length === 0) return
+    const { node, pos } = this.pick(blocks)
+    const name = textIn(node) ?? ''
+    const text = String(node.attrs[name])
+    // Of a comparison what stands in its tags.
+    const places = [...text.matchAll(name === 'html' ? /(?<=store">)/g : /^|(?<=\n)|$/g)]
+    if (places.length === 0) return
+    const { index } = this.pick(places)
+    const written = text.slice(0, index) + this.word().text + text.slice(index)
+    tr.setNodeAttribute(pos, name, written)
   }
 
   private word(): Node {

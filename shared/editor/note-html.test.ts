@@ -19,6 +19,21 @@ describe('a stored page', () => {
     }
   })
 
+  it('holds each blank and tab that was seen', () => {
+    // Breaks alone are an empty line, and nobody sees the last blank of one.
+    const seen = (doc: Node) =>
+      doc
+        .textBetween(0, doc.content.size, '¶', '\n')
+        .replace(/\r\n?/g, '\n')
+        .replace(/(?<=¶|^)\n+(?=¶)/g, '')
+        .replace(/(?<![ \t]) (?=¶)/g, '')
+    for (let seed = 1; seed <= 150; seed++) {
+      const doc = randomDoc(seed)
+      const stored = reader.htmlToDoc(docToHtml(doc))
+      expect(firstDifference(seen(stored), seen(doc)), `seed ${seed}`).toBe('')
+    }
+  })
+
   it('keeps the places that links lead to', () => {
     for (let seed = 1; seed <= 150; seed++) {
       const doc = randomDoc(seed)
@@ -37,6 +52,10 @@ describe('a stored page', () => {
       stored.innerHTML = docToHtml(doc)
       for (const line of stored.querySelectorAll('p')) {
         if (line.innerHTML === '<br>') line.replaceChildren()
+      }
+      // The editor shows all blanks.
+      for (const blanks of stored.querySelectorAll('[style="white-space: pre-wrap"]')) {
+        blanks.replaceWith(...blanks.childNodes)
       }
       for (const block of drawn.querySelectorAll('[data-zelkora-preserved-html]')) {
         const anchor = block.getAttribute('data-anchor-id')

@@ -138,6 +138,8 @@ function keptDeclaration(tag: string, name: string, value: string): string | nul
         return /^(?:left|center|right|justify)$/i.test(value)
       case 'span font-size':
         return isSafeFontSizePx(value)
+      case 'span white-space':
+        return value.toLowerCase() === 'pre-wrap'
       case 'span text-decoration':
         return value.toLowerCase() === 'underline'
       default:

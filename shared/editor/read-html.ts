@@ -3,6 +3,7 @@ import { canonicalizeNoteDocForPersist } from './canonical'
 import { mendMarkup } from './mend-markup'
 import { nestsTooDeeply, withoutNesting } from './nesting'
 import { zelkoraSchema } from './schema/schema'
+import { withWholeTables } from './table-places'
 
 // Reads stored pages and HTML from anywhere. `inert` is a document that no window shows
 // (`document.implementation.createHTMLDocument`, or one of jsdom): in it nothing of the
@@ -23,7 +24,7 @@ export class NoteReader {
     container.innerHTML = `<zelkora-page>${markup.trim()}`
     this.prepare?.(container)
     mendMarkup(container)
-    const doc = this.reader.parse(container)
+    const doc = withWholeTables(this.reader.parse(container))
     return doc.childCount > 0 ? doc : emptyDoc()
   }
 

@@ -1,10 +1,11 @@
 import type { Mark, Node, NodeType } from 'prosemirror-model'
 import { zelkoraSchema } from './schema/schema'
+import { withWholeTables } from './table-places'
 
 // Documents for tests, made by chance from a seed over everything that the schema holds.
 export function randomDoc(seed: number, blocks = 12): Node {
   const random = randomOf(seed)
-  return new DocMaker(random).doc(blocks)
+  return withWholeTables(new DocMaker(random).doc(blocks))
 }
 
 export function randomOf(seed: number): () => number {

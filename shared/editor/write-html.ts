@@ -1,4 +1,5 @@
 import type { Attrs, DOMOutputSpec, Mark, Node } from 'prosemirror-model'
+import { withKeptBlanks, withoutLastBlank } from '../text/kept-blanks'
 import { ANCHOR_ATTR, hasAttributes } from './anchors'
 import { escapeAttribute, escapeText } from './html-text'
 
@@ -35,7 +36,7 @@ function writeOwnHtml({ html, anchorId }: Attrs): string {
 function contentOf(node: Node): string {
   if (node.isLeaf) return ''
   if (node.isTextblock) {
-    const inline = settledContent(node)
+    const inline = contentOfLine(node)
     return inline.length === 0 && node.type.name === 'paragraph' ? '<br>' : writeInline(inline)
   }
   let html = ''
@@ -68,6 +69,7 @@ function openTag(tag: string, attributes: object): string {
 }
 
 interface Run {
+  // None: a line break.
   text: string | null
   marks: readonly Mark[]
 }
@@ -76,7 +78,7 @@ interface Run {
 function writeInline(runs: readonly Run[]): string {
   let html = ''
   const open: { mark: Mark; end: string }[] = []
-  for (const { text, marks } of runs) {
+  for (const [index, { text, marks }] of runs.entries()) {
     let shared = 0
     while (shared < open.length && marks[shared] && open[shared]?.mark.eq(marks[shared] as Mark)) {
       shared += 1
@@ -87,7 +89,10 @@ function writeInline(runs: readonly Run[]): string {
       html += start
       open.push({ mark, end })
     }
-    html += text === null ? '<br>' : escapeText(text)
+    html +=
+      text === null
+        ? '<br>'
+        : withKeptBlanks(escapeText(text), runs[index - 1]?.text, runs[index + 1]?.text)
   }
   while (open.length > 0) html += open.pop()?.end
   return html
@@ -101,33 +106,29 @@ function markTags(mark: Mark): [start: string, end: string] {
   return [openTag(tag, hasAttributes(attributes) ? attributes : {}), `</${tag}>`]
 }
 
-// A text block as the next load will read it: white space is one blank, and none stands
-// at the beginning of a line or at the end of the block. A block without any text keeps
-// one line.
-function settledContent(block: Node): Run[] {
-  const runs: Run[] = []
-  let isAtBlank = true
-  block.forEach(child => {
-    if (!child.isText) {
-      runs.push({ text: null, marks: child.marks })
-      isAtBlank = true
-      return
-    }
-    let text = (child.text ?? '').replace(/[ \t\r\n\f\0]+/g, ' ')
-    if (isAtBlank && text.startsWith(' ')) text = text.slice(1)
-    if (text === '') return
-    isAtBlank = text.endsWith(' ')
-    runs.push({ text, marks: child.marks })
-  })
-  for (let last = runs.at(-1); last?.text?.endsWith(' '); last = runs.at(-1)) {
-    last.text = last.text.slice(0, -1)
-    if (last.text !== '') break
-    runs.pop()
-  }
+// A break without any text in its paragraph is the empty line itself.
+function contentOfLine(block: Node): Run[] {
+  const runs = withoutLastBlank(block.children.flatMap(runsOf))
   return runs.every(run => run.text === null) && block.type.name === 'paragraph' ? [] : runs
 }
 
-// Whether nothing of a paragraph would remain but an empty line.
-export function isWrittenEmpty(node: Node): boolean {
-  return node.type.name === 'paragraph' && !/[^ \t\r\n\f\0]/.test(node.textContent)
+// The end of a line within a text is seen as a break.
+function runsOf({ text, marks }: Node): Run | Run[] {
+  if (text === undefined) return { text: null, marks }
+  if (!/[\r\n]/.test(text)) return { text, marks }
+  return text
+    .split(/(\r\n?|\n)/)
+    .filter(Boolean)
+    .map(part => ({ text: /[\r\n]/.test(part) ? null : part, marks }))
+}
+
+// Whether nothing is seen of a paragraph but an empty line. Underlined blanks are a line to write on.
+export function isSeenEmpty(node: Node): boolean {
+  return (
+    node.type.name === 'paragraph' &&
+    node.children.every(
+      ({ text, marks }) =>
+        text === undefined || (marks.length === 0 && !/[^ \t\r\n\f\0]/.test(text)),
+    )
+  )
 }

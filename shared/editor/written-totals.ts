@@ -2,91 +2,179 @@ import { decodeHtmlEntities } from '../items/links'
 import { MAX_CELL_SPAN } from '../limits'
 import { tokenizeHtml } from '../pages/rich-to-text'
 import type { Locale } from '../settings/record'
+import { readCellValue } from '../text/cell-value'
 import { t } from '../translate'
-import { type AggKind, columnTotal, parseNumericCell, parseTableAggs } from './column-totals'
+import { columnTotal, parseTableAggs } from './column-totals'
 import { escapeText } from './html-text'
+import { cellMatchesFilter, parseTableFilters } from './row-filters'
 import { TOTALS_CLASS } from './schema/table-nodes'
 
-// A stored page for people who read it elsewhere: its tables have their totals as a last row. Such
-// a page shows all rows, also those that a filter hides in the window, and so they all count.
+// A stored page for people who read it elsewhere: its tables have their totals as a last row. All
+// rows are there, also those that a filter hides in the window, and so they all count.
 export function withTotals(html: string, locale: Locale): string {
-  if (!html.includes(SHOWS_TOTALS)) return html
+  return html.includes(SHOWS_TOTALS) ? withTablesOf(html, { locale, hasHidden: true }) : html
+}
+
+// The same as it looks in the window: without what a filter hides, in the totals too.
+export function asShown(html: string, locale: Locale): string {
+  const isOther = html.includes(SHOWS_TOTALS) || html.includes(IS_FILTERED)
+  return isOther ? withTablesOf(html, { locale, hasHidden: false }) : html
+}
+
+const SHOWS_TOTALS = ' data-table-summary="true"'
+const IS_FILTERED = ' data-table-filter="true"'
+
+interface Manner {
+  locale: Locale
+  // Whether rows that a filter hides are there.
+  hasHidden: boolean
+}
+
+// Takes the place of a part of the page.
+interface Edit {
+  from: number
+  to: number
+  text: string
+}
+
+function withTablesOf(html: string, manner: Manner): string {
   // One in another is a part of its cell.
   const tables: WrittenTable[] = []
-  let written = ''
-  let [start, at] = [0, 0]
+  const edits: Edit[] = []
+  let at = 0
   for (const { kind, value, tag } of tokenizeHtml(html)) {
     const [from, to] = [at, at + value.length]
     at = to
     if (kind === 'text') continue
-    if (tag === 'table' && kind === 'open') tables.push(new WrittenTable(value))
-    else if (tag === 'table') {
-      written += html.slice(start, from) + (tables.pop()?.totals(html, locale) ?? '')
-      start = from
-    } else if (kind === 'open') tables.at(-1)?.open(tag, value, to)
-    else tables.at(-1)?.close(tag, from)
+    if (tag === 'table' && kind === 'open') tables.push(new WrittenTable(value, html, manner))
+    else if (tag === 'table') edits.push(...(tables.pop()?.edits(from) ?? []))
+    else if (kind === 'open') tables.at(-1)?.open(tag, value, from, to)
+    else tables.at(-1)?.close(tag, from, to)
   }
-  return written + html.slice(start)
+  let written = ''
+  let done = 0
+  for (const { from, to, text } of edits.sort((a, b) => a.from - b.from)) {
+    // With a row goes the table in it.
+    if (from < done) continue
+    written += html.slice(done, from) + text
+    done = to
+  }
+  return written + html.slice(done)
 }
 
-const SHOWS_TOTALS = ' data-table-summary="true"'
-
-// Where the text of a cell stands in the page.
-interface WrittenCell {
-  row: number
+// Where something stands in the page.
+interface Range {
   from: number
   to: number
 }
 
+interface WrittenCell extends Range {
+  row: number
+  rows: number
+  column: number
+}
+
 class WrittenTable {
-  private readonly kinds: readonly AggKind[]
-  // A merged cell stands in its first column.
+  private readonly rows: Range[] = []
+  // By column, the cells that stand in it. A merged one stands in several.
   private readonly columns: WrittenCell[][] = []
   // By column, the first row that no cell from above reaches into.
   private readonly free: number[] = []
   private cell: WrittenCell | null = null
-  private row = -1
   private column = 0
   private firstBodyRow = 0
 
-  constructor(tag: string) {
-    const aggs = / data-note-aggs="([^"]*)"/.exec(tag)?.[1] ?? ''
-    this.kinds = tag.includes(SHOWS_TOTALS) ? parseTableAggs(decodeHtmlEntities(aggs)) : []
-  }
+  constructor(
+    private readonly tag: string,
+    private readonly html: string,
+    private readonly manner: Manner,
+  ) {}
 
-  open(tag: string, value: string, to: number): void {
+  open(tag: string, value: string, from: number, to: number): void {
     if (tag === 'tr') {
-      this.row += 1
+      this.rows.push({ from, to })
       this.column = 0
     }
     if (tag !== 'td' && tag !== 'th') return
-    if (tag === 'th' && this.row === 0) this.firstBodyRow = 1
-    while ((this.free[this.column] ?? 0) > this.row) this.column += 1
-    this.cell = { row: this.row, from: to, to }
-    this.columns[this.column] ??= []
-    this.columns[this.column]?.push(this.cell)
-    const free = this.row + spanIn(value, ROWSPAN)
-    for (let left = spanIn(value, COLSPAN); left > 0; left--) this.free[this.column++] = free
+    const row = this.rows.length - 1
+    if (tag === 'th' && row === 0) this.firstBodyRow = 1
+    while ((this.free[this.column] ?? 0) > row) this.column += 1
+    const rows = spanIn(value, ROWSPAN)
+    this.cell = { row, rows, column: this.column, from: to, to }
+    for (let left = spanIn(value, COLSPAN); left > 0; left--) {
+      this.columns[this.column] ??= []
+      this.columns[this.column]?.push(this.cell)
+      this.free[this.column++] = row + rows
+    }
   }
 
-  close(tag: string, from: number): void {
+  close(tag: string, from: number, to: number): void {
+    const row = this.rows.at(-1)
+    if (tag === 'tr' && row) row.to = to
     if (this.cell && (tag === 'td' || tag === 'th')) this.cell.to = from
   }
 
-  totals(html: string, locale: Locale): string {
-    const reading = { text: (text: string) => text, number: parseNumericCell }
+  // `end` is where its rows end.
+  edits(end: number): Edit[] {
+    const hidden = this.manner.hasHidden ? new Set<number>() : this.hiddenRows()
+    const cuts = [...hidden].flatMap(row => this.rows[row] ?? [])
+    return [
+      ...cuts.map(range => ({ ...range, text: '' })),
+      { from: end, to: end, text: this.totals(hidden) },
+    ]
+  }
+
+  private hiddenRows(): Set<number> {
+    const hidden = new Set<number>()
+    const isFiltered = this.tag.includes(IS_FILTERED)
+    const filters = isFiltered ? parseTableFilters(listIn(this.tag, 'filters')) : []
+    for (const [column, filter] of filters.entries()) {
+      if (filter.trim() === '') continue
+      const texts = this.rows.map(() => '')
+      for (const cell of this.columns[column] ?? []) {
+        texts.fill(this.textOf(cell), cell.row, cell.row + cell.rows)
+      }
+      for (const [row, text] of texts.entries()) {
+        const isBody = row >= this.firstBodyRow
+        if (isBody && !cellMatchesFilter(text, filter, this.manner.locale)) hidden.add(row)
+      }
+    }
+    return hidden
+  }
+
+  private totals(hidden: ReadonlySet<number>): string {
+    if (!this.tag.includes(SHOWS_TOTALS)) return ''
+    const { locale } = this.manner
+    const kinds = parseTableAggs(listIn(this.tag, 'aggs'))
+    const reading = {
+      text: (text: string) => text,
+      value: (text: string) => readCellValue(text, locale),
+    }
     const totals = Array.from(this.free, (_, column) => {
-      const kind = this.kinds[column] ?? 'none'
+      const kind = kinds[column] ?? 'none'
       if (kind === 'none') return ''
-      const cells = (this.columns[column] ?? []).filter(({ row }) => row >= this.firstBodyRow)
-      const texts = cells.map(({ from, to }) => textOf(html.slice(from, to)))
-      const total = columnTotal(kind, texts, reading, locale)
-      return total === null ? '' : `${t(locale, `tableAgg.${kind}.prefix`)} ${total}`
+      const texts = (this.columns[column] ?? [])
+        .filter(cell => cell.column === column)
+        .filter(({ row }) => row >= this.firstBodyRow && !hidden.has(row))
+        .map(cell => this.textOf(cell))
+      const { value, leftOut } = columnTotal(kind, texts, reading, locale)
+      if (value === null) return ''
+      const hint =
+        leftOut.length > 0 ? ` (${t(locale, 'tableAgg.leftOut', { count: leftOut.length })})` : ''
+      return `${t(locale, `tableAgg.${kind}.prefix`)} ${value}${hint}`
     })
     if (totals.every(total => total === '')) return ''
     const cells = totals.map(total => `<td>${escapeText(total)}</td>`)
     return `<tfoot class="${TOTALS_CLASS}"><tr>${cells.join('')}</tr></tfoot>`
   }
+
+  private textOf({ from, to }: Range): string {
+    return textOf(this.html.slice(from, to))
+  }
+}
+
+function listIn(tag: string, name: 'aggs' | 'filters'): string {
+  return decodeHtmlEntities(new RegExp(` data-note-${name}="([^"]*)"`).exec(tag)?.[1] ?? '')
 }
 
 const ROWSPAN = / rowspan="(\d+)"/

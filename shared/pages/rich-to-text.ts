@@ -1,4 +1,5 @@
 import { decodeHtmlEntities, withoutComments } from '../items/links'
+import { KEPT_BLANKS } from '../text/kept-blanks'
 
 // What becomes of a stored document when it turns into a plain text.
 
@@ -68,9 +69,10 @@ export function richToTextLosesData(html: string | null | undefined): boolean {
         codeBlocks += 1
         depth = 0
       } else if (
-        !QUICK_SAFE_TAGS.has(tag) ||
-        classes.length > 0 ||
-        /\s(?:style|data-[a-z0-9-]+)="/i.test(value)
+        value !== KEPT_BLANKS &&
+        (!QUICK_SAFE_TAGS.has(tag) ||
+          classes.length > 0 ||
+          /\s(?:style|data-[a-z0-9-]+)="/i.test(value))
       ) {
         return true
       }

@@ -1,5 +1,6 @@
 import { wordsOf } from './changed-parts'
 import { endOfTag, INLINE_TAGS, nameOfTag } from './html-tags'
+import { KEPT_BLANKS, withKeptBlanks, withoutLastBlank } from './kept-blanks'
 
 // The words of a line of HTML, each with the tags around it: so somebody can write in a sentence
 // while another makes it bold. A word is its text, and the tags behind a NUL. Where these change
@@ -79,13 +80,14 @@ function wordsIn(runs: readonly Run[]): string[] {
   return words
 }
 
-// As the editor writes it: white space is one blank, and none stands at the beginning of a line or
-// at the end. Neighbours share the tags that they have in common.
+// As the editor writes it. Neighbours share the tags that they have in common.
 export function writeLine(words: readonly string[]): string {
   const runs = settledBlanks(words.flatMap(runsOf))
+  const texts = runs.map(({ text }) => (text === '<br>' ? null : text))
   let html = ''
   let open: string[] = []
-  for (const { text, looks } of runs) {
+  for (const [at, { text: words, looks }] of runs.entries()) {
+    const text = texts[at] === null ? words : withKeptBlanks(words, texts[at - 1], texts[at + 1])
     const tags = tagsIn(looks)
     const differs = tags.findIndex((tag, index) => tag !== open[index])
     const shared = differs < 0 ? tags.length : differs
@@ -108,23 +110,24 @@ function runsOf(word: string): Run[] {
   }))
 }
 
+// Where words went, or came from both, the blanks around them meet: one of them stays. Those that
+// somebody wants to see stand in an element of their own.
 function settledBlanks(runs: readonly Run[]): Run[] {
+  const isKept = ({ looks }: Run) => looks.endsWith(KEPT_BLANKS)
+  const endsLine = (run: Run | undefined) => !run || run.text === '<br>'
   const settled: Run[] = []
-  let isAtBlank = true
-  for (const run of runs) {
-    const blanks = run.text.replace(/[ \t\r\n\f]+/g, ' ')
-    const text: string = isAtBlank && blanks.startsWith(' ') ? blanks.slice(1) : blanks
-    if (text) {
-      settled.push({ ...run, text })
-      isAtBlank = text === '<br>' || text.endsWith(' ')
+  for (const [at, run] of runs.entries()) {
+    if (isKept(run)) {
+      settled.push({ ...run, looks: run.looks.slice(0, -KEPT_BLANKS.length) })
+      continue
     }
+    let text = run.text.replace(/[ \t\r\n\f]+/g, ' ')
+    const [before, next] = [settled.at(-1), runs[at + 1]]
+    if (endsLine(before) || /[ \t\f]$/.test(before?.text ?? '')) text = text.replace(/^ /, '')
+    if (next && isKept(next)) text = text.replace(/ $/, '')
+    if (text) settled.push({ ...run, text })
   }
-  const last = settled.at(-1)
-  if (last?.text.endsWith(' ')) {
-    settled.pop()
-    if (last.text !== ' ') settled.push({ ...last, text: last.text.slice(0, -1) })
-  }
-  return settled
+  return withoutLastBlank(settled)
 }
 
 function tagsIn(looks: string): string[] {

@@ -15,18 +15,24 @@ export class Unmergeable extends Error {}
 export const MAX_CELLS = 4_000_000
 
 type Changes = readonly [readonly Change[], readonly Change[]]
-type Settle = (old: Parts, one: Parts, other: Parts) => Parts
 
-// Where only one of them changed something, that holds. `settle` is asked where both did.
-export function mergeLists(old: Parts, changes: Changes, settle: Settle): string[] {
+interface Rules {
+  // What both wrote alike stands there once if it is as much as that.
+  isEnough: (alike: Parts) => boolean
+  // Asked where both changed something.
+  different: (old: Parts, one: Parts, other: Parts) => Parts
+}
+
+// Where only one of them changed something, that holds.
+export function mergeLists(old: Parts, changes: Changes, rules: Rules): string[] {
   const merged: Parts[] = []
   let at = 0
-  for (const { from, to, sides } of places(changes)) {
+  for (const { from, to, sides } of places(changes, rules)) {
     merged.push(old.slice(at, from))
     const [mine, theirs] = sides.map(side => applied(old, side, from, to)) as [Parts, Parts]
     if (sides[0].length === 0) merged.push(theirs)
     else if (sides[1].length === 0) merged.push(mine)
-    else merged.push(settle(old.slice(from, to), mine, theirs))
+    else merged.push(onceAlike(old.slice(from, to), mine, theirs, rules))
     at = to
   }
   return [...merged, old.slice(at)].flat()
@@ -39,7 +45,7 @@ interface Place {
 }
 
 // Changes of both sides that meet are one place.
-function places(changes: Changes): Place[] {
+function places(changes: Changes, rules: Rules): Place[] {
   const found: Place[] = []
   const all = changes
     .flatMap((list, side) => list.map(change => ({ change, side })))
@@ -47,13 +53,26 @@ function places(changes: Changes): Place[] {
   for (const { change, side } of all) {
     const last = found.at(-1)
     const meets =
-      last && (change.from < last.to || (change.from === last.from && change.to === last.to))
+      last &&
+      (change.from < last.to ||
+        (change.from === last.from && change.to === last.to) ||
+        (change.from === last.to && isSaidBeside(change, last.sides[1 - side]?.at(-1), rules)))
     const place: Place = meets ? last : { from: change.from, to: change.to, sides: [[], []] }
     if (!meets) found.push(place)
     place.to = Math.max(place.to, change.to)
     place.sides[side]?.push(change)
   }
   return found
+}
+
+// Both wrote the same, but one of them beside an old part that the other replaced.
+function isSaidBeside(change: Change, before: Change | undefined, { isEnough }: Rules): boolean {
+  if (!before) return false
+  const [one, other] = [before.parts, change.parts]
+  const isBegunAlike = before.from === before.to && lengthAlike(one, other, isEnough) > 0
+  const isEndedAlike =
+    change.from === change.to && lengthAlike(one.toReversed(), other.toReversed(), isEnough) > 0
+  return isBegunAlike || isEndedAlike
 }
 
 function applied(old: Parts, changes: readonly Change[], from: number, to: number): Parts {
@@ -67,23 +86,19 @@ function applied(old: Parts, changes: readonly Change[], from: number, to: numbe
 }
 
 // What both wrote alike, at the beginning and at the end, stands there once.
-export function onceAlike(
-  one: Parts,
-  other: Parts,
-  isEnough: (alike: Parts) => boolean,
-  different: (one: Parts, other: Parts) => Parts,
-): Parts {
-  const lengthAlike = (mine: Parts, theirs: Parts) => {
-    let length = 0
-    while (length < mine.length && mine[length] === theirs[length]) length += 1
-    return isEnough(mine.slice(0, length)) ? length : 0
-  }
-  const start = lengthAlike(one, other)
+function onceAlike(old: Parts, one: Parts, other: Parts, { different, isEnough }: Rules): Parts {
+  const start = lengthAlike(one, other, isEnough)
   const [mine, theirs] = [one.slice(start), other.slice(start)]
-  const end = lengthAlike(mine.toReversed(), theirs.toReversed())
+  const end = lengthAlike(mine.toReversed(), theirs.toReversed(), isEnough)
   return [
     ...one.slice(0, start),
-    ...different(mine.slice(0, mine.length - end), theirs.slice(0, theirs.length - end)),
+    ...different(old, mine.slice(0, mine.length - end), theirs.slice(0, theirs.length - end)),
     ...mine.slice(mine.length - end),
   ]
+}
+
+function lengthAlike(one: Parts, other: Parts, isEnough: Rules['isEnough']): number {
+  let length = 0
+  while (length < one.length && one[length] === other[length]) length += 1
+  return length > 0 && isEnough(one.slice(0, length)) ? length : 0
 }

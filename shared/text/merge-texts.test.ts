@@ -8,6 +8,17 @@ const table = (...rows: string[][]) => {
   return `<table><tbody>${rows.map(row => `<tr>${cells(row)}</tr>`).join('')}</tbody></table>`
 }
 
+const code = (text: string, language = 'plaintext') => {
+  const source = text.replaceAll('"', '&quot;')
+  const open = `<div class="note-code-block note-code-${language}" data-lang="${language}"`
+  return `${open} data-source="${source}"><span class="note-code-source-store">${text}</span></div>`
+}
+const figure = (width: number, words: string) => {
+  const image = `<img src="" data-attachment-id="a" width="${width}">`
+  const caption = words && `<figcaption class="note-img-caption">${words}</figcaption>`
+  return `<figure class="note-img-figure">${image}${caption}</figure>`
+}
+
 it.each([
   [
     'different paragraphs',
@@ -59,6 +70,13 @@ it.each([
     p('купить хлеб, сыр'),
     p('купить хлеб, чай'),
     p('купить хлеб, сыр, чай'),
+  ],
+  [
+    'both have the same new words, which one of them wrote over the last old one',
+    p('купить хл'),
+    p('купить хлеб, сыр, чай и молоко'),
+    p('купить хлеб, сыр, чай хл'),
+    p('купить хлеб, сыр, чай и молоко'),
   ],
   [
     'one ticks what the other writes in',
@@ -164,6 +182,35 @@ it.each([
     '<div class="note-code-source-store">a\nend\nb\nc</div>',
     '<div class="note-code-source-store">a\nb\nend\nc</div>',
     '<div class="note-code-source-store">a\nend\nb\nend\nc</div>',
+  ],
+  [
+    'lines of code',
+    code('let a = "раз"\nlet b = 2\nlet c = 3'),
+    code('let a = "раз, два"\nlet b = 2\nlet c = 3'),
+    code('let a = "раз"\nlet b = 2\nlet c = 4'),
+    code('let a = "раз, два"\nlet b = 2\nlet c = 4'),
+  ],
+  [
+    'code that one writes in and the other calls by its language',
+    code('a = 1'),
+    code('a = 1\nb = 2'),
+    code('a = 1', 'python'),
+    code('a = 1\nb = 2', 'python'),
+  ],
+  ['code that was empty', code(''), code('a = 1'), code('b = 2'), code('a = 1\nb = 2')],
+  [
+    'a picture that both make wider, and words below it',
+    figure(100, ''),
+    figure(200, 'дом и сад'),
+    figure(300, ''),
+    figure(200, 'дом и сад'),
+  ],
+  [
+    'words below a picture',
+    figure(100, 'дом и сад'),
+    figure(100, 'новый дом и сад'),
+    figure(100, 'дом и сад весной'),
+    figure(100, 'новый дом и сад весной'),
   ],
   [
     'cells of a table, and a new row',

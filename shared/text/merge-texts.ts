@@ -2,15 +2,11 @@ import { changedParts, isWrittenAnew, nearestHeir, wordsOf } from './changed-par
 import { withEditsFromTheStart } from './edited-lines'
 import { followMoves } from './follow-moves'
 import { type Element, elementOf, isEvenTable, partsOf, widthOfTable } from './html-parts'
+import { endOfTag, nameOfTag } from './html-tags'
+import { KEPT_BLANKS } from './kept-blanks'
 import { readLine, textOf, writeLine } from './line-words'
-import {
-  type Change,
-  MAX_CELLS,
-  mergeLists,
-  onceAlike,
-  type Parts,
-  Unmergeable,
-} from './merge-lists'
+import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
+import { mergeTags } from './merge-tags'
 import { mergeWords } from './merge-words'
 
 // Two texts that were written at once, both from a third one: what each of them changed there goes
@@ -89,14 +85,10 @@ type Inside = (base: string, one: string, other: string) => string
 function merged(old: Parts, one: Parts, other: Parts, inside: Inside): string[] {
   const changes = [changesIn(old, one), changesIn(old, other)] as const
   followMoves(old, changes, inside)
-  const parts = mergeLists(old, changes, (gone, mine, theirs) =>
-    onceAlike(
-      mine,
-      theirs,
-      () => true,
-      (left, right) => different(gone, left, right, inside),
-    ),
-  )
+  const parts = mergeLists(old, changes, {
+    isEnough: () => true,
+    different: (gone, mine, theirs) => different(gone, mine, theirs, inside),
+  })
   // Of two that were alike each can have deleted another one, or written something else there. Both
   // wanted to keep one.
   const [mine, theirs] = changes.map(each => deletedBy(each, old)) as [Parts, Parts]
@@ -172,30 +164,35 @@ function isBlank(part: string): boolean {
 function mergeElements(base: string, one: string, other: string): string {
   if (one === other || other === base) return one
   if (one === base) return other
-  const [old, mine, theirs] = [base, one, other].map(elementOf)
-  if (!old || !mine || !theirs) throw new Unmergeable()
-  const open = openOf(old, mine, theirs)
-  // A sum belongs to the third column, say.
-  if (open.startsWith('<table') && open !== old.open && !hasSameColumns(base, one, other)) {
+  const [mine, theirs] = [one, other].map(wholeElementOf)
+  if (!mine || !theirs) throw new Unmergeable()
+  // Both wrote words below a picture that had none.
+  const old = base === '' ? { ...mine, content: '' } : wholeElementOf(base)
+  if (!old || kindOf(old) !== kindOf(mine) || kindOf(old) !== kindOf(theirs)) {
     throw new Unmergeable()
   }
-  const { close } = open === mine.open ? mine : theirs
-  const content = mergeContents(open, old.content, mine.content, theirs.content)
-  // One has moved the row that was the other's head.
-  const hasHead = /^<tbody><tr[^>]*><th/.test(content)
-  if (open.startsWith('<table') && open.includes(' data-header-row') !== hasHead) {
-    throw new Unmergeable()
+  const frame = mergeTags(old, mine, theirs, old.content)
+  const content = mergeContents(frame, old.content, mine.content, theirs.content)
+  const open = mergeTags(old, mine, theirs, content)
+  if (open.startsWith('<table')) {
+    // A sum belongs to the third column, say.
+    const isOther = open !== old.open && !hasSameColumns(base, one, other)
+    // One has moved the row that was the other's head.
+    const hasHead = /^<tbody><tr[^>]*><th/.test(content)
+    if (isOther || open.includes(' data-header-row') !== hasHead) throw new Unmergeable()
   }
-  return open + content + close
+  return open + content + (mine.close && `</${nameOfTag(open, 0)}>`)
 }
 
-// One can have made a heading of it, or ticked it, while the other wrote.
-function openOf(old: Element, one: Element, other: Element): string {
-  const kindOf = ({ close }: Element) => close.replace(/^<\/h[1-6]>$/, '</p>')
-  if (kindOf(old) !== kindOf(one) || kindOf(old) !== kindOf(other)) throw new Unmergeable()
-  if (one.open === other.open || other.open === old.open) return one.open
-  if (one.open === old.open) return other.open
-  throw new Unmergeable()
+// A picture is its tag.
+function wholeElementOf(part: string): Element | null {
+  const isTag = part.startsWith('<') && endOfTag(part, 0) === part.length
+  return isTag ? { open: part, content: '', close: '' } : elementOf(part)
+}
+
+// One can have made a heading of a line while the other wrote in it.
+function kindOf({ close, open }: Element): string {
+  return close === '' ? (nameOfTag(open, 0) ?? '') : close.replace(/^<\/h[1-6]>$/, '</p>')
 }
 
 function hasSameColumns(...tables: string[]): boolean {
@@ -209,7 +206,7 @@ function mergeContents(open: string, base: string, one: string, other: string): 
   if (open.includes(' class="note-code-source-store"')) return mergeLines(base, one, other)
   const line = mergeMarked(base, one, other)
   if (line) {
-    const isEmpty = line.every(word => /^(?:<br>|\s*)\0/.test(word))
+    const isEmpty = line.every(word => /^(?:<br>|\s*)\0/.test(word) && !word.includes(KEPT_BLANKS))
     return open.startsWith('<p') && isEmpty ? '<br>' : writeLine(line)
   }
   const parts = [base, one, other].map(readParts) as [string[], string[], string[]]
@@ -233,9 +230,12 @@ function mergeBlocks(open: string, old: Parts, one: Parts, other: Parts): Parts 
 // Here each part has its place: the cells of a row, a picture and the words below it.
 function mergeFrame(open: string, old: Parts, one: Parts, other: Parts): Parts {
   const isFull = old.length === one.length && old.length === other.length
-  if (!isFull && !open.startsWith('<figure')) throw new Unmergeable()
+  if (!isFull && !GROWING.test(open)) throw new Unmergeable()
   const longest = Math.max(old.length, one.length, other.length)
   return Array.from({ length: longest }, (_, at) =>
     mergeElements(old[at] ?? '', one[at] ?? '', other[at] ?? ''),
   )
 }
+
+// A picture without words below it, code that is still empty.
+const GROWING = /^<(?:figure|div class="note-code-block)[ "]/

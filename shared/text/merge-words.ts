@@ -2,19 +2,15 @@ import { nearestHeir } from './changed-parts'
 import { commonEnds } from './common-ends'
 import { isPlainlySet, looksOf, textOf } from './line-words'
 import { longDifferences } from './long-differences'
-import {
-  type Change,
-  MAX_CELLS,
-  mergeLists,
-  onceAlike,
-  type Parts,
-  Unmergeable,
-} from './merge-lists'
+import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
 
 // One line, in which both wrote or marked something.
 export function mergeWords(old: Parts, one: Parts, other: Parts): string[] {
   const [mine, theirs] = [writingIn(old, one), writingIn(old, other)]
-  const words = mergeLists(old, [marked(old, mine, theirs), marked(old, theirs, mine)], settled)
+  const words = mergeLists(old, [marked(old, mine, theirs), marked(old, theirs, mine)], {
+    isEnough: isPhrase,
+    different,
+  })
   return words.flatMap((word, at) => {
     const isGlued = /[\p{L}\p{N}]$/u.test(textOf(words[at - 1] ?? '\0')) && BEGINS_WORD.test(word)
     return isGlued ? [' \0', word] : [word]
@@ -66,10 +62,6 @@ function marked(old: Parts, { changes }: Writing, { looks }: Writing): Change[] 
       parts: parts.map(word => (isNew(word) ? `${textOf(word)}\0${newLooks}` : word)),
     }
   })
-}
-
-function settled(old: Parts, one: Parts, other: Parts): Parts {
-  return onceAlike(one, other, isPhrase, (mine, theirs) => different(old, mine, theirs))
 }
 
 // Two lists that go on with "and" are two lists.

@@ -13,6 +13,8 @@ export const test = base.extend<{ app: ProgramWindow }>({
     await app.start()
     await use(app)
     await app.kill()
+    // Nobody would see them in the window. A journey that brings one about takes it out.
+    expect.soft(app.faults, 'the log of the program').toEqual([])
     await remove(app.home)
   },
 })

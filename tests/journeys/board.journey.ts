@@ -46,6 +46,26 @@ test('cards are made, moved one by one and together, and stand where they were a
   await expect.poll(() => board(app.page)).toEqual(finished)
 })
 
+test('a task that was begun is there after a restart, however long its project is called', async ({
+  app,
+}) => {
+  await leaveWelcome(app.page)
+  const name = 'Ремонт квартиры на Большой Пушкарской улице'
+  await app.page.evaluate(name => window.api.invoke('projects:create', { name }), name)
+  const open = async () => {
+    await app.page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+    await app.page.getByRole('region', { name: 'Бэклог' }).getByText('+ Задача').click()
+  }
+  await app.page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await app.page.getByRole('button', { name: /^Все проекты/ }).click()
+  await app.page.getByText(name).click()
+  await open()
+  await app.page.keyboard.type('Позвонить')
+  await app.restart()
+  await open()
+  await expect(app.page.locator('textarea:focus')).toHaveValue('Позвонить')
+})
+
 test('a card gets a date and another column by its menu, and a filter says what it hides', async ({
   app,
 }) => {

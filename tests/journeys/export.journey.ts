@@ -7,7 +7,7 @@ import { promisify } from 'node:util'
 import { chromium, type Page } from '@playwright/test'
 import { type Entry, type Options, open, type ZipFile } from 'yauzl'
 import { paperDocument } from '../../host/paper/paper-document'
-import { makeReady } from '../../host/paper/ready'
+import { readyScript } from '../../host/paper/ready'
 import { expect, leaveWelcome, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
@@ -118,10 +118,11 @@ test('everything leaves as Markdown whose links work, and as a site to read offl
   await browser.close()
 })
 
-test('on paper a wide table fits: its letters get smaller before words break', async () => {
+test('on paper a wide table fits with whole words: with smaller letters, or on a sheet that lies across', async () => {
   const table = (columns: number) =>
     `<table><tbody><tr>${'<td><p>Понедельник</p></td>'.repeat(columns)}</tr></tbody></table>`
-  const html = [4, 8, 25].map(table).join('')
+  const text = '<p>Съешь ещё</p>'.repeat(12)
+  const html = table(4) + table(8) + text + table(14) + table(50)
   const paper = await paperDocument('dist/pages', { title: '', html })
   const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
   const page = await browser.newPage()
@@ -134,25 +135,33 @@ test('on paper a wide table fits: its letters get smaller before words break', a
     )
   })
   await page.goto('http://paper.test/')
-  await page.evaluate(`(${makeReady})(document)`)
-  const looks = await page.locator('table').evaluateAll(tables =>
+  await page.evaluate(`${readyScript('paper')}(document)`)
+  const looks = await page.locator('table').evaluateAll((tables: HTMLElement[]) =>
     tables.map(table => {
-      const [word, room] = [table.querySelector('p'), table.parentElement]
-      if (!word || !room) return null
+      const word = table.querySelector('p')
+      if (!word) return null
       const { fontSize, lineHeight } = getComputedStyle(word)
+      const isAcross = table.dataset.across !== undefined
       return {
-        fits: table.getBoundingClientRect().right <= room.getBoundingClientRect().right + 9,
+        // In millimetres, between the margins of a sheet.
+        fits: table.offsetWidth <= ((isAcross ? 265 : 178) * 96) / 25.4 + 17,
         isWhole: word.offsetHeight < 1.5 * Number.parseFloat(lineHeight),
-        isSmall: Number.parseFloat(fontSize) < 13,
+        isSmall: Number.parseFloat(fontSize) < 12,
+        isAcross,
       }
     }),
   )
+  const sheets = (await page.pdf({ preferCSSPageSize: true })).toString('latin1')
   await browser.close()
+  const fits = { fits: true, isWhole: true }
   expect(looks).toEqual([
-    { fits: true, isWhole: true, isSmall: false },
-    { fits: true, isWhole: true, isSmall: true },
-    { fits: true, isWhole: false, isSmall: true },
+    { ...fits, isSmall: false, isAcross: false },
+    { ...fits, isSmall: true, isAcross: false },
+    { ...fits, isSmall: true, isAcross: true },
+    { ...fits, isSmall: true, isAcross: true },
   ])
+  const widths = [...sheets.matchAll(/MediaBox \[0 0 (\d+)/g)].map(([, width]) => width)
+  expect(widths).toEqual(['594', '841'])
 })
 
 test('an export that the user stops leaves nothing behind', async ({ app }) => {

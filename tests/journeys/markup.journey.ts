@@ -78,6 +78,8 @@ test('a picture is cut and drawn on, and what is blackened is gone for good', as
     await expect(area(page)).toBeVisible()
   }
   const apply = () => page.getByTestId('image-markup-apply').click()
+  const address = async () => (await picture(page).getAttribute('src')) ?? ''
+  const before = [await address()]
 
   await edit()
   await drag(page, [100, 0], [300, 200])
@@ -85,6 +87,7 @@ test('a picture is cut and drawn on, and what is blackened is gone for good', as
   await expect(area(page)).toBeHidden()
   await expect.poll(() => colourAt(page, 5, 5)).toEqual([255, 0, 0])
   await expect.poll(() => colourAt(page, 195, 5)).toEqual([0, 0, 255])
+  before.push(await address())
 
   await edit()
   await page.getByRole('tab', { name: 'Рисовать' }).click()
@@ -102,7 +105,7 @@ test('a picture is cut and drawn on, and what is blackened is gone for good', as
   await expect.poll(() => colourAt(page, 50, 150)).toEqual([220, 38, 38])
   expect(await colourAt(page, 50, 100)).toEqual([255, 0, 0])
 
-  const original = (await picture(page).getAttribute('src')) ?? ''
+  before.push(await address())
   await edit()
   await page.getByRole('tab', { name: 'Скрыть секрет' }).click()
   await page.getByTestId('image-markup-tool-rect').click()
@@ -111,7 +114,9 @@ test('a picture is cut and drawn on, and what is blackened is gone for good', as
   await page.getByRole('button', { name: 'Замазать необратимо' }).click()
   await expect(area(page)).toBeHidden()
   await expect.poll(() => colourAt(page, 20, 20)).toEqual([0, 0, 0])
-  await expect.poll(() => page.evaluate(async src => (await fetch(src)).status, original)).toBe(404)
+  for (const src of before) {
+    await expect.poll(() => page.evaluate(async src => (await fetch(src)).status, src)).toBe(404)
+  }
   await text(page).press('Control+KeyZ')
   expect(await colourAt(page, 20, 20)).toEqual([0, 0, 0])
 

@@ -1,5 +1,6 @@
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { read } from '@e965/xlsx'
 import type { Locator, Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
 
@@ -148,6 +149,58 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await expect(page.locator('.ProseMirror').getByRole('button', { name: 'Кто' })).toBeVisible()
   await page.keyboard.press('Control+KeyZ')
   await expect(table(page)).toHaveCount(1)
+})
+
+test('amounts and days count as the language shown writes them, here and in spreadsheets', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.locator('.ProseMirror').click()
+  // From a spreadsheet, whose head is white on blue.
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    const rows = [
+      ['15.01.2027', '1\u00a0234,50 ₽'],
+      ['01.02.2026', '\u2212500'],
+      ['02.01.2027', '12,345'],
+      ['31.12.2026', '(20)'],
+    ]
+    const cells = (row: string[], style = '') =>
+      `<tr>${row.map(cell => `<td style="${style}">${cell}</td>`).join('')}</tr>`
+    const head = cells(['Когда', 'Сколько'], 'color: white; background: #1f3864')
+    clipboardData.setData('text/html', `<table>${head}${rows.map(row => cells(row)).join('')}`)
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    document.activeElement?.dispatchEvent(paste)
+  })
+  const head = table(page).getByRole('cell', { name: 'Когда' })
+  await expect(head).toHaveCSS('color', 'rgb(255, 255, 255)')
+  await table(page).getByText('31.12.2026').click()
+  await choose(page, 'Сортировка', 'Фильтр', 'Итоги')
+  const total = table(page).locator('tfoot td').nth(1)
+  await expect(total).toHaveText('Σ 746,85не учтено: 1')
+
+  await table(page).getByRole('button', { name: 'Сортировать столбец' }).first().click()
+  const days = async () => (await rows(page)).slice(1).map(row => row.split(' ')[0])
+  expect(await days()).toEqual(['01.02.2026', '31.12.2026', '02.01.2027', '15.01.2027'])
+  await choose(page, 'Экспорт в Excel')
+  const file = join(app.files, 'Когда.xlsx')
+  await expect.poll(() => existsSync(file)).toBe(true)
+  const sheet = read(readFileSync(file), { cellDates: true }).Sheets.Когда
+  expect(['A2', 'B2', 'B3', 'B5'].map(place => sheet?.[place]?.t)).toEqual(['d', 'n', 's', 'n'])
+
+  await table(page).getByRole('button', { name: 'Фильтровать столбец' }).first().click()
+  await page.getByRole('button', { name: 'Оператор фильтра' }).click()
+  await page.getByRole('option', { name: 'Больше (>)' }).click()
+  await page.keyboard.type('01.01.2027')
+  await page.keyboard.press('Escape')
+  expect(await days()).toEqual(['02.01.2027', '15.01.2027'])
+  await expect(total).toHaveText('Σ 1 246,85')
+
+  await page.keyboard.press('Control+Comma')
+  await page.getByRole('button', { name: 'Оформление', exact: true }).click()
+  await page.getByRole('button', { name: 'English' }).click()
+  await expect(total).toHaveText('Σ 13,579.5')
 })
 
 test('the header of a long table is at hand again after scrolling, up to its borders', async ({

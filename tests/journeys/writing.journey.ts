@@ -40,6 +40,42 @@ test('a page is written, found again after a restart, and its steps can still be
   await expect(text(app.page).getByText('билеты')).toBeVisible()
 })
 
+test('tabs and blanks are there as they were seen, also on other ways than typing', async ({
+  app,
+}) => {
+  await newPage(app.page)
+  const { keyboard } = app.page
+  await keyboard.type('Доски')
+  await keyboard.press('Tab')
+  await keyboard.type('1500')
+  await keyboard.press('Enter')
+  await app.page.evaluate(
+    outline => navigator.clipboard.writeText(outline),
+    'Дом\n\tкухня\n\t\tстол  и  стул',
+  )
+  await keyboard.press('Control+KeyV')
+  await keyboard.press('Enter')
+  await keyboard.type('Подпись:')
+  await keyboard.press('Tab')
+  const written = 'Доски\t1500|Дом|\tкухня|\t\tстол  и  стул|Подпись:\t'
+  const lines = async () => (await text(app.page).locator('p').allTextContents()).join('|')
+  expect(await lines()).toBe(written)
+  await expect(app.page.getByText(/^Сохранено/)).toBeVisible()
+
+  await app.restart()
+  await expect.poll(lines).toBe(written)
+  const { page } = app
+  await page.getByRole('button', { name: /^Формат: / }).click()
+  await page.getByRole('button', { name: /^Простой текст / }).click()
+  await expect(page.locator('.cm-content')).toBeVisible()
+  expect((await page.locator('.cm-line').allTextContents()).join('|')).toContain(
+    '\t\tстол  и  стул',
+  )
+  await page.getByRole('button', { name: /^Формат: / }).click()
+  await page.getByRole('button', { name: /^Документ / }).click()
+  await expect.poll(lines).toBe(written)
+})
+
 test('a link to another page shows its title, and leads there', async ({ app }) => {
   const { page } = app
   await newPage(page)

@@ -464,8 +464,10 @@ it('D5: where the others are silent the trash expires too, but not by a clock th
     world.time += days * DAY_MS
     one.restore(one.image())
   }
+  startAgain(9)
   one.clockErrorMs = 400 * DAY_MS
-  startAgain(0)
+  startAgain(1)
+  expect(one.items(true)).toEqual([page])
   startAgain(5)
   other.newItem(other.idsOf('projects')[0]!, 'a sign of life')
   await exchange(world, one, other)

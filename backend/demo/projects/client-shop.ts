@@ -1,5 +1,6 @@
 import { table } from '../blocks'
 import type { DemoProject } from '../demo-project'
+import { english } from '../english/client-shop'
 
 export const clientShop: DemoProject = {
   id: 'client-shop',
@@ -10,6 +11,7 @@ export const clientShop: DemoProject = {
   isWork: false,
   labels: { Ждём: '#64748b', Тексты: '#8b5cf6', Деньги: '#22c55e' },
   folders: ['Переписка и встречи', 'Тексты'],
+  english,
   items: [
     {
       kind: 'page',

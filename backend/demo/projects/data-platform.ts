@@ -1,4 +1,5 @@
 import type { DemoProject } from '../demo-project'
+import { english } from '../english/data-platform'
 
 export const dataPlatform: DemoProject = {
   id: 'data-platform',
@@ -9,6 +10,7 @@ export const dataPlatform: DemoProject = {
   isWork: true,
   labels: { Отчёт: '#3b82f6', Качество: '#f97316', Вопрос: '#8b5cf6' },
   folders: ['Определения', 'Запросы'],
+  english,
   items: [
     {
       kind: 'page',

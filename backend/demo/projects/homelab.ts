@@ -1,5 +1,6 @@
 import { callout, diagram } from '../blocks'
 import type { DemoProject } from '../demo-project'
+import { english } from '../english/homelab'
 
 export const homelab: DemoProject = {
   id: 'homelab',
@@ -10,6 +11,7 @@ export const homelab: DemoProject = {
   isWork: false,
   labels: { Фото: '#ec4899', Сеть: '#3b82f6', Железо: '#64748b' },
   folders: ['Настройка'],
+  english,
   items: [
     {
       kind: 'page',

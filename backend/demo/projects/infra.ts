@@ -1,5 +1,6 @@
 import { callout, code } from '../blocks'
 import type { DemoProject } from '../demo-project'
+import { english } from '../english/infra'
 
 export const infra: DemoProject = {
   id: 'infra',
@@ -10,6 +11,7 @@ export const infra: DemoProject = {
   isWork: true,
   labels: { Надёжность: '#3b82f6', Расходы: '#eab308', Авария: '#ef4444' },
   folders: ['Что делать, если', 'Разборы'],
+  english,
   items: [
     {
       kind: 'page',

@@ -1,4 +1,5 @@
 import type { DemoProject } from '../demo-project'
+import { english } from '../english/knowledge-base'
 
 export const knowledgeBase: DemoProject = {
   id: 'knowledge-base',
@@ -9,6 +10,7 @@ export const knowledgeBase: DemoProject = {
   isWork: false,
   labels: { Дописать: '#eab308', Проверить: '#f97316' },
   folders: ['Как делать', 'Конспекты'],
+  english,
   items: [
     {
       kind: 'page',

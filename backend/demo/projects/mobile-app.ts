@@ -1,4 +1,5 @@
 import type { DemoProject } from '../demo-project'
+import { english } from '../english/mobile-app'
 
 export const mobileApp: DemoProject = {
   id: 'mobile-app',
@@ -9,6 +10,7 @@ export const mobileApp: DemoProject = {
   isWork: true,
   labels: { 'Без связи': '#f97316', Карта: '#06b6d4', Ошибка: '#ef4444' },
   folders: ['Наблюдения'],
+  english,
   items: [
     {
       kind: 'page',

@@ -1,5 +1,6 @@
 import { callout, checklist, table } from '../blocks'
 import type { DemoProject } from '../demo-project'
+import { english } from '../english/personal'
 
 export const personal: DemoProject = {
   id: 'personal',
@@ -10,6 +11,7 @@ export const personal: DemoProject = {
   isWork: false,
   labels: { Дом: '#14b8a6', Семья: '#ec4899', Здоровье: '#22c55e', Бумаги: '#64748b' },
   folders: ['Поездки', 'Дом', 'Книги'],
+  english,
   items: [
     {
       kind: 'page',

@@ -1,5 +1,6 @@
 import { table } from '../blocks'
 import type { DemoProject } from '../demo-project'
+import { english } from '../english/security'
 
 export const security: DemoProject = {
   id: 'security',
@@ -10,6 +11,7 @@ export const security: DemoProject = {
   isWork: true,
   labels: { Доступ: '#ef4444', Люди: '#ec4899', Данные: '#3b82f6' },
   folders: ['Правила'],
+  english,
   items: [
     {
       kind: 'page',

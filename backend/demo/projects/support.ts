@@ -1,4 +1,5 @@
 import type { DemoProject } from '../demo-project'
+import { english } from '../english/support'
 
 export const support: DemoProject = {
   id: 'support',
@@ -9,6 +10,7 @@ export const support: DemoProject = {
   isWork: true,
   labels: { Доставка: '#f97316', Деньги: '#22c55e', 'На сайт': '#3b82f6' },
   folders: ['Ответы'],
+  english,
   items: [
     {
       kind: 'page',

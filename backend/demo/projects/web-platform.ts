@@ -1,5 +1,6 @@
 import { callout, checklist, table } from '../blocks'
 import type { DemoProject } from '../demo-project'
+import { english } from '../english/web-platform'
 
 export const webPlatform: DemoProject = {
   id: 'web-platform',
@@ -10,6 +11,7 @@ export const webPlatform: DemoProject = {
   isWork: true,
   labels: { Корзина: '#22c55e', Каталог: '#3b82f6', Ошибка: '#ef4444', Дизайн: '#a855f7' },
   folders: ['Решения', 'Встречи'],
+  english,
   items: [
     {
       kind: 'page',

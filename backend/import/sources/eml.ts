@@ -5,7 +5,8 @@ import { attachmentFilenameFor, attachmentUrl } from '../../../shared/attachment
 import { escapeText } from '../../../shared/editor/html-text'
 import { fileChipHtml } from '../../../shared/editor/panel-html'
 import type { Locale } from '../../../shared/settings/record'
-import { localeTag, t } from '../../../shared/translate'
+import { withKeptBlanks } from '../../../shared/text/kept-blanks'
+import { dateTag, t } from '../../../shared/translate'
 import { ImportRefusal } from '../refusal'
 import type { Contents, ReadEntry, ReadFile, ReadJob, Source, SourceReader } from '../source'
 import { ContentStore, fileOf, type StoredContent } from '../store-content'
@@ -127,7 +128,7 @@ function headOf({ cc = [], date, from, to = [] }: Email, locale: Locale): string
     cc.length > 0 && t(locale, 'import.mailCopy', { names: cc.map(nameOf).join(', ') }),
     isKnown &&
       t(locale, 'import.mailDate', {
-        date: time.toLocaleString(localeTag(locale), { dateStyle: 'long', timeStyle: 'short' }),
+        date: time.toLocaleString(dateTag(locale), { dateStyle: 'long', timeStyle: 'short' }),
       }),
   ].filter(line => typeof line === 'string')
   return lines.length > 0 ? `<p>${lines.map(escapeText).join('<br>')}</p>` : ''
@@ -145,7 +146,7 @@ function bytesOf({ content }: Attachment): Uint8Array {
 function textHtml(text: string): string {
   return text
     .split(/\r?\n/)
-    .map(line => `<p>${escapeText(line)}</p>`)
+    .map(line => `<p>${withKeptBlanks(escapeText(line))}</p>`)
     .join('')
 }
 

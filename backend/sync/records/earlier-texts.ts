@@ -2,8 +2,8 @@ import { mergeDiagrams } from '../../../shared/pages/merge-diagrams'
 import { mergeTexts } from '../../../shared/text/merge-texts'
 import type { ItemRow } from '../../items/rows'
 import type { Store } from '../../store/store'
-import { holdsEdit, type Text, type Value } from '../merge'
-import { joined, type Stamps } from '../stamps'
+import { holdsEdit, isSameValue, type Text, type Value } from '../merge'
+import { joined, type Stamps, timeOf } from '../stamps'
 
 // What pages said when they were last exchanged (docs/sync.md: T7). The database keeps a text when
 // another takes its place.
@@ -27,7 +27,7 @@ export function mergeWritings(store: Store, itemId: string, one: Text, other: Te
   const merge = item.type === 'diagram' ? mergeDiagrams : mergeTexts
   const { body_format } = mine
   const earlier = earlierTexts(store, itemId).filter(text => text.body_format === body_format)
-  const base = commonText(earlier, one, other, merge)
+  const base = commonText(earlier, one, other, merge, { merges: MAX_MERGES })
   const body = base === null ? null : merge(base, mine.body, theirs.body, body_format)
   if (body === null) return null
   // Neither of them need ever have stood in the page's table.
@@ -35,13 +35,27 @@ export function mergeWritings(store: Store, itemId: string, one: Text, other: Te
   return { body_format, body }
 }
 
+// Two devices have made the same of two texts, each under its own stamp. A third one can have gone
+// on from either.
+export function keepTwins(
+  store: Store,
+  itemId: string,
+  one: Text | null | undefined,
+  other: Text | null | undefined,
+): void {
+  if (!one?.merges || !other?.merges || one.stamp === other.stamp) return
+  if (!isSameValue(one.value, other.value)) return
+  for (const text of [one, other]) keepEarlierText(store, itemId, text)
+}
+
 function keepEarlierText(store: Store, itemId: string, { seen, stamp, value }: Text): void {
   const text = bodyOf(value)
   if (!text) return
   store.run(
-    `INSERT INTO sync_texts (item_id, stamp, seen, body_format, body) VALUES (?, ?, ?, ?, ?)
+    `INSERT INTO sync_texts (item_id, stamp, seen, body_format, body)
+     SELECT id, ?, ?, ?, ? FROM items WHERE id = ? AND NOT locked
      ON CONFLICT (item_id, stamp) DO UPDATE SET seen = excluded.seen`,
-    ...[itemId, stamp, JSON.stringify(seen), text.body_format, text.body],
+    ...[stamp, JSON.stringify(seen), text.body_format, text.body, itemId],
   )
 }
 
@@ -56,6 +70,7 @@ export function earlierTexts(store: Store, itemId: string): EarlierText[] {
 }
 
 type Writing = Pick<Text, 'seen' | 'without'>
+type Merge = typeof mergeTexts
 
 // What both went on from: the newest text that went into both. Where others were written at the
 // same time as that one, it is what they gave together, as every device found it then.
@@ -63,26 +78,54 @@ function commonText(
   earlier: readonly EarlierText[],
   one: Writing,
   other: Writing,
-  merge: typeof mergeTexts,
-  depth = 0,
+  merge: Merge,
+  budget: { merges: number },
 ): string | null {
   const [newest, ...older] = earlier.filter(
     ({ stamp }) => holdsEdit(one, stamp) && holdsEdit(other, stamp),
   )
-  if (!newest || depth > MAX_DEPTH) return null
+  if (!newest) return null
   let { body, seen } = newest
   for (const beside of older) {
     if (holdsEdit({ seen }, beside.stamp)) continue
-    const base = commonText(older, { seen }, beside, merge, depth + 1)
+    budget.merges -= 1
+    if (budget.merges < 0) break
+    const base = commonText(older, { seen }, beside, merge, budget)
     const both = base === null ? null : merge(base, body, beside.body, beside.body_format)
-    if (both === null) return null
+    // Both went on from the newest in any case: what they took from the other stands in both.
+    if (both === null) continue
     body = both
     seen = joined(seen, beside.seen)
   }
   return body
 }
 
-const MAX_DEPTH = 6
+// While people write on and on, each text that one of them gets was made of several earlier ones.
+// More would make a save wait.
+const MAX_MERGES = 100
+
+// A device can have gone on from each of the last ones. What stood for long is what one that comes
+// back knows: so the older the texts are, the further apart are those that stay.
+export function thinOutTexts(store: Store, itemId: string): void {
+  const texts = store
+    .all<{ stamp: string; length: number }>(
+      `SELECT stamp, octet_length(body) AS length FROM sync_texts
+       WHERE item_id = ? ORDER BY stamp`,
+      itemId,
+    )
+    .map(({ length, stamp }) => ({ stamp, at: timeOf(stamp), isLong: length > LONG_TEXT }))
+  const last = texts.at(-1)
+  if (!last) return
+  const older = texts.slice(0, last.isLong ? -20 : -60)
+  let before = Number.NEGATIVE_INFINITY
+  for (const [index, { at, isLong, stamp }] of older.entries()) {
+    const next = texts[index + 1] ?? last
+    if (next.at - before >= (last.at - at) / (isLong ? 1 : 4)) before = at
+    else store.run('DELETE FROM sync_texts WHERE item_id = ? AND stamp = ?', itemId, stamp)
+  }
+}
+
+const LONG_TEXT = 200_000
 
 // A device that was away for longer is asked about its conflicts.
 const KEPT_MS = 30 * 24 * 60 * 60 * 1000

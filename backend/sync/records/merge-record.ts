@@ -17,7 +17,7 @@ import {
 } from '../merge'
 import { makeStamp, ownNode, rememberStamp } from '../self'
 import { joined, knows } from '../stamps'
-import { bodyOf, mergeWritings } from './earlier-texts'
+import { bodyOf, keepTwins, mergeWritings } from './earlier-texts'
 import { kindOf, ownId } from './kinds'
 import { asHeldHere, needsSeal, noteLockKey } from './locked-pages'
 import { keepLostText, writeDownLost } from './lost-texts'
@@ -43,6 +43,9 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     const { mine: before, sent: theirs, isHidden } = asHeldHere(local, id, mine, sent)
     const { state: held, conflict } = merge(before, theirs)
     const both = conflict && withBothTexts(local, id, before, theirs)
+    if (!conflict && kindOf(id) === 'item') {
+      keepTwins(store, ownId(id), before?.live?.text, theirs.live?.text)
+    }
     const merged = both ? { ...held, live: held.live && { ...held.live, text: both } } : held
     const after = isWrittenUnseen(before, theirs, merged) ? outOfTrash(local, merged) : merged
     const isNew = !before || before !== mine || !covers(before, after)

@@ -8,6 +8,7 @@ import { isSameValue, type LiveState, type RecordState, tombstoneOf, type Value 
 import { makeStamp, ownNode, rememberStamp } from '../self'
 import { later, nextStamp, nodeOf, type Stamp } from '../stamps'
 import { formerAddresses } from './addresses'
+import { thinOutTexts } from './earlier-texts'
 import { type Columns, kindOf, ownId, type TableValues, valuesOf } from './kinds'
 import { isSetting, isShown, readSetting, settingIds, settingOf } from './settings'
 import {
@@ -177,6 +178,7 @@ function stampRow(store: Store, id: string, change: ChangedRow): void {
   const isWritten = isNew || changed.has('text') || WRITTEN_FIELDS.some(name => changed.has(name))
   const state = { live: { fields, text }, tombstone: before?.tombstone ?? null }
   putChanged(store, id, state, { isPlaced, isWritten, known: table })
+  if (changed.has('text') && kindOf(id) === 'item') thinOutTexts(store, ownId(id))
   if (changed.has('locked')) markLostTexts(store, id)
   // Somebody wrote on in a page that was deleted elsewhere.
   if (before && !before.live && kindOf(id) === 'item') lookAtFilesOf(store, id)

@@ -1,35 +1,33 @@
 import { type Attrs, Fragment, type Node } from 'prosemirror-model'
+import { zelkoraSchema } from '../../../shared/editor'
 import { fitted, Unwritable } from './fitting'
 import type { PageRewriting } from './rewritten-page'
 
-// A table in Markdown has a head, as many cells in each row and one line in each cell. What that
-// leaves of a stored table must not come back in its place.
+// A table in Markdown has as many cells in each row, and one line in each cell. What that leaves of a
+// stored table must not come back in its place.
 
 export function rewrittenTable(
   page: PageRewriting,
   attrs: Attrs,
   [stored, given, now]: readonly [stored: Node, given: Node, now: Node],
 ): Node[] {
-  // One without a head got an empty one.
-  const isHeadless = given.childCount > stored.childCount
-  const rowsOf = ({ children, firstChild }: Node) =>
-    isHeadless && firstChild && isBlank(firstChild) ? children.slice(1) : children
-  const [read, come] = [rowsOf(given), rowsOf(now)]
-  const isAsWide = now.firstChild?.childCount === given.firstChild?.childCount
-  const spans = (name: string) =>
-    stored.children.some(row => row.children.some(cell => cell.attrs[name] > 1))
-  const isTorn =
-    (!isAsWide && (spans('colspan') || spans('rowspan'))) ||
-    (come.length !== read.length && spans('rowspan'))
-  if (isTorn || read.length !== stored.childCount) throw new Unwritable('llmTrouble.mergedCells')
+  const places = new MergedPlaces()
+  const own = places.apart(stored).children
+  const [read, come] = [given.children, now.children]
+  // An empty head isn't told. Another one takes its place.
+  const isHeadTold = read.length === own.length
+  const hidden = isHeadTold ? [] : own.slice(0, 1)
+  const head = isHead(come[0]) ? [] : hidden
+  if (read.length !== own.length - hidden.length) throw new Unwritable('llmTrouble.mergedCells')
   const rows = page.list(
-    stored.children,
+    own.slice(hidden.length),
     read.map(row => [row]),
     come,
   )
+  const isAsWide = now.firstChild?.childCount === given.firstChild?.childCount
   const table = stored.type.create(
     isAsWide || hasSameStart(given, now) ? attrs : { ...attrs, ...noColumns },
-    rows.filter(row => !page.isLine(row)),
+    places.together([...head, ...rows.filter(row => !page.isLine(row))]),
   )
   return [table, ...rows.filter(page.isLine)]
 }
@@ -44,26 +42,93 @@ function hasSameStart(given: Node, now: Node): boolean {
   return names.slice(0, others.length).every((name, index) => name === others[index])
 }
 
-function isBlank({ textContent }: Node): boolean {
-  return textContent.trim() === ''
+function isHead(row: Node | undefined): boolean {
+  return row?.firstChild?.type === zelkoraSchema.nodes.table_header
+}
+
+// The assistant reads the places that merged cells cover as empty cells. Those that he leaves as
+// they are, beside the same cell, it covers again. Where he changed them it is split.
+class MergedPlaces {
+  // By the cell that stands in a covered place: how far it is from the merged one.
+  private readonly covered = new Map<Node, { row: number; column: number }>()
+
+  // With a cell in each place.
+  apart(table: Node): Node {
+    const grid = table.children.map((): Node[] => [])
+    for (const [at, row] of table.children.entries()) {
+      let column = 0
+      for (const cell of row.children) {
+        while (grid[at]?.[column]) column += 1
+        const { colspan, rowspan } = cell.attrs
+        for (let below = 0; below < rowspan; below++) {
+          for (let right = 0; right < colspan; right++) {
+            const isFirst = below + right === 0
+            const line = grid[at + below] ?? []
+            line[column + right] = isFirst
+              ? cell
+              : this.coveredPlace(cell, { row: below, column: right })
+          }
+        }
+      }
+    }
+    return table.copy(
+      Fragment.from(table.children.map((row, at) => row.copy(Fragment.from(grid[at] ?? [])))),
+    )
+  }
+
+  private coveredPlace({ type }: Node, distance: { row: number; column: number }): Node {
+    const cell = type.create(null, zelkoraSchema.node('paragraph'))
+    this.covered.set(cell, distance)
+    return cell
+  }
+
+  together(rows: readonly Node[]): Node[] {
+    const gone = rows.map(() => new Set<number>())
+    const cells = rows.map((row, at) =>
+      row.children.map((cell, column) => {
+        const { colspan, rowspan, colwidth } = cell.attrs
+        if (colspan * rowspan === 1) return cell
+        const places = Array.from({ length: colspan * rowspan - 1 }, (_, index) => ({
+          row: Math.floor((index + 1) / colspan),
+          column: (index + 1) % colspan,
+        }))
+        const isWhole = places.every(place => {
+          const known = this.covered.get(
+            rows[at + place.row]?.maybeChild(column + place.column) as Node,
+          )
+          return known?.row === place.row && known.column === place.column
+        })
+        if (!isWhole) {
+          const widths = colwidth?.slice(0, 1) ?? null
+          return cell.type.create(
+            { ...cell.attrs, colspan: 1, rowspan: 1, colwidth: widths },
+            cell.content,
+          )
+        }
+        for (const place of places) gone[at + place.row]?.add(column + place.column)
+        return cell
+      }),
+    )
+    return rows.map((row, at) =>
+      row.copy(Fragment.from(cells[at]?.filter((_, column) => !gone[at]?.has(column)) ?? [])),
+    )
+  }
 }
 
 export function rewrittenRow(page: PageRewriting, stored: Node, given: Node, now: Node): Node[] {
-  // It was filled up to the width of the others.
-  const isFilled = given.childCount > stored.childCount
-  const added = now.children.slice(stored.childCount)
-  if (isFilled && !added.every(isBlank)) throw new Unwritable('llmTrouble.mergedCells')
-  const come = isFilled ? now.children.slice(0, stored.childCount) : now.children
-  const read = given.children.slice(0, stored.childCount)
   const cells =
-    come.length === read.length
+    now.childCount === given.childCount
       ? stored.children.flatMap((cell, index) =>
-          page.heir(cell, read.slice(index, index + 1), come.slice(index, index + 1)),
+          page.heir(
+            cell,
+            given.children.slice(index, index + 1),
+            now.children.slice(index, index + 1),
+          ),
         )
       : page.list(
           stored.children,
-          read.map(cell => [cell]),
-          come,
+          given.children.map(cell => [cell]),
+          now.children,
         )
   const row = stored.copy(Fragment.from(cells.filter(cell => !page.isLine(cell))))
   return [row, ...cells.filter(page.isLine)]

@@ -1,5 +1,6 @@
 import { localizeChatMode } from '../../../shared/assistant/modes'
 import { escapeText } from '../../../shared/editor/html-text'
+import { withKeptBlanks } from '../../../shared/text/kept-blanks'
 import { createOperations } from '../../items'
 import { commandOf } from '../../shell'
 import { translateCached as t, useToastStore } from '../../ui'
@@ -52,6 +53,6 @@ function tell(message: string): void {
 function pageOfText(text: string): string {
   return text
     .split(/\r?\n/)
-    .map(line => `<p>${escapeText(line)}</p>`)
+    .map(line => `<p>${withKeptBlanks(escapeText(line))}</p>`)
     .join('')
 }

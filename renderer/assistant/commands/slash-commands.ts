@@ -1,6 +1,7 @@
 import type { AssistantMode } from '../../../shared/assistant/modes'
 import type { MessageKey } from '../../../shared/messages'
 import type { Locale } from '../../../shared/settings/record'
+import { translateCached as t } from '../../ui'
 
 // What a message can begin with, by the word after its "/".
 export interface SlashCommand {
@@ -8,8 +9,8 @@ export interface SlashCommand {
   aliases: readonly string[]
   kind: 'create-note' | 'create-task' | 'search' | 'clear' | 'mode' | 'prompt'
   descriptionKey: MessageKey
-  // Goes to the model in place of the message, in Russian in every language.
-  promptTemplate?: string
+  // Goes to the model in place of the message.
+  promptKey?: MessageKey
 }
 
 const SLASH_COMMANDS: readonly SlashCommand[] = [
@@ -48,22 +49,21 @@ const SLASH_COMMANDS: readonly SlashCommand[] = [
     aliases: ['/explain'],
     kind: 'prompt',
     descriptionKey: 'slash.explain.desc',
-    promptTemplate: 'Кратко поясни: {text}',
+    promptKey: 'slash.explain.prompt',
   },
   {
     trigger: '/суммируй',
     aliases: ['/суммаризируй', '/summary'],
     kind: 'prompt',
     descriptionKey: 'slash.summary.desc',
-    promptTemplate: 'Сделай сжатое резюме: {text}',
+    promptKey: 'slash.summary.prompt',
   },
   {
     trigger: '/лог',
     aliases: ['/log'],
     kind: 'prompt',
     descriptionKey: 'slash.log.desc',
-    promptTemplate:
-      'Разбери лог: уровни ошибок, аномалии, вероятная причина и следующий шаг.\n\n{text}',
+    promptKey: 'slash.log.prompt',
   },
 ]
 
@@ -96,11 +96,12 @@ export function isDeterministic({ kind }: SlashCommand): boolean {
   return kind !== 'prompt'
 }
 
-// What the model is told. The conversation keeps the message as it was typed.
+// What the model is told, in the language of the window: it answers in that of its question. The
+// conversation keeps the message as it was typed.
 export function applyPromptPreset(message: string): string {
   const input = parseSlashInput(message)
-  const template = input?.command.promptTemplate
-  return template ? template.replace('{text}', () => input.arg) : message
+  const key = input?.command.promptKey
+  return key ? t(key, { text: input.arg }) : message
 }
 
 const TITLE_MAX_CHARS = 80

@@ -70,6 +70,7 @@ export function DuePart({ item, isDone }: { item: Item; isDone: boolean }) {
       <span className={cn('relative flex items-center gap-1', tone && DUE_TONE_CLASS[tone])}>
         {rule && <Repeat aria-hidden size={12} />}
         <span>
+          {tone === 'overdue' && <span className="sr-only">{t('board.overdue')}: </span>}
           {label}
           {showsDays && t('board.daysShort', { n: days })}
         </span>

@@ -57,6 +57,7 @@ export function KanbanCardBody(props: KanbanCardBodyProps) {
         <Tip content={t('board.highPriority')}>
           <span className="card-flag">
             <DynamicIcon aria-hidden name={level.icon} size={14} />
+            <span className="sr-only">{t('board.highPriority')}</span>
           </span>
         </Tip>
       )}

@@ -33,7 +33,7 @@ import { boardItemRows, ItemActionRows, runBoardItemAction } from '../menu/item-
 import { shouldMultiDragCard } from '../model/card-selection'
 import { openCard } from '../open-card'
 import { useBoard } from '../use-board-view-model'
-import { listGrid } from './task-list'
+import { ListCell, listGrid } from './list-cell'
 
 interface TaskListRowProps {
   item: Item
@@ -101,39 +101,41 @@ export function TaskListRow({
           'before:absolute before:inset-x-0 before:-top-px before:h-0.5 before:bg-accent',
       )}
     >
-      <Checkbox
-        aria-label={t('list.selectRow', { title: item.title })}
-        checked={isSelected}
-        className={cn(
-          !isAnySelected && 'opacity-0 group-focus-within:opacity-100 group-hover:opacity-100',
-        )}
-        onChange={() => boardCommands.toggleRowSelected(item.id)}
-        {...ownPresses}
-      />
-      <span className="flex min-w-0 items-center gap-2">
+      <ListCell>
+        <Checkbox
+          aria-label={t('list.selectRow', { title: item.title })}
+          checked={isSelected}
+          className={cn(
+            !isAnySelected && 'opacity-0 group-focus-within:opacity-100 group-hover:opacity-100',
+          )}
+          onChange={() => boardCommands.toggleRowSelected(item.id)}
+          {...ownPresses}
+        />
+      </ListCell>
+      <ListCell className="flex min-w-0 items-center gap-2">
         <CutText className={cn('text-chrome-sm', isDone && 'text-subtle line-through')}>
           {item.title}
         </CutText>
         <span className="shrink-0 text-subtle">
           <CardChecklistBadge checklist={item.checklist} />
         </span>
-      </span>
+      </ListCell>
       {board.showProjectNames && (
-        <span className="flex min-w-0 items-center gap-1.5 text-muted">
+        <ListCell className="flex min-w-0 items-center gap-1.5 text-muted">
           {project && <ProjectBullet color={project.color} />}
           <CutText>{project?.name ?? '—'}</CutText>
-        </span>
+        </ListCell>
       )}
       <Tip
         content={
           tone && t('board.dueExact', { date: formatScheduleExactLabel(resolved.schedule, locale) })
         }
       >
-        <span className={cn('truncate text-muted tabular-nums', tone && DUE_TONE_CLASS[tone])}>
+        <ListCell className={cn('truncate text-muted tabular-nums', tone && DUE_TONE_CLASS[tone])}>
           {formatScheduleRangeLabel(resolved.schedule, locale)}
-        </span>
+        </ListCell>
       </Tip>
-      <span className="flex min-w-0 items-center gap-1.5 text-muted">
+      <ListCell className="flex min-w-0 items-center gap-1.5 text-muted">
         {/* The usual one would only be noise in every row. */}
         {item.priority !== getDefaultPriorityId(priorities) && (
           <>
@@ -147,16 +149,20 @@ export function TaskListRow({
             <span className="truncate">{localizedPriorityLabel(priorities, item.priority, t)}</span>
           </>
         )}
-      </span>
-      <RowLabels labels={item.labels} />
-      <RowMenu item={item} />
-      {isNear && (
-        <KanbanCardQuickActions
-          item={item}
-          isDone={isDone}
-          className="right-10 bottom-1/2 translate-y-1/2 not-has-[[aria-expanded=true]]:hidden group-focus-within:flex! group-hover:flex!"
-        />
-      )}
+      </ListCell>
+      <ListCell className="min-w-0">
+        <RowLabels labels={item.labels} />
+      </ListCell>
+      <ListCell className="col-[-2] justify-self-end">
+        <RowMenu item={item} />
+        {isNear && (
+          <KanbanCardQuickActions
+            item={item}
+            isDone={isDone}
+            className="right-10 bottom-1/2 translate-y-1/2 not-has-[[aria-expanded=true]]:hidden group-focus-within:flex! group-hover:flex!"
+          />
+        )}
+      </ListCell>
     </div>
   )
 }
@@ -165,7 +171,7 @@ export function TaskListRow({
 function RowLabels({ labels = [] }: { labels: readonly Label[] | undefined }) {
   const t = useT()
   const [first, second] = labels
-  if (!first) return <span />
+  if (!first) return null
   const rest = (shown: number) =>
     labels.length > shown && (
       <span className="shrink-0 text-subtle">
@@ -175,7 +181,7 @@ function RowLabels({ labels = [] }: { labels: readonly Label[] | undefined }) {
   return (
     <span
       {...{ [DOM_TIP_ATTR]: labels.map(({ name }) => name).join(', ') }}
-      className="@container min-w-0"
+      className="@container block min-w-0"
     >
       {/* A long name gives way before a short one. */}
       <span className="grid grid-cols-[minmax(0,max-content)_minmax(0,max-content)_max-content] items-center gap-1">
@@ -206,7 +212,7 @@ function RowMenu({ item }: { item: Item }) {
   const board = useBoard()
   const [isOpen, setOpen] = useState(false)
   return (
-    <span className="col-[-2] justify-self-end" {...ownPresses}>
+    <span {...ownPresses}>
       <Popover
         open={isOpen}
         onOpenChange={setOpen}

@@ -27,6 +27,7 @@ import { columnDrag } from '../columns/card-shifts'
 import { ColumnAddCard } from '../columns/column-add-card'
 import { useHoverClass } from '../columns/hover-class'
 import { useBoard } from '../use-board-view-model'
+import { listGrid, WholeRow } from './list-cell'
 import { cycleListSort, insertLineRow, sortListRows } from './list-rows'
 import { TaskListRow } from './task-list-row'
 
@@ -118,15 +119,6 @@ export function TaskList() {
   )
 }
 
-export function listGrid(hasProjects: boolean): string {
-  return cn(
-    'grid items-center gap-x-3',
-    hasProjects
-      ? 'grid-cols-[20px_minmax(8rem,2.4fr)_minmax(4rem,1.3fr)_minmax(8.5rem,1.2fr)_minmax(5rem,0.7fr)_minmax(4rem,1.4fr)_32px]'
-      : 'grid-cols-[20px_minmax(8rem,3fr)_minmax(8.5rem,1.2fr)_minmax(5rem,0.7fr)_minmax(4rem,1.5fr)_32px]',
-  )
-}
-
 function HeaderCell({ name }: { name: string }) {
   return (
     // biome-ignore lint/a11y/useSemanticElements: rows are dragged and open, which no table does
@@ -202,35 +194,37 @@ function TaskListGroup({ column, sort, isCollapsed, onToggleCollapsed }: TaskLis
       {...{ [ATTR_DROP_ZONE]: column.id }}
       className={cn('relative rounded-md pb-1', useHoverClass(column.id))}
     >
-      <button
-        type="button"
-        aria-expanded={!isCollapsed}
-        className="-outline-offset-2 flex h-9 w-full items-center gap-1.5 rounded-md font-strong"
-        onClick={onToggleCollapsed}
-      >
-        {isCollapsed ? (
-          <ChevronRight aria-hidden size={ICON_SM} className="text-subtle" />
-        ) : (
-          <ChevronDown aria-hidden size={ICON_SM} className="text-subtle" />
-        )}
-        <span
-          aria-hidden
-          className="size-2 rounded-full"
-          style={{ backgroundColor: column.color }}
-        />
-        {label}
-        <span className="font-text text-subtle tabular-nums">
-          {board.getColumnCount(column.id)}
-        </span>
-        {isLeftOut && (
-          <span className="rounded-sm border border-surface-border px-1 font-text text-compact text-subtle">
-            {t('board.columnHiddenBadge')}
+      <WholeRow>
+        <button
+          type="button"
+          aria-expanded={!isCollapsed}
+          className="-outline-offset-2 flex h-9 w-full items-center gap-1.5 rounded-md font-strong"
+          onClick={onToggleCollapsed}
+        >
+          {isCollapsed ? (
+            <ChevronRight aria-hidden size={ICON_SM} className="text-subtle" />
+          ) : (
+            <ChevronDown aria-hidden size={ICON_SM} className="text-subtle" />
+          )}
+          <span
+            aria-hidden
+            className="size-2 rounded-full"
+            style={{ backgroundColor: column.color }}
+          />
+          {label}
+          <span className="font-text text-subtle tabular-nums">
+            {board.getColumnCount(column.id)}
           </span>
-        )}
-      </button>
+          {isLeftOut && (
+            <span className="rounded-sm border border-surface-border px-1 font-text text-compact text-subtle">
+              {t('board.columnHiddenBadge')}
+            </span>
+          )}
+        </button>
+      </WholeRow>
       {isCollapsed ? (
         insertIndex !== null && (
-          <p className="pl-8 text-muted">{t('list.dropToMove', { column: label })}</p>
+          <WholeRow className="pl-8 text-muted">{t('list.dropToMove', { column: label })}</WholeRow>
         )
       ) : (
         <>
@@ -245,18 +239,20 @@ function TaskListGroup({ column, sort, isCollapsed, onToggleCollapsed }: TaskLis
             />
           ))}
           {lineAt !== null && lineAt >= capped.visible.length && rows.length > 0 && (
-            <div className="h-0.5 bg-accent" />
+            <div aria-hidden className="h-0.5 bg-accent" />
           )}
           {capped.hiddenCount > 0 && (
-            <ShowMoreRow className="pl-8" count={capped.nextChunk} onClick={capped.showMore} />
+            <WholeRow>
+              <ShowMoreRow className="pl-8" count={capped.nextChunk} onClick={capped.showMore} />
+            </WholeRow>
           )}
           {rows.length === 0 && insertIndex === null && (
-            <p className="py-1 pl-8 text-subtle">{t('list.noTasks')}</p>
+            <WholeRow className="py-1 pl-8 text-subtle">{t('list.noTasks')}</WholeRow>
           )}
           {!isLeftOut && (
-            <div className="ml-[15px] max-w-80">
+            <WholeRow className="ml-[15px] max-w-80">
               <ColumnAddCard columnId={column.id} />
-            </div>
+            </WholeRow>
           )}
         </>
       )}

@@ -1,7 +1,7 @@
 import type { ExportOutcome } from '../../../shared/channels/export'
 import type { MermaidDrawing } from '../../../shared/editor/mermaid-drawings'
 import { isPage } from '../../../shared/records'
-import { localeTag } from '../../../shared/translate'
+import { dateTag } from '../../../shared/translate'
 import { renderDiagramExportSvg } from '../../diagrams'
 import { readItems } from '../../items'
 import { invoke, readCachedLocale, translateCached as t, userError } from '../../ui'
@@ -33,7 +33,7 @@ export async function runSiteExport(): Promise<ExportOutcome | null> {
   const filesByItem = await readAttachedFiles(items)
   const drawings: MermaidDrawing[] = []
   for (const item of items) if (isPage(item)) drawings.push(...(await drawMermaidOf(item)))
-  const exportedAt = new Date().toLocaleString(localeTag(readCachedLocale() ?? 'ru'))
+  const exportedAt = new Date().toLocaleString(dateTag(readCachedLocale() ?? 'ru'))
   const plan = await buildSiteExportPlan({
     projects,
     spaces,

@@ -3,6 +3,7 @@ import type { ExportAttachment, ExportFile } from '../../../shared/channels/expo
 import type { AttachedFile } from '../../../shared/channels/files'
 import { detectCodeLanguage } from '../../../shared/code/detection'
 import { escapeAttribute, escapeText } from '../../../shared/editor/html-text'
+import { withInk } from '../../../shared/editor/ink'
 import { markdownToZelkoraHtml } from '../../../shared/editor/markdown/read-markdown'
 import {
   drawingHtml,
@@ -167,7 +168,7 @@ class Site {
     const panel = panelHtml(body, item.checklist, this.filesByItem.get(item.id))
     const targets = this.targetsFrom(entry)
     const clean = (html: string) =>
-      sanitizeSiteBodyHtml(withMermaidDrawings(html, this.drawings) + panel, targets)
+      withInk(sanitizeSiteBodyHtml(withMermaidDrawings(html, this.drawings) + panel, targets))
     if (!isTextPage(item)) {
       return clean(withTotals(body, readCachedLocale() ?? DEFAULT_LOCALE))
     }

@@ -41,8 +41,19 @@ const CHIP_LOOKS = {
   plain: 'border-surface-border bg-raised text-fg hover:border-border-control',
 }
 
-export function PropertyChipTrigger({ className, ...props }: ComponentProps<'button'>) {
-  return <Trigger className={cn('max-w-full min-w-0 rounded-md', className)} {...props} />
+interface PropertyChipTriggerProps extends ComponentProps<'button'> {
+  // Said before the value, which tells by its place alone what it is the value of.
+  property?: string
+}
+
+export function PropertyChipTrigger(props: PropertyChipTriggerProps) {
+  const { property, className, children, ...button } = props
+  return (
+    <Trigger className={cn('max-w-full min-w-0 rounded-md', className)} {...button}>
+      {property && <span className="sr-only">{property}: </span>}
+      {children}
+    </Trigger>
+  )
 }
 
 export function PropertyIconTrigger({ className, ...props }: ComponentProps<'button'>) {

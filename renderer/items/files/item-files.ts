@@ -1,6 +1,6 @@
 import { fileExtensionOf } from '../../../shared/code/languages'
 import { DEFAULT_LOCALE } from '../../../shared/settings/record'
-import { readCachedLocale } from '../../ui'
+import { decimalText, readCachedLocale } from '../../ui'
 
 // The files that are attached to items.
 
@@ -43,7 +43,7 @@ export function formatFileSize(bytes: number): string {
   const [b, kb, mb] = SIZE_UNITS[readCachedLocale() ?? DEFAULT_LOCALE]
   if (bytes < KIB) return `${bytes} ${b}`
   if (bytes < MIB) return `${Math.round(bytes / KIB)} ${kb}`
-  return `${(bytes / MIB).toFixed(bytes < 10 * MIB ? 1 : 0)} ${mb}`
+  return `${decimalText(bytes / MIB, bytes < 10 * MIB ? 1 : 0)} ${mb}`
 }
 
 export interface FileGroup {

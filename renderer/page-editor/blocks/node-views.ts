@@ -3,6 +3,7 @@ import { fileChipHooks } from '../files/chip-hooks'
 import { FileChipView } from '../files/file-chip-view'
 import { ImageFigureView } from '../images/figure-view'
 import { createRowView } from '../tables/chrome/row-reuse'
+import { createChecklistItemView } from './checklist-item-view'
 import { CodeBlockView } from './code/code-block-view'
 import { CompareView } from './code/compare-view'
 import { CalloutView } from './containers/callout-view'
@@ -24,5 +25,6 @@ export function buildNodeViews(itemId: string | null): Record<string, NodeViewCo
     file_attachment_chip: (node, view, getPos) =>
       new FileChipView(node, view, getPos, itemId ? fileChipHooks(itemId) : {}),
     table_row: createRowView,
+    checklist_item: createChecklistItemView,
   }
 }

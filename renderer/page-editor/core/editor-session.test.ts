@@ -671,6 +671,22 @@ describe('the owner and its text', () => {
   })
 })
 
+// The library makes the columns of a table equally wide after any change, an undo too.
+it('redoes what was undone, though a plugin added to the undo', () => {
+  open('<table><tr><td data-colwidth="200"><p>а</p></td></tr><tr><td><p>б</p></td></tr></table>')
+  for (const word of ['раз ', 'два ']) {
+    caretAt('б')
+    type(word)
+  }
+  const written = session!.getValue()
+  for (const times of [1, 2]) {
+    for (let time = 0; time < times; time++) session!.undo()
+    expect(session!.getValue()).toContain(times === 1 ? '<p>браз</p>' : '<p>б</p>')
+    for (let time = 0; time < times; time++) session!.redo()
+    expect(session!.getValue()).toBe(written)
+  }
+})
+
 // Whatever one does: the page stays a valid document, what it tells is what it shows, and
 // undo leads back to where it began.
 // Few enough edits for all of them to be kept.
@@ -718,7 +734,7 @@ it.each(SEEDS)('survives anything (seed %i)', seed => {
 })
 
 it.each([
-  ['after several spaces', '<p>one</p>', '  two   three', '<p>one two three!</p><p>next</p>'],
+  ['after blanks at the end', '<p>one</p>', ' two\t', '<p>one two\t!</p><p>next</p>'],
   ['after a space at the end', '<p>one</p>', ' two ', '<p>one two !</p><p>next</p>'],
 ])('goes on where one was in a page that was stored, %s', async (_name, first, typed, expected) => {
   const cache = memoryCache()
@@ -730,7 +746,7 @@ it.each([
   open(stored, cache.restart())
   await Promise.resolve()
   type('!')
-  expect(session!.getValue()).toBe(expected)
+  expect(session!.getValue().replace(/<\/?span[^>]*>/g, '')).toBe(expected)
 })
 
 it.each([

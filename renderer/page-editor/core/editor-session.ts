@@ -1,7 +1,8 @@
-import type { Node } from 'prosemirror-model'
+import type { Mark, Node } from 'prosemirror-model'
 import { type EditorState, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state'
 import { EditorView } from 'prosemirror-view'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
+import { inkOn } from '../../../shared/editor/ink'
 import { peekPendingAnchorReveal } from '../../items'
 import { useAppStore } from '../../shell'
 import { nextFocusStamp } from '../../text-editor'
@@ -35,6 +36,7 @@ import { settleExtracted } from '../page/extracted-pages'
 import { plainTextOf } from '../tables/contents/table-text'
 import type { TableRequest } from '../tables/menus/table-requests'
 import { getActiveFormat, type NoteActiveFormat, sameFormat } from './active-format'
+import { copiedHtml } from './copied-html'
 import { caretBeside } from './document-rules'
 import { createZelkoraEditorState } from './editor-state'
 import { Emission } from './emission'
@@ -158,8 +160,9 @@ export class EditorSession {
       dispatchTransaction: tr => this.dispatch(tr),
       scrollThreshold: SCROLL_MARGINS,
       scrollMargin: SCROLL_MARGINS,
-      markViews: { code: inlineCodeView },
+      markViews: { code: inlineCodeView, highlight: highlightView },
       nodeViews: buildNodeViews(itemId),
+      clipboardSerializer: copiedHtml,
       clipboardTextSerializer: plainTextOf,
       handleDOMEvents: {
         focus: view => {
@@ -449,6 +452,14 @@ export class EditorSession {
 }
 
 // No red lines under names of functions.
+function highlightView({ attrs }: Mark) {
+  const dom = document.createElement('mark')
+  dom.setAttribute('style', `background-color: ${attrs.color}`)
+  const ink = inkOn(attrs.color)
+  if (ink) dom.dataset.ink = ink
+  return { dom }
+}
+
 function inlineCodeView() {
   const dom = document.createElement('code')
   dom.spellcheck = false

@@ -2,7 +2,7 @@ import { dropCursor } from 'prosemirror-dropcursor'
 import { gapCursor } from 'prosemirror-gapcursor'
 import type { Node } from 'prosemirror-model'
 import { EditorState, type Plugin } from 'prosemirror-state'
-import { columnResizing, tableEditing } from 'prosemirror-tables'
+import { columnResizing } from 'prosemirror-tables'
 import { enterCodeBlockPlugin } from '../blocks/code/enter-code-block'
 import { uncoverChangesPlugin } from '../blocks/code/maximize'
 import { layoutCellSelectionPlugin } from '../blocks/layout/layout-cell-selection'
@@ -45,6 +45,7 @@ import { tableSelectThresholdPlugin } from '../tables/chrome/select-threshold-pl
 import { showColumnsPlugin } from '../tables/chrome/show-columns'
 import { ZelkoraTableView } from '../tables/chrome/table-view'
 import { cellKeysPlugin } from '../tables/commands/cell-keys-plugin'
+import { tableEditingPlugin } from '../tables/commands/table-editing'
 import { tableFeaturesPlugin } from '../tables/contents/filter-plugin'
 import { TABLE_COL_MIN_WIDTH } from '../tables/contents/table-attrs'
 import { tableContextMenuPlugin } from '../tables/menus/summary-menu-plugin'
@@ -109,8 +110,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     behindFramesPlugin(),
     tablePastePlugin(),
     cellKeysPlugin(),
-    // Otherwise a table that was selected to be deleted would only be emptied.
-    tableEditing({ allowTableNodeSelection: true }),
+    tableEditingPlugin(),
     showColumnsPlugin(),
     layoutCellSelectionPlugin(),
     invariantsPlugin(),

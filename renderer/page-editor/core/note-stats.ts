@@ -68,7 +68,7 @@ function checklistStats(doc: Node) {
 }
 
 function numericSelectionStats(cells: readonly Node[]) {
-  const numbers = cells.map(cellNumber).filter(number => number !== null)
+  const numbers = cells.map(cell => cellNumber(cell)).filter(number => number !== null)
   if (numbers.length < 2) return null
   const numericSum = numbers.reduce((sum, number) => sum + number, 0)
   return {

@@ -61,21 +61,20 @@ export function createNoteHistoryRecorder(
       const selectionAfter = selectionOf(after.selection)
       const isApplied = Boolean(root.getMeta(NOTE_HISTORY_APPLY_TR))
       const isIrreversible = Boolean(root.getMeta(NOTE_HISTORY_IRREVERSIBLE_TR))
-      if (isApplied || isIrreversible) {
-        // A plugin that adds to an undo leaves a page that the history doesn't know.
-        const isUnknown = transactions.some(tr => tr !== root && tr.docChanged)
-        if (isIrreversible || isUnknown) restart(after)
-        tracker.next(PROGRAMMATIC)
-        lastSelection = selectionAfter
-        return
-      }
-      const changed = transactions.filter(tr => tr.docChanged)
-      if (changed.length === 0) return
+      const changed = transactions.filter(tr => tr.docChanged && !(isApplied && tr === root))
       const steps = changed.flatMap(tr => tr.steps)
       const inverted = changed.flatMap(tr =>
         tr.steps.map((step, at) => step.invert(tr.docs[at] ?? tr.before)),
       )
       const change = { steps, inverted, selectionBefore, selectionAfter, docBefore: before.doc }
+      if (isApplied || isIrreversible) {
+        if (isIrreversible) restart(after)
+        else if (steps.length > 0) engine.takeIn({ ...change, key: null })
+        tracker.next(PROGRAMMATIC)
+        lastSelection = selectionAfter
+        return
+      }
+      if (changed.length === 0) return
       const hasMoved =
         lastSelection?.anchor !== selectionBefore.anchor ||
         lastSelection.head !== selectionBefore.head

@@ -117,6 +117,23 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
       if (last) log = { ...log, groups: groups.with(count - 1, joined(last, change)) }
       else log = { ...log, baselineDoc: applyGroup(log.baselineDoc, change) }
     },
+    // What a plugin added to an undo or redo. The steps that lead on don't know it: they take it
+    // back first.
+    takeIn(change: NoteHistoryChange): void {
+      const count = log ? log.position - log.snaps.length : -1
+      // Whole texts take the place of all that is there.
+      if (!log || count < 0 || count > log.groups.length) return
+      const [last, next] = [log.groups[count - 1], log.groups[count]]
+      const groups = [...log.groups]
+      if (last) groups[count - 1] = joined(last, change)
+      if (next) {
+        const steps = [...change.inverted.toReversed(), ...next.steps]
+        const inverted = [...change.steps.toReversed(), ...next.inverted]
+        groups[count] = { ...next, steps, inverted }
+      }
+      const baselineDoc = last ? log.baselineDoc : applyGroup(log.baselineDoc, change)
+      log = { ...log, baselineDoc, groups }
+    },
     undo: () => move(-1),
     redo: () => move(1),
     canUndo: () => log !== null && log.position > 0,

@@ -31,13 +31,6 @@ export function acrossCellsPlugin(): Plugin {
         if (tr) view.dispatch(tr.insertText(text))
         return tr !== null
       },
-      // The text goes where the caret is then. For an empty clipboard nothing gives way.
-      handlePaste(view, { clipboardData }, slice) {
-        const tr = deleteAcrossFrames(view.state)
-        const hasContent = slice.size > 0 || carriesFiles(clipboardData)
-        if (tr && hasContent) view.dispatch(tr.setMeta(PASTE_ROOM_TR, true))
-        return false
-      },
       handleDOMEvents: {
         cut(view, event) {
           const { state } = view
@@ -62,7 +55,11 @@ export function behindFramesPlugin(): Plugin {
   return new Plugin({
     props: {
       handlePaste(view, { clipboardData }, slice) {
-        const tr = deleteAcrossFrames(view.state) ?? view.state.tr.deleteSelection()
+        // What is pasted goes where the caret is then. For an empty clipboard nothing gives way.
+        const cleared = deleteAcrossFrames(view.state)
+        const hasContent = slice.size > 0 || carriesFiles(clipboardData)
+        if (cleared && hasContent) view.dispatch(cleared.setMeta(PASTE_ROOM_TR, true))
+        const tr = view.state.tr.deleteSelection()
         if (!isInFrame(tr.selection.$from)) return false
         const html = clipboardData?.getData('text/html') ?? ''
         const text = clipboardData?.getData('text/plain') ?? ''

@@ -1,5 +1,6 @@
 import { Fragment, type Mark, type Node, Slice } from 'prosemirror-model'
 import { Plugin } from 'prosemirror-state'
+import { rgbaOf } from '../../../shared/editor/ink'
 import { safeColor } from '../clipboard-grid'
 
 // Programs copy the look of their paper along with the words: black on white, in their own
@@ -68,17 +69,10 @@ const INK_MAX = 95
 // a colour is meant.
 function isColorless(css: string): boolean {
   const text = css.trim().toLowerCase()
-  if (['black', 'white', 'windowtext', 'transparent', 'inherit', 'initial'].includes(text)) {
-    return true
-  }
-  const hex = /^#([\da-f]{3}|[\da-f]{6})$/.exec(text)?.[1]
-  const parts = hex
-    ? (hex.match(hex.length === 3 ? /./g : /../g) ?? []).map(part =>
-        Number.parseInt(part.padEnd(2, part), 16),
-      )
-    : (/^rgba?\(([^)]*)\)$/.exec(text)?.[1] ?? '').split(/[\s,/]+/).map(Number)
-  const [red, green, blue, alpha = 1] = parts
-  if (red === undefined || green === undefined || blue === undefined) return false
+  if (['windowtext', 'transparent', 'inherit', 'initial'].includes(text)) return true
+  const color = rgbaOf(text)
+  if (!color) return false
+  const [red, green, blue, alpha] = color
   const brightest = Math.max(red, green, blue)
   const hue = brightest - Math.min(red, green, blue)
   return alpha === 0 || brightest <= INK_MAX || hue < HUE_MIN

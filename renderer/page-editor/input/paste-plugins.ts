@@ -6,14 +6,13 @@ import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { isLinkableUrl } from '../../../shared/pages/web-links'
 import {
   copiedTableOf,
-  gridFromTable,
   insertGridAsTable,
   insertTable,
-  isCleanHtmlTablePayload,
   isTable,
   NOTE_PASTE_PAGE_CHARS,
   paragraphsAsColumnGrid,
   parseClipboardGrid,
+  pasteCellsIntoTable,
   pasteGridIntoTable,
 } from '../clipboard-grid'
 import { setCaretBehind } from '../core/document-rules'
@@ -21,7 +20,6 @@ import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { carriesFiles } from '../images/attachments-plugin'
 import { applyLinkToRange } from '../links/link-ranges'
 import { visibleCells } from '../tables/commands/feature-commands'
-import { activeFilters } from '../tables/contents/filters'
 import { asFrameLines, isInFrame } from './across-cells'
 import { parseClipboardColWidths } from './column-widths'
 import { ForeignReader } from './foreign-markup'
@@ -35,22 +33,10 @@ function readClipboard({ clipboardData }: ClipboardEvent): { html: string; text:
   }
 }
 
-// A table from elsewhere is written at its own size, from the cell where the caret stands.
-// Must see a paste before table editing does, which would fill every selected cell with it, and
-// write over rows that a filter hides.
+// A table from elsewhere is written at its own size, from the cell where the caret stands. What is
+// copied here fills all selected cells.
 export function tablePastePlugin(): Plugin {
-  let isOthersWork = false
   return new Plugin({
-    // Table editing leaves the cells that it pasted selected: the next letter would take the place
-    // of the first.
-    appendTransaction(_transactions, _before, { selection, tr }) {
-      const isPasted = isOthersWork && selection instanceof CellSelection
-      isOthersWork = false
-      if (!isPasted) return null
-      const { pos, nodeAfter } = selection.$headCell
-      const end = tr.doc.resolve(pos + (nodeAfter?.nodeSize ?? 0) - 1)
-      return tr.setSelection(Selection.near(end, -1))
-    },
     props: {
       handlePaste(view, event, slice) {
         if (view.state.selection instanceof CellSelection) {
@@ -73,28 +59,26 @@ export function tablePastePlugin(): Plugin {
         // Copied from a page, it keeps its own form.
         const isForeign = !html.includes('data-pm-slice') && html.length <= NOTE_PASTE_PAGE_CHARS
         const table = isForeign ? copied : null
-        const isFiltered = isInCells && activeFilters(selectedRect(state).table) !== null
-        if (isFiltered && copied) return pasteGridIntoTable(state, dispatch, gridFromTable(copied))
         if (table && !isInCells) {
           const { width } = TableMap.get(table)
           const widths = parseClipboardColWidths(html, width, bandWidthAt(view)) ?? undefined
           return insertTable(state, dispatch, table, widths)
         }
+        if (copied && isInCells) {
+          return pasteCellsIntoTable(state, dispatch, copied, { fillsSelection: !isForeign })
+        }
         // Among other things it is placed along with them.
         if (!isInCells && isForeign && slice.content.content.some(isTable)) return false
         const grid = parseClipboardGrid(html, text)
         if (!isInCells) return grid !== null && insertGridAsTable(state, dispatch, grid)
-        if (grid) {
-          isOthersWork = isAtCaret && isCleanHtmlTablePayload(html)
-          const own = table ? gridFromTable(table) : grid
-          return !isOthersWork && pasteGridIntoTable(state, dispatch, own)
-        }
-        if (Math.max(html.length, text.length) > NOTE_PASTE_PAGE_CHARS) return false
-        const column = paragraphsAsColumnGrid(slice.content)
+        // Of hidden rows alone nothing comes.
+        if (grid) return slice.size > 0 && pasteGridIntoTable(state, dispatch, grid)
+        const isLong = Math.max(html.length, text.length) > NOTE_PASTE_PAGE_CHARS
+        const column = isLong ? null : paragraphsAsColumnGrid(slice.content)
         // At a caret they are a text like any other, unless the cells wait for them.
         const into = { onlyIntoEmpty: isAtCaret }
         if (column && pasteGridIntoTable(state, dispatch, column, into)) return true
-        return isFiltered && fillShownCells(view, slice)
+        return fillSelectedCells(view, slice)
       },
     },
   })
@@ -108,7 +92,8 @@ function goIntoFirstCell({ state, dispatch }: EditorView): void {
   dispatch(state.tr.setSelection(Selection.near(state.doc.resolve(end), -1)))
 }
 
-function fillShownCells({ state, dispatch }: EditorView, slice: Slice): boolean {
+// Those that a filter hides between them stay.
+function fillSelectedCells({ state, dispatch }: EditorView, slice: Slice): boolean {
   if (!(state.selection instanceof CellSelection)) return false
   const { tr } = state
   for (const { cell, pos } of visibleCells(state).reverse()) {

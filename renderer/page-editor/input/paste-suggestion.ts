@@ -4,7 +4,7 @@ import { detectContent } from '../../../shared/code/sniffing/detect-content'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { itemById, refuseIfBodyOverCap, useItemsStore } from '../../items'
 import { confirmAction } from '../../shell'
-import { translateCached } from '../../ui'
+import { decimalText, translateCached } from '../../ui'
 import { NOTE_PASTE_PAGE_CHARS } from '../clipboard-grid'
 import { insertBlock } from '../commands'
 import { blockInsertRange, holdsOnlyText, isBlankDoc } from '../core/document-rules'
@@ -178,7 +178,7 @@ async function askForHugePaste(
 ): Promise<void> {
   const t = translateCached
   const flipsPage = itemId !== null && isBlankDoc(view.state.doc)
-  const sizeMb = (text.length / 1024 / 1024).toFixed(1)
+  const sizeMb = decimalText(text.length / 1024 / 1024, 1)
   const answer = await confirmAction({
     title: t('pasteSuggestion.hugeTitle'),
     message: t(flipsPage ? 'pasteSuggestion.hugeFlipMessage' : 'pasteSuggestion.hugeMessage', {

@@ -16,7 +16,9 @@ import {
   applySlashCommand,
   filterSlashCommands,
   type NoteSlashCommand,
+  SLASH_LIST_ID,
   setSlashSelectedIndex,
+  slashOptionId,
   slashPluginKey,
 } from './slash-menu'
 
@@ -89,6 +91,7 @@ function SlashMenuList(props: SlashMenuListProps) {
   return (
     <div
       ref={panel}
+      id={SLASH_LIST_ID}
       role="listbox"
       tabIndex={-1}
       aria-label={t('slashMenu.ariaLabel')}
@@ -96,13 +99,16 @@ function SlashMenuList(props: SlashMenuListProps) {
       style={{ ...place, visibility: place ? 'visible' : 'hidden' }}
       className={cn(FLOATING_CLASS, 'fixed z-1000 flex w-72 flex-col p-1 text-chrome-sm')}
     >
-      <div className="list-fade min-h-0 overflow-y-auto">
+      <div role="presentation" className="list-fade min-h-0 overflow-y-auto">
         {commands.map((command, index) => (
-          <div key={command.id}>
+          <div key={command.id} role="presentation">
             {grouped && index > 0 && command.group !== commands[index - 1]?.group && (
-              <MenuSeparator />
+              <div aria-hidden>
+                <MenuSeparator />
+              </div>
             )}
             <div
+              id={slashOptionId(index)}
               role="option"
               tabIndex={-1}
               aria-selected={index === selectedIndex}

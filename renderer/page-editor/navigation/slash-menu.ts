@@ -26,6 +26,9 @@ export interface SlashMenuState extends SlashMatch {
   selectedIndex: number
 }
 
+export const SLASH_LIST_ID = 'slash-menu'
+export const slashOptionId = (index: number) => `${SLASH_LIST_ID}-${index}`
+
 export const slashPluginKey = new PluginKey<SlashMenuState | null>('zelkoraSlash')
 
 function closeSlashPlugin(tr: Transaction): Transaction {
@@ -121,6 +124,15 @@ export function slashMenuPlugin(getCommands: () => readonly NoteSlashCommand[]):
       },
     },
     props: {
+      attributes(state): Record<string, string> {
+        const menu = slashPluginKey.getState(state)
+        const isEmpty = !menu || filterSlashCommands(getCommands(), menu.query).length === 0
+        if (isEmpty) return {}
+        return {
+          'aria-controls': SLASH_LIST_ID,
+          'aria-activedescendant': slashOptionId(menu.selectedIndex),
+        }
+      },
       handleKeyDown(view, event) {
         const menu = slashPluginKey.getState(view.state)
         if (!menu || view.composing) return false

@@ -10,7 +10,7 @@ import { UNSTORED_TR } from '../core/transaction-metas'
 export function unstoredBefore({ $from }: Selection): string {
   const lines = $from.depth > 0 ? $from.index(0) + 1 - keptCount($from.doc) : 0
   if (lines > 0) return '\n'.repeat(lines)
-  return /\S +$/.test(textBefore($from)) && isAtLineEnd($from) ? ' ' : ''
+  return /\S $/.test(textBefore($from)) && isAtLineEnd($from) ? ' ' : ''
 }
 
 // Gives it back, with the caret behind it.

@@ -1,7 +1,7 @@
-import { useRef } from 'react'
+import { type ComponentProps, useRef } from 'react'
 import { Virtuoso } from 'react-virtuoso'
 import type { SearchHit } from '../../../shared/channels/search'
-import { cn } from '../../ui'
+import { cn, useT } from '../../ui'
 import { type ActiveRow, hasMoved } from '../active-row'
 import { SearchPreviewPane } from '../preview/search-preview-pane'
 import { countItemHits } from '../query/paging'
@@ -33,7 +33,6 @@ export default function SearchResults(props: SearchResultsProps) {
   return (
     <div className="search-body flex border-surface-border border-t">
       <div
-        role="listbox"
         className={cn(
           'min-w-0 flex-1 bg-chrome',
           hasPreview && 'border-surface-border md:max-w-[360px] md:border-r',
@@ -71,7 +70,13 @@ export default function SearchResults(props: SearchResultsProps) {
 
 const FIRST_ROWS = 16
 
+function HitList(props: ComponentProps<'div'>) {
+  const t = useT()
+  return <div role="listbox" aria-label={t('search.resultsAria')} {...props} />
+}
+
 const LIST_PARTS = {
+  List: HitList,
   Header: () => <div className="h-2" />,
   Footer: ({ context }: { context: DepthTailProps }) => <SearchDepthTail {...context} />,
 }

@@ -1,5 +1,6 @@
 import type { BackupFailure } from '../../../shared/channels/backup'
 import type { Translate } from '../../../shared/translate'
+import { decimalText } from '../../ui'
 
 // Of the buttons that stand in rows.
 export const BUTTON_CLASS = 'px-2.5 text-chrome-sm'
@@ -9,7 +10,7 @@ const MEGABYTE = 1024 * 1024
 // Any backup takes at least as much as can be shown.
 export function formatBackupMegabytes(bytes: number): string {
   const megabytes = bytes / MEGABYTE
-  return megabytes >= 10 ? String(Math.round(megabytes)) : Math.max(0.1, megabytes).toFixed(1)
+  return decimalText(Math.max(0.1, megabytes), megabytes < 10 ? 1 : 0)
 }
 
 export function backupFailureReason(t: Translate, { reason, count = 0 }: BackupFailure): string {

@@ -2,6 +2,7 @@ import { Lock, type LucideIcon, Trash2, Undo2 } from 'lucide-react'
 import { memo, type ReactNode } from 'react'
 import type { TrashEntry } from '../../../shared/channels/items'
 import type { MessageKey } from '../../../shared/messages'
+import { dateTag } from '../../../shared/translate'
 import { PAGE_ICON, TYPE_ICONS } from '../../items'
 import { Button, CutText, DOM_TIP_ATTR, ICON_MD, ICON_SM, useLocaleTag, useT } from '../../ui'
 
@@ -103,11 +104,11 @@ function Tipped({ text, children }: { text: string; children: ReactNode }) {
 
 function Deletion({ entry }: { entry: TrashEntry }) {
   const t = useT()
-  const localeTag = useLocaleTag()
+  const locale = useLocaleTag()
   const date = new Date(entry.deleted_at)
   const day = Number.isNaN(date.getTime())
     ? ''
-    : date.toLocaleDateString(localeTag, { day: 'numeric', month: 'short', year: 'numeric' })
+    : date.toLocaleDateString(dateTag(locale), { day: 'numeric', month: 'short', year: 'numeric' })
   const left = entry.days_left
   return `${t('trashTab.deletedAt')} ${day} · ${
     left > 0 ? t('trashTab.daysLeft', { count: left }) : t('trashTab.expiring')

@@ -1,6 +1,6 @@
 import type { MessageKey } from '../../../shared/messages'
 import type { Locale } from '../../../shared/settings/record'
-import { localeTag, t } from '../../../shared/translate'
+import { dateTag, localeTag, t } from '../../../shared/translate'
 
 // The times that begin the lines of a log.
 
@@ -80,7 +80,7 @@ export function buildTimestampTooltip(
 ): string[] {
   const rows: string[] = []
   if (current.hasDate) {
-    const time = new Date(current.epochMs).toLocaleString(localeTag(locale), {
+    const time = new Date(current.epochMs).toLocaleString(dateTag(locale), {
       dateStyle: 'short',
       timeStyle: 'medium',
       hourCycle: 'h23',

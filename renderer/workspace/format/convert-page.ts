@@ -5,6 +5,7 @@ import type { MessageKey } from '../../../shared/messages'
 import { richToText, richToTextLosesData } from '../../../shared/pages/rich-to-text'
 import type { Item } from '../../../shared/records'
 import { utf8ByteLength } from '../../../shared/text/utf8'
+import { buildLossConfirmMessage, detectConversionLosses } from '../../document'
 import { refuseIfBodyOverCap } from '../../items'
 import { confirmAction } from '../../shell'
 import { invoke, localizeIpcError, translateCached, useToastStore } from '../../ui'
@@ -97,7 +98,6 @@ async function acceptsLosses(html: string): Promise<boolean> {
   const mayBeTooLong = utf8ByteLength(html) > MAX_EDIT_TEXT_BYTES
   if (mayBeTooLong && refuseIfBodyOverCap('', richToText(html))) return false
   if (!richToTextLosesData(html)) return true
-  const { buildLossConfirmMessage, detectConversionLosses } = await import('../../document')
   const report = detectConversionLosses(html)
   if (!report.hasLoss) return true
   const answer = await confirmAction({

@@ -87,6 +87,49 @@ describe('pictures in pasted HTML', () => {
     expect(transformPastedImagesHtml(images, stash, () => `{${shown}}`).tokens).toEqual([])
   })
 
+  it('come each for itself, beside drawn shapes and turned pictures', () => {
+    const pict = (digits: string, width: number, more = '') =>
+      `{\\*\\shppict{\\pict\\picwgoal${width * 15}\\pichgoal1500${more}\\pngblip ${digits}}}`
+    const image = (width: number) =>
+      `<img width=${width} height=100 src="file:///C:/clip_image00${width}.png" v:shapes="s${width}">`
+    const read = (html: string, rtf: string) => {
+      const stash = new Map<string, PendingPastedImage>()
+      const { tokens, refusals } = transformPastedImagesHtml(html, stash, () => `{${rtf}}`)
+      const found = tokens
+        .map(token => stash.get(token))
+        .map(each => each && 'digits' in each && each.digits)
+      return [found, refusals]
+    }
+    const drawn =
+      '{\\shp{\\*\\shpinst{\\sp{\\sn shapeType}{\\sv 1}}}{\\shprslt{\\pict\\wmetafile8 ee}}}'
+    const turned = pict('04', 150)
+    const rtf = `${pict('01', 200)}${drawn}${pict('02', 600, '\\picscalex50')}${turned}${pict('03', 200)}`
+    const images = image(200) + image(70) + image(300) + image(180) + image(200)
+    expect(read(images, rtf)).toEqual([['01', '02', '04', '03'], ['url']])
+    // Which of two alike is missing could only be guessed.
+    expect(read(image(200) + image(200) + image(300), pict('01', 200) + pict('02', 300))).toEqual([
+      ['02'],
+      ['url', 'url'],
+    ])
+  })
+
+  it('are found where the HTML holds them only as VML', () => {
+    const shape = (id: string, file: string) =>
+      `<!--[if gte vml 1]><v:shapetype id="_x0000_t75"></v:shapetype><v:shape id="${id}" o:spid="_x0000_i1025" alt="План" style='width:75pt;height:30pt'><v:imagedata src="${file}" o:title=""/></v:shape><![endif]-->`
+    const both = `${shape('a', 'file:///1.png')}<![if !vml]><img src="file:///2.png" v:shapes="a"><![endif]>`
+    const rtf = '{{\\pict\\pngblip 01}{\\pict\\pngblip 02}}'
+    const stash = new Map<string, PendingPastedImage>()
+    const pasted = `<p>${both}</p><p>${shape('b', 'file:///3.png')}</p>`
+    const { html, tokens } = transformPastedImagesHtml(pasted, stash, () => rtf)
+    expect(tokens.map(token => stash.get(token))).toMatchObject([
+      { digits: '01' },
+      { digits: '02' },
+    ])
+    expect(html).toContain(
+      `<img alt="План" width="100" height="40" data-pending-token="${tokens[1]}">`,
+    )
+  })
+
   it('are letters where a chat has drawn its emoji', () => {
     const chat = ['🎉', '❤', '👩‍💻', '1️⃣', '🇷🇺', 'a']
       .map(alt => `<img src="https://example.org/e.png" alt="${alt}">`)

@@ -1,4 +1,5 @@
 import type { Attrs, Mark, Node, NodeType } from 'prosemirror-model'
+import { KEPT_STYLE } from '../../text/kept-blanks'
 import { CODE_BLOCK_CLASS } from '../schema/code-block'
 import { PRESERVED_ATTR } from '../schema/html-block'
 import { CHECKLIST_CLASS, normalizeOrderedListStart } from '../schema/list-nodes'
@@ -56,7 +57,7 @@ interface Block {
 }
 
 // Null: what stands in the element belongs to the one around it.
-type OpenElement = { block: Block | null; content: Node[] }
+type OpenElement = { block: Block | null; content: Node[]; keepsBlanks?: boolean }
 
 class PageBuilder {
   private readonly elements: OpenElement[] = [{ block: null, content: [] }]
@@ -73,8 +74,15 @@ class PageBuilder {
     return schema.topNodeType.createAndFill(null, page?.content)
   }
 
+  // As a browser reads it: it joins the blanks that no element keeps, and leaves them out at both
+  // ends of a line.
   text(text: string): void {
-    this.add(schema.text(text, this.markSet))
+    const isKept = this.elements.at(-1)?.keepsBlanks
+    const words = isKept ? text : text.replace(/[ \t\r\n\f]+/g, ' ')
+    const before = this.elements.at(-1)?.content.at(-1)
+    const isAtBlank = !isKept && (!before?.isText || /[ \t]$/.test(before.text ?? ''))
+    const shown = isAtBlank ? words.replace(/^ /, '') : words
+    if (shown) this.add(schema.text(shown, this.markSet))
   }
 
   open(tag: string, value: ValueOf): void {
@@ -85,7 +93,8 @@ class PageBuilder {
     else if (tag === 'img') this.add(schema.node('image_figure', pictureOf(value)))
     else if (tag !== 'input') {
       const around = this.elements.at(-1)?.block?.type.name
-      this.elements.push({ block: blockOf(tag, value, around), content: [] })
+      const keepsBlanks = tag === 'span' && value('style') === KEPT_STYLE
+      this.elements.push({ block: blockOf(tag, value, around), content: [], keepsBlanks })
     }
   }
 
@@ -96,6 +105,11 @@ class PageBuilder {
       return
     }
     const { block, content } = this.elements.pop() ?? { block: null, content: [] }
+    const last = content.at(-1)
+    if (block?.type.isTextblock && last?.text?.endsWith(' ')) {
+      const words = last.text.replace(/[ \t]+$/, '')
+      content.splice(-1, 1, ...(words ? [schema.text(words, last.marks)] : []))
+    }
     if (!block) for (const node of content) this.add(node)
     else if (block.type.isLeaf) this.add(block.type.create(block.attrs))
     else this.add(block.type.createAndFill(block.attrs, content))

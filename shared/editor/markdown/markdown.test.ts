@@ -115,6 +115,11 @@ describe('Markdown in', () => {
       '<ol><li><p>а</p></li></ol><ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span>б</span></li></ul><ul><li><p>в</p></li></ul><ol start="3"><li><p>г</p></li></ol>',
     ],
     [
+      'a table without a header',
+      '| | |\n|-|-|\n| а | б |',
+      '<table class="note-table"><tbody><tr><td><p>а</p></td><td><p>б</p></td></tr></tbody></table>',
+    ],
+    [
       'a table with a centred column',
       '| а | б |\n|---|:-:|\n| в | г |',
       '<table class="note-table" data-header-row="true"><tbody><tr><th class="note-table-header-cell note-table-header-cell--emphasis"><p>а</p></th><th class="note-table-header-cell note-table-header-cell--emphasis"><p style="text-align: center">б</p></th></tr><tr><td><p>в</p></td><td><p style="text-align: center">г</p></td></tr></tbody></table>',
@@ -139,7 +144,7 @@ describe('Markdown in', () => {
     [
       'a link that runs a script',
       '[а](java\tscript:alert(1)) [б](file:///etc/passwd) [в](//host)',
-      '<p>[а](java script:alert(1)) б в</p>',
+      '<p>[а](java<span style="white-space: pre-wrap">\t</span>script:alert(1)) б в</p>',
     ],
     [
       'footnotes and lines that only look like an address of a link',
@@ -272,6 +277,15 @@ describe('Markdown in', () => {
     expect(markdownToDoc(markdown).childCount).toBe(4)
   })
 
+  it('keeps tabs, and blanks in front of a line', () => {
+    const kept = (blanks: string) => `<span style="white-space: pre-wrap">${blanks}</span>`
+    const page = `<p>${kept('\t')}а${kept('\t')}б<br>${kept('    ')}<strong>в</strong>${kept('  ')}г</p><ul><li><p>${kept('\t ')}<code>а${kept('  ')}б</code></p></li></ul>`
+    const markdown = written(page)
+    expect(markdown).toBe('&#9;а\tб  \n&#32;&#32;&#32;&#32;**в**  г\n\n- &#9;&#32;`а  б`\n')
+    expect(stored(markdown)).toBe(page)
+    expect(canonicalizeNoteDocForPersist(markdownToDoc(markdown))).toBe(page)
+  })
+
   it('keeps a text that nests without end', () => {
     expect(stored(`${'>'.repeat(20_000)} а`)).toMatch(/^<div class="note-code-block .*&gt; а</)
   })
@@ -340,6 +354,16 @@ describe('Markdown out', () => {
       'lines of code in a cell',
       '<table><tr><td><div class="note-code-block" data-lang="python">if a:\n  b()</div></td></tr></table>',
       '|  |\n| --- |\n| `if a:`<br>`  b()` |\n',
+    ],
+    [
+      'each value below its heading, beside and below merged cells',
+      '<table><tr><th>Что</th><th>Дата</th><th>Цена</th></tr><tr><td rowspan="2">а</td><td colspan="2">б</td></tr><tr><td>1</td><td>777</td></tr></table>',
+      '| Что | Дата | Цена |\n| --- | --- | --- |\n| а | б |  |\n|  | 1 | 777 |\n',
+    ],
+    [
+      'headings and quotes in a cell',
+      '<table><tr><th><h2>а</h2></th></tr><tr><td><blockquote><p>б</p></blockquote></td></tr></table>',
+      '| а |\n| --- |\n| б |\n',
     ],
     [
       'the name of a sign and an address as text',

@@ -2,6 +2,7 @@ import { decodeHTMLStrict } from 'entities'
 import { Marked, type Token, type Tokens } from 'marked'
 import { fenceLanguage } from '../../code/languages'
 import { canonicalZelkoraUri } from '../../items/links'
+import { withAllBlanks, withoutLastBlanks } from '../../text/kept-blanks'
 import { escapeAttribute, escapeText } from '../html-text'
 import { FILE_CHIP_CLASS } from '../schema/atom-nodes'
 import { CODE_BLOCK_CLASS, CODE_STORE_CLASS, type CodeBlockAttrs } from '../schema/code-block'
@@ -256,7 +257,7 @@ class MarkdownReader {
   // and no line is left where there was no text. Tags alone stay: a link or bold text may
   // go on after the picture.
   private line(tag: string, inline: string, attributes = ''): string {
-    const line = (text: string) => `<${tag}${attributes}>${text}</${tag}>`
+    const line = (text: string) => `<${tag}${attributes}>${withoutLastBlanks(text)}</${tag}>`
     if (!this.hasInnerBlocks) return line(inline)
     const files = inline.match(FILE_CHIPS) ?? []
     const names = files.map(file => /data-filename="([^"]*)"/.exec(file)?.[1] ?? '')
@@ -337,6 +338,9 @@ class MarkdownReader {
     const row = (tag: string, cells: readonly Tokens.TableCell[]) =>
       `<tr>${written(cells, (each, column) => cell(tag, each, column))}</tr>`
     const body = written(rows, cells => row('td', cells))
+    // Markdown has no table without a header. One that says nothing stands for none.
+    const isHeadless = rows.length > 0 && header.every(({ text }) => text.trim() === '')
+    if (isHeadless) return `<table class="note-table"><tbody>${body}</tbody></table>`
     return `<table class="note-table" data-header-row="true"><tbody>${row('th', header)}${body}</tbody></table>`
   }
 
@@ -360,7 +364,7 @@ class MarkdownReader {
       case 'del':
         return `<s>${this.inline(token.tokens)}</s>`
       case 'codespan':
-        return `<code>${escapeText(token.text)}</code>`
+        return `<code>${withAllBlanks(escapeText(token.text))}</code>`
       case 'br':
         return '<br>'
       case 'link':
@@ -483,7 +487,7 @@ class MarkdownReader {
   }
 
   private words(text: string): string {
-    const words = escapeText(text)
+    const words = withAllBlanks(escapeText(text))
     return this.context.isNote ? words.replace(/ *\n/g, '<br>') : words
   }
 

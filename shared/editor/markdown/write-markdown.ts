@@ -3,6 +3,7 @@ import { isKnownCodeLanguage } from '../../code/languages'
 import type { MessageKey } from '../../messages'
 import { COMPARE_CLASS, comparedCode } from '../schema/html-block'
 import type { ZelkoraNodeName } from '../schema/schema'
+import { tablePlaces } from '../table-places'
 import { CALLOUT_ICONS } from './callouts'
 import { columnRule } from './column-rule'
 import {
@@ -71,10 +72,11 @@ class MarkdownWriter {
       case 'paragraph':
         return this.isInTable ? this.inline(node) : plainLines(this.inline(node), isAlone)
       case 'heading':
+        if (this.isInTable) return this.inline(node)
         // A heading is one line, and signs at its end are not taken for text.
         return `${'#'.repeat(attrs.level)} ${inOneLine(this.inline(node)).replace(/(^| )(?=#+$)/, '$1\\')}`.trimEnd()
       case 'blockquote':
-        return quote(this.blocks(node).join('\n\n'))
+        return this.quote(this.blocks(node).join('\n\n'))
       case 'horizontal_rule':
         return '---'
       case 'bullet_list':
@@ -105,7 +107,7 @@ class MarkdownWriter {
       }
       case 'callout': {
         const icon = CALLOUT_ICONS[attrs.kind] ?? CALLOUT_ICONS.info
-        return quote(`**${icon}** ${this.blocks(node).join('\n\n')}`.trimEnd())
+        return this.quote(`**${icon}** ${this.blocks(node).join('\n\n')}`.trimEnd())
       }
       case 'section': {
         const title = oneLineOf(attrs.title)
@@ -138,6 +140,12 @@ class MarkdownWriter {
       case 'table_header':
         return this.blocks(node).join('\n\n')
     }
+  }
+
+  // In a cell its signs would be text.
+  private quote(text: string): string {
+    const lines = text.split('\n').map(line => (line ? `> ${line}` : '>'))
+    return this.isInTable ? text : lines.join('\n')
   }
 
   // Two blocks of code, which every program shows, within a mark that puts them side by side again.
@@ -180,36 +188,21 @@ class MarkdownWriter {
     return lines.join('\n')
   }
 
+  // Where a merged cell covers others they are empty, so that each value stands below its heading.
   private table(table: Node): string {
     const isNested = this.isInTable
     this.isInTable = true
-    const rows: { cells: string[]; hasHeader: boolean }[] = []
-    const columns: Node[][] = []
-    table.forEach(row => {
-      const cells: string[] = []
-      let hasHeader = false
-      row.forEach(cell => {
-        if (cell.attrs.rowNum) return
-        if (cell.attrs.colspan > 1 || cell.attrs.rowspan > 1) {
-          this.warnings.add('markdownExport.cellsSplit')
-        }
-        hasHeader ||= cell.type.name === 'table_header'
-        const column = columns[cells.length]
-        if (column) column.push(cell)
-        else columns.push([cell])
-        cells.push(tableCell(this.blocks(cell).join('<br>')))
-      })
-      rows.push({ cells, hasHeader })
-    })
-    this.isInTable = isNested
-    const width = rows.reduce((most, row) => Math.max(most, row.cells.length), 0)
-    const line = (cells: readonly string[]) =>
-      `| ${Array.from({ length: width }, (_, column) => cells[column] ?? '').join(' | ')} |`
-    const header = rows[0]?.hasHeader ? (rows.shift()?.cells ?? []) : []
-    const rule = line(
-      Array.from({ length: width }, (_, column) => columnRule(columns[column] ?? [])),
+    const places = tablePlaces(table)
+    const rows = places.map(row =>
+      row.map(cell => (cell ? tableCell(this.blocks(cell).join('<br>')) : '')),
     )
-    return [line(header), rule, ...rows.map(row => line(row.cells))].join('\n')
+    this.isInTable = isNested
+    if (places.flat().includes(null)) this.warnings.add('markdownExport.cellsSplit')
+    const line = (cells: readonly string[]) => `| ${cells.join(' | ')} |`
+    const columns = (places[0] ?? []).map((_, column) => places.flatMap(row => row[column] ?? []))
+    const hasHeader = table.firstChild?.children.some(({ type }) => type.name === 'table_header')
+    const header = (hasHeader && rows.shift()) || columns.map(() => '')
+    return [header, columns.map(columnRule), ...rows].map(line).join('\n')
   }
 
   private figure({ attrs }: Node): string {
@@ -267,7 +260,7 @@ class MarkdownWriter {
       gap += before
       if (words === '') continue
       // A line break at either end would leave a blank line, which takes a list apart.
-      text += writtenGap(text === '' ? gap.replace(/^(?:\s*\n)? */, '') : gap)
+      text += text === '' ? indent(gap.replace(/^\s*\n/, '')) : writtenGap(gap)
       // None lasts longer than those around it.
       const limit = open.at(-1)?.until ?? runs.length
       const begun = marks
@@ -284,7 +277,7 @@ class MarkdownWriter {
     }
     while (open.length > 0) text += open.pop()?.end
     // Other blanks than the usual one are text, also at the edges.
-    return (text + writtenGap(gap.replace(/ *(?:\n\s*)?$/, ''))).replace(
+    return (text + writtenGap(gap.replace(/[ \t]*(?:\n\s*)?$/, ''))).replace(
       /^[^\S \n]|[^\S \n]$/g,
       blank => `&#${blank.charCodeAt(0)};`,
     )
@@ -293,7 +286,7 @@ class MarkdownWriter {
   // The text of a run, and the blanks on both sides of it.
   private run(run: Run, next: Run | undefined): [before: string, words: string, after: string] {
     if (run.text === null) return ['\n', '', '']
-    const text = run.text.replace(/[ \t\r\n\f]+/g, ' ')
+    const text = run.text.replace(/[\r\n\f]+/g, ' ')
     // No table can hold "\|" within code, and no link a backtick: they would end there.
     const isText =
       (this.isInTable && text.includes('\\|')) || (text.includes('`') && this.opensLink(run))
@@ -357,9 +350,13 @@ function endOf(mark: Mark, runs: readonly Run[], start: number): number {
 // Two line breaks in a row would end the paragraph, so there is a sign between them.
 function writtenGap(gap: string): string {
   return gap
-    .replace(/ {2,}/g, ' ')
-    .replace(/ ?\n ?/g, '  \n')
+    .replace(/[ \t]*\n([ \t]*)/g, (_, blanks) => `  \n${indent(blanks)}`)
     .replace(/\n {2}(?=\n)/g, '\n\\')
+}
+
+// Blanks before a line mean something else, or nothing.
+function indent(blanks: string): string {
+  return blanks === ' ' ? '' : blanks.replace(/[ \t]/g, blank => `&#${blank.charCodeAt(0)};`)
 }
 
 function isBlankLine(node: Node): boolean {
@@ -409,13 +406,6 @@ function oneLineOf(text: string): string {
 
 function tableCell(text: string): string {
   return inOneLine(text).replaceAll('|', '\\|')
-}
-
-function quote(text: string): string {
-  return text
-    .split('\n')
-    .map(line => (line ? `> ${line}` : '>'))
-    .join('\n')
 }
 
 function imageOf(alt: string, target: string): string {

@@ -1,4 +1,5 @@
 import type { NodeSpec } from 'prosemirror-model'
+import { keepingLastBlanks } from './last-blanks'
 
 export const CHECKLIST_CLASS = 'note-checklist'
 
@@ -66,7 +67,7 @@ const checklistItem: NodeSpec = {
   defining: true,
   traits: { hasFixedPart: true },
   attrs: { done: { default: false } },
-  parseDOM: [
+  parseDOM: keepingLastBlanks([
     {
       tag: 'li',
       // Before `list_item`, which takes every other li.
@@ -77,7 +78,7 @@ const checklistItem: NodeSpec = {
           ? { done: isChecklistItemDone(element) }
           : false,
     },
-  ],
+  ]),
   toDOM: ({ attrs }) => {
     const box = { type: 'checkbox', contenteditable: 'false' }
     return [

@@ -1,5 +1,6 @@
 import type { DOMOutputSpec, Node, NodeSpec } from 'prosemirror-model'
 import { styleOf } from '../css-value'
+import { keepingLastBlanks } from './last-blanks'
 import { CHECKLIST_CLASS } from './list-nodes'
 
 type BlockAlign = 'center' | 'right' | 'justify' | null
@@ -22,7 +23,7 @@ const paragraph: NodeSpec = {
   content: 'inline*',
   attrs: { align: { default: null } },
   parseDOM: [
-    { tag: 'p', getAttrs: element => ({ align: readBlockAlign(element) }) },
+    ...keepingLastBlanks([{ tag: 'p', getAttrs: element => ({ align: readBlockAlign(element) }) }]),
     // Other editors' empty line, cell or list item.
     { tag: 'br', getAttrs: element => (isOnlyContentOf(BLANK_BLOCK, element) ? null : false) },
   ],
@@ -34,10 +35,12 @@ const heading: NodeSpec = {
   content: 'inline*',
   defining: true,
   attrs: { level: { default: 1 }, align: { default: null } },
-  parseDOM: [1, 2, 3].map(level => ({
-    tag: `h${level}`,
-    getAttrs: element => ({ level, align: readBlockAlign(element) }),
-  })),
+  parseDOM: keepingLastBlanks(
+    [1, 2, 3].map(level => ({
+      tag: `h${level}`,
+      getAttrs: element => ({ level, align: readBlockAlign(element) }),
+    })),
+  ),
   toDOM: node => alignBlockDOM(`h${node.attrs.level}`, node),
 }
 

@@ -13,6 +13,8 @@ let session: EditorSession
 
 beforeEach(() => {
   vi.useFakeTimers()
+  Element.prototype.scrollIntoView = () => {}
+  Element.prototype.checkVisibility = () => false
   Range.prototype.getClientRects = () => [] as unknown as DOMRectList
 })
 afterEach(() => {

@@ -287,7 +287,10 @@ export class CodePane {
         CodeView.domEventObservers({ paste: () => this.preparePaste() }),
         CodeView.domEventHandlers({ beforeinput: takeLines }),
         pasteGuard(),
-        CodeView.contentAttributes.of({ spellcheck: 'false' }),
+        CodeView.contentAttributes.of({
+          spellcheck: 'false',
+          'aria-label': translateCached('noteCode.textAria'),
+        }),
         CodeView.updateListener.of(({ viewportMoved }) => {
           if (viewportMoved) this.tellDrawn()
         }),

@@ -10,6 +10,8 @@ let session: EditorSession
 
 beforeEach(() => {
   vi.useFakeTimers()
+  Element.prototype.scrollIntoView = () => {}
+  Element.prototype.checkVisibility = () => false
   Range.prototype.getClientRects = () => [] as unknown as DOMRectList
   Range.prototype.getBoundingClientRect = () => new DOMRect()
 })

@@ -32,6 +32,7 @@ import {
 } from '../../../text-editor'
 import {
   Button,
+  decimalText,
   ICON_MD,
   ICON_SM,
   LocaleContext,
@@ -317,7 +318,7 @@ function MaxFooter({ stats }: { stats: LiveStats }) {
 const KB = 1024
 
 function formatKb(bytes: number): string {
-  return (bytes / KB).toFixed(bytes < 100 * KB ? 1 : 0)
+  return decimalText(bytes / KB, bytes < 100 * KB ? 1 : 0)
 }
 
 function SplitDivider({ block, halves }: { block: HTMLElement; halves: HTMLElement }) {

@@ -1,4 +1,12 @@
 import { MERMAID_RENDER_MAX_CHARS } from '../../../../shared/limits'
+import {
+  buildPreviewSrcDoc,
+  destroyMermaidView,
+  loadPageLook,
+  passFramePresses,
+  renderMermaidSvg,
+  renderMermaidView,
+} from '../../../document'
 import { box, type CodePreviewKind, codePreviewKind } from '../../../text-editor'
 import { translateCached } from '../../../ui'
 import {
@@ -22,7 +30,7 @@ export interface PreviewState {
 const SPLIT_RENDER_REST_MS = 300
 
 // The other form of a block's text, in the place of its editor: a drawing for Mermaid, a page
-// for Markdown and HTML. What it is drawn with comes with the first one that is shown.
+// for Markdown and HTML.
 export class NoteCodePreview {
   private readonly pane = box(NOTE_CODE_PREVIEW_CLASS)
   private language = ''
@@ -154,10 +162,9 @@ export class NoteCodePreview {
 
   // An answer that comes when something newer is asked for is dropped.
   private async draw(text: string, theme: 'light' | 'dark', isWanted: () => boolean) {
-    const forms = await import('../../../document')
     if (!this.isDiagram) {
       const isMarkdown = this.language === 'markdown'
-      const pageLook = isMarkdown ? await forms.loadPageLook() : ''
+      const pageLook = isMarkdown ? await loadPageLook() : ''
       if (!isWanted()) return
       const frame = document.createElement('iframe')
       frame.className = 'note-code-preview-frame'
@@ -165,31 +172,31 @@ export class NoteCodePreview {
       // Nothing runs in it but what tells the keys.
       frame.setAttribute('sandbox', 'allow-scripts')
       if (!isMarkdown) frame.style.background = '#fff'
-      frame.srcdoc = forms.buildPreviewSrcDoc(text, isMarkdown ? 'markdown' : 'html', {
+      frame.srcdoc = buildPreviewSrcDoc(text, isMarkdown ? 'markdown' : 'html', {
         searchBridge: true,
         ground: isMarkdown ? 'page' : 'plain',
         pageLook,
       })
       this.leaveFrame()
-      this.leaveFrame = forms.passFramePresses(frame)
+      this.leaveFrame = passFramePresses(frame)
       this.pane.replaceChildren(frame)
       return
     }
-    const result = await forms.renderMermaidSvg(text, theme)
+    const result = await renderMermaidSvg(text, theme)
     if (!isWanted()) return
     const host = this.diagram ?? box(NOTE_CODE_PREVIEW_DIAGRAM_CLASS)
     if (!this.diagram) this.pane.replaceChildren(host)
     this.diagram = host
-    this.dropDiagram = () => forms.destroyMermaidView(host)
+    this.dropDiagram = () => destroyMermaidView(host)
     if (result.ok) {
       if (host.dataset.diagramError) host.replaceChildren()
       delete host.dataset.diagramError
-      forms.renderMermaidView(host, result.svg, { mode: this.isMaximized ? 'fill' : 'hug' })
+      renderMermaidView(host, result.svg, { mode: this.isMaximized ? 'fill' : 'hug' })
       return
     }
     // The same text may succeed the next time.
     this.input = ''
-    forms.destroyMermaidView(host)
+    destroyMermaidView(host)
     host.dataset.diagramError = 'true'
     host.textContent = result.error
   }

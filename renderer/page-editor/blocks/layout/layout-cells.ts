@@ -55,17 +55,42 @@ export function besideCell(doc: Node, { layoutPos, r, c }: LayoutCellHit, dir: -
 }
 
 // What is selected across cells goes, the cells stay: else those behind would move up, and the
-// grid fall apart. Null: the selection cuts no layout.
+// grid fall apart. Null: the selection cuts no layout and no table.
 export function deleteAcrossCells({ doc, selection, tr }: EditorState): Transaction | null {
-  const { from, to } = selection
-  const pieces = selection instanceof TextSelection ? piecesAcrossCells(doc, from, to) : []
-  if (pieces.length === 0) return null
+  if (!(selection instanceof TextSelection)) return null
+  const { from, to } = withWholeTables(selection)
+  const pieces = piecesAcrossCells(doc, from, to)
+  if (pieces.length === 0) {
+    if (from === selection.from && to === selection.to) return null
+    pieces.push({ from, to, isWhole: false })
+  }
   for (const piece of pieces.toReversed()) {
     if (piece.isWhole) tr.replaceWith(piece.from, piece.to, emptyParagraph(doc.type.schema))
     else tr.deleteRange(piece.from, piece.to)
   }
   const caret = Selection.near(tr.doc.resolve(tr.mapping.map(from, -1)), 1)
   return tr.setSelection(caret).scrollIntoView()
+}
+
+// From its first place to beyond its end a table is selected as a whole.
+function withWholeTables({ $from, $to }: Selection): { from: number; to: number } {
+  const shared = $from.sharedDepth($to.pos)
+  let [from, to] = [$from.pos, $to.pos]
+  for (let depth = shared + 1; depth <= $from.depth; depth++) {
+    const start = $from.before(depth)
+    const isFirst = $from.pos - start === $from.depth - depth + 1
+    if (isFirst && isTable($from.node(depth))) from = Math.min(from, start)
+  }
+  for (let depth = shared + 1; depth <= $to.depth; depth++) {
+    const end = $to.after(depth)
+    const isLast = end - $to.pos === $to.depth - depth + 1
+    if (isLast && isTable($to.node(depth))) to = Math.max(to, end)
+  }
+  return { from, to }
+}
+
+function isTable({ type }: Node): boolean {
+  return type.spec.tableRole === 'table'
 }
 
 interface Piece {
@@ -81,14 +106,15 @@ function piecesAcrossCells(doc: Node, from: number, to: number): Piece[] {
   let outside = from
   doc.nodesBetween(from, to, (node, pos) => {
     const end = pos + node.nodeSize
-    if (node.type.name === 'layout') {
+    if (node.type.name === 'layout' || isTable(node)) {
       // Selected with all that is in it.
       if (from <= pos && end <= to) return false
       if (outside < pos) pieces.push({ from: outside, to: pos, isWhole: false })
       outside = end
       return true
     }
-    if (node.type.name !== 'layout_column') return true
+    const isCell = node.type.name === 'layout_column' || node.type.spec.tableRole?.endsWith('cell')
+    if (!isCell) return true
     const [start, last] = [pos + 1, end - 1]
     if (start <= from && to <= last) {
       outside = from

@@ -28,9 +28,13 @@ export async function applyImageMarkupResult(
   { blob, size, width, destructive }: ImageMarkupResult,
 ): Promise<void> {
   const bytes = new Uint8Array(await blob.arrayBuffer())
-  const saved = await invoke('attachments:save', { itemId, mime: blob.type, bytes })
+  const figureNow = () => (view.isDestroyed ? null : findFigure(view.state.doc, attachmentId, pos))
+  const source = figureNow()
+  const src = source === null ? null : view.state.doc.nodeAt(source)?.attrs.src
+  const made_from = attachmentUrlOf(src ?? '') ?? undefined
+  const saved = await invoke('attachments:save', { itemId, mime: blob.type, bytes, made_from })
   // Something may have been written above it meanwhile.
-  const at = view.isDestroyed ? null : findFigure(view.state.doc, attachmentId, pos)
+  const at = figureNow()
   const figure = at === null ? null : view.state.doc.nodeAt(at)
   if (at === null || !figure) throw userError(t('imageMarkup.applyFailed'))
 

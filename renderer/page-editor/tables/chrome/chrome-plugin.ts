@@ -2,17 +2,14 @@ import type { Node } from 'prosemirror-model'
 import { type EditorState, Plugin, PluginKey } from 'prosemirror-state'
 import { CellSelection, TableMap } from 'prosemirror-tables'
 import { Decoration, type DecorationSet, type EditorView } from 'prosemirror-view'
+import { inkOn } from '../../../../shared/editor/ink'
+import { parseTableFilters } from '../../../../shared/editor/row-filters'
 import type { TableFeatures } from '../../../../shared/editor/schema/table-nodes'
 import { setDomTip, subscribeLocale, translateCached } from '../../../ui'
 import { SCROLL_SUPPRESS_TR } from '../../core/transaction-metas'
 import { isCovered } from '../contents/cells'
 import { canReorderRows, execToggleSortColumn } from '../contents/row-order'
-import {
-  featuresOf,
-  firstBodyRow,
-  parseTableFilters,
-  tableHasHeaderRow,
-} from '../contents/table-attrs'
+import { featuresOf, firstBodyRow, tableHasHeaderRow } from '../contents/table-attrs'
 import { type TablePlace, tableAround } from '../contents/table-place'
 import type { TableRequest } from '../menus/table-requests'
 import { decorateRows, type RowLook, type RowPlace, updateRows } from './row-decorations'
@@ -39,7 +36,11 @@ export function tableChromePlugin(onRequest: (request: TableRequest) => void): P
       SHOWN_FEATURES.every(name => featuresOf(before)[name] === featuresOf(now)[name]) &&
       firstBodyRow(before) === firstBodyRow(now) &&
       canReorderRows(before) === canReorderRows(now),
-    decorate: place => [...firstCellChrome(place), ...headerChrome(place, onRequest)],
+    decorate: place => [
+      ...inkOfCells(place),
+      ...firstCellChrome(place),
+      ...headerChrome(place, onRequest),
+    ],
   }
   return new Plugin<DecorationSet>({
     key: tableChromePluginKey,
@@ -55,6 +56,16 @@ export function tableChromePlugin(onRequest: (request: TableRequest) => void): P
     },
     props: { decorations: (state: EditorState) => tableChromePluginKey.getState(state) },
   })
+}
+
+function inkOfCells({ table, row, pos }: RowPlace): Decoration[] {
+  const looks: Decoration[] = []
+  table.child(row).forEach((cell, offset) => {
+    const ink = cell.attrs.background && inkOn(cell.attrs.background)
+    const from = pos + 1 + offset
+    if (ink) looks.push(Decoration.node(from, from + cell.nodeSize, { 'data-ink': ink }))
+  })
+  return looks
 }
 
 function firstCellChrome({ table, row, pos }: RowPlace): Decoration[] {

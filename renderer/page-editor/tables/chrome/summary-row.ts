@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import { TOTALS_CLASS } from '../../../../shared/editor/schema/table-nodes'
-import { DEFAULT_LOCALE } from '../../../../shared/settings/record'
-import { readCachedLocale, setDomTip, translateCached } from '../../../ui'
+import { setDomTip, subscribeLocale, translateCached } from '../../../ui'
+import { shownLocale } from '../contents/cells'
 import { computeTableSummary, type SummaryCell } from '../contents/summary'
 import { featuresOf, parseTableFormats } from '../contents/table-attrs'
 
@@ -9,15 +9,17 @@ import { featuresOf, parseTableFormats } from '../contents/table-attrs'
 export function createSummaryRow(table: HTMLTableElement) {
   let foot: HTMLElement | null = null
   let shown = ''
-  return {
+  let current: Node | null = null
+  const row = {
     update(node: Node) {
+      current = node
       const { summaryEnabled, stickyFirstCol, formats: raw } = featuresOf(node)
       if (!summaryEnabled) {
         foot?.remove()
         foot = null
         return
       }
-      const locale = readCachedLocale() ?? DEFAULT_LOCALE
+      const locale = shownLocale()
       const cells = computeTableSummary(node, locale)
       const next = JSON.stringify([cells, stickyFirstCol, raw, locale])
       if (foot && next === shown) return
@@ -28,20 +30,21 @@ export function createSummaryRow(table: HTMLTableElement) {
         foot.contentEditable = 'false'
         table.append(foot)
       }
-      const row = document.createElement('tr')
+      const line = document.createElement('tr')
       const formats = parseTableFormats(raw)
       for (const cell of cells) {
-        const drawn = row.appendChild(drawCell(cell))
+        const drawn = line.appendChild(drawCell(cell))
         drawn.classList.toggle('note-table-number', formats[cell.column] === 'number')
       }
-      if (stickyFirstCol) row.firstElementChild?.classList.add('note-table-stickycol-cell')
-      foot.replaceChildren(row)
+      if (stickyFirstCol) line.firstElementChild?.classList.add('note-table-stickycol-cell')
+      foot.replaceChildren(line)
     },
-    destroy() {},
+    destroy: subscribeLocale(() => current && row.update(current)),
   }
+  return row
 }
 
-function drawCell({ column, kind, value }: SummaryCell): HTMLElement {
+function drawCell({ column, kind, value, leftOut }: SummaryCell): HTMLElement {
   const cell = document.createElement('td')
   cell.className = 'note-table-summary-cell'
   cell.dataset.col = String(column)
@@ -59,5 +62,12 @@ function drawCell({ column, kind, value }: SummaryCell): HTMLElement {
     cell,
     translateCached('tableAgg.changeTip', { label: translateCached(`tableAgg.${kind}`) }),
   )
+  if (leftOut) {
+    const { count, text } = leftOut
+    const hint = cell.appendChild(document.createElement('span'))
+    hint.className = 'note-table-summary-left-out'
+    hint.textContent = translateCached('tableAgg.leftOut', { count })
+    setDomTip(hint, translateCached('tableAgg.leftOutTip', { text }))
+  }
   return cell
 }

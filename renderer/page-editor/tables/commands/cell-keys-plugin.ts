@@ -10,6 +10,7 @@ import {
 import type { EditorView } from 'prosemirror-view'
 import { isRowHidden } from '../contents/filter-plugin'
 import { visibleCells } from './feature-commands'
+import { extendToCells } from './table-editing'
 
 // Keys over selected cells, as spreadsheets have them. Stands before table editing and the
 // keymap, which treat the cells as one text: Enter or a letter would empty them all.
@@ -17,6 +18,7 @@ export function cellKeysPlugin(): Plugin {
   return new Plugin({
     props: {
       handleKeyDown(view, event) {
+        if (extendToCells(view, event)) return true
         const isCells = view.state.selection instanceof CellSelection
         if (isCells && (event.key === 'Backspace' || event.key === 'Delete'))
           return emptyCells(view)

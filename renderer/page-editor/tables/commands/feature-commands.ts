@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model'
 import type { EditorState, Transaction } from 'prosemirror-state'
 import { CellSelection, cellAround, TableMap } from 'prosemirror-tables'
 import { type AggKind, parseTableAggs } from '../../../../shared/editor/column-totals'
+import { parseTableFilters } from '../../../../shared/editor/row-filters'
 import { COLOR_GESTURE_TR } from '../../core/transaction-metas'
 import {
   countTableExemptRows,
@@ -13,7 +14,6 @@ import { ensureHeaderRowTr } from '../contents/row-order'
 import { autoPickTableAggs } from '../contents/summary'
 import {
   featuresOf,
-  parseTableFilters,
   parseTableFormats,
   serializeTableAggs,
   serializeTableFilters,

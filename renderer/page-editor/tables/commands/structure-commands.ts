@@ -14,13 +14,13 @@ import {
   type TableRect,
 } from 'prosemirror-tables'
 import { parseTableAggs } from '../../../../shared/editor/column-totals'
+import { parseTableFilters } from '../../../../shared/editor/row-filters'
 import { SCROLL_SUPPRESS_TR } from '../../core/transaction-metas'
 import { type ColumnChange, shiftColumnBindings } from '../contents/column-bindings'
 import { isRowHidden, setTableFilterExemptMeta } from '../contents/filter-plugin'
 import { isSortActive, nextRowIdx, restoreBodyRowOrderTr } from '../contents/row-order'
 import {
   featuresOf,
-  parseTableFilters,
   parseTableFormats,
   serializeTableAggs,
   serializeTableFilters,

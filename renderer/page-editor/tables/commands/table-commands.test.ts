@@ -10,13 +10,14 @@ import {
   TABLE_AGG_ORDER,
 } from '../../../../shared/editor/column-totals'
 import { NoteReader } from '../../../../shared/editor/read-html'
+import { parseTableFilters } from '../../../../shared/editor/row-filters'
 import { randomOf } from '../../../../shared/editor/testing'
 import { pasteGridIntoTable } from '../../clipboard-grid'
 import { unfoldAround } from '../../navigation/anchor-reveal'
 import { cellText, gridCell } from '../contents/cells'
 import { countTableExemptRows, isRowHidden, tableFeaturesPlugin } from '../contents/filter-plugin'
 import { execMoveRow, execToggleSortColumn, execToggleTableSort } from '../contents/row-order'
-import { featuresOf, parseTableFilters, parseTableFormats } from '../contents/table-attrs'
+import { featuresOf, parseTableFormats } from '../contents/table-attrs'
 import { cellPosAt, type TableEditor } from '../contents/table-place'
 import {
   execSetColumnAgg,

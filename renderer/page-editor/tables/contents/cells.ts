@@ -1,12 +1,14 @@
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
-import { parseNumericCell } from '../../../../shared/editor/column-totals'
+import { DEFAULT_LOCALE, type Locale } from '../../../../shared/settings/record'
+import { type CellValue, readCellValue } from '../../../../shared/text/cell-value'
+import { readCachedLocale } from '../../../ui'
 
 // The texts of a table's cells by their place in the grid. They are asked for at every key, when
 // one cell of thousands has changed.
 
 const texts = new WeakMap<Node, string>()
-const numbers = new WeakMap<Node, number | null>()
+const values = new WeakMap<Node, { locale: Locale; value: CellValue | null }>()
 
 // Lines stay apart: "10" above "20" is not 1020.
 export function cellText(cell: Node): string {
@@ -22,13 +24,23 @@ function leafText({ type }: Node): string {
   return type.name === 'hard_break' ? '\n' : ''
 }
 
-export function cellNumber(cell: Node): number | null {
-  let value = numbers.get(cell)
-  if (value === undefined) {
-    value = parseNumericCell(cellText(cell))
-    numbers.set(cell, value)
+// What numbers and days mean depends on it.
+export function shownLocale(): Locale {
+  return readCachedLocale() ?? DEFAULT_LOCALE
+}
+
+export function cellValue(cell: Node, locale = shownLocale()): CellValue | null {
+  let known = values.get(cell)
+  if (known?.locale !== locale) {
+    known = { locale, value: readCellValue(cellText(cell), locale) }
+    values.set(cell, known)
   }
-  return value
+  return known.value
+}
+
+export function cellNumber(cell: Node, locale?: Locale): number | null {
+  const written = cellValue(cell, locale)
+  return written?.kind === 'number' ? written.value : null
 }
 
 // A row without merged cells, and none reaching into it, is the same in the grid.

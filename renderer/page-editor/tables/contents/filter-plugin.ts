@@ -9,6 +9,7 @@ import {
 } from 'prosemirror-state'
 import { CellSelection, cellAround, moveCellForward, TableMap } from 'prosemirror-tables'
 import { Decoration, type DecorationSet } from 'prosemirror-view'
+import type { Locale } from '../../../../shared/settings/record'
 import { DOM_TIP_ATTR, translateCached } from '../../../ui'
 import { TABLE_FILTER_EXEMPT_TR } from '../../core/transaction-metas'
 import {
@@ -19,6 +20,7 @@ import {
   redrawRows,
   updateRows,
 } from '../chrome/row-decorations'
+import { shownLocale } from './cells'
 import { activeFilters, tableBodyRowHidden } from './filters'
 import { featuresOf, firstBodyRow, isNoteTable } from './table-attrs'
 import { cellPosAt, rowStart, tableAround, tableInfoAtPos, tablesIn } from './table-place'
@@ -41,6 +43,8 @@ interface TableFilterExemptState {
   entries: readonly number[]
   // The row that is written in, likewise.
   written: number | null
+  // What it compares with depends on it.
+  locale: Locale
   decos: DecorationSet
 }
 
@@ -57,12 +61,15 @@ export function tableFeaturesPlugin(): Plugin<TableFilterExemptState> {
       init: (_config, { doc }) => ({
         entries: [],
         written: null,
+        locale: shownLocale(),
         decos: decorateRows(doc, lookFor([], null)),
       }),
       apply(tr, state) {
         const entries = exemptAfter(tr, state.entries)
         const written = writtenAfter(tr, state.written)
+        const locale = shownLocale()
         const isSame =
+          locale === state.locale &&
           entries.length === state.entries.length &&
           entries.every((pos, at) => pos === tr.mapping.map(state.entries[at] ?? -1, 1))
         const look = lookFor(entries, written)
@@ -71,7 +78,7 @@ export function tableFeaturesPlugin(): Plugin<TableFilterExemptState> {
         if (left !== written) {
           for (const pos of [left, written]) decos = redrawRow(decos, tr.doc, pos, look)
         }
-        return { entries, written, decos }
+        return { entries, written, locale, decos }
       },
     },
     appendTransaction(transactions, before, state) {

@@ -1,12 +1,9 @@
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
-import { parseNumericCell } from '../../../../shared/editor/column-totals'
-import { cellText, gridCell } from './cells'
-import { compareCellText } from './sorting'
-import { featuresOf, firstBodyRow, parseTableFilters } from './table-attrs'
-
-// A column's filter is a short text: a sign that says how to compare, then one or more values
-// with "|" between them.
+import { cellMatchesFilter, parseTableFilters } from '../../../../shared/editor/row-filters'
+import { cellText, gridCell, shownLocale } from './cells'
+import { sortedByText } from './sorting'
+import { featuresOf, firstBodyRow } from './table-attrs'
 
 export type FilterOp = 'contains' | 'ncontains' | 'eq' | 'neq' | 'gt' | 'gte' | 'lt' | 'lte'
 
@@ -23,8 +20,6 @@ const NEEDLE_OP_PREFIX: Record<FilterOp, string> = {
 
 // The longer signs first: ">=" is no ">" with "=".
 const NEEDLE_PREFIX_ORDER = ['gte', 'lte', 'neq', 'gt', 'lt', 'eq', 'ncontains'] as const
-
-const FILTER_COMPARE = /^(>=|<=|>|<)\s*(.+)$/s
 
 export function isNumericOp(op: FilterOp): boolean {
   return op === 'gt' || op === 'gte' || op === 'lt' || op === 'lte'
@@ -48,59 +43,6 @@ export function buildFilterNeedle(op: FilterOp, values: readonly string[]): stri
   return NEEDLE_OP_PREFIX[op] + (isNumericOp(op) ? filled[0] : filled.join('|'))
 }
 
-export function cellMatchesFilter(cell: string, needle: string): boolean {
-  return matcherOf(needle)(cell)
-}
-
-type Matcher = (cell: string) => boolean
-
-// Few filters, asked of many cells.
-const matchers = new Map<string, Matcher>()
-const MAX_MATCHERS = 200
-
-function matcherOf(needle: string): Matcher {
-  let matcher = matchers.get(needle)
-  if (!matcher) {
-    if (matchers.size >= MAX_MATCHERS) matchers.clear()
-    matcher = makeMatcher(needle.trim())
-    matchers.set(needle, matcher)
-  }
-  return matcher
-}
-
-function makeMatcher(needle: string): Matcher {
-  if (needle === '') return () => true
-  const [, sign, boundText = ''] = FILTER_COMPARE.exec(needle) ?? []
-  const bound = parseNumericCell(boundText)
-  if (sign && bound !== null) {
-    return cell => {
-      const value = parseNumericCell(cell)
-      return value !== null && compareNumbers(value, sign, bound)
-    }
-  }
-  const isNegated = needle.startsWith('!=') || (needle.length > 1 && needle.startsWith('!'))
-  const isExact = needle.startsWith('!=') || needle.startsWith('=')
-  const pieces = needle
-    .slice(Number(isNegated) + Number(isExact))
-    .split('|')
-    .map(piece => piece.trim().toLowerCase())
-    .filter(Boolean)
-  if (pieces.length === 0) {
-    return cell => !isExact || (cell.trim() === '') !== isNegated
-  }
-  return cell => {
-    const text = cell.trim().toLowerCase()
-    const isHit = pieces.some(piece => (isExact ? text === piece : text.includes(piece)))
-    return isHit !== isNegated
-  }
-}
-
-function compareNumbers(value: number, sign: string, bound: number): boolean {
-  if (sign === '>') return value > bound
-  if (sign === '>=') return value >= bound
-  return sign === '<' ? value < bound : value <= bound
-}
-
 const filtersOf = new WeakMap<Node, readonly string[] | null>()
 
 // None while filtering is off or nothing is filtered.
@@ -121,13 +63,14 @@ const hiddenRows = new WeakMap<Node, { key: string; isHidden: boolean }>()
 export function tableBodyRowHidden(table: Node, row: number, filters: readonly string[]): boolean {
   if (row < firstBodyRow(table)) return false
   const line = table.child(row)
-  const key = featuresOf(table).filters ?? ''
+  const locale = shownLocale()
+  const key = locale + (featuresOf(table).filters ?? '')
   const known = hiddenRows.get(line)
   if (known?.key === key) return known.isHidden
   const isHidden = filters.some((filter, column) => {
     if (filter.trim() === '') return false
     const cell = gridCell(table, row, column)
-    return !cellMatchesFilter(cell ? cellText(cell) : '', filter)
+    return !cellMatchesFilter(cell ? cellText(cell) : '', filter, locale)
   })
   // What reaches into a row from above is not its own.
   if (line.childCount === TableMap.get(table).width) hiddenRows.set(line, { key, isHidden })
@@ -142,5 +85,5 @@ export function collectColumnValues(table: Node, column: number): string[] {
     const text = cell ? cellText(cell) : ''
     if (text !== '' && !text.includes('|')) values.add(text)
   }
-  return [...values].sort((a, b) => compareCellText(a, b, 'asc'))
+  return sortedByText([...values], text => text, 'asc', shownLocale())
 }

@@ -1,38 +1,34 @@
 import type { Node } from 'prosemirror-model'
 import type { Locale } from '../../../../shared/settings/record'
+import { readCellValue } from '../../../../shared/text/cell-value'
 import { localeTag } from '../../../../shared/translate'
 
 // Numbers as the language of the interface writes them. What was typed stays in the page.
 
-// More than a number can hold.
-const MAX_SIGNIFICANT_DIGITS = 15
 const MAX_DISPLAY_FRACTION_DIGITS = 15
-// Codes, telephone numbers and what is grouped already are no numbers here.
-const STRICT_NUMERIC = /^-?(?:0|[1-9]\d*)(?:[.,]\d+)?$/
 
 const formatters = new Map<string, Intl.NumberFormat>()
 const separators = new Map<string, string>()
 
-export function strictNumericValue(text: string): number | null {
-  const bare = text.trim()
-  if (!STRICT_NUMERIC.test(bare)) return null
-  const digits = bare.replace(/\D/g, '').replace(/^0+/, '')
-  return digits.length > MAX_SIGNIFICANT_DIGITS ? null : Number(bare.replace(',', '.'))
-}
-
-// None when the number is shown as it was typed.
+// None when the number is shown as it was typed: it is written already as it should be, or is more
+// than plain digits. Codes and telephone numbers are no numbers here.
 export function formatNumericText(text: string, locale: Locale): string | null {
   const bare = text.trim()
-  const value = strictNumericValue(bare)
-  const fractionDigits = bare.split(/[.,]/)[1]?.length ?? 0
-  if (value === null || fractionDigits > MAX_DISPLAY_FRACTION_DIGITS) return null
+  const written = PLAIN.test(bare) ? readCellValue(bare, locale) : null
+  if (written?.kind !== 'number' || !written.isWhole) return null
+  const { value, fraction } = written
+  if (fraction > MAX_DISPLAY_FRACTION_DIGITS) return null
   const tag = localeTag(locale)
   // Grouped, or not to be told from it.
   const separator = groupSeparator(tag)
   if (separator !== '' && bare.includes(separator)) return null
-  const shown = numberFormatter(tag, fractionDigits).format(value)
+  const sign = value < 0 ? bare.charAt(0) : ''
+  const shown = sign + numberFormatter(tag, fraction).format(Math.abs(value))
   return shown === bare ? null : shown
 }
+
+// Plain digits, perhaps with a sign of any kind in front.
+const PLAIN = /^[\p{Pd}\u2212]?\d+(?:[.,]\d+)?$/u
 
 // Of a cell that holds a plain number and nothing else.
 export function numericCellDisplay(cell: Node, locale: Locale): string | null {

@@ -1,8 +1,8 @@
 import { Fragment, type Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import { TABLE_ORDER_TR } from '../../core/transaction-metas'
-import { cellText, gridCell, hasMergedBodyCells } from './cells'
-import { compareCellText, nextSortDirection, type SortDirection } from './sorting'
+import { cellText, gridCell, hasMergedBodyCells, shownLocale } from './cells'
+import { nextSortDirection, type SortDirection, sortedByText } from './sorting'
 import { featuresOf, firstBodyRow, tableHasHeaderRow } from './table-attrs'
 import {
   focusTableBodyCellTr,
@@ -42,10 +42,10 @@ function sortedTable(table: Node, column: number, direction: SortDirection): Nod
     const cell = gridCell(table, first + at, column)
     return { row, text: cell ? cellText(cell) : '' }
   })
-  rows.sort((a, b) => compareCellText(a.text, b.text, direction))
+  const sorted = sortedByText(rows, ({ text }) => text, direction, shownLocale())
   return withBodyRows(
     table,
-    rows.map(({ row }) => row),
+    sorted.map(({ row }) => row),
   )
 }
 

@@ -1,21 +1,47 @@
-import { parseNumericCell } from '../../../../shared/editor/column-totals'
+import type { Locale } from '../../../../shared/settings/record'
+import { type CellValue, readCellValue } from '../../../../shared/text/cell-value'
 import { collator } from '../../../../shared/text/collator'
 
 export type SortDirection = 'asc' | 'desc'
 
 const texts = collator(undefined, { numeric: true, sensitivity: 'base' })
 
-// Numbers by their value, however they are written: 900 comes before "4 000 ₽".
-export function compareCellText(a: string, b: string, direction: SortDirection): number {
-  const [left, right] = [numberOf(a), numberOf(b)]
-  const order = left !== null && right !== null ? left - right : texts.compare(a, b)
-  return direction === 'asc' ? order : -order
+interface SortKey {
+  text: string
+  value: CellValue | null
 }
 
-function numberOf(text: string): number | null {
-  if (text === '') return null
-  const value = Number(text)
-  return Number.isNaN(value) ? parseNumericCell(text) : value
+// Numbers by their value, however they are written, then days, then texts. What compares equal
+// stays in its order.
+export function sortedByText<Entry>(
+  entries: readonly Entry[],
+  textOf: (entry: Entry) => string,
+  direction: SortDirection,
+  locale: Locale,
+): Entry[] {
+  const keyed = entries.map(entry => {
+    const text = textOf(entry)
+    return { entry, text, value: readCellValue(text, locale) }
+  })
+  const sign = direction === 'asc' ? 1 : -1
+  return keyed.sort((a, b) => sign * compareKeys(a, b)).map(({ entry }) => entry)
+}
+
+// Each kind stands together. Compared by their texts, a few cells could chase each other round:
+// 300 < 1 500 < "20 шт." < 300.
+function compareKeys(a: SortKey, b: SortKey): number {
+  const [left, right] = [a.value, b.value]
+  if (!left || !right) return rankOf(a) - rankOf(b) || texts.compare(a.text, b.text)
+  return rankOf(a) - rankOf(b) || sizeOf(left) - sizeOf(right)
+}
+
+function rankOf({ text, value }: SortKey): number {
+  if (text === '') return 0
+  return value ? { number: 1, day: 2 }[value.kind] : 3
+}
+
+function sizeOf(value: CellValue): number {
+  return value.kind === 'number' ? value.value : value.day + (value.time ?? 0)
 }
 
 // Up, down, and back to the order of before.

@@ -2,7 +2,7 @@ import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import { type AggKind, columnTotal, parseTableAggs } from '../../../../shared/editor/column-totals'
 import type { Locale } from '../../../../shared/settings/record'
-import { cellNumber, cellText, gridCell, isCovered } from './cells'
+import { cellNumber, cellText, cellValue, gridCell, isCovered } from './cells'
 import { activeFilters, tableBodyRowHidden } from './filters'
 import { featuresOf, firstBodyRow } from './table-attrs'
 
@@ -10,19 +10,24 @@ export interface SummaryCell {
   column: number
   kind: AggKind
   value: string | null
+  // How many cells it leaves out that look like an amount, and the first of them.
+  leftOut: { count: number; text: string } | null
 }
-
-const reading = { text: cellText, number: cellNumber }
 
 // One for each column, of the rows that are shown.
 export function computeTableSummary(table: Node, locale: Locale): SummaryCell[] {
   const kinds = parseTableAggs(featuresOf(table).aggs)
   const { width } = TableMap.get(table)
+  const reading = { text: cellText, value: (cell: Node) => cellValue(cell, locale) }
   return Array.from({ length: width }, (_, column) => {
     const kind = kinds[column] ?? 'none'
     const cells = kind === 'none' ? [] : columnCells(table, column)
-    const value = columnTotal(kind, cells, reading, locale)
-    return { column, kind, value: kind === 'none' ? null : (value ?? '—') }
+    const { value, leftOut } = columnTotal(kind, cells, reading, locale)
+    const [text] = leftOut
+    return {
+      ...{ column, kind, value: kind === 'none' ? null : (value ?? '—') },
+      leftOut: text === undefined ? null : { count: leftOut.length, text },
+    }
   })
 }
 

@@ -20,10 +20,6 @@ export function isNoteTable(node: Node | null | undefined): node is Node {
   return node?.type.name === 'zelkora_table'
 }
 
-export function parseTableFilters(raw: string | null): string[] {
-  return parseColumnList(raw, entry => (entry === null ? '' : String(entry)))
-}
-
 export function serializeTableFilters(filters: readonly string[]): string | null {
   return serializeList(filters, filter => filter.trim() === '')
 }

@@ -2,23 +2,26 @@
 
 import { Slice } from 'prosemirror-model'
 import { describe, expect, it } from 'vitest'
-import { parseNumericCell, parseTableAggs } from '../../../../shared/editor/column-totals'
+import type { XlsxCell } from '../../../../shared/channels/export'
+import { parseTableAggs } from '../../../../shared/editor/column-totals'
 import { NoteReader } from '../../../../shared/editor/read-html'
+import { cellMatchesFilter, parseTableFilters } from '../../../../shared/editor/row-filters'
 import { comparisonHtml, emptyPane } from '../../../../shared/editor/schema/html-block'
+import { cellNumber } from './cells'
 import { type ColumnBindings, shiftColumnBindings } from './column-bindings'
 import {
   activeFilters,
   buildFilterNeedle,
-  cellMatchesFilter,
   collectColumnValues,
   parseFilterNeedle,
   tableBodyRowHidden,
 } from './filters'
-import { formatNumericText, strictNumericValue } from './number-format'
+import { formatNumericText } from './number-format'
 import { reorderIndices } from './row-order'
-import { compareCellText, nextSortDirection } from './sorting'
+import { sheetCell } from './sheet-cell'
+import { nextSortDirection, sortedByText } from './sorting'
 import { autoPickTableAggs, computeTableSummary } from './summary'
-import { parseTableFilters, serializeTableFilters, withEntry } from './table-attrs'
+import { serializeTableFilters, withEntry } from './table-attrs'
 import {
   plainTextOf,
   tableToCsv,
@@ -65,8 +68,14 @@ describe('filters', () => {
     ['<=-3,5', '-4', true],
     ['>abc', 'x>abcx', true],
     ['=10', '10.0', false],
+    ['<0', '\u2212500 ₽', true],
+    ['> 01.01.2027', '2 января 2027 г.', true],
+    ['> 01.01.2027', '01.01.2027 15:00', false],
+    ['> 01.01.2027 12:00', '01.01.2027 15:00', true],
+    ['> 01.01.2027', '31.12.2026', false],
+    ['> 01.01.2027', '2028', false],
   ])('"%s" lets "%s" through: %s', (needle, cell, isThrough) => {
-    expect(cellMatchesFilter(cell, needle)).toBe(isThrough)
+    expect(cellMatchesFilter(cell, needle, 'ru')).toBe(isThrough)
   })
 
   it.each([
@@ -101,13 +110,15 @@ it('reads stored lists leniently and writes none that says nothing', () => {
 
 it.each([
   ['9', '10'],
-  ['900', '4 000 ₽'],
-  ['1,25', '1,5'],
-  ['item 9', 'item 10'],
+  ['\u2212900', '-5', '0', '1,25', '1,5', '300', '4 000 ₽', '20 шт.'],
+  ['31.12.2025', '01.02.2026', '1 февраля 2026 г. в 9:00', '15.01.2027', 'позже'],
+  ['', '7', 'item 9', 'item 10'],
   ['а', 'Б'],
-])('sorts %s before %s', (first, second) => {
-  expect(compareCellText(first, second, 'asc')).toBeLessThan(0)
-  expect(compareCellText(first, second, 'desc')).toBeGreaterThan(0)
+])('sorts %s before %s', (...cells) => {
+  const sorted = (direction: 'asc' | 'desc') =>
+    sortedByText(cells.toReversed(), text => text, direction, 'ru')
+  expect(sorted('asc')).toEqual(cells)
+  expect(sorted('desc')).toEqual(cells.toReversed())
 })
 
 it('a sort button goes up, down and back', () => {
@@ -140,7 +151,23 @@ describe('totals', () => {
   it('do not join the numbers of two lines', () => {
     const html = '<table><tr><td><p>10</p><p>20</p></td></tr></table>'
     const cell = reader.htmlToDoc(html).firstChild?.firstChild?.firstChild
-    expect(cell && parseNumericCell(cell.textBetween(0, cell.content.size, '\n'))).toBeNull()
+    expect(cell && cellNumber(cell)).toBeNull()
+  })
+
+  it('tell what looks like an amount and is left out', () => {
+    const node = table(
+      `data-note-aggs='["sum"]'`,
+      'а',
+      '\u2212500',
+      '1 000 ₽',
+      '(20)',
+      '5 шт.',
+      'нет',
+    )
+    expect(computeTableSummary(node, 'ru')[0]).toMatchObject({
+      value: '500',
+      leftOut: { count: 2, text: '(20)' },
+    })
   })
 })
 
@@ -158,13 +185,11 @@ describe('numbers in a column of numbers', () => {
     ['1234567890123456', null, null],
     ['0.123456789012345', '0,123456789012345', null],
     ['12', null, null],
+    ['\u22121234', `\u22121${nbsp}234`, '\u22121,234'],
+    ['$1234', null, null],
   ])('%s', (text, ru, en) => {
     expect(formatNumericText(text, 'ru')).toBe(ru)
     expect(formatNumericText(text, 'en')).toBe(en)
-  })
-
-  it('are told from codes', () => {
-    expect([' 42 ', '3,25', '007', ''].map(strictNumericValue)).toEqual([42, 3.25, null, null])
   })
 })
 
@@ -207,6 +232,11 @@ describe('a table that leaves the page', () => {
     expect(tableToTsv(node())).toBe('Имя|Имя\t\t\r\na b\t12,5\t007\r\n\t"x", y\t-3')
   })
 
+  it('gives spreadsheets a minus that they read', () => {
+    const amounts = table('', 'а', '\u2212500 ₽', 'а \u2212 б')
+    expect(tableToTsv(amounts)).toBe('а\r\n-500 ₽\r\nа \u2212 б')
+  })
+
   it('keeps the lines of a cell apart, and names its files', () => {
     const list = '<ul><li>хлеб</li><li>соль</li></ul>'
     const file = '<div class="note-file-chip" data-file-id="f" data-filename="акт.pdf"></div>'
@@ -221,6 +251,27 @@ describe('a table that leaves the page', () => {
     const code = comparisonHtml({ panes, isDiffShown: false, diffIndex: null })
     const { content } = reader.htmlToDoc(`<p>а</p>${code}<table><tr><td>б</td></tr></table>`)
     expect(plainTextOf(new Slice(content, 0, 0))).toBe('а\n\n<0>\n\n1\n\nб')
+  })
+
+  // The same in both languages, unless there is a third column.
+  const cell = (value: number, format: string) => ({ value, format })
+  const inSheets: [text: string, inRussian: XlsxCell, inEnglish?: XlsxCell][] = [
+    ['999', 999],
+    ['1\u00a0234,50', cell(1234.5, '#,##0.00')],
+    ['\u2212500,5 ₽', cell(-500.5, '0.0" ₽"')],
+    ['+$5', cell(5, '+"$"0;-"$"0;"$"0')],
+    ['12,5%', cell(0.125, '0.0%')],
+    ['12,345', 12.345, cell(12345, '#,##0')],
+    ['007', '007'],
+    ['40817810099910004312', '40817810099910004312'],
+    ['1/5/2026', cell(46143, 'dd\\.mm\\.yyyy'), cell(46027, 'm/d/yyyy')],
+    ['2026-01-05 12:00', cell(46027.5, 'yyyy-mm-dd hh:mm')],
+    ['05.01.1812', '05.01.1812'],
+    ['5 шт.', '5 шт.'],
+  ]
+  it.each(inSheets)('writes "%s" for spreadsheets', (text, inRussian, inEnglish = inRussian) => {
+    expect(sheetCell(text, 'ru')).toEqual(inRussian)
+    expect(sheetCell(text, 'en')).toEqual(inEnglish)
   })
 
   it('is a sheet whose numbers are numbers', () => {

@@ -4,9 +4,10 @@ import type { XlsxSheet } from '../../../../shared/channels/export'
 import { columnRule } from '../../../../shared/editor/markdown/column-rule'
 import { comparedCode } from '../../../../shared/editor/schema/html-block'
 import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
+import { readCellValue } from '../../../../shared/text/cell-value'
 import { readBlockText } from '../../search/block-texts'
-import { isCovered } from './cells'
-import { strictNumericValue } from './number-format'
+import { isCovered, shownLocale } from './cells'
+import { sheetCell } from './sheet-cell'
 import { isNoteTable, tableHasHeaderRow } from './table-attrs'
 
 // A table as other programs read it. A merged cell stands in its first place, the others that it
@@ -80,7 +81,7 @@ export function tableToMarkdown(table: Node): string {
 
 export function tableToCsv(table: Node): string {
   return tableLineGrid(table)
-    .map(row => row.map(lines => csvEscape(lines.join('\n'))).join(','))
+    .map(row => row.map(lines => csvEscape(withPlainMinus(lines.join('\n')))).join(','))
     .join('\r\n')
 }
 
@@ -90,16 +91,23 @@ function csvEscape(text: string): string {
 
 export function tableToTsv(table: Node): string {
   return tableLineGrid(table)
-    .map(row => row.map(lines => lines.join(' ').replace(/[\t\r\n]+/g, ' ')).join('\t'))
+    .map(row =>
+      row.map(lines => withPlainMinus(lines.join(' ').replace(/[\t\r\n]+/g, ' '))).join('\t'),
+    )
     .join('\r\n')
 }
 
+// Spreadsheets take an amount with the true minus for a text.
+function withPlainMinus(text: string): string {
+  const written = readCellValue(text, shownLocale())
+  const isBelowZero = written?.kind === 'number' && written.value < 0
+  return isBelowZero ? text.replace(/[\p{Pd}\u2212]/u, '-') : text
+}
+
 export function tableToXlsxSheet(table: Node): Omit<XlsxSheet, 'name'> {
+  const locale = shownLocale()
   const rows = tableLineGrid(table).map(row =>
-    row.map(lines => {
-      const text = lines.join('\n')
-      return strictNumericValue(text) ?? text
-    }),
+    row.map(lines => sheetCell(lines.join('\n'), locale)),
   )
   const map = TableMap.get(table)
   const merges = [...new Set(map.map)]

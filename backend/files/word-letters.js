@@ -1,0 +1,55 @@
+import { elementsOf, settingOf } from './word-numbers.js'
+
+// The library knows only what letters say of themselves. Most documents have bold and slanted ones
+// from the style of their paragraph.
+
+const PARTS =
+  /<w:p(?: [^>]*)?(?<!\/)>|<\/w:p>|<w:pStyle w:val="([^"]*)"|(<w:r(?: [^>]*)?>)(?:<w:rPr>((?:(?!<\/w:rPr>)[\s\S])*)<\/w:rPr>)?/g
+
+export function withStyledLetters(document, styles) {
+  const looks = looksOf(styles)
+  if ([...looks.values()].every(look => look === '')) return document
+  // Text boxes have paragraphs within one.
+  const around = []
+  let look = ''
+  return document.replace(PARTS, (part, style, run, own = '') => {
+    if (part === '</w:p>') look = around.pop() ?? ''
+    else if (style !== undefined) look = looks.get(style) ?? ''
+    else if (run) {
+      const given = looks.get(settingOf(own, 'rStyle')) ?? ''
+      const added = ['<w:b/>', '<w:i/>'].filter(
+        letters => (look + given).includes(letters) && !hasOwn(own, letters),
+      )
+      return added.length > 0 ? `${run}<w:rPr>${own}${added.join('')}</w:rPr>` : part
+    } else {
+      around.push(look)
+      look = ''
+    }
+    return part
+  })
+}
+
+// Also that they are not so.
+function hasOwn(properties, letters) {
+  return new RegExp(`${letters.slice(0, -2)}[ /]`).test(properties)
+}
+
+// By the id of a style, with those it is based on.
+function looksOf(styles) {
+  const known = elementsOf(styles, 'style', 'styleId')
+  const lookOf = (id, seen = new Set()) => {
+    const style = known.get(id)
+    if (!style || seen.has(id)) return ''
+    // The page shows headings in its own way.
+    if (/^(?:heading|title)/i.test(settingOf(style, 'name') ?? '')) return ''
+    const [, own = ''] = /<w:rPr>([\s\S]*?)<\/w:rPr>/.exec(style) ?? []
+    const outer = lookOf(settingOf(style, 'basedOn'), seen.add(id))
+    return ['<w:b/>', '<w:i/>']
+      .filter(letters => {
+        const isOff = new RegExp(`${letters.slice(0, -2)} w:val="(?:0|false)"`).test(own)
+        return hasOwn(own, letters) ? !isOff : outer.includes(letters)
+      })
+      .join('')
+  }
+  return new Map([...known.keys()].map(id => [id, lookOf(id)]))
+}

@@ -1,0 +1,46 @@
+import type { XlsxCell } from '../../../../shared/channels/export'
+import type { Locale } from '../../../../shared/settings/record'
+import {
+  readCellValue,
+  type WrittenDay,
+  type WrittenNumber,
+} from '../../../../shared/text/cell-value'
+
+// A cell for programs that calculate: what was written as a number, an amount, a percentage or a
+// day is one there, and looks as it was written. All else stays the text that it is.
+export function sheetCell(text: string, locale: Locale): XlsxCell {
+  const written = readCellValue(text, locale)
+  if (written?.kind === 'day') return dayCell(written, dayFormat(text, locale)) ?? text
+  return written?.isWhole ? numberCell(written) : text
+}
+
+function numberCell(written: WrittenNumber): XlsxCell {
+  const { fraction, isGrouped, isPercent, hasPlus, before, behind } = written
+  const value = isPercent ? Number((written.value / 100).toPrecision(15)) : written.value
+  const isPlain = !isGrouped && !isPercent && !hasPlus && before + behind === ''
+  const shownFraction = String(value).split('.')[1]?.length ?? 0
+  if (isPlain && fraction <= shownFraction) return value
+  const digits = (isGrouped ? '#,##0' : '0') + (fraction > 0 ? `.${'0'.repeat(fraction)}` : '')
+  const format = `${quoted(before)}${digits}${isPercent ? '%' : ''}${quoted(behind)}`
+  return { value, format: hasPlus ? `+${format};-${format};${format}` : format }
+}
+
+function quoted(unit: string): string {
+  return unit && `"${unit}"`
+}
+
+// Their days are counted from the end of 1899, and 1900 has one too many there.
+const FIRST_DAY = 25_569
+const FIRST_RIGHT_DAY = 61
+
+function dayCell({ day, time }: WrittenDay, format: string): XlsxCell | null {
+  const value = day + FIRST_DAY
+  if (value < FIRST_RIGHT_DAY) return null
+  return time === null ? { value, format } : { value: value + time, format: `${format} hh:mm` }
+}
+
+function dayFormat(text: string, locale: Locale): string {
+  if (/^\d{4}-/.test(text)) return 'yyyy-mm-dd'
+  // A bare point would be that of a number.
+  return locale === 'en' ? 'm/d/yyyy' : 'dd\\.mm\\.yyyy'
+}

@@ -1,0 +1,342 @@
+// @vitest-environment jsdom
+import type { Node } from 'prosemirror-model'
+import { type Selection, TextSelection } from 'prosemirror-state'
+import { CellSelection, TableMap } from 'prosemirror-tables'
+import { afterEach, beforeAll, expect, it } from 'vitest'
+import { randomOf } from '../../../shared/editor/testing'
+import type { EditorSession } from '../core/editor-session'
+import { openPage, press, type } from '../core/testing'
+import {
+  execAddColumn,
+  execAddRow,
+  execDeleteColumn,
+  execDeleteRow,
+  execMergeCells,
+  execSelectColumn,
+  execSelectRow,
+  execSplitCell,
+} from './commands/structure-commands'
+import {
+  execMoveRow,
+  execToggleHeaderRow,
+  execToggleSortColumn,
+  execToggleTableSort,
+  isSortActive,
+} from './contents/row-order'
+import { safeSelectedRect, tablesIn } from './contents/table-place'
+
+// Whatever one does in a table, each value stays in its row and column, and undo leads back to
+// where it began. TYPING_SEEDS=17 repeats a walk, TYPING_SEEDS=1-1000 takes as many.
+const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '1-60')
+  .split('-')
+  .map(Number)
+const seeds = Array.from({ length: lastSeed - firstSeed + 1 }, (_, at) => firstSeed + at)
+// Few enough for all of them to be kept.
+const STEPS = 25
+
+// Each value is a letter of its own.
+const VALUE = /[\u4e00-\u9fff]/g
+
+let page: EditorSession | undefined
+beforeAll(() => {
+  // jsdom has no layout.
+  Range.prototype.getClientRects = () => document.body.getClientRects()
+  Range.prototype.getBoundingClientRect = () => document.body.getBoundingClientRect()
+  Element.prototype.checkVisibility = () => false
+})
+afterEach(() => {
+  page?.destroy()
+  page = undefined
+})
+
+interface Place {
+  row: number
+  column: number
+}
+
+// A value can be pasted into several cells.
+type Places = Map<string, Place[]>
+
+// In the first place of a merged cell.
+function placesIn(table: Node): Places {
+  const places: Places = new Map()
+  const map = TableMap.get(table)
+  for (const offset of new Set(map.map)) {
+    const { left, top } = map.findCell(offset)
+    for (const [value] of textOf(table.nodeAt(offset)).matchAll(VALUE)) {
+      places.set(value, [...(places.get(value) ?? []), { row: top, column: left }])
+    }
+  }
+  return places
+}
+
+function onlyOnce(places: Places): [string, Place][] {
+  return [...places].flatMap(([value, [place, ...more]]) =>
+    place && more.length === 0 ? [[value, place] as const] : [],
+  )
+}
+
+function textOf(node: Node | null): string {
+  return node?.textContent ?? ''
+}
+
+function valuesIn(text: string): string[] {
+  return [...text.matchAll(VALUE)].map(([value]) => value)
+}
+
+// Where a value of before stands now. Null: it is gone, or anywhere.
+type Move = (place: Place, value: string, now: Places) => Place | null
+
+const stay: Move = place => place
+
+it.each(seeds)('values stay in their row and column on walk %i', seed => {
+  const random = randomOf(seed)
+  const below = (count: number) => Math.floor(random() * count)
+  const pick = <T>(list: readonly T[]): T => list[below(list.length)]!
+  let count = 0
+  const value = () => String.fromCharCode(0x4e00 + count++)
+
+  const [width, height] = [2 + below(3), 2 + below(4)]
+  const headTag = pick(['th', 'td'])
+  const rows = Array.from({ length: height }, (_, row) => {
+    const tag = row === 0 ? headTag : 'td'
+    // Not all rows are equally long.
+    const cells = Array.from({ length: width - (below(7) ? 0 : 1) }, () => {
+      const span = below(9) ? '' : pick([' colspan="2"', ' rowspan="2"'])
+      return `<${tag}${span}><p>${value()}</p></${tag}>`
+    })
+    return `<tr>${cells.join('')}</tr>`
+  })
+  const line = () => `<p>${value()}</p>`
+  const around = pick([
+    (table: string) => table,
+    (table: string) => line() + table,
+    (table: string) => `<blockquote>${table}${line()}</blockquote>`,
+    (table: string) =>
+      `<div class="note-layout"><div class="note-layout-row"><div class="note-layout-col">${table}</div><div class="note-layout-col">${line()}</div></div></div>`,
+  ])
+  const session = openPage(around(`<table>${rows.join('')}</table>`) + line())
+  page = session
+  const { view } = session
+  const start = view.state.doc
+
+  const tablePlace = () => tablesIn(view.state.doc)[0]!
+  const anyCell = () => {
+    const { table, tablePos } = tablePlace()
+    return view.state.doc.resolve(tablePos + 1 + pick(TableMap.get(table).map))
+  }
+  const rect = () => safeSelectedRect(view.state)!
+  const select = (selection: Selection) => view.dispatch(view.state.tr.setSelection(selection))
+  const arrows = ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight']
+
+  const selections = {
+    caret() {
+      const $cell = anyCell()
+      const line = $cell.nodeAfter?.firstChild
+      select(
+        TextSelection.create(view.state.doc, $cell.pos + 2 + below(2) * (line?.content.size ?? 0)),
+      )
+    },
+    // As the browser extends it by keys that the editor leaves to it, or by a press with Shift.
+    text() {
+      const places = placesToWrite(view.state.doc)
+      select(TextSelection.create(view.state.doc, pick(places), pick(places)))
+    },
+    cells: () => select(new CellSelection(anyCell(), anyCell())),
+    keys() {
+      selections.caret()
+      for (let times = 1 + below(3); times > 0; times--) {
+        press(session, pick(arrows), { shiftKey: true, ctrlKey: below(3) === 0 })
+      }
+    },
+    all() {
+      selections.caret()
+      for (let times = 1 + below(3); times > 0; times--) press(session, 'a', { ctrlKey: true })
+    },
+    line() {
+      selections.caret()
+      pick([execSelectRow, execSelectColumn])(view)
+    },
+  }
+
+  // Rows in another order: each stays whole.
+  const inOtherOrder = (known: Places, isKept: (place: Place) => boolean = () => true): Move => {
+    const kept = onlyOnce(known).filter(([, place]) => isKept(place))
+    const first = new Map(kept.map(([value, { row }]) => [row, value]))
+    return ({ row, column }, _value, now) => {
+      const [found] = now.get(first.get(row) ?? '') ?? []
+      return found ? { row: found.row, column } : null
+    }
+  }
+  const cut = () => {
+    const copied = new Map<string, string>()
+    const clipboardData = {
+      clearData() {},
+      setData: (kind: string, text: string) => copied.set(kind, text),
+    }
+    const event = new Event('cut', { bubbles: true, cancelable: true })
+    view.dom.dispatchEvent(Object.assign(event, { clipboardData }))
+    return copied.get('text/html') ?? ''
+  }
+  const paste = (kind: 'text/html' | 'text/plain', text: string) => {
+    const clipboardData = { getData: (wanted: string) => (wanted === kind ? text : ''), items: [] }
+    const event = Object.assign(new Event('paste'), { clipboardData }) as unknown as ClipboardEvent
+    if (kind === 'text/html') view.pasteHTML(text, event)
+    else view.pasteText(text, event)
+  }
+
+  // What is typed and pasted changes no row and no column.
+  const inText: Record<string, () => void> = {
+    type: () => type(session, value()),
+    cut,
+    'paste a word': () => paste('text/plain', value()),
+  }
+  for (const key of ['Backspace', 'Delete', 'Enter']) inText[key] = () => press(session, key)
+  // Done in the table.
+  const inTable: Record<string, (known: Places) => Move> = {
+    'add a column': () => {
+      const { left, right } = rect()
+      const side = pick(['left', 'right'] as const)
+      execAddColumn(view, side)
+      const at = side === 'left' ? left : right
+      return ({ row, column }) => ({ row, column: column + Number(column >= at) })
+    },
+    'delete columns': known => {
+      const { left, right, table } = rect()
+      if (!execDeleteColumn(view)) return stay
+      const isKept = ({ column }: Place) => column < left || right <= column
+      // By what was sorted can be gone.
+      const rows = isSortActive(table) ? inOtherOrder(known, isKept) : stay
+      return (place, value, now) => {
+        const { row = place.row } = rows(place, value, now) ?? {}
+        const { column } = place
+        return isKept(place)
+          ? { row, column: column < left ? column : column - right + left }
+          : null
+      }
+    },
+    'add a row': () => {
+      const { top, bottom, map, table } = rect()
+      const side = pick(['above', 'below'] as const)
+      execAddRow(view, side)
+      const at = isSortActive(table) ? map.height : side === 'above' ? top : bottom
+      return ({ row, column }) => ({ row: row + Number(row >= at), column })
+    },
+    'delete rows': () => {
+      const { top, bottom, map } = rect()
+      if (!execDeleteRow(view) || bottom - top === map.height) return stay
+      return ({ row, column }) => {
+        if (top <= row && row < bottom) return null
+        return { row: row < top ? row : row - bottom + top, column }
+      }
+    },
+    'merge cells': () => {
+      const { top, left, bottom, right } = rect()
+      if (!execMergeCells(view)) return stay
+      return place => {
+        const { row, column } = place
+        const isMerged = top <= row && row < bottom && left <= column && column < right
+        return isMerged ? { row: top, column: left } : place
+      }
+    },
+    'split a cell': () => {
+      execSplitCell(view)
+      return stay
+    },
+    'sort by a column': known => {
+      execToggleSortColumn(view, rect().left)
+      return inOtherOrder(known)
+    },
+    'sort or not': known => {
+      execToggleTableSort(view)
+      return inOtherOrder(known)
+    },
+    'move a row': known => {
+      const { tableStart, map } = rect()
+      execMoveRow(view, tableStart - 1, below(map.height), below(map.height + 1))
+      return inOtherOrder(known)
+    },
+    'head or not': () => {
+      execToggleHeaderRow(view)
+      return stay
+    },
+    'paste lines': () => {
+      const { top, left } = rect()
+      paste('text/html', line() + line())
+      // Below one another, into cells that are selected.
+      return place =>
+        place.column === left && top <= place.row && place.row < top + 2 ? null : place
+    },
+    'paste cells': () => {
+      const { top, left } = rect()
+      const cells = [0, 1].map(() => [value(), value()])
+      paste('text/plain', cells.map(row => row.join('\t')).join('\n'))
+      return ({ row, column }) => {
+        const isOver = top <= row && row < top + 2 && left <= column && column < left + 2
+        return isOver ? null : { row, column }
+      }
+    },
+  }
+  for (let step = 0; step < STEPS; step++) {
+    const how = pick(Object.keys(selections) as (keyof typeof selections)[])
+    selections[how]()
+    const isInTable = safeSelectedRect(view.state) !== null
+    const name = pick(Object.keys(isInTable ? { ...inText, ...inTable } : inText))
+    const { doc, selection } = view.state
+    const known = placesIn(tablePlace().table)
+    const spared = selectedValues(doc, selection)
+    const move = inTable[name]?.(known) ?? stay
+    inText[name]?.()
+    const told = `${how}, ${name} at ${selection.constructor.name} ${selection.anchor}-${selection.head} in ${doc}\nnow ${view.state.doc}`
+    view.state.doc.check()
+    const after = tablesIn(view.state.doc)[0]
+    if (!after) {
+      // It was selected as a whole.
+      session.undo()
+      expect(tablesIn(view.state.doc).length, told).toBe(1)
+      continue
+    }
+    const { problems } = TableMap.get(after.table)
+    expect(problems, told).toBe(null)
+    const now = placesIn(after.table)
+    const wrong = onlyOnce(known).flatMap(([value, place]) => {
+      const wanted = move(place, value, now)
+      const found = now.get(value)
+      if (!wanted || (!found && spared.has(value))) return []
+      const isRight = found?.some(
+        ({ row, column }) => row === wanted.row && column === wanted.column,
+      )
+      return isRight ? [] : `${value} at ${JSON.stringify(place)} went to ${JSON.stringify(found)}`
+    })
+    expect(wrong, told).toEqual([])
+  }
+  while (session.redo());
+  const end = view.state.doc
+  while (session.undo());
+  expect(String(view.state.doc)).toBe(String(start))
+  while (session.redo());
+  expect(String(view.state.doc)).toBe(String(end))
+})
+
+function placesToWrite(doc: Node): number[] {
+  const places: number[] = []
+  doc.descendants(({ content, isTextblock }, pos) => {
+    if (isTextblock) places.push(pos + 1, pos + 1 + content.size)
+  })
+  return places
+}
+
+// Those that a key may take: with a caret, the letters beside it.
+function selectedValues(doc: Node, selection: Selection): Set<string> {
+  const { $from, $to, empty } = selection
+  if (empty) {
+    return new Set(
+      valuesIn(`${$from.nodeBefore?.text?.slice(-1)}${$to.nodeAfter?.text?.slice(0, 1)}`),
+    )
+  }
+  return new Set(
+    selection.ranges.flatMap(range =>
+      valuesIn(doc.textBetween(range.$from.pos, range.$to.pos, ' ')),
+    ),
+  )
+}

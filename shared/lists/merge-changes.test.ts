@@ -1,0 +1,59 @@
+import { describe, expect, it } from 'vitest'
+import { mergeChanges, moveAmong } from './merge-changes'
+
+// "a b+ c": entries by their ids, each with a tick or without.
+const list = (text: string) =>
+  text.split(' ').flatMap(word => {
+    const [, id = '', name = id, tick = ''] = /^(\w*?)(?::(\w+))?(\+?)$/.exec(word) ?? []
+    return id ? { id, name, done: tick === '+' } : []
+  })
+const textOf = (entries: ReturnType<typeof list>) =>
+  entries
+    .map(({ id, name, done }) => `${id}${name === id ? '' : `:${name}`}${done ? '+' : ''}`)
+    .join(' ')
+
+describe('a list that two have changed', () => {
+  it.each([
+    ['keeps what only the other one did', 'a b c', 'a b c', 'c a+ d', 'c a+ d'],
+    ['is mine when the other one did nothing', 'a b c', 'c:new d a', 'a b c', 'c:new d a'],
+    ['keeps what both added, the earlier first', 'a', 'a x', 'a y', 'a y x'],
+    ['keeps what both added before the last one', 'a z', 'a x z', 'a y z', 'a y x z'],
+    ['keeps what both did to different entries', 'a b c', 'a+ b', 'a b:new c', 'a+ b:new'],
+    ['keeps what both did to one entry', 'a', 'a+', 'a:new', 'a:new+'],
+    ['holds to the later of two names', 'a', 'a:mine', 'a:theirs', 'a:mine'],
+    ['brings back what was changed, in its place', 'a b c', 'a b+ c', 'a c', 'a b+ c'],
+    ['leaves away what was only dragged', 'a b c', 'b a c', 'a c', 'a c'],
+    ['takes out what the other one changed', 'a b c', 'a c', 'a b+ c', 'a c'],
+    ['moves only what was dragged', 'a b c d', 'd a b c', 'b a c x d', 'd b a c x'],
+    ['finds a place where the neighbour is gone', 'a b c', 'a b x c', 'a c', 'a x c'],
+    ['takes a request that comes twice once', 'a b', 'a x b', 'a x b y', 'a x b y'],
+    ['loses nothing where an id stands twice', 'a a:two', 'a a:two b', 'a+ a:two', 'a+ a:two b'],
+    ['can begin and end empty', '', 'a', '', 'a'],
+  ])('%s', (_name, began, mine, stored, merged) => {
+    const sides = { began: list(began), mine: list(mine), stored: list(stored) }
+    expect(textOf(mergeChanges(sides))).toBe(merged)
+  })
+})
+
+it('records are put together by their fields, with the lists in them', () => {
+  const red = { name: 'Баг', color: 'red' }
+  expect(
+    mergeChanges<object>({
+      began: { theme: 'light', days: ['0', '6'], labels: [red], gone: 1 },
+      mine: { theme: 'dark', days: ['6', '5'], labels: [red, { name: 'Новая', color: 'blue' }] },
+      stored: { theme: 'light', days: ['0', '6', '1'], labels: [{ ...red, name: 'баг' }], gone: 1 },
+    }),
+  ).toEqual({
+    theme: 'dark',
+    days: ['6', '1', '5'],
+    labels: [
+      { name: 'баг', color: 'red' },
+      { name: 'Новая', color: 'blue' },
+    ],
+  })
+})
+
+it('an order moves only what was dragged', () => {
+  const order = moveAmong(['x', 'a', 'c', 'b', 'y'], ['b', 'd', 'a', 'c'], new Set(['d', 'a']))
+  expect(order).toEqual(['x', 'c', 'b', 'y', 'd', 'a'])
+})

@@ -1,0 +1,225 @@
+import type { Locale } from '../settings/record'
+
+// What the text of a table's cell says: an amount, a percentage, a day. Every place that counts,
+// compares or hands on what stands in cells reads it here, in the way in which the language writes
+// it: "12,345" is twelve thousand in English and twelve and a bit in Russian, "1/5/2026" a day in
+// January or in May. What can mean two things, and isn't told apart by the language, is a text.
+
+export interface WrittenNumber {
+  kind: 'number'
+  // 50% is 50.
+  value: number
+  // The digits behind the decimal mark.
+  fraction: number
+  isGrouped: boolean
+  isPercent: boolean
+  hasPlus: boolean
+  // The currency, with the blank that parts it from the number.
+  before: string
+  behind: string
+  // Whether the number alone gives back what was written. "007" is a code, and no number holds
+  // the twenty digits of an account.
+  isWhole: boolean
+}
+
+export interface WrittenDay {
+  kind: 'day'
+  // Counted from 1970.
+  day: number
+  // The part of the day that is over, where a time stands behind it.
+  time: number | null
+}
+
+export type CellValue = WrittenNumber | WrittenDay
+
+// Longer ones are sentences.
+const MAX_CHARS = 64
+
+export function readCellValue(text: string, locale: Locale): CellValue | null {
+  if (text.length > MAX_CHARS || !/\d/.test(text)) return null
+  // Programs put marks around numbers that nobody sees.
+  const bare = text.replace(/\p{Cf}/gu, '').trim()
+  return readNumber(bare, locale) ?? readDay(bare, locale)
+}
+
+// Whoever adds up a column would miss it, if it can't be read: "12 шт.", "(500)", "5 тыс. ₽".
+export function looksLikeAmount(text: string): boolean {
+  if (text.length > MAX_CHARS) return false
+  return /^[^\p{L}\d\n]*\d/u.test(text) || /\p{Sc}.*\d/u.test(text)
+}
+
+// A blank within a line, also one that doesn't break it.
+const GAP = '[^\\S\\n]'
+// Banks and word processors write a true minus or a dash.
+const SIGN = '[+\\p{Pd}\u2212]'
+const CURRENCY = '\\p{Sc}|[A-Z]{3}|[Рр]уб\\.?|р\\.?'
+const AMOUNT = new RegExp(
+  `^(${SIGN}?)${GAP}*((?:${CURRENCY})?${GAP}*)(${SIGN}?)${GAP}*` +
+    `([\\d.,](?:[\\d.,]|${GAP}\\d)*)(${GAP}*(?:%|${CURRENCY})?)$`,
+  'u',
+)
+// As spreadsheets show what is very large or small.
+const POWER = new RegExp(`^(${SIGN}?)(\\d(?:[.,]\\d+)?)e([+-]\\d{1,3})$`, 'iu')
+// With the country in front, and nothing between its digits.
+const PHONE = /^\+\d{10,15}$/
+// More than a number can hold.
+const MAX_DIGITS = 15
+
+function readNumber(text: string, locale: Locale): WrittenNumber | null {
+  const [, first = '', before = '', second = '', digits = '', behind = ''] = AMOUNT.exec(text) ?? []
+  if (digits === '') return readPower(text)
+  const figure = readFigure(digits, locale)
+  const units = [before, behind].map(unit => unit.trim())
+  const isDouble = (first !== '' && second !== '') || (units[0] !== '' && units[1] !== '')
+  if (!figure || isDouble || PHONE.test(text) || !units.every(isUnit)) return null
+  const sign = first + second
+  const isPercent = units[1] === '%'
+  const size = Number(figure.plain)
+  return {
+    kind: 'number',
+    value: sign === '' || sign === '+' ? size : 0 - size,
+    fraction: figure.plain.split('.')[1]?.length ?? 0,
+    isGrouped: figure.isGrouped,
+    isPercent,
+    hasPlus: sign === '+',
+    before,
+    behind: isPercent ? '' : behind,
+    isWhole: isWhole(figure.plain),
+  }
+}
+
+function isWhole(plain: string): boolean {
+  return !/^0\d/.test(plain) && plain.replace('.', '').replace(/^0+/, '').length <= MAX_DIGITS
+}
+
+function readPower(text: string): WrittenNumber | null {
+  const [, sign, digits, power] = POWER.exec(text) ?? []
+  if (!digits) return null
+  const size = Number(`${digits.replace(',', '.')}e${power}`)
+  return {
+    ...{ kind: 'number', value: sign && sign !== '+' ? -size : size, fraction: 0, isWhole: true },
+    ...{ isGrouped: false, isPercent: false, hasPlus: false, before: '', behind: '' },
+  }
+}
+
+let currencies: ReadonlySet<string> | undefined
+
+// Three letters are a currency only if there is one of that name.
+function isUnit(unit: string): boolean {
+  if (!/^[A-Z]/.test(unit)) return true
+  currencies ??= new Set(Intl.supportedValuesOf('currency'))
+  return currencies.has(unit)
+}
+
+const GROUPED = {
+  blanks: /^[1-9]\d{0,2}(?:\s\d{3})+(?:[.,]\d+)?$/,
+  commas: /^[1-9]\d{0,2}(?:,\d{3})+(?:\.\d+)?$/,
+  points: /^[1-9]\d{0,2}(?:\.\d{3})+,\d+$/,
+}
+
+// The digits as code writes them.
+function readFigure(text: string, locale: Locale): { plain: string; isGrouped: boolean } | null {
+  if (GROUPED.blanks.test(text)) {
+    return { plain: text.replace(/\s/g, '').replace(',', '.'), isGrouped: true }
+  }
+  // In Russian only the point behind them tells that commas part the thousands.
+  if (GROUPED.commas.test(text) && (locale === 'en' || text.includes('.'))) {
+    return { plain: text.replaceAll(',', ''), isGrouped: true }
+  }
+  if (GROUPED.points.test(text)) {
+    return { plain: text.replaceAll('.', '').replace(',', '.'), isGrouped: true }
+  }
+  // "01.05" is a day or a code.
+  const isPlain = /^(?:\d+|(?:0|[1-9]\d*)?[.,]\d+)$/.test(text)
+  return isPlain ? { plain: text.replace(',', '.'), isGrouped: false } : null
+}
+
+const YEAR_LAST = /^(\d{1,2})([./-])(\d{1,2})\2(\d{4}|\d{2})$/
+const YEAR_FIRST = /^(\d{4})([./-])(\d{1,2})\2(\d{1,2})$/
+const DAY_FIRST = /^(\d{1,2})[ -](\p{L}{3,})\.?[ -](\d{4}|(?<=-)\d{2})$/u
+const MONTH_FIRST = /^(\p{L}{3,})\.? (\d{1,2}),? (\d{4})$/u
+// "15:00", "в 15:00:30", "at 3:00 PM"
+const TIME =
+  /(?:,? (?:(?:в|at) )?|(?<=\d)T)(\d{1,2}):(\d{2})(?::(\d{2})(?:\.\d+)?)?(?: ?([ap])\.?m\.?)?$/i
+
+const WEEKDAY =
+  /^(?:пн|вт|ср|чт|пт|сб|вс|понедельник|вторник|среда|четверг|пятница|суббота|воскресенье|(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|sat(?:ur)?|sun)(?:day)?)\.?,? /i
+
+function readDay(text: string, locale: Locale): WrittenDay | null {
+  const line = text.replace(/[^\S\n]+/g, ' ')
+  const [clock] = TIME.exec(line) ?? []
+  const time = clock ? readTime(line) : null
+  if (clock && time === null) return null
+  // The year of Russian dates can have its own word.
+  const bare = line
+    .slice(0, line.length - (clock?.length ?? 0))
+    .replace(WEEKDAY, '')
+    .replace(/(?<=\d{4}) ?г\.?$/, '')
+  const parts = readParts(bare, locale)
+  const day = parts && dayOf(parts)
+  return day === null ? null : { kind: 'day', day, time }
+}
+
+function readTime(line: string): number | null {
+  const [, hours, minutes, seconds = '0', half] = TIME.exec(line) ?? []
+  const hour = half ? (Number(hours) % 12) + (/p/i.test(half) ? 12 : 0) : Number(hours)
+  const isTime = hour < 24 && Number(minutes) < 60 && Number(seconds) < 60
+  return isTime ? (hour * 3600 + Number(minutes) * 60 + Number(seconds)) / 86_400 : null
+}
+
+interface DateParts {
+  year: string
+  month: number
+  day: number
+}
+
+function readParts(text: string, locale: Locale): DateParts | null {
+  const [, year, , month, day] = YEAR_FIRST.exec(text) ?? []
+  if (year) return { year, month: Number(month), day: Number(day) }
+  const [, first, mark, second, last] = YEAR_LAST.exec(text) ?? []
+  if (first && second && last) {
+    // "1.2.10" numbers a heading, and "12-10-11" is a part of a telephone number.
+    const isShort = last.length === 2
+    if (isShort && (mark === '-' || (mark === '.' && text.length < 8))) return null
+    const isMonthFirst = locale === 'en' && mark !== '.'
+    const [day, month] = isMonthFirst ? [second, first] : [first, second]
+    return { year: last, month: Number(month), day: Number(day) }
+  }
+  const [, firstDay, name, ownYear] = DAY_FIRST.exec(text) ?? []
+  if (name && ownYear) return { year: ownYear, month: monthOf(name), day: Number(firstDay) }
+  const [, firstName, nextDay, lastYear] = MONTH_FIRST.exec(text) ?? []
+  if (!firstName || !lastYear) return null
+  return { year: lastYear, month: monthOf(firstName), day: Number(nextDay) }
+}
+
+const MONTHS = [
+  'january январь января',
+  'february февраль февраля',
+  'march март марта',
+  'april апрель апреля',
+  'may май мая',
+  'june июнь июня',
+  'july июль июля',
+  'august август августа',
+  'september сентябрь сентября',
+  'october октябрь октября',
+  'november ноябрь ноября',
+  'december декабрь декабря',
+]
+
+// Also cut short. None gives no day.
+function monthOf(name: string): number {
+  const start = name.toLowerCase()
+  return MONTHS.findIndex(names => names.split(' ').some(each => each.startsWith(start))) + 1
+}
+
+const DAY_MS = 86_400_000
+
+function dayOf({ year, month, day }: DateParts): number | null {
+  const short = Number(year)
+  const fullYear = year.length === 4 ? short : short + (short < 50 ? 2000 : 1900)
+  const date = new Date(Date.UTC(fullYear, month - 1, day))
+  // The 31st of a short month, or the month 13.
+  const isReal = date.getUTCMonth() === month - 1 && date.getUTCDate() === day
+  return isReal ? date.getTime() / DAY_MS : null
+}

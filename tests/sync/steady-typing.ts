@@ -1,0 +1,130 @@
+import { BEGINNING_WANTED, textMark } from '../../shared/text/text-mark'
+import { Device } from './device'
+import { newPage, textOf } from './fleet'
+import { Random } from './random'
+import { SlowFiles } from './slow-files'
+import { createWorld } from './world'
+
+const MINUTE_MS = 60_000
+// How long a cloud program can take for a file.
+const DELAYS_MS = [MINUTE_MS / 2, 2 * MINUTE_MS, 10 * MINUTE_MS, 60 * MINUTE_MS]
+const SAVES = 150
+
+// 2 or 3 people write in one page without a pause, each in a paragraph of his own, and the exchange
+// is slow. Answers what is wrong once all has arrived.
+export async function typeSteadily(seed: number): Promise<string[]> {
+  const random = new Random(seed)
+  const shared = new SlowFiles(random)
+  const world = createWorld(random, shared)
+  shared.now = () => world.time
+  const names = random.oneIn(3) ? ['Анна', 'Борис', 'Вера'] : ['Анна', 'Борис']
+  const devices = names.map(() => Device.create(world))
+  const [first, ...others] = devices as [Device, ...Device[]]
+  await first.found()
+  for (const other of others) await other.join(first)
+  const longestMs = random.pick(DELAYS_MS)
+  shared.longestMs = longestMs
+  const settle = async () => {
+    for (let round = 0; round < 8; round++) {
+      world.time += longestMs
+      for (const device of devices) await device.cycle()
+    }
+  }
+
+  const page = newPage(first, names.join('</p><p>'))
+  await settle()
+  const typists = devices.map((device, at) => new Typist(device, page, names[at] ?? ''))
+  for (let save = 0; save < SAVES; save++) {
+    world.time += 4000
+    for (const typist of typists) {
+      if (random.oneIn(10)) typist.takeBack(1 + random.below(3))
+      typist.type(1 + random.below(20))
+      if (random.oneIn(4)) await typist.device.cycle()
+    }
+  }
+  await settle()
+
+  const [text = '', ...texts] = devices.map(device => textOf(device, page))
+  const problems = texts.some(each => each !== text) ? ['the pages differ'] : []
+  const asked = devices.flatMap(device =>
+    device
+      .invoke('sync:conflicts-list')
+      .map(({ versionId }) => device.invoke('versions:get', { id: versionId }).body ?? ''),
+  )
+  // A third one can know a text by what the second made of it alone.
+  if (devices.length === 2 && asked.length > 0) problems.push(`${asked.length} questions`)
+  for (const typist of typists) problems.push(...typist.missingIn([text, ...asked]))
+  for (const device of devices) device.close()
+  return problems
+}
+
+// Has the page open all the time, and writes at the end of a paragraph that begins with his name.
+class Typist {
+  private shown: string
+  // What he wants to see there. Of the last word the rest isn't typed yet.
+  private words: string[] = []
+  private rest = ''
+  private count = 0
+
+  constructor(
+    readonly device: Device,
+    private readonly page: string,
+    private readonly name: string,
+  ) {
+    this.shown = textOf(device, page)
+  }
+
+  // A save can come in the middle of a word.
+  type(letters: number): void {
+    let typed = ''
+    while (typed.length < letters) {
+      if (this.rest === '') typed += ` ${this.nextWord()}`
+      typed += this.rest[0]
+      this.rest = this.rest.slice(1)
+    }
+    this.change(text => text + typed)
+  }
+
+  takeBack(count: number): void {
+    this.rest = ''
+    const gone = this.words.splice(-count)
+    if (gone.length > 0) this.change(text => text.split(' ').slice(0, -gone.length).join(' '))
+  }
+
+  missingIn(texts: readonly string[]): string[] {
+    const found = new Set(texts.flatMap(text => this.paragraphIn(text).split(' ')))
+    const whole = this.rest === '' ? this.words : this.words.slice(0, -1)
+    return whole.filter(word => !found.has(word)).map(word => `${this.name} lost ${word}`)
+  }
+
+  // Answers its first letter.
+  private nextWord(): string {
+    this.count += 1
+    const digits = String(this.count * 7919)
+    const word = digits.replace(/\d/g, digit => 'абвгдежзик'[Number(digit)] ?? '') + this.name
+    this.words.push(word)
+    this.rest = word.slice(1)
+    return word.slice(0, 1)
+  }
+
+  private paragraphIn(text: string): string {
+    return text.match(new RegExp(`(?<=<p>)${this.name}[^<]*`))?.[0] ?? ''
+  }
+
+  private change(edit: (text: string) => string): void {
+    const before = this.paragraphIn(this.shown)
+    this.shown = this.saved(this.shown.replace(before, edit(before)))
+  }
+
+  // As the window does.
+  private saved(body: string): string {
+    const change = { id: this.page, body, began_from: textMark(this.shown) }
+    try {
+      return this.device.invoke('items:update', change).body ?? ''
+    } catch (error) {
+      if (!(error instanceof Error) || error.message !== BEGINNING_WANTED) throw error
+      const whole = { ...change, began_text: this.shown }
+      return this.device.invoke('items:update', whole).body ?? ''
+    }
+  }
+}
