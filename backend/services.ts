@@ -8,6 +8,7 @@ import { LastPicture } from './attachments/last-picture'
 import { PasteGrants } from './attachments/paste-grants'
 import { Backups } from './backup/backups'
 import { ChosenHere } from './backup/chosen-here'
+import { HiddenElsewhere } from './backup/hidden-elsewhere'
 import { type Basis, consoleLog, type Log } from './basis'
 import { BlobFiles } from './blobs/blob-files'
 import { AttachmentEncryption } from './blobs/encryption'
@@ -156,6 +157,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     ...second,
     treeLists: new TreeLists(store),
     fileTexts: new FileTexts(second, events),
+    hiddenElsewhere: new HiddenElsewhere(second, events),
     // Searches inside attached files.
     extractions: new Extractions(second),
     storeLock: new StoreLock(second),

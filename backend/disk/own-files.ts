@@ -60,6 +60,14 @@ export function readdirSync(folder: string): string[] {
   return disk.readdirSync(own(folder, 'folder'))
 }
 
+// What else has such a name isn't ours.
+export function filesNamed(folder: string, start: string): string[] {
+  return readdirSync(folder)
+    .filter(name => name.startsWith(start))
+    .map(name => join(folder, name))
+    .filter(path => statSync(path, { throwIfNoEntry: false })?.isFile())
+}
+
 export async function readdir(folder: string): Promise<string[]> {
   return later.readdir(own(folder, 'folder'))
 }

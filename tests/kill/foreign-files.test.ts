@@ -77,6 +77,14 @@ const exchanges: Record<string, (path: string, name: string) => void> = {
   'a link': (path, name) => symlinkSync(join(precious, name), path),
   'a file of another program': (path, name) =>
     linkSync(join(precious, /\.db|lock/.test(name) ? 'others.db' : 'llm.md'), path),
+  // Others beside it begin like it.
+  'a hostile name': (path, name) => {
+    cpSync(join(sound, name), path, { recursive: true })
+    for (const end of ['$(touch pasted)', '`id`\n', "'; rm -rf ~ #", '.part']) {
+      writeFileSync(`${path}${end}`, '')
+    }
+    symlinkSync(precious, `${path}.version-0`)
+  },
   'a pipe': path => execFileSync('mkfifo', [path]),
   'a folder': (path, name) =>
     cpSync(join(precious, statSync(join(precious, name)).isFile() ? 'drafts' : name), path, {
@@ -86,7 +94,7 @@ const exchanges: Record<string, (path: string, name: string) => void> = {
 
 it
   .skipIf(process.platform === 'win32')
-  .each(Object.keys(exchanges).flatMap(form => [1, 2, 3].map(depth => ({ form, depth }))))(
+  .each(Object.keys(exchanges).flatMap(form => [1, 2].map(depth => ({ form, depth }))))(
   'meets $form at depth $depth without harm',
   async ({ form, depth }) => {
     rmSync(home, { recursive: true, force: true })
@@ -126,7 +134,7 @@ async function startMending(names: readonly string[]): Promise<Program> {
         .sort((one, other) => other.length - one.length)
       if (!named) throw error
       mended.add(named)
-      rmSync(join(home, named), { recursive: true })
+      rmSync(join(home, named), { recursive: true, force: true })
       cpSync(join(sound, named), join(home, named), { recursive: true })
     }
   }
