@@ -108,7 +108,8 @@ export interface PaperPage {
 // Notices of the system, without a sound.
 export interface NoticePort {
   // Whether the user can see the main window: it is neither minimised nor closed.
-  isWindowVisible(): Promise<boolean>
+  // Null: there is none of ours. Pages in other browsers tell by themselves, as long as one is in front.
+  isWindowVisible(): Promise<boolean | null>
   // `open` is the word on its button.
   show(notice: { title: string; text: string; open: string }, onClick: () => void): void
   // Those that are still in the system's list.

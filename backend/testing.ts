@@ -13,6 +13,7 @@ import type {
   DialogPort,
   HostPorts,
   KeyStorePort,
+  NoticePort,
   PaperPort,
   ReportAddress,
   WindowPort,
@@ -47,6 +48,7 @@ export function startTestBackend({
   desktop,
   paper,
   reports,
+  notices,
   onDisk = false,
   folder = mkdtempSync(join(tmpdir(), 'zelkora-test-')),
   store = null,
@@ -72,6 +74,7 @@ export function startTestBackend({
   desktop?: Partial<DesktopPort>
   paper?: Partial<PaperPort>
   reports?: ReportAddress
+  notices?: NoticePort
   // As they lie in the file.
   settings?: object
 } = {}): TestBackend {
@@ -100,6 +103,7 @@ export function startTestBackend({
       desktop: { ...idleHost.desktop, ...desktop },
       paper: { ...idleHost.paper, ...paper },
       reports: reports ?? null,
+      ...(notices && { notices }),
       ...(keyStore && { keyStore }),
     },
     now: () => clock.now,

@@ -4,6 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { createBackend } from '../backend/backend'
 import type { DialogPort, WindowPort } from '../backend/ports'
+import { Turns } from '../shared/turns'
 import { type Arguments, isForCapture } from './arguments'
 import { readBuild, readReportAddress } from './build'
 import { chooseFolder } from './desktop/folder-chooser'
@@ -65,7 +66,7 @@ export async function run(
       },
       desktop: createDesktop(),
       notices: {
-        isWindowVisible: async () => window !== null && !(await window.isMinimized()),
+        isWindowVisible: async () => window && !(await window.isMinimized()),
         show: showNotice,
         removeAll: removeNotices,
       },
@@ -217,9 +218,9 @@ export async function run(
   }
   open(wanted)
   // One window after the other: two starts can come at once.
-  let last: Promise<unknown> = Promise.resolve()
+  const turns = new Turns()
   instance.onWish(wish => {
-    const fulfilled = last.then(async () => {
+    const fulfilled = turns.take(async () => {
       const hasOpened = open(wish)
       const wantsAddress = !hasOpened && !wish.hasWindow && !wish.capture
       if (app && !wantsAddress) {
@@ -231,7 +232,6 @@ export async function run(
       if (coming) await showWindows(coming, wish)
       return wantsAddress || !(app || hasOpened) ? running.newBrowserAddress() : null
     })
-    last = fulfilled.catch(() => {})
     // A slow window comes in any case, and the start needn't wait for it.
     return Promise.race([fulfilled, sleep(PATIENCE_MS / 2, null, { ref: false })])
   })

@@ -11,5 +11,10 @@ const env = {
   TYPING_SEEDS: process.argv[2] ?? '1-100',
   ZELKORA_BROWSER: await ensureBrowser(),
 }
-run('npx', ['vitest', 'run', 'renderer/workspace/save/typing.test.ts'], { env })
-run('npx', ['playwright', 'test', 'typing.journey', 'walking.journey'], { env })
+const texts = [
+  'renderer/workspace/save/typing.test.ts',
+  'renderer/page-editor/tables/table-walk.test.ts',
+]
+run('npx', ['vitest', 'run', ...texts], { env })
+const walks = ['typing', 'walking', 'table-walk', 'two-windows'].map(name => `${name}.journey`)
+run('npx', ['playwright', 'test', ...walks], { env })

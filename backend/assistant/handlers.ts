@@ -1,9 +1,19 @@
 import type { assistantChannels } from '../../shared/channels/assistant'
+import { mergeChanges } from '../../shared/lists/merge-changes'
+import { mergeNotes } from '../../shared/text/merge-notes'
 import type { HandlersOf } from '../basis'
 import { readConfig, savePart } from './config'
 
 export const assistantHandlers: HandlersOf<typeof assistantChannels> = {
   'assistant:get-config': (_payload, context) => readConfig(context),
-  'assistant:save-persona': ({ text }, context) => savePart(context, 'persona', text),
-  'assistant:save-modes': ({ state }, context) => savePart(context, 'modes', state),
+  'assistant:save-persona': ({ text, began }, context) => {
+    const { status, value: stored } = readConfig(context).persona
+    const isMerged = began !== undefined && status === 'ok'
+    savePart(context, 'persona', isMerged ? mergeNotes({ began, mine: text, stored }) : text)
+  },
+  'assistant:save-modes': ({ state, began }, context) => {
+    const { status, value: stored } = readConfig(context).modesState
+    const isMerged = began !== undefined && status === 'ok'
+    savePart(context, 'modes', isMerged ? mergeChanges({ began, mine: state, stored }) : state)
+  },
 }

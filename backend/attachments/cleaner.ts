@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { Turns } from '../../shared/turns'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { collectFiles } from '../files/collect'
@@ -13,7 +14,7 @@ const HOUR_MS = 60 * MINUTE_MS
 // Gives the disk back what nothing needs any more: attached files, stored contents, and the room
 // that deleted pages and unpacked versions had in the database.
 export class Cleaner implements StoreFollower {
-  private last: Promise<void> = Promise.resolve()
+  private readonly turns = new Turns()
   private isWaiting = false
   private isClosed = false
   private firstRun: NodeJS.Timeout | undefined
@@ -42,8 +43,8 @@ export class Cleaner implements StoreFollower {
   run(): void {
     if (this.isWaiting) return
     this.isWaiting = true
-    this.last = this.last
-      .then(() => {
+    this.turns
+      .take(() => {
         this.isWaiting = false
         return this.clean()
       })
@@ -55,11 +56,9 @@ export class Cleaner implements StoreFollower {
 
   // On a full disk that has to wait, and the store opens all the same.
   private emptyTrash(): void {
-    try {
-      purgeExpired(this.context)
-    } catch (error) {
-      this.context.log.error('trash', error)
-    }
+    purgeExpired(this.context).catch(error => {
+      if (!this.isClosed) this.context.log.error('trash', error)
+    })
   }
 
   private async clean(): Promise<void> {

@@ -46,7 +46,8 @@ function placeBehind(context: Basis, original: ItemRow, copy: ItemRow): void {
     .map(row => row.id)
     .filter(id => id !== copy.id)
   ids.splice(ids.indexOf(original.id) + 1, 0, copy.id)
-  if (original.on_board) reorderBoard(context, [{ status: original.status, item_ids: ids }])
+  if (original.on_board)
+    reorderBoard(context, { updates: [{ status: original.status, item_ids: ids }] })
   else {
     reorderSidebar(context, {
       project_id: original.project_id,

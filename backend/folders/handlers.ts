@@ -1,4 +1,5 @@
 import type { folderChannels } from '../../shared/channels/folders'
+import { orderAfterDrag } from '../../shared/lists/merge-changes'
 import type { HandlersOf } from '../basis'
 import { writeWithRemap } from '../items/remap-cards'
 import { newFolderId, nextProjectOrder, requireName } from '../projects/store'
@@ -44,9 +45,13 @@ export const folderHandlers: HandlersOf<typeof folderChannels> = {
     return folder
   },
 
-  'folders:reorder': ({ folder_ids }, context) => {
+  'folders:reorder': ({ folder_ids, dragged }, context) => {
     const { store } = context
-    store.write(() => numberFolders(store, folder_ids))
+    store.write(() => {
+      const spaces = listFolders(store).filter(folder => !folder.parent_id)
+      const ids = spaces.map(folder => folder.id)
+      numberFolders(store, orderAfterDrag(ids, folder_ids, dragged))
+    })
     context.emit('items:changed', {})
   },
 

@@ -1,9 +1,10 @@
 import type { ingressChannels } from '../../shared/channels/ingress'
+import { mergeChanges } from '../../shared/lists/merge-changes'
 import type { Basis, HandlersOf } from '../basis'
 import { hasProject } from '../projects/store'
 import type { CaptureChannel } from './capture-channel'
 import { refusal } from './capture-channel'
-import { issueToken, readCredential, revokeToken, setGrants } from './credential'
+import { grantedProjects, issueToken, readCredential, revokeToken, setGrants } from './credential'
 
 export const ingressHandlers: HandlersOf<
   typeof ingressChannels,
@@ -11,9 +12,16 @@ export const ingressHandlers: HandlersOf<
 > = {
   'ingress:status': (_payload, { captureChannel }) => captureChannel.status(),
 
-  'ingress:config-set': async (patch, { captureChannel }) => {
+  'ingress:config-set': async ({ beganExtensionIds: began, ...patch }, context) => {
+    const { captureChannel, settings } = context
     captureChannel.requireOpen()
-    await captureChannel.configure(patch)
+    const { allowedExtensionIds: mine } = patch
+    const stored = settings.onDevice().api.allowedExtensionIds
+    const isMerged = mine && began
+    await captureChannel.configure({
+      ...patch,
+      ...(isMerged && { allowedExtensionIds: mergeChanges({ began, mine, stored }) }),
+    })
     return captureChannel.status()
   },
 
@@ -27,13 +35,16 @@ export const ingressHandlers: HandlersOf<
     revokeToken(store)
   },
 
-  'ingress:grants-set': ({ credentialEpoch, projectIds }, { captureChannel, store }) => {
+  'ingress:grants-set': ({ credentialEpoch, projectIds, began }, context) => {
+    const { captureChannel, store } = context
     captureChannel.requireOpen()
     const credential = readCredential(store)
     if (!credential) throw refusal('no_credential')
     if (credential.epoch !== credentialEpoch) throw refusal('stale_credential')
     if (!projectIds.every(id => hasProject(store, id))) throw refusal('unknown_project')
-    setGrants(store, credentialEpoch, projectIds)
+    const stored = grantedProjects(store).map(({ id }) => id)
+    const granted = began ? mergeChanges({ began, mine: projectIds, stored }) : projectIds
+    setGrants(store, credentialEpoch, granted)
   },
 
   'ingress:audit-list': ({ limit }, { captureChannel, store }) => {

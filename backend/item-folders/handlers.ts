@@ -1,4 +1,5 @@
 import type { itemFolderChannels } from '../../shared/channels/item-folders'
+import { orderAfterDrag } from '../../shared/lists/merge-changes'
 import type { ProjectItemFolder } from '../../shared/records'
 import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
@@ -31,9 +32,13 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
     return folder
   },
 
-  'item-folders:reorder': ({ project_id, folder_ids }, context) => {
+  'item-folders:reorder': ({ project_id, folder_ids, dragged }, context) => {
     const { store } = context
-    store.write(() => number(store, project_id, folder_ids))
+    store.write(() => {
+      const folder = listItemFolders(store, project_id).find(({ id }) => id === dragged)
+      const ids = siblings(store, project_id, folder?.parent_id ?? null)
+      number(store, project_id, orderAfterDrag(ids, folder_ids, dragged))
+    })
     context.emit('items:changed', { projectId: project_id })
   },
 

@@ -116,3 +116,24 @@ it('turns a page into a text only when it still is what the page took it for', a
   expect(app.invoke('items:get', { id })).toMatchObject({ title: 'Т', body: 'новое' })
   expect(app.invoke('versions:get', { id: anchorVersionId }).body).toBe('<h1>новое</h1>')
 })
+
+it('takes a conversion back, and nothing that was done since', async () => {
+  const table = '<table><tbody><tr><td><p>а</p></td></tr></tbody></table>'
+  const id = page(table)
+  const before = app.invoke('items:get', { id })
+  const undo = async () => {
+    const { anchorVersionId } = await convert({ id, to: 'text' })
+    return () => app.invoke('versions:activate', { id: anchorVersionId ?? '', only_text: true })
+  }
+  const takeBack = await undo()
+  expect(takeBack()).toMatchObject({ body: before?.body, body_format: 'html' })
+  const takeBackLater = await undo()
+  const done = {
+    status: 'done',
+    due_date: '2030-01-07',
+    labels: [{ name: 'Важно', color: '#ff0000' }],
+    checklist: [{ id: 'a', text: 'Паспорт', done: true }],
+  }
+  app.invoke('items:update', { id, ...done })
+  expect(takeBackLater()).toMatchObject({ body: before?.body, body_format: 'html', ...done })
+})

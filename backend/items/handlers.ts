@@ -1,7 +1,7 @@
 import type { itemChannels } from '../../shared/channels/items'
 import { textMark } from '../../shared/text/text-mark'
 import type { Cleaner } from '../attachments/cleaner'
-import { purgeAtOnce } from '../attachments/purge-at-once'
+import { emptyTrash, purgeAtOnce } from '../attachments/purge-at-once'
 import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
 import { duplicateItem } from '../files/duplicate-item'
@@ -24,6 +24,7 @@ import type { PurgedItems } from './purged-items'
 import { resolveItemRef } from './refs'
 import { findItem, isGated, requireItem, toItem } from './rows'
 import type { Summaries } from './summaries'
+import { takenBack } from './take-back'
 import { deleteItem, listTrash, restoreDeletion, restoreFromTrash } from './trash'
 import { withUnseenLists } from './unseen-changes'
 
@@ -46,10 +47,11 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
 
   'items:create': (payload, context) => createItem(context, payload),
 
-  'items:update': ({ id, began, began_from, began_text, ...wanted }, context, sender) => {
-    const { project_id, ...kept } = wanted
-    if (began_from !== undefined) bringBack(context, id, wanted, sender)
+  'items:update': ({ id, began, began_from, began_text, left, ...all }, context, sender) => {
+    if (began_from !== undefined) bringBack(context, id, all, sender)
     const item = requireItem(context.store, id)
+    const wanted = left ? takenBack(item, all, left) : all
+    const { project_id, ...kept } = wanted
     // The save of a text names its project only for a page that has to be made again.
     const change = withUnseenLists(item, began_from === undefined ? wanted : kept, began)
     if (isGated(context, item) && contentFields.some(field => change[field] !== undefined)) {
@@ -75,10 +77,11 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
     })
   },
 
-  'items:update-many': ({ updates }, context) =>
-    changeMany(context, () => updates.map(({ id, patch }) => [id, patch])).map(({ row }) =>
-      toItem(context, row),
-    ),
+  'items:update-many': ({ updates }, context) => {
+    const changeOf = ({ id, patch, began }: (typeof updates)[number]) =>
+      [id, withUnseenLists(requireItem(context.store, id), patch, began)] as const
+    return changeMany(context, () => updates.map(changeOf)).map(({ row }) => toItem(context, row))
+  },
 
   'items:move': ({ id, status }, context) => changeOne(context, id, { status }),
 
@@ -95,7 +98,7 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
     )
   },
 
-  'items:reorder': ({ updates }, context) => reorderBoard(context, updates),
+  'items:reorder': (order, context) => reorderBoard(context, order),
   'items:reorder-sidebar': (payload, context) => reorderSidebar(context, payload),
   'items:move-to-folder': (payload, context) => moveToFolder(context, payload),
   'items:set-board': (payload, context) => setBoard(context, payload),
@@ -108,7 +111,7 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
   'items:trash-list': (_payload, context) => listTrash(context),
   'items:trash-restore': ({ id }, context) => restoreFromTrash(context, id),
   'items:trash-purge': ({ id }, context, sender) => purgeAtOnce(context, id, sender),
-  'items:trash-empty': (_payload, context, sender) => purgeAtOnce(context, null, sender),
+  'items:trash-empty': (_payload, context, sender) => emptyTrash(context, sender),
   'items:lock': ({ id }, context) => lockItem(context, id),
   'items:unlock': (payload, context) => unlockItem(context, payload),
   'items:recent': (payload, context) => recentItems(context, payload),

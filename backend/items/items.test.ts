@@ -240,14 +240,16 @@ describe('a move into a folder', () => {
 
   it('happens whole or not at all', () => {
     const folder_id = folder()
-    const [first, second] = [page({ title: 'А' }), page({ title: 'Б' })].map(({ id }) =>
-      app.invoke('items:move-to-folder', { item_id: id, folder_id }),
-    )
+    const [first, second] = [page({ title: 'А' }), page({ title: 'Б' })]
+      .map(item => app.invoke('items:move-to-folder', { item_id: item.id, folder_id }).id)
+      .sort()
+    // Two windows have put them into the same place: one makes room.
+    app.store.run(`UPDATE items SET sidebar_rank = 'a0' WHERE sidebar_folder_id = ?`, folder_id)
     const { id } = page({ title: 'В' })
     const before = tree()
     app.store.run(`CREATE TEMP TRIGGER broken BEFORE UPDATE OF sidebar_rank ON main.items
       WHEN NEW.title <> 'В' BEGIN SELECT RAISE(ABORT, 'broken'); END`)
-    const item_ids = [id, second?.id ?? '', first?.id ?? '']
+    const item_ids = [first ?? '', id, second ?? '']
     const move = { item_id: id, folder_id, item_ids }
     expect(() => app.invoke('items:move-to-folder', move)).toThrow('items:move-to-folder failed')
     expect(tree()).toEqual(before)
@@ -268,11 +270,11 @@ describe('the trash', () => {
     expect(app.invoke('items:backlinks', { id: target.id }).map(row => row.id)).toEqual([item.id])
   })
 
-  it('purges nothing that is in use, and everything of what it purges', () => {
+  it('purges nothing that is in use, and everything of what it purges', async () => {
     const [kept, gone] = [page(), page()]
-    app.invoke('items:trash-purge', { id: kept.id })
+    await app.request('items:trash-purge', { id: kept.id })
     app.invoke('items:delete', { id: gone.id })
-    app.invoke('items:trash-empty')
+    await app.request('items:trash-empty')
     expect(reread(kept.id)).not.toBeNull()
     for (const table of ['item_bodies', 'item_versions', 'item_slugs']) {
       expect(app.store.all(`SELECT 1 FROM ${table} WHERE item_id = ?`, gone.id)).toEqual([])

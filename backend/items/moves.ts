@@ -4,7 +4,7 @@ import type { Item, ItemChange } from '../../shared/records'
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
-import { existingFolder, requireItemFolder } from '../item-folders/store'
+import { requireItemFolder } from '../item-folders/store'
 import { boardsOf } from '../kanban/boards'
 import { requireProject } from '../projects/store'
 import type { ContentMap } from '../store/content-map'
@@ -13,6 +13,7 @@ import { fromColumns } from './fields'
 import { sidebarRanks } from './order'
 import { lastBoardRank, lastSidebarRank } from './places'
 import { type ItemRow, readItem, requireItem } from './rows'
+import { fieldsToTakeBack } from './take-back'
 import { changeItem } from './write'
 
 type Needs = Basis & { formerPlaces: ContentMap<string, FormerPlace> }
@@ -33,9 +34,14 @@ export function moveToFolder(
     folder_id,
     project_id,
     item_ids = [],
+    left,
   }: ParsedPayloadOf<(typeof itemChannels)['items:move-to-folder']>,
 ): Item {
-  const projectId = project_id ?? requireItem(context.store, item_id).project_id
+  const item = requireItem(context.store, item_id)
+  const isElsewhere =
+    left && (left.project_id !== item.project_id || left.folder_id !== item.sidebar_folder_id)
+  if (isElsewhere) return readItem(context, item_id)
+  const projectId = project_id ?? item.project_id
   requirePlace(context, projectId, folder_id)
   changeMany(context, () => {
     const order = { project_id: projectId, folder_id, item_ids }
@@ -69,7 +75,8 @@ export function setBoard(
 export interface FormerPlace {
   itemId: string
   slug: string
-  change: ItemChange
+  before: ItemRow
+  after: ItemRow
   endsAt: number
   undone?: { slugChanged: boolean }
 }
@@ -91,7 +98,6 @@ export function moveToTree(
     throw new UserError('refusal.recurringMove')
   }
   requirePlace(context, payload.project_id, payload.folder_id)
-  const undoToken = rememberPlace(context, item)
   const moved = changeOne(context, item.id, {
     on_board: false,
     project_id: payload.project_id,
@@ -102,6 +108,7 @@ export function moveToTree(
     }),
     ...(payload.clear_schedule && noSchedule),
   })
+  const undoToken = rememberPlace(context, item, requireItem(context.store, item.id))
   const hadSchedule = [item.due_date, item.due_end_date, item.scheduled_at, item.scheduled_end_at]
   return {
     item: moved,
@@ -119,11 +126,11 @@ export function undoMoveToTree(context: Needs, token: string) {
   if (!former || former.endsAt < context.uptime()) throw new UserError('refusal.undoOver')
   if (former.undone) return { item: readItem(context, former.itemId), ...former.undone }
 
-  const projectId = former.change.project_id ?? ''
-  const folderId = existingFolder(context.store, projectId, former.change.sidebar_folder_id ?? null)
   const item = context.store.write(() => {
-    const change = { ...former.change, sidebar_folder_id: folderId }
-    changeItem(context, former.itemId, change, { slug: former.slug })
+    const { after, before } = former
+    const fields = fieldsToTakeBack(requireItem(context.store, before.id), before, after)
+    const places = placeFields.filter(field => fields.includes(field))
+    changeItem(context, before.id, fromColumns(before, places), { slug: former.slug })
     return readItem(context, former.itemId)
   })
   context.emit('items:changed', {})
@@ -131,32 +138,30 @@ export function undoMoveToTree(context: Needs, token: string) {
   return { item, ...former.undone }
 }
 
-function rememberPlace(context: Needs, item: ItemRow): string {
+function rememberPlace(context: Needs, before: ItemRow, after: ItemRow): string {
   const places = context.formerPlaces
   const now = context.uptime()
   for (const [token, place] of places) if (place.endsAt < now) places.delete(token)
   const token = randomId(20)
-  places.set(token, {
-    itemId: item.id,
-    slug: item.slug,
-    endsAt: now + UNDO_MS,
-    change: fromColumns(item, [
-      'project_id',
-      'sidebar_folder_id',
-      'on_board',
-      'status',
-      'board_rank',
-      'sidebar_rank',
-      'due_date',
-      'due_end_date',
-      'scheduled_at',
-      'scheduled_end_at',
-      'all_day',
-      'recurrence',
-    ]),
-  })
+  const { id: itemId, slug } = before
+  places.set(token, { itemId, slug, endsAt: now + UNDO_MS, before, after })
   return token
 }
+
+const placeFields = [
+  'project_id',
+  'sidebar_folder_id',
+  'on_board',
+  'status',
+  'board_rank',
+  'sidebar_rank',
+  'due_date',
+  'due_end_date',
+  'scheduled_at',
+  'scheduled_end_at',
+  'all_day',
+  'recurrence',
+] as const
 
 function requirePlace({ store }: Basis, projectId: string, folderId: string | null): void {
   requireProject(store, projectId)

@@ -1,46 +1,50 @@
-import { assignBoardRanks } from '../../shared/board/order-keys'
-import type { Item, ItemChange } from '../../shared/records'
+import { assignBoardRanks, sortBoardItems } from '../../shared/board/order-keys'
+import { type BoardReorderUpdate, placesOfDragged } from '../../shared/board/reorder'
+import type { ParsedPayloadOf } from '../../shared/channels/channel'
+import type { itemChannels } from '../../shared/channels/items'
+import { orderAfterDrag } from '../../shared/lists/merge-changes'
+import type { Item } from '../../shared/records'
 import type { Basis } from '../basis'
 import { changeMany } from './changes'
-import { toItem } from './rows'
+import { type ItemRow, toItem } from './rows'
+
+type BoardOrder = ParsedPayloadOf<(typeof itemChannels)['items:reorder']>
+
+// Each list is a column's complete new order as the board showed it. Cards that are gone meanwhile
+// are passed over.
+export function reorderBoard(
+  context: Basis,
+  { updates, dragged = updates.flatMap(allOf) }: BoardOrder,
+): Item[] {
+  return changedItems(context, () => {
+    const ids = updates.flatMap(({ item_ids }) => item_ids)
+    const cards = context.store.all<ItemRow>(
+      `SELECT id, status, board_rank FROM items
+       WHERE on_board = 1 AND status <> 'archived' AND deleted_at IS NULL
+       AND id IN (SELECT value FROM json_each(?))`,
+      JSON.stringify(ids),
+    )
+    const placed = cards.map(({ board_rank, ...card }) => ({
+      ...card,
+      on_board: true,
+      ...(board_rank !== null && { board_rank }),
+    }))
+    return placesOfDragged(placed, updates, dragged)
+  })
+}
+
+const allOf = ({ item_ids }: BoardReorderUpdate) => item_ids.map(id => ({ id, from: '' }))
 
 interface Placed {
   id: string
   rank: string | null
 }
 
-// Each list is a column's complete new order as the board showed it. Cards that
-// are gone meanwhile are passed over.
-export function reorderBoard(
-  context: Basis,
-  updates: { status: string; item_ids: string[] }[],
-): Item[] {
-  return changedItems(context, () => {
-    const changes = new Map<string, ItemChange>()
-    for (const { status, item_ids } of updates) {
-      const cards = placedItems(
-        context,
-        item_ids,
-        `SELECT id, board_rank AS rank FROM items
-         WHERE on_board = 1 AND status <> 'archived' AND deleted_at IS NULL`,
-      )
-      const ranks = assignBoardRanks(
-        cards.map(card => card.id),
-        new Map(cards.map(card => [card.id, card.rank])),
-      )
-      for (const card of cards) {
-        const board_rank = ranks.get(card.id) ?? card.rank ?? undefined
-        changes.set(card.id, { status, board_rank })
-      }
-    }
-    return changes
-  })
-}
-
 interface SidebarOrder {
   project_id: string
   folder_id: string | null
   item_ids: string[]
+  dragged?: string | undefined
 }
 
 // The complete new order of the pages and diagrams of one place in the tree.
@@ -52,7 +56,7 @@ export function reorderSidebar(context: Basis, order: SidebarOrder): Item[] {
 // over, but for `newcomer`, which is about to come.
 export function sidebarRanks(
   context: Basis,
-  { project_id, folder_id, item_ids }: SidebarOrder,
+  { project_id, folder_id, item_ids, dragged }: SidebarOrder,
   newcomer = '',
 ): Map<string, { sidebar_rank: string }> {
   const items = placedItems(
@@ -64,10 +68,13 @@ export function sidebarRanks(
      WHERE deleted_at IS NULL AND (is_here AND on_board = 0 OR id = :newcomer)`,
     { newcomer, project_id, folder_id },
   )
-  const ranks = assignBoardRanks(
+  const now = sortBoardItems(items.map(({ id, rank }) => ({ id, board_rank: rank })))
+  const order = orderAfterDrag(
+    now.map(item => item.id),
     items.map(item => item.id),
-    new Map(items.map(item => [item.id, item.rank])),
+    newcomer || dragged,
   )
+  const ranks = assignBoardRanks(order, new Map(items.map(item => [item.id, item.rank])))
   return new Map([...ranks].map(([id, sidebar_rank]) => [id, { sidebar_rank }]))
 }
 

@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
 import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { addDays, addHours } from 'date-fns'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { startTestBackend, type TestBackend } from '../testing'
+import { copiesOfPage, startTestBackend, type TestBackend } from '../testing'
 
 let app: TestBackend
 
@@ -160,7 +161,38 @@ it('keeps what was deleted while the clock was years ahead as long as anything e
   expect(left).toEqual([...expected, []])
 })
 
-it('opens with what it can not remove yet', () => {
+it.each(['items:trash-empty', 'projects:remove-label'] as const)(
+  'lets others write while thousands are changed: %s',
+  async channel => {
+    const { projectId, store } = app
+    const labels = [{ name: 'Срочно', color: '#000000' }]
+    app.invoke('items:update', { id: page('Лишняя').id, labels })
+    const copies = copiesOfPage(store)
+    store.write(() => {
+      while (copies.made() < 2000) copies.make()
+      if (channel === 'items:trash-empty') store.run("UPDATE items SET deleted_at = '2026'")
+    })
+    let isDone = false
+    const payload = channel === 'items:trash-empty' ? undefined : { projectId, labelName: 'Срочно' }
+    const work = Promise.resolve(app.request(channel, payload)).then(() => {
+      isDone = true
+    })
+    let written = 0
+    for (; !isDone; written++) {
+      const { id } = page('Новая')
+      await nextTurn()
+      if (written > 0) app.invoke('items:delete', { id })
+    }
+    await work
+    expect(written).toBeGreaterThan(5)
+    // What came to the trash meanwhile stays there.
+    const left = app.invoke('items:trash-list').length
+    expect(left).toBe(written - 1)
+    expect(store.get("SELECT 1 FROM items WHERE labels <> '[]'")).toBeUndefined()
+  },
+)
+
+it('opens with what it can not remove yet', async () => {
   app.invoke('items:delete', { id: page('Лишняя').id })
   // As a full disk does.
   app.store.run(`CREATE TRIGGER full BEFORE DELETE ON items BEGIN SELECT RAISE(ABORT, 'full'); END`)
@@ -170,6 +202,7 @@ it('opens with what it can not remove yet', () => {
     const log = { error: (area: string) => failed.push(area) }
     const next = startTestBackend({ store: app.store, now, log })
     expect(next.invoke('items:trash-list')).toHaveLength(1)
+    await nextTurn()
     next.close()
   }
   expect(failed).toEqual(['trash'])

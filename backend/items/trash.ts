@@ -8,6 +8,7 @@ import { existingFolder } from '../item-folders/store'
 import { bringProjectBack, forgetDeletedProjects } from '../projects/deleted-projects'
 import { hasProject } from '../projects/store'
 import { agreedTime, lastingTime, lastLastingTime, latestTime } from '../store/agreed-time'
+import { inBatches, inTurns } from '../store/in-turns'
 import { type ItemRow, readItem } from './rows'
 
 export function deleteItem(context: Basis, id: string): { undoId?: string } {
@@ -79,17 +80,17 @@ export function listTrash({ store, now }: Basis): TrashEntry[] {
 }
 
 export function purgeItem({ store }: Pick<Basis, 'store'>, id: string): void {
-  store.write(() => purge(store, 'id = ?', id))
-}
-
-export function emptyTrash({ store }: Basis): void {
-  store.write(() => purge(store, 'TRUE'))
+  store.write(() => {
+    purge(store, [{ id }])
+    forgetDeletedProjects(store)
+  })
 }
 
 const DAY_MS = 24 * 60 * 60 * 1000
 const TTL_MS = TRASH_TTL_DAYS * DAY_MS
 
-export function purgeExpired({ store, now }: Pick<Basis, 'store' | 'now'>): void {
+// Of thousands, some at a time: whoever works meanwhile doesn't wait for all.
+export async function purgeExpired({ store, now }: Pick<Basis, 'store' | 'now'>): Promise<void> {
   const times = {
     agreed: agreedTime(store, now()),
     latest: latestTime(store, now()),
@@ -107,10 +108,41 @@ export function purgeExpired({ store, now }: Pick<Basis, 'store' | 'now'>): void
        WHERE items.deleted_at IS NOT NULL`,
     )
     .filter(item => timeLeft(item, times) < 0)
-  if (expired.length === 0) return
-  const ids = JSON.stringify(expired.map(({ id }) => id))
-  store.write(() => purge(store, 'id IN (SELECT value FROM json_each(?))', ids))
+  if (expired.length > 0) await purgeMany(store, expired, batch => purge(store, batch))
 }
+
+// While most of what the search index holds goes, it would be put in order anew with every batch.
+export async function purgeMany<Entry>(
+  store: Basis['store'],
+  entries: readonly Entry[],
+  purgeSome: (entries: readonly Entry[]) => void,
+): Promise<void> {
+  const orderFrom = (percent: number) =>
+    store.run(
+      `INSERT INTO search_index (search_index, rank) VALUES ('deletemerge', CAST(? AS INTEGER))`,
+      percent,
+    )
+  const isLong = entries.length > MANY
+  if (isLong) orderFrom(0)
+  await inBatches(store, entries, purgeSome)
+  store.write(() => {
+    if (isLong) orderFrom(DELETED_PERCENT)
+    forgetDeletedProjects(store)
+  })
+  if (isLong) await inTurns(store, () => orderSome(store) && 'pause')
+}
+
+// Answers whether there was anything to do.
+function orderSome(store: Basis['store']): boolean {
+  const changes = () => store.get<{ count: number }>('SELECT total_changes() AS count')?.count ?? 0
+  const before = changes()
+  store.run(`INSERT INTO search_index (search_index, rank) VALUES ('merge', 64)`)
+  return changes() - before > 1
+}
+
+const MANY = 100
+// Of what a part of the index holds, as it is by itself.
+const DELETED_PERCENT = 10
 
 interface Trashed {
   deleted_at: string
@@ -139,18 +171,23 @@ function timeLeft(
 export function forgetItem(context: Basis, row: ItemRow): void {
   context.store.write(() => {
     trashItem(context, row.id)
-    purge(context.store, 'id = ?', row.id)
+    purgeItem(context, row.id)
   })
   context.emit('items:changed', { projectId: row.project_id })
 }
 
-// Only what lies in the trash can be purged. Bodies, versions, links and undo
-// history go with the item.
-function purge(store: Basis['store'], condition: string, ...values: unknown[]): void {
-  const inTrash = `FROM items WHERE deleted_at IS NOT NULL AND ${condition}`
-  store.run(`DELETE FROM search_index WHERE rowid IN (SELECT row ${inTrash})`, ...values)
-  store.run(`DELETE ${inTrash}`, ...values)
-  forgetDeletedProjects(store)
+// Only what lies in the trash can be purged, and what was taken out and deleted again since was deleted
+// anew. Bodies, versions, links and undo history go with the item.
+export function purge(
+  store: Basis['store'],
+  entries: readonly { id: string; deleted_at?: string }[],
+): void {
+  const inTrash = `FROM items WHERE deleted_at IS NOT NULL AND id IN (
+    SELECT value ->> 'id' FROM json_each(:entries)
+    WHERE coalesce(value ->> 'deleted_at', deleted_at) = deleted_at)`
+  const values = { entries: JSON.stringify(entries) }
+  store.run(`DELETE FROM search_index WHERE rowid IN (SELECT row ${inTrash})`, values)
+  store.run(`DELETE ${inTrash}`, values)
 }
 
 function anyItem({ store }: Basis, id: string): ItemRow | undefined {

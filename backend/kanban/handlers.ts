@@ -10,6 +10,7 @@ import { t } from '../../shared/translate'
 import type { Basis, HandlersOf } from '../basis'
 import { previewRemap, type RemapTarget } from '../items/remap-cards'
 import { type BoardLayout, boardColumns, readLayout } from './boards'
+import { changedSelection, changedSet } from './merge-columns'
 
 export const kanbanHandlers: HandlersOf<typeof kanbanChannels> = {
   'kanban:remap-preflight': (change, context) => {
@@ -35,22 +36,25 @@ function plan(
     }
     case 'reorder-projects': {
       const moves = change.updates.flatMap(({ folder_id, project_ids }) =>
-        project_ids.map(id => [id, folder_id] as const),
+        change.dragged === undefined ? project_ids.map(id => [id, folder_id] as const) : [],
       )
       const after = withFolders(before, moves)
       return { after, target: 'space', shown: first(after, moves[0]?.[0] ?? '') ?? anyColumn }
     }
     case 'set-project-columns': {
       const selections = { ...before.kanbanColumnsByProject }
-      selections[change.projectId] = resolveSelectedColumnIds(change.columns)
+      const { projectId, columns, began } = change
+      const changed = changedSelection(before, projectId, columns, began)
+      selections[projectId] = resolveSelectedColumnIds(changed)
       const after = { ...before, kanbanColumnsByProject: selections }
       return { after, target: 'board', shown: first(after, change.projectId) ?? anyColumn }
     }
     case 'edit-columns': {
-      const next = normalizeKanbanSettings(change.next)
+      const { spaceId, began } = change
+      const next = normalizeKanbanSettings(changedSet(before, spaceId, change.next, began))
       const after = {
         ...before,
-        kanbanBySpace: { ...before.kanbanBySpace, [change.spaceId]: next },
+        kanbanBySpace: { ...before.kanbanBySpace, [spaceId]: next },
       }
       return { after, target: 'space', shown: next.columns[0] ?? anyColumn }
     }

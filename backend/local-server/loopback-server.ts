@@ -1,4 +1,5 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import { Turns } from '../../shared/turns'
 import type { Log } from '../basis'
 import { sendBusy, sendJson } from './messages'
 
@@ -14,7 +15,7 @@ export interface ListenFailure {
 // many are being served is told to come again.
 export class LoopbackServer {
   private running: { server: Server; port: number } | null = null
-  private change = Promise.resolve()
+  private readonly changes = new Turns()
   private served = 0
   failure: ListenFailure | null = null
 
@@ -30,8 +31,7 @@ export class LoopbackServer {
 
   // Null: it stops. Resolves when that has taken effect, or has failed.
   listen(port: number | null): Promise<void> {
-    this.change = this.change.then(() => this.turnTo(port))
-    return this.change
+    return this.changes.take(() => this.turnTo(port))
   }
 
   private async turnTo(port: number | null): Promise<void> {

@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
+import { Turns } from '../../shared/turns'
 import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
 import type { DocumentAnswer, DocumentWork } from '../texts/document-work'
@@ -10,7 +11,7 @@ const IDLE_MS = 60_000
 // Pages that come from other programs, or go to them. One at a time and not for ever: whatever
 // they are made of, the user's own work goes on.
 export class OutsideDocuments implements StoreFollower {
-  private last: Promise<unknown> = Promise.resolve()
+  private readonly turns = new Turns()
   // It takes seconds to start, so it waits a while for more.
   private worker: Worker | null = null
   private end: NodeJS.Timeout | undefined
@@ -18,13 +19,12 @@ export class OutsideDocuments implements StoreFollower {
   constructor(private readonly store: Store) {}
 
   convert<Work extends DocumentWork>(work: Work): Promise<DocumentAnswer<Work>> {
-    const next = this.last.then(async () => {
+    const next = this.turns.take(async () => {
       if (this.store.file) return this.inWorker(work)
       // Tests have no built worker.
       const { convertDocument } = await import('../texts/document-work')
       return convertDocument(work)
     })
-    this.last = next.catch(() => {})
     return next as Promise<DocumentAnswer<Work>>
   }
 

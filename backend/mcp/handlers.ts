@@ -1,4 +1,5 @@
 import type { mcpChannels } from '../../shared/channels/mcp'
+import { mergeChanges } from '../../shared/lists/merge-changes'
 import type { Basis, HandlersOf } from '../basis'
 import { hasProject } from '../projects/store'
 import type { McpServer } from './mcp-server'
@@ -21,9 +22,11 @@ export const mcpHandlers: HandlersOf<typeof mcpChannels, Basis & { mcpServer: Mc
     return { grantAll, grantedProjectIds }
   },
 
-  'mcp:grants-set': ({ projectIds }, { mcpServer, store }) => {
+  'mcp:grants-set': ({ projectIds, began }, { mcpServer, settings, store }) => {
     mcpServer.requireOpen()
-    const known = projectIds.filter(id => hasProject(store, id))
+    const stored = settings.onDevice().mcp.grantedProjectIds
+    const granted = began ? mergeChanges({ began, mine: projectIds, stored }) : projectIds
+    const known = granted.filter(id => hasProject(store, id))
     mcpServer.configure({ grantedProjectIds: [...new Set(known)] })
   },
 

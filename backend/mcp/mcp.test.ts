@@ -112,19 +112,18 @@ it('shows nothing of other projects and of pages with a lock, not even that they
   expect(await ask(client, 'read_item', { id: locked.id })).toBe('Not found')
 })
 
-it('serves many at once and tells one more to wait, until another has rested', async () => {
+it('serves many at once, and one more in the place of the one that rested longest', async () => {
   const connected = await Promise.all(Array.from({ length: 60 }, () => connect()))
   const answers = await Promise.all(connected.map(client => ask(client, 'project_outline', {})))
   expect(answers.filter(answer => answer.includes(app.projectId))).toHaveLength(60)
+  // These end without saying so.
   await Promise.all(Array.from({ length: 40 }, () => connect()))
 
-  // The clock alone was set.
-  app.clock.now = new Date(app.clock.now.getTime() + 11 * 60 * 1000)
-  await expect(connect()).rejects.toThrow('busy')
-  app.clock.pass(11 * 60 * 1000)
-  const last = connected.at(-1) as Client
-  expect(await ask(last, 'project_outline', {})).toContain(app.projectId)
+  const [first, second] = connected as [Client, Client]
+  expect(await ask(first, 'project_outline', {})).toContain(app.projectId)
   expect(await ask(await connect(), 'project_outline', {})).toContain(app.projectId)
+  expect(await ask(first, 'project_outline', {})).toContain(app.projectId)
+  await expect(ask(second, 'project_outline', {})).rejects.toThrow('session_not_found')
 })
 
 it.each([

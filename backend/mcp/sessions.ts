@@ -14,16 +14,16 @@ import type { McpServer } from './mcp-server'
 import { reachOfClient } from './reach'
 import { type ReadingNeeds, tools } from './tools'
 
+// Many a client ends without saying so.
 const MAX_SESSIONS = 100
-// Who asked nothing for so long gives way to a new client, and begins anew.
-const IDLE_MS = 10 * 60 * 1000
 // Questions are short. A megabyte of brackets would hold the user up while it is parsed.
 const MAX_REQUEST_BYTES = 64 * 1024
 const SESSION_HEADER = 'mcp-session-id'
 
 interface Session {
   transport: StreamableHTTPServerTransport
-  usedAt: number
+  // Its questions that have no answer yet.
+  asked: number
 }
 
 // The clients that are connected. The protocol tells their names at the beginning only.
@@ -44,12 +44,23 @@ export class Sessions {
     }
     const id = request.headers[SESSION_HEADER]
     if (typeof id !== 'string' && !this.hasRoom()) return sendBusy(response)
-    const transport = typeof id === 'string' ? this.open.get(id)?.transport : await this.begin()
+    if (typeof id !== 'string') {
+      const transport = await this.begin()
+      await transport.handleRequest(request, response)
+      if (transport.sessionId === undefined) await transport.close()
+      return
+    }
+    const session = this.open.get(id)
     // After this clients begin anew.
-    if (!transport) return sendJson(response, 404, { error: 'session_not_found' })
-    if (typeof id === 'string') this.keep(id, transport)
-    await transport.handleRequest(request, response)
-    if (typeof id !== 'string' && transport.sessionId === undefined) await transport.close()
+    if (!session) return sendJson(response, 404, { error: 'session_not_found' })
+    this.open.delete(id)
+    this.open.set(id, session)
+    session.asked++
+    try {
+      await session.transport.handleRequest(request, response)
+    } finally {
+      session.asked--
+    }
   }
 
   async close(): Promise<void> {
@@ -63,7 +74,7 @@ export class Sessions {
       sessionIdGenerator: randomUUID,
       enableJsonResponse: true,
       maxRequestBodySize: MAX_REQUEST_BYTES,
-      onsessioninitialized: id => this.keep(id, transport),
+      onsessioninitialized: id => void this.open.set(id, { transport, asked: 0 }),
     })
     const server = this.serverOf()
     server.onclose = () => this.open.delete(transport.sessionId ?? '')
@@ -71,17 +82,12 @@ export class Sessions {
     return transport
   }
 
-  private keep(id: string, transport: StreamableHTTPServerTransport): void {
-    this.open.delete(id)
-    this.open.set(id, { transport, usedAt: this.context.uptime() })
-  }
-
+  // The one that rested longest gives way, and begins anew when it has another question.
   private hasRoom(): boolean {
-    const [oldest] = this.open.values()
-    if (!oldest || this.open.size < MAX_SESSIONS) return true
-    if (this.context.uptime() - oldest.usedAt < IDLE_MS) return false
-    void oldest.transport.close()
-    return true
+    if (this.open.size < MAX_SESSIONS) return true
+    const resting = [...this.open.values()].find(({ asked }) => asked === 0)
+    void resting?.transport.close()
+    return resting !== undefined
   }
 
   private serverOf(): Server {

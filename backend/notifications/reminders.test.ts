@@ -167,6 +167,36 @@ it('reminds of each occurrence of a series', () => {
   expect(counts).toEqual([1, 0, 1, 0, 1])
 })
 
+it.each([
+  ['a window that is seen', true, true, 0],
+  ['a window that is minimized', false, false, 1],
+  ['a page of another browser that is in front', null, true, 0],
+  ['pages of other browsers that nobody sees', null, false, 1],
+])('reminds by a notice where no page does: %s', async (_name, isVisible, isClaimed, count) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const show = vi.fn()
+  const notices = { isWindowVisible: async () => isVisible, show, removeAll() {} }
+  const watched = startTestBackend({ notices })
+  try {
+    watched.backend.onEvent(name => {
+      if (name === 'notifications:due' && isClaimed) watched.invoke('notifications:claim-pending')
+    })
+    watched.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 0 } })
+    const scheduled_at = new Date(watched.clock.now.getTime() + MINUTE).toISOString()
+    const project_id = watched.projectId
+    watched.invoke('items:create', { type: 'task', title: 'Созвон', project_id, scheduled_at })
+    watched.clock.pass(MINUTE)
+    await vi.advanceTimersByTimeAsync(MINUTE)
+    await new Promise(resolve => setImmediate(resolve))
+    await vi.advanceTimersByTimeAsync(2000)
+    expect(show).toHaveBeenCalledTimes(count)
+    expect(watched.invoke('notifications:claim-pending').count).toBe(isClaimed ? 0 : 1)
+  } finally {
+    watched.close()
+    vi.useRealTimers()
+  }
+})
+
 it('tells the page at the moment itself, and again when a snooze ends', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const watched = startTestBackend()

@@ -13,6 +13,8 @@ import { isTimed, type Scheduled, startsBetween, stillStartsAt } from './schedul
 
 const MINUTE_MS = 60 * 1000
 const TICKET_MS = 60 * MINUTE_MS
+// A page in front has claimed them by then.
+const CLAIM_MS = 2000
 const MORNING_HOUR = 9
 const EXAMINED = 'reminders-examined'
 
@@ -154,12 +156,17 @@ export class Reminders implements StoreFollower {
     const { emit, host, now } = this.context
     const since = this.toldUntil
     this.toldUntil = now().toISOString()
-    const due = this.waiting().filter(reminder => reminder.remind_at > since)
+    const findDue = () => this.waiting().filter(reminder => reminder.remind_at > since)
+    let due = findDue()
     if (due.length === 0) return
     const { notices } = host
-    if (!notices || (await notices.isWindowVisible())) {
-      emit('notifications:due', undefined)
-      return
+    const isSeen = notices ? await notices.isWindowVisible() : true
+    if (isSeen !== false) emit('notifications:due', undefined)
+    if (!notices || isSeen) return
+    if (isSeen === null) {
+      await new Promise(resolve => setTimeout(resolve, CLAIM_MS).unref())
+      if (this.isClosed) return
+      due = findDue()
     }
     const open = t(this.context.settings.get().uiLocale, 'notifications.open')
     for (const reminder of due) {

@@ -1,12 +1,13 @@
 import type { projectChannels } from '../../shared/channels/projects'
+import { mergeChanges, orderAfterDrag } from '../../shared/lists/merge-changes'
 import { normalizeProjectColor } from '../../shared/projects/colors'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
-import type { Label, Project } from '../../shared/records'
+import type { Project } from '../../shared/records'
 import type { Basis, HandlersOf } from '../basis'
 import { requireFolder } from '../folders/store'
 import { writeWithRemap } from '../items/remap-cards'
+import { removeLabel } from '../items/remove-label'
 import { trashItem } from '../items/trash'
-import { changeItem } from '../items/write'
 import { createProject } from './create'
 import { removeProject } from './deleted-projects'
 import { listProjects, nextProjectOrder, requireName, requireProject, touchProject } from './store'
@@ -20,14 +21,18 @@ export const projectHandlers: HandlersOf<typeof projectChannels> = {
     return project
   },
 
-  'projects:update': ({ id, ...change }, context) => {
+  'projects:update': ({ id, began, ...change }, context) => {
     const { store } = context
     const project = writeWithRemap(context, 'board', () => {
       const before = requireProject(store, id)
       const fields: Record<string, unknown> = { ...change }
       if (change.name !== undefined) fields.name = requireName(change.name)
       if (change.color !== undefined) fields.color = normalizeProjectColor(change.color)
-      if (change.label_palette) fields.label_palette = JSON.stringify(change.label_palette)
+      if (change.label_palette) {
+        const [mine, stored] = [change.label_palette, normalizeLabelPalette(before.label_palette)]
+        const palette = began ? mergeChanges({ began: began.label_palette, mine, stored }) : mine
+        fields.label_palette = JSON.stringify(palette)
+      }
       if (change.folder_id !== undefined && change.folder_id !== (before.folder_id ?? null)) {
         if (change.folder_id !== null) requireFolder(store, change.folder_id)
         fields.sort_order = nextProjectOrder(store, change.folder_id)
@@ -46,12 +51,17 @@ export const projectHandlers: HandlersOf<typeof projectChannels> = {
     return project
   },
 
-  'projects:reorder': ({ updates }, context) => {
+  'projects:reorder': ({ updates, dragged }, context) => {
     const { store } = context
     writeWithRemap(context, 'space', () => {
       for (const { folder_id, project_ids } of updates) {
         if (folder_id !== null) requireFolder(store, folder_id)
-        project_ids.forEach((id, index) => {
+        const standing = store.all<{ id: string }>(
+          'SELECT id FROM projects WHERE folder_id IS ? ORDER BY sort_order, name, id',
+          folder_id,
+        )
+        const ids = standing.map(({ id }) => id)
+        orderAfterDrag(ids, project_ids, dragged).forEach((id, index) => {
           store.run(
             'UPDATE projects SET folder_id = ?, sort_order = ? WHERE id = ?',
             folder_id,
@@ -97,30 +107,12 @@ export const projectHandlers: HandlersOf<typeof projectChannels> = {
     context.emit('items:changed', {})
   },
 
-  'projects:remove-label': ({ projectId, labelName }, context) => {
-    const { store } = context
-    const isRemoved = (label: Label) => sameLabel(label.name, labelName)
-    const project = store.write(() => {
-      const palette = normalizeLabelPalette(requireProject(store, projectId).label_palette)
-      store.run(
-        'UPDATE projects SET label_palette = ? WHERE id = ?',
-        JSON.stringify(palette.filter(label => !isRemoved(label))),
-        projectId,
-      )
-      touchProject(context, projectId)
-      const labelled = store.all<{ id: string; labels: string }>(
-        `SELECT id, labels FROM items WHERE project_id = ? AND labels <> '[]' AND deleted_at IS NULL`,
-        projectId,
-      )
-      for (const item of labelled) {
-        const labels = JSON.parse(item.labels) as Label[]
-        if (!labels.some(isRemoved)) continue
-        changeItem(context, item.id, { labels: labels.filter(label => !isRemoved(label)) })
-      }
-      return requireProject(store, projectId)
-    })
-    context.emit('items:changed', { projectId })
-    return project
+  'projects:remove-label': async ({ projectId, labelName }, context) => {
+    try {
+      return await removeLabel(context, projectId, labelName)
+    } finally {
+      context.emit('items:changed', { projectId })
+    }
   },
 }
 
@@ -144,8 +136,4 @@ function setStatus(context: Basis, id: string, status: Project['status']): void 
     touchProject(context, id)
   })
   context.emit('items:changed', { projectId: id })
-}
-
-function sameLabel(a: string, b: string): boolean {
-  return a.trim().toLowerCase() === b.trim().toLowerCase()
 }

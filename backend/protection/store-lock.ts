@@ -1,4 +1,5 @@
 import type { MessageKey } from '../../shared/translate'
+import { Turns } from '../../shared/turns'
 import type { ExitFlush } from '../app/exit-flush'
 import type { Backups } from '../backup/backups'
 import { takeOver } from '../backup/take-over'
@@ -29,7 +30,7 @@ export class StoreLock {
   readonly curtain: Curtain
   // How often it was locked in this run: what was asked for before is cut off.
   locks = 0
-  private last: Promise<unknown> = Promise.resolve()
+  private readonly turns = new Turns()
   private pause: Promise<void> | null = null
 
   constructor(private readonly context: Needs) {
@@ -45,7 +46,7 @@ export class StoreLock {
 
   // Resolves when the pages have been told.
   lock(): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       const { backups, exitFlush, keyring, store } = this.context
       if (!keyring.isProtected()) {
         throw new UserError('palette.nothingToLock')
@@ -62,7 +63,7 @@ export class StoreLock {
   // The windows show a locked store from now on. It is open until what is under way has ended.
   // `goesOn`: their pages have a part in that.
   hide(goesOn: boolean): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       const { emit, exitFlush, followers, keyring, store } = this.context
       if (store.isLocked || this.curtain.isDown) return
       this.curtain.fall(goesOn ? exitFlush.openPages : new Set())
@@ -74,7 +75,7 @@ export class StoreLock {
 
   // The pages that went on are done, and go.
   emptyWindows(): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       const { curtain } = this
       if (!curtain.hasPagesBehind) return
       curtain.fall(new Set())
@@ -84,7 +85,7 @@ export class StoreLock {
 
   // Unless somebody has come back meanwhile, or begun something.
   lockHidden(): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       const { curtain } = this
       if (!curtain.isDown || curtain.isWorkBehind) return
       await this.context.backups.breakOff(() => this.close())
@@ -93,7 +94,7 @@ export class StoreLock {
 
   // `open` looks for the key, and answers whether it found it.
   unlock(open: () => Promise<boolean>, wrong: MessageKey): Promise<void> {
-    return this.inTurn(async () => {
+    return this.turns.take(async () => {
       const { emit, followers, home, keyring, store } = this.context
       if (!(await open())) throw new UserError(wrong)
       this.trustDevice()
@@ -123,7 +124,7 @@ export class StoreLock {
   // The desktop can take seconds, for which nobody waits but the next lock.
   private trustDevice(): void {
     const { keyring, log } = this.context
-    this.inTurn(() => keyring.trustDeviceAgain()).catch(error => log.error('key store', error))
+    this.turns.take(() => keyring.trustDeviceAgain()).catch(error => log.error('key store', error))
   }
 
   private show(): void {
@@ -183,11 +184,5 @@ export class StoreLock {
   // What has to pass before a request may use the store. Null: nothing.
   get held(): Promise<void> | null {
     return this.pause
-  }
-
-  private inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const run = this.last.catch(() => {}).then(work)
-    this.last = run
-    return run
   }
 }

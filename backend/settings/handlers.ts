@@ -1,6 +1,7 @@
 import type { SettingsPatch, settingsChannels } from '../../shared/channels/settings'
 import type { AppSettings } from '../../shared/settings/record'
 import { sanitizeUiZoom } from '../../shared/settings/ui-zoom'
+import { mergeNotes } from '../../shared/text/merge-notes'
 import { changedConnection } from '../assistant/llm/connection'
 import { testConnection } from '../assistant/llm/test-connection'
 import type { Basis, HandlersOf } from '../basis'
@@ -13,6 +14,7 @@ import type { Spelling } from '../spellcheck/spelling'
 import { showZoom } from '../ui/zoom'
 import { llmPromptPath, readLlmPrompt, saveLlmPrompt } from './llm-prompt'
 import { withPrivate } from './private-settings'
+import { withUnseenSettings } from './unseen-changes'
 
 type Needs = Basis & {
   llmPatienceMs: number
@@ -34,17 +36,20 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels, Needs> = {
     }
   },
 
-  'settings:save': (patch, context) => {
+  'settings:save': ({ began, ...patch }, context) => {
     const { settings, store, emit, reminders } = context
     const { kanbanBySpace, kanbanColumnsByProject, ...rest } = patch
-    const changes = changesOnDevice(rest, context)
+    const changes = changesOnDevice(
+      began ? withUnseenSettings(settings.get(), rest, began) : rest,
+      context,
+    )
     const before = settings.onDevice()
     const llmBefore = JSON.stringify(before.llm)
 
     if (kanbanBySpace || kanbanColumnsByProject) {
       const moved = store.write(() => {
         const layout = readLayout(context)
-        settings.save(mergeColumns(layout, { kanbanBySpace, kanbanColumnsByProject }))
+        settings.save(mergeColumns(layout, { kanbanBySpace, kanbanColumnsByProject }, began))
         const projects = moveLostCards(context, layout, readLayout(context), 'space')
         // Last, since the file can't be rolled back.
         settings.save(changes)
@@ -70,7 +75,13 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels, Needs> = {
     filePath: llmPromptPath(home),
   }),
 
-  'settings:save-llm-prompt': ({ content }, { home }) => saveLlmPrompt(home, content),
+  'settings:save-llm-prompt': ({ content, began }, { home }) => {
+    const isMerged = began !== undefined && began !== content
+    saveLlmPrompt(
+      home,
+      isMerged ? mergeNotes({ began, mine: content, stored: readLlmPrompt(home) }) : content,
+    )
+  },
   'settings:test-llm': (payload, context) => testConnection(context, payload),
 }
 

@@ -2,15 +2,17 @@ import type { Item, ItemChange, ItemVersionSnapshot, Label } from '../../shared/
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { copyTitle } from '../items/create'
-import { isGated, readItem, requireItem } from '../items/rows'
+import { toColumns } from '../items/fields'
+import { type ItemRow, isGated, readItem, requireItem } from '../items/rows'
 import { changeItem, insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
-import { addVersion, enterVersion, leaveVersion, type VersionRow } from './keep'
+import { addVersion, closeVersion, enterVersion, leaveVersion, type VersionRow } from './keep'
 import { requireVersion } from './read'
 
 // Puts an item back to one of its versions, which becomes the active one. The
-// present state is kept first when no version holds it.
-export function activateVersion(context: Basis, id: string): Item {
+// present state is kept first when no version holds it. `onlyText`: what else has changed since the
+// version stays, and makes a new one with its text.
+export function activateVersion(context: Basis, id: string, onlyText: boolean): Item {
   const { store } = context
   const version = requireVersion(store, id)
   const item = requireItem(store, version.item_id)
@@ -18,6 +20,11 @@ export function activateVersion(context: Basis, id: string): Item {
     throw new UserError('refusal.pageLockedRetry')
   }
   store.write(() => {
+    if (onlyText && hasOtherProperties(item, contentOf(version))) {
+      closeVersion(context, item)
+      changeItem(context, item.id, textOf(contentOf(version)))
+      return
+    }
     if (item.active_version_id === null) addVersion(context, item, 'restore_point', null)
     leaveVersion(store, item)
     const change = contentOf(version)
@@ -53,6 +60,20 @@ export function restoreAsCopy(context: Basis, id: string): Item {
   })
   context.emit('items:changed', { projectId: item.project_id })
   return readItem(context, copy.id)
+}
+
+const textFields = ['body', 'body_format', 'language', 'lang_pinned'] as const
+
+function textOf(content: ItemChange): ItemChange {
+  return Object.fromEntries(
+    textFields.flatMap(field => (content[field] === undefined ? [] : [[field, content[field]]])),
+  )
+}
+
+function hasOtherProperties(item: ItemRow, content: ItemChange): boolean {
+  const { body_format: _, language: __, lang_pinned: ___, ...others } = content
+  const former = toColumns(others)
+  return Object.entries(former).some(([name, value]) => item[name as keyof ItemRow] !== value)
 }
 
 // What of a version goes back into an item. Project, place and recurrence stay.

@@ -26,7 +26,8 @@ export const versionHandlers: HandlersOf<typeof versionChannels> = {
     context.emit('items:changed', { projectId: item.project_id })
   },
 
-  'versions:activate': ({ id }, context) => activateVersion(context, id),
+  'versions:activate': ({ id, only_text: onlyText = false }, context) =>
+    activateVersion(context, id, onlyText),
 
   'versions:checkout-state': ({ itemId }, { store }) => {
     const { active_version_id } = requireItem(store, itemId)

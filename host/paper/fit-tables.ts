@@ -3,8 +3,8 @@
 // sheet of its own, or a picture gets wider; only then the letters get as small as it takes. It is
 // sent as text, so it can use nothing from outside.
 export function fitTables(page: Document, isPaper: boolean): void {
-  // An A4 sheet that lies across has so much more room between its margins, a picture can have this.
-  const more = isPaper ? 265 / 178 : 4
+  // So much wider is an A4 sheet that lies across, and a picture at most.
+  const more = isPaper ? ((297 - 210) * 96) / 25.4 : 2000
   const LONG_WORD = 24
   // The cells at the edges lie outside of the text by their own room.
   const EDGES = 17
@@ -29,10 +29,10 @@ export function fitTables(page: Document, isPaper: boolean): void {
     if (isFree) {
       delete table.dataset.narrow
       table.dataset.across = ''
-      if (!isWider(room * more)) continue
+      if (!isWider(room + more)) continue
       table.dataset.narrow = ''
     }
-    const target = isFree ? room * more : room
+    const target = isFree ? room + more : room
     let size = Number.parseFloat(getComputedStyle(table).fontSize)
     // What isn't made of letters stays as wide as it is.
     for (let tries = 0; isWider(target) && tries < 6 && size > 1; tries++) {

@@ -1,6 +1,7 @@
 import { rm } from '../../backend/disk/own-files'
 import { UserError } from '../../backend/errors'
 import type { PaperPort } from '../../backend/ports'
+import { Turns } from '../../shared/turns'
 import type { LocalServer } from '../server/server'
 import { findBrowser } from '../window/find-browser'
 import type { AppWindow } from '../window/window'
@@ -16,22 +17,21 @@ interface PaperOptions {
 }
 
 export function createPaper({ pages, profile, server, window }: PaperOptions): PaperPort {
-  // One after another: two browsers can't share a profile. The first waits until that is gone which
-  // a run has left that ended while it drew.
-  let last: Promise<unknown> = rm(profile, { recursive: true, force: true }).catch(() => {})
+  // Two browsers can't share a profile. The first waits until that is gone which a run has left that
+  // ended while it drew.
+  const turns = new Turns()
+  turns.take(() => rm(profile, { recursive: true, force: true })).catch(() => {})
   return {
     async draw(page, form) {
       const browser = findBrowser()
       if (!browser) throw new UserError('refusal.noPaperBrowser')
       const html = await paperDocument(pages, page)
-      const drawing = last.then(() => {
+      return turns.take(() => {
         const source = server()
         if (!source) throw new Error('The server is not running')
         const { cookie, port, windowAddress: address } = source
         return drawDocument({ browser, profile, port, address, cookie }, html, form)
       })
-      last = drawing.catch(() => {})
-      return drawing
     },
     async print(page) {
       const shown = window()

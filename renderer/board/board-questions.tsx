@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { create } from 'zustand'
 import type { Item } from '../../shared/records'
 import { bulkActions, taskCount } from '../item-panel'
-import { boardDeleteConfirmText } from '../items'
+import { boardDeleteConfirmText, useWhenItemGoes } from '../items'
 import { ConfirmDialog, useLocaleTag, useT } from '../ui'
 import { boardCommands } from './board-store'
 
@@ -44,6 +44,8 @@ export function BoardQuestions() {
             ? t('board.archiveMessageOne', { title: items[0]?.title ?? '' })
             : t('board.archiveMessage', { tasks: taskCount(items.length, 'accusative') }),
       }
+
+  useWhenItemGoes(items.length === 1 ? items[0]?.id : null, () => !isBusy && dropBoardQuestion())
 
   async function confirm() {
     if (!question || isBusy) return

@@ -18,19 +18,20 @@ const order = () =>
   getBoardColumnTasks(useItemsStore.getState().items, 'todo')
     .map(card => card.id)
     .join(' ')
-const drop = (ids: string) => reorderCards([{ status: 'todo', item_ids: ids.split(' ') }])
+const drop = (dragged: string, ids: string) =>
+  reorderCards([{ status: 'todo', item_ids: ids.split(' ') }], dragged)
 
 it('keeps what was dropped, whatever arrives before it is stored', async () => {
   const stored = cards('todo: a b c d')
   setItems(stored)
-  drop('d a b c')
+  drop('d', 'd a b c')
   const saved = saveCardOrder()
   await expect.poll(() => answers).toHaveLength(1)
   // Read before the drop.
   setItems(cards('todo: a b c d'))
   expect(order()).toBe('d a b c')
 
-  drop('d b c a')
+  drop('a', 'd b c a')
   const [a] = stored
   answers[0]?.([{ ...stored[3], board_rank: 'Zz' } as Item])
   await saved

@@ -1,6 +1,6 @@
 import type { BoardReorderUpdate } from '../../shared/board/reorder'
 import type { Item } from '../../shared/records'
-import { itemOperations, suppressItemsRefresh, useItemsStore } from '../items'
+import { itemById, itemOperations, suppressItemsRefresh, useItemsStore } from '../items'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
 
 // A drop shows at once. Its order is stored when no other follows: each column in the order of
@@ -8,10 +8,16 @@ import { invoke, localizeIpcError, translateCached as t, useToastStore } from '.
 
 const SAVE_DELAY_MS = 300
 
-type Orders = Map<string, readonly string[]>
+interface Drops {
+  orders: Map<string, readonly string[]>
+  // Each dragged card with the column that it stood in before.
+  dragged: Map<string, string>
+}
 
-const pending: Orders = new Map()
-let saving: Orders = new Map()
+const noDrops = (): Drops => ({ orders: new Map(), dragged: new Map() })
+
+let pending = noDrops()
+let saving: readonly Drops[] = []
 let timer: ReturnType<typeof setTimeout> | undefined
 let lastSave: Promise<void> = Promise.resolve()
 
@@ -19,31 +25,42 @@ let lastSave: Promise<void> = Promise.resolve()
 const storedRanks = new Map<string, Item['board_rank']>()
 let isChanging = false
 
-export function reorderCards(updates: readonly BoardReorderUpdate[]): void {
-  for (const { status, item_ids } of updates) pending.set(status, item_ids)
+export function reorderCards(
+  updates: readonly BoardReorderUpdate[],
+  draggedIds: Iterable<string>,
+): void {
+  const { items } = useItemsStore.getState()
+  for (const { status, item_ids } of updates) pending.orders.set(status, item_ids)
+  for (const id of draggedIds) {
+    const status = itemById(items, id)?.status
+    if (status !== undefined && !pending.dragged.has(id)) pending.dragged.set(id, status)
+  }
   showOrder()
   suppressItemsRefresh()
   clearTimeout(timer)
   timer = setTimeout(() => void saveCardOrder(), SAVE_DELAY_MS)
 }
 
-// Also before another change of an item: the order carries each card's column, and would take
-// the change back.
+// Also before another change of an item: a card that was dragged would go back to the column of
+// the drop.
 export function saveCardOrder(): Promise<void> {
   clearTimeout(timer)
-  if (pending.size > 0) {
-    const orders = new Map(pending)
-    pending.clear()
-    saving = new Map([...saving, ...orders])
-    lastSave = lastSave.then(() => save(orders))
+  if (pending.orders.size > 0) {
+    const drops = pending
+    pending = noDrops()
+    saving = [...saving, drops]
+    lastSave = lastSave.then(() => save(drops))
   }
   return lastSave
 }
 
-async function save(orders: Orders): Promise<void> {
+async function save(drops: Drops): Promise<void> {
+  const forget = () => {
+    saving = saving.filter(each => each !== drops)
+  }
   try {
-    const changed = await invoke('items:reorder', { updates: updatesOf(orders) })
-    forget(orders)
+    const changed = await invoke('items:reorder', orderOf(drops))
+    forget()
     changeLocally(store => {
       // What the backend left as it was isn't in its answer.
       store.rankLocal(storedRanks)
@@ -54,7 +71,7 @@ async function save(orders: Orders): Promise<void> {
   } catch (error) {
     console.error('Не удалось сохранить порядок задач:', error)
     useToastStore.getState().push(localizeIpcError(error, t('board.reorderFailed')), 'warn')
-    forget(orders)
+    forget()
     storedRanks.clear()
     await itemOperations.fetchItems().catch(() => {})
   }
@@ -67,9 +84,14 @@ useItemsStore.subscribe(({ items }, before) => {
 })
 
 function showOrder(): void {
-  if (isChanging || pending.size + saving.size === 0) return
+  if (isChanging || pending.orders.size + saving.length === 0) return
   const before = useItemsStore.getState().items
-  changeLocally(store => store.reorderBoardLocal(updatesOf(new Map([...saving, ...pending]))))
+  changeLocally(store => {
+    for (const drops of [...saving, pending]) {
+      const { updates, dragged } = orderOf(drops)
+      store.reorderBoardLocal(updates, dragged)
+    }
+  })
   for (const [place, { id, board_rank }] of useItemsStore.getState().items.entries()) {
     const rank = before[place]?.board_rank
     if (board_rank !== rank && !storedRanks.has(id)) storedRanks.set(id, rank)
@@ -85,10 +107,11 @@ function changeLocally(change: (store: ReturnType<typeof useItemsStore.getState>
   }
 }
 
-function forget(orders: Orders): void {
-  for (const [status, ids] of orders) if (saving.get(status) === ids) saving.delete(status)
-}
-
-function updatesOf(orders: Orders): BoardReorderUpdate[] {
-  return [...orders].map(([status, ids]) => ({ status, item_ids: [...ids] }))
+// Only of the columns where something was dropped.
+function orderOf({ orders, dragged }: Drops) {
+  const updates = [...orders].map(([status, ids]) => ({ status, item_ids: [...ids] }))
+  return {
+    updates: updates.filter(({ item_ids }) => item_ids.some(id => dragged.has(id))),
+    dragged: [...dragged].map(([id, from]) => ({ id, from })),
+  }
 }

@@ -1,11 +1,8 @@
-import {
-  type KanbanColumnsByProject,
-  normalizeSelectionGesture,
-  resolveSelectedColumnIds,
-} from '../../shared/projects/spaces'
+import { resolveSelectedColumnIds } from '../../shared/projects/spaces'
 import { useRemapConfirm } from '../projects'
 import { useAppStore } from '../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
+import { showStoredColumns } from './column-set-writer'
 
 // A project's board can leave out some of its space's columns.
 
@@ -20,8 +17,8 @@ export function toggleColumnSelected(
   const columns = isSelected ? current.filter(id => id !== columnId) : [...current, columnId]
   void useRemapConfirm
     .getState()
-    .request({ kind: 'set-project-columns', projectId, columns }, () => {
-      void saveProjectColumns(projectId, columns)
+    .request({ kind: 'set-project-columns', projectId, columns, began: current }, () => {
+      void saveProjectColumns(projectId, columns, current)
     })
 }
 
@@ -29,19 +26,19 @@ export function toggleColumnSelected(
 export async function saveProjectColumns(
   projectId: string,
   columns: readonly string[],
+  // What the user has changed.
+  began: readonly string[],
 ): Promise<boolean> {
-  const { kanban, kanbanBySpace, kanbanColumnsByProject } = useAppStore.getState()
-  const ids = resolveSelectedColumnIds(columns)
+  const of = (selection: readonly string[]) => ({
+    kanbanColumnsByProject: { [projectId]: resolveSelectedColumnIds(selection) },
+  })
   try {
-    await invoke('settings:save', { kanbanColumnsByProject: { [projectId]: ids } })
+    await invoke('settings:save', { ...of(columns), began: of(began) })
   } catch (error) {
     const message = localizeIpcError(error, t('item.boardUpdateFailed'))
     useToastStore.getState().push(message, 'error')
     return false
   }
-  const { [projectId]: _old, ...others } = kanbanColumnsByProject
-  const kept = normalizeSelectionGesture(kanban, ids)
-  const next: KanbanColumnsByProject = kept.length > 0 ? { ...others, [projectId]: kept } : others
-  useAppStore.getState().setKanbanTaxonomy(kanbanBySpace, next)
+  await showStoredColumns()
   return true
 }

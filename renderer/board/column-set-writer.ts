@@ -1,52 +1,51 @@
 import { type KanbanSettings, sanitizeKanbanSettingsForSave } from '../../shared/board/columns'
+import { mergeChanges } from '../../shared/lists/merge-changes'
 import type { MessageKey } from '../../shared/messages'
+import { Turns } from '../../shared/turns'
 import { useAppStore } from '../shell'
 import { invoke, translateCached as t, useToastStore } from '../ui'
 
-// The columns of a space are stored one set after the other. One that was changed again while it
-// waited is passed over: each set is whole.
+// The changes of columns are stored one after the other. Each says what it changed the set from, so
+// that the columns of another window stay.
 
-const newest = new Map<string, KanbanSettings>()
-let lastWrite: Promise<unknown> = Promise.resolve()
+const writes = new Turns()
+let waiting = 0
 
-async function saveEffectiveKanban(
+// Shows the set at once. `began`: what the user changed. False: it couldn't be stored, and the
+// stored one comes back.
+export async function changeColumns(
   next: KanbanSettings,
-  scope = useAppStore.getState().kanbanScope,
-): Promise<void> {
-  if (!scope) return
-  const { spaceId } = scope
-  const isNewest = () => newest.get(spaceId) === next
-  newest.set(spaceId, next)
-  const write = lastWrite.then(async () => {
-    if (!isNewest()) return
-    const sets = {
-      ...useAppStore.getState().kanbanBySpace,
-      [spaceId]: sanitizeKanbanSettingsForSave(next),
-    }
-    await invoke('settings:save', { kanbanBySpace: sets })
-    // Else the window would go back to this one for a moment, and change it instead.
-    if (isNewest()) useAppStore.getState().setKanbanTaxonomy(sets)
-  })
-  lastWrite = write.catch(() => {})
-  await write
+  failure: MessageKey,
+  began = useAppStore.getState().kanban,
+): Promise<boolean> {
+  const { kanban, kanbanScope, setKanban } = useAppStore.getState()
+  const set = sanitizeKanbanSettingsForSave(next)
+  setKanban(mergeChanges({ began, mine: set, stored: kanban }))
+  if (!kanbanScope) return true
+  const { spaceId } = kanbanScope
+  const of = (columns: KanbanSettings) => ({ kanbanBySpace: { [spaceId]: columns } })
+  waiting += 1
+  const write = writes.take(() =>
+    invoke('settings:save', { ...of(set), began: of(sanitizeKanbanSettingsForSave(began)) }),
+  )
+  const isStored = await write.then(
+    () => true,
+    () => false,
+  )
+  waiting -= 1
+  if (!isStored) useToastStore.getState().push(t(failure), 'warn')
+  // Else the window would go back to this one for a moment, and change it instead.
+  if (waiting === 0) await showStoredColumns()
+  return isStored
 }
 
-// Shows the set at once. False: it couldn't be stored, and the stored one comes back.
-export async function changeColumns(next: KanbanSettings, failure: MessageKey): Promise<boolean> {
-  const set = sanitizeKanbanSettingsForSave(next)
-  const { setKanban, setKanbanTaxonomy } = useAppStore.getState()
-  setKanban(set)
-  try {
-    await saveEffectiveKanban(set)
-    return true
-  } catch {
-    useToastStore.getState().push(t(failure), 'warn')
-    const settings = await invoke('settings:get').catch(() => null)
-    if (settings) setKanbanTaxonomy({ ...settings.kanbanBySpace })
-    return false
-  }
+export async function showStoredColumns(): Promise<void> {
+  const settings = await invoke('settings:get').catch(() => null)
+  if (!settings || waiting > 0) return
+  const { kanbanBySpace, kanbanColumnsByProject } = settings
+  useAppStore.getState().setKanbanTaxonomy({ ...kanbanBySpace }, { ...kanbanColumnsByProject })
 }
 
 export async function flushColumnWrites(): Promise<void> {
-  await lastWrite
+  await writes.ended()
 }

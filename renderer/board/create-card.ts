@@ -1,17 +1,16 @@
 import type { Item } from '../../shared/records'
+import { Turns } from '../../shared/turns'
 import { createTaskInSight } from '../items'
 import { translateCached as t, useToastStore } from '../ui'
 import { boardCommands, shownBoard } from './board-store'
 
-let lastCreation: Promise<unknown> = Promise.resolve()
+const creations = new Turns()
 
 // A task that is typed onto the board. The board stays as it is, but for the new card. Several
 // come one after the other, in the order in which they were typed. False: there is none, and the
 // user knows why.
 export function createCard(columnId: string, title: string): Promise<boolean> {
-  const creation = lastCreation.then(() => create(columnId, title)).catch(() => false)
-  lastCreation = creation
-  return creation
+  return creations.take(() => create(columnId, title)).catch(() => false)
 }
 
 async function create(columnId: string, title: string): Promise<boolean> {

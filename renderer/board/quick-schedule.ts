@@ -11,6 +11,7 @@ import {
 } from '../../shared/schedule/schedule'
 import { formatScheduleRangeLabel } from '../../shared/schedule/schedule-labels'
 import { DEFAULT_LOCALE } from '../../shared/settings/record'
+import { Turns } from '../../shared/turns'
 import { itemOperations } from '../items'
 import {
   invoke,
@@ -35,12 +36,10 @@ export type QuickScheduleAction = keyof typeof SLOT_BY_ACTION
 const { push, dismiss } = useToastStore.getState()
 const busy = new Set<string>()
 
-let lastWrite: Promise<unknown> = Promise.resolve()
+const writes = new Turns()
 
 export function enqueueScheduleWrite<Answer>(run: () => Promise<Answer>): Promise<Answer> {
-  const write = lastWrite.then(run, run)
-  lastWrite = write.catch(() => {})
-  return write
+  return writes.take(run)
 }
 
 // `afterWrite` also follows an undo.
@@ -78,21 +77,25 @@ function offerUndo(
     'info',
     {
       group: `schedule-quick:${id}`,
-      actions: [{ label: t('item.undo'), onClick: () => void undo(id, prior, afterWrite) }],
+      actions: [{ label: t('item.undo'), onClick: () => void undo(item, prior, afterWrite) }],
       onDismiss: () => releaseScheduleUndoToast(id, toastId),
     },
   )
   claimScheduleUndoToast(id, toastId)
 }
 
-async function undo(id: string, prior: SchedulePatch, afterWrite?: () => void): Promise<void> {
+async function undo(moved: Item, prior: SchedulePatch, afterWrite?: () => void): Promise<void> {
+  const { id } = moved
   forgetScheduleUndoToast(id)
   const failed = () => void push(t('scheduleSlot.undoFailed'), 'warn')
   const isRun = await once(id, async () => {
     try {
       const item = await invoke('items:get', { id })
       if (item?.recurrence) push(t('scheduleSlot.recurringNow'), 'warn')
-      else await write(id, prior, afterWrite)
+      else {
+        await enqueueScheduleWrite(() => itemOperations.takeBack(prior, moved))
+        afterWrite?.()
+      }
     } catch {
       failed()
     }

@@ -1,11 +1,12 @@
 import type { CaptureDraft } from '../../shared/channels/capture'
+import { Turns } from '../../shared/turns'
 import { invoke } from '../ui'
 
 // What is not saved yet is on disk at each key press: neither the end of the window nor that of
 // the power takes it along.
 
 let unkept: CaptureDraft | null = null
-let last: Promise<void> = Promise.resolve()
+const turns = new Turns()
 
 export function keepDraft(draft: CaptureDraft): void {
   unkept = draft
@@ -32,6 +33,5 @@ export function takeDrafts(take: (draft: CaptureDraft) => void): Promise<void> {
 
 // One at a time. What fails still stands in the window, and is tried again with the next change.
 function inTurn(work: () => Promise<void>): Promise<void> {
-  last = last.then(work).catch(() => {})
-  return last
+  return turns.take(work).catch(() => {})
 }

@@ -1,19 +1,27 @@
-import { lazy, Suspense, useState } from 'react'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { parseDiagramItemBody } from '../../shared/pages/diagram-body'
 import { useT } from '../ui'
-import { EditorToolbar, type ItemEditorProps } from '../workspace'
+import { EditorToolbar, type ItemEditorProps, useEditorStore } from '../workspace'
 import { LegacySource } from './legacy-source'
 
 // Large, and needed by those alone who draw.
 const DiagramCanvas = lazy(() => import('./canvas/diagram-canvas'))
 
-// A diagram in a pane. It is mounted anew for each body that comes from outside.
+// A diagram in a pane. The canvas takes in what comes from outside.
 export function DiagramEditor(props: ItemEditorProps) {
-  const [scene] = useState(() => parseDiagramItemBody(props.body))
+  const { body, itemId } = props
+  // The canvas comes a moment later. What the tab holds by then is news to it.
+  const [opened] = useState(body)
+  const [scene] = useState(() => parseDiagramItemBody(opened))
+  const isLegacy = scene.kind === 'legacy'
+  useEffect(() => {
+    if (!isLegacy || parseDiagramItemBody(body).kind === 'legacy') return
+    useEditorStore.getState().bumpDiagramBodyEpoch(itemId)
+  }, [isLegacy, itemId, body])
   if (scene.kind === 'legacy') return <LegacySource {...props} />
   return (
     <Suspense fallback={<Loading pageActions={props.pageActions} />}>
-      <DiagramCanvas {...props} stored={scene.payload} />
+      <DiagramCanvas {...props} opened={opened} stored={scene.payload} />
     </Suspense>
   )
 }

@@ -1,5 +1,6 @@
 import type { Mermaid } from 'mermaid'
 import { MERMAID_RENDER_MAX_CHARS } from '../../shared/limits'
+import { Turns } from '../../shared/turns'
 import { type ResolvedTheme, translateCached } from '../ui'
 import { naturalSizeFromViewBox } from './mermaid-layout'
 import { svgFileText } from './svg-file-text'
@@ -25,7 +26,7 @@ let loading: Promise<Mermaid> | null = null
 let configuredLook: MermaidLook | null = null
 let renderCount = 0
 // One after another: the renderer has a single configuration, read while it draws.
-let lastRender: Promise<unknown> = Promise.resolve()
+const renders = new Turns()
 
 // Of one that every system has in the same widths: a file brings none of its own.
 const FILE_FONT = 'Arial, "Liberation Sans", Helvetica, sans-serif'
@@ -107,9 +108,7 @@ export function renderMermaidSvg(
   if (text === '')
     return Promise.resolve({ ok: false, error: translateCached('mermaidView.empty') })
   const renderId = id ?? `mermaid-${++renderCount}`
-  const render = lastRender.then(() => draw(text, look, renderId))
-  lastRender = render
-  return render
+  return renders.take(() => draw(text, look, renderId))
 }
 
 async function draw(text: string, look: MermaidLook, id: string): Promise<MermaidRenderResult> {

@@ -63,6 +63,6 @@ async function exportStoredPage(item: Item, format: PageExportFormat): Promise<v
   tell(message + missing, dropsDiagrams || missing ? 'warn' : 'info')
 }
 
-function nameOf({ slug }: Item, extension: string): string {
-  return `${slug ? pathStep(slug) : t('action.page')}.${extension}`
+function nameOf({ title }: Item, extension: string): string {
+  return `${pathStep(title || t('action.page'))}.${extension}`
 }

@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
 import type { AttachedFile } from '../../shared/channels/files'
-import type { Item, Project } from '../../shared/records'
+import type { Item, ItemSummary, Project } from '../../shared/records'
 import { addPage, Entries } from './markdown/page-markdown'
 import { ExportPlanBuilder } from './markdown/plan'
 import { layOutTree } from './markdown/tree-plan'
 import { buildSiteExportPlan } from './site/site-plan'
+import { taskFields } from './task-facts'
 
 const hash = 'a'.repeat(64)
 const file = (itemId: string): AttachedFile => ({
@@ -19,7 +20,12 @@ const task = (id: string, fields: Partial<Item>) =>
     checklist: [{ id: '1', text: 'Стол', done: true }],
     ...fields,
   }) as Item
-const items = [task('план', {}), task('код', { body_format: 'text', body: 'x = 1' })]
+const at = (time: string) => new Date(`2026-03-05T${time}`).toISOString()
+const planned = {
+  ...{ slug: 'новая-страница', on_board: true, all_day: false },
+  ...{ scheduled_at: at('14:00'), scheduled_end_at: at('15:00') },
+}
+const items = [task('план', planned), task('код', { body_format: 'text', body: 'x = 1' })]
 const workspace = {
   items,
   projects: [{ id: 'дом', name: 'Дом' } as Project],
@@ -31,18 +37,26 @@ it('what an item has besides its text goes along, or is named', async () => {
   const plan = new ExportPlanBuilder()
   const layout = await layOutTree({ ...workspace, multiProject: false }, async item => item)
   const entries = new Entries(layout)
+  const boards = { boards: {}, spaces: [] }
+  const fieldsOf = (item: ItemSummary) => taskFields(item, workspace.projects[0]!, boards)
   for (const { item, relPath, assetsRoot } of layout) {
     const attachedFiles = workspace.filesByItem.get(item.id) ?? []
-    addPage(item, relPath, { entries, attachedFiles, assetsRoot, without: new Set() }, plan)
+    const without = new Set<string>()
+    addPage(item, relPath, { entries, attachedFiles, assetsRoot, fieldsOf, without }, plan)
   }
   const folder = plan.build()
   const page = folder.files.find(({ relPath }) => relPath === 'план.md')
   expect(page?.content).toMatch(/Текст\n\n- \[x\] Стол\n\n\[акт.pdf\]\(.*акт.pdf\)\n$/)
+  expect(page?.content).toMatch(
+    /status: Бэклог\npriority: Низкий\ndue: 2026-03-05 14:00\ndue_end: 2026-03-05 15:00\n/,
+  )
   expect(folder.attachments.map(({ itemId }) => itemId).sort()).toEqual(['код', 'план'])
   expect(folder.warnings).toEqual(['код: Чек-лист не выгружен: в файле только текст'])
 
   const rest = { spaces: [], drawings: [], boards: {}, exportedAt: '' }
   const site = await buildSiteExportPlan({ ...workspace, ...rest })
+  const planOnSite = site.files.find(({ relPath }) => relPath.endsWith('/план.html'))
+  expect(planOnSite?.content).toContain('срок 05.03.2026, 14:00–15:00')
   for (const { content } of site.files.slice(0, 2)) {
     expect(content).toMatch(/<span>Стол<\/span>.*<a href="[^"]*">акт.pdf<\/a>/s)
   }

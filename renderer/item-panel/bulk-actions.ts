@@ -50,8 +50,9 @@ export const bulkActions = {
       const patches = isRemoved
         ? buildRemoveLabelPatches(items, label.name)
         : buildAddLabelPatches(items, label)
+      const began = new Map(items.map(item => [item.id, { labels: item.labels ?? [] }]))
       await itemOperations.updateItemsBulk(
-        patches.map(({ id, labels }) => ({ id, patch: { labels } })),
+        patches.map(({ id, labels }) => ({ id, patch: { labels }, began: began.get(id) })),
       )
       tell(isRemoved ? 'bulk.labelRemoved' : 'bulk.labelAdded', {
         label: label.name,

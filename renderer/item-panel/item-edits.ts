@@ -1,14 +1,28 @@
 import { create } from 'zustand'
 import type { Item, ItemChange } from '../../shared/records'
 import { itemById, itemOperations, useItemsStore } from '../items'
+import {
+  changeUnsaved,
+  isUnsaved,
+  nothingUnsaved,
+  onlyFields,
+  settleUnsaved,
+  type Unsaved,
+  withUnsaved,
+} from '../shell'
 import { localizeIpcError, translateCached as t, useToastStore } from '../ui'
 
 // What was changed in an item's properties stands here until it is stored, and is shown and
 // changed on as if it were: nothing waits for an answer, and no answer undoes what was typed
 // meanwhile. The writes of an item go out one at a time, each with the newest values.
 
+type ItemEdit = Unsaved<ItemChange>
+
+// Others can change them at the same time, entry by entry.
+const LISTS = ['labels', 'checklist'] as const
+
 interface ItemEdits {
-  edits: Readonly<Record<string, ItemChange>>
+  edits: Readonly<Record<string, ItemEdit>>
 }
 
 const useItemEdits = create<ItemEdits>(() => ({ edits: {} }))
@@ -21,14 +35,16 @@ const retries = new Map<string, ReturnType<typeof setTimeout>>()
 
 export function editItem(id: string, change: ItemChange): void {
   const { edits } = useItemEdits.getState()
-  useItemEdits.setState({ edits: { ...edits, [id]: { ...edits[id], ...change } } })
+  const stored = itemById(useItemsStore.getState().items, id) ?? {}
+  const edit = changeUnsaved<ItemChange>(edits[id] ?? nothingUnsaved, stored, change)
+  useItemEdits.setState({ edits: { ...edits, [id]: edit } })
   void write(id)
 }
 
 // The item with what isn't stored yet.
 export function useEditedItem<Row extends Pick<Item, 'id'>>(item: Row): Row {
-  const change = useItemEdits(state => state.edits[item.id])
-  return change ? withEdits(item, change) : item
+  const edit = useItemEdits(state => state.edits[item.id])
+  return edit ? withEdit(item, edit) : item
 }
 
 // Also those that failed before. True when nothing is left, but of items that were deleted.
@@ -40,13 +56,14 @@ export async function flushItemEdits(): Promise<boolean> {
 }
 
 // The same record for the same item, so that what is worked out for it is kept.
-const edited = new WeakMap<object, { change: ItemChange; item: object }>()
+const edited = new WeakMap<object, { edit: ItemEdit; item: object }>()
 
-function withEdits<Row extends object>(item: Row, change: ItemChange): Row {
+function withEdit<Row extends object>(item: Row, edit: ItemEdit): Row {
   const known = edited.get(item)
-  if (known?.change === change) return known.item as Row
-  const next = { ...item, ...change }
-  edited.set(item, { change, item: next })
+  if (known?.edit === edit) return known.item as Row
+  // Of what an item has, the edit holds a part.
+  const next = withUnsaved<object>(item, edit) as Row
+  edited.set(item, { edit, item: next })
   return next
 }
 
@@ -59,10 +76,10 @@ function write(id: string, retry = 0): Promise<void> {
 async function writeAll(id: string, retry: number): Promise<void> {
   clearTimeout(retries.get(id))
   for (;;) {
-    const change = useItemEdits.getState().edits[id]
-    if (!change) return
+    const edit = useItemEdits.getState().edits[id]
+    if (!edit) return
     // A page's lock refuses the checklist alone: it must not hold back the rest.
-    const { checklist, ...others } = change
+    const { checklist, ...others } = edit.mine
     const parts = [others, ...(checklist ? [{ checklist }] : [])]
     const stored = []
     for (const part of parts) {
@@ -76,8 +93,13 @@ async function writeAll(id: string, retry: number): Promise<void> {
 }
 
 async function store(id: string, change: ItemChange, isRetry: boolean): Promise<boolean> {
+  const { began } = useItemEdits.getState().edits[id] ?? nothingUnsaved
+  const lists = LISTS.filter(field => change[field])
   try {
-    await itemOperations.updateItem(id, change)
+    await itemOperations.updateItem(id, {
+      ...change,
+      ...(lists.length > 0 && { began: onlyFields<ItemChange>(began, lists) }),
+    })
   } catch (error) {
     if (isRetry) return false
     const message = localizeIpcError(error, t('editorStatusBar.saveError'))
@@ -90,11 +112,7 @@ async function store(id: string, change: ItemChange, isRetry: boolean): Promise<
 
 // What was changed while the write was under way is still to be stored.
 function settle(id: string, stored: ItemChange): void {
-  const { [id]: current = {}, ...others } = useItemEdits.getState().edits
-  const left = Object.entries(current).filter(
-    ([field, value]) => value !== stored[field as keyof ItemChange],
-  )
-  useItemEdits.setState({
-    edits: left.length > 0 ? { ...others, [id]: Object.fromEntries(left) } : others,
-  })
+  const { [id]: edit = nothingUnsaved, ...others } = useItemEdits.getState().edits
+  const left = settleUnsaved<ItemChange>(edit, stored)
+  useItemEdits.setState({ edits: isUnsaved(left) ? { ...others, [id]: left } : others })
 }

@@ -1,6 +1,6 @@
 import type { AppChannels } from '../../shared/channels'
 import type { PayloadOf } from '../../shared/channels/channel'
-import type { Item } from '../../shared/records'
+import type { Item, ItemChange } from '../../shared/records'
 import { orderAround, type SidebarOrder, useTodayStore } from '../projects'
 import { flushBeforeItemChange, useAppStore, workspacePorts } from '../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
@@ -40,6 +40,12 @@ export const itemOperations = {
   async updateItem(id: string, patch: Omit<ItemPayload<'items:update'>, 'id'>): Promise<Item> {
     await flushBeforeItemChange()
     return stored(await invoke('items:update', { ...patch, id }))
+  },
+
+  // Takes back a step that led to `after`: date and place are as `before` says again, but for what
+  // was changed since.
+  async takeBack(before: ItemChange, after: Item): Promise<Item> {
+    return itemOperations.updateItem(after.id, { ...before, left: placeAndDateOf(after) })
   },
 
   async updateItemsBulk(updates: ItemPayload<'items:update-many'>['updates']): Promise<Item[]> {
@@ -107,6 +113,16 @@ export const itemOperations = {
       throw error
     }
   },
+}
+
+function placeAndDateOf(item: Item): ItemPayload<'items:update'>['left'] {
+  const { due_date, due_end_date, scheduled_at, scheduled_end_at, all_day, recurrence } = item
+  const { on_board, status, board_rank, sidebar_folder_id } = item
+  const { sidebar_rank, sidebar_sort_order } = item
+  return {
+    ...{ due_date, due_end_date, scheduled_at, scheduled_end_at, all_day, recurrence },
+    ...{ on_board, status, board_rank, sidebar_folder_id, sidebar_rank, sidebar_sort_order },
+  }
 }
 
 const DELETE_UNDO_MS = 8_000

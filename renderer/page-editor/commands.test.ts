@@ -23,6 +23,7 @@ import {
   insertTable,
   setBlockAlign,
   toggleBulletList,
+  toggleOrderedList,
 } from './commands'
 import { isBlankDoc, lineBesideBlockTr, normalizeDocumentInvariants } from './core/document-rules'
 import { insertTab } from './input/key-commands'
@@ -76,11 +77,16 @@ describe('a new block', () => {
       'takes the place of an empty line',
       insertParagraphBreak,
       '<p>а</p><p>|</p><p>б</p>',
-      '<p>а</p><hr><p>|б</p>',
+      '<p>а</p><hr><p>|</p><p>б</p>',
     ],
     ['splits a full line', insertParagraphBreak, '<p>а|б</p>', '<p>а</p><hr><p>|б</p>'],
     ['at the end leaves a line to go on', insertParagraphBreak, '<p>|</p>', '<hr><p>|</p>'],
-    ['costs no selected text', insertParagraphBreak, '<p>|а|</p><p>б</p>', '<p>а</p><hr><p>|б</p>'],
+    [
+      'costs no selected text',
+      insertParagraphBreak,
+      '<p>|а|</p><p>б</p>',
+      '<p>а</p><hr><p>|</p><p>б</p>',
+    ],
     [
       'of tasks takes the selected lines',
       insertChecklist,
@@ -128,6 +134,43 @@ describe('a new block', () => {
     dispatch(state.tr.setSelection(new AllSelection(state.doc)))
     insertCodeBlock(view!)
     expect(view!.state.doc.firstChild?.attrs.source).toBe('а\nб')
+  })
+})
+
+describe('the points of a list', () => {
+  const list =
+    '<ul><li><p>а</p></li><li><p>б|б</p><ul><li><p>в</p></li></ul></li><li><p>г</p></li></ul>'
+  it.each<[string, (view: EditorView) => void, string, string]>([
+    ['stay as they are, of the same kind', toggleBulletList, list, list],
+    ['stay tasks', insertChecklist, tasks('а', 'x б|'), tasks('а', 'x б|')],
+    [
+      'get numbers, where the caret is',
+      toggleOrderedList,
+      list,
+      '<ul><li><p>а</p></li></ul><ol><li><p>б|б</p><ul><li><p>в</p></li></ul></li></ol><ul><li><p>г</p></li></ul>',
+    ],
+    [
+      'become tasks, also those within others',
+      insertChecklist,
+      '<ol><li><p>а</p></li><li><p>|б</p><p>ещё</p><ul><li><p>в|</p></li></ul></li><li><p>г</p></li></ol>',
+      `<ol><li><p>а</p></li></ol>${tasks('|б<br>ещё', 'в')}<ol start="3"><li><p>г</p></li></ol>`,
+    ],
+    [
+      'join those of their new kind',
+      toggleBulletList,
+      `<ul><li><p>а</p></li></ul>${tasks('б|')}<ul><li><p>в</p></li></ul>`,
+      '<ul><li><p>а</p></li><li><p>б|</p></li><li><p>в</p></li></ul>',
+    ],
+    [
+      'take the lines between them along',
+      toggleOrderedList,
+      `<p>|а</p>${tasks('б')}<p>в|</p>`,
+      '<ol><li><p>|а</p></li><li><p>б</p></li><li><p>в</p></li></ol>',
+    ],
+  ])('%s', (_name, press, before, after) => {
+    const view = open(before)
+    press(view)
+    expect(shown(view)).toBe(after)
   })
 })
 

@@ -12,14 +12,17 @@ import { findWrapping } from 'prosemirror-transform'
 import type { EditorView } from 'prosemirror-view'
 import { resolveNoteCodeLanguage } from '../../shared/code/detection/block-language'
 import { isFocusLost } from '../ui'
+import { codeEditorAt } from './blocks/code/registry'
 import {
   blockInsertRange,
   emptyParagraph,
   holdsOnlyText,
   replaceNodeSelectionWithCaret,
   setCaretBehind,
+  splitsLine,
 } from './core/document-rules'
 import { textWidth } from './images/image-size'
+import { changeListKind } from './list-kinds'
 
 // What toolbar, menus and views do to the page. The editor has the focus afterwards.
 
@@ -92,6 +95,10 @@ export function insertCodeBlock(
     langPinned: options.langPinned === true,
   })
   insertAndGoOn(view, block, takesLines ? blockInsertRange(state) : placeOfNewBlock(state))
+  if (text !== '') return
+  // What is typed next is for the empty block.
+  const pos = positionOf(view.state.doc, block, view.state.selection.from - block.nodeSize)
+  if (pos !== null) codeEditorAt(view, pos)?.focus()
 }
 
 // Whether a block of another kind can stand in the place of what is selected.
@@ -165,12 +172,16 @@ export function setCalloutKind(view: EditorView, pos: number, kind: string): voi
   view.focus()
 }
 
-// Selected lines become its items.
+// Selected lines become its items, and so do the points of another list.
 export function insertChecklist(view: EditorView): void {
   const [list, item] = [typeOf(view, 'checklist'), typeOf(view, 'checklist_item')]
   const { empty, ranges } = view.state.selection
-  const turnLines: Wrap = (tr, { parent, start, end, startIndex, endIndex }) => {
+  let hasPoints = false
+  const turnLines: Wrap = (tr, range) => {
+    const { parent, start, end, startIndex, endIndex } = range
     const lines = parent.children.slice(startIndex, endIndex)
+    if (changeListKind(tr, range, list)) hasPoints = true
+    if (hasPoints || empty) return
     const areLines = lines.every(({ type }) => type.name === 'paragraph' || type.name === 'heading')
     if (!areLines || !parent.canReplaceWith(startIndex, endIndex, list)) return
     const items = lines.map(line => item.create(null, line.content))
@@ -178,7 +189,7 @@ export function insertChecklist(view: EditorView): void {
     if (ranges.length > 1) return
     tr.setSelection(TextSelection.near(tr.doc.resolve(tr.mapping.map(end)), -1))
   }
-  if (empty || !wrapSelected(view, turnLines))
+  if (!wrapSelected(view, turnLines) && !hasPoints)
     insertAndEnter(view, list.create(null, item.create()))
 }
 
@@ -225,8 +236,14 @@ function imageNode(view: EditorView, { sizing, ...image }: NewImage): Node {
 }
 
 function insertAt(view: EditorView, pos: number, end: number, node: Node): void {
-  const { from, to } = blockInsertRange(view.state, pos, end)
-  view.dispatch(replaceNodeSelectionWithCaret(view.state.tr.replaceRangeWith(from, to, node)))
+  const { selection, tr } = view.state
+  const place = blockInsertRange(view.state, pos, end)
+  const isHere = place.from <= selection.from && selection.to <= place.to
+  view.dispatch(
+    isHere
+      ? insertBlock(tr, node, place)
+      : replaceNodeSelectionWithCaret(tr.replaceRangeWith(place.from, place.to, node)),
+  )
   focusWhenFree(view)
 }
 
@@ -247,9 +264,10 @@ export function insertBlock(
   node: Node,
   { from, to }: { from: number; to: number },
 ): Transaction {
+  const isSplit = splitsLine(tr.doc.resolve(to))
   tr.replaceRangeWith(from, to, node)
   const pos = positionOf(tr.doc, node, from)
-  if (pos !== null) setCaretBehind(tr, pos + node.nodeSize)
+  if (pos !== null) setCaretBehind(tr, pos + node.nodeSize, !isSplit)
   return tr.scrollIntoView()
 }
 
@@ -294,7 +312,9 @@ function wrapIn(view: EditorView, type: NodeType, attrs?: Attrs): boolean {
 }
 
 function wrapInList(view: EditorView, type: NodeType): boolean {
-  return wrapSelected(view, (tr, range) => wrapRangeInList(tr, range, type))
+  return wrapSelected(view, (tr, range) => {
+    if (!changeListKind(tr, range, type)) wrapRangeInList(tr, range, type)
+  })
 }
 
 type Wrap = (tr: Transaction, lines: NodeRange) => void

@@ -2,6 +2,7 @@ import { create } from 'zustand'
 import type { AppChannels } from '../../shared/channels'
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { RemapPreview } from '../../shared/channels/kanban'
+import { isSameValue } from '../../shared/lists/same-value'
 import type { Translate } from '../../shared/translate'
 import { invoke, localizeIpcError, translateCached, useToastStore } from '../ui'
 
@@ -11,6 +12,7 @@ import { invoke, localizeIpcError, translateCached, useToastStore } from '../ui'
 export type RemapInput = PayloadOf<AppChannels['kanban:remap-preflight']>
 
 export interface PendingRemap extends RemapPreview {
+  input: RemapInput
   // The change itself.
   run(): void
 }
@@ -18,33 +20,43 @@ export interface PendingRemap extends RemapPreview {
 interface RemapConfirm {
   pending: PendingRemap | null
   request(input: RemapInput, run: () => void): Promise<void>
-  confirm(): void
+  confirm(): Promise<void>
   cancel(): void
 }
 
 export const useRemapConfirm = create<RemapConfirm>((set, get) => ({
   pending: null,
   async request(input, run) {
-    let preview: RemapPreview
-    try {
-      preview = await invoke('kanban:remap-preflight', input)
-    } catch (error) {
-      useToastStore
-        .getState()
-        .push(localizeIpcError(error, translateCached('item.boardUpdateFailed')), 'error')
-      return
-    }
+    const preview = await previewOf(input)
+    if (!preview) return
     if (preview.count === 0 && !preview.doneShift) run()
-    else set({ pending: { ...preview, run } })
+    else set({ pending: { ...preview, input, run } })
   },
-  confirm() {
+  async confirm() {
     // A second click may come before the dialog is gone.
     const { pending } = get()
     set({ pending: null })
-    pending?.run()
+    if (!pending) return
+    const { input, run, ...shown } = pending
+    const preview = await previewOf(input)
+    if (!preview) return
+    // Others went on while the user read: he agrees to what happens now.
+    if (isSameValue(preview, shown)) run()
+    else await get().request(input, run)
   },
   cancel: () => set({ pending: null }),
 }))
+
+// Null: it can't be told, and the user knows.
+async function previewOf(input: RemapInput): Promise<RemapPreview | null> {
+  try {
+    return await invoke('kanban:remap-preflight', input)
+  } catch (error) {
+    const message = localizeIpcError(error, translateCached('item.boardUpdateFailed'))
+    useToastStore.getState().push(message, 'error')
+    return null
+  }
+}
 
 // The change runs now, or when the user has agreed to what it does to the cards. Whoever
 // asked hears of its failure as long as it is still waiting.

@@ -1,5 +1,6 @@
 import type { AppChannels } from '../../shared/channels'
 import type { PayloadOf } from '../../shared/channels/channel'
+import { normalizeProjectColor } from '../../shared/projects/colors'
 import { filterLabelFromPalette, normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Project } from '../../shared/records'
 import { invoke } from '../ui'
@@ -21,9 +22,15 @@ export const projectOperations = {
   },
 
   async updateProject(input: ProjectPayload<'projects:update'>): Promise<Project> {
+    const before = findProject(input.id)
+    const change = before ? withoutKnown(input, before) : input
+    const began = before && { label_palette: normalizeLabelPalette(before.label_palette) }
     // A new label shows at once. After a failure it stays until the next list.
     if (input.label_palette) patchProject(input.id, { label_palette: input.label_palette })
-    const project = await invoke('projects:update', input)
+    const project = await invoke('projects:update', {
+      ...change,
+      ...(input.label_palette && { began }),
+    })
     await fetchProjects()
     return project
   },
@@ -73,6 +80,19 @@ export const projectOperations = {
     await invoke('projects:delete', { id })
     await fetchProjects()
   },
+}
+
+// Dialogs send all of their fields. Those that say what the window knows already were not changed,
+// and can have been elsewhere.
+function withoutKnown(
+  { id, ...input }: ProjectPayload<'projects:update'>,
+  before: Project,
+): ProjectPayload<'projects:update'> {
+  const known = new Map(Object.entries({ ...before, color: normalizeProjectColor(before.color) }))
+  const changed = Object.entries(input).filter(
+    ([name, value]) => (value ?? null) !== (known.get(name) ?? null),
+  )
+  return { id, ...Object.fromEntries(changed) }
 }
 
 async function fetchProjects(): Promise<void> {

@@ -48,7 +48,10 @@ export function useEventNotifications(nav: ReminderNavigation) {
       if (document.visibilityState === 'visible') claim()
     }
     claimWhenVisible()
-    const stopListening = on('notifications:due', claim)
+    // Another page can be the one in front.
+    const stopListening = on('notifications:due', () => {
+      if (document.visibilityState !== 'hidden') claim()
+    })
     window.addEventListener('focus', claimWhenVisible)
     document.addEventListener('visibilitychange', claimWhenVisible)
     return () => {

@@ -22,7 +22,7 @@ beforeEach(async () => {
   vi.useFakeTimers()
   backend = startTestBackend()
   page = connectPage((channel, payload) => backend.request(channel, payload))
-  useDraft.setState({ stored: null, changed: {}, isKeyTyped: false, status: null })
+  useDraft.setState({ stored: null, changed: {}, began: {}, isKeyTyped: false, status: null })
   await readSettings()
 })
 afterEach(() => {
@@ -139,7 +139,7 @@ it('leaves alone what other channels write', async () => {
     capture: { hotkey: 'F9', targetProjectId: 'old' },
   })
   await pause()
-  expect(saves()[0]?.payload).toEqual({
+  expect({ ...(saves()[0]?.payload as object), began: undefined }).toEqual({
     llm: { ...llm, model: 'small' },
     backup: { enabled: true, intervalHours: 24, keepCount: 3 },
     capture: { hotkey: 'F9' },

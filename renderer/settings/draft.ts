@@ -8,8 +8,17 @@ import {
   normalizePrioritySettings,
   sanitizePrioritySettingsForSave,
 } from '../../shared/board/priorities'
+import type { SettingsSave } from '../../shared/channels/settings'
 import type { AppSettings, LlmSettings } from '../../shared/settings/record'
-import { createDebouncedSettingsWriter, registerPendingSettingsFlush, showSettings } from '../shell'
+import {
+  changeUnsaved,
+  createDebouncedSettingsWriter,
+  onlyFields,
+  registerPendingSettingsFlush,
+  settleUnsaved,
+  showSettings,
+  withUnsaved,
+} from '../shell'
 import { invoke } from '../ui'
 import { type DraftFields, isCalendarRangeValid, patchOf } from './stored-fields'
 
@@ -22,6 +31,8 @@ export type SettingsSaveStatus = 'saved' | 'invalid' | 'error'
 interface DraftState {
   stored: AppSettings | null
   changed: Partial<DraftFields>
+  // What that was changed from: others may write the same setting.
+  began: Partial<DraftFields>
   // The assistant's key belongs to the server that it was typed for. Sent along with another
   // change, that of the former server would reach the next one.
   isKeyTyped: boolean
@@ -31,12 +42,13 @@ interface DraftState {
 export const useDraft = create<DraftState>(() => ({
   stored: null,
   changed: {},
+  began: {},
   isKeyTyped: false,
   status: null,
 }))
 
-export function draftOf({ stored, changed }: DraftState): AppSettings | null {
-  return stored && { ...stored, ...changed }
+export function draftOf({ stored, changed, began }: DraftState): AppSettings | null {
+  return stored && withUnsaved(stored, { began, mine: changed })
 }
 
 export async function readSettings(): Promise<void> {
@@ -78,10 +90,14 @@ export function changeSettings(change: SettingsChange): void {
   if (!now) return
   const patch = typeof change === 'function' ? change(now) : change
   const isNewKey = patch.llm !== undefined && patch.llm.apiKey !== now.llm.apiKey
-  useDraft.setState(({ changed, isKeyTyped }) => ({
-    changed: { ...changed, ...patch },
-    isKeyTyped: isKeyTyped || isNewKey,
-  }))
+  useDraft.setState(({ changed, began, isKeyTyped, stored }) => {
+    const unsaved = changeUnsaved<DraftFields>({ began, mine: changed }, stored ?? {}, patch)
+    return {
+      changed: unsaved.mine,
+      began: unsaved.began,
+      isKeyTyped: isKeyTyped || isNewKey,
+    }
+  })
   showComplete(patch)
   writer.arm(saveChanges)
 }
@@ -99,27 +115,50 @@ export function saveNow(): Promise<void> {
 }
 
 async function saveChanges(): Promise<void> {
-  const { changed, isKeyTyped } = useDraft.getState()
+  const { began, changed, isKeyTyped } = useDraft.getState()
   if (Object.keys(changed).length === 0) return
   const incomplete = incompletePart(changed)
   const complete = withoutSame(changed, incomplete)
   try {
     if (Object.keys(complete).length > 0) {
-      await invoke('settings:save', patchOf(complete, isKeyTyped))
+      await invoke('settings:save', {
+        ...patchOf(complete, isKeyTyped),
+        ...beganOf(complete, began),
+      })
     }
   } catch (error) {
     useDraft.setState({ status: 'error' })
     throw error
   }
   // What was changed again since then waits for the next save.
-  useDraft.setState(state => ({
-    stored: state.stored && { ...state.stored, ...complete },
-    changed: withoutSame(state.changed, complete),
-    isKeyTyped: state.isKeyTyped && state.changed.llm !== complete.llm,
-    status: Object.keys(incomplete).length > 0 ? 'invalid' : 'saved',
-  }))
+  useDraft.setState(state => {
+    const left = settleUnsaved({ began: state.began, mine: state.changed }, complete)
+    return {
+      stored: state.stored && { ...state.stored, ...complete },
+      changed: left.mine,
+      began: left.began,
+      isKeyTyped: state.isKeyTyped && state.changed.llm !== complete.llm,
+      status: Object.keys(incomplete).length > 0 ? 'invalid' : 'saved',
+    }
+  })
+  // With what others have written there. What can't be read now the next refresh brings.
+  await readSettings().catch(() => {})
   // A refresh in between may have brought the old values back.
-  showComplete({ ...complete, ...useDraft.getState().changed })
+  const shown = draftOf(useDraft.getState()) ?? {}
+  showComplete(onlyFields(shown, fieldsOf({ ...complete, ...useDraft.getState().changed })))
+}
+
+// Only lists and blocks can be changed in part.
+function beganOf(
+  complete: Partial<DraftFields>,
+  began: Partial<DraftFields>,
+): Pick<SettingsSave, 'began'> {
+  const blocks = fieldsOf(complete).filter(field => typeof began[field] === 'object')
+  return blocks.length > 0 ? { began: patchOf(onlyFields(began, blocks), false) } : {}
+}
+
+function fieldsOf(fields: Partial<DraftFields>): (keyof DraftFields)[] {
+  return Object.keys(fields) as (keyof DraftFields)[]
 }
 
 function showComplete(fields: Partial<DraftFields>): void {

@@ -81,6 +81,15 @@ export { loadSidebarUiState, type SidebarUiState, saveSidebarUiState } from './s
 export { claimStartupLanding, isStartupLandingClaimed } from './startup-landing'
 export { installRendererTelemetry, recordRendererEvent } from './telemetry'
 export { markUiReady } from './ui-ready'
+export {
+  changeUnsaved,
+  isUnsaved,
+  nothingUnsaved,
+  onlyFields,
+  settleUnsaved,
+  type Unsaved,
+  withUnsaved,
+} from './unsaved'
 export { useUpdateStore } from './update-store'
 export {
   type AwaitedPage,

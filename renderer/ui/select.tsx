@@ -84,7 +84,7 @@ export function Select<Value extends string>({
           type="button"
           aria-haspopup="listbox"
           // The name alone would not tell what is chosen.
-          aria-labelledby={ariaLabel && `${id}-name ${id}-value`}
+          aria-label={ariaLabel && chosen ? `${ariaLabel}: ${chosen.label}` : ariaLabel}
           title={title}
           disabled={disabled}
           data-testid={testId}
@@ -100,15 +100,7 @@ export function Select<Value extends string>({
             changeOpen(true)
           }}
         >
-          {ariaLabel && (
-            <span id={`${id}-name`} hidden>
-              {ariaLabel}
-            </span>
-          )}
-          <span
-            id={`${id}-value`}
-            className={cn('min-w-0 flex-1 truncate', !chosen && 'text-subtle')}
-          >
+          <span className={cn('min-w-0 flex-1 truncate', !chosen && 'text-subtle')}>
             {chosen?.label ?? placeholder}
           </span>
           <ChevronDown aria-hidden size={ICON_SM} className="-mr-0.5 text-subtle" />

@@ -28,8 +28,10 @@ export interface WorkspaceTab {
   saveTrouble?: string
   // Its text isn't there yet: no editor may show it, and its body must not be stored.
   loading: boolean
-  // A new number gives the diagram a new canvas.
+  // Each text from elsewhere has another number: what a canvas wrote of the one before counts no more.
   diagramBodyEpoch: number
+  // How many of them the canvas took in. Any other gives the diagram a new canvas.
+  followedBodies?: number
   pinned?: boolean
   // In the trash, or gone for good: somebody else deleted it while it was open.
   isDeleted?: boolean
@@ -94,12 +96,13 @@ export function placeholderTab({ id, title, type, bodyFormat }: EditorPlaceholde
 
 // What the user made of the tab outlives its content.
 export function rebuiltTab(tab: WorkspaceTab, item: Item, bodyOverride?: string): WorkspaceTab {
-  const { pinned, freshDraft, diagramBodyEpoch } = tab
+  const { pinned, freshDraft, diagramBodyEpoch, followedBodies } = tab
   const fresh = tabFromItem(item, bodyOverride)
   const isOtherScene = item.type === 'diagram' && fresh.body !== tab.body
   return {
     ...fresh,
     diagramBodyEpoch: isOtherScene ? diagramBodyEpoch + 1 : diagramBodyEpoch,
+    ...(followedBodies && { followedBodies }),
     ...(pinned && { pinned }),
     ...(freshDraft && { freshDraft }),
   }
@@ -194,10 +197,19 @@ export function withRemoteItem(tab: WorkspaceTab, item: Item): WorkspaceTab {
     saveFailed: false,
   })
   const synced = tab.viewMode === 'code' ? withFields(next, languageOf(item, body)) : next
-  // Only another text needs a new canvas, not another title.
-  return isDiagram && synced.body !== tab.body
-    ? { ...synced, diagramBodyEpoch: tab.diagramBodyEpoch + 1 }
-    : synced
+  if (!isDiagram || synced.body === tab.body) return synced
+  const { diagramBodyEpoch, followedBodies = 0 } = tab
+  return {
+    ...synced,
+    diagramBodyEpoch: diagramBodyEpoch + 1,
+    followedBodies: followedBodies + 1,
+  }
+}
+
+export function canvasNumber(
+  tab: Pick<WorkspaceTab, 'diagramBodyEpoch' | 'followedBodies'>,
+): number {
+  return tab.diagramBodyEpoch - (tab.followedBodies ?? 0)
 }
 
 // The same tab when it says all of it already.

@@ -1,3 +1,4 @@
+import { moveAmong } from '../lists/merge-changes'
 import type { Item } from '../records'
 import { assignBoardRanks, sortBoardItems } from './order-keys'
 
@@ -68,26 +69,79 @@ function buildColumnUpdatesFromItems(
     .filter(({ status, item_ids }) => item_ids.length > 0 || includeEmptyStatuses.includes(status))
 }
 
+type Place = Pick<Card, 'status' | 'board_rank'>
+
 export function applyBoardReorderToItems<C extends Card>(
   items: readonly C[],
   updates: readonly BoardReorderUpdate[],
 ): readonly C[] {
   const rankById = new Map(items.map(item => [item.id, item.board_rank]))
-  const patches = new Map<string, Pick<Card, 'status' | 'board_rank'>>()
+  const places = new Map<string, Place>()
   for (const { status, item_ids } of updates) {
     const assigned = assignBoardRanks(item_ids, rankById)
     for (const id of item_ids) {
-      const board_rank = assigned.get(id) ?? rankById.get(id)
-      patches.set(id, board_rank === undefined ? { status } : { status, board_rank })
+      places.set(id, { status, ...rankOf(assigned.get(id) ?? rankById.get(id)) })
     }
   }
-  // Cards that stay as they are need not be drawn anew.
+  return placeCards(items, places)
+}
+
+export interface DraggedCard {
+  id: string
+  // The column that it stood in.
+  from: string
+}
+
+// A drop on a board where others have moved cards since: only what was dragged takes a new place,
+// and another column only if it was dragged there. `updates` are the columns as the drop left them.
+export function placesOfDragged(
+  cards: readonly Card[],
+  updates: readonly BoardReorderUpdate[],
+  dragged: readonly DraggedCard[],
+): Map<string, Place> {
+  const byId = new Map(cards.map(card => [card.id, card]))
+  const columnOf = new Map(dragged.map(({ id, from }) => [id, from]))
+  const places = new Map<string, Place>()
+  for (const { status, item_ids } of updates) {
+    const here = item_ids.flatMap(id => byId.get(id) ?? [])
+    const isMoved = (card: Card) => {
+      const from = columnOf.get(card.id)
+      return from !== undefined && (from !== status || card.status === status)
+    }
+    const moved = new Set(here.filter(isMoved).map(card => card.id))
+    if (moved.size === 0) continue
+    const standing = here.filter(card => card.status === status && !moved.has(card.id))
+    const order = moveAmong(
+      sortBoardItems(standing).map(card => card.id),
+      here.map(card => card.id),
+      moved,
+    )
+    const ranks = assignBoardRanks(order, new Map(here.map(card => [card.id, card.board_rank])))
+    for (const id of order) {
+      const rank = ranks.get(id)
+      if (rank || moved.has(id)) {
+        places.set(id, { status, ...rankOf(rank ?? byId.get(id)?.board_rank) })
+      }
+    }
+  }
+  return places
+}
+
+// Cards that stay as they are need not be drawn anew.
+export function placeCards<C extends Card>(
+  items: readonly C[],
+  places: ReadonlyMap<string, Place>,
+): readonly C[] {
   const isChanged = (item: C) => {
-    const patch = patches.get(item.id)
-    return patch && (patch.status !== item.status || patch.board_rank !== item.board_rank)
+    const place = places.get(item.id)
+    return place && (place.status !== item.status || place.board_rank !== item.board_rank)
   }
   if (!items.some(isChanged)) return items
-  return items.map(item => (isChanged(item) ? { ...item, ...patches.get(item.id) } : item))
+  return items.map(item => (isChanged(item) ? { ...item, ...places.get(item.id) } : item))
+}
+
+function rankOf(board_rank: string | undefined): Pick<Card, 'board_rank'> {
+  return board_rank === undefined ? {} : { board_rank }
 }
 
 function validateBoardDraggables(items: readonly Card[], columnIds: readonly string[]): string[] {

@@ -16,9 +16,14 @@ export interface AssistantConfig {
 
 const persona = cappedText(1_000_000, 'персона длиннее допустимого')
 
-// Each write replaces its whole part.
+// Each write replaces its whole part. `began`: what the user has changed, so that what another window
+// wrote there stays.
 export const assistantChannels = {
   'assistant:get-config': request().answers<AssistantConfig>(),
-  'assistant:save-persona': request(z.object({ text: persona })).answers<void>(),
-  'assistant:save-modes': request(z.object({ state: AssistantModesStateSchema })).answers<void>(),
+  'assistant:save-persona': request(
+    z.object({ text: persona, began: persona.optional() }),
+  ).answers<void>(),
+  'assistant:save-modes': request(
+    z.object({ state: AssistantModesStateSchema, began: AssistantModesStateSchema.optional() }),
+  ).answers<void>(),
 }

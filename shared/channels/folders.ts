@@ -30,7 +30,11 @@ export const folderOrder = withPayloadCap(
   ),
 )
 
-const FoldersReorderPayload = z.object({ folder_ids: folderOrder })
+const FoldersReorderPayload = z.object({
+  folder_ids: folderOrder,
+  // The one that the user has moved: the others keep the order that they have by now.
+  dragged: CappedFolderId.optional(),
+})
 
 export const folderChannels = {
   'folders:list': request().answers<ProjectFolder[]>(),

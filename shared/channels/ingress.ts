@@ -79,12 +79,19 @@ export const ingressChannels = {
       enabled: z.boolean().optional(),
       port: PortSchema.optional(),
       allowedExtensionIds: AllowedExtensionIdsSchema.optional(),
+      // The list that the user has changed.
+      beganExtensionIds: AllowedExtensionIdsSchema.optional(),
     }),
   ).answers<CaptureChannelStatus>(),
   'ingress:issue-token': request().answers<{ token: string }>(),
   'ingress:revoke-token': request().answers<void>(),
   'ingress:grants-set': request(
-    z.object({ projectIds, credentialEpoch: z.string().max(PAYLOAD_ID_MAX_CHARS) }),
+    z.object({
+      projectIds,
+      // The list that the user has changed. What was taken away elsewhere stays away.
+      began: projectIds.optional(),
+      credentialEpoch: z.string().max(PAYLOAD_ID_MAX_CHARS),
+    }),
   ).answers<void>(),
   'ingress:audit-list': request(z.object({ limit: z.int().min(1).max(1000) })).answers<
     CaptureAuditEntry[]

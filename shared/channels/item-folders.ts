@@ -23,6 +23,7 @@ const ItemFolderUpdatePayload = z.object({
 const ItemFoldersReorderPayload = z.object({
   project_id: ProjectIdSchema,
   folder_ids: folderOrder,
+  dragged: CappedFolderId.optional(),
 })
 
 const ItemFolderMovePayload = z.object({

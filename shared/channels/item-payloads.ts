@@ -93,6 +93,21 @@ export const ItemUpdatePayload = ItemChangeSchema.omit({ locked: true }).extend(
   sidebar_folder_id: CappedFolderId.nullable().optional(),
   // The lists that were changed as they stood before.
   began: z.object(updatedLists).optional(),
+  // For a step that is taken back: date and place as it left them. What was changed again since stays.
+  left: ItemChangeSchema.pick({
+    due_date: true,
+    due_end_date: true,
+    scheduled_at: true,
+    scheduled_end_at: true,
+    all_day: true,
+    recurrence: true,
+    on_board: true,
+    status: true,
+    board_rank: true,
+    sidebar_folder_id: true,
+    sidebar_rank: true,
+    sidebar_sort_order: true,
+  }).optional(),
   // The mark of the stored text that the new body began from.
   began_from: z.string().max(64).optional(),
   // That text itself. Long pages wait with it until the backend asks.
@@ -108,12 +123,16 @@ export const SidebarReorderPayload = z.object({
   project_id: CappedProjectId,
   folder_id: CappedFolderId.nullable(),
   item_ids: itemOrder,
+  // The one that the user has moved: the others keep the order that they have by now.
+  dragged: CappedItemId.optional(),
 })
 
 // Moves one item, in one step with the order of the place where it goes. With the place where
 // it stood, and the order from before the move, the same request takes the move back.
 export const MoveToFolderPayload = z.object({
   item_id: CappedItemId,
+  // For a move that is taken back: where it has put the item. Moved on since, it stays there.
+  left: z.object({ project_id: CappedProjectId, folder_id: CappedFolderId.nullable() }).optional(),
   folder_id: CappedFolderId.nullable(),
   // Only for another project.
   project_id: CappedProjectId.optional(),
@@ -141,6 +160,12 @@ export const BoardReorderPayload = z.object({
     ),
     boardReorderUpdatesOverflow,
   ),
+  // The cards that the user has moved, with the columns that they stood in. Only these change
+  // their place. Absent: each listed card comes into its column.
+  dragged: withPayloadCap(
+    failFastArray(z.object({ id: CappedItemId, from: CappedColumnId })),
+    countOverflow(COLLECTION_MAX_IDS, `карточек в перестановке больше ${COLLECTION_MAX_IDS}`),
+  ).optional(),
 })
 
 const BoardBulkPatchSchema = z.object({
@@ -159,7 +184,15 @@ const bunchOverflow = countOverflow(
 
 export const BulkUpdatePayload = z.object({
   updates: withPayloadCap(
-    failFastArray(z.object({ id: CappedItemId, patch: BoardBulkPatchSchema }), { min: 1 }),
+    failFastArray(
+      z.object({
+        id: CappedItemId,
+        patch: BoardBulkPatchSchema,
+        // The labels as they stood before.
+        began: BoardBulkPatchSchema.pick({ labels: true }).optional(),
+      }),
+      { min: 1 },
+    ),
     bunchOverflow,
   ),
 })

@@ -27,11 +27,14 @@ export const kanbanChannels = {
         kind: z.literal('set-project-columns'),
         projectId: CappedProjectId,
         columns: KanbanSelectedListSchema,
+        // What the user has changed, here and below.
+        began: KanbanSelectedListSchema.optional(),
       }),
       z.object({
         kind: z.literal('edit-columns'),
         spaceId: CappedFolderId,
         next: KanbanSettingsSchema,
+        began: KanbanSettingsSchema.optional(),
       }),
       z.object({
         kind: z.literal('delete-space'),

@@ -27,14 +27,15 @@ export interface McpAuditEntry {
   scopeHit: boolean
 }
 
+const projectIds = z.array(z.string().max(PAYLOAD_ID_MAX_CHARS)).max(10_000)
+
 export const mcpChannels = {
   'mcp:status': request().answers<McpStatus>(),
   'mcp:set-enabled': request(z.object({ enabled: z.boolean() })).answers<void>(),
   'mcp:regenerate-token': request().answers<void>(),
   'mcp:grants-get': request().answers<McpGrants>(),
-  'mcp:grants-set': request(
-    z.object({ projectIds: z.array(z.string().max(PAYLOAD_ID_MAX_CHARS)).max(10_000) }),
-  ).answers<void>(),
+  // `began`: the list that the user has changed. What was taken away elsewhere stays away.
+  'mcp:grants-set': request(z.object({ projectIds, began: projectIds.optional() })).answers<void>(),
   'mcp:set-grant-all': request(z.object({ grantAll: z.boolean() })).answers<void>(),
   'mcp:audit-list': request(z.object({ limit: z.int().min(1).max(1000) })).answers<
     McpAuditEntry[]

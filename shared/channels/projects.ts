@@ -29,6 +29,8 @@ const ProjectUpdatePayload = z.object({
   due: z.string().nullable().optional(),
   folder_id: CappedFolderId.nullable().optional(),
   label_palette: failFastArray(CappedLabelSchema).optional(),
+  // The palette that the user has changed.
+  began: z.object({ label_palette: failFastArray(CappedLabelSchema) }).optional(),
 })
 
 export const ProjectsReorderPayload = z.object({
@@ -41,6 +43,8 @@ export const ProjectsReorderPayload = z.object({
     ),
     reorderUpdatesOverflow,
   ),
+  // The one that the user has moved in its list. Nothing else changes its place, and nothing its folder.
+  dragged: CappedProjectId.optional(),
 })
 
 const one = z.object({ id: CappedProjectId })

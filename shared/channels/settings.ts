@@ -37,6 +37,12 @@ const SettingsPatchSchema = z
   .partial()
 export type SettingsPatch = z.infer<typeof SettingsPatchSchema>
 
+const SettingsSavePayload = SettingsPatchSchema.extend({
+  // What the changed settings were before: only what differs is written. A scalar needs none.
+  began: SettingsPatchSchema.optional(),
+})
+export type SettingsSave = z.infer<typeof SettingsSavePayload>
+
 // Of a connection test. `error` is a whole sentence for the user.
 export type LlmTestReply =
   | { ok: true; endpoint?: string; models?: string[]; modelUsed?: string }
@@ -44,10 +50,13 @@ export type LlmTestReply =
 
 export const settingsChannels = {
   'settings:get': request().answers<AppSettings>(),
-  'settings:save': request(SettingsPatchSchema).answers<void>(),
+  'settings:save': request(SettingsSavePayload).answers<void>(),
   // The assistant's own prompt; "" when there is none.
   'settings:get-llm-prompt': request().answers<{ content: string; filePath: string }>(),
-  'settings:save-llm-prompt': request(z.object({ content: z.string() })).answers<void>(),
+  'settings:save-llm-prompt': request(
+    // `began`: what the user has changed.
+    z.object({ content: z.string(), began: z.string().optional() }),
+  ).answers<void>(),
   // Tries a connection that isn't stored yet, at the stored address. `listOnly`: asks for the
   // models alone.
   'settings:test-llm': request(

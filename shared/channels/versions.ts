@@ -17,7 +17,10 @@ export const versionChannels = {
   'versions:list': request(ofItem).answers<ItemVersion[]>(),
   'versions:get': request(one).answers<ItemVersion>(),
   'versions:create': request(ofItem.extend({ label: label.optional() })).answers<void>(),
-  'versions:activate': request(one).answers<Item>(),
+  // `only_text`: what a conversion of the page is taken back by. Title and properties stay.
+  'versions:activate': request(
+    one.extend({ only_text: z.literal(true).optional() }),
+  ).answers<Item>(),
   // Only while an older version is the active one.
   'versions:checkout-state': request(ofItem).answers<VersionCheckoutInfo | null>(),
   'versions:rename': request(one.extend({ label })).answers<void>(),

@@ -17,6 +17,7 @@ describe('a list that two have changed', () => {
     ['keeps what only the other one did', 'a b c', 'a b c', 'c a+ d', 'c a+ d'],
     ['is mine when the other one did nothing', 'a b c', 'c:new d a', 'a b c', 'c:new d a'],
     ['keeps what both added, the earlier first', 'a', 'a x', 'a y', 'a y x'],
+    ['keeps what both put into an empty one', '', 'x', 'y', 'y x'],
     ['keeps what both added before the last one', 'a z', 'a x z', 'a y z', 'a y x z'],
     ['keeps what both did to different entries', 'a b c', 'a+ b', 'a b:new c', 'a+ b:new'],
     ['keeps what both did to one entry', 'a', 'a+', 'a:new', 'a:new+'],

@@ -57,9 +57,9 @@ export function moveAmong(
   moved: ReadonlySet<string>,
 ): string[] {
   const standing = new Set(stored.filter(id => !moved.has(id)))
-  const order: string[] = []
   const behind = new Map<string, string[]>()
-  let row = order
+  const first: string[] = []
+  let row = first
   for (const id of wanted) {
     if (moved.has(id)) row.push(id)
     else if (standing.has(id)) {
@@ -67,7 +67,8 @@ export function moveAmong(
       behind.set(id, row)
     }
   }
-  let waiting: readonly string[] = []
+  const order: string[] = []
+  let waiting: readonly string[] = first
   for (const id of standing) {
     const next = behind.get(id)
     if (next) {
@@ -77,6 +78,17 @@ export function moveAmong(
     order.push(id)
   }
   return [...order, ...waiting]
+}
+
+// `wanted` is a list as a page showed it when its user dragged one row there. What isn't in the list
+// any more doesn't come back by it. Without `dragged` the whole order is meant.
+export function orderAfterDrag(
+  stored: readonly string[],
+  wanted: readonly string[],
+  dragged: string | undefined,
+): readonly string[] {
+  if (dragged === undefined) return wanted
+  return stored.includes(dragged) ? moveAmong(stored, wanted, new Set([dragged])) : stored
 }
 
 // As few as lead from the one order to the other.

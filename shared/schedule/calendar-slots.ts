@@ -1,4 +1,4 @@
-import { addDays, addMilliseconds, format, set } from 'date-fns'
+import { addDays, addMilliseconds, format, set, subMilliseconds } from 'date-fns'
 import { ARCHIVED_STATUS } from '../board/columns'
 import { type Item, isPage } from '../records'
 import type { Locale } from '../settings/record'
@@ -122,7 +122,12 @@ export function resolveSlotMinTime(
   events: readonly GridEvent[],
   slotMinutes = 30,
 ): string {
-  const starts = events.flatMap(event => momentsOf(event, event.start)).map(minutesOfDay)
+  const starts = events.flatMap(event =>
+    // What goes on past midnight does so from the beginning of the next day.
+    momentsOf(event, event.start).map(start =>
+      goesOn(start, event.end) ? 0 : minutesOfDay(start),
+    ),
+  )
   const first = Math.min(timeToMinutes(workDayStart), ...starts)
   return minutesToHHmm(Math.floor(first / slotMinutes) * slotMinutes)
 }
@@ -211,6 +216,11 @@ function timedFields(start: Date, end: Date): NewSchedule {
 function momentsOf({ allDay }: GridEvent, text: string | null | undefined): Date[] {
   const moment = allDay ? null : safeParseISO(text)
   return moment ? [moment] : []
+}
+
+function goesOn(start: Date, endText: string | null | undefined): boolean {
+  const end = safeParseISO(endText)
+  return end !== null && localDateString(subMilliseconds(end, 1)) > localDateString(start)
 }
 
 // What goes on past midnight fills the rest of its first day.

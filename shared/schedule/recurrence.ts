@@ -6,7 +6,10 @@ import {
   differenceInCalendarDays,
   differenceInCalendarMonths,
   differenceInCalendarYears,
+  getDaysInMonth,
+  isLastDayOfMonth,
   max,
+  setDate,
   startOfDay,
   startOfWeek,
 } from 'date-fns'
@@ -33,6 +36,9 @@ export interface RecurrenceRule {
   zone?: string
   // Absent: on Monday. What doesn't repeat every week needs it when it is read in another zone.
   weekStartsOn?: Day
+  // The day of the month, where the first month is too short for it. Counts as long as the item's own
+  // date is the last day of such a month.
+  monthDay?: number
 }
 
 // A rule as an editor has it, or older data.
@@ -70,7 +76,7 @@ export function serializeRecurrence(rule: RuleDraft | null | undefined): string 
 
 // The order of the members is that of the stored text.
 export function normalizeRule(draft: RuleDraft): RecurrenceRule {
-  const { freq, interval, end, byWeekday, zone, weekStartsOn } = draft
+  const { freq, interval, end, byWeekday, zone, weekStartsOn, monthDay } = draft
   const rule: RecurrenceRule = {
     freq,
     interval: Math.min(99, Math.max(1, Number(interval) || 1)),
@@ -82,6 +88,9 @@ export function normalizeRule(draft: RuleDraft): RecurrenceRule {
     if (typeof zone === 'string') rule.zone = zone
     if (isWeekday(weekStartsOn) && weekStartsOn !== 1) rule.weekStartsOn = weekStartsOn
   }
+  const hasMonthDay = freq === 'monthly' || freq === 'yearly'
+  if (hasMonthDay && Number(monthDay) > 28 && Number(monthDay) < 32)
+    rule.monthDay = Number(monthDay)
   return rule
 }
 
@@ -194,10 +203,20 @@ function advanceOnce(rule: RecurrenceRule, anchor: Date, cursor: Date): Date | n
     case 'weekly':
       return advanceWeekly(rule, anchor, cursor)
     case 'monthly':
-      return addMonths(anchor, differenceInCalendarMonths(cursor, anchor) + rule.interval)
+      return monthsLater(rule, anchor, differenceInCalendarMonths(cursor, anchor) + rule.interval)
     case 'yearly':
-      return addYears(anchor, differenceInCalendarYears(cursor, anchor) + rule.interval)
+      return monthsLater(
+        rule,
+        anchor,
+        12 * (differenceInCalendarYears(cursor, anchor) + rule.interval),
+      )
   }
+}
+
+function monthsLater({ monthDay = 0 }: RecurrenceRule, anchor: Date, months: number): Date {
+  const date = addMonths(anchor, months)
+  const isCut = isLastDayOfMonth(anchor) && monthDay > anchor.getDate()
+  return isCut ? setDate(date, Math.min(monthDay, getDaysInMonth(date))) : date
 }
 
 function advanceWeekly(rule: RecurrenceRule, anchor: Date, cursor: Date): Date | null {

@@ -52,7 +52,7 @@ export function looksLikeAmount(text: string): boolean {
 const GAP = '[^\\S\\n]'
 // Banks and word processors write a true minus or a dash.
 const SIGN = '[+\\p{Pd}\u2212]'
-const CURRENCY = '\\p{Sc}|[A-Z]{3}|[Рр]уб\\.?|р\\.?'
+const CURRENCY = '\\p{Sc}|[A-Z]{3}|[Рр]уб(?:л[ьяе]й?|\\.)?|р\\.?'
 const AMOUNT = new RegExp(
   `^(${SIGN}?)${GAP}*((?:${CURRENCY})?${GAP}*)(${SIGN}?)${GAP}*` +
     `([\\d.,](?:[\\d.,]|${GAP}\\d)*)(${GAP}*(?:%|${CURRENCY})?)$`,

@@ -56,6 +56,15 @@ test('tasks get their time by typing and dragging, lose it again, and each step 
   await expect(event(page, 'Смета')).toBeFocused()
   await choose(event(page, 'Смета'), 'Снять дату')
   await expect(event(page, 'Позвонить')).toBeFocused()
+
+  // What goes on past midnight is seen on both days of the week.
+  const evening = new Date()
+  if (evening.getDay() === 0) evening.setDate(evening.getDate() - 1)
+  evening.setHours(22, 0, 0, 0)
+  const night = new Date(evening.getTime() + 4 * 3600_000)
+  const shift = { scheduled_at: evening.toISOString(), scheduled_end_at: night.toISOString() }
+  await create(page, { title: 'Смена', on_board: true, all_day: false, ...shift })
+  await expect(page.locator('.fc-event', { hasText: 'Смена' })).toHaveCount(2)
 })
 
 test('hours are typed as one writes them', async ({ app }) => {

@@ -17,7 +17,7 @@ test('the assistant is connected to a server of the user, which gets no key of a
   const key = dialog.getByLabel('API Key')
   await key.fill('of-openai')
 
-  await press('Провайдер LLM')
+  await dialog.getByRole('button', { name: 'Провайдер LLM' }).click()
   await page.getByRole('option', { name: /OpenAI-совместимый/ }).click()
   await expect(key).toHaveValue('')
   await dialog.getByLabel('Endpoint', { exact: true }).fill(model.address)
@@ -35,7 +35,7 @@ test('the assistant is connected to a server of the user, which gets no key of a
     'Bearer of-mine',
   ])
 
-  await press('Провайдер LLM')
+  await dialog.getByRole('button', { name: 'Провайдер LLM' }).click()
   await page.getByRole('option', { name: 'OpenAI', exact: true }).click()
   await expect(key).toHaveValue('of-openai')
   await model.close()

@@ -4,7 +4,7 @@ import {
   parseDiagramItemBody,
   serializeExcalidrawDiagramBody,
 } from '../../shared/pages/diagram-body'
-import { expect, leaveWelcome, test } from './app'
+import { expect, leaveWelcome, reload, test } from './app'
 
 declare const window: Window &
   typeof globalThis & { api: import('../../bridge/page-bridge').PageBridge }
@@ -207,6 +207,9 @@ test('a link on a shape leads to its page', async ({ app: { page } }) => {
     return `zelkora://${note?.project_id}/note/${note?.slug ?? note?.id}`
   })
   await storeBody(page, id, [{ ...box('a', 0), backgroundColor: '#a5d8ff', link }])
+  // The shape stands in the middle then.
+  await reload(page)
+  await readyCanvas(page)
   // The sign of the link stands above the shape's right corner.
   const [x, y] = await center(page)
   await page.mouse.move(x + 52, y - 38)
@@ -265,13 +268,10 @@ function bodyOf(elements: object[]): string {
   return serializeExcalidrawDiagramBody(scene)
 }
 
-// From outside: the page gets another canvas for it.
+// From outside.
 async function storeBody(page: Page, id: string, elements: object[]): Promise<void> {
   const body = bodyOf(elements)
-  const canvas = await page.locator('.excalidraw-container').elementHandle()
   await page.evaluate(payload => window.api.invoke('items:update', payload), { id, body })
-  await canvas?.waitForElementState('hidden')
-  await readyCanvas(page)
 }
 
 async function storedIds(page: Page, id: string): Promise<string[]> {

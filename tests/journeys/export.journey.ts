@@ -1,10 +1,13 @@
+import { once } from 'node:events'
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { dirname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
-import { chromium, type Page } from '@playwright/test'
+import { type Browser, chromium, type Page } from '@playwright/test'
 import { type Entry, type Options, open, type ZipFile } from 'yauzl'
 import { paperDocument } from '../../host/paper/paper-document'
 import { readyScript } from '../../host/paper/ready'
@@ -40,6 +43,7 @@ test('a page with a picture, a table and a file leaves in every form', async ({ 
 
   await exportAs('Markdown (.md)')
   await expect.poll(() => readdirSync(app.files).join()).toContain('.md')
+  expect(readdirSync(app.files)).toContain('Смета ремонта.md')
   expect(written('md').toString()).toContain('Только что набрано.')
   expectWholeLinks(app.files)
   await exportAs('PDF (.pdf)')
@@ -101,6 +105,7 @@ test('everything leaves as Markdown whose links work, and as a site to read offl
   await reader.getByRole('link', { name: 'Смета ремонта' }).click()
   const picture = reader.locator('figure img')
   expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1)
+  await expectPictureOnServer(browser, site, reader.url().split('/site/')[1] ?? '')
   await reader.getByRole('link', { name: 'план' }).click()
   await expect(reader.getByRole('heading', { name: 'План № 100% #1' })).toBeVisible()
   await reader.getByRole('link', { name: 'Оглавление' }).click()
@@ -117,6 +122,24 @@ test('everything leaves as Markdown whose links work, and as a site to read offl
   expect(widths.page).toBe(widths.window)
   await browser.close()
 })
+
+// Somebody can put the site on a web server.
+async function expectPictureOnServer(browser: Browser, site: string, path: string) {
+  const server = createServer(({ url = '' }, response) => {
+    const file = join(site, decodeURIComponent(url))
+    response.setHeader('Content-Type', url.endsWith('.html') ? 'text/html' : 'image/gif')
+    response.end(existsSync(file) ? readFileSync(file) : '')
+  }).listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  const page = await browser.newPage()
+  await page.goto(`http://127.0.0.1:${port}/${path}`)
+  const picture = page.locator('figure img')
+  expect(await picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1)
+  await page.close()
+  server.closeAllConnections()
+  server.close()
+}
 
 test('on paper a wide table fits with whole words: with smaller letters, or on a sheet that lies across', async () => {
   const table = (columns: number) =>

@@ -65,7 +65,6 @@ test('whoever has pressed a button or closed a dialog goes on writing', async ({
   await keyboard.press('Enter')
   await keyboard.type('/код')
   await keyboard.press('Enter')
-  await keyboard.press('ArrowUp')
   await keyboard.type('let')
   await button(page, 'Развернуть сайдбар').click()
   await keyboard.type(' a')

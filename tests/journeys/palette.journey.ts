@@ -16,7 +16,6 @@ test('commands are found by a few letters and act where the user has been', asyn
   await leaveWelcome(page)
   await keyboard.type('/код')
   await keyboard.press('Enter')
-  await keyboard.press('ArrowUp')
   await keyboard.insertText('{"port": 8080, "hosts": ["a"]}')
   await expect(page.locator('.note-code-block')).toHaveAttribute('data-lang', 'json')
 

@@ -13,7 +13,7 @@ async function writeTextPage(page: Page, language: string, body: string): Promis
   await expect(text(page)).toHaveText('')
   await expect(text(page)).toBeFocused()
   await page.keyboard.insertText(body)
-  await tool(page, 'Язык подсветки').click()
+  await page.getByRole('button', { name: 'Язык подсветки' }).click()
   await page.getByRole('option', { name: language, exact: true }).click()
 }
 

@@ -32,7 +32,7 @@ test('broken JSON is told, found and repaired, and turns into YAML without a los
   const { page } = app
   await begin(page)
   await writeTextPage(page, '{"a": 12345678901234567890,}')
-  await tool(page, 'Язык подсветки').click()
+  await page.getByRole('button', { name: 'Язык подсветки' }).click()
   await page.getByRole('option', { name: 'JSON', exact: true }).click()
   await tool(page, '1 ошибка').click()
   await page.getByRole('button', { name: /1:28.*Ошибка JSON: строка 1, столбец 28/ }).click()
@@ -48,7 +48,7 @@ test('broken JSON is told, found and repaired, and turns into YAML without a los
   await expect(page.getByText('✓ YAML')).toBeVisible()
 
   await app.restart()
-  await expect(tool(app.page, 'Язык подсветки')).toHaveText('YAML')
+  await expect(app.page.getByRole('button', { name: 'Язык подсветки' })).toHaveText('YAML')
   await expect(text(app.page)).toHaveText('a: 12345678901234567890')
   await text(app.page).click()
   await app.page.keyboard.press('Control+KeyZ')
@@ -61,7 +61,7 @@ test('a long text is counted and checked while one writes on', async ({ app }) =
   const entries = Array.from({ length: 4000 }, (_, id) => `  {"id": ${id}, "done": false}`)
   await writeTextPage(page, '')
   await paste(page, `[\n${entries.join(',\n')}\n]`)
-  await tool(page, 'Язык подсветки').click()
+  await page.getByRole('button', { name: 'Язык подсветки' }).click()
   await page.getByRole('option', { name: 'JSON', exact: true }).click()
   await expect(page.getByText('✓ JSON')).toBeVisible()
   await text(page).press('Control+End')
@@ -75,7 +75,7 @@ test('a tag gets its end while it is written', async ({ app }) => {
   const { page } = app
   await begin(page)
   await writeTextPage(page, '<hr>')
-  await tool(page, 'Язык подсветки').click()
+  await page.getByRole('button', { name: 'Язык подсветки' }).click()
   await page.getByRole('option', { name: 'HTML', exact: true }).click()
   await expect(text(page).locator('.cm-line > span').first()).toBeVisible()
   await text(page).focus()

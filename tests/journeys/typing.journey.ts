@@ -70,7 +70,6 @@ async function createPages(page: Page): Promise<Record<PageKind, WrittenPage>> {
     await expect(editor(page, 'document')).toBeFocused()
     await page.keyboard.type('/код')
     await page.keyboard.press('Enter')
-    await page.keyboard.press('ArrowUp')
   }
   await addCode()
   const code = await begin('code')

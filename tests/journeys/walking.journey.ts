@@ -1,9 +1,9 @@
-import { chromium, type Locator, type Page } from '@playwright/test'
-import { handOver } from '../../host/hand-over'
+import type { Locator, Page } from '@playwright/test'
 import { textMark } from '../../shared/text/text-mark'
 import { Random } from '../sync/random'
 import type { ProgramWindow } from '../window'
 import { expect, leaveWelcome, reload, test } from './app'
+import { openSecondWindow } from './second-window'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -52,23 +52,13 @@ class Walk {
     this.shownIn.push((await place()) ?? '')
   }
 
-  private async openWindow(): Promise<Page> {
-    const wish = { files: [], address: null, capture: false, hasWindow: false }
-    const taken = await handOver(this.app.home, wish)
-    const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
-    const page = await browser.newPage()
-    await page.goto(taken?.browserAddress ?? '')
-    await page.waitForFunction(() => 'api' in window)
-    return page
-  }
-
   async end(): Promise<void> {
     await this.window?.context().browser()?.close()
   }
 
   // In the page in front, as another window does.
   async writeElsewhere(): Promise<void> {
-    this.window ??= await this.openWindow()
+    this.window ??= (await openSecondWindow(this.app.home)).page
     const id = this.shownIn.at(-1) ?? ''
     const item = await this.window.evaluate(id => window.api.invoke('items:get', { id }), id)
     const [text, word] = [item?.body ?? '', `w${this.shownIn.length}x`]

@@ -147,7 +147,6 @@ test('what is sought shows at its place in code, and one goes on writing there',
   await newPage(page)
   await page.keyboard.type('/код')
   await page.keyboard.press('Enter')
-  await page.keyboard.press('ArrowUp')
   await page.keyboard.insertText(`${'строка\n'.repeat(150)}кот спит${'\nстрока'.repeat(150)}`)
   await page.keyboard.press('Control+KeyF')
   await page.keyboard.type('кот')
@@ -227,7 +226,6 @@ test('whoever writes goes on writing: below the text, after a tick, in code, in 
   await keyboard.press('Enter')
   await keyboard.type('/код')
   await keyboard.press('Enter')
-  await keyboard.press('ArrowUp')
   await keyboard.type('let a')
   const line = text(page).locator('.cm-line').first()
   await expect(line).toHaveText('let a')
@@ -298,7 +296,7 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
 
   await press('Control+End')
   await keyboard.type('/код')
-  await press('Enter')
+  await press('Enter', 'Control+Enter')
   await keyboard.type('конец')
   for (let line = 0; line < 3; line++) await press('Shift+ArrowUp')
   await press('Shift+Home', 'Delete')
@@ -306,9 +304,16 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
 
   // A page that begins with code, come to from its title.
   await keyboard.type('/код')
-  await press('Enter', 'Escape', 'Shift+Tab', 'Tab')
+  await press('Enter', 'Control+Enter', 'Shift+Tab', 'Tab')
   await keyboard.type('ниже')
   await expect(text(page).locator('> p')).toHaveText('ниже')
+
+  // No key that leaves the selected page lets the next letter take its place.
+  for (const key of ['ArrowRight', 'End', 'PageDown', 'ArrowDown']) {
+    await press('Control+KeyA', 'Control+KeyA', key)
+    await keyboard.type('.')
+  }
+  await expect(text(page).locator('> p')).toHaveText('ниже....')
 })
 
 test('one writes on below a picture, in a new page and in a cell', async ({ app }) => {
@@ -420,7 +425,7 @@ test('the outline of a long page leads to a heading that was never in view', asy
     .click()
   await text(page).getByRole('link', { name: 'Отчёт' }).click()
   await expect(text(page)).toContainText('Глава 40')
-  await text(page).getByText('Глава 1', { exact: true }).click()
+  await text(page).getByText('Глава 1', { exact: true }).dblclick()
   await page.keyboard.press('Control+Shift+KeyO')
   await page.getByRole('button', { name: 'Глава 30' }).focus()
   await page.keyboard.press('Enter')
@@ -433,9 +438,13 @@ test('the outline of a long page leads to a heading that was never in view', asy
   // The blocks above it get their true heights only on the way.
   await page.waitForTimeout(500)
   expect(await isOnTop()).toBe(true)
+  // One writes on there, and not over what was selected before.
+  await page.keyboard.type('Новая ')
+  await expect(text(page).getByText('Новая Глава 30')).toBeInViewport()
+  await expect(text(page).getByText('Глава 1', { exact: true })).toHaveCount(1)
 
   await page.keyboard.press('Control+Shift+KeyO')
-  await expect(page.getByRole('button', { name: 'Глава 30' })).toBeFocused()
+  await expect(page.getByRole('button', { name: 'Новая Глава 30' })).toBeFocused()
   await page.keyboard.press('Escape')
   await expect(text(page)).toBeFocused()
 })

@@ -1,9 +1,10 @@
 import type { Basis } from '../../basis'
 import { UserError } from '../../errors'
 import { randomId } from '../../ids'
-import { fromColumns, type ItemColumn, itemColumns } from '../../items/fields'
+import { fromColumns } from '../../items/fields'
 import { linkingIds } from '../../items/links'
 import { findItem, type ItemRow } from '../../items/rows'
+import { fieldsToTakeBack } from '../../items/take-back'
 import { forgetItem, trashItem } from '../../items/trash'
 import { changeItem, storeItem } from '../../items/write'
 import type { AssistantMemory } from '../llm/memory'
@@ -59,29 +60,13 @@ function removeCreated(context: Basis, { id, updated_at }: ItemRow): void {
   else trashItem(context, id)
 }
 
-const DATES: readonly ItemColumn[] = [
-  'due_date',
-  'due_end_date',
-  'scheduled_at',
-  'scheduled_end_at',
-  'all_day',
-  'recurrence',
-]
-
 // Fields that were changed again since stay as they are. What was deleted since gets its former ones
 // in the trash, for whoever restores it.
 function changeBack(context: Basis, before: ItemRow, after: ItemRow): void {
   const { store } = context
   const now = store.get<ItemRow>('SELECT * FROM items WHERE id = ?', before.id)
   if (!now) return
-  const isAsLeft = (field: ItemColumn) => now[field] === after[field]
-  const fields = itemColumns.filter(
-    field =>
-      before[field] !== after[field] &&
-      (DATES.includes(field) ? DATES.every(isAsLeft) : isAsLeft(field)),
-  )
-  // The place in a column means nothing in another.
-  const wanted = fields.includes('status') ? fields : fields.filter(field => field !== 'board_rank')
+  const wanted = fieldsToTakeBack(now, before, after)
   if (wanted.length === 0) return
   if (!now.deleted_at) {
     changeItem(context, before.id, fromColumns(before, wanted))

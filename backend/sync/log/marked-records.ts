@@ -1,3 +1,4 @@
+import { inTurns } from '../../store/in-turns'
 import type { Store } from '../../store/store'
 import { wantsBlobs } from '../blobs/named'
 import { kindOf } from '../records/kinds'
@@ -5,7 +6,6 @@ import { sealedForOthers } from '../records/locked-pages'
 import type { Local } from '../records/news'
 import { recordState, WHOLE_RECORDS, WHOLE_STATE } from '../records/state'
 import { ownNode } from '../self'
-import { inTurns } from './in-turns'
 import { recordLine } from './packed'
 import { isUnwritten } from './unwritten'
 

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { StorageChoice, SyncStatus } from '../../../shared/channels/sync'
+import { Turns } from '../../../shared/turns'
 import type { Basis } from '../../basis'
 import type { BlobFiles } from '../../blobs/blob-files'
 import { UserError } from '../../errors'
@@ -29,7 +30,7 @@ export class Sync implements StoreFollower {
   // As it was last seen with the store open, and as the pages were last told.
   private known: SyncStatus | null = null
   private told: SyncStatus | null = null
-  private last: Promise<unknown> = Promise.resolve()
+  private readonly turns = new Turns()
   private closing = new AbortController()
   private readonly reached = new Map<string, SyncStorage>()
 
@@ -51,9 +52,9 @@ export class Sync implements StoreFollower {
     this.tell()
     // R5. What was noted while sync is off doesn't pile up.
     if (this.engine) return
-    this.last = stampChanges(localOf(this.basis)).catch(error =>
-      this.context.log.error('sync', error),
-    )
+    this.turns
+      .take(() => stampChanges(localOf(this.basis)))
+      .catch(error => this.context.log.error('sync', error))
   }
 
   // The program ends. What was written last is wanted on the next computer, and its windows are
@@ -75,7 +76,7 @@ export class Sync implements StoreFollower {
     this.closing.abort(new UserError('storage.locked'))
     for (const storage of this.reached.values()) storage.close?.()
     this.reached.clear()
-    await this.last.catch(() => {})
+    await this.turns.ended()
     await this.end()
   }
 
@@ -144,20 +145,16 @@ export class Sync implements StoreFollower {
 
   // For a change of who this device is, or where it exchanges: nothing else runs meanwhile.
   change<Done>(work: () => Promise<Done>): Promise<Done> {
-    const run = this.last
-      .catch(() => {})
-      .then(async () => {
-        if (!this.isOpen) throw new UserError('storage.locked')
-        await this.end()
-        try {
-          return await work()
-        } finally {
-          this.start()
-          this.tell()
-        }
-      })
-    this.last = run
-    return run
+    return this.turns.take(async () => {
+      if (!this.isOpen) throw new UserError('storage.locked')
+      await this.end()
+      try {
+        return await work()
+      } finally {
+        this.start()
+        this.tell()
+      }
+    })
   }
 
   // Inside `change`.

@@ -74,13 +74,18 @@ export class PageParts {
         }
         // Without these lines and its text it was deleted.
         if (content.length === 0 && !isKept(frame.start)) continue
-        const title = this.titles.get(line.part.node)
-        around.add(line.part, content, title === undefined ? {} : { title })
+        around.add(line.part, content, this.renamed(line.part.node))
       }
     }
     const [page, ...open] = frames
     if (!page || open.length > 0) throw new Unwritable('llmTrouble.mixedFrames')
     return page.whole()
+  }
+
+  private renamed(node: Node): Attrs {
+    const [attribute] = node.type.spec.traits?.namedBy ?? []
+    const title = this.titles.get(node)
+    return attribute === undefined || title === undefined ? {} : { [attribute]: title }
   }
 
   private withRestored(node: Node, isKept: (line: Node) => boolean): Node[] {
@@ -94,18 +99,15 @@ export class PageParts {
   }
 
   private linesFor(node: Node): Node[] {
-    const { title } = node.attrs
-    if (node.type.name === 'section')
-      return this.frame({ kind: 'frame', node }, `раздел${quoted(title)}`)
-    if (node.type.name === 'layout') {
-      return node.children.flatMap(row =>
-        row.children.flatMap(column =>
-          this.frame({ kind: 'frame', node: column, layout: node }, 'колонка'),
-        ),
+    const columns = columnsIn(node)
+    if (columns.length > 0) {
+      return columns.flatMap(column =>
+        this.frame({ kind: 'frame', node: column, layout: node }, nameOf(column) ?? ''),
       )
     }
     const name = nameOf(node)
     if (name === null) return [this.withLines(node)]
+    if (!node.isLeaf) return this.frame({ kind: 'frame', node }, name)
     this.last += 1
     return [this.line(String(this.last), name, { kind: 'object', node })]
   }
@@ -197,22 +199,19 @@ function emptied(column: Node): Node {
   return column.type.createAndFill(column.attrs) ?? column
 }
 
-function nameOf({ attrs, isLeaf, type }: Node): string | null {
-  switch (type.name) {
-    case 'image_figure':
-      return `картинка${quoted(attrs.caption || attrs.alt)}`
-    case 'file_attachment_chip':
-      return `файл${quoted(attrs.filename)}`
-    case 'diagram_embed':
-      return 'схема'
-    case 'page_embed':
-      return 'страница'
-    case 'code_block':
-    case 'horizontal_rule':
-      return null
-    default:
-      return isLeaf ? 'вставка' : null
-  }
+// Of a grid whose cells Markdown can't hold.
+function columnsIn(node: Node): Node[] {
+  if (!node.type.spec.traits?.isGrid) return []
+  const columns = node.children.flatMap(row => row.children)
+  return columns.filter(column => nameOf(column) !== null)
+}
+
+// Null: Markdown holds it.
+function nameOf({ attrs, type }: Node): string | null {
+  const { namedBy = [], toldAs } = type.spec.traits ?? {}
+  if (toldAs === undefined) return null
+  const name = namedBy.map(attribute => attrs[attribute]).find(Boolean)
+  return toldAs + (name ? quoted(name) : '')
 }
 
 function quoted(name: string): string {

@@ -50,11 +50,12 @@ function ProjectColumns({ project, space }: { project: Project; space: string })
   const inert = inertSelectedColumnIds(kanban, stored)
 
   function forget(id: string) {
-    const columns = resolveSelectedColumnIds(stored).filter(each => each !== id)
+    const began = resolveSelectedColumnIds(stored)
+    const columns = began.filter(each => each !== id)
     void useRemapConfirm
       .getState()
-      .request({ kind: 'set-project-columns', projectId: project.id, columns }, () => {
-        void saveProjectColumns(project.id, columns)
+      .request({ kind: 'set-project-columns', projectId: project.id, columns, began }, () => {
+        void saveProjectColumns(project.id, columns, began)
       })
   }
 

@@ -27,10 +27,14 @@ export function editColumns(next: KanbanSettings, andThen?: () => unknown): void
   if (!kanbanScope) return
   void useRemapConfirm
     .getState()
-    .request({ kind: 'edit-columns', spaceId: kanbanScope.spaceId, next }, async () => {
-      const isStored = await changeColumns(next, 'board.saveColumnOrderFailed')
-      if (isStored) andThen?.()
-    })
+    .request(
+      { kind: 'edit-columns', spaceId: kanbanScope.spaceId, next, began: kanban },
+      async () => {
+        // Others may have changed the columns while the user was asked.
+        const isStored = await changeColumns(next, 'board.saveColumnOrderFailed', kanban)
+        if (isStored) andThen?.()
+      },
+    )
 }
 
 // Before the column of what is done: the project's own, where one is open that leaves some out. Answers its id.
@@ -48,7 +52,8 @@ export function addColumn(label: string, projectId: string | null): string {
   const doneId = applySelectedColumns(kanban, isNarrowed ? selection : null).columns.at(-1)?.id
   const at = columns.findIndex(each => each.id === doneId)
   editColumns({ columns: columns.toSpliced(at, 0, column) }, () => {
-    if (projectId && isNarrowed) void saveProjectColumns(projectId, [...selection, column.id])
+    if (projectId && isNarrowed)
+      void saveProjectColumns(projectId, [...selection, column.id], selection)
   })
   return column.id
 }

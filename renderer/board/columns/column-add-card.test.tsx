@@ -7,6 +7,8 @@ import { BoardProvider, type BoardViewModel } from '../use-board-view-model'
 import { ColumnAddCard } from './column-add-card'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+// jsdom has no layout.
+Element.prototype.scrollIntoView = () => {}
 
 it('the field for a new task waits while one looks something up in another program', async () => {
   const root = createRoot(document.body.appendChild(document.createElement('div')))

@@ -34,6 +34,8 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
     if (!isOpen || !current) return
     current.focus()
     current.setSelectionRange(current.value.length, current.value.length)
+    // Its buttons too, below a column that is longer than the window.
+    row.current?.scrollIntoView({ block: 'nearest' })
   }, [isOpen])
 
   function cancel() {

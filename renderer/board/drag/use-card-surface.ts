@@ -59,17 +59,19 @@ type Drop = Parameters<Parameters<typeof cardSurface>[0]['reorder']>[0]
 // A sorted list has no places of its own: cards go behind the others of another column.
 function commit(board: BoardViewModel, drop: Drop, isSorted: boolean): void {
   if (isSorted && drop.hoveredZoneId === drop.source.zoneId) return
+  const { ids: selectedIds } = useBoardStore.getState().selection
+  const isGroup = shouldMultiDragCard(drop.source.id, selectedIds)
   try {
     const result = computeBoardDragCommit({
       ...drop,
       ...(isSorted && { insertIndex: Number.MAX_SAFE_INTEGER }),
       items: board.boardTasks,
       columnIds: board.columnIds,
-      selectedIds: useBoardStore.getState().selection.ids,
+      selectedIds,
       shownIds: id => board.getColumnTasks(id).map(item => item.id),
     })
     if (result.kind === 'noop') return
-    reorderCards(result.updates)
+    reorderCards(result.updates, isGroup ? selectedIds : [drop.source.id])
     if (result.kind === 'multi-status') boardCommands.clearSelection()
   } catch (error) {
     console.error('Не удалось сохранить порядок задач:', error)
@@ -90,7 +92,7 @@ async function moveToBoard({ itemId, columnId }: MoveToBoard): Promise<void> {
       status: columnId,
       board_rank: boardRankAfterLast(items, item.project_id, columnId),
     })
-    toast(buildMovedToBoardMessage(updated), 'info', { actions: [undoAction(itemId, snapshot)] })
+    toast(buildMovedToBoardMessage(updated), 'info', { actions: [undoAction(updated, snapshot)] })
     notifyIfHiddenByFilter(updated)
   } catch (error) {
     toast(localizeIpcError(error, t('item.boardUpdateFailed')), 'error')

@@ -5,12 +5,14 @@ import interactionPlugin from '@fullcalendar/interaction'
 import FullCalendar from '@fullcalendar/react'
 import timeGridPlugin from '@fullcalendar/timegrid'
 import { memo, useCallback, useMemo } from 'react'
+import { ARCHIVED_STATUS } from '../../../shared/board/columns'
 import {
   resolveSlotMaxTime,
   resolveSlotMinTime,
   toGridSlotTime,
 } from '../../../shared/schedule/calendar-slots'
 import type { CalendarSettings } from '../../../shared/settings/record'
+import { useProjectDoneColumn } from '../../projects'
 import { useAppStore } from '../../shell'
 import { useLocaleTag, useT } from '../../ui'
 import { type CalendarView, FIRST_VIEW, showPlace } from '../calendar-view'
@@ -77,7 +79,16 @@ export const CalendarGrid = memo(function CalendarGrid({
   const t = useT()
   const priorities = useAppStore(state => state.priorities)
   const { workDayStart, workDayEnd } = settings
-  const drawEvent = useMemo(() => drawEventWith(priorities), [priorities])
+  const doneColumnOf = useProjectDoneColumn()
+  const drawEvent = useMemo(
+    () =>
+      drawEventWith(
+        priorities,
+        ({ status, project_id }) =>
+          status === ARCHIVED_STATUS || status === doneColumnOf(project_id),
+      ),
+    [priorities, doneColumnOf],
+  )
   const businessHours = useMemo(
     () => ({ daysOfWeek: [0, 1, 2, 3, 4, 5, 6], startTime: workDayStart, endTime: workDayEnd }),
     [workDayStart, workDayEnd],

@@ -1,5 +1,6 @@
 import type { EventContentArg } from '@fullcalendar/core'
 import { getPriorityLevel, type PrioritySettings } from '../../../shared/board/priorities'
+import type { CalendarEvent } from '../../../shared/items/lists'
 import { localTimeString } from '../../../shared/schedule/days'
 import { DOM_TIP_ATTR, DOM_TIP_DELAY_ATTR } from '../../ui'
 import { isCompact } from '../model/event-overlap'
@@ -15,7 +16,10 @@ const HOVER_DELAY_MS = 800
 
 type Draw = (tag: string, attributes: object | null, ...children: unknown[]) => unknown
 
-export function drawEventWith(priorities: PrioritySettings) {
+export function drawEventWith(
+  priorities: PrioritySettings,
+  isDone: (event: CalendarEvent) => boolean,
+) {
   const iconIds = new Map(
     priorities.levels.flatMap(({ id, emphasis, icon }) =>
       emphasis && icon ? [[id, priorityIconId(id)]] : [],
@@ -23,7 +27,8 @@ export function drawEventWith(priorities: PrioritySettings) {
   )
   return ({ event }: Pick<EventContentArg, 'event'>, draw: Draw) => {
     const { id, title, allDay, start, end } = event
-    const { priority, recurrence, project_color } = sourceOf(event)
+    const source = sourceOf(event)
+    const { priority, recurrence, project_color } = source
     const compact = !allDay && isCompact(start, end)
     const size = compact ? 9 : 10
     const icon = (iconId: string, className: string) =>
@@ -48,7 +53,7 @@ export function drawEventWith(priorities: PrioritySettings) {
     return draw(
       'div',
       {
-        class: 'cal-event',
+        class: isDone(source) ? 'cal-event cal-event-done' : 'cal-event',
         style: project_color ? { '--own': project_color } : null,
         [CALENDAR_EVENT_ID_ATTR]: id,
         ...(compact && { [DOM_TIP_ATTR]: title, [DOM_TIP_DELAY_ATTR]: HOVER_DELAY_MS }),

@@ -60,25 +60,54 @@ it.each([
   },
 )
 
+const everyOtherWeek = JSON.stringify({ freq: 'weekly', interval: 2, byWeekday: [1, 5] })
+// Each line: the series, its first day, the event that is moved, and all days until May.
 it.each([
-  ['03-20T10:00', '03-23T10:00'],
-  // Before what was the first event until then.
-  ['03-06T10:00', '03-09T10:00'],
-])('an event of every other week goes from %s into the next one', (from, to) => {
-  const recurrence = JSON.stringify({ freq: 'weekly', interval: 2, byWeekday: [1, 5] })
-  const item = { id: 'x', recurrence, scheduled_at: at('03-02T10:00').toISOString() }
-  const move = { from: at(from), to: at(to), allDay: false, durationMs: HALF_HOUR_MS }
-  const { payload, recurrence: moved } = scheduleAfterMove(item, move)
-  const rule = parseRecurrence(moved)
-  if (!rule || !('scheduled_at' in payload)) throw new Error('It is no series any more')
-  const [first] = occurrencesBetween(
-    rule,
-    new Date(payload.scheduled_at),
-    at(to),
-    at('04-30T00:00'),
-  )
-  expect(first).toEqual(at(to))
-})
+  [
+    everyOtherWeek,
+    '03-02',
+    '03-20',
+    '03-23',
+    ['03-05', '03-09', '03-19', '03-23', '04-02', '04-06', '04-16', '04-20', '04-30'],
+  ],
+  [
+    everyOtherWeek,
+    '03-02',
+    '03-06',
+    '03-09',
+    ['03-05', '03-09', '03-19', '03-23', '04-02', '04-06', '04-16', '04-20', '04-30'],
+  ],
+  [
+    everyOtherWeek,
+    '03-02',
+    '03-16',
+    '03-15',
+    ['03-01', '03-05', '03-15', '03-19', '03-29', '04-02', '04-12', '04-16', '04-26', '04-30'],
+  ],
+  [
+    everyOtherWeek,
+    '03-02',
+    '03-16',
+    '03-23',
+    ['03-09', '03-13', '03-23', '03-27', '04-06', '04-10', '04-20', '04-24'],
+  ],
+  ['monthly', '02-10', '03-10', '03-31', ['02-28', '03-31', '04-30']],
+  ['{"freq":"monthly","monthDay":31}', '02-28', '03-31', '03-12', ['02-12', '03-12', '04-12']],
+  ['{"freq":"monthly","monthDay":31}', '02-15', '03-15', '03-16', ['02-16', '03-16', '04-16']],
+])(
+  'a series moves as a whole: %s from %s, its event of %s to %s',
+  (recurrence, first, from, to, days) => {
+    const item = { id: 'x', recurrence, scheduled_at: at(`${first}T10:00`).toISOString() }
+    const [start, end] = [at(`${from}T10:00`), at(`${to}T10:00`)]
+    const move = { from: start, to: end, allDay: false, durationMs: HALF_HOUR_MS }
+    const { payload, recurrence: moved = recurrence } = scheduleAfterMove(item, move)
+    const rule = parseRecurrence(moved)
+    if (!rule || !('scheduled_at' in payload)) throw new Error('It is no series any more')
+    const anchor = new Date(payload.scheduled_at)
+    const found = occurrencesBetween(rule, anchor, at('01-01T00:00'), at('05-01T00:00'))
+    expect(found).toEqual(days.map(day => at(`${day}T10:00`)))
+  },
+)
 
 it('names the weekdays anew when an event of a series from another time zone is moved', () => {
   const zone = process.env.TZ

@@ -1,13 +1,10 @@
 import {
   addDays,
   addMilliseconds,
-  addWeeks,
   differenceInCalendarDays,
   differenceInCalendarMonths,
-  differenceInCalendarWeeks,
   differenceInCalendarYears,
   isSameDay,
-  min,
   set,
   startOfDay,
   subMonths,
@@ -59,45 +56,47 @@ export function scheduleAfterMove(
   if (!from || !anchor) {
     return { payload: buildReschedulePayload(item.id, to, allDay, durationMs) }
   }
-  const days = differenceInCalendarDays(to, from)
   // Not by adding the hours between: a clock change may lie between the series' start and here.
   const start = set(firstDayAfterMove(rule, anchor, from, to), {
     hours: to.getHours(),
     minutes: to.getMinutes(),
   })
   const payload = buildReschedulePayload(item.id, start, allDay, durationMs)
-  const moved = ruleAfterMove(rule, days)
+  const moved = ruleAfterMove(rule, from, to, start)
   return moved === rule && !isRuleFromElsewhere(item)
     ? { payload }
     : { payload, recurrence: recurrenceText(moved) }
 }
 
 // Months differ in length: so many days from the first one may lead elsewhere than from this one.
-// And of every other week it has to be the one with this day in it.
-function firstDayAfterMove(rule: RecurrenceRule, anchor: Date, from: Date, to: Date): Date {
-  const { freq, interval } = rule
+function firstDayAfterMove({ freq }: RecurrenceRule, anchor: Date, from: Date, to: Date): Date {
   const day = startOfDay(to)
   // The 31st is another day in a short month.
   if (isSameDay(from, to)) return startOfDay(anchor)
   if (freq === 'monthly') return subMonths(day, differenceInCalendarMonths(from, anchor))
   if (freq === 'yearly') return subYears(day, differenceInCalendarYears(from, anchor))
-  const first = addDays(startOfDay(anchor), differenceInCalendarDays(to, from))
-  if (freq === 'daily') return first
-  const weeks = differenceInCalendarWeeks(day, first, { weekStartsOn: 1 }) % interval
-  return min([addWeeks(first, weeks), day])
+  return addDays(startOfDay(anchor), differenceInCalendarDays(to, from))
 }
 
-// The last day moves too: else what is moved behind it would be gone.
-function ruleAfterMove(rule: RecurrenceRule, days: number): RecurrenceRule {
-  const { end, byWeekday } = rule
-  const last = end.type === 'until' && days !== 0 ? parseDay(end.date) : null
-  const hasOtherWeekdays = byWeekday && byWeekday.length > 0 && days % 7 !== 0
-  if (!last && !hasOtherWeekdays) return rule
-  return {
-    ...rule,
-    ...(last && { end: { type: 'until', date: localDateString(addDays(last, days)) } }),
-    ...(hasOtherWeekdays && { byWeekday: byWeekday.map(day => weekdayLater(day, days)) }),
+function ruleAfterMove(rule: RecurrenceRule, from: Date, to: Date, start: Date): RecurrenceRule {
+  const days = differenceInCalendarDays(to, from)
+  if (days === 0) return rule
+  const { byWeekday = [], end, freq, interval, monthDay, weekStartsOn = 1 } = rule
+  const moved = { ...rule }
+  // The last day moves too: else what is moved behind it would be gone.
+  const last = end.type === 'until' ? parseDay(end.date) : null
+  if (last) moved.end = { type: 'until', date: localDateString(addDays(last, days)) }
+  if (byWeekday.length > 0 && days % 7 !== 0) {
+    moved.byWeekday = byWeekday.map(day => weekdayLater(day, days))
+    // Of every other week all its days stay together, also over the end of one.
+    if (interval > 1) moved.weekStartsOn = weekdayLater(weekStartsOn, days)
   }
+  if (freq === 'monthly' || freq === 'yearly') {
+    const isCut = start.getDate() !== to.getDate()
+    if (isCut) moved.monthDay = to.getDate()
+    else if (monthDay) delete moved.monthDay
+  }
+  return recurrenceText(moved) === recurrenceText(rule) ? rule : moved
 }
 
 // An event that was pulled is never shorter than a slot of the grid.

@@ -36,7 +36,7 @@ export async function rescheduleWithUndo(wanted: Reschedule): Promise<Item | nul
     const { item, before } = await applyReschedule(itemId, wanted.change)
     const undo = () => {
       onUndo?.()
-      return writeBack(itemId, wanted.before ?? before)
+      return writeBack(item, wanted.before ?? before)
     }
     const record = { itemId, text: `${from} → ${to}`, undo }
     if (own === newest) rescheduleUndo.arm(record)
@@ -85,12 +85,10 @@ function tellFailure(error: unknown): void {
 }
 
 // All fields: whatever the schedule was, it is the same again.
-async function writeBack(itemId: string, before: SchedulePatch): Promise<boolean> {
+async function writeBack(moved: Item, before: SchedulePatch): Promise<boolean> {
   try {
-    await whileEventsMove(() =>
-      enqueueScheduleWrite(() => itemOperations.updateItem(itemId, before)),
-    )
-    flashEvents(itemId)
+    await whileEventsMove(() => enqueueScheduleWrite(() => itemOperations.takeBack(before, moved)))
+    flashEvents(moved.id)
     return true
   } catch (error) {
     tellFailure(error)

@@ -1,3 +1,5 @@
+import type { ScheduleSnapshot } from '../../../shared/channels/calendar'
+import type { Item } from '../../../shared/records'
 import { resolveTrayDropAction } from '../../../shared/schedule/calendar-slots'
 import { hasSchedule, scheduleSnapshotOf } from '../../../shared/schedule/schedule'
 import { claimScheduleUndoToast, enqueueScheduleWrite, releaseScheduleUndoToast } from '../../board'
@@ -23,7 +25,7 @@ const busy = new Set<string>()
 export async function runUnschedule(itemId: string): Promise<void> {
   await once(itemId, async () => {
     try {
-      const { prior } = await whileEventsMove(() =>
+      const { item, prior } = await whileEventsMove(() =>
         enqueueScheduleWrite(async () => {
           await flushBeforeItemChange()
           const answer = await invoke('calendar:unschedule', { id: itemId })
@@ -32,7 +34,7 @@ export async function runUnschedule(itemId: string): Promise<void> {
         }),
       )
       const toastId = push(t('calendar.unscheduled'), 'info', {
-        actions: [{ label: t('item.undo'), onClick: () => void undo(itemId, prior) }],
+        actions: [{ label: t('item.undo'), onClick: () => void undo(item, prior) }],
         onDismiss: () => releaseScheduleUndoToast(itemId, toastId),
       })
       claimScheduleUndoToast(itemId, toastId)
@@ -42,14 +44,10 @@ export async function runUnschedule(itemId: string): Promise<void> {
   })
 }
 
-type UpdatePatch = Parameters<typeof itemOperations.updateItem>[1]
-
-async function undo(itemId: string, prior: UpdatePatch): Promise<void> {
-  await once(itemId, async () => {
+async function undo(moved: Item, prior: ScheduleSnapshot): Promise<void> {
+  await once(moved.id, async () => {
     try {
-      await whileEventsMove(() =>
-        enqueueScheduleWrite(() => itemOperations.updateItem(itemId, prior)),
-      )
+      await whileEventsMove(() => enqueueScheduleWrite(() => itemOperations.takeBack(prior, moved)))
     } catch {
       push(t('calendar.unscheduleUndoFailed'), 'warn')
     }
@@ -96,7 +94,7 @@ export async function moveToBoard(itemId: string): Promise<void> {
     if (!moved.on_board || hasSchedule(moved)) return
     const message = boardLocationFeedback.buildMovedToBoardMessage(moved)
     push(`${message} · ${t('calendar.dateCleared')}`, 'info', {
-      actions: [boardLocationFeedback.undoAction(itemId, place, schedule)],
+      actions: [boardLocationFeedback.undoAction(moved, place, schedule)],
     })
   } catch {
     // `setItemOnBoard` has told the user.

@@ -13,7 +13,13 @@ import {
   isExcalidrawFileName,
 } from '../../../shared/pages/diagram-body'
 import { ESC_OWNER_ATTR, translateCached, useToastStore } from '../../ui'
-import { EditorToolbar, holdOpenTab, type ItemEditorProps, useCompactMode } from '../../workspace'
+import {
+  EditorToolbar,
+  holdOpenTab,
+  type ItemEditorProps,
+  useCompactMode,
+  useEditorStore,
+} from '../../workspace'
 import { type CanvasCommands, offerCanvasCommands } from '../canvas-commands'
 import { isShapePaletteHotkey, SHAPE_PALETTE_SIDEBAR } from '../shapes/palette-sidebar'
 import { loadShapePaletteState } from '../shapes/palette-state'
@@ -40,6 +46,7 @@ import {
 } from './canvas-guards'
 import { DiagramToolbar } from './diagram-toolbar'
 import { EmptyHint } from './empty-hint'
+import { followScene, newsBetween } from './follow-scene'
 import type { SceneSnapshot } from './save-gate'
 import { canvasScene } from './scene'
 import { createSceneSaving } from './scene-saving'
@@ -52,6 +59,8 @@ const TOOLBAR_COMPACT_BELOW_PX = 695
 const REST_MS = 3000
 
 export interface DiagramCanvasProps extends ItemEditorProps {
+  // The body that the canvas begins with, and the scene in it.
+  opened: string
   stored: ExcalidrawScenePayload
 }
 
@@ -77,7 +86,7 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
   const [saving] = useState(() =>
     createSceneSaving({
       stored: scene,
-      body: props.body,
+      body: props.opened,
       onBody: body => latest.current.onChange(body),
       onPendingEdit() {
         latest.current.onPendingEdit()
@@ -102,9 +111,18 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
     )
   }, [api, isSettled, itemId])
   useEffect(() => () => clearTimeout(rest.current), [])
-  // Another scene gets another canvas, which would take along what is under the user's hands.
+  // Nothing changes under the user's hands.
   const isInUse = isDrawing || tools?.isWriting === true
   useEffect(() => (isInUse ? holdOpenTab(itemId) : undefined), [isInUse, itemId])
+  const { body } = props
+  useLayoutEffect(() => {
+    if (!api || !isSettled) return
+    saving.follow(body, former => {
+      const news = newsBetween(former, body)
+      if (!news) useEditorStore.getState().bumpDiagramBodyEpoch(itemId)
+      return news && followScene(api, news)
+    })
+  }, [api, isSettled, itemId, saving, body])
   // Before it has loaded there is nothing to read, and nothing that could take the keyboard.
   useLayoutEffect(() => {
     if (!isSettled) return

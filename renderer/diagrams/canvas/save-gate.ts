@@ -22,6 +22,8 @@ export interface SaveGate {
   report(snapshot: SceneSnapshot): boolean
   // The canvas has loaded: what it reports from now on is the user's.
   settle(): void
+  // The canvas has taken in what was stored elsewhere: no edit of the user's.
+  follow(snapshot: SceneSnapshot): void
   // The new body, null without a change. Throws when the canvas has lost what is stored.
   take(): string | null
 }
@@ -51,6 +53,13 @@ export function createSaveGate(stored: SceneSnapshot): SaveGate {
       if (latest) return rebase(latest)
       baseKeys = semanticKeys(stored)
       guard = guardOf(stored)
+    },
+    follow(snapshot) {
+      const hasEdit = latest !== null && stampOf(latest) !== takenStamp
+      latest = snapshot
+      if (hasEdit) return
+      rebase(snapshot)
+      guard = null
     },
     take() {
       if (!isSettled || !latest || stampOf(latest) === takenStamp) return null

@@ -6,6 +6,8 @@ import { createSaveGate, type SceneSnapshot } from './save-gate'
 export interface SceneSaving {
   // A change report of the canvas.
   report(snapshot: SceneSnapshot): void
+  // The tab has another body than the canvas gave it. `takeIn` puts into the canvas what is new there.
+  follow(body: string, takeIn: (former: string) => SceneSnapshot | null): void
   // What the tab is to hold now. Throws when the canvas has lost what is stored.
   readBody(): string
   // Begins to wait for the canvas. Answers how to stop: what isn't handed over yet goes first.
@@ -79,6 +81,13 @@ export function createSceneSaving(options: SceneSavingOptions): SceneSaving {
       options.onPendingEdit()
       clearTimeout(emission)
       emission = setTimeout(emit, EMISSION_DELAY_MS)
+    },
+    follow(next, takeIn) {
+      if (next === body) return
+      const snapshot = takeIn(body)
+      if (!snapshot) return
+      body = next
+      gate.follow(snapshot)
     },
     readBody,
     start() {

@@ -1,5 +1,5 @@
 import type { ExportDestination, ExportOutcome } from '../../../shared/channels/export'
-import type { Item, ItemSummary } from '../../../shared/records'
+import type { Item, ItemSummary, Project } from '../../../shared/records'
 import { isPage } from '../../../shared/records'
 import { renderDiagramExportPng } from '../../diagrams'
 import { readItems } from '../../items'
@@ -8,6 +8,7 @@ import { isLockGated } from '../../workspace'
 import { splitName } from '../file-names'
 import { sendDiagram, sendFiles } from '../send-files'
 import { bodyOf, isLockedPage, readAttachedFiles, storeOpenTabs } from '../stored-items'
+import { taskFields } from '../task-facts'
 import { addPage, Entries, type PageSurroundings } from './page-markdown'
 import { ExportPlanBuilder } from './plan'
 import { suggestedPageFileName } from './text-page-name'
@@ -32,7 +33,7 @@ async function exportPage(itemId: string): Promise<ExportOutcome | null> {
   await storeOpenTabs()
   const item = await readOpenPage(itemId)
   const fileName = place.destPath.split(/[\\/]/).at(-1) ?? suggestedName
-  const output = new MarkdownOutput(place)
+  const output = new MarkdownOutput(place, await readTaskFields(await invoke('projects:list')))
   // Opened, a page with a lock shows its files, too.
   const files = await readAttachedFiles([{ ...item, locked: false }])
   await output.addPage(item, fileName, {
@@ -76,7 +77,7 @@ async function writeTree(
   for (const { id } of projects) {
     foldersByProject.set(id, await invoke('item-folders:list', { project_id: id }))
   }
-  const output = new MarkdownOutput(place)
+  const output = new MarkdownOutput(place, await readTaskFields(projects))
   const lockedCount = items.filter(isLockedPage).length
   if (lockedCount > 0) output.warn(t('markdownExport.lockedPagesSkipped', { count: lockedCount }))
 
@@ -118,6 +119,15 @@ async function readOpenPage(id: string): Promise<Item> {
   return item
 }
 
+async function readTaskFields(projects: readonly Project[]): Promise<PageSurroundings['fieldsOf']> {
+  const boards = await invoke('settings:get')
+  const place = { boards, spaces: await invoke('folders:list') }
+  return item => {
+    const project = projects.find(({ id }) => id === item.project_id)
+    return project ? taskFields(item, project, place) : {}
+  }
+}
+
 // Sends each page with what it shows, and keeps only what is still to come.
 class MarkdownOutput {
   private readonly plan = new ExportPlanBuilder()
@@ -125,7 +135,10 @@ class MarkdownOutput {
   // Why there is no picture of a diagram.
   private readonly failures = new Map<string, string>()
 
-  constructor(private readonly place: ExportDestination) {}
+  constructor(
+    private readonly place: ExportDestination,
+    private readonly fieldsOf: PageSurroundings['fieldsOf'],
+  ) {}
 
   warn(text: string): void {
     this.plan.warn(text)
@@ -134,10 +147,11 @@ class MarkdownOutput {
   async addPage(
     item: Item,
     relPath: string,
-    surroundings: Omit<PageSurroundings, 'without'>,
+    surroundings: Omit<PageSurroundings, 'fieldsOf' | 'without'>,
   ): Promise<void> {
+    const { fieldsOf, failures: without } = this
     const convert = () => {
-      addPage(item, relPath, { ...surroundings, without: this.failures }, this.plan)
+      addPage(item, relPath, { ...surroundings, fieldsOf, without }, this.plan)
       return this.plan.takePage()
     }
     let { files, diagrams } = convert()

@@ -13,6 +13,7 @@ import { isTextPage } from '../../../shared/records'
 import { translateCached as t } from '../../ui'
 import { hrefBetween, joinPath, pathStep } from '../file-names'
 import { bodyOf } from '../stored-items'
+import type { TaskFields } from '../task-facts'
 import type { ExportPlanBuilder } from './plan'
 
 export interface MarkdownExportEntry {
@@ -47,6 +48,8 @@ export interface PageSurroundings {
   attachedFiles: readonly AttachedFile[]
   // The folder for what the page shows.
   assetsRoot: string
+  // Of a task, what stands on its card.
+  fieldsOf(item: ItemSummary): TaskFields
   // Diagrams that can't be drawn.
   without: Pick<ReadonlySet<string>, 'has'>
 }
@@ -67,7 +70,7 @@ const reader = new NoteReader(document.implementation.createHTMLDocument(''))
 function convertHtmlPage(
   item: Item | ItemSummary,
   relPath: string,
-  { entries, attachedFiles, assetsRoot, without }: PageSurroundings,
+  { entries, attachedFiles, assetsRoot, fieldsOf, without }: PageSurroundings,
   plan: ExportPlanBuilder,
 ): string {
   const targetOf = (entry: MarkdownExportEntry | undefined): LinkTarget | null =>
@@ -96,6 +99,7 @@ function convertHtmlPage(
     title: item.title,
     tags: item.labels?.map(({ name }) => name) ?? [],
     created: item.created_at,
+    rest: { ...fieldsOf(item) },
   })
   return head + markdown
 }

@@ -17,14 +17,14 @@ export function textPageFileName(item: Item | ItemSummary, takeName: TakeName): 
   const extension = fileExtensionOf(title)
   const ending = `.${extension}`
   if (TEXT_FILE_EXTENSIONS.has(extension) && title.toLowerCase().endsWith(ending)) {
-    return takeName(title.slice(0, -ending.length) || pathStep(item.slug), extension)
+    return takeName(title.slice(0, -ending.length) || title, extension)
   }
   const language = detectNoteCodeLanguageFromBody(bodyOf(item))
-  return takeName(pathStep(item.slug), language ? LANG_FILE_EXT[language] : 'txt')
+  return takeName(title, language ? LANG_FILE_EXT[language] : 'txt')
 }
 
 export function suggestedPageFileName(item: Item): string {
   return isTextPage(item)
     ? textPageFileName(item, (base, extension) => `${base}.${extension}`)
-    : `${pathStep(item.slug)}.md`
+    : `${pathStep(item.title)}.md`
 }

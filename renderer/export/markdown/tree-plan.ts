@@ -44,11 +44,11 @@ export async function layOutTree(
     const take = (base: string, extension: string) => names.take(folder, base, extension)
     const place = { item, assetsRoot: joinPath(root, ASSETS_DIR) }
     if (!isPage(item)) {
-      entries.push({ ...place, relPath: take(pathStep(item.slug), 'png'), kind: 'diagram' })
+      entries.push({ ...place, relPath: take(pathStep(item.title), 'png'), kind: 'diagram' })
     } else if (isTextPage(item)) {
       const relPath = textPageFileName(await readText(item), take)
       entries.push({ ...place, relPath, kind: 'text' })
-    } else entries.push({ ...place, relPath: take(pathStep(item.slug), 'md'), kind: 'md' })
+    } else entries.push({ ...place, relPath: take(pathStep(item.title), 'md'), kind: 'md' })
   }
   return entries
 }

@@ -1,28 +1,23 @@
-import { kanbanColumnLabel } from '../../../shared/board/column-labels'
 import { ARCHIVED_STATUS, type KanbanColumn } from '../../../shared/board/columns'
 import { sortBoardItems } from '../../../shared/board/order-keys'
 import { escapeText } from '../../../shared/editor/html-text'
-import { effectiveKanbanForProject } from '../../../shared/projects/spaces'
 import type { Item, ItemSummary, Project } from '../../../shared/records'
-import { isPage } from '../../../shared/records'
 import { buildItemFolderTree, type ItemFolderNode } from '../../projects'
 import { translateCached as t } from '../../ui'
 import { hrefBetween } from '../file-names'
+import { type Boards, columnLabel, columnsOf, dateLabel, isCard } from '../task-facts'
 import { heading, link, metaLine } from './site-document'
 import type { SiteExportEntry, SiteExportInput } from './site-plan'
 
 // What leads to the pages of the site, and what their cards say.
 
-type Boards = Pick<SiteExportInput, 'boards' | 'spaces'>
-
 export function pageMetaLine(
   item: Item | ItemSummary,
   place: (Boards & { project: Project }) | null,
 ): string {
-  if (!item.on_board || !isPage(item) || !place) return ''
+  if (!isCard(item) || !place) return ''
   const column = columnLabel(item.status, columnsOf(place.project, place))
-  const due = item.due_date ? [dueLabel(item.due_date)] : []
-  return metaLine([column, ...due].join(' · '))
+  return metaLine([column, dueLabel(item)].filter(Boolean).join(' · '))
 }
 
 export function projectIndexBody(
@@ -31,9 +26,8 @@ export function projectIndexBody(
   entries: readonly SiteExportEntry[],
   content: SiteExportInput,
 ): string {
-  const isCard = ({ item }: SiteExportEntry) => item.on_board && isPage(item)
-  const cards = entries.filter(isCard)
-  const others = entries.filter(entry => !isCard(entry))
+  const cards = entries.filter(({ item }) => isCard(item))
+  const others = entries.filter(({ item }) => !isCard(item))
   const folders = buildItemFolderTree([...(content.foldersByProject.get(project.id) ?? [])])
   return [
     heading(project.name, archivedSuffix(project)),
@@ -83,11 +77,11 @@ function boardSectionHtml(
   const archived = statuses.has(ARCHIVED_STATUS) ? [ARCHIVED_STATUS] : []
   const lists = [...known, ...others, ...archived].map(status => {
     const inside = sorted.filter(item => (item.status ?? '') === status)
-    const rows = inside.map(({ id, title, due_date }) => {
-      const due = due_date
-        ? ` <span class="site-marker">— ${escapeText(dueLabel(due_date))}</span>`
-        : ''
-      return `<li>${link(hrefBetween(relPath, entries.get(id)?.relPath ?? ''), title)}${due}</li>`
+    const rows = inside.map(item => {
+      const due = dueLabel(item)
+      const marker = due && ` <span class="site-marker">— ${escapeText(due)}</span>`
+      const target = entries.get(item.id)?.relPath ?? ''
+      return `<li>${link(hrefBetween(relPath, target), item.title)}${marker}</li>`
     })
     const caption = escapeText(columnLabel(status, columns))
     return `<div class="site-board-col">${caption}</div>\n<ul class="site-board">${rows.join('')}</ul>`
@@ -134,17 +128,7 @@ function archivedSuffix({ status }: Project): string {
   return ` <span class="site-project-suffix">${escapeText(t('siteExport.archivedSuffix'))}</span>`
 }
 
-function columnsOf(project: Project, { boards, spaces }: Boards): readonly KanbanColumn[] {
-  return effectiveKanbanForProject(boards, project, spaces).columns
-}
-
-function columnLabel(status: string | null | undefined, columns: readonly KanbanColumn[]): string {
-  if (status === ARCHIVED_STATUS) return t('siteExport.boardArchive')
-  const column = columns.find(({ id }) => id === status)
-  return (column && kanbanColumnLabel(column, t).trim()) || (status ?? '')
-}
-
-function dueLabel(date: string): string {
-  const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})/.exec(date) ?? []
-  return t('siteExport.due', { date: year ? `${day}.${month}.${year}` : date })
+function dueLabel(item: ItemSummary): string {
+  const date = dateLabel(item)
+  return date && t('siteExport.due', { date })
 }

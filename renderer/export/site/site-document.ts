@@ -5,7 +5,7 @@ import siteStyles from './site.css?inline'
 // A page of the offline site: plain HTML that runs nothing and loads nothing from elsewhere.
 
 const SITE_CSP =
-  "default-src 'none'; img-src file: data:; style-src 'unsafe-inline'; base-uri 'none'; form-action 'none'"
+  "default-src 'none'; img-src 'self' file: data:; style-src 'unsafe-inline'; base-uri 'none'; form-action 'none'"
 
 export function siteDocumentHtml(page: { title: string; nav?: string; body: string }): string {
   return `<!doctype html>

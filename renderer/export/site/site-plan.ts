@@ -21,10 +21,11 @@ import type {
   ProjectItemFolder,
 } from '../../../shared/records'
 import { isPage, isTextPage } from '../../../shared/records'
-import { type AppSettings, DEFAULT_LOCALE } from '../../../shared/settings/record'
+import { DEFAULT_LOCALE } from '../../../shared/settings/record'
 import { readCachedLocale, translateCached as t } from '../../ui'
 import { hrefBetween, joinPath, NamePool, pathStep, splitName } from '../file-names'
 import { bodyOf, createBreaks, inTitleOrder, isLockedPage } from '../stored-items'
+import type { Boards } from '../task-facts'
 import { pageMetaLine, projectIndexBody, rootIndexBody } from './index-pages'
 import { type SiteBodyResolvers, sanitizeSiteBodyHtml } from './sanitize-body'
 import { heading, siteDocumentHtml, siteNavHtml } from './site-document'
@@ -36,7 +37,7 @@ export interface SiteExportInput {
   foldersByProject: ReadonlyMap<string, readonly ProjectItemFolder[]>
   filesByItem: ReadonlyMap<string, readonly AttachedFile[]>
   drawings: readonly MermaidDrawing[]
-  boards: Pick<AppSettings, 'kanbanBySpace'>
+  boards: Boards['boards']
   exportedAt: string
 }
 
@@ -71,10 +72,10 @@ export async function buildSiteExportPlan(content: SiteExportInput): Promise<Sit
   const entries = inTitleOrder(content.items).flatMap((item): SiteExportEntry[] => {
     const projectFolder = folders.get(item.project_id)
     if (!projectFolder) return []
-    const slug = pathStep(item.slug)
-    const relPath = names.take(projectFolder, slug, 'html')
+    const name = pathStep(item.title)
+    const relPath = names.take(projectFolder, name, 'html')
     if (isPage(item)) return [{ item, relPath, projectFolder }]
-    const picture = names.take(joinPath(projectFolder, 'assets'), slug, 'svg')
+    const picture = names.take(joinPath(projectFolder, 'assets'), name, 'svg')
     return [{ item, relPath, projectFolder, picture }]
   })
   const lockedCount = entries.filter(({ item }) => isLockedPage(item)).length

@@ -57,11 +57,18 @@ describe('between tree and board', () => {
 
   it('is undone to the very place', async () => {
     await moveToBoard(item)
-    backend.invoke('items:move-to-folder', { item_id: item.id, folder_id: null })
     await undo()
     const { sidebar_folder_id, sidebar_rank, status } = item
     expect(stored()).toMatchObject({ on_board: false, sidebar_folder_id, sidebar_rank, status })
     expect(toasts()).toHaveLength(1)
+  })
+
+  it('is undone without what another window has done since', async () => {
+    await moveToBoard(item)
+    backend.invoke('items:move-to-folder', { item_id: item.id, folder_id: null })
+    backend.invoke('items:complete', { id: item.id })
+    await undo()
+    expect(stored()).toMatchObject({ on_board: false, sidebar_folder_id: null, status: 'done' })
   })
 
   it('happens once, however often it is asked for', async () => {

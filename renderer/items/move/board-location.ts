@@ -63,21 +63,22 @@ export function endBoardLocationOp(itemId: string): void {
 
 export const boardLocationFeedback = {
   undoAction: (
-    itemId: string,
+    // As the move left it.
+    moved: Item,
     snapshot: BoardLocationSnapshot,
     // What the move changed besides the place.
     extraPatch: ItemPatch = {},
   ): ToastAction => ({
     label: t('item.undo'),
     async onClick() {
-      if (!beginBoardLocationOp(itemId)) return
+      if (!beginBoardLocationOp(moved.id)) return
       try {
         const patch = { ...buildBoardLocationUndoPatch(snapshot), ...extraPatch }
-        await itemOperations.updateItem(itemId, patch)
+        await itemOperations.takeBack(patch, moved)
       } catch {
         toast(t('location.undoFailed'), 'warn')
       } finally {
-        endBoardLocationOp(itemId)
+        endBoardLocationOp(moved.id)
       }
     },
   }),
@@ -116,7 +117,7 @@ async function moveItem(item: PlacedItem & Pick<Item, 'id'>, onBoard: boolean): 
     const message = onBoard
       ? buildMovedToBoardMessage(updated)
       : await buildReturnedToTreeMessage(updated)
-    toast(message, 'info', { actions: [undoAction(item.id, snapshot)] })
+    toast(message, 'info', { actions: [undoAction(updated, snapshot)] })
   } catch {
     // `setItemOnBoard` has told the user.
   } finally {

@@ -20,7 +20,7 @@ export async function fileItem(
 // `from` is the list that the item was taken out of, as it was before.
 export function offerMoveBack(item: Item, from: SidebarOrder): void {
   const moveBack = () =>
-    putBack(item.id, from).catch(() => {
+    putBack(item, from).catch(() => {
       toast(t('item.undoMoveFailed'), 'warn')
     })
   const message = [t('item.moved'), item.title.trim(), placeName(item)].filter(Boolean).join(' · ')
@@ -30,10 +30,12 @@ export function offerMoveBack(item: Item, from: SidebarOrder): void {
 const toast = useToastStore.getState().push
 
 // To its old place among those that stand there now.
-async function putBack(item_id: string, from: SidebarOrder): Promise<void> {
+async function putBack(moved: Item, from: SidebarOrder): Promise<void> {
+  const item_id = moved.id
+  const left = { project_id: moved.project_id, folder_id: moved.sidebar_folder_id ?? null }
   const order = orderWithReturned(useTodayStore.getState().today, from, item_id)
   const { project_id, folder_id, item_ids } = order
-  await fileItem({ item_id, folder_id, project_id, item_ids })
+  await fileItem({ item_id, folder_id, project_id, item_ids, left })
 }
 
 function placeName({ project_id, sidebar_folder_id }: Item): string {

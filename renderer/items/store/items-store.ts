@@ -1,5 +1,11 @@
 import { create } from 'zustand'
-import { applyBoardReorderToItems, type BoardReorderUpdate } from '../../../shared/board/reorder'
+import { ARCHIVED_STATUS } from '../../../shared/board/columns'
+import {
+  type BoardReorderUpdate,
+  type DraggedCard,
+  placeCards,
+  placesOfDragged,
+} from '../../../shared/board/reorder'
 import { type Item, toItemSummary } from '../../../shared/records'
 import { workspacePorts } from '../../shell'
 import { publishItemBody } from './item-body-cache'
@@ -21,7 +27,7 @@ interface ItemsStore {
   // Replaces the rows that are there; adds none.
   updateLocalMany(items: readonly Item[]): void
   removeLocal(id: string): void
-  reorderBoardLocal(updates: readonly BoardReorderUpdate[]): void
+  reorderBoardLocal(updates: readonly BoardReorderUpdate[], dragged: readonly DraggedCard[]): void
   // Only places on the board.
   rankLocal(ranks: ReadonlyMap<string, Item['board_rank']>): void
   // Takes over what the backend answered to a write of several items.
@@ -56,7 +62,11 @@ export const useItemsStore = create<ItemsStore>((set, get) => {
     },
     updateLocalMany: replaceAll,
     removeLocal: id => setList(removeRow(get().items, id)),
-    reorderBoardLocal: updates => setList(applyBoardReorderToItems(get().items, updates)),
+    reorderBoardLocal(updates, dragged) {
+      const { items } = get()
+      const cards = items.filter(item => item.on_board && item.status !== ARCHIVED_STATUS)
+      setList(placeCards(items, placesOfDragged(cards, updates, dragged)))
+    },
     rankLocal(ranks) {
       const { items } = get()
       const ranked = items.filter(item => ranks.has(item.id))

@@ -90,12 +90,23 @@ export function replaceNodeSelectionWithCaret(tr: Transaction): Transaction {
   return before ? tr.setSelection(before) : tr
 }
 
+// Whether a block that comes there has the rest of a line behind it.
+export function splitsLine({ parent, parentOffset }: ResolvedPos): boolean {
+  return parent.isTextblock && parentOffset < parent.content.size
+}
+
 // Behind a new block. In a cell or a list item one writes on there, not in the next one.
-export function setCaretBehind(tr: Transaction, pos: number): Transaction {
+// `onOwnLine`: nor in front of what stands below.
+export function setCaretBehind(tr: Transaction, pos: number, onOwnLine = false): Transaction {
   const $pos = tr.doc.resolve(pos)
   const line = emptyParagraph(tr.doc.type.schema)
-  const isLast = $pos.nodeAfter === null && !$pos.parent.isTextblock
-  if (isLast && $pos.parent.canReplaceWith($pos.index(), $pos.index(), line.type)) {
+  const { nodeAfter } = $pos
+  const isNeeded = nodeAfter === null || (onOwnLine && !isBlankLine(nodeAfter))
+  if (
+    isNeeded &&
+    !$pos.parent.isTextblock &&
+    $pos.parent.canReplaceWith($pos.index(), $pos.index(), line.type)
+  ) {
     tr.insert(pos, line)
   }
   return replaceNodeSelectionWithCaret(tr.setSelection(Selection.near(tr.doc.resolve(pos), 1)))

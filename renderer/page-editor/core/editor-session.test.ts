@@ -321,8 +321,13 @@ it('opens a page again as it was left, with the space typed last', () => {
   expect(session?.getValue()).toBe('')
 })
 
-it('replaces the whole page, however often all of it was selected', () => {
-  open('<table><tr><td><p>а</p></td><td><p>б</p></td></tr></table><p>конец</p>')
+const smallTable = '<table><tr><td><p>а</p></td><td><p>б</p></td></tr></table>'
+it.each([
+  ['a table', smallTable],
+  ['a quote of nothing but a table', `<blockquote>${smallTable}</blockquote>`],
+  ['a quote that begins with one', `<blockquote>${smallTable}<p><br></p></blockquote>`],
+])('replaces the whole page, however often all of it was selected in %s', (_name, block) => {
+  open(`${block}<p>конец</p>`)
   caretAt('а')
   for (let times = 0; times < 4; times++) press('a', { ctrlKey: true })
   press('Delete')
@@ -810,4 +815,18 @@ describe('a page that somebody else changed while it was closed', () => {
     type('!')
     expect(session!.getValue()).toBe(now.replace('|', '!'))
   })
+})
+
+it('takes back what was typed in code, and leaves what came there from outside', () => {
+  const code = (source: string) =>
+    `<div class="note-code-block note-code-plaintext" data-lang="plaintext" data-source="${source}"><span class="note-code-source-store">${source}</span></div><p>конец</p>`
+  open(code('раз\nдва\nтри'))
+  const { view } = session!
+  view.dispatch(view.state.tr.setNodeAttribute(0, 'source', 'раз и\nдва\nтри'))
+  session!.showValue(code('раз и\nдва\nтри и'))
+  expect(session!.canUndo()).toBe(true)
+  session!.undo()
+  expect(session!.getValue()).toBe(code('раз\nдва\nтри и'))
+  session!.redo()
+  expect(session!.getValue()).toBe(code('раз и\nдва\nтри и'))
 })

@@ -1,5 +1,6 @@
-import type { Node } from 'prosemirror-model'
-import type { ReplaceStep, Step, StepMap } from 'prosemirror-transform'
+import { Fragment, type Node, Slice } from 'prosemirror-model'
+import { AttrStep, ReplaceStep, type Step, type StepMap } from 'prosemirror-transform'
+import { mergeTexts } from '../../../shared/text/merge-texts'
 import type { HistorySelection, NoteHistoryLog, NoteStepGroup } from './step-history'
 
 // The history behind a change that came from outside. The user's own steps can still be undone, and
@@ -38,6 +39,13 @@ function behind(group: NoteStepGroup, change: ReplaceStep) {
   let before = change
   for (const [at, step] of [...group.steps.entries()].reverse()) {
     const inverse = group.inverted[at]
+    const inBlock = inverse && behindInBlock(step, inverse, before)
+    if (inBlock) {
+      steps.unshift(inBlock.step)
+      inverted.unshift(inBlock.inverse)
+      before = inBlock.before
+      continue
+    }
     if (!inverse || touches(step.getMap(), before)) return null
     const movedInverse = inverse.map(before.getMap())
     const earlier = before.map(inverse.getMap()) as ReplaceStep | null
@@ -57,6 +65,30 @@ function behind(group: NoteStepGroup, change: ReplaceStep) {
       selectionAfter: movedSelection(group.selectionAfter, change.getMap()),
     },
   }
+}
+
+// Both wrote in the same block of code, say, whose text is one value. Null: it is none of these, or
+// they changed the same words.
+function behindInBlock(step: Step, inverse: Step, { from, slice, to }: ReplaceStep) {
+  const block = slice.size === 1 && to - from === 1 ? slice.content.firstChild : null
+  if (!block || !(step instanceof AttrStep && inverse instanceof AttrStep)) return null
+  const { attr, pos, value } = step
+  if (pos !== from || !(attr in block.attrs)) return null
+  const now = block.attrs[attr]
+  const former = now === value ? inverse.value : mergedText(attr, value, inverse.value, now)
+  if (former === null && inverse.value !== null) return null
+  const earlier = block.type.create({ ...block.attrs, [attr]: former }, null, block.marks)
+  return {
+    step: new AttrStep(pos, attr, now),
+    inverse: new AttrStep(pos, attr, former),
+    before: new ReplaceStep(from, to, new Slice(Fragment.from(earlier), 0, 0)),
+  }
+}
+
+function mergedText(attr: string, ...texts: [unknown, unknown, unknown]): string | null {
+  const isText =
+    ['source', 'caption'].includes(attr) && texts.every(each => typeof each === 'string')
+  return isText ? mergeTexts(...(texts as [string, string, string]), 'text') : null
 }
 
 function touches(map: StepMap, { from, to }: ReplaceStep): boolean {

@@ -13,7 +13,7 @@ import {
 } from '../../transfer'
 import { invoke, translateCached, useToastStore } from '../../ui'
 import { defaultInsertImageWidth } from '../commands'
-import { besideWord, blockInsertRange, setCaretBehind } from '../core/document-rules'
+import { besideWord, blockInsertRange, setCaretBehind, splitsLine } from '../core/document-rules'
 import { attachFileToEditor, placeInOrder } from '../files/attach-to-editor'
 import { keepPlace, type Place } from '../files/awaited-places'
 import { scrollCursorToView } from '../navigation/scroll-plugins'
@@ -169,12 +169,13 @@ function insertArriving(
     pendingToken,
   })
   const { from, to } = blockInsertRange(state, place.from, place.to)
+  const isSplit = splitsLine(state.doc.resolve(to))
   const tr = state.tr.replaceRangeWith(from, to, figure)
   let behind = 0
   tr.mapping.maps.at(-1)?.forEach((_from, _to, _start, end) => {
     behind = end
   })
-  view.dispatch(setCaretBehind(tr, behind))
+  view.dispatch(setCaretBehind(tr, behind, !isSplit))
   view.focus()
 
   const { selection } = view.state

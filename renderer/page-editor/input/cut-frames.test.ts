@@ -8,6 +8,8 @@ const section = (...lines: string[]) =>
   `<div class="note-section" data-collapsed="false"><div class="note-section-header"><span class="note-section-title">Имя</span></div><div class="note-section-body">${p(...lines)}</div></div>`
 const columns = (...cells: string[]) =>
   `<div class="note-layout" data-layout="two-equal"><div class="note-layout-row">${cells.map(cell => `<div class="note-layout-col">${p(cell)}</div>`).join('')}</div></div>`
+const grid = (...rows: string[][]) =>
+  `<table class="note-table"><tbody>${rows.map(row => `<tr>${row.map(cell => `<td>${p(cell)}</td>`).join('')}</tr>`).join('')}</tbody></table>`
 const p = (...lines: string[]) => lines.map(line => `<p>${line}</p>`).join('')
 
 // "[" and "]" are the ends of what is selected, "|" is where it is dropped.
@@ -31,6 +33,14 @@ it.each([
     'columns stay columns',
     columns('р[аз', 'дв]а') + p('|'),
     columns('р', 'а') + p('<br>') + columns('аз', 'дв'),
+  ],
+  [
+    'values of a table keep their columns, in both places',
+    grid(['а', 'б[б', 'в'], ['г', 'д', 'е']) + p('т]ри', '|'),
+    grid(['а', 'б', '<br>'], ['<br>', '<br>', '<br>']) +
+      p('ри') +
+      grid(['<br>', 'б', 'в'], ['г', 'д', 'е']) +
+      p('т'),
   ],
   [
     'what is dropped where it stands stays as it is',

@@ -1,5 +1,7 @@
-import { Fragment, type ResolvedPos, Slice } from 'prosemirror-model'
+import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
 import { type Selection, TextSelection } from 'prosemirror-state'
+import { TableMap } from 'prosemirror-tables'
+import { withWholeTables } from '../../../shared/editor/table-places'
 
 // A frame of which only some lines are selected stays where it is, with its title: the lines alone
 // come along. One that is selected to its end comes whole, and takes in nothing behind it.
@@ -11,6 +13,28 @@ export function withoutCutFrames(slice: Slice, selection: Selection): Slice {
   const start = openEdge(slice.content, $from, { depth: 0, commonDepth, dir: -1 })
   const end = openEdge(start.content, $to, { depth: 0, commonDepth, dir: 1 })
   return new Slice(end.content, start.open, end.open)
+}
+
+// Each value of a table that is selected in part keeps its column: where others are left out there
+// are empty cells.
+function withAllColumns(cut: Node, $edge: ResolvedPos, depth: number, dir: -1 | 1): Node {
+  if (dir > 0) return withWholeTables(cut)
+  const { map, width } = TableMap.get($edge.node(depth))
+  const first = map.indexOf($edge.before(depth + 2) - $edge.start(depth))
+  const isLeftOut = new Set(map.slice(0, first))
+  const row = $edge.index(depth)
+  const rows = cut.children.map((line, at) => {
+    const cells = [...line.children]
+    const places = map.slice((row + at) * width, (row + at + 1) * width)
+    const empty = () => cut.type.schema.nodes.table_cell?.createAndFill() ?? []
+    const left = places.flatMap((place, column) => {
+      if (isLeftOut.has(place)) return empty()
+      const isFirst = place !== places[column - 1] && place !== map[(row + at - 1) * width + column]
+      return isFirst ? (cells.shift() ?? []) : []
+    })
+    return line.copy(Fragment.from(left))
+  })
+  return withWholeTables(cut.copy(Fragment.from(rows)))
 }
 
 interface Edge {
@@ -33,6 +57,10 @@ function openEdge(
   const node = depth > $edge.depth ? null : content.maybeChild(index)
   if (!node) return { content, open: 0 }
   const inner = openEdge(node.content, $edge, { ...edge, depth })
+  if (depth > commonDepth && node.type.spec.tableRole === 'table') {
+    const table = withAllColumns(node.copy(inner.content), $edge, depth, dir)
+    return { content: content.replaceChild(index, table), open: 0 }
+  }
   const isFrame = depth > commonDepth && node.type.spec.traits?.isFrame
   const isWhole =
     $edge.pos === $edge[dir < 0 ? 'start' : 'end'](depth) - dir * ($edge.depth - depth)

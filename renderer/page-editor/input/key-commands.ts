@@ -17,15 +17,18 @@ import { isInListContext, isInTableContext } from './list-commands'
 export const selectAllScoped: Command = (state, dispatch) => {
   const { selection, doc } = state
   const { $from } = selection
+  // Cells are selected one by one, not in their order.
+  const from = Math.min(...selection.ranges.map(range => range.$from.pos))
+  const to = Math.max(...selection.ranges.map(range => range.$to.pos))
   // The browser's own command would leave half of a table at the edges out.
-  if (selection.from === 0 && selection.to === doc.content.size) return true
+  if (from === 0 && to === doc.content.size) return true
   for (let depth = $from.depth; depth > 0; depth--) {
     if (!holdsLines($from.node(depth))) continue
     const whole = TextSelection.between(
       doc.resolve($from.start(depth)),
       doc.resolve($from.end(depth)),
     )
-    const isCovered = selection.from <= whole.from && selection.to >= whole.to
+    const isCovered = from <= whole.from && to >= whole.to
     // An empty place: there is nothing in it to select.
     if (isCovered || whole.empty) continue
     dispatch?.(state.tr.setSelection(whole).scrollIntoView())
@@ -132,6 +135,13 @@ export const outdentTab: Command = (state, dispatch) => {
     dispatch?.(state.tr.delete($cursor.pos - 1, $cursor.pos).scrollIntoView())
   }
   return true
+}
+
+// The browser leaves a page selected that begins with an object, and the next letter takes its
+// place.
+export function leaveWholePage(dir: -1 | 1): Command {
+  return (state, dispatch) =>
+    state.selection instanceof AllSelection && (dir < 0 ? ctrlHome : ctrlEnd)(state, dispatch)
 }
 
 // A picture that begins the page would be selected, and give way to the next letter.

@@ -15,7 +15,7 @@ import {
   pasteCellsIntoTable,
   pasteGridIntoTable,
 } from '../clipboard-grid'
-import { setCaretBehind } from '../core/document-rules'
+import { setCaretBehind, splitsLine } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { carriesFiles } from '../images/attachments-plugin'
 import { applyLinkToRange } from '../links/link-ranges'
@@ -65,7 +65,8 @@ export function tablePastePlugin(): Plugin {
           return insertTable(state, dispatch, table, widths)
         }
         if (copied && isInCells) {
-          return pasteCellsIntoTable(state, dispatch, copied, { fillsSelection: !isForeign })
+          const fillsSelection = !isForeign && !isAtCaret
+          return pasteCellsIntoTable(state, dispatch, copied, { fillsSelection })
         }
         // Among other things it is placed along with them.
         if (!isInCells && isForeign && slice.content.content.some(isTable)) return false
@@ -198,11 +199,11 @@ export function pastePlugin(): Plugin {
   }
   return new Plugin({
     // A pasted block comes selected: the next letter would take its place.
-    appendTransaction(transactions, _before, state) {
+    appendTransaction(transactions, before, state) {
       const isPasted = transactions.some(tr => tr.getMeta('paste'))
       const { selection, tr } = state
       if (!isPasted || !(selection instanceof NodeSelection)) return null
-      return setCaretBehind(tr, selection.to)
+      return setCaretBehind(tr, selection.to, !splitsLine(before.selection.$to))
     },
     props: {
       // Of an empty clipboard the library makes a field that waits for more, and takes the next

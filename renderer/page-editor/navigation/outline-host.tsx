@@ -39,7 +39,8 @@ export function NoteOutline({ session, onCopyAnchor }: NoteOutlineProps) {
     const { doc, tr } = view.state
     const $inside = doc.resolve(Math.min(entry.target + 1, doc.content.size))
     view.dispatch(tr.setSelection(Selection.near($inside)).setMeta(SCROLL_SUPPRESS_TR, true))
-    view.dom.focus({ preventScroll: true })
+    // The element alone would get back the selection that it had.
+    view.focus()
   }
 
   return (

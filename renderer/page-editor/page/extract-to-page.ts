@@ -4,6 +4,7 @@ import type { MessageKey } from '../../../shared/messages'
 import type { Item } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
 import { invoke, localizeIpcError, translateCached, useToastStore } from '../../ui'
+import { insertBlock } from '../commands'
 import type { EditorSession } from '../core/editor-session'
 import { rememberExtracted } from './extracted-pages'
 
@@ -39,7 +40,7 @@ export async function extractSelectionToPage(session: EditorSession): Promise<vo
   if (!isInPlace) return warn('richEditor.selectionReplaceFailed')
   const embed = zelkoraSchema.node('page_embed', { pageId: created.id })
   rememberExtracted(created, blocks.content)
-  view.dispatch(view.state.tr.replaceWith(from, to, embed).scrollIntoView())
+  view.dispatch(insertBlock(view.state.tr, embed, { from, to }))
   view.focus()
   toast(translateCached('richEditor.selectionExtracted', { title: created.title }), 'info')
 }

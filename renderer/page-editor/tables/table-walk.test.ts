@@ -6,6 +6,7 @@ import { afterEach, beforeAll, expect, it } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
 import type { EditorSession } from '../core/editor-session'
 import { openPage, press, type } from '../core/testing'
+import { execSetColumnFilter, execToggleTableFilter } from './commands/feature-commands'
 import {
   execAddColumn,
   execAddRow,
@@ -16,6 +17,8 @@ import {
   execSelectRow,
   execSplitCell,
 } from './commands/structure-commands'
+import { isRowHidden } from './contents/filter-plugin'
+import { activeFilters } from './contents/filters'
 import {
   execMoveRow,
   execToggleHeaderRow,
@@ -23,11 +26,12 @@ import {
   execToggleTableSort,
   isSortActive,
 } from './contents/row-order'
+import { featuresOf } from './contents/table-attrs'
 import { safeSelectedRect, tablesIn } from './contents/table-place'
 
 // Whatever one does in a table, each value stays in its row and column, and undo leads back to
 // where it began. TYPING_SEEDS=17 repeats a walk, TYPING_SEEDS=1-1000 takes as many.
-const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '1-60')
+const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '1-40')
   .split('-')
   .map(Number)
 const seeds = Array.from({ length: lastSeed - firstSeed + 1 }, (_, at) => firstSeed + at)
@@ -159,6 +163,12 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
     },
   }
 
+  const shownRows = () => {
+    const { table, tablePos } = tablePlace()
+    const rows = table.children.map((_, row) => row)
+    return rows.filter(row => !isRowHidden(view.state, tablePos, row))
+  }
+
   // Rows in another order: each stays whole.
   const inOtherOrder = (known: Places, isKept: (place: Place) => boolean = () => true): Move => {
     const kept = onlyOnce(known).filter(([, place]) => isKept(place))
@@ -189,6 +199,13 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
   const inText: Record<string, () => void> = {
     type: () => type(session, value()),
     cut,
+    'undo and redo': () => {
+      const before = String(view.state.doc)
+      let times = 0
+      while (times < below(9) && session.undo()) times += 1
+      while (times-- > 0) session.redo()
+      expect(String(view.state.doc)).toBe(before)
+    },
     'paste a word': () => paste('text/plain', value()),
   }
   for (const key of ['Backspace', 'Delete', 'Enter']) inText[key] = () => press(session, key)
@@ -224,15 +241,15 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
     },
     'delete rows': () => {
       const { top, bottom, map } = rect()
-      if (!execDeleteRow(view) || bottom - top === map.height) return stay
-      return ({ row, column }) => {
-        if (top <= row && row < bottom) return null
-        return { row: row < top ? row : row - bottom + top, column }
-      }
+      const gone = shownRows().filter(row => top <= row && row < bottom)
+      if (!execDeleteRow(view) || gone.length === map.height) return stay
+      return ({ row, column }) =>
+        gone.includes(row) ? null : { row: row - gone.filter(each => each < row).length, column }
     },
     'merge cells': () => {
-      const { top, left, bottom, right } = rect()
-      if (!execMergeCells(view)) return stay
+      const { top, left, bottom, right, table } = rect()
+      const isFree = !activeFilters(table) && !isSortActive(table)
+      if (!isFree || !execMergeCells(view)) return stay
       return place => {
         const { row, column } = place
         const isMerged = top <= row && row < bottom && left <= column && column < right
@@ -260,19 +277,50 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
       execToggleHeaderRow(view)
       return stay
     },
+    'filter or not': () => {
+      execToggleTableFilter(view)
+      return stay
+    },
+    'filter a column': known => {
+      const { left, table } = rect()
+      const hidden = below(3) ? pick([...known.keys(), 'а']) : ''
+      if (featuresOf(table).filterEnabled) execSetColumnFilter(view, left, hidden && `!${hidden}`)
+      return stay
+    },
+    'move cells': () => {
+      const from = rect()
+      const taken = shownRows().filter(row => from.top <= row && row < from.bottom)
+      if (!(view.state.selection instanceof CellSelection)) return stay
+      const html = cut()
+      selections.caret()
+      // Beside a table of which a filter hides all.
+      if (!rect()) return stay
+      const { top, left, map } = rect()
+      const under = shownRows().filter(row => row >= top)
+      const rows = taken.map((_, at) => under[at] ?? map.height + at - under.length)
+      paste('text/html', html)
+      return ({ row, column }) => {
+        const isTaken = taken.includes(row) && from.left <= column && column < from.right
+        const right = left + from.right - from.left
+        if (isTaken)
+          return { row: rows[taken.indexOf(row)] ?? 0, column: column - from.left + left }
+        return rows.includes(row) && left <= column && column < right ? null : { row, column }
+      }
+    },
     'paste lines': () => {
       const { top, left } = rect()
+      const rows = shownRows().filter(row => row >= top)
       paste('text/html', line() + line())
       // Below one another, into cells that are selected.
-      return place =>
-        place.column === left && top <= place.row && place.row < top + 2 ? null : place
+      return place => (place.column === left && rows.slice(0, 2).includes(place.row) ? null : place)
     },
     'paste cells': () => {
       const { top, left } = rect()
+      const rows = shownRows().filter(row => row >= top)
       const cells = [0, 1].map(() => [value(), value()])
       paste('text/plain', cells.map(row => row.join('\t')).join('\n'))
       return ({ row, column }) => {
-        const isOver = top <= row && row < top + 2 && left <= column && column < left + 2
+        const isOver = rows.slice(0, 2).includes(row) && left <= column && column < left + 2
         return isOver ? null : { row, column }
       }
     },

@@ -107,7 +107,7 @@ export const projectActions = {
     ),
 
   reorderProjects: (input: Payload<'projects:reorder'>) =>
-    afterRemap({ kind: 'reorder-projects', updates: input.updates }, async () => {
+    afterRemap({ kind: 'reorder-projects', ...input }, async () => {
       await projectOperations.reorderProjects(input)
       await refreshWorkspace()
     }),

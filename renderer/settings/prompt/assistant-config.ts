@@ -5,14 +5,14 @@ import { createKeptPart } from './kept-part'
 
 export const persona = createKeptPart<string>({
   name: 'assistant-persona',
-  write: text => invoke('assistant:save-persona', { text }),
+  write: (text, began) => invoke('assistant:save-persona', { text, began }),
   failure: 'assistantConfig.personaSaveFailed',
 })
 
 export const modes = createKeptPart<AssistantModesState>({
   name: 'assistant-modes',
-  async write(state) {
-    await invoke('assistant:save-modes', { state })
+  async write(state, began) {
+    await invoke('assistant:save-modes', { state, began })
     void loadModes()
   },
   failure: 'assistantConfig.modesSaveFailed',
@@ -20,7 +20,7 @@ export const modes = createKeptPart<AssistantModesState>({
 
 export const prompt = createKeptPart<string>({
   name: 'settings-modal-llm-prompt',
-  write: content => invoke('settings:save-llm-prompt', { content }),
+  write: (content, began) => invoke('settings:save-llm-prompt', { content, began }),
   failure: 'settings.promptSaveFailed',
 })
 

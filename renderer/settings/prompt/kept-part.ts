@@ -8,7 +8,8 @@ const SAVE_DELAY_MS = 500
 interface KeptPartOptions<Value> {
   // Names it for the exit, which waits for it.
   name: string
-  write(value: Value): Promise<unknown>
+  // `began`: what was stored when the user changed it.
+  write(value: Value, began: Value): Promise<unknown>
   failure: MessageKey
 }
 
@@ -20,13 +21,15 @@ export function createKeptPart<Value>({ name, write, failure }: KeptPartOptions<
   const store = create<{ value: Value | null | undefined }>(() => ({ value: undefined }))
   const writer = createDebouncedSettingsWriter(SAVE_DELAY_MS)
   let isStored = true
+  let began: Value | null = null
 
   async function save(): Promise<void> {
     const { value } = store.getState()
-    if (isStored || value === null || value === undefined) return
+    if (isStored || began === null || value === null || value === undefined) return
     const isNewest = () => store.getState().value === value
     try {
-      await write(value)
+      await write(value, began)
+      began = value
       isStored = isNewest()
     } catch (error) {
       // Edits made since then go with the next try, which tells of its own failure.
@@ -46,7 +49,9 @@ export function createKeptPart<Value>({ name, write, failure }: KeptPartOptions<
         console.error(`${name}:`, error)
         return null
       })
-      if (isStored) store.setState({ value })
+      if (!isStored) return
+      began = value
+      store.setState({ value })
     },
     edit(change: (now: Value) => Value): void {
       const { value } = store.getState()

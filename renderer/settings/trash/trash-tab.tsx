@@ -75,6 +75,8 @@ export function TrashTab() {
       toast(t('trashTab.emptied'))
     } catch (error) {
       toast(localizeIpcError(error, t('trashTab.emptyFailed')), 'error')
+      // Some may be gone.
+      void load()
     }
   }
 

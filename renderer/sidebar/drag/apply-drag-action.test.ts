@@ -60,7 +60,7 @@ it('puts a row where the line was, a hundred times', async () => {
     }
     const drop = `${step}: ${source.kind} ${id} from ${zoneId} to ${target} at ${insertIndex}`
 
-    const isWritten = applySidebarDragAction(action, tree)
+    const isWritten = applySidebarDragAction(action, tree, id)
     // A page doesn't go back to its old place while the new one is being written.
     if (prefix === 'entries') expect(listsOf(drawnTree())[target], drop).toEqual(lists[target])
     await isWritten

@@ -10,6 +10,8 @@ export async function applySidebarDragAction(
   action: SidebarDragAction,
   // As it was drawn under the pointer.
   snapshot: SidebarDragSnapshot,
+  // The row that was dropped.
+  dragged?: string,
 ): Promise<void> {
   switch (action.kind) {
     case 'noop':
@@ -19,16 +21,17 @@ export async function applySidebarDragAction(
     case 'reorder-item': {
       const { payload } = action
       if (payload) {
-        const write = () => reorder(() => treeHandlers.reorderSidebarItems(payload))
+        const order = { ...payload, dragged }
+        const write = () => reorder(() => treeHandlers.reorderSidebarItems(order))
         return treeHandlers.placeSidebarItems(payload, write)
       }
       const { projectId: project_id, folder_ids } = action
-      return reorder(() => treeHandlers.reorderItemFolders({ project_id, folder_ids }))
+      return reorder(() => treeHandlers.reorderItemFolders({ project_id, folder_ids, dragged }))
     }
     case 'reorder-workspace':
-      return reorder(() => treeHandlers.reorderFolders({ folder_ids: action.folder_ids }))
+      return reorder(() => treeHandlers.reorderFolders({ folder_ids: action.folder_ids, dragged }))
     case 'reorder-projects':
-      return reorder(() => treeHandlers.reorderProjects({ updates: action.updates }))
+      return reorder(() => treeHandlers.reorderProjects({ updates: action.updates, dragged }))
     case 'move-project':
       await treeHandlers.moveProject(action.projectId, action.folderId)
       if (action.folderId) revealWorkspacePath(action.folderId)

@@ -44,7 +44,7 @@ export function sidebarSurface(snapshot: SidebarDragSnapshot): DragSurface {
       const input = { ...drop, snapshot }
       const action = resolveSidebarDropOutcome(input)
       // The user has been told of a failure.
-      const commit = () => applySidebarDragAction(action, snapshot).catch(() => {})
+      const commit = () => applySidebarDragAction(action, snapshot, drop.source.id).catch(() => {})
       return {
         commit: action.kind === 'noop' ? null : commit,
         caption: t => buildSidebarDropCaption(action, snapshot, t),

@@ -50,7 +50,9 @@ function show(doc: string, props: Partial<CodeToolbarProps>): CodeEditorHandle {
 }
 
 const buttons = () => [...document.querySelectorAll<HTMLButtonElement>('[role=toolbar] button')]
-const nameOf = (button: HTMLButtonElement) => button.ariaLabel ?? button.textContent
+// Without the value, which stands behind it.
+const nameOf = (button: HTMLButtonElement) =>
+  (button.ariaLabel ?? button.textContent).replace(/: .*/, '')
 const button = (name: string) => buttons().find(each => nameOf(each) === name)
 const lastToast = () => useToastStore.getState().toasts.at(-1)?.message
 

@@ -92,6 +92,7 @@ export function LogFilterBar({ editorRef }: { editorRef: EditorRef }) {
 function QueryField({ onClose }: { onClose(): void }) {
   const t = useT()
   const query = useLogFilterStore(state => state.filter.query ?? '')
+  const isAsked = useLogFilterStore(state => state.isAsked)
   const [text, setText] = useState(query)
   // What the store had when it was last looked at, or was given from here.
   const [known, setKnown] = useState(query)
@@ -109,7 +110,7 @@ function QueryField({ onClose }: { onClose(): void }) {
   }, [text])
   return (
     <Input
-      autoFocus
+      autoFocus={isAsked}
       variant="subtle"
       inputSize="xs"
       className="w-56 font-code"

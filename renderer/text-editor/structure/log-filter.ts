@@ -84,6 +84,8 @@ export function hasFilterEffect({ transactions }: ViewUpdate): boolean {
 // That of the log which has the focus.
 interface LogFilterStore {
   open: boolean
+  // Opened by the user, who goes on in its field. A log that comes back with it is for reading.
+  isAsked: boolean
   filter: LogFilter
   setOpen(open: boolean): void
   setFilter(filter: LogFilter): void
@@ -95,9 +97,10 @@ interface LogFilterStore {
 
 export const useLogFilterStore = create<LogFilterStore>(set => ({
   open: false,
+  isAsked: false,
   filter: EMPTY_LOG_FILTER,
-  setOpen: open => set({ open }),
-  setFilter: filter => set({ filter, open: true }),
+  setOpen: open => set({ open, isAsked: open }),
+  setFilter: filter => set({ filter, open: true, isAsked: true }),
   toggleLevel: level =>
     set(({ filter }) => ({
       filter: {
@@ -109,5 +112,5 @@ export const useLogFilterStore = create<LogFilterStore>(set => ({
     })),
   setQuery: query => set(({ filter }) => ({ filter: { ...filter, query } })),
   reset: () => set({ open: false, filter: EMPTY_LOG_FILTER }),
-  restore: (filter, open) => set({ filter, open }),
+  restore: (filter, open) => set({ filter, open, isAsked: false }),
 }))

@@ -371,12 +371,15 @@ it('asks for the exact word anew at each opening', () => {
 describe('Select', () => {
   const options = ['Сегодня', 'Среда', 'Суббота'].map(label => ({ value: label, label }))
 
+  // Whoever hears it is told what is chosen.
+  const nameWith = (value: string) => (value ? `День: ${value}` : 'День')
+
   function open(value = '') {
     const onChange = vi.fn()
     act(() =>
       root.render(<Select ariaLabel="День" value={value} options={options} onChange={onChange} />),
     )
-    button('День').focus()
+    button(nameWith(value)).focus()
     press('ArrowDown')
     return onChange
   }
@@ -391,7 +394,7 @@ describe('Select', () => {
     for (const key of keys) press(key)
     expect(onChange.mock.calls).toEqual([[picked]])
     expect(document.querySelector('[role=listbox]')).toBeNull()
-    expect(document.activeElement).toBe(button('День'))
+    expect(document.activeElement).toBe(button(nameWith(value)))
   })
 
   it('begins a new search after a pause', () => {

@@ -75,7 +75,7 @@ async function returnToVersion(itemId: string, id: string): Promise<void> {
     await replaceSaved(
       itemId,
       'versionCheckout.blockedUnsaved',
-      () => invoke('versions:activate', { id }),
+      () => invoke('versions:activate', { id, only_text: true }),
       item => item,
     )
   } catch (error) {

@@ -6,7 +6,8 @@ import { cn, Tip, useAutosize, useLocaleTag, useT } from '../../ui'
 import { useTitleField } from './use-title-field'
 
 const TITLE_LINE_PX = 38
-const TITLE_MAX_ROWS = 6
+// Whole, however narrow the pane is: the longest one has fewer lines.
+const TITLE_MAX_ROWS = 200
 
 interface PageHeaderBlockProps {
   itemId: string

@@ -25,8 +25,8 @@ export interface TabEditorProps {
   onStatsChange(stats: EditorStats): void
 }
 
-// The editor of one tab. To be keyed by the item and its epoch: what it is told late belongs
-// to the text it was mounted with.
+// The editor of one tab. To be keyed by the item and its canvas: what it is told late belongs to the
+// text it was mounted with.
 export function TabEditor(props: TabEditorProps) {
   const { tab, live, hasHeader, hasPageActions, layoutWidth, spellcheck, onStatsChange } = props
   const { itemId, viewMode, diagramBodyEpoch: epoch } = tab
@@ -35,18 +35,23 @@ export function TabEditor(props: TabEditorProps) {
   const isConverting = useConvertBusyStore(state => state.count > 0)
   const undoCache = useMemo(() => undoCacheOf(itemId), [itemId])
 
+  // Of the scene that the canvas shows.
+  const shownEpoch = useRef(epoch)
+  useLayoutEffect(() => {
+    shownEpoch.current = epoch
+  }, [epoch])
   const lastScene = useRef<string>(null)
   const take = useCallback(
     (body: string) => {
       const now = tabOf(useEditorStore.getState(), itemId)
       if (now?.viewMode !== viewMode) return
       if (viewMode === 'diagram') {
-        if (!acceptsDiagramEmission(now, epoch, lastScene.current)) return
+        if (!acceptsDiagramEmission(now, shownEpoch.current, lastScene.current)) return
         lastScene.current = body
       }
       useEditorStore.getState().updateTabBody(itemId, body)
     },
-    [itemId, viewMode, epoch],
+    [itemId, viewMode],
   )
   const noteEdit = useCallback(() => useEditorStore.getState().markTabPendingEdit(itemId), [itemId])
   const registerHandle = useCallback(

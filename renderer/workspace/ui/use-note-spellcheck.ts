@@ -14,7 +14,10 @@ export function useNoteSpellcheck() {
 async function save(spellcheckEnabled: boolean): Promise<void> {
   try {
     const { editor } = await invoke('settings:get')
-    await invoke('settings:save', { editor: { ...editor, spellcheckEnabled } })
+    await invoke('settings:save', {
+      editor: { ...editor, spellcheckEnabled },
+      began: { editor },
+    })
   } catch (error) {
     console.error('The spelling setting could not be saved:', error)
   }

@@ -9,7 +9,7 @@ import { useEditorStore } from '../editor-store'
 import { useIsMasked } from '../item-lock-store'
 import { type PaneId, splitView } from '../panes'
 import { tabOf } from '../state'
-import type { WorkspaceTab } from '../tab-record'
+import { canvasNumber, type WorkspaceTab } from '../tab-record'
 import { PaneDropOverlay } from './edge-split-zones'
 import { type EditorStats, EMPTY_EDITOR_STATS } from './editor-stats'
 import type { ItemEditorHandle } from './item-editors'
@@ -108,8 +108,7 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
                 {isMasked && <LockedPageNotice itemId={tab.itemId} />}
                 {canEdit && (
                   <TabEditor
-                    // Another scene needs another canvas.
-                    key={`${tab.itemId}:${tab.viewMode}:${tab.diagramBodyEpoch}`}
+                    key={`${tab.itemId}:${tab.viewMode}:${canvasNumber(tab)}`}
                     tab={tab}
                     live={live}
                     hasHeader
@@ -145,12 +144,15 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
 }
 
 // What tells which editor to show, and whether. The text of a tab changes with every key press.
-export type TabFrame = Pick<WorkspaceTab, 'itemId' | 'viewMode' | 'loading' | 'diagramBodyEpoch'>
+export type TabFrame = Pick<
+  WorkspaceTab,
+  'itemId' | 'viewMode' | 'loading' | 'diagramBodyEpoch' | 'followedBodies'
+>
 
 export function frameOf(tab: WorkspaceTab | undefined): TabFrame | undefined {
   if (!tab) return undefined
-  const { itemId, viewMode, loading, diagramBodyEpoch } = tab
-  return { itemId, viewMode, loading, diagramBodyEpoch }
+  const { itemId, viewMode, loading, diagramBodyEpoch, followedBodies } = tab
+  return { itemId, viewMode, loading, diagramBodyEpoch, followedBodies }
 }
 
 // From a button or field beside the text it leads back into it.

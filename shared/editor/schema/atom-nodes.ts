@@ -19,7 +19,7 @@ export function parsePageEmbedHeightAttr(text: string | null): number {
 
 const diagramEmbed: NodeSpec = {
   group: 'block',
-  traits: { fillsWidth: true },
+  traits: { fillsWidth: true, toldAs: 'схема' },
   attrs: { diagramId: { default: '' }, height: { default: 240 }, width: { default: 420 } },
   parseDOM: [
     {
@@ -45,7 +45,7 @@ const diagramEmbed: NodeSpec = {
 
 const pageEmbed: NodeSpec = {
   group: 'block',
-  traits: { fillsWidth: true },
+  traits: { fillsWidth: true, toldAs: 'страница' },
   attrs: { pageId: { default: '' }, height: { default: PAGE_EMBED_DEFAULT_HEIGHT } },
   parseDOM: [
     {
@@ -158,6 +158,7 @@ function alignOf(element: Element): ImageFigureAttrs['align'] {
 
 const imageFigure: NodeSpec = {
   group: 'block',
+  traits: { toldAs: 'картинка', namedBy: ['caption', 'alt'] },
   attrs: {
     attachmentId: { default: '' },
     src: { default: '' },
@@ -209,6 +210,7 @@ const imageFigure: NodeSpec = {
 const fileAttachmentChip: NodeSpec = {
   group: 'block',
   draggable: true,
+  traits: { toldAs: 'файл', namedBy: ['filename'] },
   attrs: {
     fileId: { default: '' },
     filename: { default: '' },

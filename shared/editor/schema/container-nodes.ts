@@ -32,7 +32,7 @@ const section: NodeSpec = {
   group: 'block',
   content: 'paragraph+',
   defining: true,
-  traits: { isFrame: true, hasFixedPart: true },
+  traits: { isFrame: true, hasFixedPart: true, toldAs: 'раздел', namedBy: ['title'] },
   attrs: { collapsed: { default: false }, title: { default: '' } },
   parseDOM: [
     {
@@ -126,7 +126,7 @@ const layoutRow: NodeSpec = {
 const layoutColumn: NodeSpec = {
   content: 'block+',
   isolating: true,
-  traits: { isOutlined: true },
+  traits: { isOutlined: true, toldAs: 'колонка' },
   attrs: { colspan: { default: 1 }, rowspan: { default: 1 } },
   parseDOM: [
     {

@@ -105,7 +105,7 @@ function element(attributes: Record<string, string | null>, content: string): st
 
 export const htmlBlock: NodeSpec = {
   group: 'block',
-  traits: { fillsWidth: true },
+  traits: { fillsWidth: true, toldAs: 'вставка' },
   attrs: { html: { default: '' } },
   parseDOM: [
     {

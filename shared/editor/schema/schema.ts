@@ -20,6 +20,10 @@ interface NodeTraits {
   isOutlined?: true
   // As wide as it is allowed to be: a column can't be fitted to it.
   fillsWidth?: true
+  // Markdown can't hold it: so a language model is told of it in a word, and by the first of these
+  // attributes that says something.
+  toldAs?: string
+  namedBy?: readonly string[]
 }
 
 declare module 'prosemirror-model' {

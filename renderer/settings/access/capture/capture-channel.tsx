@@ -110,7 +110,10 @@ function ExtensionsSection({ channel }: { channel: CaptureChannel }) {
               aria-label={t('captureChannel.removeExtension')}
               disabled={channel.isBusy}
               onClick={() =>
-                void channel.configure({ allowedExtensionIds: ids.filter(each => each !== id) })
+                void channel.configure({
+                  allowedExtensionIds: ids.filter(each => each !== id),
+                  beganExtensionIds: [...ids],
+                })
               }
             >
               <Trash2 aria-hidden size={ICON_SM} />

@@ -92,7 +92,11 @@ export function useCaptureChannel() {
       if (credentialEpoch === undefined) return
       setStatus(now => now && { ...now, grantedProjectIds: projectIds })
       await step('captureChannel.errorGrants', async () => {
-        await invoke('ingress:grants-set', { projectIds, credentialEpoch })
+        await invoke('ingress:grants-set', {
+          projectIds,
+          credentialEpoch,
+          began: status?.grantedProjectIds,
+        })
         await refresh()
       })
     },

@@ -59,7 +59,11 @@ export function useMcpServer() {
   function changeGrants(patch: Partial<McpGrants>, send: () => Promise<unknown>): Promise<void> {
     changes.current += 1
     setGrants(now => ({ ...now, ...patch }))
-    return write(send)
+    return write(async () => {
+      await send()
+      // Other windows can have changed them, too.
+      await readGrants()
+    })
   }
 
   return {
@@ -77,7 +81,10 @@ export function useMcpServer() {
       changeGrants({ grantAll }, () => invoke('mcp:set-grant-all', { grantAll })),
     setGrantedProjects: (grantedProjectIds: string[]) =>
       changeGrants({ grantedProjectIds }, () =>
-        invoke('mcp:grants-set', { projectIds: grantedProjectIds }),
+        invoke('mcp:grants-set', {
+          projectIds: grantedProjectIds,
+          began: grants.grantedProjectIds,
+        }),
       ),
     renewToken: () =>
       write(async () => {

@@ -1,0 +1,30 @@
+import type { ItemChange } from '../../shared/records'
+import { type ItemColumn, itemColumns, type StoredFields, toColumns } from './fields'
+import type { ItemRow } from './rows'
+
+type Fields = Partial<StoredFields>
+
+// These mean something together alone.
+const groups: readonly (readonly ItemColumn[])[] = [
+  ['due_date', 'due_end_date', 'scheduled_at', 'scheduled_end_at', 'all_day', 'recurrence'],
+  ['project_id', 'sidebar_folder_id'],
+]
+
+export function takenBack(now: ItemRow, former: ItemChange, left: ItemChange): ItemChange {
+  const fields = fieldsToTakeBack(now, toColumns(former), toColumns(left))
+  return Object.fromEntries(fields.map(field => [field, former[field]]))
+}
+
+// Which fields go back when a step is taken back that led from `before` to `after`: what was changed
+// again since stays as it is `now`.
+export function fieldsToTakeBack(now: StoredFields, before: Fields, after: Fields): ItemColumn[] {
+  const isAsLeft = (field: ItemColumn) => after[field] === undefined || now[field] === after[field]
+  const fields = itemColumns.filter(
+    field =>
+      before[field] !== undefined &&
+      before[field] !== after[field] &&
+      (groups.find(group => group.includes(field)) ?? [field]).every(isAsLeft),
+  )
+  // The place in a column means nothing in another.
+  return fields.includes('status') ? fields : fields.filter(field => field !== 'board_rank')
+}

@@ -1,0 +1,281 @@
+import type { Locator, Page } from '@playwright/test'
+import { Random } from '../sync/random'
+import { expect, leaveWelcome, test } from './app'
+import { openSecondWindow } from './second-window'
+import { makeTrouble, takeConnection } from './troubled-connection'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
+// Two windows of one store change the same lists at the same time, each without knowing what the
+// other one does. In the end all stands there that either of them has done.
+//   npm run typing -- 17       repeats a run
+//   npm run typing -- 1-100    a hundred of them
+const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '3')
+  .split('-')
+  .map(Number)
+
+const ROUNDS = 14
+const TRIP = 'Поездка'
+// The store has room for ten columns and ten levels.
+const MOST_ADDED = 3
+
+// Whatever is said of a thing last must hold.
+type Facts = Map<string, string>
+
+interface Hand {
+  page: Page
+  // Begins the names of what belongs to this window alone.
+  name: string
+  random: Random
+  facts: Facts
+  // How often each way was gone.
+  times: Map<string, number>
+}
+
+const ways: Record<string, (hand: Hand, time: number) => Promise<unknown>> = {
+  'adds to the checklist': async ({ page, name, facts }, time) => {
+    const list = await openPart(page, TRIP, 'Чеклист')
+    await list.getByRole('textbox', { name: 'Добавить пункт' }).fill(`${name} ${time}`)
+    await page.keyboard.press('Enter')
+    facts.set(`entry ${name} ${time}`, 'open')
+  },
+  'ticks in the checklist': async ({ page, name, facts }, time) => {
+    const list = await openPart(page, TRIP, 'Чеклист')
+    await list.getByRole('checkbox', { name: `${name} вещь ${time}`, exact: true }).check()
+    facts.set(`entry ${name} вещь ${time}`, 'done')
+  },
+  'writes in the checklist': async ({ page, name, facts }, time) => {
+    const list = await openPart(page, TRIP, 'Чеклист')
+    const words = (count: number) => ' и ещё'.repeat(count)
+    const field = list.getByRole('textbox', { name: `${name} текст${words(time)}`, exact: true })
+    await field.press('End')
+    await page.keyboard.type(words(1), { delay: 40 })
+    facts.delete(`entry ${name} текст${words(time)}`)
+    facts.set(`entry ${name} текст${words(time + 1)}`, 'open')
+  },
+  'gives a label': async ({ page, name, facts }, time) => {
+    const labels = await openPart(page, TRIP, 'Метки')
+    await labels.getByRole('textbox').fill(`${name} метка ${time}`)
+    await page.keyboard.press('Enter')
+    facts.set(`label ${name} метка ${time}`, 'given')
+  },
+  'drags a card': async hand => {
+    const card = cardOf(hand.page, ownCard(hand))
+    const columns = hand.page.locator('.kanban-droppable')
+    const column = columns.nth(hand.random.below(await columns.count()))
+    await drag(card, column)
+    const place = card.locator('xpath=ancestor::*[@data-drop-zone][1]')
+    const status = await place.getAttribute('data-drop-zone')
+    hand.facts.set(`card ${await titleOf(card)}`, status ?? '')
+  },
+  'finishes a card': async ({ page, name, facts }, time) => {
+    const card = cardOf(page, `${name} конец ${time}`)
+    await card.hover()
+    await card.locator('.card-actions').getByRole('button').first().click()
+    facts.set(`card ${name} конец ${time}`, 'done')
+  },
+  'adds a column': async ({ page, name, facts }, time) => {
+    if (time >= MOST_ADDED) return
+    await page.getByRole('button', { name: 'Колонки', exact: true }).click()
+    await page.getByRole('button', { name: 'Добавить колонку' }).click()
+    await expect(page.getByRole('textbox', { name: 'Название колонки' })).toBeFocused()
+    await page.keyboard.type(`${name} колонка ${time}`)
+    await page.keyboard.press('Enter')
+    facts.set(`column ${name} колонка ${time}`, 'there')
+  },
+  'adds a priority': async ({ page, name, facts }, time) => {
+    if (time >= MOST_ADDED) return
+    await openSettings(page, 'Канбан')
+    const add = page.getByRole('button', { name: 'Добавить уровень' })
+    if (!(await add.isVisible())) await page.getByRole('button', { name: 'Приоритеты' }).click()
+    await add.click()
+    const level = page.getByRole('group', { name: /^Уровень/ }).last()
+    await level.getByRole('textbox', { name: 'Название' }).fill(`${name} важно ${time}`)
+    facts.set(`priority ${name} важно ${time}`, 'there')
+  },
+  'tells the assistant something': async ({ page, name, facts }, time) => {
+    await openSettings(page, 'Ассистент')
+    const field = page.getByRole('textbox', { name: 'Персона' })
+    const text = await field.inputValue()
+    await field.fill(text.replace(new RegExp(`^${name}.*`, 'm'), line => `${line} ${time}`))
+    const said = Array.from({ length: time + 1 }, (_, number) => ` ${number}`).join('')
+    facts.set(`persona ${name}`, `${name}:${said}`)
+  },
+}
+
+for (let seed = firstSeed; seed <= lastSeed; seed++) {
+  test(`two windows take nothing from each other, in run ${seed}`, async ({ app }) => {
+    await leaveWelcome(app.page)
+    await app.page.evaluate(fillStore, { trip: TRIP, rounds: ROUNDS })
+    const second = await openSecondWindow(app.home)
+    const facts: Facts = new Map()
+    const random = new Random(seed)
+    const hands = [app.page, second.page].map((page, number): Hand => {
+      const own = new Random(random.below(1e9))
+      return { page, name: 'аб'[number] ?? '', random: own, facts, times: new Map() }
+    })
+    for (const { page } of hands) {
+      await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+      await expect(cardOf(page, TRIP)).toBeVisible()
+      await takeConnection(page)
+    }
+    for (let round = 0; round < ROUNDS; round++) {
+      // What it hears of the other one it hears late.
+      if (random.oneIn(2)) await makeTrouble(random.pick(hands).page, 'answer late', 3000)
+      const names = hands.map(() => random.pick(Object.keys(ways)))
+      await test.step(names.join(', '), () =>
+        Promise.all(hands.map((hand, number) => goWay(hand, names[number] ?? ''))),
+      )
+    }
+    const found = async () => {
+      const all = new Map(await app.page.evaluate(storedFacts))
+      return Object.fromEntries([...facts.keys()].map(key => [key, all.get(key)]))
+    }
+    await expect.poll(found).toEqual(Object.fromEntries(facts))
+    await second.browser.close()
+  })
+}
+
+async function goWay(hand: Hand, name: string): Promise<void> {
+  const time = hand.times.get(name) ?? 0
+  hand.times.set(name, time + 1)
+  await ways[name]?.(hand, time)
+  // Out of whatever is open.
+  const open = hand.page.locator('[role=dialog], [data-floating-popover]')
+  while ((await open.count()) > 0) {
+    await hand.page.keyboard.press('Escape')
+    await hand.page.waitForTimeout(100)
+  }
+}
+
+function cardOf(page: Page, title: string): Locator {
+  return page.locator('.kanban-card', { has: page.getByText(title, { exact: true }) })
+}
+
+const titleOf = (card: Locator) => card.locator('.card-title').textContent()
+
+const ownCard = ({ name, random }: Hand) => `${name} дело ${random.below(4)}`
+
+// Of those that a card offers while the pointer is over it.
+async function openPart(page: Page, title: string, name: 'Чеклист' | 'Метки'): Promise<Locator> {
+  const card = cardOf(page, title)
+  await card.hover()
+  await card
+    .locator('.card-actions')
+    .getByRole('button')
+    .nth(name === 'Метки' ? 2 : 4)
+    .click()
+  return page.locator('[data-floating-popover]')
+}
+
+async function openSettings(page: Page, tab: string): Promise<void> {
+  await page.keyboard.press('Control+Comma')
+  await page.getByRole('dialog').getByRole('button', { name: tab, exact: true }).click()
+  await expect(page.getByRole('heading', { name: tab, exact: true })).toBeVisible()
+}
+
+async function drag(card: Locator, column: Locator): Promise<void> {
+  await card.scrollIntoViewIfNeeded()
+  const [from, to] = [await card.boundingBox(), await column.boundingBox()]
+  if (!from || !to) throw new Error('A card is not shown')
+  const { mouse } = card.page()
+  await mouse.move(from.x + 20, from.y + 5)
+  await mouse.down()
+  await mouse.move(from.x + 30, from.y + 5)
+  await mouse.move(to.x + 40, to.y + 30, { steps: 3 })
+  await mouse.up()
+}
+
+// In the browser.
+async function fillStore({ trip, rounds }: { trip: string; rounds: number }): Promise<void> {
+  const { invoke } = window.api
+  const [project] = await invoke('projects:list')
+  const project_id = project?.id ?? ''
+  const names = ['а', 'б']
+  const numbers = Array.from({ length: rounds }, (_, number) => number)
+  const task = (title: string) => invoke('items:create', { type: 'task', title, project_id })
+  const { id } = await task(trip)
+  const texts = names.flatMap(name => [
+    `${name} текст`,
+    ...numbers.map(number => `${name} вещь ${number}`),
+  ])
+  const checklist = texts.map((text, number) => ({ id: `entry-${number}`, text, done: false }))
+  await invoke('items:update', { id, checklist })
+  for (const name of names) {
+    for (let number = 0; number < 4; number++) await task(`${name} дело ${number}`)
+    for (const number of numbers) await task(`${name} конец ${number}`)
+  }
+  await invoke('assistant:save-persona', { text: 'а:\n\nб:' })
+}
+
+async function storedFacts(): Promise<[string, string][]> {
+  const { invoke } = window.api
+  const [items, settings, { persona }] = await Promise.all([
+    invoke('items:list'),
+    invoke('settings:get'),
+    invoke('assistant:get-config'),
+  ])
+  const columns = Object.values(settings.kanbanBySpace ?? {}).flatMap(set => set.columns)
+  const facts: [string, string][] = [
+    ...items.map(({ title, status }) => [`card ${title}`, status] as [string, string]),
+    ...columns.map(({ label }) => [`column ${label}`, 'there'] as [string, string]),
+    ...(settings.priorities?.levels ?? []).map(
+      ({ label }) => [`priority ${label}`, 'there'] as [string, string],
+    ),
+    ...persona.value.split('\n').map(line => [`persona ${line[0]}`, line] as [string, string]),
+  ]
+  for (const { checklist = [], labels = [] } of items) {
+    for (const { text, done } of checklist) facts.push([`entry ${text}`, done ? 'done' : 'open'])
+    for (const { name } of labels) facts.push([`label ${name}`, 'given'])
+  }
+  return facts
+}
+
+test('a column that comes while the user is asked about another one keeps its cards', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  const makeTask = (title: string, status: string) =>
+    page.evaluate(
+      async ([title, status]) => {
+        const [project] = await window.api.invoke('projects:list')
+        const task = { type: 'task', title, status, project_id: project?.id ?? '' } as const
+        await window.api.invoke('items:create', task)
+      },
+      [title, status] as const,
+    )
+  await makeTask('Смета', 'in_progress')
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Колонки', exact: true }).click()
+  const columns = page.getByRole('dialog')
+  await columns.getByRole('button', { name: 'Действия колонки' }).nth(1).click()
+  await page.getByRole('button', { name: 'Удалить…', exact: true }).click()
+  const question = page.getByRole('dialog', { name: 'Переместить карточки?' })
+  await expect(question).toContainText('1')
+
+  // As another window does.
+  await page.evaluate(async () => {
+    const column = (id: string, label: string) => ({ id, label, color: '#64748b' })
+    const sets = (...more: ReturnType<typeof column>[]) => ({
+      __default__: {
+        columns: [column('todo', 'Бэклог'), column('in_progress', 'Делаем'), ...more],
+      },
+    })
+    await window.api.invoke('settings:save', {
+      kanbanBySpace: sets(column('review', 'Ревью'), column('done', 'Сделано')),
+    })
+  })
+  await makeTask('Договор', 'review')
+  await makeTask('Письмо', 'in_progress')
+  await question.getByRole('button', { name: 'Переместить' }).click()
+  // It is more than he agreed to.
+  await expect(question).toContainText('2')
+  await question.getByRole('button', { name: 'Переместить' }).click()
+  await page.keyboard.press('Escape')
+  const cards = (column: string) =>
+    page.getByRole('region', { name: column }).locator('.card-title').allTextContents()
+  await expect.poll(() => cards('Ревью')).toEqual(['Договор'])
+  await expect.poll(() => cards('Бэклог')).toEqual(['Смета', 'Письмо'])
+  await expect(page.locator('.kanban-column')).toHaveCount(3)
+})
