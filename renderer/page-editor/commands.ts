@@ -235,7 +235,7 @@ function imageNode(view: EditorView, { sizing, ...image }: NewImage): Node {
   return typeOf(view, 'image_figure').create(attrs)
 }
 
-function insertAt(view: EditorView, pos: number, end: number, node: Node): void {
+export function insertAt(view: EditorView, pos: number, end: number, node: Node): void {
   const { selection, tr } = view.state
   const place = blockInsertRange(view.state, pos, end)
   const isHere = place.from <= selection.from && selection.to <= place.to

@@ -204,8 +204,13 @@ export const useEditorStore = create<EditorStore>((set, get) => {
       const { activeTabId, focusedPane } = get()
       if (activeTabId) moveTabToPane(activeTabId, panes.otherPane(focusedPane))
     },
-    moveTabBeside: (itemId, shownIds) =>
-      moveTabToPane(itemId, panes.otherPane(get().focusedPane), shownIds),
+    moveTabBeside(itemId, shownIds) {
+      // By now the focus is where the page stands, which can be beside already.
+      const [openedFrom] = shownIds
+      if (openedFrom === itemId) return
+      const pane = openedFrom ? panes.paneOf(get(), openedFrom) : get().focusedPane
+      moveTabToPane(itemId, panes.otherPane(pane), shownIds)
+    },
     splitTabToOrientation(itemId, orientation) {
       flushLiveEditorToActiveTab()
       apply(state => rules.splitTabToOrientation(state, itemId, orientation, spaceBoundary()))

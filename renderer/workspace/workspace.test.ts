@@ -84,7 +84,12 @@ it('a page opened beside another leaves that one on show', async () => {
   for (const id of ['n_a', 'n_b', 'n_c']) editor().openTabFromItem(item({ id }))
   editor().activateNoteTab('n_a')
   await openNoteEditor('n_c', { beside: true })
-  expect(editor()).toMatchObject({ activeTabId: 'n_c', otherPaneActiveTabId: 'n_a' })
+  const besideEachOther = { activeTabId: 'n_c', otherPaneActiveTabId: 'n_a' }
+  expect(editor()).toMatchObject(besideEachOther)
+  // Where it stands there already, it stays.
+  editor().activateNoteTab('n_a')
+  await openNoteEditor('n_c', { beside: true })
+  expect(editor()).toMatchObject(besideEachOther)
 })
 
 it('goes back over pages that are gone, and stays where nothing opens', async () => {

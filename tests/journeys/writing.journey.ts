@@ -92,15 +92,17 @@ test('a link to another page shows its title, and leads there', async ({ app }) 
     await window.api.invoke('items:create', { ...other, prepend_note_date: false })
     return `zelkora://${project?.id}/note/${item.slug}`
   })
-  await page.keyboard.type(`см. ${uri} `)
+  await page.keyboard.type(`см. ${uri}, ${uri}…`)
   // An address becomes a title when one leaves the text.
   await page
     .getByRole('textbox', { name: /Название|заголов/i })
     .first()
     .click()
-  const link = text(page).getByRole('link', { name: 'Маршрут' })
-  await expect(link).toBeVisible()
-  await link.click()
+  await expect(text(page).locator('p')).toHaveText('см. Маршрут, Маршрут…')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Control+End')
+  for (let word = 0; word < 10; word++) await page.keyboard.press('Backspace')
+  await text(page).getByRole('link', { name: 'Маршрут' }).click()
   await expect(text(page)).toContainText('Сначала на север')
 
   // By keys alone, from the field to the page that it found.
@@ -542,3 +544,33 @@ td {color:black; font-size:11.0pt; font-weight:400; white-space:nowrap;}
 <tr height=20><td align=right>1&nbsp;200</td></tr><!--EndFragment-->
 <![if supportMisalignedColumns]><tr height=0 style='display:none'><td width=64></td><td width=64></td></tr><![endif]>
 </table></body></html>`
+
+test('shapes pasted into a page are a diagram there, and one writes on below it', async ({
+  app,
+}) => {
+  const { page } = app
+  await newPage(page)
+  await page.keyboard.type('План')
+  const shape = { id: 'a', type: 'rectangle', x: 0, y: 0, width: 100, height: 50 }
+  const copied = JSON.stringify({ type: 'excalidraw/clipboard', elements: [shape], files: {} })
+  await page.evaluate(copied => navigator.clipboard.writeText(copied), copied)
+  await page.keyboard.press('Control+KeyV')
+  await expect(
+    text(page).locator('.note-diagram-embed svg, .note-diagram-embed canvas'),
+  ).toBeVisible()
+  await page.keyboard.type('дальше')
+  await expect(text(page).locator('> p').last()).toHaveText('дальше')
+})
+
+test('what is typed after folding is seen where the caret is', async ({ app }) => {
+  const { page } = app
+  await newPage(page)
+  await page.keyboard.type('/код')
+  await page.keyboard.press('Enter')
+  await page.keyboard.insertText('function a() {\n  let b\n  let c\n}\nlast')
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('ArrowUp')
+  await text(page).locator('.cm-foldGutter span').first().click()
+  await page.keyboard.type(' xyz')
+  await expect(text(page).locator('.cm-line').first()).toContainText('function a() { xyz')
+})

@@ -267,6 +267,29 @@ describe('undo', () => {
     expect(session?.getValue()).toBe('<p>слово</p>')
   })
 
+  it('changes something with each step, also after a restart', async () => {
+    const cache = memoryCache()
+    open('<p>план</p>', cache)
+    caretAt('план')
+    type(' раз два ')
+    press('Enter')
+    press('Enter')
+    type('- три')
+    press('Enter')
+    press('Enter')
+    const value = session!.getValue()
+    session?.destroy()
+
+    open(value, cache.restart())
+    await Promise.resolve()
+    const seen = [value]
+    while (session?.undo()) seen.push(session.getValue())
+    expect(seen.at(-1)).toBe('<p>план</p>')
+    while (session?.redo()) seen.push(session.getValue())
+    expect(seen.at(-1)).toBe(value)
+    expect(seen.filter((html, step) => html === seen[step - 1])).toEqual([])
+  })
+
   it('is there after the tab was closed, and after a restart', () => {
     const cache = memoryCache()
     open('<p>старое</p>', cache)

@@ -6,6 +6,7 @@ import { columnResizing } from 'prosemirror-tables'
 import { enterCodeBlockPlugin } from '../blocks/code/enter-code-block'
 import { uncoverChangesPlugin } from '../blocks/code/maximize'
 import { layoutCellSelectionPlugin } from '../blocks/layout/layout-cell-selection'
+import { shapesPastePlugin } from '../files/pasted-shapes'
 import { historyFlashPlugin } from '../history/history-flash'
 import { imagePlugins } from '../images/image-plugins'
 import { acrossCellsPlugin, behindFramesPlugin } from '../input/across-cells'
@@ -129,6 +130,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     extendedKeymapPlugin(),
     scrollWithoutCursorPlugin(getScrollContainer),
     missedClipboardPlugin(),
+    shapesPastePlugin(itemId),
     linkPastePlugin(),
     listPastePlugin(),
     missingPartsPlugin(itemId),

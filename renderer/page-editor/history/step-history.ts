@@ -152,13 +152,15 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
       const pointer = clamp(state.pointer, 0, stack.length - 1)
       const index = indexOfCurrent(stack, pointer, html, doc, parseHtml)
       if (index === null) return false
+      const shown = stack[index]
+      const snaps = withoutRepeats(stack.slice(0, index).reverse(), shown).reverse()
       log = {
-        snaps: stack.slice(0, index),
+        snaps,
         baselineDoc: doc,
-        baselineSelection: stack[index]?.selection ?? null,
+        baselineSelection: shown?.selection ?? null,
         groups: [],
-        redoSnaps: stack.slice(index + 1),
-        position: index,
+        redoSnaps: withoutRepeats(stack.slice(index + 1), shown),
+        position: snaps.length,
       }
       return true
     },
@@ -176,6 +178,12 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
       }
     },
   }
+}
+
+// A blank typed last, or an empty line at the end, makes a step of its own, but isn't stored: as
+// texts both states are one, and a key that led from one to the other would do nothing.
+function withoutRepeats(snaps: readonly Snapshot[], shown: Snapshot | undefined): Snapshot[] {
+  return snaps.filter(({ html }, at) => html !== (at > 0 ? snaps[at - 1] : shown)?.html)
 }
 
 // The page that is shown. Null where the steps don't lead there.

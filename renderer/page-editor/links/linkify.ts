@@ -104,8 +104,9 @@ interface ItemReference {
 
 // An address that leads nowhere shows its last part.
 async function resolveReference(ref: string, resolveRef: ResolveRef): Promise<ItemReference> {
-  const bare = ref.replace(/[.,;:!?]+$/, '')
-  for (const candidate of new Set([ref, bare])) {
+  // The address with them would lead there too.
+  const bare = ref.replace(/[^\p{L}\p{N}_/-]+$/u, '')
+  for (const candidate of new Set([bare, ref])) {
     const hit = await resolveRef(candidate)
     if (hit) return { ...referenceTo(hit, candidate), tail: ref.slice(candidate.length) }
   }

@@ -8,7 +8,7 @@ import {
   syntaxTree,
   unfoldEffect,
 } from '@codemirror/language'
-import type { EditorState, Extension, StateEffect } from '@codemirror/state'
+import { EditorState, type Extension, type StateEffect } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
 import { DEFAULT_LOCALE } from '../../../shared/settings/record'
 import { countNoun } from '../../../shared/translate'
@@ -112,24 +112,41 @@ function inStringOrComment(state: EditorState, pos: number): boolean {
 
 const PREVIEW_MAX_CHARS = 80
 
-export const codeFoldingWithPlaceholder: Extension = codeFolding({
-  preparePlaceholder({ doc }, { from, to }) {
-    const start = doc.lineAt(from).number
-    const end = doc.lineAt(to).number
-    const firstHidden = doc.line(Math.min(start + 1, end)).text
-    return { lines: end - start, preview: firstHidden.trim().slice(0, PREVIEW_MAX_CHARS) }
-  },
-  placeholderDOM(_view, onClick, { lines, preview }: { lines: number; preview: string }) {
-    const placeholder = document.createElement('span')
-    placeholder.className = 'cm-foldPlaceholder'
-    placeholder.textContent = lines > 0 ? `⋯ ${countLines(lines)}` : '⋯'
-    placeholder.ariaLabel = translateCached('codePhrases.unfoldCode')
-    const unfold = translateCached('codePhrases.unfoldLine')
-    setDomTip(placeholder, preview ? `${unfold} · ${preview}` : unfold)
-    placeholder.onclick = onClick
-    return placeholder
-  },
+// In hidden lines the browser has no place for the caret: what is typed next would come elsewhere.
+const caretLeavesFold = EditorState.transactionFilter.of(transaction => {
+  const folds = transaction.effects.flatMap(effect => (effect.is(foldEffect) ? effect.value : []))
+  if (folds.length === 0) return transaction
+  const { main } = transaction.newSelection
+  const seen = (pos: number) => Math.min(pos, ...folds.flatMap(isAround(pos)))
+  const [anchor, head] = [seen(main.anchor), seen(main.head)]
+  if (anchor === main.anchor && head === main.head) return transaction
+  return [transaction, { selection: { anchor, head }, sequential: true }]
 })
+
+const isAround = (pos: number) => (fold: { from: number; to: number }) =>
+  fold.from < pos && pos < fold.to ? fold.from : []
+
+export const codeFoldingWithPlaceholder: Extension = [
+  caretLeavesFold,
+  codeFolding({
+    preparePlaceholder({ doc }, { from, to }) {
+      const start = doc.lineAt(from).number
+      const end = doc.lineAt(to).number
+      const firstHidden = doc.line(Math.min(start + 1, end)).text
+      return { lines: end - start, preview: firstHidden.trim().slice(0, PREVIEW_MAX_CHARS) }
+    },
+    placeholderDOM(_view, onClick, { lines, preview }: { lines: number; preview: string }) {
+      const placeholder = document.createElement('span')
+      placeholder.className = 'cm-foldPlaceholder'
+      placeholder.textContent = lines > 0 ? `⋯ ${countLines(lines)}` : '⋯'
+      placeholder.ariaLabel = translateCached('codePhrases.unfoldCode')
+      const unfold = translateCached('codePhrases.unfoldLine')
+      setDomTip(placeholder, preview ? `${unfold} · ${preview}` : unfold)
+      placeholder.onclick = onClick
+      return placeholder
+    },
+  }),
+]
 
 function countLines(count: number): string {
   const forms = translateCached('noteCode.collapsedLineForms')

@@ -65,6 +65,7 @@ it.each<[string, (view: EditorView) => unknown, string, string, string]>([
     'abcd\n[sha256: ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad]\ne',
     'Хеш SHA-256 вставлен под выделением',
   ],
+  ['formatting a line', runFormatSelection, 'a\n[[1]\n]b', 'a\n[[\n  1\n]]\nb', ''],
   ['formatting', runFormatSelection, 'x = [ {"a":1e400} ];', 'x = [{\n  "a": 1e400\n}];', ''],
 ])('%s', async (_name, run, before, after, toast) => {
   const view = open(before)

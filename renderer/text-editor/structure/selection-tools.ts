@@ -104,12 +104,16 @@ export function hashTooLargeText(): string {
 }
 
 export function runFormatSelection(view: EditorView): void {
-  const result = formatJsonSelection(selectedText(view), translateCached)
+  const text = selectedText(view)
+  const result = formatJsonSelection(text, translateCached)
   if (!result.ok) {
     toast('error', result.error)
     return
   }
-  const { from, to } = view.state.selection.main
+  // A line chosen as a whole comes with its end, which belongs to the lines around it.
+  const { main } = view.state.selection
+  const from = main.from + (/^\s*\n/.exec(text)?.[0].length ?? 0)
+  const to = main.to - (/\n\s*$/.exec(text)?.[0].length ?? 0)
   const insert = linesOf(result.text)
   view.dispatch({
     changes: { from, to, insert },

@@ -1,0 +1,40 @@
+import { Plugin } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { excalidrawBodyFromSceneJson } from '../../../shared/pages/diagram-body'
+import { createOperations, itemById, useItemsStore } from '../../items'
+import { insertAt } from '../commands'
+import { keepPlace } from './awaited-places'
+
+// What is copied on a whiteboard reaches other places as its own code. In a page it becomes a diagram
+// that stands there.
+export function shapesPastePlugin(itemId: string | null): Plugin {
+  return new Plugin({
+    props: {
+      handlePaste(view, event) {
+        const text = event.clipboardData?.getData('text/plain') ?? ''
+        const body = COPIED_SHAPES.test(text) ? bodyOfShapes(text) : null
+        const projectId = itemById(useItemsStore.getState().items, itemId ?? '')?.project_id
+        if (!body || !projectId) return false
+        void insertShapes(view, projectId, body)
+        return true
+      },
+    },
+  })
+}
+
+const COPIED_SHAPES = /^\s*\{\s*"type"\s*:\s*"excalidraw\/clipboard"/
+
+function bodyOfShapes(text: string): string | null {
+  return excalidrawBodyFromSceneJson(text.replace('excalidraw/clipboard', 'excalidraw'))
+}
+
+async function insertShapes(view: EditorView, projectId: string, body: string): Promise<void> {
+  const { to } = view.state.selection
+  const takePlace = keepPlace(view, to, to)
+  const options = { background: true, skipFlush: true, templateBody: body }
+  const created = await createOperations.createInProject('diagram', projectId, null, options)
+  const place = takePlace()
+  if (!created || !place) return
+  const embed = view.state.schema.node('diagram_embed', { diagramId: created.id })
+  insertAt(view, place.from, place.to, embed)
+}
