@@ -70,11 +70,12 @@ export function dropLastAnswer(chatKey: string): void {
 }
 
 function keepMessages(chatKey: string, keep: number): void {
-  const kept = messagesOf(chatKey).slice(0, keep)
+  const shown = messagesOf(chatKey)
+  const kept = shown.slice(0, keep)
   const after = kept.at(-1)
   showMessages(chatKey, kept)
   trackWrite(
     { kind: 'truncate', projectKey: chatKey, keep, after },
-    persistTruncate(chatKey, keep, after),
+    persistTruncate(chatKey, keep, after, shown.at(-1)),
   )
 }

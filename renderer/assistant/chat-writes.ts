@@ -27,11 +27,14 @@ export function persistTruncate(
   projectKey: string,
   keep: number,
   after?: KeptMessage,
+  // As far as the window knows.
+  last?: KeptMessage,
 ): Promise<void> {
   const payload = {
     projectKey,
     keep,
     ...(after && { after: { role: after.role, timestamp: after.timestamp } }),
+    ...(last && { last: { role: last.role, timestamp: last.timestamp } }),
   }
   return persist(() => invoke('chat:history-truncate', payload), 'Chat history truncate failed:')
 }

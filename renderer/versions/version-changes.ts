@@ -23,21 +23,34 @@ export type PropertyChange =
 // In the order in which they are told.
 function diffVersionProperties(older: Comparable, newer: Comparable): PropertyChange[] {
   const [from, to] = [older.snapshot ?? {}, newer.snapshot ?? {}]
+  const value = (key: ValueKey & keyof ItemVersionSnapshot) => valueChange(key, from[key], to[key])
+  const ofSnapshot: Record<keyof ItemVersionSnapshot, PropertyChange | false> = {
+    priority: value('priority'),
+    due_date: value('due_date'),
+    due_end_date: value('due_end_date'),
+    scheduled_at: value('scheduled_at'),
+    scheduled_end_at: value('scheduled_end_at'),
+    all_day: isOther(from.all_day, to.all_day) && { key: 'all_day', to: to.all_day ?? false },
+    tags: isOther(from.tags ?? [], to.tags ?? []) && { key: 'tags', to: to.tags ?? [] },
+    labels: isOther(labelNames(from), labelNames(to)) && { key: 'labels', to: labelNames(to) },
+    checklist: isOther(checklistOf(from), checklistOf(to)) && {
+      key: 'checklist',
+      ...progressOf(to),
+    },
+    project_id: isOther(from.project_id, to.project_id) && { key: 'project' },
+    // They say how the text is drawn.
+    body_format: false,
+    language: false,
+    lang_pinned: false,
+  }
   const changes: (PropertyChange | false)[] = [
     older.title !== newer.title && { key: 'title' },
     textOf(older) !== textOf(newer) && { key: 'body' },
     valueChange('status', older.status, newer.status),
-    ...VALUES.map(key => valueChange(key, from[key], to[key])),
-    isOther(from.all_day, to.all_day) && { key: 'all_day', to: to.all_day ?? false },
-    isOther(from.tags ?? [], to.tags ?? []) && { key: 'tags', to: to.tags ?? [] },
-    isOther(labelNames(from), labelNames(to)) && { key: 'labels', to: labelNames(to) },
-    isOther(checklistOf(from), checklistOf(to)) && { key: 'checklist', ...progressOf(to) },
-    isOther(from.project_id, to.project_id) && { key: 'project' },
+    ...Object.values(ofSnapshot),
   ]
   return changes.filter(change => change !== false)
 }
-
-const VALUES = ['priority', 'due_date', 'due_end_date', 'scheduled_at', 'scheduled_end_at'] as const
 
 function valueChange(
   key: ValueKey,

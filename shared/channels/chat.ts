@@ -50,6 +50,8 @@ const ImportedMessageSchema = z.object({
   actionRefusal: ChatMessageSchema.shape.actionRefusal.catch(undefined),
 })
 
+const KeptMessageSchema = ChatMessageSchema.pick({ role: true, timestamp: true })
+
 // The pages don't wait for their writes: these are applied in their order of arrival.
 export const chatChannels = {
   // Of one conversation, or of all. `empty`: no message is stored under any key.
@@ -67,7 +69,9 @@ export const chatChannels = {
       keep: z.int().min(0),
       // The last message that stays. A count alone cuts at the wrong place when page and
       // backend don't hold the same list.
-      after: ChatMessageSchema.pick({ role: true, timestamp: true }).optional(),
+      after: KeptMessageSchema.optional(),
+      // The last one that the page knows. What was said in another window since stays.
+      last: KeptMessageSchema.optional(),
     }),
   ).answers<void>(),
   'chat:pending-action-remove': request(

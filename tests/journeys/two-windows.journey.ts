@@ -10,12 +10,13 @@ declare const window: Window & { api: import('../../bridge/page-bridge').PageBri
 // other one does. In the end all stands there that either of them has done.
 //   npm run typing -- 17       repeats a run
 //   npm run typing -- 1-100    a hundred of them
-const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '3')
+const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '10')
   .split('-')
   .map(Number)
 
-const ROUNDS = 14
+const ROUNDS = process.env.TYPING_SEEDS ? 20 : 10
 const TRIP = 'Поездка'
+const ROW = 3
 // The store has room for ten columns and ten levels.
 const MOST_ADDED = 3
 
@@ -63,10 +64,18 @@ const ways: Record<string, (hand: Hand, time: number) => Promise<unknown>> = {
     const card = cardOf(hand.page, ownCard(hand))
     const columns = hand.page.locator('.kanban-droppable')
     const column = columns.nth(hand.random.below(await columns.count()))
-    await drag(card, column)
+    await drag(card, column, 30)
     const place = card.locator('xpath=ancestor::*[@data-drop-zone][1]')
     const status = await place.getAttribute('data-drop-zone')
     hand.facts.set(`card ${await titleOf(card)}`, status ?? '')
+  },
+  'puts cards in another order': async ({ page, name, random, facts }) => {
+    const [one, other] = [random.below(ROW), random.below(ROW)]
+    if (one !== other) {
+      await drag(cardOf(page, `${name} ряд ${one}`), cardOf(page, `${name} ряд ${other}`), 4)
+    }
+    const titles = await page.locator('.card-title').allTextContents()
+    facts.set(`row ${name}`, titles.filter(title => title.startsWith(`${name} ряд`)).join())
   },
   'finishes a card': async ({ page, name, facts }, time) => {
     const card = cardOf(page, `${name} конец ${time}`)
@@ -106,7 +115,7 @@ const ways: Record<string, (hand: Hand, time: number) => Promise<unknown>> = {
 for (let seed = firstSeed; seed <= lastSeed; seed++) {
   test(`two windows take nothing from each other, in run ${seed}`, async ({ app }) => {
     await leaveWelcome(app.page)
-    await app.page.evaluate(fillStore, { trip: TRIP, rounds: ROUNDS })
+    await app.page.evaluate(fillStore, { trip: TRIP, rounds: ROUNDS, row: ROW })
     const second = await openSecondWindow(app.home)
     const facts: Facts = new Map()
     const random = new Random(seed)
@@ -120,8 +129,11 @@ for (let seed = firstSeed; seed <= lastSeed; seed++) {
       await takeConnection(page)
     }
     for (let round = 0; round < ROUNDS; round++) {
-      // What it hears of the other one it hears late.
-      if (random.oneIn(2)) await makeTrouble(random.pick(hands).page, 'answer late', 3000)
+      // What one does, or hears of the other, comes late.
+      if (random.oneIn(2)) {
+        const trouble = random.pick(['answer late', 'stall'] as const)
+        await makeTrouble(random.pick(hands).page, trouble, 1500)
+      }
       const names = hands.map(() => random.pick(Object.keys(ways)))
       await test.step(names.join(', '), () =>
         Promise.all(hands.map((hand, number) => goWay(hand, names[number] ?? ''))),
@@ -174,26 +186,28 @@ async function openSettings(page: Page, tab: string): Promise<void> {
   await expect(page.getByRole('heading', { name: tab, exact: true })).toBeVisible()
 }
 
-async function drag(card: Locator, column: Locator): Promise<void> {
+async function drag(card: Locator, target: Locator, below: number): Promise<void> {
   await card.scrollIntoViewIfNeeded()
-  const [from, to] = [await card.boundingBox(), await column.boundingBox()]
+  const [from, to] = [await card.boundingBox(), await target.boundingBox()]
   if (!from || !to) throw new Error('A card is not shown')
   const { mouse } = card.page()
   await mouse.move(from.x + 20, from.y + 5)
   await mouse.down()
   await mouse.move(from.x + 30, from.y + 5)
-  await mouse.move(to.x + 40, to.y + 30, { steps: 3 })
+  await mouse.move(to.x + 40, to.y + below, { steps: 3 })
   await mouse.up()
 }
 
 // In the browser.
-async function fillStore({ trip, rounds }: { trip: string; rounds: number }): Promise<void> {
+async function fillStore(wanted: { trip: string; rounds: number; row: number }): Promise<void> {
+  const { trip, rounds, row } = wanted
   const { invoke } = window.api
   const [project] = await invoke('projects:list')
   const project_id = project?.id ?? ''
   const names = ['а', 'б']
   const numbers = Array.from({ length: rounds }, (_, number) => number)
-  const task = (title: string) => invoke('items:create', { type: 'task', title, project_id })
+  const task = (title: string, status = 'todo') =>
+    invoke('items:create', { type: 'task', title, status, project_id })
   const { id } = await task(trip)
   const texts = names.flatMap(name => [
     `${name} текст`,
@@ -204,6 +218,7 @@ async function fillStore({ trip, rounds }: { trip: string; rounds: number }): Pr
   for (const name of names) {
     for (let number = 0; number < 4; number++) await task(`${name} дело ${number}`)
     for (const number of numbers) await task(`${name} конец ${number}`)
+    for (let number = 0; number < row; number++) await task(`${name} ряд ${number}`, 'in_progress')
   }
   await invoke('assistant:save-persona', { text: 'а:\n\nб:' })
 }
@@ -224,6 +239,11 @@ async function storedFacts(): Promise<[string, string][]> {
     ),
     ...persona.value.split('\n').map(line => [`persona ${line[0]}`, line] as [string, string]),
   ]
+  const inOrder = items.toSorted((a, b) => ((a.board_rank ?? '') < (b.board_rank ?? '') ? -1 : 1))
+  for (const name of ['а', 'б']) {
+    const row = inOrder.map(({ title }) => title).filter(title => title.startsWith(`${name} ряд`))
+    facts.push([`row ${name}`, row.join()])
+  }
   for (const { checklist = [], labels = [] } of items) {
     for (const { text, done } of checklist) facts.push([`entry ${text}`, done ? 'done' : 'open'])
     for (const { name } of labels) facts.push([`label ${name}`, 'given'])

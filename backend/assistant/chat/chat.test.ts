@@ -76,10 +76,12 @@ it.each([
   ['nothing when that message is unknown', 1, { role: 'user', timestamp: at(8) }, [...'abcd', 'e']],
   ['by the count', 1, undefined, ['a']],
   ['everything', 0, undefined, []],
-] as const)('cuts %s', (_case, keep, after, left) => {
+  ['nothing that another window has said', 1, undefined, ['a', 'e'], at(3)],
+] as const)('cuts %s', (_case, keep, after, left, lastKnown?: string) => {
   for (const [place, text] of ['a', 'b', 'c', 'd'].entries()) say(text, Math.min(place + 1, 3))
   say('e', 5)
-  app.invoke('chat:history-truncate', { projectKey: 'p', keep, after })
+  const last = lastKnown && ({ role: 'user', timestamp: lastKnown } as const)
+  app.invoke('chat:history-truncate', { projectKey: 'p', keep, after, ...(last && { last }) })
   expect(shown()).toEqual(left)
 })
 

@@ -32,9 +32,9 @@ export const chatHandlers: HandlersOf<typeof chatChannels, Basis & { masking: Ma
     }
   },
 
-  'chat:history-truncate': ({ projectKey, keep, after }, context) => {
+  'chat:history-truncate': ({ projectKey, keep, after, last }, context) => {
     context.masking.check()
-    truncateHistory(context, projectKey, keep, after)
+    truncateHistory(context, projectKey, keep, after, last)
   },
 
   'chat:pending-action-remove': ({ projectKey, actionId }, { store }) =>

@@ -113,13 +113,19 @@ export function truncateHistory(
   chatKey: string,
   keep: number,
   after?: KeptMessage,
+  // Absent: all that follow go.
+  last?: KeptMessage,
 ): void {
   store.write(() => {
     const messages = store.all<Pick<MessageRow, 'row' | 'role' | 'timestamp' | 'details'>>(
       'SELECT row, role, timestamp, details FROM chat_messages WHERE chat_key = ? ORDER BY row',
       chatKey,
     )
-    for (const { row, details } of messages.slice(keptLength(messages, keep, after))) {
+    const end = messages.findLastIndex(
+      ({ role, timestamp }) => role === last?.role && timestamp === last.timestamp,
+    )
+    const gone = messages.slice(0, end < 0 ? messages.length : end + 1)
+    for (const { row, details } of gone.slice(keptLength(messages, keep, after))) {
       const { pendingActions = [] } = JSON.parse(details) as Details
       dropProposals(
         store,

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import type { Node } from 'prosemirror-model'
-import { type Selection, TextSelection } from 'prosemirror-state'
+import { Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection, TableMap } from 'prosemirror-tables'
 import { afterEach, beforeAll, expect, it } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
@@ -51,6 +51,44 @@ beforeAll(() => {
 afterEach(() => {
   page?.destroy()
   page = undefined
+})
+
+const rowsOf = (...rows: string[]) =>
+  rows.map(row => `<tr>${row.replace(/\S+/g, '<td><p>$&</p></td>')}</tr>`).join('')
+
+// "|" is the caret. So many cells are selected then, and what one types goes into the first.
+it.each([
+  [
+    'by words, from the first cell of a row',
+    'а б',
+    '|в г',
+    ['Control+ArrowLeft'],
+    1,
+    ['а б', 'ёв г'],
+  ],
+  ['by words, to the cell before', 'а б', 'в |г', ['Control+ArrowLeft'], 2, ['а б', 'в ё']],
+  ['up, in the top row', 'а бв|г', 'д е', ['ArrowUp'], 1, ['а ёг', 'д е']],
+  ['down, in the last row', 'а б', 'в г|д', ['ArrowDown'], 1, ['а б', 'в гё']],
+  ['beyond the edge', 'а б|', 'в г', ['ArrowDown', 'ArrowDown', 'ArrowRight'], 2, ['а ё', 'в г']],
+])('a selection with Shift stays in the table: %s', (_name, one, other, keys, cells, rows) => {
+  const session = openPage(`<p>до</p><table>${rowsOf(one, other)}</table>`)
+  page = session
+  const { view } = session
+  let caret = 0
+  view.state.doc.descendants(({ text }, pos) => {
+    if (text?.includes('|')) caret = pos + text.indexOf('|')
+  })
+  const { tr } = view.state
+  tr.delete(caret, caret + 1)
+  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, caret)))
+  for (const key of keys) {
+    const arrow = key.replace('Control+', '')
+    expect(press(session, arrow, { shiftKey: true, ctrlKey: arrow !== key })).toBe(true)
+  }
+  expect(view.state.selection.ranges).toHaveLength(cells)
+  type(session, 'ё')
+  const written = tablesIn(view.state.doc)[0]?.table.children ?? []
+  expect(written.map(row => row.children.map(textOf).join(' '))).toEqual(rows)
 })
 
 interface Place {
@@ -136,10 +174,9 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
   const selections = {
     caret() {
       const $cell = anyCell()
-      const line = $cell.nodeAfter?.firstChild
-      select(
-        TextSelection.create(view.state.doc, $cell.pos + 2 + below(2) * (line?.content.size ?? 0)),
-      )
+      const end = $cell.pos + ($cell.nodeAfter?.nodeSize ?? 0) - 1
+      const [at, dir] = pick([[$cell.pos + 1, 1] as const, [end, -1] as const])
+      select(Selection.near(view.state.doc.resolve(at), dir))
     },
     // As the browser extends it by keys that the editor leaves to it, or by a press with Shift.
     text() {
@@ -199,6 +236,10 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
   const inText: Record<string, () => void> = {
     type: () => type(session, value()),
     cut,
+    'insert a block': () => pick(Object.values(session.blockActions()))?.(),
+    'move or double a line': () => {
+      press(session, pick(['ArrowUp', 'ArrowDown']), { altKey: true, shiftKey: below(3) === 0 })
+    },
     'undo and redo': () => {
       const before = String(view.state.doc)
       let times = 0
@@ -337,9 +378,9 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
     inText[name]?.()
     const told = `${how}, ${name} at ${selection.constructor.name} ${selection.anchor}-${selection.head} in ${doc}\nnow ${view.state.doc}`
     view.state.doc.check()
-    const after = tablesIn(view.state.doc)[0]
-    if (!after) {
-      // It was selected as a whole.
+    const [after, ...others] = tablesIn(view.state.doc)
+    if (!after || others.length > 0) {
+      // It was selected as a whole, and is gone or there twice.
       session.undo()
       expect(tablesIn(view.state.doc).length, told).toBe(1)
       continue
