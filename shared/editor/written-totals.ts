@@ -83,6 +83,7 @@ class WrittenTable {
   private cell: WrittenCell | null = null
   private column = 0
   private firstBodyRow = 0
+  private hasMergedCells = false
 
   constructor(
     private readonly tag: string,
@@ -101,7 +102,9 @@ class WrittenTable {
     while ((this.free[this.column] ?? 0) > row) this.column += 1
     const rows = spanIn(value, ROWSPAN)
     this.cell = { row, rows, column: this.column, from: to, to }
-    for (let left = spanIn(value, COLSPAN); left > 0; left--) {
+    const columns = spanIn(value, COLSPAN)
+    this.hasMergedCells ||= rows > 1 || (columns > 1 && row >= this.firstBodyRow)
+    for (let left = columns; left > 0; left--) {
       this.columns[this.column] ??= []
       this.columns[this.column]?.push(this.cell)
       this.free[this.column++] = row + rows
@@ -126,7 +129,8 @@ class WrittenTable {
 
   private hiddenRows(): Set<number> {
     const hidden = new Set<number>()
-    const isFiltered = this.tag.includes(IS_FILTERED)
+    // Without the row in which a merged cell begins, the values beside it would slip into its column.
+    const isFiltered = this.tag.includes(IS_FILTERED) && !this.hasMergedCells
     const filters = isFiltered ? parseTableFilters(listIn(this.tag, 'filters')) : []
     for (const [column, filter] of filters.entries()) {
       if (filter.trim() === '') continue

@@ -144,6 +144,48 @@ test('a locked window holds nothing of the store, and stands as it stood once it
   await expect(question).toHaveValue('Poplar Qz7')
 })
 
+test('nobody looks into a locked window, and what he left there before goes with the lock', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(protect, 'мастер-пароль')
+  const tools = await toolsFor(page)
+  await tools.open()
+  await expect.poll(tools.count).toBe(1)
+  await page.evaluate(() => {
+    localStorage.setItem('spy', 'left')
+    sessionStorage.setItem('spy', 'left')
+    Object.assign(window, { spy: 'left' })
+    // It would rather stay.
+    window.addEventListener('beforeunload', event => event.preventDefault())
+  })
+  await lockByPalette(page)
+  await expect.poll(tools.count).toBe(0)
+  const left = () =>
+    page.evaluate(() => [localStorage, sessionStorage, window].map(place => 'spy' in place))
+  await expect.poll(left).toEqual([false, false, false])
+
+  await tools.open()
+  await expect.poll(tools.count).toBe(0)
+  await unlock(page, 'мастер-пароль')
+})
+
+async function toolsFor(page: Page) {
+  const session = await page.context().browser()?.newBrowserCDPSession()
+  const targets = async () => (await session?.send('Target.getTargets'))?.targetInfos ?? []
+  return {
+    count: async () => (await targets()).filter(({ url }) => url.startsWith('devtools:')).length,
+    async open() {
+      const shown = (await targets()).find(({ url }) => url === page.url())
+      // Younger than the types.
+      await session?.send('Target.openDevTools' as 'Target.activateTarget', {
+        targetId: shown?.targetId ?? '',
+      })
+    },
+  }
+}
+
 // As the browser's tools for developers show it.
 async function memoryOf(page: Page): Promise<string> {
   const session = await page.context().newCDPSession(page)

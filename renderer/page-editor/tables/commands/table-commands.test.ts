@@ -12,10 +12,12 @@ import {
 import { NoteReader } from '../../../../shared/editor/read-html'
 import { parseTableFilters } from '../../../../shared/editor/row-filters'
 import { randomOf } from '../../../../shared/editor/testing'
-import { pasteGridIntoTable } from '../../clipboard-grid'
+import { asShown } from '../../../../shared/editor/written-totals'
+import { pasteCellsIntoTable, pasteGridIntoTable } from '../../clipboard-grid'
 import { unfoldAround } from '../../navigation/anchor-reveal'
 import { cellText, gridCell } from '../contents/cells'
 import { countTableExemptRows, isRowHidden, tableFeaturesPlugin } from '../contents/filter-plugin'
+import { activeFilters } from '../contents/filters'
 import { execMoveRow, execToggleSortColumn, execToggleTableSort } from '../contents/row-order'
 import { featuresOf, parseTableFormats } from '../contents/table-attrs'
 import { cellPosAt, type TableEditor } from '../contents/table-place'
@@ -328,6 +330,29 @@ it('a range is pasted into the rows that are shown', () => {
     ['', 'в'],
   ])
   expect(editor.state.selection.$from.parent.textContent).toBe('в')
+})
+
+it('no merged cell tears rows that are hidden or sorted', () => {
+  const filter = `data-table-filter="true" data-note-filters='["","вода"]'`
+  const merged = `<tr><td rowspan="2"><p>Мы</p></td><td><p>чай</p></td></tr><tr><td><p>вода</p></td></tr>`
+  const editor = new Editor(
+    [
+      ['Кто', 'Что'],
+      ['Аня', 'вода'],
+    ],
+    filter,
+  )
+  const cells = reader.htmlToDoc(`<table>${merged}</table>`).child(0)
+  pasteCellsIntoTable(editor.at(1, 0).state, editor.dispatch, cells)
+  expect(editor.texts().slice(1)).toEqual([
+    ['Мы', 'чай'],
+    ['', 'вода'],
+  ])
+
+  // Two windows have filtered and merged at once.
+  const both = `<table data-header-row="true" ${filter}><tbody><tr><th><p>Кто</p></th><th><p>Что</p></th></tr>${merged}</tbody></table>`
+  expect(activeFilters(reader.htmlToDoc(both).child(0))).toBeNull()
+  expect(asShown(both, 'ru')).toBe(both)
 })
 
 it('a search leads to a row that the filter hides, and nothing else is selected', () => {

@@ -220,7 +220,9 @@ function lookFor(entries: readonly number[], written: number | null): RowLook {
   const exempt = new Set([...entries, written])
   return {
     isSame: (before, now) =>
-      !hasOtherFilters(before, now) && firstBodyRow(before) === firstBodyRow(now),
+      !hasOtherFilters(before, now) &&
+      firstBodyRow(before) === firstBodyRow(now) &&
+      (activeFilters(before) === null) === (activeFilters(now) === null),
     decorate({ table, row, pos }) {
       const filters = activeFilters(table)
       if (!filters || !tableBodyRowHidden(table, row, filters)) return []

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import { cellMatchesFilter, parseTableFilters } from '../../../../shared/editor/row-filters'
-import { cellText, gridCell, shownLocale } from './cells'
+import { cellText, gridCell, hasMergedBodyCells, shownLocale } from './cells'
 import { sortedByText } from './sorting'
 import { featuresOf, firstBodyRow } from './table-attrs'
 
@@ -45,13 +45,15 @@ export function buildFilterNeedle(op: FilterOp, values: readonly string[]): stri
 
 const filtersOf = new WeakMap<Node, readonly string[] | null>()
 
-// None while filtering is off or nothing is filtered.
+// None while filtering is off or nothing is filtered, and where merged cells would be torn: another
+// window can have made some meanwhile.
 export function activeFilters(table: Node): readonly string[] | null {
   let filters = filtersOf.get(table)
   if (filters === undefined) {
     const { filterEnabled, filters: raw } = featuresOf(table)
     const parsed = filterEnabled ? parseTableFilters(raw) : []
-    filters = parsed.some(filter => filter.trim() !== '') ? parsed : null
+    const isOn = parsed.some(filter => filter.trim() !== '')
+    filters = isOn && !hasMergedBodyCells(table, firstBodyRow(table)) ? parsed : null
     filtersOf.set(table, filters)
   }
   return filters

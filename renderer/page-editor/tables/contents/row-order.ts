@@ -22,6 +22,11 @@ export function isSortActive(table: Node): boolean {
   return sortEnabled && sortCol !== null && sortDir !== null
 }
 
+// Both take whole rows: a cell that reaches into the next one would leave its values in other columns.
+export function takesMergedCells(table: Node): boolean {
+  return !featuresOf(table).filterEnabled && !isSortActive(table)
+}
+
 function withBodyRows(table: Node, rows: readonly Node[]): Node {
   const headers = table.children.slice(0, firstBodyRow(table))
   return table.copy(Fragment.from([...headers, ...rows]))
@@ -53,10 +58,14 @@ function numberedTable(table: Node): Node {
   return withBodyRows(table, bodyRows(table).map(withRowIdx))
 }
 
-// Rows without a number came later, and come last.
+// Rows without a number came later, and come last. Those that another window has merged meanwhile
+// stay where they are.
 function unsortedTable(table: Node): Node {
   const rowIdxOf = (row: Node): number => row.attrs.rowIdx ?? Number.MAX_SAFE_INTEGER
-  const rows = bodyRows(table).sort((a, b) => rowIdxOf(a) - rowIdxOf(b))
+  const rows = bodyRows(table)
+  if (!hasMergedBodyCells(table, firstBodyRow(table))) {
+    rows.sort((a, b) => rowIdxOf(a) - rowIdxOf(b))
+  }
   return withBodyRows(
     table,
     rows.map(row => withRowIdx(row, null)),

@@ -5,7 +5,7 @@ import type { EditorSession } from '../../core/editor-session'
 import { hasMergedBodyCells } from './cells'
 import { countTableExemptRows } from './filter-plugin'
 import { activeFilters } from './filters'
-import { isSortActive } from './row-order'
+import { isSortActive, takesMergedCells } from './row-order'
 import { featuresOf, firstBodyRow, tableHasHeaderRow } from './table-attrs'
 import { type TablePlace, tableAround, tableInfoAtPos } from './table-place'
 
@@ -38,7 +38,8 @@ function toolbarStateOf(state: EditorState, { table, tablePos }: TablePlace): Ta
   const features = featuresOf(table)
   const { sortEnabled, filterEnabled, summaryEnabled, rowNumbers, stickyFirstCol } = features
   const sortActive = isSortActive(table)
-  const isFree = !filterEnabled && !sortActive
+  const isFree = takesMergedCells(table)
+  const canUseSortFilter = !hasMergedBodyCells(table, firstBodyRow(table))
   return {
     tablePos,
     hasHeaderRow: tableHasHeaderRow(table),
@@ -50,8 +51,9 @@ function toolbarStateOf(state: EditorState, { table, tablePos }: TablePlace): Ta
     sortActive,
     exemptCount: activeFilters(table) ? countTableExemptRows(state, tablePos) : 0,
     canMerge: isFree && mergeCells(state),
-    canSplit: isFree && splitCell(state),
-    canUseSortFilter: !hasMergedBodyCells(table, firstBodyRow(table)),
+    // Otherwise nothing would lead out of what two windows did at once.
+    canSplit: (isFree || !canUseSortFilter) && splitCell(state),
+    canUseSortFilter,
   }
 }
 

@@ -1,5 +1,6 @@
 import { Fragment, type Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
+import { takesMergedCells } from './row-order'
 
 // Cells that are written over those of a table, from one place on. The library's own way of it puts
 // what it splits off merged cells into other columns.
@@ -37,7 +38,7 @@ export function withCellsWritten(
     ),
   )
   // Around hidden rows nothing can be merged.
-  const isApart = rows.some((row, at) => row !== (rows[0] ?? 0) + at)
+  const isApart = !takesMergedCells(table) || rows.some((row, at) => row !== (rows[0] ?? 0) + at)
 
   const cellAt = (row: number, column: number): Node | null => {
     const under = old[row]?.[column]
