@@ -51,7 +51,7 @@ export const boardLists: Readonly<Record<string, BoardList>> = {
 }
 
 // They begin empty.
-export const itemLabels: BoardList = {
+const itemLabels: BoardList = {
   read: ({ invoke }, id) =>
     (invoke('items:get', { id })?.labels ?? []).map(({ color, name }) => ({ color, label: name })),
   save: ({ invoke }, id, labels) =>
