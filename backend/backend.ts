@@ -32,10 +32,12 @@ export interface Backend {
   // Gives the window the stored zoom.
   showZoom(): Promise<void>
   windowMaximized(isMaximized: boolean): void
-  // The windows show a locked store, and pages go on behind that.
-  hidesPages(): boolean
+  // What the windows show: the store, a lock with pages that go on behind it, or nothing but a lock.
+  shown(): Shown
   close(): Promise<void>
 }
+
+export type Shown = 'store' | 'lock over pages' | 'lock'
 
 export function createBackend(options: BackendOptions): Backend {
   const events = new EventQueue()
@@ -110,7 +112,10 @@ export function createBackend(options: BackendOptions): Backend {
     setZoom: factor => setZoom(context, factor),
     showZoom: () => showZoom(context),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
-    hidesPages: () => storeLock.curtain.hasPagesBehind,
+    shown() {
+      if (storeLock.curtain.hasPagesBehind) return 'lock over pages'
+      return store.isLocked || storeLock.curtain.isDown ? 'lock' : 'store'
+    },
     async close() {
       // One that fails leaves the others to end, and no readable copies behind.
       const ended = (ending: Promise<void>) => ending.catch(error => log.error('end', error))

@@ -1,11 +1,14 @@
 import { createHash } from 'node:crypto'
-import { chmodSync, existsSync, mkdirSync, realpathSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { dirname, isAbsolute, join, relative, sep } from 'node:path'
+import { realPath } from './disk/own-files'
 
 // The folder that holds everything of one user. Only its owner can read it.
 export interface Home {
   root: string
+  // The same as its user calls it: he may have made a link of it.
+  name: string
   database: string
   // What opens an encrypted database, itself under its password and phrase.
   keys: string
@@ -35,21 +38,26 @@ export interface Home {
     ground: string
     // There as long as the store has a password: the address for what is written while it is locked.
     letters: string
+    // By which a restored store is told what was chosen here (backend/backup/chosen-here.ts).
+    chosen: string
     // What the browser underlines by, for all stores.
     dictionaries: string
   }
 }
 
 // `forBrowser`: a folder of this machine that the browser can use, if not every one will do.
-export function openHome(root: string, forBrowser = machineFolder()): Home {
-  if (!existsSync(root)) makeFolder(root)
+export function openHome(name: string, forBrowser = machineFolder()): Home {
+  if (!existsSync(name)) makeFolder(name)
+  const root = realPath(name)
   // The folder may be older than this program and open to others.
   if (process.platform !== 'win32') chmodSync(root, 0o700)
   // One for each store.
-  const id = createHash('sha256').update(realpathSync(root)).digest('hex').slice(0, 16)
-  const own = join(machineFolder(), id)
+  const id = createHash('sha256').update(root).digest('hex').slice(0, 16)
+  const own = join(realPath(machineFolder()), id)
+  const ofBrowser = realPath(forBrowser)
   return {
     root,
+    name,
     database: join(root, 'zelkora.db'),
     keys: join(root, 'zelkora.keys'),
     attachments: join(root, 'attachments'),
@@ -63,12 +71,13 @@ export function openHome(root: string, forBrowser = machineFolder()): Home {
     tabs: join(root, 'session-tabs.json'),
     telemetry: join(root, 'telemetry.jsonl'),
     machine: {
-      profile: join(forBrowser, id, 'browser'),
-      compiled: join(forBrowser, id, 'compiled'),
+      profile: join(ofBrowser, id, 'browser'),
+      compiled: join(ofBrowser, id, 'compiled'),
       window: join(own, 'window.json'),
       ground: join(own, 'ground.json'),
       letters: join(own, 'letters'),
-      dictionaries: join(forBrowser, 'dictionaries'),
+      chosen: join(own, 'chosen.json'),
+      dictionaries: join(ofBrowser, 'dictionaries'),
     },
   }
 }

@@ -7,6 +7,8 @@ import { Cleaner } from './attachments/cleaner'
 import { LastPicture } from './attachments/last-picture'
 import { PasteGrants } from './attachments/paste-grants'
 import { Backups } from './backup/backups'
+import { ChosenHere } from './backup/chosen-here'
+import { HiddenElsewhere } from './backup/hidden-elsewhere'
 import { type Basis, consoleLog, type Log } from './basis'
 import { BlobFiles } from './blobs/blob-files'
 import { AttachmentEncryption } from './blobs/encryption'
@@ -141,6 +143,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     attachmentEncryption: new AttachmentEncryption(first),
     sync: new Sync(first),
     backups: new Backups(first),
+    chosenHere: new ChosenHere(first),
     reminders: new Reminders(first),
     // Files that the system asked the program to open.
     openQueue: new OpenQueue(first),
@@ -154,6 +157,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     ...second,
     treeLists: new TreeLists(store),
     fileTexts: new FileTexts(second, events),
+    hiddenElsewhere: new HiddenElsewhere(second, events),
     // Searches inside attached files.
     extractions: new Extractions(second),
     storeLock: new StoreLock(second),

@@ -1,6 +1,6 @@
-import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { existsSync, readdirSync, requireOwn, rmSync, statSync } from '../backend/disk/own-files'
 import { type Home, openHome } from '../backend/home'
 import type { Keyring } from '../backend/keys/keyring'
 import { openAtStart } from '../backend/protection/open-at-start'
@@ -28,15 +28,18 @@ export async function open(
   look: WindowLook,
 ): Promise<Opened | null> {
   const home = openHome(wanted.home, browser?.startsWith('/snap/') ? SNAP_FOLDER : undefined)
-  const instance = await claimInstance(home.root, wanted)
+  const instance = await claimInstance(home.name, wanted)
   if (!instance) {
-    if (wanted.restore) throw new StoreError('busy', home.root)
+    if (wanted.restore) throw new StoreError('busy', home.name)
     return null
   }
   if (wanted.restore) {
     const { bringBackAndTell } = await import('./program')
     await bringBackAndTell(home, wanted.restore)
   }
+  requireOwn(home.database, 'file')
+  // Better than a store without its pictures, or without backups.
+  for (const folder of [home.attachments, home.backups]) requireOwn(folder, 'folder')
   if (isLost(home)) {
     const { settleLoss } = await import('./program')
     await settleLoss(home, browser, look)

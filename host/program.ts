@@ -21,6 +21,7 @@ import { followTimeZone } from './time-zone'
 import type { AppBrowser } from './window/app-browser'
 import { ClosedAtStart } from './window/browser'
 import { CaptureWindow } from './window/capture-window'
+import { Inspection } from './window/inspection'
 import { type AppWindow, openWindow } from './window/window'
 
 export { bringBackAndTell, describeTrouble, mayBePlain, settleLoss } from './trouble'
@@ -46,6 +47,7 @@ export async function run(
 ): Promise<void> {
   const { home, instance, keyring, place, store } = opened
   let app: AppBrowser | null = null
+  let newest = starting
   let window: AppWindow | null = null
   let capture: CaptureWindow | null = null
   let server: LocalServer | null = null
@@ -60,7 +62,7 @@ export async function run(
       capture: {
         show: async () => capture?.show(),
         hide: async () => capture?.hide(),
-        command: [...programCommand(built('start.js'), home.root), '--capture'],
+        command: [...programCommand(built('start.js'), home.name), '--capture'],
       },
       desktop: createDesktop(),
       notices: {
@@ -76,7 +78,7 @@ export async function run(
         server: () => server,
         window: () => window,
       }),
-      ...systemEntries(programCommand(built('main.js'), home.root)),
+      ...systemEntries(programCommand(built('main.js'), home.name)),
       build: readBuild(packageFile, () => server?.browserVersion() ?? ''),
       reports: testReports
         ? { email: 'reports@example.org', service: testReports }
@@ -90,6 +92,7 @@ export async function run(
     attachments: backend,
     pages: built('../pages'),
     bridge: built('../bridge/main.js'),
+    admit: async cookie => (await newest?.catch(() => null))?.admit(cookie),
   })
 
   // Whoever read what the program says may be gone, with his terminal. Telling of that would fail
@@ -150,7 +153,6 @@ export async function run(
       onPrivileged: async (channel, payload) => backend.request(channel, payload, bridge, true),
       onZoom: factor => backend.setZoom(factor),
       onMaximized: isMaximized => backend.windowMaximized(isMaximized),
-      hidesPages: () => backend.hidesPages(),
       mayClose(isWindowOpen) {
         const decision = backend.mayClose(isWindowOpen)
         instance.waitFor(decision)
@@ -164,8 +166,18 @@ export async function run(
   const endsWithWindows = starting !== null
   async function showWindows(coming: Promise<AppBrowser>, wish: Wish): Promise<void> {
     let isClosing = false
+    newest = coming
     try {
       app = await coming
+      const inspection = new Inspection(
+        app.browser,
+        () => backend.shown(),
+        () => Promise.all([window?.beginAnew(), capture?.beginAnew()]),
+      )
+      const stopWatching = backend.onEvent(name => {
+        if (name === 'storage:locked') inspection.end().catch(console.error)
+      })
+      app.exited.then(stopWatching)
       // Without any window the program would live on.
       app.closing.then(() => {
         isClosing = true
@@ -178,6 +190,7 @@ export async function run(
         await (window?.closed ?? backend.mayClose(false))
         if (endsWithWindows) return end()
         app = null
+        newest = null
         window = null
         capture = null
       })

@@ -1,10 +1,10 @@
 import { spawn } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { chownSync, existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, expect, it, onTestFinished, vi } from 'vitest'
-import type { Wish } from './hand-over'
+import { handOver, type Wish } from './hand-over'
 import { claimInstance, type Instance } from './single-instance'
 
 const folder = mkdtempSync(join(tmpdir(), 'zelkora-instance-'))
@@ -45,6 +45,18 @@ it.each([
     expect(wishes.flatMap(wish => wish.files).toSorted()).toEqual(files.toSpliced(stayed, 1))
   },
 )
+
+it.skipIf(!process.getuid)('hands nothing over to another account', async () => {
+  const home = newHome('foreign')
+  const instance = await claim(home, '/a')
+  const wish = { files: [], address: null, capture: false, hasWindow: false }
+  instance?.onWish(async () => 'http://127.0.0.1:1/')
+  expect(await handOver(home, wish)).toEqual({ browserAddress: 'http://127.0.0.1:1/' })
+  // Only an administrator can give files away.
+  if (process.getuid?.() !== 0) return
+  chownSync(join(home, 'instance.sock'), 4242, 4242)
+  expect(await handOver(home, wish)).toBeNull()
+})
 
 it.each(['ends', 'decides to end'])(
   'leaves a start that comes while it %s to stay in its place',

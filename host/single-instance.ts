@@ -1,9 +1,10 @@
-import { rmSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { z } from 'zod'
+import { requireOwnDatabase } from '../backend/disk/own-database'
+import { realPath, rmSync, statSync, truncateSync } from '../backend/disk/own-files'
 import { StoreError } from '../backend/store/open'
 import { handOver, PATIENCE_MS, readText, TAKEN, type Wish } from './hand-over'
 import { atSocket, opened, SOCKET_NAME } from './in-use.js'
@@ -34,7 +35,7 @@ export interface Instance {
 // other's for such a leftover.
 export async function claimInstance(home: string, wish: Wish): Promise<Instance | null> {
   for (const start = performance.now(); ; ) {
-    const lock = tryLock(join(home, 'instance.lock'))
+    const lock = tryLock(join(realPath(home), 'instance.lock'))
     if (lock) return listen(home, lock)
     if (await handOver(home, wish)) return null
     // The other one may be about to listen, or about to end.
@@ -45,6 +46,8 @@ export async function claimInstance(home: string, wish: Wish): Promise<Instance 
 
 // Node can't lock files, SQLite can, on every system. The file stays empty.
 function tryLock(path: string): Database.Database | null {
+  removeContent(path)
+  requireOwnDatabase(path)
   const lock = new Database(path, { timeout: 0 })
   try {
     // No second file beside the lock.
@@ -56,6 +59,14 @@ function tryLock(path: string): Database.Database | null {
     if (error instanceof Error && 'code' in error && error.code === 'SQLITE_BUSY') return null
     throw error
   }
+}
+
+// Whoever holds the lock keeps it: his file was empty, and stays the same one.
+function removeContent(path: string): void {
+  const file = statSync(path, { throwIfNoEntry: false })
+  if (!file?.size || file.isDirectory()) return
+  if (file.nlink > 1) rmSync(path)
+  else truncateSync(path)
 }
 
 async function listen(home: string, lock: Database.Database): Promise<Instance> {
@@ -79,7 +90,7 @@ async function listen(home: string, lock: Database.Database): Promise<Instance> 
       })
       .catch(() => socket.destroy())
   })
-  if (process.platform !== 'win32') rmSync(join(home, SOCKET_NAME), { force: true })
+  if (process.platform !== 'win32') rmSync(join(realPath(home), SOCKET_NAME), { force: true })
   try {
     await atSocket(home, path => opened(server.listen(path), 'listening'))
   } catch (error) {

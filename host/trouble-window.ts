@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { hasSpace } from '../backend/disk/disk-space'
+import { realPath } from '../backend/disk/own-files'
 import { commonHeaders } from './server/headers'
 import { EMPTY, HTML, openPort } from './server/port'
 import { startAppBrowser } from './window/app-browser'
@@ -36,7 +37,7 @@ export async function showTrouble(
   look: WindowLook,
   choices: readonly Choice[] = [],
 ): Promise<boolean> {
-  const folder = mkdtempSync(join(await placeWithRoom(), 'zelkora-'))
+  const folder = mkdtempSync(join(realPath(await placeWithRoom()), 'zelkora-'))
   const { access, cookie, http, port, serve, windowAddress } = await openPort()
   const choice = new Promise<Choice>(resolve => {
     serve((request, response) => {
@@ -62,6 +63,7 @@ export async function showTrouble(
         window: join(folder, 'window.json'),
         ground: join(folder, 'ground.json'),
         letters: join(folder, 'letters'),
+        chosen: join(folder, 'chosen.json'),
         dictionaries: join(folder, 'dictionaries'),
       },
       port,
@@ -75,7 +77,6 @@ export async function showTrouble(
       onPrivileged: async () => null,
       onZoom() {},
       onMaximized() {},
-      hidesPages: () => false,
       mayClose: async () => true,
     })
     const end = () => void window.dispose()

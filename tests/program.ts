@@ -7,6 +7,7 @@ import { buffer } from 'node:stream/consumers'
 import type { Page } from '@playwright/test'
 import { WebSocket } from 'ws'
 import { handOver } from '../host/hand-over'
+import { NEW_ENTRY } from '../host/server/attachments'
 import { attachmentPath } from '../shared/attachments/path'
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
 import type { AppChannels, ChannelName } from '../shared/channels/index'
@@ -52,9 +53,12 @@ export async function startProgram(
         reject,
       ),
     )
-  const entry = await ask(`/${address.search}`)
-  entry.resume()
-  const cookie = entry.headers['set-cookie']?.[0]?.split(';')[0] ?? ''
+  const cookieAt = async (path: string) => {
+    const entry = await ask(path)
+    entry.resume()
+    return entry.headers['set-cookie']?.[0]?.split(';')[0] ?? ''
+  }
+  let cookie = await cookieAt(`/${address.search}`)
   const load = Math.random().toString(36).slice(2).padEnd(12, 'x')
   const socket = new WebSocket(`ws://127.0.0.1:${port}/?load=${load}&page=main`, {
     origin,
@@ -77,6 +81,10 @@ export async function startProgram(
     if (frame.kind === 'event' && frame.name === 'app:flush-saves') {
       const { id } = frame.payload as { id: string }
       invoke('app:flush-complete', { id, ok: true }).catch(() => {})
+    }
+    // As a page that has unlocked the store.
+    if (frame.kind === 'event' && frame.name === NEW_ENTRY) {
+      cookieAt(String(frame.payload)).then(next => (cookie = next))
     }
     if (frame.kind === 'part') pending.get(frame.id)?.parts.push(frame.list)
     if (frame.kind !== 'answer' && frame.kind !== 'failure') return

@@ -52,12 +52,31 @@ const FLOORS = [
   ['handlers', 'services', 'backend'],
 ]
 
+// What the program keeps is reached through backend/disk/own-files.ts alone, for others may write in
+// its folders. These open what the user chose, or what came with the program; host/window/profile.ts
+// fills the folder that it has just made.
+const OPENS_OTHERS = [
+  ...['backend/disk/', 'backend/export/', 'backend/files/', 'backend/import/', 'backend/net/'],
+  ...['backend/os-open/', 'backend/shell/', 'backend/sync/', 'backend/diagram/handlers.ts'],
+  ...['backend/extract/source.ts', 'backend/home.ts', 'backend/store/place.ts', 'host/desktop/'],
+  ...['host/server/', 'host/build.ts', 'host/hand-over.ts', 'host/paper/paper-document.ts'],
+  ...['host/program.ts', 'host/in-use.js', 'host/trouble-window.ts', 'host/window/bridge-calls.ts'],
+  ...['host/window/find-browser.ts', 'host/window/profile.ts'],
+  // Gets open files, or names that the other side has looked at.
+  'backend/backup/archive-worker.js',
+]
+// For files that are open already.
+const ON_OPEN_FILES = ['closeSync', 'constants', 'fstatSync', 'fsyncSync', 'readSync', 'writeSync']
+
 const SIDES = ['backend', 'bridge', 'host', 'renderer', 'shared', 'tests']
 
 const modules = new Map()
 for (const side of SIDES) for (const file of filesIn(side)) modules.set(file, read(file))
 
-const problems = [...entrances(), ...circles(), ...climbs(), ...unreachable(), ...unusedExports()]
+const problems = [
+  ...[...entrances(), ...circles(), ...climbs(), ...detours()],
+  ...[...unreachable(), ...unusedExports()],
+]
 for (const problem of problems) console.error(problem)
 if (problems.length > 0) process.exit(1)
 
@@ -73,7 +92,7 @@ function filesIn(folder) {
 function read(file) {
   const text = readFileSync(join(root, file), 'utf8')
   const { body } = parseAst(text, { lang: file.endsWith('x') ? 'tsx' : 'ts' }, file)
-  const module = { imports: [], exports: new Map() }
+  const module = { imports: [], exports: new Map(), disk: [] }
   const take = (source, name, type) => {
     const target = resolveFrom(file, source)
     if (target) module.imports.push({ target, name, type })
@@ -86,7 +105,9 @@ function read(file) {
       if (node.specifiers.length === 0) take(source, null, false)
       for (const part of node.specifiers) {
         const name = part.type === 'ImportSpecifier' ? part.imported.name : '*'
-        take(source, name, isType || part.importKind === 'type')
+        const isTypeOnly = isType || part.importKind === 'type'
+        take(source, name, isTypeOnly)
+        if (/^(node:)?fs(\/promises)?$/.test(source) && !isTypeOnly) module.disk.push(name)
       }
     } else if (node.type === 'ExportAllDeclaration') {
       module.exports.set('*', take(source, '*', isType))
@@ -193,6 +214,18 @@ function climbs() {
       if (!target.startsWith('backend/') || floorOf(target) <= floor) continue
       found.push(`${file}: imports ${target}, which lies above it; move what it needs down`)
     }
+  }
+  return found
+}
+
+function detours() {
+  const found = []
+  for (const [file, { disk }] of modules) {
+    if (!/^(backend|host)\//.test(file) || isTest(file)) continue
+    if (OPENS_OTHERS.some(place => file.startsWith(place))) continue
+    const names = disk.filter(name => !ON_OPEN_FILES.includes(name))
+    if (names.length === 0) continue
+    found.push(`${file}: take ${names.join(', ')} from backend/disk/own-files.ts, not from Node`)
   }
   return found
 }

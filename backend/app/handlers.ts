@@ -11,7 +11,7 @@ type Needs = Basis & { exitFlush: ExitFlush; navigation: Navigation; updates: Up
 export const appHandlers: HandlersOf<typeof appChannels, Needs> = {
   'app:about': (_, { home, host }) => ({
     ...host.build,
-    dataFolder: shownFolder(home.root),
+    dataFolder: shownFolder(home.name),
     reports: host.reports && {
       email: host.reports.email,
       canSend: host.reports.service !== undefined,

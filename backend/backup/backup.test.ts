@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import {
   cpSync,
   existsSync,
@@ -18,7 +19,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PortableRestoreResult } from '../../shared/channels/backup'
 import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import { UserError } from '../errors'
-import { openStore } from '../store/open'
+import { openStore, StoreError } from '../store/open'
 import { startTestBackend, type TestBackend } from '../testing'
 import { packArchive } from './archive-work'
 import { type Manifest, openBackup } from './manifest'
@@ -327,6 +328,18 @@ it('brings a backup back where the store is damaged, and says how', async () => 
   const { filePath } = await app.invoke('backup:run-now')
   const { home } = app
   await app.backend.close()
+  // What is offered can be pasted, wherever the settings say that the backups lie.
+  const hostile = join(home.root, "$(touch pasted)`touch pasted`'; touch pasted '")
+  cpSync(home.backups, hostile, { recursive: true })
+  const newer = basename(dirname(filePath)).replace(/\d{4}/, '2098')
+  renameSync(join(hostile, basename(dirname(filePath))), join(hostile, newer))
+  writeFileSync(home.settings, JSON.stringify({ backup: { dir: hostile } }))
+  const offered = withWayBack(new StoreError('damaged', home.database), home) as UserError
+  const line = String(offered.params?.command).replace('npm start -- ', "printf '%s\\n' ")
+  const read = execFileSync('sh', ['-c', line], { cwd: home.root, encoding: 'utf8' })
+  expect(read).toBe(`--home\n${home.root}\n--restore\n${join(hostile, newer)}\n`)
+  expect(existsSync(join(home.root, 'pasted'))).toBe(false)
+  rmSync(home.settings)
   // Another store keeps its backups in the same folder.
   mkdirSync(join(home.backups, 'zelkora-backup-2099-01-01-000000-abcdef'))
   rmSync(file)
@@ -338,7 +351,7 @@ it('brings a backup back where the store is damaged, and says how', async () => 
     trouble = withWayBack(error, home)
   }
   expect(trouble).toMatchObject({
-    message: expect.stringContaining(`--restore "${dirname(filePath)}"`),
+    message: expect.stringContaining(`--restore ${dirname(filePath)}`),
   })
 
   await expect(bringBack(home, home.backups)).rejects.toThrow('Не похоже на бэкап')

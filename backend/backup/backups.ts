@@ -1,5 +1,3 @@
-import { existsSync, readdirSync, rmSync, statSync } from 'node:fs'
-import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { BackupFailureReason, BackupStatus, BackupUsage } from '../../shared/channels/backup'
@@ -8,6 +6,18 @@ import type { ExitFlush } from '../app/exit-flush'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { isMounted, mountOf } from '../disk/mount'
+import {
+  existsSync,
+  mkdir,
+  readdir,
+  readdirSync,
+  realPath,
+  rename,
+  rm,
+  rmSync,
+  stat,
+  statSync,
+} from '../disk/own-files'
 import { UserError } from '../errors'
 import type { Keyring } from '../keys/keyring'
 import type { StoreFollower } from '../store/follower'
@@ -103,7 +113,8 @@ export class Backups implements StoreFollower {
 
   // Where new images go.
   get folder(): string {
-    return this.context.settings.onDevice().backup.dir?.trim() || this.context.home.backups
+    const chosen = this.context.settings.onDevice().backup.dir?.trim()
+    return chosen ? realPath(chosen) : this.context.home.backups
   }
 
   async run(): Promise<string> {
@@ -286,8 +297,22 @@ export class Backups implements StoreFollower {
     }
     this.isProtectingImages = false
     if (isCutOff()) return
-    if (!isWhole) this.imagesFailedAt = this.context.uptime()
-    else store.run('REPLACE INTO meta (key, value) VALUES (?, ?)', IMAGES_PROTECTED, wraps)
+    if (!isWhole) {
+      this.imagesFailedAt = this.context.uptime()
+      return
+    }
+    store.run('REPLACE INTO meta (key, value) VALUES (?, ?)', IMAGES_PROTECTED, wraps)
+    // The password may have changed meanwhile.
+    await this.protectImages()
+  }
+
+  // Of this store, and of those that were here before. `areAll`: no disk with some of them is away.
+  async images(): Promise<{ images: FoundImage[]; areAll: boolean }> {
+    const { home } = this.context
+    await this.alone(() => this.packFormerStores())
+    const folders = [...new Set([home.backups, this.folder])].filter(existsSync)
+    const found = await Promise.all(folders.map(folder => this.own.find(folder)))
+    return { images: found.flat(), areAll: this.folder === home.backups || !this.isAway }
   }
 
   private async protectOne({ all, archive }: FoundImage): Promise<void> {
@@ -509,11 +534,9 @@ export class Backups implements StoreFollower {
   }
 
   private async formerStores(): Promise<string[]> {
-    try {
-      return (await readdir(this.context.home.backups)).filter(name => FORMER.test(name)).sort()
-    } catch {
-      return []
-    }
+    const { backups } = this.context.home
+    const names = await readdir(backups).catch(() => [])
+    return names.filter(name => FORMER.test(name) && existsSync(join(backups, name))).sort()
   }
 
   // The program ended just before the replacing: the file is still the store itself, under a
@@ -526,8 +549,8 @@ export class Backups implements StoreFollower {
       const path = join(backups, name)
       const isHalf = name.endsWith('.db.part')
       if (!isHalf && !FORMER.test(name)) continue
-      const file = statSync(path, { bigint: true })
-      if (isHalf || (file.dev === dev && file.ino === ino)) rmSync(path)
+      const file = statSync(path, { bigint: true, throwIfNoEntry: false })
+      if (isHalf || (file?.dev === dev && file.ino === ino)) rmSync(path)
     }
   }
 

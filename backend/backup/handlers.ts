@@ -1,9 +1,9 @@
-import { rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { backupChannels } from '../../shared/channels/backup'
 import type { Basis, HandlersOf } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { mountOf } from '../disk/mount'
+import { realPath, rm, writeFile } from '../disk/own-files'
 import type { ReadGrants } from '../files/read-grants'
 import { randomId } from '../ids'
 import { isOpenedBy, type Keyring } from '../keys/keyring'
@@ -124,7 +124,7 @@ async function restoring<T>(
 }
 
 async function tryWriting(folder: string): Promise<void> {
-  const path = join(folder, `.zelkora-${randomId(12)}`)
-  await writeFile(path, '', { flag: 'wx' })
+  const path = join(realPath(folder), `.zelkora-${randomId(12)}`)
+  await writeFile(path, '')
   await rm(path)
 }

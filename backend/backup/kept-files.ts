@@ -1,8 +1,8 @@
-import { statSync } from 'node:fs'
-import { constants, copyFile, link, mkdir, open, rename, rm, stat } from 'node:fs/promises'
+import { constants } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { openContent } from '../blobs/blob-content'
 import { leaveSpace } from '../disk/disk-space'
+import { copyFile, link, mkdir, open, rename, rm, stat, statSync } from '../disk/own-files'
 import type { Manifest, OpenBackup } from './manifest'
 
 // The attachments of images. They never change, so in a folder of images each lies once, in a folder

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { realPath } from '../disk/own-files'
 import { WrappedKeysSchema } from '../keys/key-file'
 import { BoardSettingsSchema } from '../settings/settings'
 import { isSimpleJson, parseSimpleJson } from '../texts/simple-json'
@@ -68,7 +69,7 @@ export async function openBackup(path: string): Promise<OpenBackup | null> {
       : null
     if (manifest) {
       requireWhole(archive, manifest)
-      return { path, archive, manifest }
+      return { path: realPath(path), archive, manifest }
     }
   } catch (error) {
     archive.close()

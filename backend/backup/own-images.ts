@@ -1,10 +1,9 @@
-import { existsSync, readFileSync, realpathSync, statSync } from 'node:fs'
-import { readdir } from 'node:fs/promises'
 import { basename, isAbsolute, join, relative } from 'node:path'
 import { format } from 'date-fns'
 import { z } from 'zod'
 import { BACKUP_FAILURE_REASONS } from '../../shared/channels/backup'
 import type { Log } from '../basis'
+import { existsSync, readdir, readFileSync, statSync } from '../disk/own-files'
 import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
 import { randomId } from '../ids'
@@ -76,7 +75,7 @@ export class OwnImages {
     private readonly home: Home,
     private readonly log: Log,
   ) {
-    const root = realpathSync(home.root)
+    const root = home.root
     const known = readState(home.backupState)
     this.isEarlier = known.root === undefined && existsSync(home.backupState)
     this.state = { ...known, root }
@@ -142,10 +141,11 @@ export class OwnImages {
 
   // Of all stores that were ever here, also those that the user renamed, or whose archive he took out.
   async find(folder: string): Promise<FoundImage[]> {
-    const entries = await readdir(folder, { withFileTypes: true })
-    const found = entries.map(async (entry): Promise<FoundImage[]> => {
-      const path = join(folder, entry.name)
-      if (!entry.isDirectory()) {
+    const found = (await readdir(folder)).map(async (entry): Promise<FoundImage[]> => {
+      const path = join(folder, entry)
+      const stats = statSync(path, { throwIfNoEntry: false })
+      if (!stats) return []
+      if (stats.isFile()) {
         return (await this.owns(folder, path)) ? [{ archive: path, all: path }] : []
       }
       // Some of them are none of ours.
@@ -156,7 +156,7 @@ export class OwnImages {
         const isOwn = isImage ? await this.owns(folder, join(path, name)) : this.knows(folder, name)
         if (isOwn) archives.push(join(path, name))
       }
-      const hasLostIt = archives.length === 0 && this.knows(folder, entry.name)
+      const hasLostIt = archives.length === 0 && this.knows(folder, entry)
       if (hasLostIt) return [{ archive: null, all: path }]
       // The user's own archives can lie there too.
       const isAlone = isImage && names.filter(name => name !== ATTACHMENTS).length === 1
@@ -167,7 +167,7 @@ export class OwnImages {
 
   // Of one that can't be read only its name tells.
   private async owns(folder: string, path: string): Promise<boolean> {
-    if (!path.endsWith('.zip')) return false
+    if (!path.endsWith('.zip') || !existsSync(path)) return false
     if (this.knows(folder, basename(path))) return true
     const backup = await openBackup(path).catch(() => null)
     backup?.archive.close()
@@ -237,7 +237,7 @@ function isInside({ root }: Home, folder: string): boolean {
 // The home that it was made of still lies where it did. Else it was moved, and goes on.
 function isCopy({ backupState, root }: Home): boolean {
   const known = readState(backupState)
-  if (!known.root || known.root === realpathSync(root)) return false
+  if (!known.root || known.root === root) return false
   const other = join(known.root, basename(backupState))
   if (!existsSync(other) || readState(other).mark !== known.mark) return false
   const [one, two] = [other, backupState].map(path => statSync(path, { bigint: true }))

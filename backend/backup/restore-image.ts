@@ -1,10 +1,9 @@
-import { existsSync, renameSync } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { ImageRestoreResult } from '../../shared/channels/backup'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { HEAD_BYTES, sealedWith } from '../blobs/sealed.js'
+import { existsSync, mkdir, renameSync, rm } from '../disk/own-files'
 import { syncFolder } from '../disk/replace-file'
 import { randomId } from '../ids'
 import { opens, type WrappedKeys } from '../keys/key-file'
@@ -16,6 +15,7 @@ import type { Store } from '../store/store'
 import type { Sync } from '../sync/service/sync'
 import { checkDatabase, recodeDatabase, unpackFiles } from './archive-work'
 import type { Backups } from './backups'
+import { choicesIn, keepChosen } from './chosen-here'
 import { keepAccess } from './keep-access'
 import { keptContents, takeKept } from './kept-files'
 import { BLOB_NAME, DATABASE, type OpenBackup } from './manifest'
@@ -240,6 +240,7 @@ export function exchangeStore(
   const next = openStore(path, context.store.key)
   try {
     keepAccess(context.store, next)
+    keepChosen(next, choicesIn(context.store))
   } finally {
     next.close()
   }

@@ -1,5 +1,7 @@
+import type { Home } from '../home'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
+import { keepChosen, remembered } from './chosen-here'
 import { keepAccess } from './keep-access'
 import { IMAGES_PROTECTED } from './protect-image'
 
@@ -12,7 +14,7 @@ interface Code {
 // For a restored store that only its password could open: what is looked at before others take
 // their place is made up for now. A trigger of somebody else's would run with every write, and who
 // had access to the store when it was backed up may have lost it since.
-export function takeOver(store: Store): void {
+export function takeOver(store: Store, home: Home): void {
   const empty = openStore(':memory:')
   try {
     store.write(() => {
@@ -24,6 +26,7 @@ export function takeOver(store: Store): void {
       const present = new Set(codeOf(store).map(({ name }) => name))
       for (const { name, sql } of wanted) if (!present.has(name)) store.run(sql)
       keepAccess(empty, store)
+      keepChosen(store, remembered(home))
       // Others can have been made without a password since.
       store.run('DELETE FROM meta WHERE key = ?', IMAGES_PROTECTED)
     })

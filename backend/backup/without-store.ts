@@ -1,10 +1,20 @@
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { z } from 'zod'
 import { consoleLog } from '../basis'
 import { BlobFiles } from '../blobs/blob-files'
+import { canBePasted, commandLine } from '../capture/command-line'
+import {
+  existsSync,
+  mkdir,
+  readdirSync,
+  readFileSync,
+  realPath,
+  renameSync,
+  rm,
+  rmSync,
+  statSync,
+} from '../disk/own-files'
 import { syncFolder } from '../disk/replace-file'
 import { UserError } from '../errors'
 import type { Home } from '../home'
@@ -35,10 +45,16 @@ export function withWayBack(error: unknown, home: Home): unknown {
   })
 }
 
-export function restoreCommand({ root }: Home, path: string): string {
-  const isUsual = root === join(homedir(), 'Zelkora')
-  const place = isUsual ? '' : ` --home "${root}"`
-  return `npm start --${place} --restore "${path}"`
+export function restoreCommand({ name }: Home, path: string): string {
+  const isUsual = name === join(homedir(), 'Zelkora')
+  return commandLine([
+    'npm',
+    'start',
+    '--',
+    ...(isUsual ? [] : ['--home', name]),
+    '--restore',
+    path,
+  ])
 }
 
 // For a store whose file is gone, the newest first.
@@ -70,14 +86,17 @@ function newestImage(home: Home): Image | null {
 // Other stores can have theirs there.
 function imagesOf(home: Home): { own: Image[]; others: Image[] } {
   const chosen = readSaved(home.settings, SavedSettings)?.backup.dir
-  const images = [home.backups, ...(chosen ? [chosen] : [])].flatMap(folder => {
+  const images = [home.backups, ...(chosen ? [realPath(chosen)] : [])].flatMap(folder => {
     const own = ownMarkIn(home, folder)
     return namesIn(folder).flatMap(name => {
       const [, day, hours, minutes, mark] =
         /^zelkora-backup-(\d{4}-\d\d-\d\d)-(\d\d)(\d\d)\d\d-(\w+)(?:\.zip)?$/.exec(name) ?? []
       if (!day) return []
+      const path = join(folder, name)
+      // The folder stands in a file that anybody may have written.
+      if (!existsSync(path) || !canBePasted(path)) return []
       const isOwn = !own || mark === own
-      return [{ name, path: join(folder, name), time: `${day} ${hours}:${minutes}`, isOwn }]
+      return [{ name, path, time: `${day} ${hours}:${minutes}`, isOwn }]
     })
   })
   images.sort((one, other) => (one.name < other.name ? 1 : -1))
@@ -113,7 +132,8 @@ function archiveAt(path: string): string | null {
 // backup, or, when nobody can read it now, under another name beside it; this name can be given
 // here, too. Killed at any moment, the one or the other is there. Answers where the former one lies,
 // if there was any.
-export async function bringBack(home: Home, path: string): Promise<string | null> {
+export async function bringBack(home: Home, given: string): Promise<string | null> {
+  const path = realPath(given)
   if (isSetAside(home, path)) {
     new OwnImages(home, consoleLog).remember({ putBackAt: new Date().toISOString() })
     const former = setAside(home)
@@ -137,7 +157,7 @@ export async function bringBack(home: Home, path: string): Promise<string | null
     await unpackFiles(backup, work, [DATABASE])
     const database = join(work, DATABASE)
     const { keys } = backup.manifest
-    if (!keys) await makeOwn(database)
+    if (!keys) await makeOwn(database, home)
     else if (!opens(keys, database)) throw new Refusal('backupRestore.damaged')
 
     const blobs = new BlobFiles(home.attachments, unprotected)
@@ -161,7 +181,7 @@ export async function bringBack(home: Home, path: string): Promise<string | null
 }
 
 // One that its password opens is looked at when that is given.
-async function makeOwn(database: string): Promise<void> {
+async function makeOwn(database: string, home: Home): Promise<void> {
   const empty = openStore(':memory:')
   try {
     await prepare(database, empty)
@@ -170,7 +190,7 @@ async function makeOwn(database: string): Promise<void> {
   }
   const next = openStore(database)
   try {
-    takeOver(next)
+    takeOver(next, home)
   } finally {
     next.close()
   }

@@ -1,6 +1,6 @@
-import { rm } from 'node:fs/promises'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Basis } from '../basis'
+import { rm } from '../disk/own-files'
 import { bringWords } from '../search/bring-words'
 import { FollowingCopy } from '../store/following-copy'
 import { openStore } from '../store/open'

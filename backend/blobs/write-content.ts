@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { open } from 'node:fs/promises'
+import { open } from '../disk/own-files'
 import type { BlobContent } from './blob-content'
 import { HEAD_BYTES, Sealer } from './sealed.js'
 

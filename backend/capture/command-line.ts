@@ -11,5 +11,11 @@ function quoted(argument: string): string {
 }
 
 function quotedOnWindows(argument: string): string {
-  return /\s/.test(argument) ? `"${argument}"` : argument
+  return /^[\w.:\\/=@+-]+$/.test(argument) ? argument : `"${argument}"`
+}
+
+// Whether a name that somebody else may have chosen is nothing but a name wherever the line is pasted.
+// Terminals obey control characters, and both shells of Windows look for variables inside quotes.
+export function canBePasted(name: string, isWindows = process.platform === 'win32'): boolean {
+  return !(isWindows ? /[\p{C}$%!`"“”„]/u : /\p{C}/u).test(name)
 }

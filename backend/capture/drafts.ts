@@ -1,7 +1,7 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { type CaptureDraft, CaptureDraftSchema } from '../../shared/channels/capture'
 import type { Basis } from '../basis'
+import { mkdirSync, readdirSync, readFileSync, rmSync } from '../disk/own-files'
 import { replaceFile } from '../disk/replace-file'
 import type { Keyring } from '../keys/keyring'
 import { LetterSchema } from '../keys/sealed-letter'

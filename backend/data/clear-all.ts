@@ -1,5 +1,3 @@
-import { readdirSync, rmSync } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { chipFileIds } from '../../shared/attachments/chips'
 import type { Backups } from '../backup/backups'
@@ -7,6 +5,7 @@ import { exchangeStore } from '../backup/restore-image'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { namedBlobs } from '../blobs/blob-refs'
+import { filesNamed, mkdir, rm, rmSync } from '../disk/own-files'
 import { randomId } from '../ids'
 import type { Search } from '../search/search'
 import type { Followers } from '../store/followers'
@@ -84,9 +83,9 @@ function copyKept(from: Store, to: Store): void {
 // Older forms of the database and the layout of the tabs.
 function removeCopies({ home, log }: Basis): void {
   try {
-    const copies = ['version', 'former'].map(kind => `${basename(home.database)}.${kind}-`)
-    for (const name of readdirSync(home.root)) {
-      if (copies.some(copy => name.startsWith(copy))) rmSync(join(home.root, name))
+    for (const kind of ['version', 'former']) {
+      const copies = filesNamed(home.root, `${basename(home.database)}.${kind}-`)
+      for (const path of copies) rmSync(path)
     }
     rmSync(home.tabs, { force: true })
   } catch (error) {

@@ -1,5 +1,6 @@
-import { closeSync, fsyncSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { closeSync, fsyncSync, openSync as openAnySync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { openSync, renameSync, rmSync } from './own-files'
 
 // Puts `text` in the place of a file that only its owner can read. Whatever
 // happens on the way, a full disk or a power cut, the old file or the new one is
@@ -27,7 +28,7 @@ export function replaceFile(path: string, text: string): void {
 // the file is in place all the same.
 export function syncFolder(path: string): void {
   try {
-    const folder = openSync(path, 'r')
+    const folder = openAnySync(path, 'r')
     try {
       fsyncSync(folder)
     } finally {

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { chmod, rename, stat, writeFile } from 'node:fs/promises'
+import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { FOLDER_MIME } from '../../shared/channels/files'
@@ -7,6 +7,7 @@ import { sanitizeFileName } from '../../shared/text/file-names'
 import type { Basis } from '../basis'
 import type { BlobContent } from '../blobs/blob-content'
 import type { BlobFiles } from '../blobs/blob-files'
+import { rename, statSync, writeFile } from '../disk/own-files'
 import { writeWhole } from '../disk/write-whole'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
@@ -82,11 +83,10 @@ async function workingCopy(context: Needs, file: FileRow): Promise<string> {
   // Another device can have named it.
   const folder = join(context.home.opened, sanitizeFileName(file.id, 'file'))
   const path = join(folder, exportFileName(file.name))
-  if (existsSync(path)) return path
+  if (statSync(path, { throwIfNoEntry: false })) return path
   await makeLentFolder(context.home, folder)
   const part = join(folder, randomId(8))
-  await writeFile(part, await contentOfCopy(context, file))
-  await chmod(part, 0o400)
+  await writeFile(part, await contentOfCopy(context, file), 0o400)
   await rename(part, path)
   return path
 }

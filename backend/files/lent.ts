@@ -1,6 +1,5 @@
 import { spawn } from 'node:child_process'
-import { rmSync } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
+import { mkdir, rmSync } from '../disk/own-files'
 import type { Home } from '../home'
 
 // Copies of attached files for other programs, which anybody can read. They may have kept the paths,

@@ -1,11 +1,12 @@
 import { createHash } from 'node:crypto'
-import { closeSync, fsyncSync, mkdirSync, openSync, rmSync, writeSync } from 'node:fs'
+import { closeSync, fsyncSync, writeSync } from 'node:fs'
 import { join } from 'node:path'
 import { attachmentMimeOf } from '../../shared/attachments/names'
 import { RASTER_MIME, sniffRasterFormat } from '../../shared/attachments/raster'
 import { LARGE_FILE_COPY_CEILING_BYTES } from '../../shared/limits'
 import type { Incoming } from '../blobs/blob-files'
 import { HEAD_BYTES, Sealer } from '../blobs/sealed.js'
+import { mkdirSync, openSync, rmSync } from '../disk/own-files'
 import { randomId } from '../ids'
 import type { ReadFile } from './source'
 

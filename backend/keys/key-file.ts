@@ -1,6 +1,7 @@
-import { closeSync, openSync, readdirSync, readFileSync, readSync, rmSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { closeSync, readSync } from 'node:fs'
+import { basename } from 'node:path'
 import { z } from 'zod'
+import { filesNamed, openSync, readFileSync, rmSync } from '../disk/own-files'
 import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
 import { ID_BYTES } from '../store/connect'
@@ -51,9 +52,8 @@ export function formerName({ database }: Home): string {
 }
 
 function keysOfFormer(home: Home): WrappedKeys[] {
-  const names = readdirSync(home.root).filter(name => name.startsWith(formerName(home)))
-  if (names.length === 0) return []
-  const formers = names.map(name => firstBytes(join(home.root, name)))
+  const formers = filesNamed(home.root, formerName(home)).map(firstBytes)
+  if (formers.length === 0) return []
   return readAll(home.keys).filter(({ database }) => formers.includes(database))
 }
 

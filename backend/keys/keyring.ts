@@ -1,7 +1,7 @@
 import { hkdfSync, randomBytes } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
 import type { Locale } from '../../shared/settings/record'
 import { OWNER_WANTED } from '../../shared/wire/refusal'
+import { mkdirSync } from '../disk/own-files'
 import { CodedRefusal, UserError } from '../errors'
 import type { Home } from '../home'
 import type { KeyStorePort } from '../ports'

@@ -1,5 +1,6 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { mkdirSync, readFileSync, rmSync } from '../disk/own-files'
+import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
 
 // What this machine remembers of a store with a password, out of reach of whoever can write in its
@@ -19,7 +20,7 @@ export function knownAddress({ machine }: Home): string | null {
 export function rememberAddress(home: Home, address: string | null): void {
   if (knownAddress(home) === address) return
   mkdirSync(dirname(home.machine.letters), { recursive: true, mode: 0o700 })
-  writeFileSync(home.machine.letters, address ?? NOT_YET, { mode: 0o600 })
+  replaceFile(home.machine.letters, address ?? NOT_YET)
 }
 
 export function forgetAddress({ machine }: Home): void {

@@ -55,11 +55,16 @@ export async function wrapBySecret(key: Buffer, secret: string, cost: number): P
     cost,
     blockSize: BLOCK_SIZE,
   }
-  return { ...stretching, ...wrapKey(key, await stretch(secret, stretching)) }
+  return { ...stretching, ...wrapKey(key, await stretch(secret.normalize(), stretching)) }
 }
 
+// Some systems write "й" and "ё" as two signs. Earlier versions took a secret as it was given.
 export async function unwrapBySecret(wrap: SecretWrap, secret: string): Promise<Buffer | null> {
-  return unwrapKey(wrap, await stretch(secret, wrap))
+  for (const form of new Set([secret.normalize(), secret, secret.normalize('NFD')])) {
+    const key = unwrapKey(wrap, await stretch(form, wrap))
+    if (key) return key
+  }
+  return null
 }
 
 const scryptAsync = promisify<string, Buffer, number, object, Buffer>(scrypt)

@@ -31,6 +31,13 @@ function itemRefIn(tag: string): string | undefined {
   return id || / href="(zelkora:[^"]*)"/i.exec(tag)?.[1] || id
 }
 
+// An address is made of the title, so it tells that also where it stands alone.
+const ADDRESS = /zelkora:[^\s"'<>&()[\]]*[^\s"'<>&()[\].,:;!?…]/gi
+
+export function withoutHiddenAddresses(text: string, isVisible: (ref: string) => boolean): string {
+  return text.replace(ADDRESS, address => (isVisible(address) ? address : HIDDEN))
+}
+
 // What is escaped, line breaks and brackets, with the address behind the closing one.
 const MARKS = /\\.|[\n[]|\](?:\(<?(zelkora:[^)\s>]*)[^)\n]*\)?)?/gi
 

@@ -159,6 +159,21 @@ it('hides links in Markdown whatever their text is', async () => {
   expect(JSON.parse(answer).text).toBe('- [x] до … после\n[[раз] …[два](https://example.org)')
 })
 
+it.each(['text', 'html'] as const)(
+  'hides bare addresses, which tell the title, in %s',
+  async format => {
+    const seen = create('Плитка', '')
+    const { slug } = create('Зарплаты', '', other)
+    const { id } = create('Список', '')
+    const visible = `zelkora://${app.projectId}/note/${seen.slug}`
+    const body = `до zelkora://${other}/note/${slug}, и ZELKORA://${other}/task/${slug}. ${visible}.`
+    const text = format === 'html' ? `<p>${body}</p>` : body
+    app.invoke('items:update', { id, body: text, body_format: format })
+    const answer = JSON.parse(await ask(await connect(), 'read_item', { id }))
+    expect(answer.text.trim()).toBe(`до …, и …. ${visible}.`)
+  },
+)
+
 it('ends what was open when the token is renewed, and lets no web page in', async () => {
   const old = tokenNow()
   const client = await connect()

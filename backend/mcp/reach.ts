@@ -1,10 +1,14 @@
-import { parseZelkoraItemUri } from '../../shared/items/uri'
+import { parseProjectUri, parseZelkoraItemUri } from '../../shared/items/uri'
 import type { Project } from '../../shared/records'
 import type { Basis } from '../basis'
 import { resolveItemRef } from '../items/refs'
 import { findItem, type ItemRow } from '../items/rows'
 import { listProjects } from '../projects/store'
-import { withoutHiddenLinks, withoutHiddenMarkdownLinks } from './hidden-links'
+import {
+  withoutHiddenAddresses,
+  withoutHiddenLinks,
+  withoutHiddenMarkdownLinks,
+} from './hidden-links'
 
 // What an assistant may read: the projects that the user allows, without pages that have a lock.
 // All else is for it as if it did not exist.
@@ -28,9 +32,11 @@ export class Reach {
 
   // The text of a link is as a rule the title of the item that it leads to.
   withoutOthers({ body_format, type }: ItemRow, body: string): string {
-    if (type === 'diagram') return body
+    const isVisible = (ref: string) =>
+      (this.item(ref) ?? this.project(parseProjectUri(ref) ?? undefined)) !== undefined
     const hide = body_format === 'text' ? withoutHiddenMarkdownLinks : withoutHiddenLinks
-    return hide(body, ref => this.item(ref) !== undefined)
+    const text = type === 'diagram' ? body : hide(body, isVisible)
+    return withoutHiddenAddresses(text, isVisible)
   }
 }
 

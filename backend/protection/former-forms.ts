@@ -1,5 +1,5 @@
-import { readdirSync, rmSync } from 'node:fs'
-import { basename, join } from 'node:path'
+import { basename } from 'node:path'
+import { filesNamed, rmSync } from '../disk/own-files'
 import type { Home } from '../home'
 import { formerName, isEncrypted } from '../keys/key-file'
 
@@ -7,9 +7,7 @@ import { formerName, isEncrypted } from '../keys/key-file'
 // open the one kind, and anybody the other.
 export function removeFormerForms({ database, root }: Home): void {
   const isNowEncrypted = isEncrypted(database)
-  for (const name of readdirSync(root)) {
-    if (!name.startsWith(`${basename(database)}.version-`)) continue
-    const path = join(root, name)
+  for (const path of filesNamed(root, `${basename(database)}.version-`)) {
     if (isEncrypted(path) !== isNowEncrypted) rmSync(path)
   }
 }
@@ -18,10 +16,10 @@ export function removeFormerForms({ database, root }: Home): void {
 // backup can have had one, and its user was just told where the damaged store lies.
 export function removeOpenFormers(home: Home): void {
   if (!isEncrypted(home.database)) return
-  for (const name of readdirSync(home.root)) {
-    if (!name.startsWith(formerName(home))) continue
-    const path = join(home.root, name)
+  const files = filesNamed(home.root, formerName(home))
+  const encrypted = files.filter(isEncrypted)
+  for (const path of files) {
     // Its log goes with it.
-    if (!isEncrypted(path.replace(/-(wal|shm)$/, ''))) rmSync(path)
+    if (!encrypted.includes(path.replace(/-(wal|shm)$/, ''))) rmSync(path)
   }
 }

@@ -42,7 +42,7 @@ export class PlaceWatch implements StoreFollower {
       return
     }
     const say = (key: 'storeTrouble.gone' | 'storeTrouble.deleted' | 'storeTrouble.writtenAnew') =>
-      t(settings.onDevice().uiLocale, key, { path: home.root })
+      t(settings.onDevice().uiLocale, key, { path: home.name })
     // The same message again keeps the one that stands there.
     emit('app:toast', { level: 'error', message: say('storeTrouble.gone') })
     if (this.isAsked || !store.isDeleted) return

@@ -548,6 +548,27 @@ function commonAttachments(): string {
   return join(backups, name ?? '')
 }
 
+it('sends what is written only to whom its user chose here, whatever a backup names', async () => {
+  const choose = (provider: 'deepseek' | 'anthropic', apiKey: string, grantAll: boolean) => {
+    app.invoke('settings:save', { llm: { provider, apiKey } })
+    app.invoke('mcp:set-grant-all', { grantAll })
+  }
+  const restore = async (filePath: string) => {
+    picked = filePath
+    await app.invoke('backup:pick-restore')
+    await app.invoke('backup:restore-image', { zipPath: filePath })
+    await app.invoke('storage:unlock', { password: PASSWORD })
+    const { provider } = app.invoke('settings:get').llm
+    return [provider, app.invoke('mcp:grants-get').grantAll]
+  }
+  choose('deepseek', 'sk-1', true)
+  await protect()
+  const { filePath } = await app.invoke('backup:run-now')
+  expect(await restore(filePath)).toEqual(['deepseek', true])
+  choose('anthropic', 'sk-2', false)
+  expect(await restore(filePath)).toEqual(['openai', false])
+})
+
 it('goes on as it was after a backup took its place from outside, whichever has a password', async () => {
   const { home } = app
   // As the next start does.

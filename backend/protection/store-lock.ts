@@ -105,7 +105,7 @@ export class StoreLock {
       try {
         unlockStore(store, home.database, keyring.key('database'))
         if (keyring.isRestored) {
-          takeOver(store)
+          takeOver(store, home)
           keyring.confirmRestored()
         }
         this.begin()

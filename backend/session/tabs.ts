@@ -1,9 +1,9 @@
-import { readFileSync } from 'node:fs'
 import { setTimeout as wait } from 'node:timers/promises'
 import { type SessionTabsSnapshot, SessionTabsSnapshotSchema } from '../../shared/app/session-tabs'
 import type { AnswerOf } from '../../shared/channels/channel'
 import type { sessionChannels } from '../../shared/channels/session'
 import type { Log } from '../basis'
+import { readFileSync } from '../disk/own-files'
 import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
 

@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { readFileSync } from '../disk/own-files'
 import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
 

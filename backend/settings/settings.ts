@@ -1,12 +1,4 @@
-import {
-  chmodSync,
-  constants,
-  copyFileSync,
-  existsSync,
-  linkSync,
-  readFileSync,
-  rmSync,
-} from 'node:fs'
+import { constants } from 'node:fs'
 import { z } from 'zod'
 import { KanbanSettingsSchema } from '../../shared/board/columns'
 import { PrioritySettingsSchema } from '../../shared/board/priorities'
@@ -17,6 +9,15 @@ import {
 } from '../../shared/projects/spaces'
 import { type AppSettings, AppSettingsSchema, type LlmSettings } from '../../shared/settings/record'
 import type { Log } from '../basis'
+import {
+  chmodSync,
+  copyFileSync,
+  existsSync,
+  ForeignFile,
+  linkSync,
+  readFileSync,
+  rmSync,
+} from '../disk/own-files'
 import { replaceFile } from '../disk/replace-file'
 import { UserError } from '../errors'
 import type { Home } from '../home'
@@ -369,7 +370,8 @@ function keepCopy(path: string): void {
       return
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException
-      if (code === 'ENOENT') return // it has gone: nothing to keep
+      // It has gone, or was never ours: nothing to keep.
+      if (code === 'ENOENT' || error instanceof ForeignFile) return
       if (code !== 'EEXIST') throw error
     }
   }

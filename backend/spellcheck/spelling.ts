@@ -1,4 +1,3 @@
-import { readdirSync } from 'node:fs'
 import { Worker } from 'node:worker_threads'
 import {
   type DictionaryStatus,
@@ -6,6 +5,7 @@ import {
   resolveEditorSpellcheckSettings,
 } from '../../shared/channels/spellcheck'
 import type { Basis } from '../basis'
+import { readdirSync } from '../disk/own-files'
 import type { Home } from '../home'
 import { likeliestFirst } from './likeliest'
 import { OwnWords, plainWord } from './own-words'

@@ -1,5 +1,6 @@
 import { hkdfSync } from 'node:crypto'
 import Database from 'better-sqlite3-multiple-ciphers'
+import { requireOwnDatabase } from '../disk/own-database'
 
 // 32 random bytes, or made of some. Null: the file is not encrypted.
 export type DatabaseKey = Buffer | null
@@ -16,6 +17,7 @@ export function connect(
   { path, key }: DatabaseFile,
   options?: Database.Options,
 ): Database.Database {
+  requireOwnDatabase(path)
   const database = new Database(path, options)
   if (key) {
     database.pragma(`cipher = '${CIPHER}'`)
@@ -29,6 +31,7 @@ export function forWorker({ path, key }: DatabaseFile): {
   path: string
   cipher?: { name: string; key: Buffer }
 } {
+  requireOwnDatabase(path)
   return { path, ...(key && { cipher: { name: CIPHER, key: cipherKey(key) } }) }
 }
 

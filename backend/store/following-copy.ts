@@ -1,6 +1,7 @@
-import { closeSync, fsyncSync, openSync } from 'node:fs'
+import { closeSync, fsyncSync } from 'node:fs'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type Database from 'better-sqlite3-multiple-ciphers'
+import { openSync } from '../disk/own-files'
 import { connect, type DatabaseFile } from './connect'
 import type { ChangedRow, RowNotes } from './row-notes'
 import { Store } from './store'

@@ -1,5 +1,5 @@
-import { existsSync } from 'node:fs'
 import { Worker } from 'node:worker_threads'
+import { existsSync } from '../disk/own-files'
 import { type DatabaseFile, forWorker } from './connect'
 
 // What was written stands in a log at first. To take that into the file of the database can last a

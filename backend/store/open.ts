@@ -1,7 +1,14 @@
-import { copyFileSync, existsSync, linkSync, mkdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import type Database from 'better-sqlite3-multiple-ciphers'
 import type { MessageKey } from '../../shared/translate'
+import {
+  copyFileSync,
+  existsSync,
+  linkSync,
+  mkdirSync,
+  renameSync,
+  rmSync,
+} from '../disk/own-files'
 import { syncFolder } from '../disk/replace-file'
 import { isDiskFull, UserError } from '../errors'
 import { noteChanges } from './change-notes'
@@ -40,6 +47,7 @@ function openDatabase(path: string, key: DatabaseKey): Database.Database {
   let db: Database.Database | undefined
   try {
     db = connect({ path, key })
+    if (!isNew) requireOwnTables(db, path)
     // Can only be chosen while the file is empty.
     if (isNew) db.pragma('auto_vacuum = INCREMENTAL')
     // An answered write survives a crash and a power cut.
@@ -130,6 +138,12 @@ export function openReader(file: DatabaseFile): Store {
 }
 
 const READER_CACHE_KB = 64 * 1024
+
+// Another program's database would get our tables among its own.
+function requireOwnTables(db: Database.Database, path: string): void {
+  const names = db.prepare('SELECT name FROM sqlite_schema').pluck().all()
+  if (names.length > 0 && !names.includes('store_settings')) throw new StoreError('damaged', path)
+}
 
 // Touches every table and index once: a full check would read the whole file at
 // every start.

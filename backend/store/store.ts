@@ -192,6 +192,17 @@ export class Store {
     }
   }
 
+  // What was overwritten can be read there still. False: somebody reads from it now.
+  emptyLog(): boolean {
+    const wait = this.db.pragma('busy_timeout', { simple: true })
+    this.db.pragma('busy_timeout = 0')
+    try {
+      return this.db.pragma('wal_checkpoint(TRUNCATE)', { simple: true }) === 0
+    } finally {
+      this.db.pragma(`busy_timeout = ${wait}`)
+    }
+  }
+
   // All that it holds, in a new file.
   copyTo(path: string): void {
     this.sql('VACUUM INTO ?').run(path)

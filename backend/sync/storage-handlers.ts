@@ -9,6 +9,7 @@ import type {
 } from '../../shared/channels/sync'
 import { t } from '../../shared/translate'
 import type { Basis, HandlersOf } from '../basis'
+import { realPath } from '../disk/own-files'
 import { UserError } from '../errors'
 import { manifestStop } from './cycle'
 import { MANIFEST } from './log/manifest'
@@ -45,7 +46,7 @@ export const storageHandlers: Pick<
   },
 
   'sync:probe-folder': ({ folderPath }, context) => {
-    const inside = relative(context.home.root, folderPath)
+    const inside = relative(context.home.root, realPath(folderPath))
     if (!inside.startsWith('..') && !isAbsolute(inside)) {
       throw new UserError('syncStorage.ownFolder')
     }

@@ -1,6 +1,6 @@
-import { appendFileSync, renameSync, rmSync, statSync } from 'node:fs'
 import type { RendererEvent } from '../../shared/channels/telemetry'
 import type { Basis } from '../basis'
+import { appendFileSync, renameSync, rmSync, statSync } from '../disk/own-files'
 import type { StoreFollower } from '../store/follower'
 
 const MAX_TEXT_CHARS = 10_000
@@ -27,7 +27,7 @@ export class Telemetry implements StoreFollower {
         typeof value === 'string' ? value.slice(0, MAX_TEXT_CHARS) : value,
       )
       rotate(home.telemetry)
-      appendFileSync(home.telemetry, `${line}\n`, { mode: 0o600 })
+      appendFileSync(home.telemetry, `${line}\n`)
       this.hasFailed = false
     } catch (error) {
       // A full disk stays full for hours.

@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs'
 import { z } from 'zod'
 import { resolveEditorSpellcheckSettings } from '../../shared/channels/spellcheck'
 import { sanitizeUiZoom } from '../../shared/settings/ui-zoom'
+import { readFileSync } from '../disk/own-files'
 import type { Home } from '../home'
 import { OwnWords } from '../spellcheck/own-words'
 

@@ -1,5 +1,6 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, realpathSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { realPath } from '../../backend/disk/own-files'
 import { replaceFile } from '../../backend/disk/replace-file'
 
 // The files by which the desktops of Linux know programs.
@@ -31,7 +32,7 @@ export function readText(path: string): string | null {
 // elsewhere stays there.
 export function writeText(path: string, text: string): void {
   mkdirSync(dirname(path), { recursive: true, mode: 0o755 })
-  const target = existsSync(path) ? realpathSync(path) : path
+  const target = realPath(path)
   replaceFile(target, text)
   chmodSync(target, 0o644)
 }

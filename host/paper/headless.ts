@@ -1,5 +1,5 @@
-import { mkdir, rm } from 'node:fs/promises'
 import type { CDPSession } from 'puppeteer-core'
+import { mkdir, rm } from '../../backend/disk/own-files'
 import { startBrowser } from '../window/browser'
 import { joinPictures } from './join-pictures'
 import { readyScript } from './ready'

@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises'
+import { rm } from '../../backend/disk/own-files'
 import { UserError } from '../../backend/errors'
 import type { PaperPort } from '../../backend/ports'
 import { Turns } from '../../shared/turns'

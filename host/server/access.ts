@@ -5,13 +5,18 @@ import type { IncomingMessage } from 'node:http'
 // who brings the secret of this run, from a page of our own, under a name of ours:
 // the name keeps out pages whose address was pointed at this machine, the origin keeps
 // out those of other local servers, for cookies ignore ports.
+//
+// A secret can be read in the browser's tools, so none outlives a lock and the next unlocking.
 export class Access {
-  readonly secret = randomText()
+  // Of the application window. While it gets a new one it has both.
+  private readonly ofWindow = [randomText()]
+  // Each other browser has one of its own.
+  private readonly ofBrowsers = new Set<string>()
   // By which a page knows this run again. Unlike the cookie it is never sent to whoever answers.
   readonly proof = randomText()
-  readonly cookieName: string
-  // In the printed addresses that nobody has opened yet.
-  private readonly entryKeys = new Set<string>()
+  private readonly cookieName: string
+  // In the addresses that nobody has opened yet, with who waits for that.
+  private readonly entryKeys = new Map<string, () => void>()
   private readonly browserHost: string
 
   constructor(port: number) {
@@ -22,13 +27,32 @@ export class Access {
   // For a plain browser. It is good for one, which then has the cookie: whoever reads it later, in a
   // terminal or a history, gets in nowhere.
   newBrowserAddress(): string {
+    return `http://${this.browserHost}${this.newEntry(() => {})}`
+  }
+
+  newEntry(onUse: () => void): string {
     const key = randomText()
-    this.entryKeys.add(key)
-    return `http://${this.browserHost}/?key=${key}`
+    this.entryKeys.set(key, onUse)
+    return `/?key=${key}`
+  }
+
+  get windowCookie(): Cookie {
+    return { name: this.cookieName, value: this.ofWindow[0] ?? '' }
+  }
+
+  // Answers what ends the former one.
+  renewWindowCookie(): () => void {
+    this.ofWindow.unshift(randomText())
+    return () => void this.ofWindow.pop()
+  }
+
+  forgetBrowsers(): void {
+    this.ofBrowsers.clear()
   }
 
   allows(request: IncomingMessage): boolean {
-    return this.isOurPage(request) && this.matches(cookieOf(request, this.cookieName))
+    const secrets = isOfWindow(request) ? this.ofWindow : this.ofBrowsers
+    return this.isOurPage(request) && isAmong(secrets, cookieOf(request, this.cookieName))
   }
 
   // A socket is always opened by a page, and pages always name their origin.
@@ -38,9 +62,14 @@ export class Access {
 
   // The cookie for a request that brings a key in its address. Null: it has none, or a used one.
   cookieFor(request: IncomingMessage): string | null {
-    const key = this.keyIn(request)
-    if (key === null || !this.entryKeys.delete(key)) return null
-    return `${this.cookieName}=${this.secret}; Path=/; HttpOnly; SameSite=Strict`
+    const key = this.keyIn(request) ?? ''
+    const onUse = this.entryKeys.get(key)
+    if (!onUse) return null
+    this.entryKeys.delete(key)
+    const secret = randomText()
+    this.ofBrowsers.add(secret)
+    onUse()
+    return `${this.cookieName}=${secret}; Path=/; HttpOnly; SameSite=Strict`
   }
 
   isLate(request: IncomingMessage): boolean {
@@ -63,12 +92,23 @@ export class Access {
     const site = headers['sec-fetch-site']
     return host === WINDOW_HOST || site === undefined || site === 'same-origin' || site === 'none'
   }
+}
 
-  private matches(text: string | null | undefined): boolean {
-    const given = Buffer.from(text ?? '')
-    const wanted = Buffer.from(this.secret)
+export interface Cookie {
+  name: string
+  value: string
+}
+
+export function isOfWindow({ headers }: IncomingMessage): boolean {
+  return headers.host === WINDOW_HOST
+}
+
+function isAmong(secrets: Iterable<string>, text = ''): boolean {
+  const given = Buffer.from(text)
+  return [...secrets].some(secret => {
+    const wanted = Buffer.from(secret)
     return given.length === wanted.length && timingSafeEqual(given, wanted)
-  }
+  })
 }
 
 // Fixed whatever the port. Only the application window finds this server under the name.

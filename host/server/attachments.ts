@@ -50,7 +50,9 @@ function decoded(text: string): string {
 // Goes to every page behind the bridge's script. It is sent as text, so its functions can
 // use nothing from outside.
 export function pageScript(isApplicationWindow: boolean): string {
-  const functions = isApplicationWindow ? [joinClipboard] : [joinClipboard, showPictures]
+  const functions = isApplicationWindow
+    ? [joinClipboard]
+    : [joinClipboard, showPictures, takeNewCookie]
   return `if (window === window.top) {\n${functions.map(each => `(${each})();`).join('\n')}\n}\n`
 }
 
@@ -99,6 +101,16 @@ function joinClipboard(): void {
   const { api } = window as { api?: { on(name: string, callback: (value: string) => void): void } }
   api?.on('clipboard:add-picture', address => {
     addPicture(address).catch(error => console.error('[clipboard]', error))
+  })
+}
+
+// The event that tells the page that unlocked the store where its browser gets a new cookie.
+export const NEW_ENTRY = 'host:new-entry'
+
+function takeNewCookie(): void {
+  const { api } = window as { api?: { on(name: string, callback: (value: string) => void): void } }
+  api?.on('host:new-entry', address => {
+    fetch(address).catch(error => console.error('[cookie]', error))
   })
 }
 

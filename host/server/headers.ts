@@ -26,6 +26,8 @@ export function commonHeaders(host: string | undefined): Record<string, string> 
       `form-action 'none'`,
     ].join('; '),
     'X-Content-Type-Options': 'nosniff',
+    // The host of a link is looked up when it is opened, not when the pointer passes.
+    'X-DNS-Prefetch-Control': 'off',
     'X-Frame-Options': 'DENY',
     'Referrer-Policy': 'no-referrer',
     'Cross-Origin-Opener-Policy': 'same-origin',

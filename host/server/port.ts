@@ -1,6 +1,6 @@
 import { createServer, type RequestListener, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { Access, WINDOW_HOST } from './access'
+import { Access, type Cookie, WINDOW_HOST } from './access'
 import { commonHeaders } from './headers'
 
 // An address that leads on to the pages as soon as they are let in.
@@ -19,7 +19,7 @@ export interface LocalPort {
   windowAddress: string
   captureAddress: string
   start: WaitingStart
-  cookie: { name: string; value: string }
+  readonly cookie: Cookie
   // Until then every request gets an empty page.
   serve(listener: RequestListener): void
 }
@@ -52,7 +52,9 @@ export async function openPort(): Promise<LocalPort> {
     windowAddress: `http://${WINDOW_HOST}/`,
     captureAddress: `http://${WINDOW_HOST}/capture/`,
     start: { address: `http://${WINDOW_HOST}${START_PATH}`, letIn },
-    cookie: { name: access.cookieName, value: access.secret },
+    get cookie() {
+      return access.windowCookie
+    },
     serve(listener) {
       answer = listener
     },

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { WebSocket as Socket, WebSocketServer } from 'ws'
 import { connect } from '../../bridge/connection'
-import { encodeFrame, MAX_MESSAGE_BYTES } from '../../shared/wire/frames'
+import { decodeFrame, encodeFrame, type Frame, MAX_MESSAGE_BYTES } from '../../shared/wire/frames'
 import type { PageBackend } from './page-socket'
 import { type LocalServer, startServer } from './server'
 import { ask } from './testing'
@@ -48,7 +48,10 @@ beforeAll(async () => {
   own = {
     host: 'zelkora.localhost',
     origin: 'http://zelkora.localhost',
-    cookie: `${server.cookie.name}=${server.cookie.value}`,
+    // As a window that gets each new one.
+    get cookie() {
+      return `${server.cookie.name}=${server.cookie.value}`
+    },
   }
 })
 afterAll(async () => {
@@ -58,16 +61,71 @@ afterAll(async () => {
 
 type Headers = Record<string, string>
 
+it('lets nobody in by what he saw before a lock, or while the store was locked', async () => {
+  let tell: typeof emit = () => {}
+  const own = await startServer({
+    ...{ pages: join(folder, 'pages'), bridge: join(folder, 'outside.js') },
+    backend: {
+      ...backend,
+      request: async () => 'open',
+      onEvent(listener) {
+        tell = listener
+        return () => {}
+      },
+    },
+  })
+  const { host, origin, pathname, search } = new URL(own.newBrowserAddress())
+  const statusAt = async (path: string, headers: Headers) =>
+    (await ask(own.port, path, headers)).status
+  const enter = async (path: string) => {
+    const { headers } = await ask(own.port, path, { host })
+    return { host, origin, cookie: headers['set-cookie']?.split(';')[0] ?? '' }
+  }
+  const inWindow = () => {
+    const name = 'zelkora.localhost'
+    const { name: key, value } = own.cookie
+    return { host: name, origin: `http://${name}`, cookie: `${key}=${value}` }
+  }
+
+  const seenInWindow = inWindow()
+  const listener = openSocket(seenInWindow, [], own, 'listener')
+  await once(listener, 'open')
+  tell('storage:locked', undefined)
+  await once(listener, 'close')
+  expect(await statusAt('/', seenInWindow)).toBe(403)
+  expect(await statusAt('/', inWindow())).toBe(200)
+
+  // Whoever opens the store goes on in his browser.
+  const seenLocked = await enter(pathname + search)
+  const page = openSocket(seenLocked, [], own, 'unlocking')
+  const watcher = openSocket(seenLocked, [], own, 'watching')
+  await Promise.all([once(page, 'open'), once(watcher, 'open')])
+  const heard: Frame[] = []
+  page.on('message', (data: Buffer, isBinary) => {
+    heard.push(decodeFrame(isBinary ? data : data.toString()))
+  })
+  page.send(encodeFrame({ kind: 'request', id: 1, channel: 'storage:unlock' }))
+  await once(watcher, 'close')
+  await expect.poll(() => heard).toMatchObject([{ kind: 'event', name: 'host:new-entry' }])
+  expect(await statusAt('/', seenLocked)).toBe(403)
+  const [entry] = heard
+  const next = await enter(entry?.kind === 'event' ? String(entry.payload) : '')
+  await expect.poll(() => heard).toMatchObject([{}, { kind: 'answer', id: 1 }])
+  expect(await statusAt('/', next)).toBe(200)
+  await own.close()
+})
+
 const get = (path: string, headers: Headers) => ask(server.port, path, headers)
 
 function openSocket(
   { origin, ...headers }: Headers,
   first: string[] | null = [],
   { port }: Pick<LocalServer, 'port'> = server,
+  load = '12345678',
 ): Socket {
   const query = new URLSearchParams([
     ['page', 'main'],
-    ['load', '12345678'],
+    ['load', load],
     ...(first?.map(message => ['first', message]) ?? [['again', '']]),
   ])
   return new Socket(`ws://127.0.0.1:${port}/socket?${query}`, {

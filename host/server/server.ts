@@ -3,8 +3,14 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
 import { encodeFrame, MAX_MESSAGE_BYTES } from '../../shared/wire/frames'
-import { WINDOW_HOST } from './access'
-import { ADD_PICTURE, type AttachmentSource, pageScript, sendAttachment } from './attachments'
+import { type Cookie, isOfWindow, WINDOW_HOST } from './access'
+import {
+  ADD_PICTURE,
+  type AttachmentSource,
+  NEW_ENTRY,
+  pageScript,
+  sendAttachment,
+} from './attachments'
 import { readPageFile } from './files'
 import { commonHeaders } from './headers'
 import {
@@ -34,6 +40,8 @@ export interface ServerOptions {
   attachments?: AttachmentSource
   pages: string
   bridge: string
+  // Gives the application window its new cookie, if there is one.
+  admit?(cookie: Cookie): Promise<unknown>
 }
 
 export async function startServer({
@@ -42,6 +50,7 @@ export async function startServer({
   attachments,
   pages,
   bridge,
+  admit = async () => {},
 }: ServerOptions): Promise<LocalServer> {
   const place = given ?? (await openPort())
   const { access, http } = place
@@ -88,6 +97,7 @@ export async function startServer({
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES })
   // The open socket of each page load.
   const current = new Map<string, WebSocket>()
+  const ofWindow = new WeakSet<WebSocket>()
   let browserVersion = ''
   const running = new Set<Promise<void>>()
   const created = new Created()
@@ -111,15 +121,66 @@ export async function startServer({
       // A page that lost its connection can be back before the loss is noticed here.
       leave(sender.id, current.get(sender.id))
       current.set(sender.id, socket)
-      serveRequests(socket, sender, backend, running, created, firstMessagesOf(request))
+      if (isOfWindow(request)) ofWindow.add(socket)
+      serveRequests(socket, sender, watched, running, created, firstMessagesOf(request))
       socket.on('error', error => console.error('[socket]', error.message))
       socket.on('close', () => leave(sender.id, socket))
     })
   })
 
+  // Whoever unlocks the store goes on. Another browser, and whoever took a cookie while it was locked,
+  // needs a new address.
+  const watched: PageBackend = {
+    ...backend,
+    request(channel, payload, sender) {
+      const answer = backend.request(channel, payload, sender)
+      if (!UNLOCKS.has(channel) && channel !== 'storage:lock') return answer
+      return Promise.resolve(answer).then(async done => {
+        await (UNLOCKS.has(channel) ? admitAfterUnlock(current.get(sender.id)) : toldLocked)
+        return done
+      })
+    },
+  }
+
+  async function admitAfterUnlock(own: WebSocket | undefined): Promise<void> {
+    access.forgetBrowsers()
+    for (const socket of sockets.clients) {
+      if (socket !== own && !ofWindow.has(socket)) socket.close()
+    }
+    const endFormer = access.renewWindowCookie()
+    // What it asked for with the former one is on its way.
+    admit(access.windowCookie).then(() => setTimeout(endFormer, ON_ITS_WAY_MS).unref(), logFailure)
+    if (!own || ofWindow.has(own)) return
+    const hasCome = new Promise<void>(resolve => {
+      const address = access.newEntry(resolve)
+      own.send(encodeFrame({ kind: 'event', name: NEW_ENTRY, payload: address }))
+    })
+    await Promise.race([hasCome, sleep(ON_ITS_WAY_MS, undefined, { ref: false })])
+  }
+
+  // The pages load anew when they hear of the lock, so they have their new cookie before.
+  let toldLocked = Promise.resolve()
+  async function tellLocked(message: string | Uint8Array): Promise<void> {
+    const endFormer = access.renewWindowCookie()
+    const former = [...sockets.clients].filter(socket => ofWindow.has(socket))
+    const admitted = admit(access.windowCookie)
+    const hasNew = admitted.then(() => true, logFailure)
+    await Promise.race([hasNew, sleep(ADMIT_MS, undefined, { ref: false })])
+    for (const socket of sockets.clients) socket.send(message)
+    hasNew.then(isAdmitted => {
+      if (!isAdmitted) return
+      endFormer()
+      for (const socket of former) socket.close()
+    })
+  }
+
   const stopEvents = backend.onEvent((name, payload, pageId) => {
-    if (name === 'storage:locked' && !payload) created.forget()
     const message = encodeFrame({ kind: 'event', name, payload })
+    if (name === 'storage:locked' && !payload) {
+      created.forget()
+      toldLocked = tellLocked(message)
+      return
+    }
     if (pageId !== undefined) current.get(pageId)?.send(message)
     else for (const socket of sockets.clients) socket.send(message)
   })
@@ -127,7 +188,9 @@ export async function startServer({
   return {
     port: place.port,
     windowAddress: place.windowAddress,
-    cookie: place.cookie,
+    get cookie() {
+      return place.cookie
+    },
     newBrowserAddress: () => access.newBrowserAddress(),
     browserVersion: () => browserVersion,
     addPicture(pageId, address) {
@@ -146,6 +209,11 @@ export async function startServer({
 }
 
 const LAST_WORK_MS = 5000
+const UNLOCKS: ReadonlySet<string> = new Set(['storage:unlock', 'storage:unlock-recovery'])
+const ON_ITS_WAY_MS = 3000
+// A busy browser must not hold up the lock.
+const ADMIT_MS = 500
+const logFailure = (error: unknown) => console.error('[server]', error)
 const USED = `${EMPTY}<title>Zelkora</title>
 <p>Этот адрес уже открывали. Запустите Zelkora ещё раз: она даст новый.
 <p lang="en">This address was opened before. Start Zelkora again: it gives a new one.`

@@ -2,6 +2,7 @@ import { env } from 'node:process'
 import type { Browser, CDPSession, Target } from 'puppeteer-core'
 import type { Home } from '../../backend/home'
 import type { ForBrowser } from '../../backend/ui/for-browser'
+import type { Cookie } from '../server/access'
 import type { WaitingStart } from '../server/port'
 import { ClosedAtStart, startBrowser } from './browser'
 import { makeProfile, removeProfiles } from './profile'
@@ -17,6 +18,8 @@ export interface AppBrowser {
   // Our pages get their cookie and rights. Whoever leads a window to one waits for it; what else
   // is set up goes on beside.
   readonly admitted: Promise<unknown>
+  // Once more, with another cookie.
+  admit(cookie: Cookie): Promise<unknown>
   // The last window goes now; the browser takes a moment longer.
   readonly closing: Promise<void>
   // Resolves when it is gone, and its profile with it.
@@ -50,7 +53,7 @@ export interface BrowserOptions {
   // It has no window until one is opened.
   startsUnseen?: boolean
   size: Size
-  cookie: { name: string; value: string }
+  cookie: Cookie
   // The browser reads them only when it starts.
   wishes: ForBrowser
   headless: boolean
@@ -135,10 +138,12 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
       }
     }
 
-    const admitted = Promise.all([
+    const admit = (next: Cookie) =>
       own.send('Storage.setCookies', {
-        cookies: [{ ...cookie, url: address, httpOnly: true, sameSite: 'Strict' }],
-      }),
+        cookies: [{ ...next, url: address, httpOnly: true, sameSite: 'Strict' }],
+      })
+    const admitted = Promise.all([
+      admit(cookie),
       browser
         .defaultBrowserContext()
         .overridePermissions(new URL(address).origin, [
@@ -149,7 +154,7 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
     ])
     // Told to whoever waits.
     admitted.catch(() => {})
-    return { browser, machine, openPage, pageFrom, admitted, closing, exited, stop }
+    return { browser, machine, openPage, pageFrom, admitted, admit, closing, exited, stop }
   } catch (error) {
     // On macOS the browser lives on without a window.
     const isClosed = browser.connected && !options.startsUnseen && !browser.targets().some(isPage)

@@ -1,5 +1,6 @@
-import { readFileSync, writeFileSync } from 'node:fs'
 import type { CDPSession, Protocol } from 'puppeteer-core'
+import { readFileSync } from '../../backend/disk/own-files'
+import { replaceFile } from '../../backend/disk/replace-file'
 
 // The window is there before its page is. Until then it shows the ground that the page
 // had last: white would flash in a dark theme.
@@ -35,7 +36,7 @@ export async function keepBackground(page: CDPSession, file: string): Promise<vo
     expression: `(${backgroundOfPage})()`,
     returnByValue: true,
   })
-  writeFileSync(file, JSON.stringify(result.value))
+  replaceFile(file, JSON.stringify(result.value))
 }
 
 function readColor(file: string): Protocol.DOM.RGBA | null {

@@ -1,7 +1,9 @@
+import type { CDPSession } from 'puppeteer-core'
 import type { AppBrowser } from './app-browser'
 import { showLastBackground } from './background'
 import { WindowFrame } from './frame'
 import { helperOf } from './helper'
+import { loadClean } from './inspection'
 import { guardPage } from './page-guard'
 import { CAPTURE_SIZE } from './sizes'
 
@@ -9,6 +11,7 @@ import { CAPTURE_SIZE } from './sizes'
 // minimised, and stands there again at once.
 export class CaptureWindow {
   private opened: Promise<WindowFrame> | null = null
+  private page: CDPSession | null = null
   private zoom = 1
 
   constructor(
@@ -30,6 +33,11 @@ export class CaptureWindow {
     await (await this.opened)?.minimize()
   }
 
+  // What was typed there is kept with each key.
+  async beginAnew(): Promise<void> {
+    if (this.page) await loadClean(this.page, this.address)
+  }
+
   private async open(): Promise<WindowFrame> {
     const { admitted, browser, machine, pageFrom } = this.app
     // With the keyboard, it would swallow what is typed before its page can take it.
@@ -38,8 +46,11 @@ export class CaptureWindow {
       helperOf(browser).run(`chrome.windows.create(${JSON.stringify(quiet)}).then(() => {})`),
     )
     browser.on('targetdestroyed', gone => {
-      if (gone === target) this.opened = null
+      if (gone !== target) return
+      this.opened = null
+      this.page = null
     })
+    this.page = page
     const frame = new WindowFrame(page, () => {})
     await Promise.all([
       admitted,

@@ -53,9 +53,12 @@ export class LeaveQuestions {
   }
 
   async reload(): Promise<void> {
-    if (!(await this.mayLeave())) return
+    if (await this.mayLeave()) await this.allowReload(() => this.page.send('Page.reload'))
+  }
+
+  async allowReload(reload: () => Promise<unknown>): Promise<void> {
     this.isReloading = true
-    await this.page.send('Page.reload')
+    await reload()
   }
 
   private announce(frameId: string, isReload: boolean): void {

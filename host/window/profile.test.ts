@@ -39,6 +39,7 @@ it.each([
     'Custom Dictionary.txt',
     'Preferences',
     'Sessions',
+    'Sessions_Encrypted',
   ])
   const found = JSON.parse(readFileSync(preferences(profile), 'utf8'))
   expect(found).toMatchObject({ spellcheck: { dictionaries: ['ru'] } })

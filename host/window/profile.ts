@@ -1,15 +1,8 @@
-import {
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs'
+import { mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
 import { z } from 'zod'
+import { mkdirSync, readdirSync, readFileSync, rmSync } from '../../backend/disk/own-files'
 import { replaceFile } from '../../backend/disk/replace-file'
 import type { Home } from '../../backend/home'
 import type { ForBrowser } from '../../backend/ui/for-browser'
@@ -29,10 +22,10 @@ export function makeProfile(
   // With a name of its own: a browser that is just ending still writes in the former one.
   const profile = mkdtempSync(join(machine.profile, 'run-'))
   const folder = join(profile, 'Default')
-  mkdirSync(folder)
+  mkdirSync(folder, { mode: 0o700 })
   // There the browser would write down what stands in fields. A file in the place of the folder
   // keeps it from that.
-  writeFileSync(join(folder, 'Sessions'), '')
+  for (const name of ['Sessions', 'Sessions_Encrypted']) writeFileSync(join(folder, name), '')
   writeFileSync(join(folder, 'Custom Dictionary.txt'), [...spelling.ownWords, ''].join('\n'))
   const place = readPlace(machine)
   const preferences = {
@@ -75,6 +68,8 @@ export function removeProfiles(machine: Home['machine']): void {
 // The browser's offers have no place in this program: to translate a page, to keep a
 // password, to fill in addresses and what was once typed into a field.
 const offers = {
+  // It would look up the host of a link that the pointer passes, and so tell what stands in that.
+  net: { network_prediction_options: 2 },
   translate: { enabled: false },
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },

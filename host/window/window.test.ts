@@ -96,7 +96,6 @@ async function open(): Promise<void> {
     },
     onZoom: factor => events.push(['zoom', factor]),
     onMaximized() {},
-    hidesPages: () => false,
     async mayClose() {
       events.push(['save'])
       return maySave

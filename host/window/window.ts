@@ -1,12 +1,13 @@
 import type { WindowPort } from '../../backend/ports'
 import { printInWindow } from '../paper/print-in-window'
-import { type AppBrowser, closeStray, isTools } from './app-browser'
+import type { AppBrowser } from './app-browser'
 import { forgetLastBackground, keepBackground, showLastBackground } from './background'
 import { type OnPrivileged, serveBridge } from './bridge-calls'
 import { type BrowserDialogs, closeDialogs, createDialogs } from './dialogs'
 import { dragOut } from './drag-out'
 import { WindowFrame } from './frame'
 import { helperOf } from './helper'
+import { loadClean } from './inspection'
 import { LeaveQuestions } from './leave-questions'
 import { guardPage } from './page-guard'
 import { lastLook } from './profile'
@@ -22,6 +23,8 @@ export interface AppWindow extends WindowPort {
   readonly closed: Promise<void>
   // Has everything saved first.
   reload(): Promise<void>
+  // Asks nobody, and leaves nothing of the page.
+  beginAnew(): Promise<void>
   // Closes the window without asking.
   dispose(): Promise<void>
 }
@@ -32,8 +35,6 @@ export interface WindowOptions {
   // The user zoomed by keys or the mouse wheel.
   onZoom(factor: number): void
   onMaximized(isMaximized: boolean): void
-  // Its page goes on behind a screen that shows a locked store.
-  hidesPages(): boolean
   // Has everything saved; false keeps the window open.
   mayClose(isWindowOpen: boolean): Promise<boolean>
 }
@@ -80,9 +81,6 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
       Promise.all([frame.check(), zoom.check()]).catch(() => {})
     }, RESIZED_MS)
   })
-  browser.on('targetcreated', created => {
-    if (isTools(created) && options.hidesPages()) closeStray(created).catch(() => {})
-  })
   browser.on('targetdestroyed', gone => {
     if (gone === target) void stop()
   })
@@ -120,6 +118,7 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
     print: html => printInWindow(page, html),
     close: () => questions.closeWindow(),
     reload: () => questions.reload(),
+    beginAnew: () => questions.allowReload(() => loadClean(page, address)),
     dispose: close,
   }
 }

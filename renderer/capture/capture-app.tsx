@@ -28,7 +28,7 @@ import {
   setText,
   useCapture,
 } from './capture-store'
-import { keepLastDraft } from './draft'
+import { hasUnkeptDraft, keepLastDraft } from './draft'
 import { receiveLetters } from './first-letters'
 import { TargetPicker } from './target-picker'
 
@@ -50,7 +50,10 @@ export function CaptureApp() {
       void arrive()
       focusEnd(field.current)
     }
-    const leave = () => setPicking(false)
+    const leave = () => {
+      setPicking(false)
+      void beginAnewUnseen()
+    }
     const comeBack = () => {
       markArrival()
       start()
@@ -63,9 +66,8 @@ export function CaptureApp() {
     window.addEventListener('focus', comeBack)
     window.addEventListener('blur', leave)
     const stopHearing = on('storage:locked', () => {
-      leave()
       hideContent()
-      void beginAnewUnseen()
+      leave()
     })
     return () => {
       stopHearing()
@@ -235,7 +237,8 @@ function focusEnd(field: HTMLTextAreaElement | null): void {
 
 // The projects' names go with the page, once nobody types in it.
 async function beginAnewUnseen(): Promise<void> {
+  if (!useCapture.getState().hidden) return
   await keepLastDraft()
-  if (document.hasFocus()) window.addEventListener('blur', beginAnewUnseen, { once: true })
-  else if (useCapture.getState().hidden) beginAnewLocked()
+  const isUnseen = !document.hasFocus() && useCapture.getState().hidden !== null
+  if (isUnseen && !hasUnkeptDraft()) beginAnewLocked()
 }

@@ -6,6 +6,7 @@ import {
   addLetters,
   arrive,
   cycleTarget,
+  hide,
   hideContent,
   putBack,
   save,
@@ -152,4 +153,21 @@ it('keeps its target as long as it is there, and goes round with Tab', async () 
   cycleTarget(-1)
   expect(await offer('abc', 'a')).toBe('c')
   expect(await offer('ab', 'b')).toBe('b')
+})
+
+it('shows a note that was left at the locked store to nobody before that is open', async () => {
+  const open = projects
+  useCapture.setState({ areProjectsKnown: false })
+  projects = null as never
+  await arrive()
+  setText('Врачу позвонить')
+  hide()
+  await arrive()
+  expect(state().text).toBe('')
+  setText('Лампа')
+  await settle()
+  expect(draft.text).toBe('Врачу позвонить\n\nЛампа')
+  projects = open
+  await arrive()
+  expect(state().text).toBe('Врачу позвонить\n\nЛампа')
 })

@@ -77,6 +77,8 @@ export const pickTarget = (targetId: string) => set({ targetId })
 
 export function hide(): void {
   invoke('capture:hide').catch(() => {})
+  // At a locked store the next one may be somebody else.
+  if (!get().areProjectsKnown) hideContent()
 }
 
 // Each time the window comes to the front.
@@ -114,6 +116,7 @@ async function loadProjects(): Promise<void> {
 export function hideContent(): void {
   const hidden = draftOf(get())
   set({ projects: [], areProjectsKnown: false, hidden, text: '', leftOver: null })
+  typedFrom = 0
 }
 
 export function cycleTarget(step: 1 | -1): void {

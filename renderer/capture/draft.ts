@@ -13,6 +13,9 @@ export function keepDraft(draft: CaptureDraft): void {
   void keepLastDraft()
 }
 
+// It stands in this window alone.
+export const hasUnkeptDraft = () => unkept !== null
+
 export function keepLastDraft(): Promise<void> {
   return inTurn(async () => {
     const draft = unkept

@@ -2,7 +2,8 @@ import { longestRise } from './longest-rise'
 import { isSameValue } from './same-value'
 
 // What two hands have made of one value, put together: records by their fields, lists by the ids of
-// their entries. Where both changed the same field of the same entry, `mine` holds: it is the later one.
+// their entries. Where both changed the same field of the same entry, or one changed what the other took
+// out, `mine` holds: it is the later one.
 
 export interface Sides<Value> {
   // What both went on from.
@@ -45,12 +46,12 @@ function mergeLists({ began, mine, stored }: Sides<readonly unknown[]>): unknown
     merged.set(id, mergeChanges(sides))
   }
   const order = moveAmong([...now.keys()], [...wanted.keys()], movedBetween(before, wanted, now))
-  // Whoever took an entry out that the other one went on with didn't know of it.
   return order.map(id => merged.get(id)).filter(entry => entry !== undefined)
 }
 
 // The stored order, with the moved ids where the wanted order has them: behind the same neighbour,
-// and behind what others have put there. Ids that are new to the stored order are moved ones, too.
+// and behind what others have put there. Those that come first stand before the first neighbour that
+// both orders know. Ids that are new to the stored order are moved ones, too.
 export function moveAmong(
   stored: readonly string[],
   wanted: readonly string[],

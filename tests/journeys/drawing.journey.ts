@@ -199,6 +199,40 @@ test('the canvas keeps its menu in sight, and the words of a pasted web page', a
   await expect.poll(() => storedIds(page, id)).toHaveLength(1)
 })
 
+test('whoever comes to a drawing has the keys on it, and sees it whole beside the shapes', async ({
+  app: { page },
+}) => {
+  const id = await newDiagram(page)
+  const canvas = page.locator('.excalidraw-container')
+  await canvas.press('Control+Shift+KeyK')
+  const search = page.getByRole('textbox', { name: 'Поиск фигуры' })
+  await expect(search).toBeFocused()
+  await page.locator('[data-workspace-tab]').first().click()
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+  await storeBody(page, id, [box('a', 0), box('b', 1900)])
+  await page.locator('[data-workspace-tab]').last().click()
+  await expect(search).toBeVisible()
+  await expect(canvas).toBeFocused()
+  const sidebar = await page.locator('.sidebar').boundingBox()
+  const surface = await page.locator('[data-canvas-surface]').boundingBox()
+  const free = (sidebar?.x ?? 0) - (surface?.x ?? 0)
+  const { first, last } = await drawnColumns(page)
+  expect(first).toBeGreaterThan(0)
+  expect(last).toBeLessThan(free)
+  expect(Math.abs(first + last - free)).toBeLessThan(4)
+
+  await drawBox(page, 0, 0)
+  const shapes = async () => (await storedIds(page, id)).length
+  await expect.poll(shapes).toBe(3)
+  await page.keyboard.press('Control+KeyZ')
+  await expect.poll(shapes).toBe(2)
+  await page.keyboard.press('Control+KeyY')
+  await expect.poll(shapes).toBe(3)
+  // The whiteboard would tell of a key that does nothing here.
+  await page.keyboard.press('Control+KeyP')
+  await expect(page.getByText(/command palette/i)).toBeHidden()
+})
+
 test('a link on a shape leads to its page', async ({ app: { page } }) => {
   const id = await newDiagram(page)
   const link = await page.evaluate(async () => {
@@ -229,6 +263,23 @@ async function hasInkOnTheRight(page: Page, png: Buffer): Promise<boolean> {
   }, png.toString('base64'))
 }
 
+// Where on the screen the drawing begins and ends, in pixels from the canvas's left edge.
+async function drawnColumns(page: Page): Promise<{ first: number; last: number }> {
+  return page.locator('canvas.static').evaluate(element => {
+    const canvas = element as HTMLCanvasElement
+    const { width, height, clientWidth } = canvas
+    const { data } = canvas.getContext('2d')!.getImageData(0, 0, width, height)
+    const columns: number[] = []
+    for (let at = 0; at < width * height; at++) if (data[at * 4]! < 100) columns.push(at % width)
+    const scale = clientWidth / width
+    const [first, last] = columns.reduce(
+      ([low, high], x) => [Math.min(low, x), Math.max(high, x)],
+      [width, 0],
+    )
+    return { first: first * scale, last: last * scale }
+  })
+}
+
 async function choose(page: Page, command: string): Promise<void> {
   await page.getByRole('button', { name: 'Действия' }).click()
   await page.getByRole('button', { name: command }).click()
@@ -254,7 +305,8 @@ async function readyCanvas(page: Page): Promise<void> {
 }
 
 async function drawBox(page: Page, row: number, column: number): Promise<void> {
-  await page.getByRole('button', { name: 'Прямоугольник' }).click()
+  const tools = page.getByRole('group', { name: 'Инструменты холста' })
+  await tools.getByRole('button', { name: 'Прямоугольник' }).click()
   const place = await page.locator('[data-canvas-surface]').boundingBox()
   const [x, y] = [(place?.x ?? 0) + 260 + column * 90, (place?.y ?? 0) + 60 + row * 90]
   await page.mouse.move(x, y)

@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from '@playwright/test'
+import { chromium, type Page } from '@playwright/test'
+import { startProgram } from '../program'
 import { expect as expectSoon, leaveWelcome, reload, test } from './app'
 
 // Passwords take long to check, on purpose, and much longer on a busy machine.
@@ -143,6 +144,71 @@ test('a locked window holds nothing of the store, and stands as it stood once it
   await keyboard.press('Control+KeyJ')
   await expect(question).toHaveValue('Poplar Qz7')
 })
+
+test('nobody looks into a locked window, and what he left there before goes with the lock', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(protect, 'мастер-пароль')
+  const tools = await toolsFor(page)
+  await tools.open()
+  await expect.poll(tools.count).toBe(1)
+  await page.evaluate(() => {
+    localStorage.setItem('spy', 'left')
+    sessionStorage.setItem('spy', 'left')
+    Object.assign(window, { spy: 'left' })
+    // It would rather stay.
+    window.addEventListener('beforeunload', event => event.preventDefault())
+  })
+  await lockByPalette(page)
+  await expect.poll(tools.count).toBe(0)
+  const left = () =>
+    page.evaluate(() => [localStorage, sessionStorage, window].map(place => 'spy' in place))
+  await expect.poll(left).toEqual([false, false, false])
+
+  await tools.open()
+  await expect.poll(tools.count).toBe(0)
+  await unlock(page, 'мастер-пароль')
+})
+
+test('a browser of the user’s own goes on after it has unlocked the store', async ({ app }) => {
+  await leaveWelcome(app.page)
+  await app.page.keyboard.type(SECRET)
+  await app.page.evaluate(protect, 'мастер-пароль')
+  await app.kill()
+  const program = await startProgram(app.home)
+  const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
+  try {
+    const page = await browser.newPage()
+    await program.show(page)
+    const cookie = async () => (await page.context().cookies()).map(({ value }) => value)
+    const former = await cookie()
+    await unlock(page, 'мастер-пароль')
+    await expect(page.locator('.ProseMirror')).toHaveText(SECRET)
+    expect(await cookie()).not.toEqual(former)
+    await page.reload()
+    await expect(page.locator('.ProseMirror')).toHaveText(SECRET)
+  } finally {
+    await browser.close()
+    await program.kill()
+  }
+})
+
+async function toolsFor(page: Page) {
+  const session = await page.context().browser()?.newBrowserCDPSession()
+  const targets = async () => (await session?.send('Target.getTargets'))?.targetInfos ?? []
+  return {
+    count: async () => (await targets()).filter(({ url }) => url.startsWith('devtools:')).length,
+    async open() {
+      const shown = (await targets()).find(({ url }) => url === page.url())
+      // Younger than the types.
+      await session?.send('Target.openDevTools' as 'Target.activateTarget', {
+        targetId: shown?.targetId ?? '',
+      })
+    },
+  }
+}
 
 // As the browser's tools for developers show it.
 async function memoryOf(page: Page): Promise<string> {

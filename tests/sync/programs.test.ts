@@ -1,7 +1,9 @@
 import {
   existsSync,
+  mkdirSync,
   mkdtempSync,
   readdirSync,
+  readFileSync,
   renameSync,
   rmSync,
   statSync,
@@ -12,6 +14,10 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { unpackFiles } from '../../backend/backup/archive-work'
+import { openBackup } from '../../backend/backup/manifest'
+import { bringBack } from '../../backend/backup/without-store'
+import { openStore } from '../../backend/store/open'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import type { StorageChoice, SyncStatus } from '../../shared/channels/sync'
 import { startS3Server, startWebdavServer } from './storage-servers'
@@ -56,8 +62,8 @@ const storages: [string, () => Promise<StorageChoice>][] = [
   ],
 ]
 
-function start(): TestBackend {
-  const program = startTestBackend({ onDisk: true })
+function start(folder?: string): TestBackend {
+  const program = startTestBackend({ onDisk: true, ...(folder && { folder }) })
   program.backend.onEvent((name, payload) => {
     // Its page has nothing to save.
     if (name !== 'app:flush-saves') return
@@ -75,7 +81,10 @@ async function found(program: TestBackend, storage: StorageChoice, cloudKey = fa
 
 // Devices that share a folder.
 async function startFleet(count: number): Promise<TestBackend[]> {
-  const [home, ...others] = Array.from({ length: count }, start) as [TestBackend, ...TestBackend[]]
+  const [home, ...others] = Array.from({ length: count }, () => start()) as [
+    TestBackend,
+    ...TestBackend[],
+  ]
   await found(home, overFolder(), true)
   for (const other of others) {
     expect(await other.invoke('sync:join-open', overFolder())).toMatchObject({ enabled: true })
@@ -426,6 +435,51 @@ describe('devices that share a folder', () => {
     await expect(unlock('второй пароль')).rejects.toThrow('на другом устройстве')
     expect(await unlock('первый пароль')).toMatchObject({ body: '<p>третья тайна</p>' })
     expect(textsOfVersions(other, id)).toContain(earlier)
+  })
+
+  it('L4: a device without a password keeps a page that was locked elsewhere in no backup either', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const secret = 'Qz7-тайна '.repeat(2000)
+    const id = newPage(home, `<p>${secret}</p>`)
+    const kept = newPage(home, '<p>Список</p>', 'Список')
+    await exchange(home, other)
+    const { filePath } = await other.invoke('backup:run-now')
+    const work = join(folder, 'unpacked')
+    const titlesInBackup = async () => {
+      rmSync(work, { recursive: true, force: true })
+      mkdirSync(work)
+      const backup = await openBackup(filePath)
+      if (backup) await unpackFiles(backup, work, ['zelkora.db'])
+      backup?.archive.close()
+      const store = openStore(join(work, 'zelkora.db'))
+      const items = store.all<{ id: string }>('SELECT id FROM items').map(item => item.id)
+      store.close()
+      return items
+    }
+    expect(await titlesInBackup()).toContain(id)
+
+    await home.invoke('storage:protect', { password: 'первый пароль', trustDevice: false })
+    home.invoke('items:lock', { id })
+    await exchange(home, other)
+    await expect.poll(titlesInBackup).not.toContain(id)
+    expect(await titlesInBackup()).toContain(kept)
+    const files = readdirSync(other.home.root, { recursive: true, encoding: 'utf8' })
+      .map(name => join(other.home.root, name))
+      .filter(path => statSync(path).isFile())
+    for (const path of [...files, join(work, 'zelkora.db')]) {
+      expect(readFileSync(path).includes('Qz7'), path).toBe(false)
+    }
+
+    // Brought back, it has deleted nothing, and gets the page from the others as these have it.
+    await other.backend.close()
+    await bringBack(other.home, filePath)
+    const again = start(other.home.root)
+    expect(again.invoke('items:get', { id })).toBeNull()
+    await exchange(again, home)
+    expect(again.store.all('SELECT locked FROM items WHERE id = ?', id)).toEqual([{ locked: 1 }])
+    expect(home.store.all('SELECT deleted_at FROM items WHERE id = ?', id)).toEqual([
+      { deleted_at: null },
+    ])
   })
 
   it('L4: what a device without a password had of a locked page is there again without the lock', async () => {

@@ -1,11 +1,10 @@
-import { createWriteStream, rmSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import type { Readable } from 'node:stream'
-import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
 import { type Entry, type Options, open, validateFileName, type ZipFile } from 'yauzl'
 import type { Locale } from '../../../shared/settings/record'
 import { type MessageKey, t } from '../../../shared/translate'
+import { rmSync, writeFile } from '../../disk/own-files'
 import { randomId } from '../../ids'
 import { ImportRefusal } from '../refusal'
 import { type FileTree, isLitter, MAX_ENTRIES, readName, type TreeFile } from './file-tree'
@@ -46,7 +45,7 @@ export async function archiveTree(
       }
       const inner = join(scratch, randomId(16))
       closers.push(() => rmSync(inner, { force: true }))
-      await pipeline(await file.read(), createWriteStream(inner, { mode: 0o600 }))
+      await writeFile(inner, await file.read())
       const part = await readArchive(inner, budget, locale)
       closers.unshift(part.close)
       tree.files.push(...part.files)

@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { StorageChoice } from '../../../shared/channels/sync'
 import type { Basis } from '../../basis'
 import type { WrappedKey } from '../../keys/wrapped-key'
+import type { Store } from '../../store/store'
 
 // Which storage this device exchanges through. It stands in the store. What proves there who asks is
 // protected by the store's password, else by the system's place for secrets if there is one.
@@ -74,6 +75,14 @@ export function protectChoice(basis: Needs): void {
   // In the open it may stand in an encrypted store alone.
   const isForeign = chosen?.access === (basis.store.key ? 'sealed' : 'open')
   if (isForeign && chosen.choice.descriptor) changeAccess(basis, chosen.choice)
+}
+
+// With the fleet that it is for. Null: none was chosen.
+export function exchangePlace(store: Store): string[] | null {
+  const row = store.get<Row & { fleet: string | null }>(
+    'SELECT choice, (SELECT fleet FROM sync_fleet) AS fleet FROM sync_storage',
+  )
+  return row ? [row.fleet ?? '', ...placeOf(JSON.parse(row.choice) as StorageChoice)] : null
 }
 
 // The same place, whoever asks there.

@@ -2,14 +2,16 @@ import { CaptureUpdateAction, Excalidraw, MainMenu } from '@excalidraw/excalidra
 import type { ExcalidrawImperativeAPI, ExcalidrawProps } from '@excalidraw/excalidraw/types'
 import { useEffect, useMemo, useRef } from 'react'
 import { useLocaleTag, useTheme, useToastStore } from '../../ui'
+import { PALETTE_WIDTH_PX } from '../shapes/palette-sidebar'
 import { ShapePalette } from '../shapes/shape-palette'
-import { CANVAS_OPTIONS, pasteTextOfWebPage } from './canvas-guards'
+import { CANVAS_OPTIONS, DOCKED_ABOVE_PX, pasteTextOfWebPage } from './canvas-guards'
 import { openCanvasLink } from './canvas-links'
 import type { SceneSnapshot } from './save-gate'
 import { type CanvasScene, fittedView } from './scene'
 import { editShapeLabel, followEdges } from './shape-edits'
 import { isSameToolState, type ToolState, toolStateOf } from './tool-state'
 import { useSize } from './use-size'
+import type { Size } from './viewport-fit'
 import '@excalidraw/excalidraw/index.css'
 import './canvas.css'
 
@@ -31,11 +33,7 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
   const isSized = size !== null
   // Fitted once, to the size that the canvas first has.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  const initialData = useMemo(
-    () =>
-      size && { ...scene, appState: { ...scene.appState, ...fittedView(scene.elements, size) } },
-    [scene, isSized],
-  )
+  const opening = useMemo(() => size && openingView(scene, size), [scene, isSized])
 
   const onChange: ExcalidrawProps['onChange'] = (elements, appState, files) => {
     // Frames of foreign pages would need the network.
@@ -76,13 +74,13 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
 
   return (
     <div ref={place} className="h-full">
-      {initialData && (
+      {opening && (
         <Excalidraw
           excalidrawAPI={next => {
             api.current = next
             onApi(next)
           }}
-          initialData={initialData}
+          initialData={opening.scene}
           langCode={locale === 'ru' ? 'ru-RU' : 'en'}
           theme={theme}
           onChange={onChange}
@@ -95,9 +93,20 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
           UIOptions={CANVAS_OPTIONS}
         >
           <MainMenu />
-          <ShapePalette canvas={api} />
+          <ShapePalette canvas={api} fitted={opening.fitted} />
         </Excalidraw>
       )}
     </div>
   )
+}
+
+function openingView(scene: CanvasScene, size: Size) {
+  const { elements, appState } = scene
+  const isDocked = size.width > DOCKED_ABOVE_PX
+  const fitted = {
+    alone: fittedView(elements, size),
+    besidePalette: fittedView(elements, { ...size, width: size.width - PALETTE_WIDTH_PX }),
+  }
+  const view = isDocked && appState.openSidebar ? fitted.besidePalette : fitted.alone
+  return { scene: { ...scene, appState: { ...appState, ...view } }, fitted }
 }

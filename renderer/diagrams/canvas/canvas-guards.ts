@@ -2,9 +2,13 @@ import { CaptureUpdateAction } from '@excalidraw/excalidraw'
 import type { ExcalidrawImperativeAPI, ExcalidrawProps } from '@excalidraw/excalidraw/types'
 import type { DragEvent, KeyboardEvent, MouseEvent } from 'react'
 import { fileExtensionOf } from '../../../shared/code/languages'
-import { translateCached, useToastStore } from '../../ui'
+import { isPrintHotkey } from '../../shell'
+import { translateCached, uiPlatform, useToastStore } from '../../ui'
 
 // What the whiteboard brings along and the program has its own of, or doesn't want.
+
+// In a wider canvas the palette can stay open beside the drawing.
+export const DOCKED_ABOVE_PX = 860
 
 // Files go through the page's own menu.
 export const CANVAS_OPTIONS: ExcalidrawProps['UIOptions'] = {
@@ -15,8 +19,7 @@ export const CANVAS_OPTIONS: ExcalidrawProps['UIOptions'] = {
     saveAsImage: false,
     toggleTheme: false,
   },
-  // From here on the palette can stay open beside the drawing.
-  dockedSidebarBreakpoint: 860,
+  dockedSidebarBreakpoint: DOCKED_ABOVE_PX,
 }
 
 // The end of a text gives the whiteboard the keyboard, also when it ends because one goes on writing
@@ -41,6 +44,21 @@ export function readInLatin({ key, code, shiftKey, nativeEvent, target }: Keyboa
   if (!letter || /^[a-z]$/i.test(key) || isWriting({ target })) return
   const value = shiftKey ? letter : letter.toLowerCase()
   Object.defineProperty(nativeEvent, 'key', { value })
+}
+
+// The whiteboard does again by it on Windows alone.
+export function redoByY(event: KeyboardEvent): void {
+  const { code, ctrlKey, shiftKey, altKey, metaKey, nativeEvent } = event
+  if (code !== 'KeyY' || !ctrlKey || shiftKey || altKey || metaKey) return
+  if (isWriting(event) || uiPlatform() === 'darwin') return
+  Object.defineProperties(nativeEvent, { key: { value: 'z' }, shiftKey: { value: true } })
+}
+
+// The whiteboard would hint at a palette of commands that isn't there. The window, which prints by
+// this key, knows it by its place.
+export function hidePrintKey({ nativeEvent }: KeyboardEvent): void {
+  if (!isPrintHotkey(nativeEvent)) return
+  Object.defineProperty(nativeEvent, 'key', { value: 'Unidentified' })
 }
 
 // It would open the whiteboard's own help, with keys that don't hold here.

@@ -36,11 +36,13 @@ import {
   tellFailure,
 } from './canvas-files'
 import {
+  hidePrintKey,
   isClearKey,
   keepMenuInside,
   leaveFocusElsewhere,
   leaveSelection,
   readInLatin,
+  redoByY,
   refuseShapeLibrary,
   stopHelpKey,
 } from './canvas-guards'
@@ -171,6 +173,8 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
         onKeyDownCapture={event => {
           stopHelpKey(event)
           readInLatin(event)
+          redoByY(event)
+          hidePrintKey(event)
           if (!api) return
           if (event.key === 'Enter') nameChosenShape(api, event.nativeEvent)
           leaveSelection(event, api)

@@ -28,10 +28,9 @@ export function canvasScene(
   }
 }
 
-export function fittedView(
-  elements: readonly ExcalidrawElement[],
-  size: Size,
-): Pick<AppState, 'scrollX' | 'scrollY' | 'zoom'> | null {
+export type SceneView = Pick<AppState, 'scrollX' | 'scrollY' | 'zoom'>
+
+export function fittedView(elements: readonly ExcalidrawElement[], size: Size): SceneView | null {
   const visible = elements.filter(element => !element.isDeleted)
   const fit = visible.length > 0 ? fitToViewport(getCommonBounds(visible), size) : null
   // The canvas marks zooms that passed its own limits.

@@ -5,6 +5,7 @@ import type { ExcalidrawScenePayload } from '../../../shared/pages/diagram-body'
 import { useLocaleTag, useTheme } from '../../ui'
 import {
   CANVAS_OPTIONS,
+  hidePrintKey,
   keepMenuInside,
   refuseShapeLibrary,
   stopHelpKey,
@@ -35,7 +36,10 @@ export default function PreviewScene({ payload }: { payload: ExcalidrawScenePayl
     <div
       ref={place}
       className="size-full"
-      onKeyDownCapture={stopHelpKey}
+      onKeyDownCapture={event => {
+        stopHelpKey(event)
+        hidePrintKey(event)
+      }}
       onDropCapture={refuseDrop}
       onContextMenu={keepMenuInside}
     >

@@ -25,7 +25,7 @@ import {
 import { dragShape, placeInMiddle } from './place-shape'
 import { groupShapesBySet, searchShapes } from './shape-search'
 import { ChipRow, MoreToggle, type ShapeActions, Shelf, TileGrid } from './shape-shelves'
-import { useFreeField } from './use-free-field'
+import { type FittedViews, useFreeField } from './use-free-field'
 import { useShapeDrops } from './use-shape-drops'
 
 const CATALOG = buildShapeCatalog()
@@ -40,10 +40,11 @@ const SET_HINT_KEY: Partial<Record<ShapeSetId, MessageKey>> = {
 
 interface ShapePaletteProps {
   canvas: RefObject<ExcalidrawImperativeAPI | null>
+  fitted: FittedViews
 }
 
 // The ready-made shapes, in a sidebar of the whiteboard. It stays open where there is room for it.
-export function ShapePalette({ canvas }: ShapePaletteProps) {
+export function ShapePalette({ canvas, fitted }: ShapePaletteProps) {
   const docked = useDevice().editor.canFitSidebar
   return (
     <Sidebar
@@ -52,19 +53,19 @@ export function ShapePalette({ canvas }: ShapePaletteProps) {
       className="shape-palette"
       onStateChange={state => saveShapePaletteState({ open: state !== null })}
     >
-      <ShapePaletteBody canvas={canvas} docked={docked} />
+      <ShapePaletteBody canvas={canvas} fitted={fitted} docked={docked} />
     </Sidebar>
   )
 }
 
-function ShapePaletteBody({ canvas, docked }: ShapePaletteProps & { docked: boolean }) {
+function ShapePaletteBody({ canvas, fitted, docked }: ShapePaletteProps & { docked: boolean }) {
   const t = useT()
   const [query, setQuery] = useState('')
   const body = useRef<HTMLDivElement>(null)
   const findSidebar = useCallback(() => body.current?.closest('.sidebar') ?? null, [])
   const { frequent, expanded, remember, toggle } = usePaletteState()
   const noteDrag = useShapeDrops(remember)
-  useFreeField(canvas, findSidebar, docked)
+  useFreeField(canvas, findSidebar, docked, fitted)
 
   const actions: ShapeActions = {
     onInsert(template) {
@@ -138,6 +139,9 @@ function SearchField({ query, onChange }: { query: string; onChange(query: strin
   const t = useT()
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
+    // It stands open since the last time: whoever comes to a drawing has not asked for a shape. The
+    // canvas takes nothing until it has loaded.
+    if (field.current?.closest('[inert]')) return
     field.current?.focus()
     // The canvas takes the keyboard back once after the press that opened the palette.
     let frame = requestAnimationFrame(() => {

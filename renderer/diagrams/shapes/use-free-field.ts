@@ -1,22 +1,33 @@
 import { CaptureUpdateAction } from '@excalidraw/excalidraw'
 import type { ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types'
 import { type RefObject, useEffect } from 'react'
+import type { SceneView } from '../canvas/scene'
+
+// What the canvas shows of its drawing at first: the whole of it, or nothing when it is empty.
+export interface FittedViews {
+  alone: SceneView | null
+  besidePalette: SceneView | null
+}
 
 // While a docked sidebar covers a part of the canvas, the picture stands in the middle of the rest.
+// As long as nobody has moved it, it is also fitted to that.
 export function useFreeField(
   canvas: RefObject<ExcalidrawImperativeAPI | null>,
   findSidebar: () => Element | null,
   docked: boolean,
+  { alone, besidePalette }: FittedViews,
 ): void {
   useEffect(() => {
     if (!docked) return
-    let shift = 0
+    // Of the sidebar's width, on the screen.
+    let half = 0
     let lastScroll: number | null = null
-    const scrollBy = (distance: number) => {
-      const api = canvas.current
-      if (!api || distance === 0) return
-      api.updateScene({
-        appState: { scrollX: api.getAppState().scrollX + distance },
+    const move = (from: SceneView | null, to: SceneView | null, distance: number) => {
+      const now = canvas.current?.getAppState()
+      if (!now || distance === 0) return
+      const shifted = { scrollX: now.scrollX + distance / now.zoom.value }
+      canvas.current?.updateScene({
+        appState: from && to && isSameView(now, from) ? to : shifted,
         captureUpdate: CaptureUpdateAction.NEVER,
       })
     }
@@ -25,8 +36,10 @@ export function useFreeField(
       const view = canvas.current?.getAppState()
       const sidebar = findSidebar()
       if (view && sidebar && view.scrollX === lastScroll) {
-        shift = sidebar.getBoundingClientRect().width / 2 / view.zoom.value
-        scrollBy(-shift)
+        half = sidebar.getBoundingClientRect().width / 2
+        // It opens beside a palette that stood open the last time.
+        const isThere = besidePalette && isSameView(view, besidePalette)
+        if (!isThere) move(alone, besidePalette, -half)
         return
       }
       lastScroll = view?.scrollX ?? null
@@ -35,7 +48,13 @@ export function useFreeField(
     let frame = requestAnimationFrame(waitForRest)
     return () => {
       cancelAnimationFrame(frame)
-      scrollBy(shift)
+      move(besidePalette, alone, half)
     }
-  }, [canvas, findSidebar, docked])
+  }, [canvas, findSidebar, docked, alone, besidePalette])
+}
+
+// The whiteboard rounds the zoom.
+function isSameView(a: SceneView, b: SceneView): boolean {
+  const isSameZoom = Math.abs(a.zoom.value - b.zoom.value) < 1e-5
+  return a.scrollX === b.scrollX && a.scrollY === b.scrollY && isSameZoom
 }
