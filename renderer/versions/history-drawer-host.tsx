@@ -1,10 +1,12 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
 import { itemById, useItemsStore, usePageActionsStore } from '../items'
 import { useAppStore } from '../shell'
+import { useFocusTrap } from '../ui'
 import { useEditorStore, useItemLockStore } from '../workspace'
 import type { DiffLayout } from './diff-text'
 
-const HistoryDrawer = lazy(() => import('./history-drawer'))
+export const loadDrawer = () => import('./history-drawer')
+const HistoryDrawer = lazy(loadDrawer)
 
 // Shows the versions of a page that is on the screen, for as long as they are asked for.
 export function HistoryDrawerHost() {
@@ -26,7 +28,7 @@ export function HistoryDrawerHost() {
   }, [itemId, canShow])
   return (
     canShow && (
-      <Suspense fallback={null}>
+      <Suspense fallback={<KeyboardRest />}>
         <HistoryDrawer
           key={item.id}
           item={item}
@@ -38,4 +40,10 @@ export function HistoryDrawerHost() {
       </Suspense>
     )
   )
+}
+
+// The keys are for the drawer, also while it loads: in the text behind it they would write.
+function KeyboardRest() {
+  const place = useFocusTrap<HTMLDivElement>(true)
+  return <div ref={place} tabIndex={-1} className="sr-only" />
 }

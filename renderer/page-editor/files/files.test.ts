@@ -169,7 +169,9 @@ describe('files that are dropped together', () => {
       names.map(name => new File(['x'], name)),
     )
     await expect.poll(() => shown(session)).toContain('[г.pdf]')
-    expect(shown(session)).toEqual(['Один', '[а.pdf]', '[б.pdf]', '[г.pdf]', 'Два'])
+    // Behind them one may write on in a line of one's own.
+    const lines = shown(session).filter(line => line !== '')
+    expect(lines).toEqual(['Один', '[а.pdf]', '[б.pdf]', '[г.pdf]', 'Два'])
     leave?.()
   })
 
