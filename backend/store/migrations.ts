@@ -935,4 +935,26 @@ export const migrations: readonly string[] = [
       ON CONFLICT (item_id, stamp) DO UPDATE SET seen = excluded.seen;
   END;
   `,
+  `
+  -- Lists as they were before somebody changed them: a device with an older program has begun from one.
+  CREATE TABLE sync_lists (
+    record TEXT NOT NULL,
+    field TEXT NOT NULL,
+    stamp TEXT NOT NULL,
+    entries TEXT NOT NULL,           -- JSON: [id, entry] in their order
+    stamps TEXT NOT NULL,            -- JSON: those of its entries
+    kept_at INTEGER NOT NULL DEFAULT (CAST(unixepoch('now', 'subsec') * 1000 AS INTEGER)),
+    PRIMARY KEY (record, field, stamp)
+  ) WITHOUT ROWID;
+  CREATE TRIGGER sync_locked_lists AFTER UPDATE OF locked ON items WHEN NEW.locked BEGIN
+    DELETE FROM sync_lists WHERE record = 'item/' || NEW.id;
+  END;
+  -- What is changed in a list shows by how it was: so records keep them from now on.
+  UPDATE sync_records SET state = json_insert(state,
+      '$.live.values.checklist', json_object('checklist', checklist),
+      '$.live.values.labels', json_object('labels', labels))
+    FROM items WHERE sync_records.id = 'item/' || items.id
+      AND (checklist <> '[]' OR labels <> '[]') AND state -> '$.live' <> 'null'
+      AND NOT EXISTS (SELECT 1 FROM sync_changes WHERE record = sync_records.id);
+  `,
 ]

@@ -27,11 +27,16 @@ function isJsonList(text: string): boolean {
   }
 }
 
+export type EntryKey = 'id' | 'name'
+
 export interface Kind {
   table: string
   // By its name: its columns, and what they can hold.
   fields: Readonly<Record<string, Readonly<Record<string, Check>>>>
   text?: Readonly<Record<string, Check>>
+  // Fields that are lists, each in a column of its name, and by what their entries are known: each entry
+  // is changed by itself (docs/sync.md: E).
+  lists?: Readonly<Record<string, EntryKey>>
   // Holds the column `body` of the text, under `item_id`.
   bodyTable?: string
   // Deleting it is a field, and it stands as long as something lies in it (D2).
@@ -74,8 +79,9 @@ const item = {
     updated_at: { updated_at: text },
   },
   text: { body_format: oneOf('html', 'text'), body: text },
+  lists: { labels: 'name', checklist: 'id' },
   bodyTable: 'item_bodies',
-}
+} as const
 
 type ItemColumn =
   | {
@@ -100,6 +106,7 @@ const kinds = {
       updated_at: { updated_at: text },
     },
     text: { goal: optional(text), body: optional(text) },
+    lists: { label_palette: 'name' },
     isPlace: true,
   },
   folder: {

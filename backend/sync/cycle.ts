@@ -12,6 +12,7 @@ import { readLog } from './log/read-logs'
 import { unreadableFiles } from './log/unreadable'
 import { writeLog } from './log/write-log'
 import { hasReadAll, noteNotices } from './notices'
+import { forgetOldLists } from './records/earlier-lists'
 import { forgetOldTexts } from './records/earlier-texts'
 import { settleHistories, shareLockKey } from './records/locked-pages'
 import { replaceLostProjects } from './records/lost-projects'
@@ -87,6 +88,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     await lookAfterLog(exchange)
     await removeDeadKeys(exchange)
     forgetOldTexts(store, now())
+    forgetOldLists(store, now())
     if (hasReadAll(exchange)) {
       replaceLostProjects(local)
       await settlePlaces(local, true)

@@ -17,8 +17,11 @@ const KanbanColumnSchema = z.object({
 })
 export type KanbanColumn = z.infer<typeof KanbanColumnSchema>
 
+// Who edits a board can add up to ten. Devices that each did so have more of them together.
+export const BOARD_LIST_MAX = 100
+
 export const KanbanSettingsSchema = z.object({
-  columns: z.array(KanbanColumnSchema).min(1).max(10),
+  columns: z.array(KanbanColumnSchema).min(1).max(BOARD_LIST_MAX),
 })
 export type KanbanSettings = z.infer<typeof KanbanSettingsSchema>
 

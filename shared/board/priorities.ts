@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { normalizeProjectColor } from '../projects/colors'
 import { normalizeIconName } from '../projects/icon-catalog'
 import { newTimedId } from '../settings/timed-id'
-import { listOf, textOf } from './columns'
+import { BOARD_LIST_MAX, listOf, textOf } from './columns'
 
 const PriorityLevelSchema = z.object({
   id: z.string().min(1),
@@ -16,7 +16,7 @@ export type PriorityLevel = z.infer<typeof PriorityLevelSchema>
 
 // In the user's order, lowest first.
 export const PrioritySettingsSchema = z.object({
-  levels: z.array(PriorityLevelSchema).min(1).max(10),
+  levels: z.array(PriorityLevelSchema).min(1).max(BOARD_LIST_MAX),
 })
 export type PrioritySettings = z.infer<typeof PrioritySettingsSchema>
 

@@ -20,7 +20,6 @@ test('code keeps its language and its folds, and is copied, collapsed and search
   const { page } = app
   const { keyboard } = page
   await beginWith(page, 'код')
-  await keyboard.press('ArrowUp')
   await keyboard.type('def port():')
   await keyboard.press('Enter')
   await keyboard.press('Control+KeyF')
@@ -86,7 +85,6 @@ test('a block covers the page and is compared there, and Escape leads back step 
   const press = (name: string) =>
     page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click()
   await beginWith(page, 'код')
-  await keyboard.press('ArrowUp')
   await keyboard.insertText('{"port": 80, "host": "port"}')
   await expect(block(page)).toHaveAttribute('data-lang', 'json')
   await press('Развернуть на весь лист')
@@ -187,7 +185,6 @@ test('whoever writes code sees the caret, at the lower edge and after scrolling 
   const { page } = app
   const { keyboard } = page
   await beginWith(page, 'код')
-  await keyboard.press('ArrowUp')
   for (let line = 0; line < 30; line++) {
     await keyboard.type('строка')
     await keyboard.press('Enter')
@@ -222,6 +219,7 @@ test('an undo that leads from code back into the text goes on there', async ({ a
   const { page } = app
   const { keyboard } = page
   await beginWith(page, 'код')
+  await keyboard.press('Control+Enter')
   await keyboard.type('итог')
   const line = block(page).locator('.cm-line').first()
   await line.click()

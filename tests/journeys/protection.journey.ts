@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from '@playwright/test'
+import { chromium, type Page } from '@playwright/test'
+import { startProgram } from '../program'
 import { expect as expectSoon, leaveWelcome, reload, test } from './app'
 
 // Passwords take long to check, on purpose, and much longer on a busy machine.
@@ -169,6 +170,29 @@ test('nobody looks into a locked window, and what he left there before goes with
   await tools.open()
   await expect.poll(tools.count).toBe(0)
   await unlock(page, 'мастер-пароль')
+})
+
+test('a browser of the user’s own goes on after it has unlocked the store', async ({ app }) => {
+  await leaveWelcome(app.page)
+  await app.page.keyboard.type(SECRET)
+  await app.page.evaluate(protect, 'мастер-пароль')
+  await app.kill()
+  const program = await startProgram(app.home)
+  const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
+  try {
+    const page = await browser.newPage()
+    await program.show(page)
+    const cookie = async () => (await page.context().cookies()).map(({ value }) => value)
+    const former = await cookie()
+    await unlock(page, 'мастер-пароль')
+    await expect(page.locator('.ProseMirror')).toHaveText(SECRET)
+    expect(await cookie()).not.toEqual(former)
+    await page.reload()
+    await expect(page.locator('.ProseMirror')).toHaveText(SECRET)
+  } finally {
+    await browser.close()
+    await program.kill()
+  }
 })
 
 async function toolsFor(page: Page) {

@@ -46,7 +46,7 @@ class Walk {
 
   async type(): Promise<void> {
     const number = this.shownIn.length
-    await this.page.keyboard.type(` w${number}x`)
+    await this.page.keyboard.type(`${this.random.pick([' ', '  '])}w${number}x`)
     const place = () => this.page.evaluate(placeOf, `w${number}x`)
     await expect.poll(place, `the word w${number}x`).toBeTruthy()
     this.shownIn.push((await place()) ?? '')
@@ -69,6 +69,19 @@ class Walk {
     const change = { id, body, began_from: textMark(text), began_text: text }
     await this.window.evaluate(change => window.api.invoke('items:update', change), change)
     this.shownIn.push(id)
+  }
+
+  tabsInFront(): Promise<(string | null)[]> {
+    const tabs = this.page.locator('[data-tab-active]')
+    return tabs.evaluateAll(all => all.map(tab => tab.getAttribute('data-tab-id')))
+  }
+
+  // As they are seen, but for the blank typed last.
+  lines(): Promise<string[]> {
+    const lines = this.page.locator('.ProseMirror > p')
+    return lines.evaluateAll(all =>
+      all.map(line => line.textContent?.replace(/ $/, '') ?? '').filter(Boolean),
+    )
   }
 
   anyWord(): string {
@@ -106,6 +119,7 @@ function placeOf(word: string): string | null {
 const ways: Record<string, (walk: Walk) => Promise<unknown>> = {
   'goes on': async () => {},
   'begins a line': walk => walk.press('End', 'Enter'),
+  'begins a line further in': walk => walk.press('End', 'Enter', 'Tab', 'Tab'),
   'new page': walk => walk.press('Control+KeyN'),
   'new text page': walk => walk.press('Control+Alt+KeyN'),
   'next tab': walk => walk.press('Control+Tab'),
@@ -162,9 +176,18 @@ const ways: Record<string, (walk: Walk) => Promise<unknown>> = {
       const item_id = tab?.getAttribute('data-tab-id') ?? ''
       await invoke('items:move-to-folder', { item_id, folder_id: null, project_id: id })
     }),
+  'selects all and goes on beside it': walk =>
+    walk.press(
+      'Control+KeyA',
+      'Control+KeyA',
+      walk.random.pick(['ArrowRight', 'ArrowLeft', 'ArrowDown', 'ArrowUp', 'End', 'PageDown']),
+    ),
   'loads anew': async walk => {
+    const [tabs, lines] = [await walk.tabsInFront(), await walk.lines()]
     await reload(walk.page)
     await expect(walk.page.locator('.ProseMirror:focus, .cm-content:focus')).toBeVisible()
+    const areSame = String(await walk.tabsInFront()) === String(tabs)
+    if (areSame) await expect.poll(() => walk.lines()).toEqual(lines)
   },
 }
 

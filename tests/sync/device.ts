@@ -26,9 +26,10 @@ import { isHome } from '../../backend/sync/storages/home-storage'
 import type { SyncStorage } from '../../backend/sync/storages/storage'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import { readText } from '../../backend/versions/texts'
-import type { Item, ItemChange } from '../../shared/records'
+import type { ChecklistItem, Item, ItemChange } from '../../shared/records'
 import { BEGINNING_WANTED, textMark } from '../../shared/text/text-mark'
 import { type Attachments, exchangeAttachments, hashOf, makeAttachment } from './attachments'
+import { boardLists, changeByChance } from './board-lists'
 import type { Random } from './random'
 import { Killed, type SharedFiles, StorageFull } from './shared-files'
 import type { World } from './world'
@@ -40,6 +41,11 @@ interface Memory {
   known: Map<string, Set<string>>
   // Saved here, and not written over by hand since.
   owed: Map<string, Set<string>>
+  // The entries of checklists that somebody put in here, and those that he ticked, with their items.
+  entries: Map<string, string>
+  ticks: Map<string, string>
+  // The same for the lists of boards: which list, and whose.
+  onBoards: Map<string, [list: string, place: string]>
 }
 
 export interface Image {
@@ -50,7 +56,7 @@ export interface Image {
   shared: SharedFiles
 }
 
-type Place = 'text' | 'title' | 'checklist'
+type Place = 'text' | 'title'
 
 // A whole program in a fleet, without its window.
 export class Device {
@@ -215,10 +221,78 @@ export class Device {
       this.save(id, word, () => `<p>${word}</p>`)
       return
     }
-    setOf(this.memory.owed, id).delete(this.wordOf(id, place))
-    const checklist = [{ id: 'first', text: word, done: false }]
-    this.update(id, place === 'title' ? { title: word } : { checklist })
+    setOf(this.memory.owed, id).delete(this.invoke('items:get', { id })?.title ?? '')
+    this.update(id, { title: word })
     this.remember(id, place, word)
+  }
+
+  // One entry of it, or its order.
+  changeChecklist(id: string, word: string, random: Random): void {
+    const list = [...(this.invoke('items:get', { id })?.checklist ?? [])]
+    const { entries, owed, ticks } = this.memory
+    const at = random.below(list.length)
+    const entry = list[at]
+    const chance = random.below(10)
+    if (!entry || chance < 4) {
+      list.splice(at, 0, { id: word, text: word, done: false })
+      entries.set(word, id)
+      this.remember(id, 'checklist', word)
+    } else if (chance < 6) {
+      list[at] = { ...entry, done: !entry.done }
+      if (entry.done) this.world.unticked.add(entry.id)
+      else ticks.set(entry.id, id)
+    } else if (chance < 7) list.splice(at, 1, ...list.splice(random.below(list.length), 1, entry))
+    else {
+      setOf(owed, id).delete(entry.text)
+      if (chance < 9) {
+        list[at] = { ...entry, text: word }
+        this.remember(id, 'checklist', word)
+      } else {
+        list.splice(at, 1)
+        this.world.removed.add(entry.id)
+      }
+    }
+    this.invoke('items:update', { id, checklist: list })
+  }
+
+  changeBoard(list: string, place: string, word: string, random: Random): void {
+    const { read, save } = boardLists[list]!
+    const { changed, removed } = changeByChance(read(this, place), word, random)
+    if (removed !== null) this.world.removed.add(removed)
+    if (changed.some(({ label }) => label === word)) this.memory.onBoards.set(word, [list, place])
+    save(this, place, changed)
+  }
+
+  // Entries that nobody took out of the boards.
+  lostOnBoards(): string[] {
+    return [...this.memory.onBoards].flatMap(([label, [list, place]]) => {
+      const { isThere, read } = boardLists[list]!
+      if (this.world.removed.has(label) || !isThere(this, place)) return []
+      return read(this, place).some(entry => entry.label === label) ? [] : [`${label} (${list})`]
+    })
+  }
+
+  // Entries that nobody took out and that are gone, and ticks that nobody took back.
+  lostEntries(): string[] {
+    const { deleted, locked, removed, unticked } = this.world
+    const lost = (
+      kept: Map<string, string>,
+      undone: Set<string>,
+      isLost: (entry: ChecklistItem | undefined) => boolean,
+    ) =>
+      [...kept].flatMap(([id, item]) => {
+        const sql = 'SELECT checklist FROM items WHERE id = ?'
+        const row = this.store.get<{ checklist: string }>(sql, item)
+        if (undone.has(id) || !row || this.hadTombstone(item) || deleted.has(item)) return []
+        // Who can't read one of two lists has the other as a version.
+        if (locked.has(item) && this.kept(item).includes(id)) return []
+        const list: ChecklistItem[] = JSON.parse(row.checklist)
+        return isLost(list.find(entry => entry.id === id)) ? [id] : []
+      })
+    return [
+      ...lost(this.memory.entries, removed, entry => !entry),
+      ...lost(this.memory.ticks, unticked, entry => entry?.done === false),
+    ]
   }
 
   // Somewhere in the page. Now and then a paragraph goes.
@@ -302,6 +376,7 @@ export class Device {
   }
 
   setLocked(id: string, locked: boolean): void {
+    this.world.locked.add(id)
     changeItem(this.context(), id, { locked })
     this.tabs.delete(id)
   }
@@ -482,7 +557,11 @@ export class Device {
         return false
       })(),
     )
-    if (isDone) this.chooseStorage()
+    if (isDone) {
+      this.chooseStorage()
+      // Its board is older than that of the others (J6).
+      this.memory.onBoards.clear()
+    }
     return isDone ?? false
   }
 
@@ -560,7 +639,7 @@ export class Device {
     return { emit: () => {}, now, protection, store } as unknown as Basis
   }
 
-  private remember(id: string, place: Place, word: string): void {
+  private remember(id: string, place: Place | 'checklist', word: string): void {
     const known = setOf(this.memory.known, id)
     if (place === 'text') for (const older of known) this.world.followed.add(older)
     known.add(word)
@@ -596,11 +675,6 @@ export class Device {
 
   private bodyOf(id: string): string {
     return this.invoke('items:get', { id })?.body ?? ''
-  }
-
-  private wordOf(id: string, place: 'title' | 'checklist'): string {
-    const item = this.invoke('items:get', { id })
-    return (place === 'title' ? item?.title : item?.checklist?.[0]?.text) ?? ''
   }
 
   private clock(): number {
@@ -697,7 +771,13 @@ function emptyStore(): Buffer {
 }
 
 function emptyMemory(): Memory {
-  return { known: new Map(), owed: new Map() }
+  return {
+    known: new Map(),
+    owed: new Map(),
+    entries: new Map(),
+    ticks: new Map(),
+    onBoards: new Map(),
+  }
 }
 
 function setOf(sets: Map<string, Set<string>>, key: string): Set<string> {

@@ -1,3 +1,5 @@
+import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
+import { boardLists } from './board-lists'
 import type { Device } from './device'
 import type { Random } from './random'
 
@@ -14,6 +16,12 @@ export function editByChance(
   const folder = someOf(device.idsOf('item_folders'))
   const space = someOf(device.idsOf('folders'))
   const chance = random.below(1000)
+  if (random.oneIn(25)) {
+    const list = random.pick(Object.keys(boardLists))
+    const place = list === 'columns' ? (space ?? DEFAULT_SPACE_ID) : project
+    if (place) device.changeBoard(list, place, newWord('entry'), random)
+    return
+  }
   if (item && editLocked(device, item, random, newWord)) return
   if (!project) {
     invoke('projects:create', { name: newWord('project') })
@@ -26,7 +34,7 @@ export function editByChance(
   } else if (chance < 230) device.write(item, 'text', newWord('text'))
   else if (chance < 400) device.writeOn(item, newWord('text'), random)
   else if (chance < 500) device.write(item, 'title', newWord('title'))
-  else if (chance < 570) device.write(item, 'checklist', newWord('checklist'))
+  else if (chance < 570) device.changeChecklist(item, newWord('entry'), random)
   else if (chance < 620) invoke('items:update', { id: item, project_id: project })
   else if (chance < 660) moveIntoFolder(item, folder)
   else if (chance < 700) invoke('items:set-board', { id: item, onBoard: random.oneIn(2) })
@@ -62,11 +70,7 @@ export function editByChance(
   } else if (chance < 980) {
     invoke('templates:save', { name: newWord('template'), body: '<p>Кто был</p>' })
   } else {
-    const column = { id: 'only', label: newWord('column'), color: '#3b82f6' }
-    invoke('settings:save', {
-      kanbanBySpace: { [space ?? '__default__']: { columns: [column] } },
-      kanbanColumnsByProject: { [project]: ['only', 'done'] },
-    })
+    invoke('settings:save', { kanbanColumnsByProject: { [project]: ['todo', 'done'] } })
   }
 
   function projectOf(folderId: string): string {

@@ -86,6 +86,8 @@ export async function runHistory(seed: number): Promise<string[]> {
   for (const device of devices) {
     const lost = device.lostWords()
     if (lost.length > 0) problems.push(`${device.node()} lost ${lost.join(' ')}`)
+    const entries = [...device.lostEntries(), ...device.lostOnBoards()]
+    if (entries.length > 0) problems.push(`E2: ${device.node()} lost ${entries.join(' ')}`)
   }
   const unseen = first!.unseenInTrash()
   if (unseen.length > 0) problems.push(`D7: ${unseen.join(' ')} went into the trash unseen`)

@@ -405,7 +405,10 @@ it('L3: folders that were moved into each other both stay', async () => {
 it('L4: a locked page is sealed once more, and the password opens it elsewhere', async () => {
   const { world, one, other, page } = await startPair()
   one.write(page, 'text', 'whisper')
-  one.write(page, 'checklist', 'hidden')
+  one.invoke('items:update', {
+    id: page,
+    checklist: [{ id: 'first', text: 'hidden', done: false }],
+  })
   one.protection = protectedBy('first')
   other.protection = protectedBy('second')
   one.store.run('UPDATE items SET locked = 1 WHERE id = ?', page)

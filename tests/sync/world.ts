@@ -20,6 +20,11 @@ export interface World {
   deleted: Map<string, Set<string>>
   // The same for the trash.
   trashed: Map<string, Set<string>>
+  // Pages that somebody ever locked.
+  locked: Set<string>
+  // Entries of lists that somebody took out, and ticks that somebody took back.
+  removed: Set<string>
+  unticked: Set<string>
 }
 
 export function createWorld(random: Random, shared: SharedFiles): World {
@@ -34,5 +39,8 @@ export function createWorld(random: Random, shared: SharedFiles): World {
     deletedGoals: new Set(),
     deleted: new Map(),
     trashed: new Map(),
+    locked: new Set(),
+    removed: new Set(),
+    unticked: new Set(),
   }
 }

@@ -158,7 +158,7 @@ function unpackTombstone({ stamps, seen }: NonNullable<Packed['tombstone']>): To
   return { fields: ungrouped(stamps), seen }
 }
 
-function grouped(stamps: Stamps): Record<string, string[]> {
+export function grouped(stamps: Stamps): Record<string, string[]> {
   const groups = noGroups()
   for (const [name, stamp] of Object.entries(stamps)) addTo(groups, stamp, name)
   return groups
@@ -175,7 +175,7 @@ function addTo(groups: Record<string, string[]>, stamp: Stamp, name: string): vo
   else groups[stamp] = [name]
 }
 
-function ungrouped(groups: Record<string, string[]>): Stamps {
+export function ungrouped(groups: Record<string, string[]>): Stamps {
   return Object.fromEntries(
     Object.entries(groups).flatMap(([stamp, names]) => names.map(name => [name, stamp])),
   )

@@ -19,6 +19,7 @@ import { makeStamp, ownNode, rememberStamp } from '../self'
 import { joined, knows } from '../stamps'
 import { bodyOf, keepTwins, mergeWritings } from './earlier-texts'
 import { kindOf, ownId } from './kinds'
+import { holdsList, withBothLists } from './lists'
 import { asHeldHere, needsSeal, noteLockKey } from './locked-pages'
 import { keepLostText, writeDownLost } from './lost-texts'
 import type { Local } from './news'
@@ -46,7 +47,11 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     if (!conflict && kindOf(id) === 'item') {
       keepTwins(store, ownId(id), before?.live?.text, theirs.live?.text)
     }
-    const merged = both ? { ...held, live: held.live && { ...held.live, text: both } } : held
+    const isApart = row !== undefined && row.mark !== null
+    const listed = withBothLists(local, id, [before, theirs], held, isApart)
+    const merged = both
+      ? { ...listed, live: listed.live && { ...listed.live, text: both } }
+      : listed
     const after = isWrittenUnseen(before, theirs, merged) ? outOfTrash(local, merged) : merged
     const isNew = !before || before !== mine || !covers(before, after)
     if (isNew) {
@@ -100,9 +105,13 @@ function isDeleted(state: RecordState | null): boolean {
 
 // Looks at the values alone, so that no error in stamps can lose a text (T1).
 function replacesWriting(id: string, before: LiveState, after: LiveState): boolean {
+  const isReplaced = (name: string) => {
+    const isSame = isSameValue(before.fields[name]?.value, after.fields[name]?.value)
+    return !isSame && !holdsList(id, name, after.fields, before.fields)
+  }
   return (
     !holdsWriting(id, before.text?.value ?? null, after.text?.value ?? null) ||
-    WRITTEN_FIELDS.some(name => !isSameValue(before.fields[name]?.value, after.fields[name]?.value))
+    WRITTEN_FIELDS.some(isReplaced)
   )
 }
 

@@ -29,6 +29,17 @@ export function isShown(store: Store, id: string, name: string): boolean {
   return !kind || name === DEFAULT_SPACE_ID || isInTable(store, `${kind}/${name}`)
 }
 
+// Beside the list in the field `name` those of its entries (docs/sync.md: E1).
+const STAMPS = '/stamps'
+
+export function stampsField(name: string): string {
+  return `${name}${STAMPS}`
+}
+
+export function isStampsField(name: string): boolean {
+  return name.endsWith(STAMPS)
+}
+
 export function isSetting(id: string): boolean {
   return id.startsWith(SETTING)
 }
@@ -45,7 +56,9 @@ export function readSetting(store: Store, id: string): Record<string, Value> {
 export function showSetting(store: Store, id: string, { fields }: LiveState): void {
   const key = ownId(id)
   const values = Object.entries(fields).flatMap(([name, { value }]) =>
-    value === null || !isShown(store, id, name) ? [] : [[name, value] as const],
+    value === null || isStampsField(name) || !isShown(store, id, name)
+      ? []
+      : [[name, value] as const],
   )
   if (isSameValue(readSetting(store, id), Object.fromEntries(values))) return
   const setting: Value | undefined = maps.has(key)

@@ -3,13 +3,13 @@ import { fieldsWith } from '../../items/fields'
 import { inTurns } from '../../store/in-turns'
 import type { Store } from '../../store/store'
 import { type KindName, kindNamed, kindNames } from '../../store/synced-tables'
-import { unpackState } from '../log/packed'
 import { isSameValue, type LiveState, type RecordState, tombstoneOf, type Value } from '../merge'
 import { makeStamp, ownNode, rememberStamp } from '../self'
 import { later, nextStamp, nodeOf, type Stamp } from '../stamps'
 import { formerAddresses } from './addresses'
 import { thinOutTexts } from './earlier-texts'
 import { type Columns, kindOf, ownId, type TableValues, valuesOf } from './kinds'
+import { changeField } from './lists'
 import { isSetting, isShown, readSetting, settingIds, settingOf } from './settings'
 import {
   isInTable,
@@ -22,7 +22,9 @@ import {
   readForStamps,
   recordState,
   rowOf,
+  stateBefore,
 } from './state'
+import { listNames } from './stored-lists'
 
 // The store's tables note which fields of which records changed. Before anything is merged or
 // uploaded each of them gets its stamp: so what was changed here has seen exactly what was merged
@@ -108,7 +110,7 @@ export function stampRecord(local: Stamping, id: string): void {
   }
   const { changed, changedAt } = notes
   const table = readForStamps(store, id)
-  const before = row ? unpackState(row.state, table) : null
+  const before = row ? stateBefore(id, row, table) : null
   const stampNow = () => makeStamp(store, Math.min(changedAt, now().getTime()))
   if (isSetting(id)) {
     const makeStamp = changed.has(WAS_THERE) ? () => nextStamp('', 0, ownNode(store)) : stampNow
@@ -155,7 +157,8 @@ function stampRow(store: Store, id: string, change: ChangedRow): void {
   const old = isNew ? null : before?.live
   const fields: LiveState['fields'] = { ...before?.live?.fields }
   for (const [name, value] of Object.entries(table.fields)) {
-    if (!old || changed.has(name)) fields[name] = { stamp, value }
+    if (old && !changed.has(name)) continue
+    changeField(store, id, fields, name, { stamp, value })
   }
   // Whoever changes what another device deleted wants it to stay.
   const isWanted = isNew || [...changed].some(name => name !== 'sort_order')
@@ -210,12 +213,13 @@ function stampSetting(
   // What isn't shown was taken away by nobody.
   const isTold = (name: string) =>
     Object.hasOwn(values, name) || (isShownWhole && isShown(store, id, name))
-  const names = [...new Set([...Object.keys(fields), ...Object.keys(values)])].filter(
+  const names = [...new Set([...listNames(id, fields), ...Object.keys(values)])].filter(
     name => isTold(name) && !isSameValue(fields[name]?.value ?? null, values[name] ?? null),
   )
   if (names.length === 0) return
   const stamp = makeStamp()
-  for (const name of names) fields[name] = { stamp, value: values[name] ?? null }
+  for (const name of names)
+    changeField(store, id, fields, name, { stamp, value: values[name] ?? null })
   putChanged(store, id, { live: { fields, text: null }, tombstone: null })
 }
 
@@ -248,7 +252,7 @@ function stampGone(
   markRecord(store, id)
 }
 
-// The texts that it lost go with it.
+// The texts that it lost go with it, and its earlier lists.
 export function buryState(store: Store, id: string, state: RecordState): void {
   putState(store, id, state)
   store.run(
@@ -256,6 +260,7 @@ export function buryState(store: Store, id: string, state: RecordState): void {
     id,
   )
   store.run('DELETE FROM sync_records WHERE lost_from = ?', id)
+  store.run('DELETE FROM sync_lists WHERE record = ?', id)
 }
 
 function timeOfRow({ fields }: TableValues): number {

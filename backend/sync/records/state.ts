@@ -5,7 +5,8 @@ import type { RecordState, Value } from '../merge'
 import { type Columns, kindOf, ownId, type TableValues, valuesOf } from './kinds'
 
 // The records of this device, with their home and mark (docs/sync.md: W1, W2). An item's values
-// stand in its own table alone, as far as it is shown as it asks to be.
+// stand in its own table alone, as far as it is shown as it asks to be. Only a list that isn't empty
+// stands here too, as it was when it last got a stamp: so it can be told what was changed in it.
 
 export interface RecordRow {
   // Without the values that stand in the item's table.
@@ -15,11 +16,13 @@ export interface RecordRow {
   waits_for: string | null
   is_unsettled: number
   home: string | null
+  // Set: it has to go up.
+  mark: number | null
 }
 
 export function rowOf(store: Store, id: string): RecordRow | undefined {
   return store.get<RecordRow>(
-    `SELECT state, is_written_here, lost_from, waits_for, is_unsettled, home
+    `SELECT state, is_written_here, lost_from, waits_for, is_unsettled, home, mark
      FROM sync_records WHERE id = ?`,
     id,
   )
@@ -56,8 +59,13 @@ const UNREAD = {
 
 const unreadItem = Object.fromEntries(Object.keys(item.fields).map(name => [name, UNREAD]))
 
-// What a table holds of it, for whoever only gives stamps: of an item nothing but its times is read.
-// null: no table holds it.
+const itemLists = Object.keys(item.lists!)
+const emptyLists: KnownValues['fields'] = Object.fromEntries(
+  itemLists.map(name => [name, { [name]: '[]' }]),
+)
+
+// What a table holds of it, for whoever only gives stamps: of an item nothing but its times and lists
+// is read. null: no table holds it.
 export function readForStamps(store: Store, id: string): TableValues | null {
   const kind = kindOf(id)
   if (!kind) return null
@@ -65,14 +73,26 @@ export function readForStamps(store: Store, id: string): TableValues | null {
     const row = store.get<Columns>(`SELECT * FROM ${kindNamed(kind).table} WHERE id = ?`, ownId(id))
     return row ? valuesOf(kind, row) : null
   }
-  const times = store.get<{ created_at: string; updated_at: string }>(
-    'SELECT created_at, updated_at FROM items WHERE id = ?',
+  const row = store.get<{ created_at: string; updated_at: string } & Record<string, string>>(
+    `SELECT created_at, updated_at, ${itemLists} FROM items WHERE id = ?`,
     ownId(id),
   )
-  if (!times) return null
-  const { created_at, updated_at } = times
-  const fields = { ...unreadItem, made: { created_at }, updated_at: { updated_at } }
-  return { fields, text: UNREAD }
+  if (!row) return null
+  const { created_at, updated_at, ...lists } = row
+  const fields: TableValues['fields'] = { ...unreadItem }
+  for (const name of itemLists) fields[name] = { [name]: lists[name]! }
+  return { fields: { ...fields, made: { created_at }, updated_at: { updated_at } }, text: UNREAD }
+}
+
+// As the record was when it last got a stamp.
+export function stateBefore(id: string, { state }: RecordRow, table: TableValues | null) {
+  return unpackState(state, leftOut(id, table))
+}
+
+// What a state of an item leaves out, as its table holds it.
+function leftOut(id: string, known: KnownValues | null = null): KnownValues | null {
+  if (kindOf(id) !== 'item' || !known) return null
+  return { ...known, fields: { ...known.fields, ...emptyLists } }
 }
 
 export function isInTable(store: Store, id: string): boolean {
@@ -93,7 +113,7 @@ export function putState(
     `INSERT INTO sync_records (id, state, lost_from) VALUES (?, ?, ?)
      ON CONFLICT (id) DO UPDATE SET state = excluded.state`,
     id,
-    packState(state, kindOf(id) === 'item' ? known : null),
+    packState(state, leftOut(id, known)),
     lostFromOf(id, state),
   )
 }
@@ -124,7 +144,7 @@ export function putChanged(
        is_unsettled = IIF(:isPlaced, 0, is_unsettled)`,
     {
       id,
-      state: packState(state, kindOf(id) === 'item' ? known : null),
+      state: packState(state, leftOut(id, known)),
       isPlaced: Number(isPlaced),
       isWritten: Number(isWritten),
     },

@@ -348,6 +348,13 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
         return rows.includes(row) && left <= column && column < right ? null : { row, column }
       }
     },
+    drag: () => {
+      const { doc, selection } = view.state
+      const moved = selectedValues(doc, selection)
+      if (!(selection instanceof TextSelection) || selection.empty) return stay
+      dragSelection(session, pick(placesToWrite(doc)))
+      return (place, value) => (moved.has(value) ? null : place)
+    },
     'paste lines': () => {
       const { top, left } = rect()
       const rows = shownRows().filter(row => row >= top)
@@ -406,6 +413,19 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
   while (session.redo());
   expect(String(view.state.doc)).toBe(String(end))
 })
+
+// To another place of the page.
+function dragSelection({ view }: EditorSession, to: number): void {
+  const slice = view.state.selection.content()
+  const { dom, text, slice: moved } = view.serializeForClipboard(slice)
+  Object.assign(view, { dragging: { slice: moved, move: true } })
+  view.posAtCoords = () => ({ pos: to, inside: -1 })
+  const getData = (kind: string) => (kind === 'text/html' ? dom.innerHTML : text)
+  const dataTransfer = { files: [], items: [], getData }
+  view.dom.dispatchEvent(
+    Object.assign(new MouseEvent('drop', { cancelable: true }), { dataTransfer }),
+  )
+}
 
 function placesToWrite(doc: Node): number[] {
   const places: number[] = []

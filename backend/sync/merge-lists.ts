@@ -1,0 +1,149 @@
+import { isSameValue, type Value } from './merge'
+import { joined, later, nodeOf, type Stamp, type Stamps } from './stamps'
+
+// A list that several devices change, entry by entry (docs/sync.md: E). No clock, no store.
+
+export type Entry = Record<string, Value>
+// By their ids, in their order.
+export type Entries = ReadonlyMap<string, Entry>
+
+export interface List {
+  entries: Entries
+  // Of the order, of each entry that was ever in the list, and of what was changed in one since. What
+  // was taken out keeps the stamps that its remover knew.
+  stamps: Stamps
+}
+
+// Names of stamps. Those of an entry's parts hold no slash.
+const ORDER = ''
+const ofWriter = (node: string) => `@${node}`
+const ofEntry = (id: string) => `/${id}`
+const ofPart = (id: string, part: string) => `${part}/${id}`
+
+// With what was written as a whole, by a program that gives entries no stamps.
+export function withWhole(list: List, stamp: Stamp): List {
+  return { ...list, stamps: { ...list.stamps, [ofWriter(nodeOf(stamp))]: stamp } }
+}
+
+export function knowsWhole({ stamps }: List, stamp: Stamp): boolean {
+  return stamp <= (stamps[ofWriter(nodeOf(stamp))] ?? '')
+}
+
+// As if all of it had been written at once.
+export function newList(entries: Entries, stamp: Stamp): List {
+  const names = [ORDER, ...[...entries.keys()].map(ofEntry)]
+  return { entries, stamps: Object.fromEntries(names.map(name => [name, stamp])) }
+}
+
+// What somebody made of it: only what he changed counts as written by him.
+export function changeList(before: List, entries: Entries, stamp: Stamp): List {
+  const stamps = { ...before.stamps }
+  for (const [id, entry] of entries) {
+    const old = before.entries.get(id)
+    if (!old) stamps[ofEntry(id)] = stamp
+    else for (const part of changedParts(old, entry)) stamps[ofPart(id, part)] = stamp
+  }
+  if (isReordered(before.entries, entries)) stamps[ORDER] = stamp
+  return { entries, stamps }
+}
+
+// With what was changed in either. `held`: the one that holds where neither was later.
+export function mergeLists(held: List, other: List): List {
+  // Of what both added in one place the earlier stands first.
+  const isOrderHeld = (held.stamps[ORDER] ?? '') > (other.stamps[ORDER] ?? '')
+  const [first, second] = isOrderHeld ? [held, other] : [other, held]
+  const entries = new Map<string, Entry>()
+  for (const id of bothOrders([...first.entries.keys()], [...second.entries.keys()])) {
+    const entry = mergeEntry(id, held, other)
+    if (entry) entries.set(id, entry)
+  }
+  return { entries, stamps: joined(held.stamps, other.stamps) }
+}
+
+export function isSameList(one: List, other: List): boolean {
+  return isSameValue(one.stamps, other.stamps) && changesBetween(one.entries, other.entries) === 0
+}
+
+// A program that knows no entries writes a list as a whole. It had one of these before, the newest
+// first, and has changed something in it: rather the one that is most like what it wrote.
+export function beganFrom(earlier: readonly List[], written: Entries): List | null {
+  const changes = earlier.map(list => changesBetween(list.entries, written))
+  const least = Math.min(...changes.filter(count => count > 0))
+  return earlier[changes.indexOf(least)] ?? earlier[0] ?? null
+}
+
+function mergeEntry(id: string, held: List, other: List): Entry | null {
+  const [one, two] = [held.entries.get(id), other.entries.get(id)]
+  if (!one) return two && !knowsEntry(held, other, id, two) ? two : null
+  if (!two) return knowsEntry(other, held, id, one) ? null : one
+  const later = changedParts(one, two).filter(
+    part => stampOf(held, id, part) < stampOf(other, id, part),
+  )
+  if (later.length === 0) return one
+  const { ...entry } = one
+  for (const part of later) {
+    if (two[part] === undefined) delete entry[part]
+    else entry[part] = two[part]
+  }
+  return entry
+}
+
+// Whoever took it out knew it as it stands in the other list.
+function knowsEntry(list: List, other: List, id: string, entry: Entry): boolean {
+  const names = [ofEntry(id), ...Object.keys(entry).map(part => ofPart(id, part))]
+  return names.every(name => (other.stamps[name] ?? '') <= (list.stamps[name] ?? ''))
+}
+
+function stampOf({ stamps }: List, id: string, part: string): Stamp {
+  return later(stamps[ofEntry(id)], stamps[ofPart(id, part)])
+}
+
+// What is off can also be left out.
+function changedParts(one: Entry, other: Entry): string[] {
+  const parts = new Set([...Object.keys(one), ...Object.keys(other)])
+  return [...parts].filter(part => !isSameValue(one[part] || null, other[part] || null))
+}
+
+function changesBetween(before: Entries, after: Entries): number {
+  const ids = [...new Set([...before.keys(), ...after.keys()])]
+  const changed = ids.filter(id => {
+    const [old, now] = [before.get(id), after.get(id)]
+    return !old || !now || changedParts(old, now).length > 0
+  })
+  return changed.length + Number(isReordered(before, after))
+}
+
+function isReordered(before: Entries, after: Entries): boolean {
+  const [old, now] = [[...before.keys()], [...after.keys()]]
+  return !isSameValue(
+    old.filter(id => after.has(id)),
+    now.filter(id => before.has(id)),
+  )
+}
+
+// What only the second one has stands behind the same neighbour, and behind what the first one has
+// there.
+function bothOrders(first: readonly string[], second: readonly string[]): string[] {
+  const known = new Set(first)
+  if (!second.some(id => known.has(id))) return [...first, ...second]
+  const order: string[] = []
+  const behind = new Map<string, string[]>()
+  let row = order
+  for (const id of second) {
+    if (!known.has(id)) row.push(id)
+    else {
+      row = []
+      behind.set(id, row)
+    }
+  }
+  let waiting: readonly string[] = []
+  for (const id of first) {
+    const next = behind.get(id)
+    if (next) {
+      order.push(...waiting)
+      waiting = next
+    }
+    order.push(id)
+  }
+  return [...order, ...waiting]
+}

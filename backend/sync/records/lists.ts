@@ -1,0 +1,128 @@
+import type { Store } from '../../store/store'
+import { isSameValue, type RecordState, type Value } from '../merge'
+import {
+  beganFrom,
+  changeList,
+  type Entry,
+  isSameList,
+  knowsWhole,
+  mergeLists,
+  newList,
+  withWhole,
+} from '../merge-lists'
+import { makeStamp, ownNode } from '../self'
+import { nodeOf, type Stamp, timeOf } from '../stamps'
+import { type EarlierList, earlierLists, keepEarlierList } from './earlier-lists'
+import type { Local } from './news'
+import { type Fields, listNames, readList, unchangedList, writeList } from './stored-lists'
+
+// What happens to the lists in records (docs/sync.md: E).
+
+// Older than any stamp.
+const NEVER = '0'
+
+// What somebody made of a field here. In a list only the entries that he changed count as written.
+export function changeField(
+  store: Store,
+  id: string,
+  fields: Fields,
+  name: string,
+  { stamp, value }: { stamp: Stamp; value: Value },
+): void {
+  const written = readList(id, { [name]: { stamp, value } }, name)
+  const before = written && listBefore(store, id, fields, name)
+  if (!before) {
+    fields[name] = { stamp, value }
+    return
+  }
+  if (before.stamp !== NEVER) {
+    // Taken back before anybody heard of it.
+    if (isSameValue([...written.entries], [...before.list.entries])) return
+    keepEarlierList(store, id, name, before)
+  }
+  writeList(id, fields, name, changeList(before.list, written.entries, stamp), stamp)
+}
+
+// E2. What merging gave of two states, with their lists put together. `isApart`: nobody else has seen
+// `mine` yet.
+export function withBothLists(
+  { now, store }: Pick<Local, 'now' | 'store'>,
+  id: string,
+  [mine, theirs]: readonly [RecordState | null, RecordState],
+  merged: RecordState,
+  isApart: boolean,
+): RecordState {
+  if (!mine?.live || !theirs.live || !merged.live) return merged
+  const fields = { ...merged.live.fields }
+  for (const name of listNames(id, fields)) {
+    const [own, other] = [mine.live.fields, theirs.live.fields]
+    if (!own[name] || !other[name] || own[name].stamp === other[name].stamp) continue
+    // J6. The board of a device that joins is older than all others.
+    if ([own, other].some(side => timeOf(side[name]!.stamp) === 0)) continue
+    const isOwnHeld = fields[name] === own[name]
+    const [held, lost] = isOwnHeld ? [own, other] : [other, own]
+    const before = listIn(store, id, lost, name)
+    // What this device wrote before it read the other one has not begun from that.
+    const isUnseen = isOwnHeld ? nodeOf(held[name]!.stamp) === ownNode(store) : isApart
+    const after = listIn(store, id, held, name, isUnseen ? null : before)
+    // Sealed, or from a newer program: the later one holds.
+    if (!before || !after) continue
+    keepEarlierList(store, id, name, before)
+    keepEarlierList(store, id, name, after)
+    const [isStamped, wasStamped] = [held, lost].map(side => readList(id, side, name)?.stamps)
+    if (!wasStamped && knowsWhole(after.list, before.stamp)) continue
+    const both = mergeLists(after.list, before.list)
+    if (isSameList(both, after.list) && (isStamped || !wasStamped)) continue
+    writeList(id, fields, name, both, makeStamp(store, now().getTime()))
+  }
+  return { ...merged, live: { ...merged.live, fields } }
+}
+
+// T1. Every word of the one list still stands in the other.
+export function holdsList(id: string, name: string, after: Fields, before: Fields): boolean {
+  const [old, now] = [readList(id, before, name), readList(id, after, name)]
+  if (!old || !now) return false
+  const isThere = (entry: Entry, key: string) =>
+    Object.entries(entry).every(
+      ([part, value]) => typeof value !== 'string' || now.entries.get(key)?.[part] === value,
+    )
+  return [...old.entries].every(([key, entry]) => isThere(entry, key))
+}
+
+function listBefore(store: Store, id: string, fields: Fields, name: string): EarlierList | null {
+  const stored = readList(id, fields, name)
+  if (stored && (stored.stamps || stored.entries.size > 0)) return listIn(store, id, fields, name)
+  return listAtFirst(store, id, name) ?? (stored && listIn(store, id, fields, name))
+}
+
+function listAtFirst(store: Store, id: string, name: string): EarlierList | null {
+  const entries = unchangedList(store, id, name)
+  return entries && { stamp: NEVER, list: newList(entries, NEVER) }
+}
+
+// `known`: one that its writer can have had, besides those that stood here before.
+function listIn(
+  store: Store,
+  id: string,
+  fields: Fields,
+  name: string,
+  known: EarlierList | null = null,
+): EarlierList | null {
+  const stored = readList(id, fields, name)
+  if (!stored) return null
+  const { entries, stamps } = stored
+  const { stamp } = fields[name]!
+  if (stamps) return { stamp, list: { entries, stamps } }
+  const whole = newList(entries, stamp)
+  // It came with the record.
+  if (stamp === fields.made?.stamp) return { stamp, list: withWhole(whole, stamp) }
+  // E4. A program wrote it that knows no entries.
+  const earlier = earlierLists(store, id, name)
+  const same = earlier.find(list => list.stamp === stamp)
+  if (same) return same
+  const lists = [known, ...earlier, listAtFirst(store, id, name)].flatMap(before =>
+    before && before.stamp < stamp ? [before.list] : [],
+  )
+  const began = beganFrom(lists, entries)
+  return { stamp, list: withWhole(began ? changeList(began, entries, stamp) : whole, stamp) }
+}

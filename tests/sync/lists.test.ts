@@ -1,0 +1,176 @@
+import { describe, expect, it } from 'vitest'
+import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
+import { type BoardEntry, boardLists } from './board-lists'
+import type { Device } from './device'
+import { exchange, newPage, startFleet } from './fleet'
+
+// "Паспорт+ Билеты": entries by their texts, each with a tick or without.
+const checklist = (text: string) =>
+  text
+    .split(' ')
+    .filter(Boolean)
+    .map(word => {
+      const [id = '', name = id] = word.replace('+', '').split(':')
+      return { id, text: name, done: word.endsWith('+') }
+    })
+
+function listOf(device: Device, page: string): string {
+  const list = device.invoke('items:get', { id: page })?.checklist ?? []
+  return list
+    .map(({ id, text, done }) => `${id}${text === id ? '' : `:${text}`}${done ? '+' : ''}`)
+    .join(' ')
+}
+
+describe('E2: a checklist that was changed on two devices', () => {
+  it.each([
+    ['has what both added and ticked', 'a b', 'a+ b x', 'a b y', 'a+ b x y'],
+    ['lacks what either took out', 'a b c', 'b c', 'a b', 'b'],
+    ['keeps what was changed while the other took it out', 'a b', 'a b:new', 'a', 'a b:new'],
+    ['has the tick and the new words of one entry', 'a b', 'a+ b', 'a:new b', 'a:new+ b'],
+    ['has the later words where both wrote', 'a', 'a:one', 'a:two', 'a:two'],
+    ['has the new order, and what was added', 'a b c', 'c a b', 'a b x c', 'c a b x'],
+    ['can begin empty', '', 'a', 'b', 'a b'],
+  ])('%s', async (_name, before, mine, theirs, both) => {
+    for (const isFirst of [true, false]) {
+      const { world, devices } = await startFleet(3)
+      const [one, other, third] = devices as [Device, Device, Device]
+      const page = newPage(one, 'text')
+      one.invoke('items:update', { id: page, checklist: checklist(before) })
+      await exchange(world, devices)
+      one.invoke('items:update', { id: page, checklist: checklist(mine) })
+      world.time += 60_000
+      other.invoke('items:update', { id: page, checklist: checklist(theirs) })
+      await exchange(world, isFirst ? [one, third, other] : [other, third, one])
+      expect(devices.map(device => listOf(device, page))).toEqual([both, both, both])
+    }
+  })
+})
+
+it.each(Object.entries(boardLists))(
+  'E2: %s that two devices change in a new store have what each of them did',
+  async (name, list) => {
+    const { world, devices } = await startFleet(3)
+    await exchange(world, devices)
+    const [one, other] = devices as [Device, Device]
+    const place = name === 'columns' ? DEFAULT_SPACE_ID : one.idsOf('projects')[0]!
+    const shown = (entries: BoardEntry[]) => entries.map(({ color, label }) => `${label} ${color}`)
+    const [first, second, ...rest] = list.read(one, place) as [BoardEntry, BoardEntry]
+    const review = { label: 'Ревью', color: '#111111' }
+    const painted = { ...first, color: '#222222' }
+    list.save(one, place, [first, review, second, ...rest])
+    world.time += 60_000
+    list.save(other, place, [painted, second, ...rest])
+    await exchange(world, devices)
+    for (const device of devices) {
+      expect(shown(list.read(device, place))).toEqual(shown([painted, review, second, ...rest]))
+    }
+
+    const later = { label: 'Потом', color: '#333333' }
+    list.save(one, place, list.read(one, place).slice(1))
+    world.time += 60_000
+    list.save(other, place, [...list.read(other, place), later])
+    await exchange(world, devices)
+    for (const device of devices) {
+      expect(shown(list.read(device, place))).toEqual(shown([review, second, ...rest, later]))
+    }
+  },
+)
+
+it('E2: more columns than one device can add stay, and can be changed', async () => {
+  const { world, devices } = await startFleet(2)
+  await exchange(world, devices)
+  const { read, save } = boardLists.columns!
+  const space = DEFAULT_SPACE_ID
+  for (const [at, device] of devices.entries()) {
+    const added = Array.from({ length: 7 }, (_, number) => `${at}-${number}`)
+    const columns = added.map(label => ({ label, color: '#111111' }))
+    save(device, space, [...read(device, space), ...columns])
+  }
+  await exchange(world, devices)
+  const [one, other] = devices as [Device, Device]
+  expect(read(one, space)).toHaveLength(17)
+  save(one, space, read(one, space).slice(1))
+  await exchange(world, devices)
+  expect(read(other, space)).toHaveLength(16)
+})
+
+it('E2: of the columns of a space a project lacks those that either device took out', async () => {
+  const { world, devices } = await startFleet(2)
+  await exchange(world, devices)
+  const [one, other] = devices as [Device, Device]
+  const project = one.idsOf('projects')[0]!
+  const choose = ({ invoke }: Device, columns: string[]) =>
+    invoke('settings:save', { kanbanColumnsByProject: { [project]: columns } })
+  choose(one, ['in_progress', 'done'])
+  world.time += 60_000
+  choose(other, ['todo', 'done'])
+  await exchange(world, devices)
+  for (const { invoke } of devices) {
+    expect(invoke('settings:get').kanbanColumnsByProject).toEqual({ [project]: ['done'] })
+  }
+})
+
+it('T1: only a checklist that lost words becomes a version', async () => {
+  const { world, devices } = await startFleet(2)
+  const [one, other] = devices as [Device, Device]
+  const page = newPage(one, 'text')
+  one.invoke('items:update', { id: page, checklist: checklist('a b') })
+  await exchange(world, devices)
+  const versions = () => one.invoke('versions:list', { itemId: page }).length
+  const before = versions()
+  one.invoke('items:update', { id: page, checklist: checklist('a b mine') })
+  const known = versions()
+  expect(known).toBe(before)
+  other.invoke('items:update', { id: page, checklist: checklist('b a+ c') })
+  await exchange(world, devices)
+  expect(versions()).toBe(known)
+
+  world.time += 60_000
+  other.invoke('items:update', { id: page, checklist: checklist('b a+ c') })
+  await exchange(world, devices)
+  expect(one.kept(page)).toContain('mine')
+  expect(versions()).toBe(known + 1)
+})
+
+// It passes the stamps of entries on, and writes none: so its own lists have none.
+async function changeOnOlder(device: Device, page: string, list: string): Promise<void> {
+  device.invoke('items:update', { id: page, checklist: checklist(list) })
+  await device.cycle(0)
+  device.store.run(
+    `UPDATE sync_records SET state = json_remove(state, '$.live.values.checklist.stamps')`,
+  )
+  device.store.run('DELETE FROM sync_lists')
+}
+
+describe('E4: a list that an older program wrote while another device changed it', () => {
+  it.each([
+    ['takes nothing back', 'a b', 'a+ b x', 'a b y', 'a+ b x y'],
+    ['lacks what was taken out there', 'a b c', 'a b c x', 'a c', 'a c x'],
+    ['has what was done to an entry there', 'a b', 'a:new b', 'a b+', 'a:new b+'],
+  ])('%s', async (_name, before, mine, theirs, both) => {
+    const { world, devices } = await startFleet(3)
+    const [one, older, third] = devices as [Device, Device, Device]
+    const page = newPage(one, 'text')
+    one.invoke('items:update', { id: page, checklist: checklist(before) })
+    await exchange(world, devices)
+    one.invoke('items:update', { id: page, checklist: checklist(mine) })
+    world.time += 60_000
+    await changeOnOlder(older, page, theirs)
+    await exchange(world, [older, third, one])
+    expect(devices.map(device => listOf(device, page))).toEqual([both, both, both])
+  })
+
+  it('lacks what it knew and took out', async () => {
+    const { world, devices } = await startFleet(3)
+    const [one, older] = devices as [Device, Device]
+    const page = newPage(one, 'text')
+    for (const list of ['a b', 'a b x']) {
+      one.invoke('items:update', { id: page, checklist: checklist(list) })
+      await exchange(world, devices)
+    }
+    world.time += 60_000
+    await changeOnOlder(older, page, 'a b')
+    await exchange(world, devices)
+    expect(devices.map(device => listOf(device, page))).toEqual(['a b', 'a b', 'a b'])
+  })
+})
