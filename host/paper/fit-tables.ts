@@ -11,7 +11,9 @@ export function fitTables(page: Document, isPaper: boolean): void {
 
   for (const table of page.querySelectorAll('table')) {
     const place = table.parentElement as HTMLElement
-    const room = place.clientWidth - 2 * Number.parseFloat(getComputedStyle(place).paddingLeft)
+    const roomNow = () =>
+      place.clientWidth - 2 * Number.parseFloat(getComputedStyle(place).paddingLeft)
+    let room = roomNow()
     const isWider = (than: number) => table.offsetWidth > than + EDGES
     if (!isWider(room)) continue
     // Addresses and keys may break, but not after each letter.
@@ -23,9 +25,16 @@ export function fitTables(page: Document, isPaper: boolean): void {
       cell.style.minWidth = `${LONG_WORD * 0.65}em`
     }
     if (!isWider(room)) continue
+    // Nobody could read letters of half the size: the columns stand below one another then.
+    const layout = place.closest<HTMLElement>('.note-layout')
+    if (layout && isWider(2 * room)) {
+      layout.dataset.stacked = ''
+      room = roomNow()
+    }
+    if (!isWider(room)) continue
     table.dataset.narrow = ''
     if (!isWider(room)) continue
-    const isFree = !place.closest('table, .note-layout')
+    const isFree = !place.closest('table, .note-layout:not([data-stacked])')
     if (isFree) {
       delete table.dataset.narrow
       table.dataset.across = ''

@@ -145,7 +145,9 @@ test('on paper a wide table fits with whole words: with smaller letters, or on a
   const table = (columns: number) =>
     `<table><tbody><tr>${'<td><p>Понедельник</p></td>'.repeat(columns)}</tr></tbody></table>`
   const text = '<p>Съешь ещё</p>'.repeat(12)
-  const html = table(4) + table(8) + text + table(14) + table(50)
+  const column = (content: string) => `<div class="note-layout-col">${content}</div>`
+  const columns = `<div class="note-layout"><div class="note-layout-row">${column(table(8))}${column(text)}</div></div>`
+  const html = table(4) + table(8) + columns + text + table(14) + table(50)
   const paper = await paperDocument('dist/pages', { title: '', html })
   const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
   const page = await browser.newPage()
@@ -170,15 +172,18 @@ test('on paper a wide table fits with whole words: with smaller letters, or on a
         fits: table.offsetWidth <= ((isAcross ? 265 : 178) * 96) / 25.4 + 17,
         isWhole: word.offsetHeight < 1.5 * Number.parseFloat(lineHeight),
         isSmall: Number.parseFloat(fontSize) < 12,
+        isReadable: Number.parseFloat(fontSize) > 7 || table.querySelectorAll('td').length > 14,
         isAcross,
       }
     }),
   )
   const sheets = (await page.pdf({ preferCSSPageSize: true })).toString('latin1')
   await browser.close()
-  const fits = { fits: true, isWhole: true }
+  const fits = { fits: true, isWhole: true, isReadable: true }
   expect(looks).toEqual([
     { ...fits, isSmall: false, isAcross: false },
+    { ...fits, isSmall: true, isAcross: false },
+    // Not half as small as beside the other column.
     { ...fits, isSmall: true, isAcross: false },
     { ...fits, isSmall: true, isAcross: true },
     { ...fits, isSmall: true, isAcross: true },
