@@ -50,6 +50,23 @@ export const boardLists: Readonly<Record<string, BoardList>> = {
   },
 }
 
+// They begin empty.
+const itemLabels: BoardList = {
+  read: ({ invoke }, id) =>
+    (invoke('items:get', { id })?.labels ?? []).map(({ color, name }) => ({ color, label: name })),
+  save: ({ invoke }, id, labels) =>
+    invoke('items:update', {
+      id,
+      labels: labels.map(({ color, label }) => ({ color, name: label })),
+    }),
+  isThere: (device, id) => device.items().includes(id),
+}
+
+export const allLists: Readonly<Record<string, BoardList>> = {
+  ...boardLists,
+  'labels of an item': itemLabels,
+}
+
 // Puts one in, takes one out, or changes one or their order. Answers what became of the list, and who
 // left it.
 export function changeByChance(
@@ -59,9 +76,9 @@ export function changeByChance(
 ): { changed: BoardEntry[]; removed: string | null } {
   const changed = [...entries]
   const at = random.below(entries.length)
-  const entry = entries[at]!
+  const entry = entries[at]
   const chance = random.below(10)
-  if (chance < 5) changed.splice(at, 0, { label: word, color: '#111111' })
+  if (!entry || chance < 5) changed.splice(at, 0, { label: word, color: '#111111' })
   else if (chance < 7) {
     changed[at] = { ...entry, color: `#${String(100_000 + random.below(900_000))}` }
   } else if (chance < 8) changed.push(...changed.splice(at, 1))

@@ -29,7 +29,7 @@ import { readText } from '../../backend/versions/texts'
 import type { ChecklistItem, Item, ItemChange } from '../../shared/records'
 import { BEGINNING_WANTED, textMark } from '../../shared/text/text-mark'
 import { type Attachments, exchangeAttachments, hashOf, makeAttachment } from './attachments'
-import { boardLists, changeByChance } from './board-lists'
+import { allLists, changeByChance } from './board-lists'
 import type { Random } from './random'
 import { Killed, type SharedFiles, StorageFull } from './shared-files'
 import type { World } from './world'
@@ -256,7 +256,7 @@ export class Device {
   }
 
   changeBoard(list: string, place: string, word: string, random: Random): void {
-    const { read, save } = boardLists[list]!
+    const { read, save } = allLists[list]!
     const { changed, removed } = changeByChance(read(this, place), word, random)
     if (removed !== null) this.world.removed.add(removed)
     if (changed.some(({ label }) => label === word)) this.memory.onBoards.set(word, [list, place])
@@ -266,8 +266,9 @@ export class Device {
   // Entries that nobody took out of the boards.
   lostOnBoards(): string[] {
     return [...this.memory.onBoards].flatMap(([label, [list, place]]) => {
-      const { isThere, read } = boardLists[list]!
-      if (this.world.removed.has(label) || !isThere(this, place)) return []
+      const { isThere, read } = allLists[list]!
+      const { deleted, removed } = this.world
+      if (removed.has(label) || deleted.has(place) || !isThere(this, place)) return []
       return read(this, place).some(entry => entry.label === label) ? [] : [`${label} (${list})`]
     })
   }

@@ -1,5 +1,5 @@
 import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
-import { boardLists } from './board-lists'
+import { allLists } from './board-lists'
 import type { Device } from './device'
 import type { Random } from './random'
 
@@ -17,8 +17,12 @@ export function editByChance(
   const space = someOf(device.idsOf('folders'))
   const chance = random.below(1000)
   if (random.oneIn(25)) {
-    const list = random.pick(Object.keys(boardLists))
-    const place = list === 'columns' ? (space ?? DEFAULT_SPACE_ID) : project
+    const list = random.pick(Object.keys(allLists))
+    const places: Record<string, string | null> = {
+      columns: space ?? DEFAULT_SPACE_ID,
+      'labels of an item': item && !device.isLocked(item) ? item : null,
+    }
+    const place = list in places ? places[list] : project
     if (place) device.changeBoard(list, place, newWord('entry'), random)
     return
   }
