@@ -43,7 +43,7 @@ async function ensureMermaidLook(look: MermaidLook): Promise<Mermaid> {
       securityLevel: 'strict',
       theme: look === 'dark' ? 'dark' : 'neutral',
       fontFamily: fontOf(look),
-      ...(look !== 'file' && { themeVariables: ownColors() }),
+      ...(look !== 'file' && { themeVariables: ownColors(), themeCSS: LABELS_ON_GROUND }),
       // Otherwise each faulty source leaves a picture of its own in the page.
       suppressErrorRendering: true,
       ...labels,
@@ -52,6 +52,13 @@ async function ensureMermaidLook(look: MermaidLook): Promise<Mermaid> {
   }
   return mermaid
 }
+
+// A label hides the arrow under it, and is not seen itself: it has the ground that it stands on.
+const GROUND = 'var(--drawing-ground, var(--color-editor-bg))'
+const LABELS_ON_GROUND = `
+  .edgeLabel, .edgeLabel p, .edgeLabel span, .labelBkg { background-color: ${GROUND}; }
+  .edgeLabel rect { fill: ${GROUND}; }
+`
 
 // Of the page around it. The renderer computes shades of them, so it takes no variables.
 function ownColors(): Record<string, string> {

@@ -54,8 +54,9 @@ export const MENU_ACTIONS_CLASS = 'menu-actions over-name'
 export const MENU_NOTE_CLASS = 'menu-note'
 export const MENU_HINT_CLASS = 'menu-note menu-hint'
 
+// Of two that meet, since nothing between them applies, one shows.
 export function MenuSeparator({ className }: { className?: string }) {
-  return <hr className={cn('my-0.5 h-px border-0 bg-border-strong', className)} />
+  return <hr className={cn('my-0.5 h-px border-0 bg-border-strong [hr+&]:hidden', className)} />
 }
 
 type ScaleExemption = 'multiline' | 'segment-inset' | 'section-label' | 'heading-preview' | 'range'

@@ -52,8 +52,13 @@ test('tasks get their time by typing and dragging, lose it again, and each step 
     await page.getByRole('menuitem', { name: action }).press('Enter')
   }
   await choose(page.getByRole('button', { name: 'Смета' }), 'Сегодня')
+  const { status } = await stored(page, 'Смета')
   await choose(event(page, 'Смета'), 'Отметить выполненной')
   await expect(event(page, 'Смета')).toBeFocused()
+  const told = page.locator('[data-toast-band] > *', { hasText: 'Задача выполнена · Смета' })
+  await expect.poll(async () => (await stored(page, 'Смета')).status).not.toBe(status)
+  await told.getByRole('button', { name: 'Отменить' }).click()
+  await expect.poll(async () => (await stored(page, 'Смета')).status).toBe(status)
   await choose(event(page, 'Смета'), 'Снять дату')
   await expect(event(page, 'Позвонить')).toBeFocused()
 

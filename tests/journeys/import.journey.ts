@@ -2,6 +2,8 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { expect, leaveWelcome, test } from './app'
 import { dropFiles } from './drop-files'
 
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
 test('a folder of notes becomes a project, and a second time brings only what is new', async ({
   app,
 }) => {
@@ -9,6 +11,13 @@ test('a folder of notes becomes a project, and a second time brings only what is
   mkdirSync(`${files}/Дом`)
   writeFileSync(`${files}/Ремонт.md`, '- [x] замерить\n\nКраска: [[Краска]]')
   writeFileSync(`${files}/Дом/Краска.md`, 'Белая')
+
+  // The new one comes below all others.
+  await page.evaluate(async () => {
+    for (let at = 1; at <= 30; at++) {
+      await window.api.invoke('projects:create', { name: `Проект ${at}` })
+    }
+  })
 
   await page.getByRole('button', { name: 'Импортировать заметки…' }).click()
   const wizard = page.getByTestId('import-wizard')
@@ -21,6 +30,7 @@ test('a folder of notes becomes a project, and a second time brings only what is
   await expect(wizard).toHaveCount(0)
 
   const row = (name: string) => page.getByRole('treeitem', { name, exact: true })
+  await expect(row('Ремонт')).toBeInViewport({ ratio: 1 })
   await row('Ремонт').click()
   const text = page.locator('.ProseMirror')
   await expect(text.getByRole('checkbox')).toBeChecked()

@@ -22,7 +22,15 @@ import {
 // An event stands for its item. What is done with one is done with the whole series.
 
 export async function completeItem(itemId: string): Promise<void> {
-  await orTell(() => itemOperations.completeItem(itemId))
+  await withItem(itemId, async ({ status, board_rank }) => {
+    const done = await itemOperations.completeItem(itemId)
+    const before = { status, ...(board_rank != null && { board_rank }) }
+    const message = [t('calendar.completed'), done.title.trim()].filter(Boolean).join(' · ')
+    const undo = () => void orTell(() => itemOperations.takeBack(before, done))
+    useToastStore
+      .getState()
+      .push(message, 'info', { actions: [{ label: t('item.undo'), onClick: undo }] })
+  })
 }
 
 // With the item behind an event, as it is now.

@@ -51,11 +51,16 @@ function useRevealRequests({ activeProjects }: SidebarTree, isDrawn: boolean): v
       ? `[${ATTR_DRAG_ID}="${CSS.escape(itemId)}"]`
       : sidebarRevealRowSelector(landing)
     return onceDrawn(selector, row => {
+      // Of a project or folder the first rows in it are wanted too.
+      if (!itemId) row.style.scrollMarginBottom = ROOM_BELOW
       row.scrollIntoView({ block: 'nearest' })
+      row.style.scrollMarginBottom = ''
       if (!itemId) flashAnchorTarget(row)
     })
   }, [landing, isDrawn])
 }
+
+const ROOM_BELOW = '33vh'
 
 // By then the user looks elsewhere.
 const LANDING_MS = 3000
