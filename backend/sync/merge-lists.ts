@@ -1,3 +1,4 @@
+import { moveAmong } from '../../shared/lists/merge-changes'
 import { isSameValue, type Value } from './merge'
 import { joined, later, nodeOf, type Stamp, type Stamps } from './stamps'
 
@@ -125,25 +126,8 @@ function isReordered(before: Entries, after: Entries): boolean {
 // there.
 function bothOrders(first: readonly string[], second: readonly string[]): string[] {
   const known = new Set(first)
-  if (!second.some(id => known.has(id))) return [...first, ...second]
-  const order: string[] = []
-  const behind = new Map<string, string[]>()
-  let row = order
-  for (const id of second) {
-    if (!known.has(id)) row.push(id)
-    else {
-      row = []
-      behind.set(id, row)
-    }
-  }
-  let waiting: readonly string[] = []
-  for (const id of first) {
-    const next = behind.get(id)
-    if (next) {
-      order.push(...waiting)
-      waiting = next
-    }
-    order.push(id)
-  }
-  return [...order, ...waiting]
+  const others = second.filter(id => !known.has(id))
+  return others.length === second.length
+    ? [...first, ...second]
+    : moveAmong(first, second, new Set(others))
 }
