@@ -96,7 +96,12 @@ export class OwnImages {
   follow(store: Store): boolean {
     const id = idOf(store)
     if (id) return this.changeTo(id)
-    store.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', STORE_ID, this.state.mark)
+    try {
+      store.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', STORE_ID, this.state.mark)
+    } catch (error) {
+      // On a full disk the store opens all the same. The next start names it.
+      this.log.error('backup', error)
+    }
     return false
   }
 
