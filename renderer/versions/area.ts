@@ -1,7 +1,7 @@
 import { itemById, useItemsStore, usePageActionsStore } from '../items'
 import { registerArea } from '../shell'
 import { useEditorStore } from '../workspace'
-import { HistoryDrawerHost, loadDrawer } from './history-drawer-host'
+import { HistoryDrawerHost } from './history-drawer-host'
 import { VersionCheckoutBanner } from './version-banner'
 import { VersionsPopover } from './versions-popover'
 
@@ -14,7 +14,6 @@ registerArea({
   },
   pageBanner: VersionCheckoutBanner,
   overlays: [HistoryDrawerHost],
-  loadAhead: loadDrawer,
   palette: [
     {
       id: 'open-versions',

@@ -1,14 +1,12 @@
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { itemById, useItemsStore, usePageActionsStore } from '../items'
 import { useAppStore } from '../shell'
-import { useFocusTrap } from '../ui'
 import { useEditorStore, useItemLockStore } from '../workspace'
 import type { DiffLayout } from './diff-text'
+import HistoryDrawer from './history-drawer'
 
-export const loadDrawer = () => import('./history-drawer')
-const HistoryDrawer = lazy(loadDrawer)
-
-// Shows the versions of a page that is on the screen, for as long as they are asked for.
+// Shows the versions of a page that is on the screen, for as long as they are asked for. The drawer is
+// there at once: keys that were typed for one on its way would write into the text behind it.
 export function HistoryDrawerHost() {
   const itemId = usePageActionsStore(state => state.historyItemId)
   const compareVersionId = usePageActionsStore(state => state.historyCompareVersionId)
@@ -28,22 +26,14 @@ export function HistoryDrawerHost() {
   }, [itemId, canShow])
   return (
     canShow && (
-      <Suspense fallback={<KeyboardRest />}>
-        <HistoryDrawer
-          key={item.id}
-          item={item}
-          compareVersionId={compareVersionId}
-          layout={layout}
-          onLayoutChange={setLayout}
-          onClose={closeHistory}
-        />
-      </Suspense>
+      <HistoryDrawer
+        key={item.id}
+        item={item}
+        compareVersionId={compareVersionId}
+        layout={layout}
+        onLayoutChange={setLayout}
+        onClose={closeHistory}
+      />
     )
   )
-}
-
-// The keys are for the drawer, also while it loads: in the text behind it they would write.
-function KeyboardRest() {
-  const place = useFocusTrap<HTMLDivElement>(true)
-  return <div ref={place} tabIndex={-1} className="sr-only" />
 }

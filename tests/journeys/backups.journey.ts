@@ -19,7 +19,8 @@ test('a backup brings back a deleted project with what was typed a moment before
   await expect(settings.getByText(files)).toBeVisible()
   await settings.getByRole('button', { name: 'Сделать бэкап сейчас' }).click()
   await expect(page.getByText(`Бэкап сохранён: ${files}`)).toBeVisible()
-  await expect(settings.getByText(/Копий: 1/)).toBeVisible()
+  // On a slow machine the first one has been made by itself meanwhile.
+  await expect(settings.getByText(/Копий: [12]/)).toBeVisible()
   await page.keyboard.press('Escape')
 
   await page.getByRole('treeitem', { name: 'Новый проект' }).click({ button: 'right' })

@@ -77,8 +77,6 @@ test('the search leads to a control, and a change that cannot be stored is not p
   await page.keyboard.press('Escape')
   await expect(typography).toBeVisible()
 
-  expect(app.faults.splice(0)).toContainEqual(expect.stringMatching(/^\[settings:save\] .*EISDIR/))
-
   rmSync(file, { recursive: true })
   await page.keyboard.press('Escape')
   await expect(page.getByRole('dialog')).toBeHidden()

@@ -556,7 +556,7 @@ test('shapes pasted into a page are a diagram there, and one writes on below it'
   await page.evaluate(copied => navigator.clipboard.writeText(copied), copied)
   await page.keyboard.press('Control+KeyV')
   await expect(
-    text(page).locator('.note-diagram-embed svg, .note-diagram-embed canvas'),
+    text(page).locator('.note-diagram-embed svg, .note-diagram-embed canvas').first(),
   ).toBeVisible()
   await page.keyboard.type('дальше')
   await expect(text(page).locator('> p').last()).toHaveText('дальше')

@@ -135,7 +135,7 @@ it('words of a page whose project is gone as well get a place in another one', a
   const other = backend.invoke('projects:create', { name: 'Другой' })
   const id = await openPage('<p>хлеб</p>')
   elsewhere('projects:delete', { id: backend.projectId })
-  elsewhere('items:trash-empty')
+  await elsewhere('items:trash-empty')
   editor().updateTabBody(id, '<p>хлеб и соль</p>')
   expect(await saveTab(id)).toBe(true)
   expect(backend.invoke('items:get', { id })?.project_id).toBe(other.id)
