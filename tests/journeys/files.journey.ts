@@ -114,6 +114,7 @@ test('what is dropped stays away from pages and days that are hidden there', asy
   await page.keyboard.press('Control+Comma')
   await expect(page.getByRole('dialog')).toBeVisible()
   await dropFiles(page, [`${files}/план.txt`], middle)
+  await expect(page.locator('[role=treeitem]').filter({ hasText: /^план/ })).toHaveCount(3)
   await page.keyboard.press('Escape')
   await expect(page.getByRole('treeitem', { name: /^план/ })).toHaveCount(3)
   await expect(text).toHaveText('')
