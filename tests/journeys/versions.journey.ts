@@ -1,12 +1,12 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
 
 const code = (page: Page) => page.locator('.cm-content')
 const rich = (page: Page) => page.locator('.ProseMirror')
 const drawer = (page: Page) => page.getByRole('dialog', { name: 'Версии' })
 
-async function saveVersion(page: Page, name: string): Promise<void> {
-  await page.getByRole('button', { name: 'Сохранить версию…' }).click()
+async function saveVersion(page: Page, name: string, place: Page | Locator = page): Promise<void> {
+  await place.getByRole('button', { name: 'Сохранить версию…' }).click()
   await page.getByPlaceholder('Название (необязательно)').fill(name)
   await page.getByRole('button', { name: 'Сохранить', exact: true }).click()
 }
@@ -24,7 +24,7 @@ test('a named version is compared with a former one, word by word', async ({ app
 
   await page.getByRole('button', { name: 'Версии' }).click()
   await page.getByRole('button', { name: 'Все версии…' }).click()
-  await saveVersion(page, 'черновик')
+  await saveVersion(page, 'черновик', drawer(page))
   await expect(page.getByText('Версия сохранена').last()).toBeVisible()
   const card = drawer(page).getByRole('article').filter({ hasText: 'черновик' })
   await expect(card).toContainText('Текущая')

@@ -555,9 +555,7 @@ test('shapes pasted into a page are a diagram there, and one writes on below it'
   const copied = JSON.stringify({ type: 'excalidraw/clipboard', elements: [shape], files: {} })
   await page.evaluate(copied => navigator.clipboard.writeText(copied), copied)
   await page.keyboard.press('Control+KeyV')
-  await expect(
-    text(page).locator('.note-diagram-embed svg, .note-diagram-embed canvas').first(),
-  ).toBeVisible()
+  await expect(text(page).locator('.note-diagram-embed canvas.interactive')).toBeVisible()
   await page.keyboard.type('дальше')
   await expect(text(page).locator('> p').last()).toHaveText('дальше')
 })
