@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import type { Item, ProjectFolder } from '../../shared/records'
-import { type ActiveSpace, selectSpace, useActiveSpace, useTodayStore } from '../projects'
+import { type ActiveSpace, selectSpace, useActiveSpace, useTreeStore } from '../projects'
 import { refreshWorkspace, useAppStore, useScopeStore } from '../shell'
 import { connectPage } from '../shell/testing'
 import { useEditorStore, useNavHistoryStore } from '../workspace'
@@ -44,7 +44,7 @@ beforeEach(async () => {
     activeSpaceProjectIds: null,
     settingsSeeded: false,
   })
-  useTodayStore.setState({ today: null })
+  useTreeStore.setState({ tree: null })
   editor().closeAllTabs()
   work = backend.invoke('folders:create', { name: 'Работа' })
   const project = backend.invoke('projects:create', { name: 'Склад', folder_id: work.id })

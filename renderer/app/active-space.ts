@@ -7,7 +7,7 @@ import {
   spaceIdOfScope,
   useActiveSpace,
   useProjectsStore,
-  useTodayStore,
+  useTreeStore,
 } from '../projects'
 import {
   isSessionRestorePending,
@@ -33,7 +33,7 @@ export function useSpaceInStep(): void {
   // A space that is gone gives way to one that is there, also in the settings. Who never
   // chose one has nothing to be saved.
   // The folders come after the settings: before them every space but the first seems gone.
-  const hasFolders = useTodayStore(state => state.today !== null)
+  const hasFolders = useTreeStore(state => state.tree !== null)
   const isSeeded = useAppStore(state => state.settingsSeeded) && hasFolders
   useEffect(() => {
     if (!isSeeded || savedId === space.id) return
@@ -91,7 +91,7 @@ function useSpaceBoundary(
   { projects }: ActiveSpace,
   savedId: string | null,
 ): ReadonlySet<string> | null {
-  const isReady = useTodayStore(state => state.today !== null)
+  const isReady = useTreeStore(state => state.tree !== null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another saved space empties it
   useEffect(() => {
     const before = useAppStore.getState().activeSpaceProjectIds

@@ -3,7 +3,7 @@ import { SCOPE_ALL } from '../../shared/projects/scope'
 import type { Project } from '../../shared/records'
 import { useDragContext } from '../dnd'
 import { useItemsStore } from '../items'
-import { ProjectBullet, useActiveSpace, useTodayStore } from '../projects'
+import { ProjectBullet, useActiveSpace, useTreeStore } from '../projects'
 import { restoreComposerDraft, useAppStore, useComposerDraft } from '../shell'
 import { Button, Input, isFocusLeaving, useT } from '../ui'
 import { boardCommands } from './board-store'
@@ -98,7 +98,7 @@ export function BoardEmptyState() {
 // The projects of the space with the most tasks. Null: their counts aren't loaded yet.
 function useRoutes(currentProjectId: string | null): { project: Project; count: number }[] | null {
   const { activeProjects } = useActiveSpace()
-  const counts = useTodayStore(state => state.today?.boardCountsByProject)
+  const counts = useTreeStore(state => state.tree?.boardCountsByProject)
   if (!counts) return null
   return activeProjects
     .map(project => ({ project, count: counts[project.id] ?? 0 }))

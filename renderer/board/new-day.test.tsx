@@ -3,7 +3,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { Item } from '../../shared/records'
-import { useTodayStore } from '../projects'
+import { useTreeStore } from '../projects'
 import { areaOf } from '../shell'
 import { TooltipProvider } from '../ui'
 import { useBoardStore } from './board-store'
@@ -38,7 +38,7 @@ function Board({ task }: { task: Item }) {
 const at = (time: string) => new Date(`2026-03-${time}`)
 const call = { all_day: false, scheduled_at: at('05T13:00').toISOString() }
 
-const refreshWithoutNews = () => useTodayStore.setState({})
+const refreshWithoutNews = () => useTreeStore.setState({})
 const waitAMinute = () => vi.advanceTimersByTime(60_000)
 
 it.each([

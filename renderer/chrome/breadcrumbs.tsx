@@ -2,7 +2,7 @@ import { ChevronRight } from 'lucide-react'
 import { type FocusEvent, Fragment, type ReactNode, useLayoutEffect, useRef } from 'react'
 import type { ProjectItemFolder } from '../../shared/records'
 import { itemById, useItemsStore } from '../items'
-import { buildItemFolderPath, ProjectBullet, useProjectsStore, useTodayStore } from '../projects'
+import { buildItemFolderPath, ProjectBullet, useProjectsStore, useTreeStore } from '../projects'
 import { areaOf, type RevealTarget, revealInSidebar, useScopeStore } from '../shell'
 import { cn, ICON_SM, NO_DRAG_CLASS, Tip, useT } from '../ui'
 import { type SurfaceMode, tabOf, useEditorStore } from '../workspace'
@@ -96,7 +96,7 @@ export function ActiveTabBreadcrumb({
   const tabProjectId = useEditorStore(state => tabOf(state, state.activeTabId)?.projectId)
   const itemProjectId = useItemsStore(state => itemById(state.items, itemId)?.project_id)
   const folderId = useItemsStore(state => itemById(state.items, itemId)?.sidebar_folder_id)
-  const itemFoldersByProject = useTodayStore(state => state.today?.itemFoldersByProject)
+  const itemFoldersByProject = useTreeStore(state => state.tree?.itemFoldersByProject)
   const scope = useScopeStore(state => state.scope)
   const projectId = itemProjectId ?? tabProjectId
   if (!itemId || !projectId) return null

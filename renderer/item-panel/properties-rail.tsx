@@ -9,7 +9,7 @@ import {
   NO_FOLDERS,
   projectOperations,
   useProjectsStore,
-  useTodayStore,
+  useTreeStore,
 } from '../projects'
 import { useAppStore } from '../shell'
 import { cn, useT } from '../ui'
@@ -70,7 +70,7 @@ function TaskSide({ item }: { item: Item }) {
   const projects = useProjectsStore(state => state.projects)
   const priorities = useAppStore(state => state.priorities)
   const kanbanBySpace = useAppStore(state => state.kanbanBySpace)
-  const folders = useTodayStore(state => state.today?.folders ?? NO_FOLDERS)
+  const folders = useTreeStore(state => state.tree?.folders ?? NO_FOLDERS)
   const palette = usePalette(item.project_id)
   // The item can belong to another space than the one that the window shows.
   const kanban = useMemo(() => {

@@ -1,7 +1,7 @@
 import type { AppChannels } from '../../shared/channels'
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { Item, ItemChange } from '../../shared/records'
-import { orderAround, type SidebarOrder, useTodayStore } from '../projects'
+import { orderAround, type SidebarOrder, useTreeStore } from '../projects'
 import { flushBeforeItemChange, useAppStore, workspacePorts } from '../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
 import { fileItem, offerMoveBack } from './move/file-item'
@@ -73,7 +73,7 @@ export const itemOperations = {
 
   async moveItemToFolder(input: ItemPayload<'items:move-to-folder'>): Promise<Item> {
     // First of all: the tree may show the new place before it is stored.
-    const order = orderAround(useTodayStore.getState().today, input.item_id)
+    const order = orderAround(useTreeStore.getState().tree, input.item_id)
     await flushBeforeItemChange()
     const before = itemById(useItemsStore.getState().items, input.item_id)
     const from = order ?? (before && placeOf(before))

@@ -5,12 +5,12 @@ import { ProjectQuestions } from './dialogs/project-questions'
 import { usePickerStore } from './picker/picker-store'
 import { ProjectPickerHost } from './picker/project-picker'
 import { findProject, rememberActiveProject, useProjectsStore } from './projects-store'
-import { followClock, readToday } from './tree/today-store'
+import { followClock, readTree } from './tree/tree-store'
 import { projectOperations } from './use-projects'
 
 registerArea({
   id: 'projects',
-  readings: [{ read: readProjects }, { read: readToday }],
+  readings: [{ read: readProjects }, { read: readTree }],
   overlays: [ProjectPickerHost, ProjectQuestions],
   closeOverlays() {
     usePickerStore.getState().closePicker()

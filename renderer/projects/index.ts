@@ -50,7 +50,7 @@ export {
   workspaceFolderSiblingIds,
 } from './tree/folder-tree'
 export { projectEntries, type SidebarEntry } from './tree/sidebar-entry'
-export { orderAround, orderWithReturned, type SidebarOrder } from './tree/today-places'
-export { NO_FOLDERS, useAtRefresh, useTodayStore, workspaceFolders } from './tree/today-store'
 export { findTreeRow } from './tree/tree-lists'
+export { orderAround, orderWithReturned, type SidebarOrder } from './tree/tree-places'
+export { NO_FOLDERS, useAtRefresh, useTreeStore, workspaceFolders } from './tree/tree-store'
 export { projectOperations } from './use-projects'

@@ -7,7 +7,7 @@ import {
   refreshItemsOrDefer,
   suppressItemsRefresh,
 } from '../items/store/items-refresh'
-import { useProjectsStore, useTodayStore } from '../projects'
+import { useProjectsStore, useTreeStore } from '../projects'
 import { useAppStore } from './app-store/app-store'
 import { checkStorage, openStore, refreshSoon, refreshWorkspace, showLocked } from './refresh'
 import { connectPage } from './testing'
@@ -21,8 +21,8 @@ let page: ReturnType<typeof connectPage>
 let held: Map<string, Promise<void>>
 
 const app = useAppStore.getState
-const today = () => useTodayStore.getState().today
-const noteTitles = () => Object.values(today()?.notesByProject ?? {}).flat()
+const tree = () => useTreeStore.getState().tree
+const noteTitles = () => Object.values(tree()?.notesByProject ?? {}).flat()
 const refreshes = () => page.sent.filter(({ channel }) => channel === 'projects:list').length
 const quiet = () => new Promise(resolve => setTimeout(resolve, 200))
 
@@ -37,7 +37,7 @@ beforeEach(() => {
     await wait
     return answer
   })
-  useTodayStore.setState({ today: null })
+  useTreeStore.setState({ tree: null })
   useAppStore.setState({
     activeSpaceId: null,
     currentProjectId: null,
@@ -81,7 +81,7 @@ it('lets nobody go on before the refresh that took over has read everything', as
 
 it('reads once for a burst of changes, and again for one that came meanwhile', async () => {
   for (let event = 0; event < 20; event++) refreshSoon()
-  await expect.poll(today).not.toBeNull()
+  await expect.poll(tree).not.toBeNull()
   expect(refreshes()).toBe(1)
 
   let release = () => {}
@@ -144,12 +144,12 @@ it('changes nothing on screen when nothing changed in the store', async () => {
   addPage('Страница')
   await refreshWorkspace()
   const before = {
-    today: today(),
+    tree: tree(),
     recent: useRecentStore.getState().recent,
     app: useAppStore.getState(),
   }
   await refreshWorkspace()
-  expect(today()).toBe(before.today)
+  expect(tree()).toBe(before.tree)
   expect(useRecentStore.getState().recent).toBe(before.recent)
   const after = useAppStore.getState()
   for (const key of ['kanbanBySpace', 'priorities', 'recentSettings'] as const) {

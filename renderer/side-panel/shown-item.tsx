@@ -5,7 +5,7 @@ import type { Item } from '../../shared/records'
 import { ItemLocationBreadcrumb } from '../chrome'
 import { DiagramPreview } from '../diagrams'
 import { boardLocation, itemById, useItemsStore } from '../items'
-import { useTodayStore } from '../projects'
+import { useTreeStore } from '../projects'
 import { areaOf, useAppStore, workspacePorts } from '../shell'
 import {
   Button,
@@ -47,7 +47,7 @@ export function ShownItem({ itemId }: { itemId: string }) {
 
 function Head({ item }: { item: Item }) {
   const t = useT()
-  const itemFoldersByProject = useTodayStore(state => state.today?.itemFoldersByProject)
+  const itemFoldersByProject = useTreeStore(state => state.tree?.itemFoldersByProject)
   const title = useTitleField(item.id, focusSidePage)
   return (
     <header className="border-surface-border border-b px-3 pt-2.5 pb-2">

@@ -5,7 +5,7 @@ import {
   projectActions,
   useProjectDialogs,
   useProjectsStore,
-  useTodayStore,
+  useTreeStore,
 } from '../projects'
 import { commandOf, useAppStore } from '../shell'
 import { armStarterPage, closeAndCreateStarterPage } from './starter-page'
@@ -16,7 +16,7 @@ export function ProjectDialogs() {
   const project = useProjectsStore(
     state => state.projects.find(({ id }) => id === edited?.id) ?? edited,
   )
-  const folders = useTodayStore(state => state.today?.folders ?? NO_FOLDERS)
+  const folders = useTreeStore(state => state.tree?.folders ?? NO_FOLDERS)
   useEditRequests()
   return (
     <>

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom'
 import { create } from 'zustand'
 import type { ProjectFolder, ProjectItemFolder } from '../../shared/records'
 import type { SidebarDragKind } from '../dnd'
-import { useProjectsStore, useTodayStore } from '../projects'
+import { useProjectsStore, useTreeStore } from '../projects'
 import { loadSidebarUiState, onPlacesRead, type SidebarUiState, saveSidebarUiState } from '../shell'
 import { itemFolderUiKey } from './sidebar-ids'
 import type {
@@ -108,11 +108,11 @@ export function collapseAll(): void {
 export function restoreCollapsed(): void {
   const snapshot = peekCollapseSnapshot()
   if (!snapshot) return
-  const { today } = useTodayStore.getState()
-  const itemFolders = Object.values(today?.itemFoldersByProject ?? {}).flat()
+  const { tree } = useTreeStore.getState()
+  const itemFolders = Object.values(tree?.itemFoldersByProject ?? {}).flat()
   const live = {
     folderIds: idsOf(sidebarFolders()),
-    projectIds: idsOf(activeProjectsOf(useProjectsStore.getState().projects, today)),
+    projectIds: idsOf(activeProjectsOf(useProjectsStore.getState().projects, tree)),
     itemFolderKeys: new Set(
       itemFolders.map(({ project_id, id }) => itemFolderUiKey(project_id, id)),
     ),
@@ -237,12 +237,12 @@ export function openContextMenu(
 
 // Of every space.
 export function sidebarFolders(): ProjectFolder[] {
-  const folders = useTodayStore.getState().today?.folders ?? []
+  const folders = useTreeStore.getState().tree?.folders ?? []
   return mergeWorkspaceFolders(folders, useProjectsStore.getState().projects)
 }
 
 function itemFoldersOf(projectId: string): readonly ProjectItemFolder[] {
-  return useTodayStore.getState().today?.itemFoldersByProject?.[projectId] ?? []
+  return useTreeStore.getState().tree?.itemFoldersByProject?.[projectId] ?? []
 }
 
 function idsOf(records: readonly { id: string }[]): Set<string> {

@@ -1,5 +1,5 @@
 import { SCOPE_ALL } from '../../shared/projects/scope'
-import { selectSpace, useActiveSpace, useTodayStore } from '../projects'
+import { selectSpace, useActiveSpace, useTreeStore } from '../projects'
 import { useAppStore, useScopeStore } from '../shell'
 import {
   Button,
@@ -56,7 +56,7 @@ export function Sidebar() {
   const isHidden = useLayoutChromeLocked()
   // A tree may have a thousand rows: while they are made, the window still answers.
   const isDrawn = useDeferredValue(
-    useTodayStore(state => state.today !== null),
+    useTreeStore(state => state.tree !== null),
     false,
   )
   useSidebarFollowing(tree, location, isDrawn)

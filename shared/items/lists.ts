@@ -18,6 +18,7 @@ export type TodayItem = Pick<
   | 'sidebar_folder_id'
 > & { project_name: string; project_color: string; status?: string }
 
+// The tree of the whole store: spaces, projects and folders with what lies in them.
 export interface TodayData {
   date: string
   notesByProject: Record<string, TodayItem[]>

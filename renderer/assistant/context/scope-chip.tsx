@@ -6,7 +6,7 @@ import {
   NO_FOLDERS,
   ProjectBullet,
   useProjectsStore,
-  useTodayStore,
+  useTreeStore,
 } from '../../projects'
 import { useAppStore } from '../../shell'
 import {
@@ -63,7 +63,7 @@ export function useScopeLabel(): string {
   const t = useT()
   const scope = useChatScope()
   const projects = useProjectsStore(state => state.projects)
-  const folders = useTodayStore(state => state.today?.folders ?? NO_FOLDERS)
+  const folders = useTreeStore(state => state.tree?.folders ?? NO_FOLDERS)
   return scopeLabel(scope, projects, folders, t)
 }
 
@@ -83,7 +83,7 @@ function ScopeMenu({ onChoice }: { onChoice(): void }) {
   const t = useT()
   const pin = useAppStore(state => state.chatScopePin)
   const projects = activeProjects(useProjectsStore(state => state.projects))
-  const folders = useTodayStore(state => state.today?.folders ?? NO_FOLDERS)
+  const folders = useTreeStore(state => state.tree?.folders ?? NO_FOLDERS)
 
   const row = (
     projectId: string | null,

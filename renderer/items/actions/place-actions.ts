@@ -4,7 +4,7 @@ import {
   activeProjects,
   type SidebarOrder,
   useProjectsStore,
-  useTodayStore,
+  useTreeStore,
   workspaceFolders,
 } from '../../projects'
 import { refreshSoon, refreshWorkspace, useAppStore } from '../../shell'
@@ -30,7 +30,7 @@ export const itemPlaceActions = {
   async placeSidebarItems(order: SidebarOrder, write: () => Promise<void>): Promise<void> {
     // It begins before: what it asks the tree about the way back is still as it was.
     const writing = write()
-    useTodayStore.getState().placeItems(order)
+    useTreeStore.getState().placeItems(order)
     try {
       await writing
     } catch (error) {
@@ -42,7 +42,7 @@ export const itemPlaceActions = {
   requestItemDelete(id: string): void {
     const target =
       itemById(useItemsStore.getState().items, id) ??
-      deleteConfirmTargetFromTree(useTodayStore.getState().today, id)
+      deleteConfirmTargetFromTree(useTreeStore.getState().tree, id)
     const { type, title, on_board } = target ?? {}
     usePageActionsStore.getState().requestDelete(target ? { id, type, title, on_board } : { id })
   },
@@ -53,7 +53,7 @@ export const itemPlaceActions = {
     options: CreateOptions & { folderId?: string | null } = {},
   ): Promise<Item | null> {
     const { folderId, ...rest } = options
-    const folders = useTodayStore.getState().today?.itemFoldersByProject?.[projectId] ?? []
+    const folders = useTreeStore.getState().tree?.itemFoldersByProject?.[projectId] ?? []
     // The folder may have been deleted since its menu was opened.
     const folder = folders.find(each => each.id === folderId)
     const item = await createOperations.createInProject(type, projectId, folder?.id ?? null, {

@@ -1,7 +1,7 @@
 import type { PayloadOf } from '../../../shared/channels/channel'
 import type { itemChannels } from '../../../shared/channels/items'
 import type { Item } from '../../../shared/records'
-import { findProject, orderWithReturned, type SidebarOrder, useTodayStore } from '../../projects'
+import { findProject, orderWithReturned, type SidebarOrder, useTreeStore } from '../../projects'
 import { workspacePorts } from '../../shell'
 import { invoke, translateCached as t, useToastStore } from '../../ui'
 import { useItemsStore } from '../store/items-store'
@@ -33,13 +33,13 @@ const toast = useToastStore.getState().push
 async function putBack(moved: Item, from: SidebarOrder): Promise<void> {
   const item_id = moved.id
   const left = { project_id: moved.project_id, folder_id: moved.sidebar_folder_id ?? null }
-  const order = orderWithReturned(useTodayStore.getState().today, from, item_id)
+  const order = orderWithReturned(useTreeStore.getState().tree, from, item_id)
   const { project_id, folder_id, item_ids } = order
   await fileItem({ item_id, folder_id, project_id, item_ids, left })
 }
 
 function placeName({ project_id, sidebar_folder_id }: Item): string {
-  const folders = useTodayStore.getState().today?.itemFoldersByProject?.[project_id] ?? []
+  const folders = useTreeStore.getState().tree?.itemFoldersByProject?.[project_id] ?? []
   const names = [
     findProject(project_id)?.name,
     folders.find(({ id }) => id === sidebar_folder_id)?.name,

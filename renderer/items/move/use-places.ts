@@ -4,7 +4,7 @@ import {
   localizedDefaultSpaceName,
   NO_FOLDERS,
   useProjectsStore,
-  useTodayStore,
+  useTreeStore,
   workspaceFolders,
 } from '../../projects'
 import { useAppStore } from '../../shell'
@@ -21,8 +21,8 @@ export interface Places {
 export function usePlaces(): Places {
   const t = useT()
   const projects = useProjectsStore(state => state.projects)
-  const folders = useTodayStore(state => state.today?.folders ?? NO_FOLDERS)
-  const itemFoldersByProject = useTodayStore(state => state.today?.itemFoldersByProject)
+  const folders = useTreeStore(state => state.tree?.folders ?? NO_FOLDERS)
+  const itemFoldersByProject = useTreeStore(state => state.tree?.itemFoldersByProject)
   const savedName = useAppStore(state => state.defaultSpaceName)
   const defaultSpaceName = localizedDefaultSpaceName(savedName, t)
   return useMemo(
@@ -41,7 +41,7 @@ export function currentPlaces(): Places {
   return {
     projects: useProjectsStore.getState().projects,
     folders: workspaceFolders(),
-    itemFoldersByProject: useTodayStore.getState().today?.itemFoldersByProject ?? {},
+    itemFoldersByProject: useTreeStore.getState().tree?.itemFoldersByProject ?? {},
     defaultSpaceName: localizedDefaultSpaceName(
       useAppStore.getState().defaultSpaceName,
       translateCached,

@@ -19,7 +19,7 @@ import {
 import { projectActions } from '../actions/project-actions'
 import { ProjectBullet } from '../project-bullet'
 import { useProjectsStore } from '../projects-store'
-import { NO_FOLDERS, useTodayStore } from '../tree/today-store'
+import { NO_FOLDERS, useTreeStore } from '../tree/tree-store'
 import { type PickerRequest, usePickerStore } from './picker-store'
 import {
   buildPickerProjects,
@@ -86,7 +86,7 @@ const TYPE_WORDS: Record<ItemType, MessageKey> = {
 
 function Question({ request }: { request: PickerRequest }) {
   const t = useT()
-  const folders = useTodayStore(state => state.today?.folders ?? NO_FOLDERS)
+  const folders = useTreeStore(state => state.tree?.folders ?? NO_FOLDERS)
   const { closePicker, pick } = usePickerStore.getState()
   const [query, setQuery] = useState('')
   const [selectedIndex, setSelectedIndex] = useState(-1)

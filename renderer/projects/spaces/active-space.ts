@@ -9,7 +9,7 @@ import type { Project, ProjectFolder } from '../../../shared/records'
 import { useAppStore } from '../../shell'
 import { invoke, useT } from '../../ui'
 import { activeProjects, useProjectsStore } from '../projects-store'
-import { NO_FOLDERS, useTodayStore, workspaceFolders } from '../tree/today-store'
+import { NO_FOLDERS, useTreeStore, workspaceFolders } from '../tree/tree-store'
 import { localizedDefaultSpaceName } from './default-space'
 import { applySpaceSelection } from './space-selection'
 
@@ -29,7 +29,7 @@ export interface ActiveSpace {
 // The same object for everyone, as long as nothing in it changed.
 export function useActiveSpace(): ActiveSpace {
   const t = useT()
-  const folders = useTodayStore(state => state.today?.folders ?? NO_FOLDERS)
+  const folders = useTreeStore(state => state.tree?.folders ?? NO_FOLDERS)
   const projects = useProjectsStore(state => state.projects)
   const savedId = useAppStore(state => state.activeSpaceId)
   const savedName = useAppStore(state => state.defaultSpaceName)

@@ -23,12 +23,9 @@ export function sortSidebarEntries<E extends EntryOrder>(entries: readonly E[]):
 }
 
 // All pages and diagrams of a project, in their order.
-export function projectEntries(
-  today: TodayData | null,
-  projectId: string,
-): readonly SidebarEntry[] {
-  const notes = today?.notesByProject[projectId]
-  const diagrams = today?.diagramsByProject?.[projectId]
+export function projectEntries(tree: TodayData | null, projectId: string): readonly SidebarEntry[] {
+  const notes = tree?.notesByProject[projectId]
+  const diagrams = tree?.diagramsByProject?.[projectId]
   const key = notes ?? diagrams
   if (!key) return NO_ENTRIES
   const known = sortedEntries.get(key)

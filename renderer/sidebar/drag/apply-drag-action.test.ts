@@ -6,7 +6,7 @@ import type { DragSource } from '../../dnd'
 import {
   collectFolderDescendantIds,
   useProjectsStore,
-  useTodayStore,
+  useTreeStore,
   workspaceFolderSiblingIds,
 } from '../../projects'
 import { refreshWorkspace, useAppStore } from '../../shell'
@@ -112,8 +112,8 @@ const KINDS: Record<string, DragSource['kind']> = {
 }
 
 function drawnTree(): SidebarDragSnapshot {
-  const { today } = useTodayStore.getState()
-  const tree = buildSidebarTree(today, useProjectsStore.getState().projects, DEFAULT_SPACE_ID)
+  const { tree: data } = useTreeStore.getState()
+  const tree = buildSidebarTree(data, useProjectsStore.getState().projects, DEFAULT_SPACE_ID)
   return { ...tree, activeSpaceRootId: null }
 }
 

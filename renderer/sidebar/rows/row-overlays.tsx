@@ -1,5 +1,5 @@
 import { FolderMoveDialog } from '../../items'
-import { findTreeRow, useTodayStore } from '../../projects'
+import { findTreeRow, useTreeStore } from '../../projects'
 import { useT } from '../../ui'
 import { useEditorStore } from '../../workspace'
 import { isActionOffered, moveItemFolderInside, runContextAction } from '../menu/context-actions'
@@ -29,7 +29,7 @@ function RowMenu({ tree }: { tree: SidebarTree }) {
 
   const surroundings = {
     findEntry: (id: string) => {
-      const place = findTreeRow(useTodayStore.getState().today, id)
+      const place = findTreeRow(useTreeStore.getState().tree, id)
       return tree.projectAllEntries(place?.projectId ?? '').find(each => each.id === id)
     },
     folderIdOfProject: (id: string) =>

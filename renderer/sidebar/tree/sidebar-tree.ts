@@ -8,7 +8,7 @@ import {
   type SidebarEntry,
   useActiveSpace,
   useProjectsStore,
-  useTodayStore,
+  useTreeStore,
 } from '../../projects'
 import { groupProjectsByFolder } from './tree-model'
 import {
@@ -36,40 +36,40 @@ export interface SidebarTree {
 }
 
 export function useSidebarTree(): SidebarTree {
-  const today = useTodayStore(state => state.today)
+  const tree = useTreeStore(state => state.tree)
   const space = useActiveSpace()
   const projects = useProjectsStore(state => state.projects)
-  return useMemo(() => buildSidebarTree(today, projects, space.id), [today, projects, space.id])
+  return useMemo(() => buildSidebarTree(tree, projects, space.id), [tree, projects, space.id])
 }
 
 export function buildSidebarTree(
-  today: TodayData | null,
+  tree: TodayData | null,
   projects: readonly Project[],
   spaceId: string,
 ): SidebarTree {
-  const loadedFolders = today?.folders ?? []
-  const active = activeProjectsOf(projects, today)
+  const loadedFolders = tree?.folders ?? []
+  const active = activeProjectsOf(projects, tree)
   // By the loaded folders: a project whose folder is missing belongs to the default space.
   const spaceProjects = filterProjectsBySpace(active, loadedFolders, spaceId)
   const spaceFolders = filterFoldersBySpace(loadedFolders, spaceId)
-  const boardCountsByProject = today?.boardCountsByProject ?? {}
+  const boardCountsByProject = tree?.boardCountsByProject ?? {}
   return {
     folders: mergeWorkspaceFolders(loadedFolders, projects),
     activeProjects: active,
-    archivedProjects: today?.archived ?? [],
+    archivedProjects: tree?.archived ?? [],
     grouped: groupProjectsByFolder(spaceProjects, spaceFolders),
     folderTree: buildWorkspaceFolderTree(spaceFolders),
-    itemFoldersByProject: today?.itemFoldersByProject ?? {},
+    itemFoldersByProject: tree?.itemFoldersByProject ?? {},
     boardCountsByProject,
     boardTotal: spaceProjects.reduce((sum, { id }) => sum + (boardCountsByProject[id] ?? 0), 0),
-    projectAllEntries: projectId => projectEntries(today, projectId),
+    projectAllEntries: projectId => projectEntries(tree, projectId),
   }
 }
 
 export function activeProjectsOf(
   projects: readonly Project[],
-  today: TodayData | null,
+  tree: TodayData | null,
 ): readonly Project[] {
   const active = activeProjects(projects)
-  return active.length > 0 ? active : (today?.projects ?? [])
+  return active.length > 0 ? active : (tree?.projects ?? [])
 }

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { ATTR_DRAG_ID } from '../../dnd'
-import { findProject, useTodayStore } from '../../projects'
+import { findProject, useTreeStore } from '../../projects'
 import { type RevealTarget, useAppStore, useSidebarRevealStore } from '../../shell'
 import { flashAnchorTarget } from '../../ui'
 import { useEditorStore } from '../../workspace'
@@ -88,7 +88,7 @@ function onceDrawn(selector: string, land: (row: HTMLElement) => void): () => vo
 // While a page fills the window the tree is hidden: it opens the way to it for later.
 function useExpandedPage({ itemId, projectId, folderId }: SidebarLocation): void {
   const isExpanded = useEditorStore(state => state.workspaceOpen)
-  const diagrams = useTodayStore(state => state.today?.diagramsByProject)
+  const diagrams = useTreeStore(state => state.tree?.diagramsByProject)
   useEffect(() => {
     if (!isExpanded || !itemId) return
     const diagramProjectId = Object.keys(diagrams ?? {}).find(id =>

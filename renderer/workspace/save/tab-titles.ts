@@ -1,11 +1,11 @@
 import { itemById, useItemsStore } from '../../items'
-import { useTodayStore } from '../../projects'
+import { useTreeStore } from '../../projects'
 import { useEditorStore } from '../editor-store'
 
 // The lists of places show titles of their own.
 export function patchSidebarTitle(itemId: string, title: string): void {
   const item = itemById(useItemsStore.getState().items, itemId)
-  useTodayStore.getState().patchTitle(itemId, title, item?.project_id)
+  useTreeStore.getState().patchTitle(itemId, title, item?.project_id)
 }
 
 // Stored with the tab's next save.

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { hasProperties } from '../../item-panel'
 import { itemById, useItemsStore } from '../../items'
-import { useActiveSpace, useTodayStore } from '../../projects'
+import { useActiveSpace, useTreeStore } from '../../projects'
 import { useAppStore } from '../../shell'
 import { useT } from '../../ui'
 import { spaceBoundary, useEditorStore } from '../editor-store'
@@ -114,7 +114,7 @@ function PaneTabs(props: PaneTabsProps & { createMenu: ReactNode }) {
   const boundary = useAppStore(state => state.activeSpaceProjectIds)
   const tabs = useBarTabs(state => visibleView(splitView(state)[paneId], boundary).tabs)
   const { workspaceFolders } = useActiveSpace()
-  const itemFoldersByProject = useTodayStore(state => state.today?.itemFoldersByProject)
+  const itemFoldersByProject = useTreeStore(state => state.tree?.itemFoldersByProject)
   const editor = useEditorStore.getState()
   const viewMode = getActiveTabViewMode(tabs, activeTabId)
   const newTabKind = resolveWorkspaceNewTabKind(viewMode)

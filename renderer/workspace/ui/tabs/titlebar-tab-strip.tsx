@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { createOperations } from '../../../items'
-import { useActiveSpace, useTodayStore } from '../../../projects'
+import { useActiveSpace, useTreeStore } from '../../../projects'
 import { useAppStore } from '../../../shell'
 import { useT } from '../../../ui'
 import { useEditorStore } from '../../editor-store'
@@ -32,7 +32,7 @@ export function TitlebarTabStrip() {
 function TabsOfSpace({ createMenu }: { createMenu: ReactNode }) {
   const t = useT()
   const space = useActiveSpace()
-  const itemFoldersByProject = useTodayStore(state => state.today?.itemFoldersByProject)
+  const itemFoldersByProject = useTreeStore(state => state.tree?.itemFoldersByProject)
   const boundary = useAppStore(state => state.activeSpaceProjectIds)
   const activeTabId = useEditorStore(state => state.activeTabId)
   const isParked = useEditorStore(state => state.editorMinimized)

@@ -4,13 +4,13 @@ import type { ProjectFolder } from '../../../shared/records'
 import { localDateString } from '../../../shared/schedule/days'
 import { refreshSoon } from '../../shell'
 import { invoke } from '../../ui'
-import { placeTodayItems, type SidebarOrder } from './today-places'
-import { patchTodayItemTitle } from './today-titles'
 import { keepTree } from './tree-lists'
+import { placeTreeItems, type SidebarOrder } from './tree-places'
+import { patchTodayItemTitle } from './tree-titles'
 
-interface TodayStore {
+interface TreeStore {
   // Spaces, projects and their folders with what lies in them. Null until it was read.
-  today: TodayData | null
+  tree: TodayData | null
   // A title that is being typed shows in the lists before they are read again. `projectId`: where
   // the item lies, if that is known.
   patchTitle(itemId: string, title: string, projectId?: string): void
@@ -18,17 +18,17 @@ interface TodayStore {
 }
 
 // The tree of the whole store, as every list of places shows it.
-export const useTodayStore = create<TodayStore>(set => ({
-  today: null,
+export const useTreeStore = create<TreeStore>(set => ({
+  tree: null,
   patchTitle: (itemId, title, projectId) =>
-    set(({ today }) => ({ today: today && patchTodayItemTitle(today, itemId, title, projectId) })),
-  placeItems: order => set(({ today }) => ({ today: today && placeTodayItems(today, order) })),
+    set(({ tree }) => ({ tree: tree && patchTodayItemTitle(tree, itemId, title, projectId) })),
+  placeItems: order => set(({ tree }) => ({ tree: tree && placeTreeItems(tree, order) })),
 }))
 
-export async function readToday(isOvertaken: () => boolean): Promise<void> {
-  const today = await invoke('sidebar:today')
+export async function readTree(isOvertaken: () => boolean): Promise<void> {
+  const tree = await invoke('sidebar:today')
   if (isOvertaken()) return
-  useTodayStore.setState(state => ({ today: keepTree(state.today, today) }))
+  useTreeStore.setState(state => ({ tree: keepTree(state.tree, tree) }))
 }
 
 const MINUTE_MS = 60_000
@@ -38,7 +38,7 @@ export function followClock(): () => void {
   const today = () => localDateString(new Date())
   let day = today()
   const timer = setInterval(() => {
-    useTodayStore.setState({})
+    useTreeStore.setState({})
     if (today() !== day) refreshSoon()
     day = today()
   }, MINUTE_MS)
@@ -48,12 +48,12 @@ export function followClock(): () => void {
 // Tasks become late without any change of theirs. What time makes of them is read again with each
 // refresh and each minute, and whoever shows it is drawn anew when it is something else.
 export function useAtRefresh<Value extends string | boolean>(read: () => Value): Value {
-  return useTodayStore(read)
+  return useTreeStore(read)
 }
 
 // The folders of all spaces. Each root folder is a space.
 export function workspaceFolders(): readonly ProjectFolder[] {
-  return useTodayStore.getState().today?.folders ?? NO_FOLDERS
+  return useTreeStore.getState().tree?.folders ?? NO_FOLDERS
 }
 
 export const NO_FOLDERS: readonly ProjectFolder[] = []

@@ -42,7 +42,7 @@ function orderOf(
 }
 
 // Puts pages and diagrams into their new places before the rows are read again.
-export function placeTodayItems(data: TodayData, order: SidebarOrder): TodayData {
+export function placeTreeItems(data: TodayData, order: SidebarOrder): TodayData {
   const { notesByProject, diagramsByProject } = data
   const there = new Set(projectEntries(data, order.project_id).map(({ id }) => id))
   const arriving = order.item_ids.filter(id => !there.has(id))
