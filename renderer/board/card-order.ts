@@ -1,5 +1,6 @@
 import type { BoardReorderUpdate } from '../../shared/board/reorder'
 import type { Item } from '../../shared/records'
+import { Turns } from '../../shared/turns'
 import { itemById, itemOperations, suppressItemsRefresh, useItemsStore } from '../items'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
 
@@ -19,7 +20,7 @@ const noDrops = (): Drops => ({ orders: new Map(), dragged: new Map() })
 let pending = noDrops()
 let saving: readonly Drops[] = []
 let timer: ReturnType<typeof setTimeout> | undefined
-let lastSave: Promise<void> = Promise.resolve()
+const saves = new Turns()
 
 // Of cards that the window ranks by itself until the backend answers.
 const storedRanks = new Map<string, Item['board_rank']>()
@@ -49,9 +50,9 @@ export function saveCardOrder(): Promise<void> {
     const drops = pending
     pending = noDrops()
     saving = [...saving, drops]
-    lastSave = lastSave.then(() => save(drops))
+    return saves.take(() => save(drops))
   }
-  return lastSave
+  return saves.ended()
 }
 
 async function save(drops: Drops): Promise<void> {
