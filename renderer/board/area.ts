@@ -1,9 +1,10 @@
 import { LayoutGrid } from 'lucide-react'
 import { lazy } from 'react'
 import { connectWorkspacePorts, registerArea, useAppStore } from '../shell'
+import { on } from '../ui'
 import { useSidebarSurfaceMode } from '../workspace'
 import { saveCardOrder } from './card-order'
-import { flushColumnWrites } from './column-set-writer'
+import { flushColumnWrites, showStoredColumns } from './column-set-writer'
 
 connectWorkspacePorts({ saveCardOrder })
 
@@ -20,6 +21,7 @@ registerArea({
     },
     open: () => useAppStore.getState().setCurrentView('board'),
   },
+  listen: () => on('settings:columns-changed', () => void showStoredColumns()),
   async beforeExit() {
     await Promise.all([saveCardOrder(), flushColumnWrites().catch(() => {})])
   },

@@ -22,15 +22,16 @@ export const projectOperations = {
     return project
   },
 
-  async updateProject(input: ProjectPayload<'projects:update'>): Promise<Project> {
+  async updateProject({ began, ...input }: ProjectPayload<'projects:update'>): Promise<Project> {
     const before = findProject(input.id)
     const change = before ? withoutKnown(input, before) : input
-    const began = before && { label_palette: normalizeLabelPalette(before.label_palette) }
+    const palette = before &&
+      input.label_palette && { label_palette: normalizeLabelPalette(before.label_palette) }
     // A new label shows at once. After a failure it stays until the next list.
     if (input.label_palette) patchProject(input.id, { label_palette: input.label_palette })
     const project = await invoke('projects:update', {
       ...change,
-      ...(input.label_palette && { began }),
+      ...((began || palette) && { began: { ...began, ...palette } }),
     })
     await fetchProjects()
     return project
