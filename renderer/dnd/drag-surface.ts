@@ -24,7 +24,7 @@ export interface DragSurface {
   take?(drop: DragCommitBase, item: DropIntentItemFacts | null): DropOffer | null
 
   autoScroll?: AutoScroll
-  // At every press that may become a drag, on whatever surface.
+  // Called at every press that may become a drag, on whatever surface.
   onPress?(source: DragSource, pressed: Element): void
 }
 

@@ -123,7 +123,7 @@ const PieceSchema = z.object({
         function: z
           .object({
             name: z.string().nullish().catch(null),
-            // Some give the value itself.
+            // Some services give the value itself.
             arguments: z
               .union([
                 z.string(),

@@ -116,7 +116,7 @@ class Block {
     return this.used < this.maxChars
   }
 
-  // For one more text.
+  // How many letters there is room for, in one more text.
   get room(): number {
     return this.maxChars * (1 - TITLES_SHARE) - this.used
   }

@@ -75,7 +75,7 @@ export function TrashTab() {
       toast(t('trashTab.emptied'))
     } catch (error) {
       toast(localizeIpcError(error, t('trashTab.emptyFailed')), 'error')
-      // Some may be gone.
+      // Some of the pages may be gone.
       void load()
     }
   }
