@@ -26,7 +26,7 @@ export function askEarly(connection: Connection): Connection {
   for (const question of QUESTIONS) {
     const answer = connection.request(question)
     answers.set(question, answer)
-    // Asked again it can succeed: the store was locked.
+    // The store can have been locked: asked again, the question can succeed.
     answer.catch(() => answers.delete(question))
   }
   const forget = () => answers.clear()

@@ -38,7 +38,7 @@ export function makeProfile(
   }
   writeFileSync(join(folder, 'Preferences'), JSON.stringify(preferences))
   if (process.platform === 'linux') {
-    // It loads them from its makers, a megabyte each.
+    // The browser loads dictionaries from its makers, a megabyte each.
     mkdirSync(machine.dictionaries, { recursive: true, mode: 0o700 })
     symlinkSync(machine.dictionaries, join(profile, 'Dictionaries'))
   }
@@ -59,7 +59,8 @@ export function removeProfiles(machine: Home['machine']): void {
 // The browser's offers have no place in this program: to translate a page, to keep a
 // password, to fill in addresses and what was once typed into a field.
 const offers = {
-  // It would look up the host of a link that the pointer passes, and so tell what stands in that.
+  // The browser would look up the host of a link that the pointer passes, and so tell what stands
+  // in that.
   net: { network_prediction_options: 2 },
   translate: { enabled: false },
   credentials_enable_service: false,

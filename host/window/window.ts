@@ -47,7 +47,7 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
   let isSettled = false
   async function close(): Promise<void> {
     isSettled = true
-    // It may be gone already.
+    // The page may be gone already.
     await place.keep().catch(() => {})
     await stop()
   }

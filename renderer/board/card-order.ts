@@ -50,8 +50,8 @@ export function reorderCards(
   timer = setTimeout(() => void saveCardOrder(), SAVE_DELAY_MS)
 }
 
-// Also before another change of an item: a card that was dragged would go back to the column of
-// the drop.
+// Called also before another change of an item: a card that was dragged would go back to the column
+// of the drop.
 export function saveCardOrder(): Promise<void> {
   clearTimeout(timer)
   if (pending.orders.size > 0) {

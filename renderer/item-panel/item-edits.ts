@@ -48,7 +48,7 @@ export function useEditedItem<Row extends Pick<Item, 'id'>>(item: Row): Row {
   return edit ? withEdit(item, edit) : item
 }
 
-// Also those that failed before. True when nothing is left, but of items that were deleted.
+// Stores also edits that failed before. True when nothing is left, but of items that were deleted.
 export async function flushItemEdits(): Promise<boolean> {
   const unsaved = () => Object.keys(useItemEdits.getState().edits)
   await Promise.all(unsaved().map(id => write(id)))

@@ -16,7 +16,8 @@ export const projectOperations = {
 
   async createProject(input: ProjectPayload<'projects:create'>): Promise<Project> {
     const project = await invoke('projects:create', input)
-    // It exists, also when the list can't be read now: another try would make a second one.
+    // The project exists, also when the list can't be read now: another try would make a second
+    // one.
     await fetchProjects().catch(error => console.error('[projects]', error))
     return project
   },
@@ -68,7 +69,7 @@ export const projectOperations = {
     const palette = normalizeLabelPalette(findProject(projectId)?.label_palette)
     patchProject(projectId, { label_palette: filterLabelFromPalette(palette, labelName) })
     const project = await invoke('projects:remove-label', { projectId, labelName })
-    // It is gone, also when the list can't be read now.
+    // The project is gone, also when the list can't be read now.
     await fetchProjects().catch(error => console.error('[projects]', error))
     return project
   },

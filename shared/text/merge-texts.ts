@@ -28,7 +28,7 @@ export function mergeTexts(
   const edited = withEditsFromTheStart(texts)
   const whole = unlessUnmergeable(() => mergePages(...texts))
   const followed = edited && unlessUnmergeable(() => mergePages(...edited))
-  // Both hold every word, and the longer one some of them twice.
+  // Both results hold every word, and the longer one some of them twice.
   if (whole === null || followed === null) return whole ?? followed
   return followed.length < whole.length ? followed : whole
 }

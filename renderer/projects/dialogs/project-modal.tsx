@@ -72,7 +72,7 @@ function ProjectDialog({
   const id = useId()
   const folder = useBuildInfoStore(state => state.dataFolder)
   const isEditing = mode === 'edit'
-  // Its button keeps its word until the dialog is gone.
+  // The button keeps its word until the dialog is gone.
   const [isArchived] = useState(project?.status === 'archived')
   // Null: as it was. The project may be changed elsewhere while the dialog is open.
   const [ownName, setName] = useState<string | null>(null)
