@@ -143,7 +143,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     attachmentEncryption: new AttachmentEncryption(first),
     sync: new Sync(first),
     backups: new Backups(first),
-    chosenHere: new ChosenHere(first),
+    chosenHere: new ChosenHere(first, events),
     reminders: new Reminders(first),
     // Files that the system asked the program to open.
     openQueue: new OpenQueue(first),

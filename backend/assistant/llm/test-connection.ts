@@ -29,7 +29,7 @@ export async function testConnection(
       isGiven ? changedConnection(connection, { apiKey }) : connection,
       Math.min(PATIENCE_MS, llmPatienceMs),
     )
-    // Nobody could stop it.
+    // The user can't stop a test, so it ends by itself.
     signal = AbortSignal.timeout(SILENCES * service.patienceMs)
     if (listOnly) {
       return { ok: true, endpoint: service.target, models: await listModels(service, signal) }

@@ -175,7 +175,7 @@ function ended(signal: AbortSignal): Promise<never> {
   const end = new Promise<never>((_, reject) => {
     signal.addEventListener('abort', () => reject(endOf(signal)), { once: true })
   })
-  // Nobody may be waiting for it.
+  // The answer may have nobody who waits for it.
   end.catch(() => {})
   return end
 }
