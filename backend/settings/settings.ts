@@ -51,7 +51,7 @@ const storeSchemas = {
 type StoreKey = keyof typeof storeSchemas
 const storeKeys = Object.keys(storeSchemas)
 
-// Those that the statuses and priorities of items refer to.
+// The columns and priorities that items refer to.
 export const BoardSettingsSchema = z
   .object(storeSchemas)
   .omit({ kanbanModelVersion: true })
@@ -166,7 +166,7 @@ export class Settings implements StoreFollower {
     this.isPartial = false
     if (store.key ? isForeign : known !== null) {
       this.keep(next)
-      // They hold the same secrets.
+      // Copies of the file hold the same secrets.
       if (store.key) removeCopies(this.home.settings)
     } else this.adopt(next)
   }
@@ -379,7 +379,7 @@ function keepCopy(path: string): void {
       return
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException
-      // It has gone, or was never ours: nothing to keep.
+      // The file has gone, or was never ours: nothing to keep.
       if (code === 'ENOENT' || error instanceof ForeignFile) return
       if (code !== 'EEXIST') throw error
     }

@@ -33,7 +33,7 @@ export function rewrittenTable(
   return [table, ...rows.filter(page.isLine)]
 }
 
-// They name columns by their places.
+// Sorting, filters and totals name columns by their places.
 const noColumns = { sortCol: null, sortDir: null, filters: null, aggs: null, formats: null }
 
 function hasSameStart(given: Node, now: Node): boolean {
