@@ -41,7 +41,7 @@ export function withWayBack(error: unknown, home: Home): unknown {
   const found = newestImage(home)
   if (!found) return error
   return new UserError('storeTrouble.damagedWithBackup', {
-    ...{ path: home.database, time: found.time },
+    ...{ ...error.params, time: found.time },
     command: restoreCommand(home, found.path),
   })
 }
