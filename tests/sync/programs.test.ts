@@ -65,7 +65,7 @@ const storages: [string, () => Promise<StorageChoice>][] = [
 ]
 
 function start(folder?: string): TestBackend {
-  const dialogs = { openFile: async () => picked }
+  const dialogs = { openFile: async () => picked, openFolder: async () => picked }
   const program = startTestBackend({ onDisk: true, dialogs, ...(folder && { folder }) })
   program.backend.onEvent((name, payload) => {
     // Its page has nothing to save.
@@ -446,12 +446,22 @@ describe('devices that share a folder', () => {
     const id = newPage(home, `<p>${secret}</p>`)
     const kept = newPage(home, '<p>Список</p>', 'Список')
     await exchange(home, other)
+    // In a folder that the user chose once, too.
+    picked = mkdtempSync(join(tmpdir(), 'zelkora-earlier-'))
+    ends.push(() => rmSync(picked, { recursive: true }))
+    const choice = await other.invoke('backup:pick-dir')
+    await other.invoke('backup:set-dir', { token: choice!.token })
+    const earlier = await other.invoke('backup:run-now')
+    await other.invoke('backup:set-dir', { token: null })
     const { filePath } = await other.invoke('backup:run-now')
+    // A store that was set aside.
+    const former = join(other.home.root, 'zelkora.db.former-2026-12-20-100000')
+    other.store.copyTo(former)
     const work = join(folder, 'unpacked')
-    const titlesInBackup = async () => {
+    const titlesInBackup = async (path = filePath) => {
       rmSync(work, { recursive: true, force: true })
       mkdirSync(work)
-      const backup = await openBackup(filePath)
+      const backup = await openBackup(path)
       if (backup) await unpackFiles(backup, work, ['zelkora.db'])
       backup?.archive.close()
       const store = openStore(join(work, 'zelkora.db'))
@@ -464,8 +474,11 @@ describe('devices that share a folder', () => {
     await home.invoke('storage:protect', { password: 'первый пароль', trustDevice: false })
     home.invoke('items:lock', { id })
     await exchange(home, other)
-    await expect.poll(titlesInBackup).not.toContain(id)
-    expect(await titlesInBackup()).toContain(kept)
+    for (const path of [earlier.filePath, filePath]) {
+      await expect.poll(() => titlesInBackup(path), { timeout: 20_000 }).not.toContain(id)
+      expect(await titlesInBackup(path)).toContain(kept)
+    }
+    expect(existsSync(former)).toBe(true)
     const files = readdirSync(other.home.root, { recursive: true, encoding: 'utf8' })
       .map(name => join(other.home.root, name))
       .filter(path => statSync(path).isFile())
