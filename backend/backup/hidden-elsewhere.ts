@@ -164,8 +164,8 @@ async function leaveOutOfFormer(
       if (existsSync(path + end)) await copyFile(path + end, copy + end)
     }
     if (!(await isSound(copy)) || !copyWithout(copy, next, pages)) return
-    // Its log would be that of another database.
-    for (const end of ['-wal', '-shm']) await rm(path + end, { force: true })
+    // Takes in its log, which the new one would take for its own.
+    if (existsSync(`${path}-wal`)) await checkDatabase({ path, key: null })
     await rename(next, path)
     syncFolder(dirname(path))
   } finally {

@@ -1,4 +1,5 @@
 import {
+  copyFileSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -13,6 +14,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import Database from 'better-sqlite3-multiple-ciphers'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { unpackFiles } from '../../backend/backup/archive-work'
 import { openBackup } from '../../backend/backup/manifest'
@@ -454,9 +456,15 @@ describe('devices that share a folder', () => {
     const earlier = await other.invoke('backup:run-now')
     await other.invoke('backup:set-dir', { token: null })
     const { filePath } = await other.invoke('backup:run-now')
-    // A store that was set aside.
+    // A store that was set aside, with its last change in the log: so a power cut leaves it.
     const former = join(other.home.root, 'zelkora.db.former-2026-12-20-100000')
     other.store.copyTo(former)
+    const last = new Database(former)
+    last.pragma('journal_mode = WAL')
+    last.exec("UPDATE items SET title = 'только здесь' WHERE title = 'Список'")
+    for (const end of ['', '-wal']) copyFileSync(former + end, join(folder, `former${end}`))
+    last.close()
+    for (const end of ['', '-wal']) copyFileSync(join(folder, `former${end}`), former + end)
     const work = join(folder, 'unpacked')
     const titlesInBackup = async (path = filePath) => {
       rmSync(work, { recursive: true, force: true })
@@ -478,7 +486,9 @@ describe('devices that share a folder', () => {
       await expect.poll(() => titlesInBackup(path), { timeout: 20_000 }).not.toContain(id)
       expect(await titlesInBackup(path)).toContain(kept)
     }
-    expect(existsSync(former)).toBe(true)
+    const setAside = openStore(former)
+    expect(setAside.all('SELECT title FROM items')).toContainEqual({ title: 'только здесь' })
+    setAside.close()
     const files = readdirSync(other.home.root, { recursive: true, encoding: 'utf8' })
       .map(name => join(other.home.root, name))
       .filter(path => statSync(path).isFile())
