@@ -70,9 +70,9 @@ export class ExitFlush {
     return this.ask({ isWindowOpen: false, purpose: { goesOn: true } })
   }
 
-  // The same before the store is locked, under windows that stay.
-  saveForLock(): Promise<boolean> {
-    return this.ask({ isWindowOpen: false, purpose: { isLock: true } })
+  // The same before the store is locked or replaced, under windows that stay and load anew.
+  saveForReload(): Promise<boolean> {
+    return this.ask({ isWindowOpen: false, purpose: { isReload: true } })
   }
 
   private ask({ isWindowOpen, purpose }: Pick<Run, 'isWindowOpen' | 'purpose'>): Promise<boolean> {

@@ -106,7 +106,7 @@ export class IdleLock implements StoreFollower {
     const { exitFlush, storeLock } = this.context
     const { curtain } = storeLock
     if (curtain.hasPagesBehind) {
-      if (curtain.isPageAtWork || !(await exitFlush.saveForLock())) return
+      if (curtain.isPageAtWork || !(await exitFlush.saveForReload())) return
       await storeLock.emptyWindows()
     }
     if (!curtain.isWorkBehind) await storeLock.lockHidden()

@@ -53,7 +53,7 @@ export class StoreLock {
       }
       if (store.isLocked) return
       // The window that asks has saved. Others may hold something too.
-      if (!(await exitFlush.saveForLock())) {
+      if (!(await exitFlush.saveForReload())) {
         throw new UserError('palette.storageLockBlockedUnsaved')
       }
       await backups.breakOff(() => this.close())

@@ -1,4 +1,4 @@
-import { invoke, isAfterLock, pageBridge } from '../ui'
+import { invoke, isBegunAnew, pageBridge } from '../ui'
 
 let isReady = false
 
@@ -9,7 +9,7 @@ export function markUiReady(): void {
   const tell = () => {
     performance.mark('ui-ready')
     // Or it would come to the front by itself.
-    if (pageBridge() && !isAfterLock) invoke('app:ui-ready').catch(() => {})
+    if (pageBridge() && !isBegunAnew) invoke('app:ui-ready').catch(() => {})
   }
   // A hidden window draws no frames, and it is this call that shows it.
   if (document.hidden) tell()

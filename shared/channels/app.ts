@@ -44,8 +44,9 @@ export const appChannels = {
 }
 
 export interface AppEvents {
-  // `goesOn`: the page stays, and its user may be typing. `isLock`: it stays, behind a lock.
-  'app:flush-saves': { id: string; goesOn?: boolean; isLock?: boolean }
+  // `goesOn`: the page stays, and its user may be typing. `isReload`: its window
+  // stays, and may load it anew.
+  'app:flush-saves': { id: string; goesOn?: boolean; isReload?: boolean }
   // A message of the backend's own, for what no pending request can report.
   'app:toast': { message: string; level: 'info' | 'warn' | 'error' }
   'app:update-status': UpdateStatus

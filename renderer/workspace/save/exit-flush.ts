@@ -102,13 +102,13 @@ async function savePersistently(goesOn: boolean): Promise<boolean> {
 
 // The window closes only after this answer, or after a long wait for it.
 export function answerExitRequests(): () => void {
-  return on('app:flush-saves', ({ id, goesOn, isLock }) => {
+  return on('app:flush-saves', ({ id, goesOn, isReload }) => {
     const answer = (ok: boolean) => {
       invoke('app:flush-complete', { id, ok }).catch(error =>
         console.error('app:flush-complete failed:', error),
       )
     }
-    if (isLock) void saveAllTyped().then(answer)
+    if (isReload) void saveAllTyped().then(answer)
     else void runExitFlush(answer, goesOn)
   })
 }
