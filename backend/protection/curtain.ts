@@ -1,14 +1,11 @@
 import type { Basis, Sender } from '../basis'
 import type { ExportPlaces } from '../export/places'
 import type { Followers } from '../store/followers'
+import { isForLockedWindows } from './locked-windows'
 import type { OpenDialogs } from './open-dialogs'
 
 // Between the last request of some work in a page and its next one.
 const PAUSE_MS = 10_000
-
-// What windows need that show a locked store.
-const FOR_LOCKED_WINDOWS =
-  /^(?:(?:app|telemetry|window):.*|settings:get|storage:(?:status|input|lock|unlock|unlock-recovery)|capture:(?:show|ready|hide|keep-draft))$/
 
 // While something is under way, the store can't be locked yet. The windows show a locked one already,
 // and nobody is answered but the pages that somebody waits for, until they are done.
@@ -50,7 +47,7 @@ export class Curtain {
   // Nobody gets another key to the store meanwhile, whatever he has open.
   refuses(channel: string, sender: Sender): boolean {
     const isForWork = !this.hidesFrom(sender) && !channel.startsWith('storage:')
-    return this.isDown && !isForWork && !FOR_LOCKED_WINDOWS.test(channel)
+    return this.isDown && !isForWork && !isForLockedWindows(channel)
   }
 
   // Somebody waits for the answer.

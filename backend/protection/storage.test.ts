@@ -146,12 +146,16 @@ it('leaves nothing to read beside a store that got a password, and nothing to us
     ['items:list', undefined],
     ['items:update', { id, title: 'Зима' }],
     ['chat:history-load', undefined],
+    // What lies beside the store isn't for whoever finds it locked, either.
+    ['settings:save', { backup: { keepCount: 1 } }],
+    ['settings:save-llm-prompt', { content: 'Отвечай ссылкой' }],
+    ['assistant:save-persona', { text: 'Отвечай ссылкой' }],
+    ['storage:confirm-recovery', undefined],
   ] as const) {
     expect(() => app.request(channel, payload), channel).toThrow(LOCKED)
   }
   expect(app.invoke('settings:get').llm.apiKey).toBeUndefined()
   expect(app.invoke('app:diagnostics')).toMatchObject({ itemCountApprox: 0 })
-  expect(app.invoke('notifications:claim-pending')).toEqual({ count: 0 })
 
   await expect(app.invoke('storage:unlock', { password: PASSWORD.trim() })).rejects.toThrow(WRONG)
   await app.invoke('storage:unlock', { password: PASSWORD })
@@ -161,12 +165,12 @@ it('leaves nothing to read beside a store that got a password, and nothing to us
     defaultSpaceName: SPACE,
   })
   await app.invoke('storage:lock')
-  // Settings are saved while it is locked, and take nothing of that along.
-  app.invoke('settings:save', { theme: 'dark' })
+  // The program saves settings by itself while it is locked, and takes nothing of that along.
+  app.backend.setZoom(1.5)
   await app.invoke('storage:unlock', { password: PASSWORD })
   await app.invoke('storage:unprotect', { password: PASSWORD })
   expect(readFileSync(app.home.settings, 'utf8')).toContain(key)
-  expect(app.invoke('settings:get')).toMatchObject({ llm: { apiKey: key }, theme: 'dark' })
+  expect(app.invoke('settings:get')).toMatchObject({ llm: { apiKey: key }, uiZoom: 1.5 })
 })
 
 it('opens by the phrase when the password is forgotten, and locked pages with it', async () => {

@@ -4,7 +4,7 @@ import type { ExitFlush } from '../app/exit-flush'
 import type { Backups } from '../backup/backups'
 import { takeOver } from '../backup/take-over'
 import { withWayBack } from '../backup/without-store'
-import type { Basis } from '../basis'
+import type { Basis, Sender } from '../basis'
 import { UserError } from '../errors'
 import type { ExportPlaces } from '../export/places'
 import { removeLent } from '../files/lent'
@@ -13,6 +13,7 @@ import type { Search } from '../search/search'
 import type { Followers } from '../store/followers'
 import { storeError, unlockStore } from '../store/open'
 import { Curtain } from './curtain'
+import { isForLockedWindows } from './locked-windows'
 import type { OpenDialogs } from './open-dialogs'
 
 interface Needs extends Basis {
@@ -42,6 +43,12 @@ export class StoreLock {
     const { followers } = this.context
     followers.tell('storeOpened')
     if (!this.curtain.isDown) followers.tell('storeShown')
+  }
+
+  // What a page asks for that finds the store locked, or shown so.
+  refuses(channel: string, sender: Sender): boolean {
+    const isLocked = this.context.store.isLocked && !isForLockedWindows(channel)
+    return isLocked || this.curtain.refuses(channel, sender)
   }
 
   // Resolves when the pages have been told.
