@@ -12,6 +12,7 @@ const PAUSE_MS = 10_000
 export class Curtain {
   private pages: ReadonlySet<string> | null = null
   private pending = 0
+  private fellAt = 0
   private askedAt = Number.NEGATIVE_INFINITY
 
   constructor(
@@ -28,7 +29,13 @@ export class Curtain {
 
   // `pages`: those that go on.
   fall(pages: ReadonlySet<string>): void {
+    if (!this.isDown) this.fellAt = this.context.uptime()
     this.pages = new Set(pages)
+  }
+
+  // For how long, if it is.
+  get downMs(): number {
+    return this.context.uptime() - this.fellAt
   }
 
   get hasPagesBehind(): boolean {

@@ -725,6 +725,15 @@ it('locks itself when nobody is there, once everything is saved', async () => {
   app.clock.pass(8 * 60 * 60_000)
   await pass(1)
   await expect.poll(() => app.store.isLocked).toBe(true)
+
+  // Nor does a page that can't save hold it open for ever.
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  canSave = false
+  await pass(10)
+  expect([await isHidden(), app.store.isLocked]).toEqual([true, false])
+  app.clock.pass(60 * 60_000)
+  await pass(1)
+  await expect.poll(() => app.store.isLocked).toBe(true)
 })
 
 it('leaves no page behind the screen that nobody waits for', async () => {
@@ -798,10 +807,19 @@ it('has every window save before the user locks it', async () => {
     if (name === 'app:flush-saves' && canSave) app.invoke('items:update', { id, body: 'последнее' })
   })
   canSave = false
-  await expect(app.invoke('storage:lock')).rejects.toThrow('Правки не сохранились')
+  const isRefused = () =>
+    expect(app.invoke('storage:lock')).rejects.toThrow('не сохранились правки')
+  await isRefused()
   expect(app.store.isLocked).toBe(false)
   canSave = true
   await app.invoke('storage:lock')
   await app.invoke('storage:unlock', { password: PASSWORD })
   expect(app.invoke('items:get', { id })?.body).toBe('последнее')
+
+  // One that never can keeps nobody from it who insists.
+  canSave = false
+  app.clock.pass(61_000)
+  await isRefused()
+  await app.invoke('storage:lock')
+  expect(app.store.isLocked).toBe(true)
 })
