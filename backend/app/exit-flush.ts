@@ -71,8 +71,8 @@ export class ExitFlush {
   }
 
   // The same before the store is locked or replaced, under windows that stay and load anew.
-  saveForReload(): Promise<boolean> {
-    return this.ask({ isWindowOpen: false, purpose: { isReload: true } })
+  saveForLock(): Promise<boolean> {
+    return this.ask({ isWindowOpen: false, purpose: { isLock: true } })
   }
 
   private ask({ isWindowOpen, purpose }: Pick<Run, 'isWindowOpen' | 'purpose'>): Promise<boolean> {

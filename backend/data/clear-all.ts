@@ -27,7 +27,7 @@ type Needs = Basis & {
 export async function clearAll(context: Needs): Promise<string | null> {
   const { backups, emit, exitFlush, home, search, store } = context
   // Settings outlive it, also those that are being typed. What can't be saved holds nothing up.
-  await exitFlush.saveForReload()
+  await exitFlush.saveForLock()
   const work = join(backups.workshop, randomId(12))
   try {
     await mkdir(work, { recursive: true, mode: 0o700 })

@@ -62,7 +62,7 @@ export function CaptureApp() {
     takeEarlyText()
     const stopReceiving = receiveLetters(addLetters)
     start()
-    // Or it would come to the front by itself.
+    // Loaded anew, the window would come to the front by itself.
     if (!isBegunAnew) invoke('capture:ready').catch(() => {})
     window.addEventListener('focus', comeBack)
     window.addEventListener('blur', leave)

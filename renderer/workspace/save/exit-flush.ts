@@ -30,10 +30,20 @@ export async function saveAllTyped(): Promise<boolean> {
 // What the window still has to save, and can't while the store is locked.
 export function isAllSaved(): boolean {
   const tabs = heldTabs(useEditorStore.getState())
-  return areComposerDraftsKept() && !tabs.some(tab => tab.dirty || tab.saveFailed)
+  return isFlushed && areComposerDraftsKept() && !tabs.some(tab => tab.dirty || tab.saveFailed)
 }
 
+// What the last flush came to. Not every field that it saves can be asked whether it still holds
+// something.
+let isFlushed = true
+
 async function flushAll(legs: readonly Leg[], goesOn: boolean): Promise<boolean> {
+  isFlushed = false
+  isFlushed = await flushLegs(legs, goesOn)
+  return isFlushed
+}
+
+async function flushLegs(legs: readonly Leg[], goesOn: boolean): Promise<boolean> {
   if (!goesOn) leaveField()
   const outcomes = await Promise.allSettled(legs.map(async ([, flush]) => flush(goesOn)))
   let ok = true
@@ -102,13 +112,13 @@ async function savePersistently(goesOn: boolean): Promise<boolean> {
 
 // The window closes only after this answer, or after a long wait for it.
 export function answerExitRequests(): () => void {
-  return on('app:flush-saves', ({ id, goesOn, isReload }) => {
+  return on('app:flush-saves', ({ id, goesOn, isLock }) => {
     const answer = (ok: boolean) => {
       invoke('app:flush-complete', { id, ok }).catch(error =>
         console.error('app:flush-complete failed:', error),
       )
     }
-    if (isReload) void saveAllTyped().then(answer)
+    if (isLock) void saveAllTyped().then(answer)
     else void runExitFlush(answer, goesOn)
   })
 }
