@@ -14,7 +14,6 @@ import { BlobFiles } from './blobs/blob-files'
 import { AttachmentEncryption } from './blobs/encryption'
 import { CaptureDrafts } from './capture/drafts'
 import { MenuTokens } from './editor/menu-tokens'
-import { rejectionText } from './errors'
 import type { EventQueue } from './events'
 import { ExportPlaces } from './export/places'
 import { Extractions } from './extract/extractions'
@@ -41,6 +40,7 @@ import { IdleLock } from './protection/idle-lock'
 import { OpenDialogs } from './protection/open-dialogs'
 import { PlaceWatch } from './protection/place-watch'
 import { StoreLock } from './protection/store-lock'
+import { rejectionText } from './rejection-text'
 import { FileTexts } from './search/file-texts'
 import { Search } from './search/search'
 import { SessionTabs } from './session/tabs'
@@ -143,7 +143,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     attachmentEncryption: new AttachmentEncryption(first),
     sync: new Sync(first),
     backups: new Backups(first),
-    chosenHere: new ChosenHere(first),
+    chosenHere: new ChosenHere(first, events),
     reminders: new Reminders(first),
     // Files that the system asked the program to open.
     openQueue: new OpenQueue(first),

@@ -14,7 +14,7 @@ const HARMLESS = new Set([
 const CHANGES = [
   ...['items:changed', 'data:cleared', 'data:restored', 'storage:locked'],
   // The system's key store opens the keys while the window starts.
-  ...['settings:llm-changed', 'ui:zoom-changed'],
+  ...['settings:llm-changed', 'settings:columns-changed', 'ui:zoom-changed'],
 ]
 
 // Another window can change settings without an event.
@@ -26,7 +26,7 @@ export function askEarly(connection: Connection): Connection {
   for (const question of QUESTIONS) {
     const answer = connection.request(question)
     answers.set(question, answer)
-    // Asked again it can succeed: the store was locked.
+    // The store can have been locked: asked again, the question can succeed.
     answer.catch(() => answers.delete(question))
   }
   const forget = () => answers.clear()

@@ -8,7 +8,7 @@ export function reportUserInput(connection: Connection): void {
   const tell = ({ isTrusted }: Event) => {
     if (!isTrusted || performance.now() - toldAt < INTERVAL_MS) return
     toldAt = performance.now()
-    // It is told again with the next input.
+    // The next input is told again.
     connection.request('storage:input', undefined).catch(() => {})
   }
   for (const name of ['keydown', 'pointerdown', 'pointermove', 'wheel']) {

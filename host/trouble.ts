@@ -29,7 +29,7 @@ function inBoth(key: MessageKey, params?: Record<string, string | number>): Trou
   return { ru: t('ru', key, params), en: t('en', key, params) }
 }
 
-// Nobody is asked, for scripts do it too. Whoever meant another store finds the way back.
+// The user isn't asked, for scripts do it too. Whoever meant another store finds the way back.
 export async function bringBackAndTell(home: Home, backup: string): Promise<void> {
   const path = await bringBack(home, backup)
   if (!path) return

@@ -9,7 +9,7 @@ export class Turns {
     return done
   }
 
-  // Once all that were asked for up to now are.
+  // Resolves once all works that were asked for up to now have ended.
   async ended(): Promise<void> {
     await this.last
   }

@@ -82,7 +82,7 @@ async function answerOf(
     },
     ...(!isTrusted && { lookup: lookupPublic }),
   })
-  // It can still fail while the answer is read, which then fails too.
+  // A request can still fail while its answer is read, which then fails too.
   request.on('error', () => {})
   request.end()
   const [response] = (await once(request, 'response')) as [IncomingMessage]

@@ -1,8 +1,10 @@
 import { createHash } from 'node:crypto'
 import { dirname } from 'node:path'
+import type { EventName } from '../../shared/channels/index'
 import type { Basis } from '../basis'
 import { mkdirSync, readFileSync } from '../disk/own-files'
 import { replaceFile } from '../disk/replace-file'
+import type { EventQueue } from '../events'
 import type { Home } from '../home'
 import {
   type PrivateSettings,
@@ -12,19 +14,34 @@ import {
 } from '../settings/private-settings'
 import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
+import { becomeStranger } from '../sync/leave-fleet'
 import { exchangePlace } from '../sync/service/chosen-storage'
 
 // Who gets what is written here: the server of the language model, the programs that read by MCP, and
-// the storage for sync. A backup can be anybody's, so it chooses none of them. What the machine
+// the devices of a fleet. A backup can be anybody's, so it chooses none of them. What the machine
 // remembers as chosen on it stays.
 
 const parts = ['model', 'readers', 'storage'] as const
-type Choices = Partial<Record<(typeof parts)[number], string>>
+interface Choices extends Partial<Record<(typeof parts)[number], string>> {
+  // As which this machine has exchanged. A restored store becomes another one (N1), and can be restored
+  // once more.
+  devices?: string[]
+}
+
+const MOST_DEVICES = 200
 
 export class ChosenHere implements StoreFollower {
   private isOpen = false
 
-  constructor(private readonly context: Pick<Basis, 'home' | 'log' | 'settings' | 'store'>) {}
+  constructor(
+    private readonly context: Pick<Basis, 'home' | 'log' | 'settings' | 'store'>,
+    events: EventQueue,
+  ) {
+    // The program can run for weeks, and end by a power cut.
+    events.listen(name => {
+      if (name === ('sync:status' satisfies EventName) && this.isOpen) this.remember()
+    })
+  }
 
   storeOpened(): void {
     this.isOpen = true
@@ -40,8 +57,9 @@ export class ChosenHere implements StoreFollower {
     const { home, log, settings, store } = this.context
     const { chosen } = home.machine
     try {
-      const text = JSON.stringify(choicesIn(store, privateOf(settings.onDevice())))
-      if (text === JSON.stringify(remembered(home))) return
+      const known = remembered(home)
+      const text = JSON.stringify(choicesIn(store, known, privateOf(settings.onDevice())))
+      if (text === JSON.stringify(known)) return
       mkdirSync(dirname(chosen), { mode: 0o700 })
       replaceFile(chosen, text)
     } catch (error) {
@@ -59,22 +77,40 @@ export function remembered({ machine }: Home): Choices {
   }
 }
 
-export function choicesIn(store: Store, settings = readPrivate(store) ?? {}): Choices {
+// `known`: what the machine remembers.
+export function choicesIn(
+  store: Store,
+  known: Choices,
+  settings = readPrivate(store) ?? {},
+): Choices {
   const { apiKey, keys, modelServer, clients, grantAll, grantedProjectIds } = settings
   const all = {
     model: { apiKey, keys, modelServer },
     readers: { clients, grantAll, grantedProjectIds },
     storage: exchangePlace(store),
   }
-  // Whoever reads this file learns nothing of them.
-  const hashOf = (value: unknown) =>
-    createHash('sha256').update(JSON.stringify(value)).digest('hex')
-  return Object.fromEntries(parts.map(part => [part, hashOf(all[part])]))
+  const own = deviceIn(store)
+  const others = known.devices?.filter(device => device !== own) ?? []
+  return {
+    ...Object.fromEntries(parts.map(part => [part, hashOf(JSON.stringify(all[part]))])),
+    devices: [...others, ...(own ? [own] : [])].slice(-MOST_DEVICES),
+  }
+}
+
+// Null: it was never one of several.
+function deviceIn(store: Store): string | null {
+  const self = store.get<{ secret: Buffer }>('SELECT signing_key AS secret FROM sync_self')
+  return self ? hashOf(self.secret) : null
+}
+
+// Whoever reads the machine's file learns nothing of what was chosen.
+function hashOf(value: string | Buffer): string {
+  return createHash('sha256').update(value).digest('hex')
 }
 
 // For a store that comes from a backup.
 export function keepChosen(store: Store, chosen: Choices): void {
-  const given = choicesIn(store)
+  const given = choicesIn(store, {})
   const isChosen = (part: keyof Choices) => given[part] === chosen[part]
   const settings = readPrivate(store)
   if (settings) {
@@ -85,5 +121,8 @@ export function keepChosen(store: Store, chosen: Choices): void {
       for (const name of ['clients', 'grantAll', 'grantedProjectIds'] as const) delete kept[name]
     storePrivate(store, kept)
   }
-  if (!isChosen('storage')) store.run('DELETE FROM sync_storage')
+  // Nobody else knows the secret of a device that this machine was. The id of its fleet and the storage
+  // anybody can name.
+  if (!given.devices?.some(device => chosen.devices?.includes(device))) becomeStranger(store)
+  else if (!isChosen('storage')) store.run('DELETE FROM sync_storage')
 }

@@ -15,7 +15,7 @@ import type { Store } from '../store/store'
 import type { Sync } from '../sync/service/sync'
 import { checkDatabase, recodeDatabase, unpackFiles } from './archive-work'
 import type { Backups } from './backups'
-import { choicesIn, keepChosen } from './chosen-here'
+import { choicesIn, keepChosen, remembered } from './chosen-here'
 import { keepAccess } from './keep-access'
 import { keptContents, takeKept } from './kept-files'
 import { BLOB_NAME, DATABASE, type OpenBackup } from './manifest'
@@ -240,7 +240,7 @@ export function exchangeStore(
   const next = openStore(path, context.store.key)
   try {
     keepAccess(context.store, next)
-    keepChosen(next, choicesIn(context.store))
+    keepChosen(next, choicesIn(context.store, remembered(context.home)))
   } finally {
     next.close()
   }

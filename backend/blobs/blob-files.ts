@@ -120,7 +120,7 @@ export class BlobFiles {
       await content.close()
     } catch (error) {
       if (!isMissing(error)) throw error
-      // It may just have got its other form.
+      // The content may just have got its other form.
       return this.find(hash).path === path ? null : this.open(hash)
     }
     throw new DamagedContent(EXCHANGED)
@@ -201,7 +201,7 @@ export class BlobFiles {
         renameSync(part, next)
         await syncFolder(this.folder)
       } catch (error) {
-        // Else it was removed meanwhile.
+        // Without its former form, the content was removed meanwhile.
         if (existsSync(former)) throw error
       } finally {
         rmSync(part, { force: true })

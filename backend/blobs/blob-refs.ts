@@ -9,7 +9,7 @@ export function storeBodyRefs(store: Store, itemId: string, body: string): void 
     store.run('UPDATE blobs SET unnamed_since = NULL WHERE hash = ?', hash)
   }
   for (const id of storeNames(store, 'file_refs', 'file_id', itemId, chipFileIds(body))) {
-    // Its own item is gone: it belongs to whoever shows it.
+    // A file whose own item is gone belongs to whoever shows it.
     store.run('UPDATE files SET item_id = ? WHERE id = ? AND item_id IS NULL', itemId, id)
   }
 }

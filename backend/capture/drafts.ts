@@ -49,7 +49,7 @@ export class CaptureDrafts implements StoreFollower {
       try {
         const letter = LetterSchema.parse(JSON.parse(readFileSync(path, 'utf8')))
         const text = keyring.openLetter(letter)
-        // It waits for the store that it was written beside.
+        // A draft that can't be opened waits for the store that it was written beside.
         if (text === null) continue
         const draft = CaptureDraftSchema.parse(JSON.parse(text))
         store.write(() => writeDrafts(store, { ...readDrafts(store), [pageId]: draft }))

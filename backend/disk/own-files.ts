@@ -112,7 +112,7 @@ export function appendFileSync(path: string, text: string): void {
   requireOwn(path, 'file')
   const file = disk.openSync(path, O_APPEND | O_CREAT | O_WRONLY | WITHOUT_TRAPS, 0o600)
   try {
-    // It goes by another name too.
+    // A file that goes by another name too may be somebody else's.
     if (disk.fstatSync(file).nlink > 1) throw new ForeignFile(path)
     disk.writeFileSync(file, text)
   } finally {

@@ -13,8 +13,8 @@ export function byteOrderMark(bytes) {
   return { length: found?.[0].length ?? 0, encoding: found?.[1] ?? null }
 }
 
-// Told by the letters outside of ASCII. Some stray bytes don't make another encoding of a long
-// log, as they would of a text in which hardly any letter can be read.
+// The encoding is told by the letters outside of ASCII. Some stray bytes don't make another one of
+// a long log, as they would of a text in which hardly any letter can be read.
 export class EncodingGuess {
   decoder = new TextDecoder('utf-8')
   read = 0

@@ -74,7 +74,7 @@ export class WindowScan {
     const { fragment, base, findings } = this
     if (!fragment) return
     const matchEnd = fragment.matchEnd - base
-    // Taken in an earlier piece.
+    // This text was taken in an earlier piece.
     if (matchEnd < 0) return
     const end = base + charactersAfter(bytes, matchEnd, this.windowChars, this.encoding)
     if (end <= fragment.end) return

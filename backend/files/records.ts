@@ -103,7 +103,7 @@ export function insertFile(store: Store, itemId: string, file: NewFile): FileRow
 
 // What a page says of a file, as the store keeps it.
 export function newFile(given: { name: string; mime: string }) {
-  // It can be a whole path.
+  // The given name can be a whole path.
   const name = given.name.split(/[\\/]/).at(-1) || 'файл'
   return { id: `a_${randomId(16)}`, name, mime: mimeOf(name, given.mime) }
 }

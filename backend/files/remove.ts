@@ -26,7 +26,7 @@ export function deleteFile(
   }
   emitOf(context, fileId)
   store.write(() => {
-    // Its chip came to another page with moved text, and has to go on working there.
+    // The file's chip came to another page with moved text, and has to go on working there.
     const heir = store.get<{ item_id: string }>(
       'SELECT item_id FROM file_refs WHERE file_id = ? AND version_id IS NULL AND item_id <> ?',
       fileId,

@@ -19,7 +19,7 @@ export async function readableDocument(file) {
   const textOf = name => parts.get(name)?.toString() ?? ''
   const text = withStyledLetters(withoutLook(textOf(document)), textOf(styles))
   const { xml, styleMap } = withNumbers(text, textOf(numbering), textOf(styles))
-  // It would make lists of its own.
+  // The reader would make lists of its own from it.
   parts.delete(numbering)
   parts.set(document, Buffer.from(xml))
   const packed = new ZipFile()

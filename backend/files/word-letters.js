@@ -29,7 +29,7 @@ export function withStyledLetters(document, styles) {
   })
 }
 
-// Also that they are not so.
+// Whether the properties say something of these letters, also that they are not so.
 function hasOwn(properties, letters) {
   return new RegExp(`${letters.slice(0, -2)}[ /]`).test(properties)
 }

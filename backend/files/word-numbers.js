@@ -48,7 +48,7 @@ class Numbers {
 
   // Null: the line has no number and no mark.
   next(properties) {
-    // It is a part of the one behind it.
+    // A paragraph whose end is deleted is a part of the one behind it.
     const isDeleted = /<w:del[ />]/.test(properties)
     const own = isDeleted ? null : this.placeOf(properties)
     const place = own && this.levelsOf(own.list)

@@ -168,7 +168,7 @@ export class ImportRun {
         this.tell(done.at(-1)?.path ?? '')
       },
       failed: ({ path }, error) => {
-        // Then nothing else can be written either.
+        // Without its project nothing else can be written either.
         if (!hasProject(store, this.projectId)) throw error
         log.error('import', error)
         skip(path, t(this.source.locale, 'import.notSaved'))

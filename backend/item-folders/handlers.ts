@@ -85,7 +85,7 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
       )
       // Each goes behind the one before it.
       for (const item of items) changeItem(context, item.id, { sidebar_folder_id: null })
-      // So do the folders in it.
+      // The folders in it go behind the others too.
       const inner = siblings(store, project_id, id)
       const order = [...siblings(store, project_id, null), ...inner]
       store.run('UPDATE item_folders SET parent_id = NULL WHERE parent_id = ?', id)

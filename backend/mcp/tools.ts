@@ -72,7 +72,7 @@ const searchItems = tool({
         })
     const words = tellingWords(wordsOf(criteria.text))
     const items = hits.flatMap(({ id, excerpt }) => {
-      // It may have changed since.
+      // The item may have changed since.
       const row = reach.item(id)
       if (!row) return []
       const body = readBody(context.store, id)

@@ -4,6 +4,6 @@ import type { OpenQueue } from './queue'
 
 export const osOpenHandlers: HandlersOf<typeof osOpenChannels, Basis & { openQueue: OpenQueue }> = {
   'osOpen:take-next': (_payload, { openQueue, store }) =>
-    // They wait for the unlocking.
+    // Files that the system asked for wait for the unlocking.
     store.isLocked ? null : openQueue.takeNext(),
 }

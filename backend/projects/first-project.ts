@@ -22,7 +22,7 @@ export class FirstProject implements StoreFollower {
 
   private ensure(): void {
     const { settings, store } = this.context
-    // Also where nothing can be written the store opens.
+    // Looked up first: the store opens also where nothing can be written.
     if (store.get(`SELECT 1 FROM meta WHERE key = 'first-project'`)) return
     store.write(() => {
       store.run(`INSERT INTO meta (key, value) VALUES ('first-project', 'made')`)

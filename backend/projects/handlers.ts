@@ -3,6 +3,7 @@ import { mergeChanges, orderAfterDrag } from '../../shared/lists/merge-changes'
 import { normalizeProjectColor } from '../../shared/projects/colors'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Project } from '../../shared/records'
+import { mergeNotes } from '../../shared/text/merge-notes'
 import type { Basis, HandlersOf } from '../basis'
 import { requireFolder } from '../folders/store'
 import { writeWithRemap } from '../items/remap-cards'
@@ -26,11 +27,17 @@ export const projectHandlers: HandlersOf<typeof projectChannels> = {
     const project = writeWithRemap(context, 'board', () => {
       const before = requireProject(store, id)
       const fields: Record<string, unknown> = { ...change }
+      for (const name of ['goal', 'body'] as const) {
+        const [from, mine, stored] = [began?.[name], change[name], before[name] ?? '']
+        if (from === undefined || mine === undefined) continue
+        fields[name] = mergeNotes({ began: from, mine: mine ?? '', stored }) || null
+      }
       if (change.name !== undefined) fields.name = requireName(change.name)
       if (change.color !== undefined) fields.color = normalizeProjectColor(change.color)
       if (change.label_palette) {
         const [mine, stored] = [change.label_palette, normalizeLabelPalette(before.label_palette)]
-        const palette = began ? mergeChanges({ began: began.label_palette, mine, stored }) : mine
+        const from = began?.label_palette
+        const palette = from ? mergeChanges({ began: from, mine, stored }) : mine
         fields.label_palette = JSON.stringify(palette)
       }
       if (change.folder_id !== undefined && change.folder_id !== (before.folder_id ?? null)) {

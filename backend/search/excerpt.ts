@@ -54,7 +54,7 @@ export function excerptOfHtml(
   const start = html.lastIndexOf('<', Math.max(0, place - AROUND_CHARS))
   const end = html.indexOf('<', place + AROUND_CHARS)
   const around = html.slice(Math.max(0, start), end < 0 ? undefined : end)
-  // It can stand inside a tag.
+  // The piece can begin inside a tag.
   return excerptOf(textOfHtml(around), words, forms) ?? excerptOf(textOfHtml(html), words, forms)
 }
 

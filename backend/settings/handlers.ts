@@ -56,6 +56,7 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels, Needs> = {
         return projects
       })
       for (const projectId of moved) emit('items:changed', { projectId })
+      if (moved.size === 0) emit('settings:columns-changed', undefined)
     } else {
       settings.save(changes)
     }

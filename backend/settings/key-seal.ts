@@ -47,7 +47,7 @@ export class KeySeal {
     return (this.secret && unwrapKey(sealed, this.secret)?.toString()) ?? null
   }
 
-  // Once.
+  // Opens the keys once.
   open(): ModelKeys {
     const text = this.unopened && this.unseal(this.unopened)
     if (text) this.unopened = null

@@ -95,6 +95,17 @@ it('what the assistant is told is told by both windows', () => {
   expect(readFileSync(path, 'utf8')).toBe(both)
 })
 
+it('a project has the words of both windows', () => {
+  const [id, field] = [app.projectId, { goal: 'Сад', body: 'Грядки\nЗабор' }]
+  app.invoke('projects:update', { id, ...field })
+  app.invoke('projects:update', { id, goal: 'Сад у дома', body: 'Грядки\nЗабор и калитка' })
+  app.invoke('projects:update', { id, goal: 'Новый Сад', body: 'Забор', began: field })
+  const stored = () => app.invoke('projects:list').find(each => each.id === id)
+  expect(stored()).toMatchObject({ goal: 'Новый Сад у дома', body: 'Забор и калитка' })
+  app.invoke('projects:update', { id, goal: null, began: { goal: 'Новый Сад у дома' } })
+  expect(stored()?.goal).toBeNull()
+})
+
 it('a palette has the new labels of both windows', () => {
   const label = (name: string) => ({ name, color: '#ef4444' })
   const [id, began] = [app.projectId, { label_palette: [label('Баг')] }]

@@ -284,7 +284,7 @@ describe('columns in settings:save', () => {
 
     app.invoke('settings:save', { kanbanBySpace: { __default__: columns('todo', 'done') } })
     await nextEvents()
-    expect(events).toHaveLength(1)
+    expect(events).toEqual(['items:changed', 'settings:columns-changed'])
   })
 
   // Changes of items are gathered for a moment.

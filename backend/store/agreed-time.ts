@@ -23,8 +23,8 @@ export function latestTime(store: Store, now: Date): number {
   return Math.max(now.getTime(), newestHead(store) ?? 0)
 }
 
-// Its differences tell how long something lasted. It never goes back, and goes on under a clock that
-// is years behind: putting that right makes nothing older.
+// A clock for durations: the differences of its times tell how long something lasted. It never goes
+// back, and goes on under a clock that is years behind: putting that right makes nothing older.
 export function lastingTime(store: Store, now: Date): number {
   const agreed = agreedTime(store, now)
   const { time, clock } = readMeta<Lasting>(store, LASTING) ?? { time: agreed, clock: agreed }
@@ -55,7 +55,7 @@ interface Lasting {
 function steadyTime(store: Store, own: number): number {
   const known = readMeta<Steady>(store, STEADY)
   let time = known?.time ?? own
-  // It went back: the rest was an error.
+  // The clock went back: the rest was an error.
   const ahead = (known?.ahead ?? []).filter(({ from }) => from <= own)
   const last = ahead.at(-1)
   if (last && own - last.to <= DAY_MS) last.to = own

@@ -72,7 +72,7 @@ function changedFields({ bodyTable, fields, owner, text }: Kind): string[] {
   })
 }
 
-// It can come back.
+// What the row held last, for a deleted record can come back.
 function lastValues({ fields, text = {} }: Kind): string {
   const columns = [...Object.values(fields), text].flatMap(Object.keys)
   return `json_object(${columns.map(column => `'${column}', OLD.${column}`).join(', ')})`

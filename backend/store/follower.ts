@@ -1,10 +1,10 @@
 // A service that holds something of the open store, or does something with it, says so by these,
 // and joins by the line that makes it in `createServices`.
 export interface StoreFollower {
-  // It can be used from now on. Services hear it in the order in which they are made.
+  // The store can be used from now on. Services hear it in the order in which they are made.
   storeOpened?(): void
-  // It is about to be closed, perhaps for a moment only. Afterwards nothing writes but what the
-  // user does.
+  // The store is about to be closed, perhaps for a moment only. Afterwards nothing writes but what
+  // the user does.
   storeCloses?(): void | Promise<void>
 
   // For whoever shows or gives out what is written, beside the pages. The windows can show a locked
@@ -12,16 +12,16 @@ export interface StoreFollower {
   storeShown?(): void
   storeHidden?(): void | Promise<void>
 
-  // It is about to be locked, or the program ends. What the user has under way is cut off.
+  // The store is about to be locked, or the program ends. What the user has under way is cut off.
   cutOff?(): void | Promise<void>
   // Something is under way that a lock would cut off: it waits.
   readonly isAtWork?: boolean
 
-  // Its password came or went, and the same content lies in another file.
+  // The store's password came or went, and the same content lies in another file.
   storeRecoded?(): void
   // The attachments of an open store with a password have been encrypted, if any were not.
   storeSealed?(): void
-  // It was cleared or restored: the content is another one.
+  // The store was cleared or restored: the content is another one.
   storeReplaced?(): void
   // Nothing of it may stay in memory.
   storeLocked?(): void

@@ -6,7 +6,7 @@ import { connect, type DatabaseFile } from './connect'
 import type { ChangedRow, RowNotes } from './row-notes'
 import { Store } from './store'
 
-// Others come between.
+// How long the copy works at a stretch: other requests come between.
 const TURN_MS = 10
 
 // A copy that was made of the database while others went on writing to that. It counts once it is

@@ -140,7 +140,7 @@ export function withUnseenText(
   const mark = textMark(stored)
   if (mark === beginning.mark || stored === change.body) return change
   const writer = lastWriters.get(item.id)
-  // Its answer got lost.
+  // The change was made, and its answer got lost.
   if (writer?.pageId === pageId && writer.mark === mark) return change
 
   const text = exchangedText(store, item.id)

@@ -32,7 +32,7 @@ export interface Tombstone {
   seen: Stamps
 }
 
-// Both at once: it was edited by somebody who didn't know of the deletion.
+// A record can have both: somebody edited it who didn't know of the deletion.
 export interface RecordState {
   live: LiveState | null
   tombstone: Tombstone | null

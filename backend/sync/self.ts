@@ -40,7 +40,7 @@ export function selfOf(secret: Uint8Array): Self {
   return { node: nodeOfKeys(publicKeys), secret, signingKey, sealingKey, publicKeys }
 }
 
-// So nobody can pass off other keys as those of a device.
+// The name follows from the keys, so nobody can pass off others as those of a device.
 export function nodeOfKeys({ signing, sealing }: PublicKeys): string {
   const hash = createHash('sha256').update(`${signing}.${sealing}`).digest('hex')
   return BigInt(`0x${hash}`).toString(36).slice(-NODE_LENGTH)

@@ -16,7 +16,7 @@ export function readText(store: Store, versionId: string): string | null {
   )
 }
 
-// Those that were told by it are told whole until they are packed again.
+// The texts that were told by this one are told whole until they are packed again.
 export function dropText(store: Store, versionId: string): void {
   const dependent = store.all<{ id: string }>(
     'SELECT version_id AS id FROM version_texts WHERE base_id = ?',

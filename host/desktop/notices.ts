@@ -53,7 +53,7 @@ async function showOnLinux({ title, text, open }: Notice, onClick: () => void): 
   shown.set(Number(id), onClick)
 }
 
-// They name pages.
+// Notices name pages, which nobody should read in a locked store.
 export function removeNotices(): void {
   for (const id of shown.keys()) {
     openBus()

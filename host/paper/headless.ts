@@ -35,7 +35,7 @@ export async function drawDocument(
     return await Promise.race([drawing, gone])
   } finally {
     await stop()
-    // Its last processes write a moment longer.
+    // The browser's last processes write a moment longer.
     await remove(profile).catch(() => {})
   }
 }

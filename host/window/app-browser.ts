@@ -152,7 +152,7 @@ export async function startAppBrowser(options: BrowserOptions): Promise<AppBrows
           'clipboard-sanitized-write',
         ]),
     ])
-    // Told to whoever waits.
+    // A failure is told to whoever waits.
     admitted.catch(() => {})
     return { browser, machine, openPage, pageFrom, admitted, admit, closing, exited, stop }
   } catch (error) {

@@ -61,7 +61,7 @@ export class CaptureWindow {
     ])
     this.zoom = 1
     await page.send('Page.navigate', { url: this.address })
-    // It could be reloaded meanwhile.
+    // The page could be reloaded meanwhile.
     await page
       .send('Runtime.evaluate', { expression: `(${focusField})()`, awaitPromise: true })
       .catch(() => {})

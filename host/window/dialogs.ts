@@ -47,7 +47,7 @@ export function createDialogs(page: CDPSession, helper: Helper): BrowserDialogs 
   }
 }
 
-// Those that hold up the page: a question, and the preview of a print. And the developer's tools,
+// Closes what holds up the page: a question, and the preview of a print. And the developer's tools,
 // which see through everything that covers a page.
 export async function closeDialogs(browser: Browser, page: CDPSession): Promise<void> {
   // Fails when there is no question.
@@ -56,7 +56,7 @@ export async function closeDialogs(browser: Browser, page: CDPSession): Promise<
   const previews = browser.targets().filter(each => each.url().startsWith('chrome://print'))
   for (const preview of previews) {
     const session = await preview.createCDPSession()
-    // Its own way to say that the user cancels. It can't be closed as a page.
+    // The preview's own way to say that the user cancels. It can't be closed as a page.
     await session.send('Runtime.evaluate', { expression: "chrome.send('dialogClose')" })
   }
 }

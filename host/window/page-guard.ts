@@ -6,7 +6,7 @@ import { attachmentPath } from '../../shared/attachments/path'
 export async function guardPage(
   page: CDPSession,
   address: string,
-  // It leads on to the other.
+  // The window begins there, and is led on to `address`.
   startAddress?: string,
 ): Promise<void> {
   page.on('Fetch.requestPaused', event => {

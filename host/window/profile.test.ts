@@ -28,9 +28,10 @@ it.each([
   const { profile: former, isPlaced } = makeProfile(machine, wishes)
   expect(isPlaced).toBe(false)
   const preferences = (profile: string) => join(profile, 'Default/Preferences')
-  // What the browser writes, and what somebody else could.
-  const browser = { app_window_placement: { zelkora: { 'localhost_/': kept } } }
-  writeFileSync(preferences(former), JSON.stringify({ browser, extensions: { planted: {} } }))
+  // What somebody else could write there.
+  writeFileSync(preferences(former), JSON.stringify({ extensions: { planted: {} } }))
+  mkdirSync(dirname(machine.window), { recursive: true })
+  writeFileSync(machine.window, JSON.stringify(kept))
   mkdirSync(join(former, 'Default/Service Worker'))
 
   const { profile } = makeProfile(machine, wishes)
@@ -44,34 +45,7 @@ it.each([
   const found = JSON.parse(readFileSync(preferences(profile), 'utf8'))
   expect(found).toMatchObject({ spellcheck: { dictionaries: ['ru'] } })
   expect(found).not.toHaveProperty('extensions')
-  expect(found.browser.app_window_placement).toEqual(taken ? { 'zelkora.localhost_/': taken } : {})
-  removeProfiles(machine)
-  expect(readdirSync(dirname(profile))).toEqual([])
-})
-
-it.each([
-  ['stays where it was, though its frame was counted twice', { left: 1, top: 20 }, { left: 300 }],
-  ['is where it was moved', { left: 40, top: 20 }, { left: 340 }],
-])('a window %s', (_name, { left, top }, expected) => {
-  const { machine } = openHome(folder)
-  const end = (kept: object) => {
-    const { profile } = makeProfile(machine, wishes)
-    const browser = { app_window_placement: { zelkora: { 'localhost_/': kept } } }
-    writeFileSync(join(profile, 'Default/Preferences'), JSON.stringify({ browser }))
-    removeProfiles(machine)
-    return JSON.parse(readFileSync(machine.window, 'utf8'))
-  }
-  end(place)
-  const moved = { left: 300 + left, top: 200 + top, right: 1500 + left, bottom: 850 + top }
-  expect(end({ ...place, ...moved })).toMatchObject(expected)
-})
-
-it('ends a run also when the place of the window can not be kept', () => {
-  const { machine } = openHome(folder)
-  const { profile } = makeProfile(machine, wishes)
-  const browser = { app_window_placement: { zelkora: { 'localhost_/': place } } }
-  writeFileSync(join(profile, 'Default/Preferences'), JSON.stringify({ browser }))
-  mkdirSync(join(machine.window, 'in the way'), { recursive: true })
+  expect(found.browser?.app_window_placement['zelkora.localhost_/']).toEqual(taken)
   removeProfiles(machine)
   expect(readdirSync(dirname(profile))).toEqual([])
 })

@@ -65,7 +65,8 @@ afterEach(async () => {
   empty(folder)
 })
 
-async function open(): Promise<void> {
+// `isLater`: after another window, as after one for a quick note.
+async function open(isLater = false): Promise<void> {
   place = await openPort()
   const { cookie, start, windowAddress: address } = place
   place.serve((request, response) => {
@@ -88,6 +89,7 @@ async function open(): Promise<void> {
     headless: true,
     debuggingPort: true,
   })
+  if (isLater) await app.openPage(WINDOW_SIZE)
   window = await openWindow(app, {
     address,
     onPrivileged: async (...call) => {
@@ -106,7 +108,9 @@ async function open(): Promise<void> {
     '\n',
   )
   driver = await connect({ browserWSEndpoint: `ws://127.0.0.1:${port}${path}` })
-  const target = await driver.waitForTarget(each => each.type() === 'page')
+  const target = await driver.waitForTarget(
+    each => each.type() === 'page' && each.url() === address,
+  )
   page = (await target.page()) as Page
   await page.waitForSelector('#send')
 }
@@ -225,17 +229,34 @@ describe('the application window', () => {
     expect(requests).toContain('/attachments/item/picture.svg')
   })
 
-  it('stands where it stood', async () => {
-    const boundsNow = async () => {
+  it.each([
+    ['the first one', false],
+    ['one after another window', true],
+  ])('stands where it stood, also from before it was maximised: %s', async (_name, isLater) => {
+    const frame = async () => {
       const session = await page.createCDPSession()
-      return { session, ...(await session.send('Browser.getWindowForTarget')) }
+      const { windowId } = await session.send('Browser.getWindowForTarget')
+      return {
+        now: async () => (await session.send('Browser.getWindowForTarget')).bounds,
+        set: (bounds: object) => session.send('Browser.setWindowBounds', { windowId, bounds }),
+      }
     }
-    const { session, windowId } = await boundsNow()
     const bounds = { left: 30, top: 40, width: 700, height: 500 }
-    await session.send('Browser.setWindowBounds', { windowId, bounds })
+    const kept = () => JSON.parse(readFileSync(machine.window, 'utf8'))
+    await (await frame()).set(bounds)
+    await expect.poll(kept).toMatchObject({ left: 30, right: 730, maximized: false })
+    await (await frame()).set({ windowState: 'maximized' })
     await close()
-    await open()
-    expect((await boundsNow()).bounds).toMatchObject(bounds)
+    await open(isLater)
+    const { now, set } = await frame()
+    await expect.poll(now).toMatchObject({ windowState: 'maximized' })
+    await set({ windowState: 'normal' })
+    await expect.poll(now).toMatchObject(bounds)
+
+    await set({ left: 50, top: 60 })
+    await close()
+    await open(isLater)
+    expect(await (await frame()).now()).toMatchObject({ ...bounds, left: 50, top: 60 })
   })
 
   it('begins anew with each run, in the size that was chosen', async () => {

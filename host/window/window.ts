@@ -10,7 +10,7 @@ import { helperOf } from './helper'
 import { loadClean } from './inspection'
 import { LeaveQuestions } from './leave-questions'
 import { guardPage } from './page-guard'
-import { lastLook } from './profile'
+import { PlaceKeeper } from './place'
 import { WINDOW_SIZE } from './sizes'
 import { Zoom } from './zoom'
 
@@ -45,14 +45,17 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
   const { address } = options
   // Whether somebody had the last word before the window goes.
   let isSettled = false
-  function close(): Promise<void> {
+  async function close(): Promise<void> {
     isSettled = true
-    return stop()
+    // The page may be gone already.
+    await place.keep().catch(() => {})
+    await stop()
   }
 
   const { target, page, isPlaced, start } = await app.openPage(WINDOW_SIZE)
   const questions = new LeaveQuestions(page, mayLeave, close)
   const frame = new WindowFrame(page, options.onMaximized)
+  const place = new PlaceKeeper(page, machine.window)
   const helper = helperOf(browser)
   const zoom = new Zoom(helper, page, options.onZoom)
 
@@ -75,11 +78,17 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
     frame.start(),
   ])
   let resizing: NodeJS.Timeout | undefined
+  let resting: NodeJS.Timeout | undefined
+  function lookAtRest(): void {
+    clearTimeout(resting)
+    resting = setTimeout(() => place.look().catch(() => {}), RESTING_MS)
+  }
   page.on('Page.frameResized', () => {
     clearTimeout(resizing)
     resizing = setTimeout(() => {
       Promise.all([frame.check(), zoom.check()]).catch(() => {})
     }, RESIZED_MS)
+    lookAtRest()
   })
   browser.on('targetdestroyed', gone => {
     if (gone === target) void stop()
@@ -96,12 +105,9 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
   page.once('Page.loadEventFired', () => {
     Promise.all([zoom.start(), forgetLastBackground(page)]).catch(() => {})
   })
-  // One that comes later than the first has no place of its own.
-  if (!isPlaced) {
-    const { size, isMaximized } = lastLook(machine) ?? { size: WINDOW_SIZE, isMaximized: false }
-    await frame.place(size)
-    if (isMaximized) await frame.toggleMaximize()
-  }
+  // The browser puts the first one where it was the last time, and any later one anywhere.
+  if (!isPlaced) await place.putBack(frame, helper)
+  lookAtRest()
 
   return {
     // A browser that was ended from outside didn't ask: what other pages hold is saved now.
@@ -124,3 +130,4 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
 }
 
 const RESIZED_MS = 100
+const RESTING_MS = 500

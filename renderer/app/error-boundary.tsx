@@ -24,7 +24,8 @@ interface ErrorBoundaryProps {
 interface ErrorBoundaryState {
   error: Error | null
   copyState: 'idle' | 'ok' | 'err'
-  // Closed, it failed once more: it stays away, or its message would never end.
+  // The window failed once more after its message was closed: it stays away, or that would never
+  // end.
   isGivenUp: boolean
 }
 

@@ -17,8 +17,8 @@ installRendererTelemetry()
 installDomTips(document, resolveWebLinkTip)
 if (!pageBridge()) console.error('window.api is missing: the bridge script did not load')
 
-// Drawn while this script still runs: what the browser has compiled by its end it keeps for the next
-// start.
+// The window is drawn while this script still runs: what the browser has compiled by its end it
+// keeps for the next start.
 const root = createRoot(document.getElementById('root') as HTMLElement)
 flushSync(() =>
   root.render(

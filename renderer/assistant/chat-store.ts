@@ -15,7 +15,7 @@ interface ChatStore extends ChatHistory {
   // The conversations that were read since the start or since the last withdrawal. One is read when
   // it is shown: years of them are megabytes.
   loadedKeys: ReadonlySet<string>
-  // Those in which a proposal waited at that time.
+  // The chats in which a proposal waited at that time.
   waitingKeys: readonly string[]
   // Grows with each withdrawal: histories asked for before it are ignored.
   historyEpoch: number

@@ -122,14 +122,14 @@ function followAnswer(chatKey: string, requestId: string, isAgent: boolean) {
   const change = (make: Parameters<typeof changeAnswer>[2]) =>
     changeAnswer(chatKey, requestId, answer => (answer.isHidden ? {} : make(answer)))
 
-  // Drawn once a frame, however fast the words come.
+  // Words are drawn once a frame, however fast they come.
   let waiting = ''
   let frame = 0
   const showTokens = () => {
     frame = 0
     const arrived = waiting
     waiting = ''
-    // It writes again, and the tool is done.
+    // The model writes again, so the tool is done.
     const isWriting = arrived.trim() !== ''
     change(({ status, text }) => ({ text: text + arrived, status: isWriting ? null : status }))
   }

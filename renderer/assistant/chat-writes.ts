@@ -11,7 +11,7 @@ export function persistAppend(projectKey: string, message: ChatMessage): Promise
   return persist(
     () => invoke('chat:history-append', { projectKey, message }),
     'Chat history append failed:',
-    // It isn't sent again: it may be stored, and only its answer was lost.
+    // A message isn't sent again: it may be stored, and only its answer was lost.
     () => {
       // An answer that the lock of the store broke off is no longer there to be copied.
       const isGone = useChatStore.getState().historyEpoch !== historyEpoch

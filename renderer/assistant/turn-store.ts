@@ -14,7 +14,7 @@ export interface LiveAnswer {
   sources: readonly string[]
   // The user has stopped it.
   isStopped: boolean
-  // It may rest on something that was locked meanwhile: it shows once it is stored, as the
+  // The answer may rest on something that was locked meanwhile: it shows once it is stored, as the
   // backend gives it then.
   isHidden: boolean
 }

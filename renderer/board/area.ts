@@ -1,9 +1,10 @@
 import { LayoutGrid } from 'lucide-react'
 import { lazy } from 'react'
 import { connectWorkspacePorts, registerArea, useAppStore } from '../shell'
+import { on } from '../ui'
 import { useSidebarSurfaceMode } from '../workspace'
-import { saveCardOrder } from './card-order'
-import { flushColumnWrites } from './column-set-writer'
+import { resumeCardOrder, saveCardOrder } from './card-order'
+import { flushColumnWrites, showStoredColumns } from './column-set-writer'
 
 connectWorkspacePorts({ saveCardOrder })
 
@@ -19,6 +20,15 @@ registerArea({
       return useAppStore(state => state.currentView) === 'board' && !isCovered
     },
     open: () => useAppStore.getState().setCurrentView('board'),
+  },
+  listen() {
+    const stops = [
+      on('settings:columns-changed', () => void showStoredColumns()),
+      on('items:changed', ({ projectId }) => projectId === undefined && resumeCardOrder()),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
   },
   async beforeExit() {
     await Promise.all([saveCardOrder(), flushColumnWrites().catch(() => {})])

@@ -1,12 +1,21 @@
 import type { BoardReorderUpdate } from '../../shared/board/reorder'
 import type { Item } from '../../shared/records'
+import { Turns } from '../../shared/turns'
 import { itemById, itemOperations, suppressItemsRefresh, useItemsStore } from '../items'
-import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
+import {
+  invoke,
+  isDisconnected,
+  localizeIpcError,
+  translateCached as t,
+  useToastStore,
+} from '../ui'
 
 // A drop shows at once. Its order is stored when no other follows: each column in the order of
 // the last drop that touched it.
 
 const SAVE_DELAY_MS = 300
+// A short break of the connection is worth no word.
+const PATIENCE_MS = 5000
 
 interface Drops {
   orders: Map<string, readonly string[]>
@@ -19,7 +28,7 @@ const noDrops = (): Drops => ({ orders: new Map(), dragged: new Map() })
 let pending = noDrops()
 let saving: readonly Drops[] = []
 let timer: ReturnType<typeof setTimeout> | undefined
-let lastSave: Promise<void> = Promise.resolve()
+const saves = new Turns()
 
 // Of cards that the window ranks by itself until the backend answers.
 const storedRanks = new Map<string, Item['board_rank']>()
@@ -41,17 +50,36 @@ export function reorderCards(
   timer = setTimeout(() => void saveCardOrder(), SAVE_DELAY_MS)
 }
 
-// Also before another change of an item: a card that was dragged would go back to the column of
-// the drop.
+// Called also before another change of an item: a card that was dragged would go back to the column
+// of the drop.
 export function saveCardOrder(): Promise<void> {
   clearTimeout(timer)
   if (pending.orders.size > 0) {
     const drops = pending
     pending = noDrops()
     saving = [...saving, drops]
-    lastSave = lastSave.then(() => save(drops))
+    return saves.take(() => save(drops))
   }
-  return lastSave
+  return saves.ended()
+}
+
+// After the connection was cut. It moves only what was dragged, however late it comes.
+export function resumeCardOrder(): void {
+  if (isHeldBack) void saveCardOrder()
+}
+
+let isHeldBack = false
+let complaint: ReturnType<typeof setTimeout> | undefined
+
+// What was dropped since then goes on from it.
+function holdBack(drops: Drops, error: unknown): void {
+  const next = saving[saving.indexOf(drops) + 1] ?? pending
+  next.orders = new Map([...drops.orders, ...next.orders])
+  next.dragged = new Map([...next.dragged, ...drops.dragged])
+  isHeldBack = true
+  complaint ??= setTimeout(() => {
+    useToastStore.getState().push(localizeIpcError(error, t('board.reorderFailed')), 'warn')
+  }, PATIENCE_MS)
 }
 
 async function save(drops: Drops): Promise<void> {
@@ -60,6 +88,9 @@ async function save(drops: Drops): Promise<void> {
   }
   try {
     const changed = await invoke('items:reorder', orderOf(drops))
+    isHeldBack = false
+    clearTimeout(complaint)
+    complaint = undefined
     forget()
     changeLocally(store => {
       // What the backend left as it was isn't in its answer.
@@ -69,6 +100,11 @@ async function save(drops: Drops): Promise<void> {
     storedRanks.clear()
     showOrder()
   } catch (error) {
+    if (isDisconnected(error)) {
+      holdBack(drops, error)
+      forget()
+      return
+    }
     console.error('Не удалось сохранить порядок задач:', error)
     useToastStore.getState().push(localizeIpcError(error, t('board.reorderFailed')), 'warn')
     forget()

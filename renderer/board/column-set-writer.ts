@@ -34,7 +34,7 @@ export async function changeColumns(
   )
   waiting -= 1
   if (!isStored) useToastStore.getState().push(t(failure), 'warn')
-  // Else the window would go back to this one for a moment, and change it instead.
+  // While others wait, the window would go back to this set for a moment, and change it instead.
   if (waiting === 0) await showStoredColumns()
   return isStored
 }

@@ -17,7 +17,7 @@ export function useCardFocus(board: RefObject<HTMLElement | null>): void {
       // A question about the card may end with the card.
       if (target instanceof Element) rememberHeir(target, () => cardOf(root, ids))
     }
-    // Also told while the card is being taken away.
+    // The browser tells this also while the card is being taken away.
     const leave = ({ target }: FocusEvent) => {
       const left = wanted.current
       queueMicrotask(() => {

@@ -19,7 +19,7 @@ export function isBoardPanCandidate(target: EventTarget | null): boolean {
 
 let cancelRunningPan: (() => void) | null = null
 
-// At every press that may become a drag.
+// Called at every press that may become a drag.
 export function cancelPan(): void {
   cancelRunningPan?.()
 }

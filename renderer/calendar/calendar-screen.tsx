@@ -102,7 +102,7 @@ export function CalendarScreen() {
         <EventIcons />
         <CalendarGrid isNarrow={isNarrow} events={events} settings={settings} />
         {emptyInfo && (
-          // Its button gets the keyboard back.
+          // Hidden, not removed: the button gets the keyboard back.
           <div hidden={quickAdd !== null}>
             <CalendarEmptyState info={emptyInfo} />
           </div>
@@ -139,7 +139,7 @@ function useShownEvents({ isActive, range, scope, hiddenDays }: Shown) {
   const zone = useAtRefresh(timeZone)
   const { events: loadedEvents, loaded } = useCalendarEvents()
   const isOfScope = loaded?.scopeKey === scope.key
-  // Those of another project aren't shown for a moment, not even until the answer is there.
+  // The tasks of another project aren't shown for a moment, not even until the answer is there.
   const events = isOfScope ? loadedEvents : NO_EVENTS
   // biome-ignore lint/correctness/useExhaustiveDependencies: items and projects are what events show, at the hours of the zone
   useEffect(() => {

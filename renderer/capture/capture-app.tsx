@@ -61,7 +61,7 @@ export function CaptureApp() {
     takeEarlyText()
     const stopReceiving = receiveLetters(addLetters)
     start()
-    // Or it would come to the front by itself.
+    // After a lock the window would come to the front by itself.
     if (!isAfterLock) invoke('capture:ready').catch(() => {})
     window.addEventListener('focus', comeBack)
     window.addEventListener('blur', leave)

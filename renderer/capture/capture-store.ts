@@ -66,7 +66,7 @@ export function markArrival(): void {
   typedFrom = get().text.length
 }
 
-// They were typed before it came, and stand before what was typed since.
+// Letters that were typed before the window came stand before what was typed since.
 export function addLetters(letters: string): void {
   const { text } = get()
   set({ text: text.slice(0, typedFrom) + letters + text.slice(typedFrom) })

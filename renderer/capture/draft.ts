@@ -13,7 +13,7 @@ export function keepDraft(draft: CaptureDraft): void {
   void keepLastDraft()
 }
 
-// It stands in this window alone.
+// Whether something stands in this window alone.
 export const hasUnkeptDraft = () => unkept !== null
 
 export function keepLastDraft(): Promise<void> {

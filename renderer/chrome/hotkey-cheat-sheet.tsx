@@ -50,7 +50,7 @@ export function HotkeyCheatSheet() {
   )
 }
 
-// It is longer than most windows are high: the arrows scroll it at once.
+// The list is longer than most windows are high: the arrows scroll it at once.
 function takeFocus(list: HTMLElement | null): void {
   list?.focus()
 }

@@ -49,7 +49,7 @@ export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcome
 
   async function complete() {
     const { onboardingStage, setOnboardingStage, markOnboardedThisSession } = useAppStore.getState()
-    // Left by another way while the demo was being made.
+    // The user left the welcome by another way while the demo was being made.
     if (onboardingStage === null) return
     setOnboardingStage(null)
     const version = isReentry ? null : useBuildInfoStore.getState().appVersion

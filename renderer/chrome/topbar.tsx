@@ -93,7 +93,7 @@ function useContentWidth(element: RefObject<HTMLElement | null>): number {
   useEffect(() => {
     const measured = element.current
     if (!measured) return
-    // It also tells the first width.
+    // The observer also tells the first width.
     const observer = new ResizeObserver(([entry]) => setWidth(entry?.contentRect.width ?? 0))
     observer.observe(measured)
     return () => observer.disconnect()

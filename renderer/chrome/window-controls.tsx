@@ -93,7 +93,7 @@ function RestoreGlyph() {
 function useWindowMaximized(): boolean {
   const [isMaximized, setIsMaximized] = useState(false)
   useEffect(() => {
-    // Told later than asked: the answer would be older.
+    // An event that comes after the question is newer than its answer.
     let isSettled = false
     const stopListening = on('window:maximized-changed', value => {
       isSettled = true

@@ -8,7 +8,7 @@ export function LegacySource(props: ItemEditorProps) {
   const { body, pageActions, registerHandle } = props
   const t = useT()
   return (
-    // Its fence is no JSON, and nothing can be mended here.
+    // The fence around the source is no JSON, and nothing can be mended here.
     <div data-legacy-diagram className="h-full [&_.cm-lintRange]:bg-none!">
       <TextEditor
         {...props}

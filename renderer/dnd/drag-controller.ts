@@ -17,7 +17,7 @@ export interface DragControllerOptions {
   hoverAt(source: DragSource, point: Point, rerun: () => void): DragHover | null
   // Only where the place under the pointer takes the drop.
   onCommit(final: DraggingState): void
-  // Also after a press that was none.
+  // Told also after a press that was no drag.
   onStateChange(state: DragState): void
 }
 
@@ -112,7 +112,7 @@ export function createDragController(options: DragControllerOptions): DragContro
   return { beginPending }
 }
 
-// Also of another pointer, if it is the main one: some devices change theirs during a move.
+// The main pointer may go on under another id: some devices change theirs during a move.
 function isSameInteractionMove(
   event: Pick<PointerEvent, 'pointerId' | 'isPrimary'>,
   latchedPointerId: number | null,

@@ -24,7 +24,7 @@ const controller = createDragController({
   onStateChange: publish,
 })
 
-// Also of an element that isn't drawn by React.
+// What a press tells, also one on an element that isn't drawn by React.
 export type Press = Pick<
   PointerEvent,
   | 'button'

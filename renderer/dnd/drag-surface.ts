@@ -20,11 +20,11 @@ export interface DragSurface {
   hitTest?(source: DragSource, point: Point): DropPlace | null
   // What a drop there would do with a thing from here.
   move?(drop: DragCommitBase): DropOffer | null
-  // And with one from elsewhere. Null: as if there were no place.
+  // What would happen with an item from elsewhere. Null: as if there were no place.
   take?(drop: DragCommitBase, item: DropIntentItemFacts | null): DropOffer | null
 
   autoScroll?: AutoScroll
-  // At every press that may become a drag, on whatever surface.
+  // Called at every press that may become a drag, on whatever surface.
   onPress?(source: DragSource, pressed: Element): void
 }
 

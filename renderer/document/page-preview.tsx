@@ -112,7 +112,7 @@ export function renderPageBodyForPreview(
   return hasVisibleContent(root) ? root.innerHTML.trim() : ''
 }
 
-// They show nothing by themselves.
+// Elements that show nothing by themselves.
 const INVISIBLE_WITHOUT_TEXT_TAGS = new Set(
   'p div span br h1 h2 h3 ul ol b strong i em code figcaption'.split(' '),
 )

@@ -68,14 +68,14 @@ const BODY_ATTRIBUTES: Record<PreviewGround, string> = {
   diagram: ' data-diagram=""',
 }
 
-// Also in the policy of the page around, which the frame inherits.
+// The hash stands also in the policy of the page around, which the frame inherits.
 let hashSource: string | undefined
 function bridgeHash(): string {
   hashSource ??= `'sha256-${sha256Base64(PREVIEW_BRIDGE_JS)}'`
   return hashSource
 }
 
-// Also what an update of a shown document consists of.
+// The content of the body: an update of a shown document consists of it.
 export function buildPreviewBodyHtml(
   source: string,
   mode: PreviewMode,

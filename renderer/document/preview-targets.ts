@@ -12,7 +12,7 @@ const TARGETS: ReadonlyMap<string, readonly string[]> = new Map([
   ['frame', ['src']],
   ['embed', ['src']],
   ['object', ['data']],
-  // Would give a link its address later.
+  // An animation would give a link its address later.
   ['animate', ['attributename']],
   ['set', ['attributename']],
 ])
@@ -55,7 +55,7 @@ export function withoutTargets(html: string): string {
     if (!removeTargets(head) && !removeTargets(body)) return text
     text = head.innerHTML + body.innerHTML
   }
-  // Made to read differently each time.
+  // The address was made to read differently each time.
   return ''
 }
 

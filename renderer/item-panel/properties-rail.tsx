@@ -152,7 +152,7 @@ function useLabelsRequest(
     openRail()
     setShowing(true)
   }, [isAsked, itemId])
-  // Drawn by now. The next letter is for the field already.
+  // The field is drawn by now, and the next letter is for it already.
   useLayoutEffect(() => {
     if (!isShowing) return
     setShowing(false)

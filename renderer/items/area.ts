@@ -25,7 +25,7 @@ registerArea({
       on('data:restored', () => void takeMirrorRemovalNotice()),
       followStoredChanges(),
       followRecentSettings(),
-      // Its answer replaces the list of the project that was current before.
+      // The answer replaces the list of the project that was current before.
       useAppStore.subscribe(({ currentProjectId }, before) => {
         if (currentProjectId === before.currentProjectId) return
         itemOperations.fetchItems().catch(error => console.error('items:list failed:', error))

@@ -67,7 +67,7 @@ export interface ItemAction {
   // What doesn't apply isn't shown.
   applicable(facts: ItemActionFacts): boolean
   omit?: readonly Omission[]
-  // Also a button on the card itself.
+  // The action is also a button on the card itself.
   cluster?: { icon: string }
   danger?: true
 }

@@ -152,7 +152,7 @@ function offerRestore(undoId: string, target: DeleteConfirmTarget, wasInFront: b
   const kind = deleteTargetKind(target)
   const title = target.title.trim()
   const restore = async () => {
-    // It comes back to the front: what is typed meanwhile is for it.
+    // The page comes back to the front: what is typed meanwhile is for it.
     const page = wasInFront ? workspacePorts.awaitPage() : null
     const item = await invoke('items:restore-deleted', { undoId }).catch(() => null)
     if (!item) toast(t(`item.restoreFailed${kind}`), 'warn')

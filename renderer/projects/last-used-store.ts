@@ -86,7 +86,7 @@ export function pickLastItem(
   return state.lastItemByProject[projectId] ?? null
 }
 
-// It may have been deleted, moved or locked since.
+// The last page may have been deleted, moved or locked since.
 export function isValidLastItem(
   item: Pick<Item, 'project_id' | 'locked'> | null | undefined,
   projectId: string,

@@ -16,20 +16,22 @@ export const projectOperations = {
 
   async createProject(input: ProjectPayload<'projects:create'>): Promise<Project> {
     const project = await invoke('projects:create', input)
-    // It exists, also when the list can't be read now: another try would make a second one.
+    // The project exists, also when the list can't be read now: another try would make a second
+    // one.
     await fetchProjects().catch(error => console.error('[projects]', error))
     return project
   },
 
-  async updateProject(input: ProjectPayload<'projects:update'>): Promise<Project> {
+  async updateProject({ began, ...input }: ProjectPayload<'projects:update'>): Promise<Project> {
     const before = findProject(input.id)
     const change = before ? withoutKnown(input, before) : input
-    const began = before && { label_palette: normalizeLabelPalette(before.label_palette) }
+    const palette = before &&
+      input.label_palette && { label_palette: normalizeLabelPalette(before.label_palette) }
     // A new label shows at once. After a failure it stays until the next list.
     if (input.label_palette) patchProject(input.id, { label_palette: input.label_palette })
     const project = await invoke('projects:update', {
       ...change,
-      ...(input.label_palette && { began }),
+      ...((began || palette) && { began: { ...began, ...palette } }),
     })
     await fetchProjects()
     return project
@@ -67,7 +69,7 @@ export const projectOperations = {
     const palette = normalizeLabelPalette(findProject(projectId)?.label_palette)
     patchProject(projectId, { label_palette: filterLabelFromPalette(palette, labelName) })
     const project = await invoke('projects:remove-label', { projectId, labelName })
-    // It is gone, also when the list can't be read now.
+    // The project is gone, also when the list can't be read now.
     await fetchProjects().catch(error => console.error('[projects]', error))
     return project
   },

@@ -70,7 +70,7 @@ export function PasswordInput({
   ...props
 }: PasswordInputProps & { placeholder?: string; 'aria-label'?: string }) {
   const t = useT()
-  // Nobody sees what he types here.
+  // A user who doesn't see what he types is told of Caps Lock.
   const [isCapsLockOn, setCapsLockOn] = useState(false)
   const follow = (event: KeyboardEvent) => setCapsLockOn(event.getModifierState('CapsLock'))
   return (
@@ -95,7 +95,7 @@ export function PasswordInput({
   )
 }
 
-// Its line is there from the beginning: nothing below it moves while the user types.
+// The note's line is there from the beginning: nothing below it moves while the user types.
 export function FieldNote({ children }: { children: ReactNode }) {
   return (
     <p aria-live="polite" className="mt-1 min-h-4 text-chrome-xs text-danger wrap-anywhere">

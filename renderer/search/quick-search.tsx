@@ -10,7 +10,8 @@ export function QuickSearch() {
   const t = useT()
   const isOpen = useAppStore(state => state.searchOpen)
   const hasPreview = useSearchStore(
-    // Also while there are no results: it keeps its size under whoever types.
+    // The preview has its place also while there are no results: the panel keeps its size under
+    // whoever types.
     ({ hasPreview, query }) =>
       hasPreview && query.trim() !== '' && extractCommandQuery(query) === null,
   )

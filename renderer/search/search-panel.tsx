@@ -29,7 +29,7 @@ import { liveSearchContext, useSearchStore } from './search-store'
 import { useIsLate } from './use-is-late'
 import { useSearching } from './use-searching'
 
-// They come while the user types the first word.
+// The results' code comes while the user types the first word.
 const loadResults = () => import('./results/search-results')
 const SearchResults = lazy(loadResults)
 

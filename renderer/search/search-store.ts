@@ -12,7 +12,7 @@ interface SearchStore {
   loading: boolean
   // The last search had no answer.
   failed: boolean
-  // Asked for with the results.
+  // How many results are asked for.
   limit: number
   scope: SearchScope
   // Null: the active space, the current project.

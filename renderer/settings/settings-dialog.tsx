@@ -92,7 +92,7 @@ export function SettingsDialog() {
         return false
       }
     }
-    // Its end gives the focus back.
+    // The dialog's end gives the focus back.
     flushSync(() => useAppStore.getState().setSettingsOpen(false))
     writeHeldKeys()
     return true

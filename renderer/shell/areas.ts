@@ -18,11 +18,11 @@ export interface Area {
   strip?: ComponentType
   // Leads to the area from the window's left edge.
   rail?: RailEntry
-  // Its button in the top bar.
+  // The area's button in the top bar.
   topbarButton?: ComponentType
-  // Its button beside the menu of an open page.
+  // The area's button beside the menu of an open page.
   pageButton?: ComponentType<{ itemId: string }>
-  // Its row in that menu, where there is no room for the button.
+  // The area's row in that menu, where there is no room for the button.
   pageMenuRow?: { title: MessageKey; run(itemId: string): void }
   // What it has to say about an open page, above the editor.
   pageBanner?: ComponentType<{ itemId: string }>
@@ -31,7 +31,7 @@ export interface Area {
   overlays?: readonly ComponentType[]
   // Ends whatever they show: one that failed has no button left that would.
   closeOverlays?(): void
-  // Its own group in the list of keys: those that it binds itself, inside its view.
+  // The area's own group in the list of keys: those that it binds itself, inside its view.
   keyGroup?: HotkeyGroup['id']
   // The keys of the whole window. The first that matches acts, in the order of registration.
   hotkeys?: readonly Hotkey[]

@@ -3,7 +3,7 @@ import { create } from 'zustand'
 interface ConvertBusyStore {
   // Conversions that run. Meanwhile no editor takes input.
   count: number
-  // Those that the user sees running.
+  // How many conversions the user sees running.
   longCount: number
   begin(isLong: boolean): void
   end(isLong: boolean): void

@@ -3,7 +3,7 @@ import { invoke, pageBridge } from '../ui'
 // What the window remembers over restarts. It lies in the store, which a password covers: the
 // browser's profile is new with each run.
 
-// They come with the page when the store is open.
+// The last places come with the page when the store is open.
 const given = pageBridge()?.places ?? null
 const texts = new Map(Object.entries(given ?? {}))
 const readers = new Set<() => void>()

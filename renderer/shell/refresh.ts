@@ -61,7 +61,7 @@ export async function checkStorage(): Promise<void> {
 // `goesOn`: the page still has something to do with the store.
 export function showLocked(goesOn = false): void {
   forgetPlaces()
-  // It could hold something of the store.
+  // A page that has read the store could hold something of it.
   const storageLeft = hasRead && !goesOn
   useAppStore.setState({
     ...{ storageLocked: true, storageOpen: false, storageLeft },

@@ -23,7 +23,7 @@ export const useSidebarRevealStore = create<SidebarRevealStore>(set => ({
   consume: () => set({ request: null }),
 }))
 
-// Also opens a closed one.
+// Shows the target in the sidebar, and opens that when it is closed.
 export function revealInSidebar(target: RevealTarget): void {
   useSidebarRevealStore.getState().requestReveal(target)
   const { sidebarOpen, toggleSidebar } = useAppStore.getState()

@@ -8,7 +8,7 @@ export function markUiReady(): void {
   isReady = true
   const tell = () => {
     performance.mark('ui-ready')
-    // Or it would come to the front by itself.
+    // After a lock the window would come to the front by itself.
     if (pageBridge() && !isAfterLock) invoke('app:ui-ready').catch(() => {})
   }
   // A hidden window draws no frames, and it is this call that shows it.

@@ -44,16 +44,16 @@ export interface EditorPlaceholder {
 
 // A page that somebody has asked for. What is typed until it is there belongs to it.
 export interface AwaitedPage {
-  // It is made, and has an id by now.
+  // The page is made, and has an id by now.
   comes(itemId: string): void
   // The user has turned to something else meanwhile.
   isLeft(): boolean
-  // It is there, or won't come any more.
+  // The page is there, or won't come any more.
   end(): void
 }
 
 export interface CreatedItemOptions {
-  // It gets a tab, and what is in front stays there.
+  // The page gets a tab, and what is in front stays there.
   behind?: boolean | undefined
   // The current project stays.
   silent?: boolean

@@ -132,7 +132,7 @@ function Diagram({ item }: { item: Item }) {
 
 function Written({ item }: { item: Item }) {
   const t = useT()
-  // They change with every letter: only the number is to be drawn anew for that.
+  // The counts change with every letter: only the number is to be drawn anew for that.
   const [stats] = useState(() => createStore<EditorStats | null>(() => null))
   const setStats = useCallback((next: EditorStats) => stats.setState(next, true), [stats])
   const isMasked = useIsMasked(item.id)

@@ -8,7 +8,7 @@ import { leaveSidePage } from '../workspace'
 // leads on from here, and whoever turns to the assistant asks about what he sees.
 const LEADS_ON = `[data-open-item], [${BOARD_ITEM_ID_ATTR}], [${NAV_HISTORY_ATTR}], [data-chat-panel]`
 
-// Those of a mouse that lead back and forward.
+// The buttons of a mouse that lead back and forward.
 const isSideButton = (button: number) => button > 2
 
 // A press beside the panel closes it.

@@ -274,7 +274,7 @@ function ArchiveSection({ tree }: { tree: SidebarTree }) {
   )
 }
 
-// It opens at the lower edge.
+// The list opens at the lower edge.
 function bringIntoView(list: HTMLElement | null): void {
   list?.closest('section')?.scrollIntoView({ block: 'nearest' })
 }

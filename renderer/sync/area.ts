@@ -46,7 +46,7 @@ registerArea({
 
 // After failures the backend tries ever more rarely, and doesn't know that the network is back.
 function syncAgain(): void {
-  // It may be switched off. What else goes wrong stands in its status.
+  // Sync may be switched off. What else goes wrong stands in its status.
   invoke('sync:run').catch(() => {})
 }
 

@@ -21,7 +21,7 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
     const element = container.current
     if (!active || !element) return
     const target = restoreTarget.current
-    // It may be gone already, as what held the keys for a page.
+    // The element may be gone already, as what held the keys for a page.
     const place = target?.isConnected ? placeOf(target) : null
     const below = target?.closest<HTMLElement>(`[role=dialog], [${FLOATING_POPOVER_ATTR}]`)
     rememberHeir(element, () => target)

@@ -67,7 +67,8 @@ export function isFocusLost(): boolean {
 // True while a control gets the focus back that it had before.
 export let isFocusReturning = false
 
-// Or to its heir. It may have been a row of a menu that has closed meanwhile.
+// Gives the focus to the element or to its heir. It may have been a row of a menu that has closed
+// meanwhile.
 export function giveFocusBack(element: Element | null | undefined): void {
   let target = element
   while (target && !target.isConnected) {

@@ -25,7 +25,7 @@ export function liveItemAsVersion(item: Item, created_at: string): ItemVersion {
     title: item.title,
     body: item.body ?? null,
     status: item.status,
-    // It has all that a version keeps, by the same names.
+    // The item has all that a version keeps, by the same names.
     snapshot: item,
   }
 }

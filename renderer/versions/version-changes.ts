@@ -38,7 +38,7 @@ function diffVersionProperties(older: Comparable, newer: Comparable): PropertyCh
       ...progressOf(to),
     },
     project_id: isOther(from.project_id, to.project_id) && { key: 'project' },
-    // They say how the text is drawn.
+    // These fields say how the text is drawn.
     body_format: false,
     language: false,
     lang_pinned: false,

@@ -124,7 +124,7 @@ function inOrder(version: ItemVersion, target: ItemVersion): ComparedVersions {
     : { older: target, newer: version }
 }
 
-// Its place in time is that of the active version.
+// The present state takes the place in time of the active version.
 async function currentState(
   itemId: string,
   { versions, activeVersionId }: HistoryBundle,

@@ -67,7 +67,7 @@ function leaveOldData(): void {
   closeItem()
   useEditorStore.getState().closeAllTabs()
   forgetClosedTabs()
-  // It names pages by their titles.
+  // The way back names pages by their titles.
   useNavHistoryStore.setState({ entries: [], index: -1 })
   captureLocation()
   refreshSoon()

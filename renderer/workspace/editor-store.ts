@@ -236,7 +236,7 @@ export function spaceBoundary(): SpaceBoundary {
   return useAppStore.getState().activeSpaceProjectIds
 }
 
-// It can be opened again, but its undo history is gone.
+// The page can be opened again, but its undo history is gone.
 function releaseClosedTab(itemId: string): void {
   pushClosedTab(itemId)
   dropEditorHistory(itemId)

@@ -177,7 +177,7 @@ async function applyLocation(location: NavLocation): Promise<OpenOutcome> {
       return 'opened'
     case 'side-panel':
     case 'item-fullscreen':
-      // It may have got a tab since.
+      // The page may have got a tab since.
       if (useEditorStore.getState().tabs.some(tab => tab.itemId === container.itemId)) {
         return openEditor(container.itemId, false)
       }

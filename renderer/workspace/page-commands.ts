@@ -49,7 +49,7 @@ export const pageCommands: readonly PaletteEntry[] = [
     title: 'palette.pageLabels',
     isApplicable: isPage,
     run: onItem(({ id }) => {
-      // They are edited beside the page.
+      // Labels are edited beside the page.
       editor().restoreEditor()
       pageActions().requestLabels(id)
     }),
@@ -72,7 +72,7 @@ export const pageCommands: readonly PaletteEntry[] = [
     id: 'lock-page',
     group: 'page',
     title: t => t(activeKind() === 'Task' ? 'palette.lockTask' : 'palette.lockPage'),
-    // It takes a password, which is chosen there.
+    // A lock takes a password, which is chosen there.
     isApplicable: context => isPage(context) && hasSettingsTab('protection'),
     run: onTab(id => lockPage(id)),
   },

@@ -26,7 +26,7 @@ export interface WorkspaceTab {
   saveFailed: boolean
   // Why it failed last, in words for the user.
   saveTrouble?: string
-  // Its text isn't there yet: no editor may show it, and its body must not be stored.
+  // The page's text isn't there yet: no editor may show it, and its body must not be stored.
   loading: boolean
   // Each text from elsewhere has another number: what a canvas wrote of the one before counts no more.
   diagramBodyEpoch: number

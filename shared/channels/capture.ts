@@ -20,7 +20,7 @@ export type CaptureDraft = z.infer<typeof CaptureDraftSchema>
 export const captureChannels = {
   // Brings it to the front.
   'capture:show': request().answers<void>(),
-  // Its page stands there.
+  // The page tells that it stands there.
   'capture:ready': request().answers<void>(),
   'capture:hide': request().answers<void>(),
   'capture:projects': request().answers<{
@@ -29,7 +29,7 @@ export const captureChannels = {
   }>(),
   // What former windows have left: it is this one's from now on.
   'capture:take-drafts': request().answers<CaptureDraft>(),
-  // Also while the store is locked.
+  // A draft is kept also while the store is locked.
   'capture:keep-draft': request(CaptureDraftSchema).answers<void>(),
   // Answers when the note is on disk, and else rejects.
   'capture:save': request(

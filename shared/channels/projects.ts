@@ -29,8 +29,15 @@ const ProjectUpdatePayload = z.object({
   due: z.string().nullable().optional(),
   folder_id: CappedFolderId.nullable().optional(),
   label_palette: failFastArray(CappedLabelSchema).optional(),
-  // The palette that the user has changed.
-  began: z.object({ label_palette: failFastArray(CappedLabelSchema) }).optional(),
+  // What the user has changed.
+  began: z
+    .object({
+      goal: z.string(),
+      body: z.string(),
+      label_palette: failFastArray(CappedLabelSchema),
+    })
+    .partial()
+    .optional(),
 })
 
 export const ProjectsReorderPayload = z.object({

@@ -67,6 +67,8 @@ export const settingsChannels = {
 export interface SettingsEvents {
   // The stored connection of the assistant changed: pages read it again.
   'settings:llm-changed': undefined
+  // Somebody has changed the columns of a board, and no card had to move.
+  'settings:columns-changed': undefined
 }
 
 type WithoutDefault<Schema> = Schema extends z.ZodDefault<infer Own> | z.ZodPrefault<infer Own>

@@ -8,7 +8,7 @@ export interface StorageStatus {
   locked: boolean
   // A phrase opens it.
   hasRecovery: boolean
-  // Its user has said that he wrote it down.
+  // The user has said that he wrote the phrase down.
   isRecoverySaved: boolean
   // The keys to language models lie encrypted, not in a plain file.
   safeStorageAvailable: boolean

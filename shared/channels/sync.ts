@@ -102,7 +102,7 @@ interface StorageContents {
   manifestVersion?: number
   // A fleet lives there already.
   manifestExists: boolean
-  // It keeps its key there too.
+  // The fleet keeps its key there too.
   hasOpenKey: boolean
 }
 

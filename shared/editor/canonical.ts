@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import { isSeenEmpty, writeBlock } from './write-html'
 
-// Is one thing: a key selects it before another one deletes it.
+// Blocks that are one thing: a key selects such a block before another one deletes it.
 export function isObjectBlock({ isBlock, isAtom, type }: Node): boolean {
   return (isBlock && isAtom) || type.spec.tableRole === 'table'
 }

@@ -11,8 +11,9 @@ export function mendLists(root: Element): void {
   for (const list of numbered) settleNumbers(list)
 }
 
-// It belongs to the item above it. Where there is none, an item made for it would be an
-// empty one: it stands before the list, or in it where there are no numbers to get wrong.
+// A list right inside of a list belongs to the item above it. Where there is none, an item made for
+// it would be an empty one: it stands before the list, or in it where there are no numbers to get
+// wrong.
 function settleInner(inner: Element): void {
   const outer = inner.parentElement
   const above = inner.previousElementSibling

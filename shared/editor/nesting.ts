@@ -31,7 +31,7 @@ export function withoutNesting(html: string): string {
   return flat + html.slice(from)
 }
 
-// They have no end tag, or the next one ends them.
+// Elements that have no end tag, or that the next one ends.
 const FLAT_TAG =
   /^(?:a|area|base|body|br|col|dd|dt|embed|head|hr|html|img|input|li|link|meta|option|p|source|tbody|td|tfoot|th|thead|tr|track|wbr)$/i
 const LINE_TAG = /^(?:br|h[1-3]|hr|img|li|p)$/i

@@ -18,7 +18,7 @@ interface PlacedTable {
   missing: number[]
 }
 
-function placed(table: Node): PlacedTable {
+export function placedCells(table: Node): PlacedTable {
   // By column, the first row that nothing from above reaches into.
   const free: number[] = []
   const taken = table.children.map(() => 0)
@@ -42,7 +42,7 @@ function placed(table: Node): PlacedTable {
 // Row by row, the cell in each place. Where a merged one covers several it stands in the first, and
 // the others are null.
 export function tablePlaces(table: Node): (Node | null)[][] {
-  const { rows, width } = placed(table)
+  const { rows, width } = placedCells(table)
   return rows.map(cells => {
     const places = Array<Node | null>(width).fill(null)
     for (const { cell, column } of cells) places[column] = cell
@@ -62,7 +62,7 @@ export function withWholeTables(node: Node): Node {
 }
 
 function wholeTable(table: Node): Node {
-  const { rows, missing } = placed(table)
+  const { rows, missing } = placedCells(table)
   const isFitting = ({ cell: { attrs }, height, width }: PlacedCell) =>
     attrs.colspan === width && attrs.rowspan === height
   if (missing.every(count => count === 0) && rows.flat().every(isFitting)) return table

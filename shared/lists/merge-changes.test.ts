@@ -4,12 +4,12 @@ import { mergeChanges, moveAmong } from './merge-changes'
 // "a b+ c": entries by their ids, each with a tick or without.
 const list = (text: string) =>
   text.split(' ').flatMap(word => {
-    const [, id = '', name = id, tick = ''] = /^(\w*?)(?::(\w+))?(\+?)$/.exec(word) ?? []
-    return id ? { id, name, done: tick === '+' } : []
+    const [, id = '', text = id, tick = ''] = /^(\w*?)(?::(\w+))?(\+?)$/.exec(word) ?? []
+    return id ? { id, text, done: tick === '+' } : []
   })
 const textOf = (entries: ReturnType<typeof list>) =>
   entries
-    .map(({ id, name, done }) => `${id}${name === id ? '' : `:${name}`}${done ? '+' : ''}`)
+    .map(({ id, text, done }) => `${id}${text === id ? '' : `:${text}`}${done ? '+' : ''}`)
     .join(' ')
 
 describe('a list that two have changed', () => {
@@ -21,10 +21,11 @@ describe('a list that two have changed', () => {
     ['keeps what both added before the last one', 'a z', 'a x z', 'a y z', 'a y x z'],
     ['keeps what both did to different entries', 'a b c', 'a+ b', 'a b:new c', 'a+ b:new'],
     ['keeps what both did to one entry', 'a', 'a+', 'a:new', 'a:new+'],
-    ['holds to the later of two names', 'a', 'a:mine', 'a:theirs', 'a:mine'],
+    ['holds to the later of two texts', 'a', 'a:mine', 'a:theirs', 'a:mine'],
     ['brings back what was changed, in its place', 'a b c', 'a b+ c', 'a c', 'a b+ c'],
     ['leaves away what was only dragged', 'a b c', 'b a c', 'a c', 'a c'],
     ['takes out what the other one changed', 'a b c', 'a c', 'a b+ c', 'a c'],
+    ['keeps what the other one wrote in', 'a b c', 'c', 'a b:new c+', 'b:new c+'],
     ['moves only what was dragged', 'a b c d', 'd a b c', 'b a c x d', 'd b a c x'],
     ['finds a place where the neighbour is gone', 'a b c', 'a b x c', 'a c', 'a x c'],
     ['takes a request that comes twice once', 'a b', 'a x b', 'a x b y', 'a x b y'],

@@ -2,8 +2,8 @@ import { longestRise } from './longest-rise'
 import { isSameValue } from './same-value'
 
 // What two hands have made of one value, put together: records by their fields, lists by the ids of
-// their entries. Where both changed the same field of the same entry, or one changed what the other took
-// out, `mine` holds: it is the later one.
+// their entries. Where both changed the same field of the same entry, `mine` holds: it is the later one.
+// What one took out is gone, unless the other has written in it.
 
 export interface Sides<Value> {
   // What both went on from.
@@ -43,10 +43,15 @@ function mergeLists({ began, mine, stored }: Sides<readonly unknown[]>): unknown
   const merged = new Map<string, unknown>()
   for (const id of new Set([...now.keys(), ...wanted.keys()])) {
     const sides = { began: before.get(id), mine: wanted.get(id), stored: now.get(id) }
-    merged.set(id, mergeChanges(sides))
+    if (wanted.has(id)) merged.set(id, mergeChanges(sides))
+    else if (!before.has(id) || isWrittenIn(sides)) merged.set(id, sides.stored)
   }
   const order = moveAmong([...now.keys()], [...wanted.keys()], movedBetween(before, wanted, now))
   return order.map(id => merged.get(id)).filter(entry => entry !== undefined)
+}
+
+function isWrittenIn({ began, stored }: Pick<Sides<unknown>, 'began' | 'stored'>): boolean {
+  return isRecord(began) && isRecord(stored) && began.text !== stored.text
 }
 
 // The stored order, with the moved ids where the wanted order has them: behind the same neighbour,

@@ -67,7 +67,7 @@ function changedIn(old: Shapes, now: Shapes): Ids {
   return ids
 }
 
-// They leave the drawing when it is loaded anew.
+// Erased shapes leave the drawing when it is loaded anew.
 function isErased(shape: Fields | undefined): boolean {
   return !shape || shape.isDeleted === true
 }

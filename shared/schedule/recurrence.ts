@@ -153,7 +153,7 @@ export function occurrencesBetween(
     if (rule.end.type === 'count' && index > rule.end.count) break
     if (cursor >= from && isOccurrenceAllowed(rule, cursor, index)) found.push(cursor)
     const next = advanceOnce(rule, anchor, cursor)
-    // Also when one of them is no date.
+    // An invalid date is never later either.
     if (!next || !(next > cursor)) break
     cursor = next
   }

@@ -27,7 +27,7 @@ export function withEditsFromTheStart(texts: Readonly<Texts>): Texts | null {
 
 const MAX_PAIRS = 250_000
 
-// Those that stand there once.
+// The lines that stand there once, with their places.
 function linesOf(html: string): Map<string, number> {
   const lines = html.match(/<(p|h[1-3])(?: [^>]*)?>.*?<\/\1>/gs) ?? []
   return placesOfSingle(lines.filter(line => /[\p{L}\p{N}]/u.test(line.replace(/<[^>]*>/g, ''))))

@@ -65,7 +65,7 @@ function places(changes: Changes, rules: Rules): Place[] {
   return found
 }
 
-// Both wrote the same, but one of them beside an old part that the other replaced.
+// Both sides wrote the same, but one of them beside an old part that the other replaced.
 function isSaidBeside(change: Change, before: Change | undefined, { isEnough }: Rules): boolean {
   if (!before) return false
   const [one, other] = [before.parts, change.parts]

@@ -1,5 +1,6 @@
 import type { Element } from './html-parts'
 import { Unmergeable } from './merge-lists'
+import { numbersLines } from './merge-traits'
 
 // The opening tag of an element that both changed, attribute by attribute: one can have ticked what
 // the other made wider. What both set differently is as one of them says, the same on each device.
@@ -11,7 +12,7 @@ export function mergeTags(old: Element, one: Element, other: Element, content: s
   for (const name of new Set([...mine.keys(), ...theirs.keys()])) {
     const isRepeated = [old, one, other].every(element => repeatsText(element, name))
     // What was folded stands in other lines by now.
-    if (name.endsWith('folds') && content !== old.content) continue
+    if (numbersLines(name) && content !== old.content) continue
     const isTheirs = mine.get(name) === before.get(name)
     const value = isRepeated ? asAttribute(content) : (isTheirs ? theirs : mine).get(name)
     if (value !== undefined) tag += name ? ` ${name}="${value}"` : value

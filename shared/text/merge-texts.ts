@@ -7,6 +7,7 @@ import { KEPT_BLANKS } from './kept-blanks'
 import { readLine, textOf, writeLine } from './line-words'
 import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
 import { mergeTags } from './merge-tags'
+import { hasTrait } from './merge-traits'
 import { mergeWords } from './merge-words'
 
 // Two texts that were written at once, both from a third one: what each of them changed there goes
@@ -27,7 +28,7 @@ export function mergeTexts(
   const edited = withEditsFromTheStart(texts)
   const whole = unlessUnmergeable(() => mergePages(...texts))
   const followed = edited && unlessUnmergeable(() => mergePages(...edited))
-  // Both hold every word, and the longer one some of them twice.
+  // Both results hold every word, and the longer one some of them twice.
   if (whole === null || followed === null) return whole ?? followed
   return followed.length < whole.length ? followed : whole
 }
@@ -203,19 +204,15 @@ function hasSameColumns(...tables: string[]): boolean {
 function mergeContents(open: string, base: string, one: string, other: string): string {
   if (one === other || other === base) return one
   if (one === base) return other
-  if (open.includes(' class="note-code-source-store"')) return mergeLines(base, one, other)
+  if (hasTrait(open, 'plain')) return mergeLines(base, one, other)
   const line = mergeMarked(base, one, other)
   if (line) {
     const isEmpty = line.every(word => /^(?:<br>|\s*)\0/.test(word) && !word.includes(KEPT_BLANKS))
     return open.startsWith('<p') && isEmpty ? '<br>' : writeLine(line)
   }
   const parts = [base, one, other].map(readParts) as [string[], string[], string[]]
-  return (FLOWING.test(open) ? mergeBlocks : mergeFrame)(open, ...parts).join('')
+  return (hasTrait(open, 'flows') ? mergeBlocks : mergeFrame)(open, ...parts).join('')
 }
-
-// Any number of blocks, items or rows can stand in these.
-const FLOWING =
-  /^<(?:ul|ol|li|td|th|tbody|blockquote|div class="note-(?:layout|layout-col|callout-body|section-body)")[ >]/
 
 function mergeBlocks(open: string, old: Parts, one: Parts, other: Parts): Parts {
   const parts = merged(old, one, other, mergeElements)
@@ -230,12 +227,9 @@ function mergeBlocks(open: string, old: Parts, one: Parts, other: Parts): Parts 
 // Here each part has its place: the cells of a row, a picture and the words below it.
 function mergeFrame(open: string, old: Parts, one: Parts, other: Parts): Parts {
   const isFull = old.length === one.length && old.length === other.length
-  if (!isFull && !GROWING.test(open)) throw new Unmergeable()
+  if (!isFull && !hasTrait(open, 'grows')) throw new Unmergeable()
   const longest = Math.max(old.length, one.length, other.length)
   return Array.from({ length: longest }, (_, at) =>
     mergeElements(old[at] ?? '', one[at] ?? '', other[at] ?? ''),
   )
 }
-
-// A picture without words below it, code that is still empty.
-const GROWING = /^<(?:figure|div class="note-code-block)[ "]/

@@ -85,7 +85,7 @@ export class ReceivedRows {
       }
       this.last = next
     }
-    // Its receiver may sort it.
+    // A copy, for whoever gets the list may sort it.
     return this.last.slice()
   }
 

@@ -1,10 +1,15 @@
 import type { Locator, Page } from '@playwright/test'
 import { Random } from '../sync/random'
 import { expect, leaveWelcome, test } from './app'
+import { makeCuttable } from './connection'
 import { openSecondWindow } from './second-window'
 import { makeTrouble, takeConnection } from './troubled-connection'
 
-declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+declare const window: Window & {
+  api: import('../../bridge/page-bridge').PageBridge
+  // Set by `makeCuttable`.
+  connection: { cut(): void; mend(): void; sendByAnother(channel: string, payload: object): void }
+}
 
 // Two windows of one store change the same lists at the same time, each without knowing what the
 // other one does. In the end all stands there that either of them has done.
@@ -42,7 +47,7 @@ const ways: Record<string, (hand: Hand, time: number) => Promise<unknown>> = {
   },
   'ticks in the checklist': async ({ page, name, facts }, time) => {
     const list = await openPart(page, TRIP, 'Чеклист')
-    await list.getByRole('checkbox', { name: `${name} вещь ${time}`, exact: true }).check()
+    await list.getByRole('checkbox', { name: `${name} вещь ${time}`, exact: true }).click()
     facts.set(`entry ${name} вещь ${time}`, 'done')
   },
   'writes in the checklist': async ({ page, name, facts }, time) => {
@@ -105,10 +110,15 @@ const ways: Record<string, (hand: Hand, time: number) => Promise<unknown>> = {
   'tells the assistant something': async ({ page, name, facts }, time) => {
     await openSettings(page, 'Ассистент')
     const field = page.getByRole('textbox', { name: 'Персона' })
-    const text = await field.inputValue()
-    await field.fill(text.replace(new RegExp(`^${name}.*`, 'm'), line => `${line} ${time}`))
-    const said = Array.from({ length: time + 1 }, (_, number) => ` ${number}`).join('')
-    facts.set(`persona ${name}`, `${name}:${said}`)
+    facts.set(`persona ${name}`, await writeOwnLine(field, name, time))
+  },
+  'says what the project is for': async ({ page, name, facts }, time) => {
+    await page.getByRole('treeitem', { name: 'Новый проект' }).click({ button: 'right' })
+    await page.getByRole('menuitem', { name: 'Свойства' }).click()
+    const field = page.getByRole('textbox', { name: 'Цель' })
+    facts.set(`goal ${name}`, await writeOwnLine(field, name, time))
+    await page.getByRole('button', { name: 'Сохранить' }).click()
+    await expect(field).toBeHidden()
   },
 }
 
@@ -186,6 +196,13 @@ async function openSettings(page: Page, tab: string): Promise<void> {
   await expect(page.getByRole('heading', { name: tab, exact: true })).toBeVisible()
 }
 
+// The other window's line stands as this one knows it.
+async function writeOwnLine(field: Locator, name: string, time: number): Promise<string> {
+  const text = await field.inputValue()
+  await field.fill(text.replace(new RegExp(`^${name}.*`, 'm'), line => `${line} ${time}`))
+  return `${name}:${Array.from({ length: time + 1 }, (_, number) => ` ${number}`).join('')}`
+}
+
 async function drag(card: Locator, target: Locator, below: number): Promise<void> {
   await card.scrollIntoViewIfNeeded()
   const [from, to] = [await card.boundingBox(), await target.boundingBox()]
@@ -220,13 +237,16 @@ async function fillStore(wanted: { trip: string; rounds: number; row: number }):
     for (const number of numbers) await task(`${name} конец ${number}`)
     for (let number = 0; number < row; number++) await task(`${name} ряд ${number}`, 'in_progress')
   }
-  await invoke('assistant:save-persona', { text: 'а:\n\nб:' })
+  const text = 'а:\n\nб:'
+  await invoke('assistant:save-persona', { text })
+  await invoke('projects:update', { id: project_id, goal: text })
 }
 
 async function storedFacts(): Promise<[string, string][]> {
   const { invoke } = window.api
-  const [items, settings, { persona }] = await Promise.all([
+  const [items, [project], settings, { persona }] = await Promise.all([
     invoke('items:list'),
+    invoke('projects:list'),
     invoke('settings:get'),
     invoke('assistant:get-config'),
   ])
@@ -238,6 +258,7 @@ async function storedFacts(): Promise<[string, string][]> {
       ({ label }) => [`priority ${label}`, 'there'] as [string, string],
     ),
     ...persona.value.split('\n').map(line => [`persona ${line[0]}`, line] as [string, string]),
+    ...(project?.goal ?? '').split('\n').map(line => [`goal ${line[0]}`, line] as [string, string]),
   ]
   const inOrder = items.toSorted((a, b) => ((a.board_rank ?? '') < (b.board_rank ?? '') ? -1 : 1))
   for (const name of ['а', 'б']) {
@@ -250,6 +271,79 @@ async function storedFacts(): Promise<[string, string][]> {
   }
   return facts
 }
+
+test('columns of another window are there at once, and what stood in a removed one can be dragged', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  const saveColumns = (...names: string[]) =>
+    page.evaluate(async names => {
+      const columns = names.map(id => ({ id, label: id, color: '#64748b' }))
+      const [project] = await window.api.invoke('projects:list')
+      await window.api.invoke('settings:save', { kanbanBySpace: { __default__: { columns } } })
+      return project?.id ?? ''
+    }, names)
+  const project_id = await saveColumns('Раз', 'Два')
+  await expect(page.getByRole('region', { name: 'Два' })).toBeVisible()
+  await saveColumns('Раз', 'Три')
+  await expect(page.getByRole('region', { name: 'Три' })).toBeVisible()
+
+  // A window that doesn't know yet that the column is gone.
+  const task = { type: 'task', title: 'Смета', status: 'Два', project_id } as const
+  await page.evaluate(task => window.api.invoke('items:create', task), task)
+  await drag(cardOf(page, 'Смета'), page.locator('[data-drop-zone="Три"]'), 30)
+  await expect(page.getByRole('region', { name: 'Три' })).toContainText('Смета')
+  const stored = () => page.evaluate(() => window.api.invoke('items:list'))
+  await expect.poll(async () => (await stored())[0]?.status).toBe('Три')
+})
+
+test('what is dragged and ticked while the connection is cut is stored beside what others did', async ({
+  app,
+}) => {
+  const { page } = app
+  await makeCuttable(page)
+  await leaveWelcome(page)
+  const titles = ['Смета', 'Паспорт', 'Билеты']
+  const ids = await page.evaluate(async titles => {
+    const [project] = await window.api.invoke('projects:list')
+    const project_id = project?.id ?? ''
+    const checklist = [{ id: 'a', text: 'Срок', done: false }]
+    const tasks = titles.map(title =>
+      window.api.invoke('items:create', { type: 'task', title, project_id, checklist }),
+    )
+    return (await Promise.all(tasks)).map(task => task.id)
+  }, titles)
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  const inColumn = (id: string) => page.locator(`[data-drop-zone="${id}"]`)
+  await expect(inColumn('todo')).toContainText('Билеты')
+
+  await page.evaluate(() => window.connection.cut())
+  await page.evaluate(id => window.connection.sendByAnother('items:complete', { id }), ids[1] ?? '')
+  await drag(cardOf(page, 'Смета'), inColumn('in_progress'), 30)
+  await cardOf(page, 'Билеты').getByRole('checkbox', { name: 'Срок' }).click()
+  // Longer than it takes to notice that nobody answers.
+  await page.waitForTimeout(3000)
+  await expect(inColumn('in_progress')).toContainText('Смета')
+  await expect(page.getByText(/Zelkora (завершена|не отвечает)/)).toHaveCount(0)
+
+  await page.evaluate(() => window.connection.mend())
+  const stored = () =>
+    page.evaluate(async () => {
+      const items = await window.api.invoke('items:list')
+      return items.map(({ title, status, checklist }) => [title, status, checklist?.[0]?.done])
+    })
+  await expect.poll(stored).toEqual(
+    expect.arrayContaining([
+      ['Смета', 'in_progress', false],
+      ['Паспорт', 'done', false],
+      ['Билеты', 'todo', true],
+    ]),
+  )
+  await expect(inColumn('in_progress')).toContainText('Смета')
+  await expect(inColumn('done')).toContainText('Паспорт')
+})
 
 test('a column that comes while the user is asked about another one keeps its cards', async ({
   app,

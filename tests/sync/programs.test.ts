@@ -27,6 +27,8 @@ import { startS3Server, startWebdavServer } from './storage-servers'
 const DAY_MS = 24 * 60 * 60 * 1000
 
 const ends: (() => unknown)[] = []
+// What the user picks in a dialog.
+let picked: string
 let folder: string
 
 beforeEach(() => {
@@ -63,7 +65,8 @@ const storages: [string, () => Promise<StorageChoice>][] = [
 ]
 
 function start(folder?: string): TestBackend {
-  const program = startTestBackend({ onDisk: true, ...(folder && { folder }) })
+  const dialogs = { openFile: async () => picked }
+  const program = startTestBackend({ onDisk: true, dialogs, ...(folder && { folder }) })
   program.backend.onEvent((name, payload) => {
     // Its page has nothing to save.
     if (name !== 'app:flush-saves') return
@@ -551,6 +554,89 @@ describe('devices that share a folder', () => {
     expect(existsSync(join(home.home.root, 'outside'))).toBe(false)
     await expect(open('a_reads')).rejects.toThrow('ещё не дошёл')
   })
+
+  it('N1: a backup made here goes on exchanging, however often it is brought back', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const { filePath } = await other.invoke('backup:run-now')
+    let present = other
+    for (const text of ['раз', 'два']) {
+      // What the backup doesn't know yet.
+      newPage(present, `<p>${text}</p>`)
+      await exchange(present, home)
+      await present.backend.close()
+      await bringBack(present.home, filePath)
+      present = start(present.home.root)
+      const page = newPage(present, `<p>после ${text}</p>`)
+      await exchange(present, home, present)
+      expect(textOf(home, page)).toBe(`<p>после ${text}</p>`)
+    }
+    expect(present.invoke('items:list')).toHaveLength(home.invoke('items:list').length)
+  })
+
+  it("N4: a new computer that begins with a backup joins again, and its old texts come in nobody's way", async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const id = newPage(home, '<p>первое</p>')
+    const locked = newPage(home, '<p>тайна</p>')
+    await home.invoke('storage:protect', { password: 'первый пароль', trustDevice: false })
+    home.invoke('items:lock', { id: locked })
+    await exchange(home, other)
+    const { filePath } = await other.invoke('backup:run-now')
+    await other.backend.close()
+    home.invoke('items:update', { id, body: '<p>второе</p>' })
+    await exchange(home)
+
+    const { home: place, backend } = start()
+    await backend.close()
+    await bringBack(place, filePath)
+    const next = start(place.root)
+    await next.invoke('storage:protect', { password: 'второй пароль', trustDevice: false })
+    // Whoever has lost all other devices needs them too.
+    const unlocked = { id: locked, password: 'первый пароль', permanent: false }
+    expect(await next.invoke('items:unlock', unlocked)).toMatchObject({ body: '<p>тайна</p>' })
+    await next.invoke('storage:confirm-owner', { password: 'второй пароль' })
+    expect(await next.invoke('sync:join-open', overFolder())).toMatchObject({ enabled: true })
+    await exchange(next, home)
+    for (const each of [home, next]) {
+      expect(textOf(each, id)).toBe('<p>второе</p>')
+      expect(each.invoke('sync:conflicts-list')).toEqual([])
+    }
+  })
+
+  it.each(['in the program', 'by --restore'])(
+    "N4: somebody else's backup makes nobody a device whose secret he knows: %s",
+    async way => {
+      const [, stranger] = (await startFleet(2)) as [TestBackend, TestBackend]
+      const secret = Buffer.alloc(32, 7)
+      stranger.store.run("INSERT INTO sync_founding VALUES (1, ?, '{}', '')", secret)
+      stranger.store.run("INSERT INTO sync_joining VALUES (1, 'r', 'f', ?, '', 0, NULL, 1)", secret)
+      newPage(stranger, '<p>Шаблон</p>', 'Шаблон')
+      const { filePath } = await stranger.invoke('backup:run-now')
+      const { signing_key: known } = stranger.store.get<{ signing_key: Buffer }>(
+        'SELECT signing_key FROM sync_self',
+      ) ?? { signing_key: secret }
+
+      picked = filePath
+      let victim = start()
+      if (way === 'in the program') {
+        await victim.invoke('backup:pick-restore')
+        await victim.invoke('backup:restore-image', { zipPath: filePath })
+      } else {
+        await victim.backend.close()
+        await bringBack(victim.home, filePath)
+        victim = start(victim.home.root)
+      }
+      expect(victim.invoke('items:list').map(({ title }) => title)).toContain('Шаблон')
+      expect(victim.invoke('sync:status')).toMatchObject({ configured: false })
+      expect(await victim.invoke('sync:enroll-apply')).toEqual({ applied: false })
+      const own = mkdtempSync(join(tmpdir(), 'zelkora-own-'))
+      ends.push(() => rmSync(own, { recursive: true }))
+      await found(victim, { backendType: 'folder', folderPath: own })
+      const secrets = victim.store.all<{ signing_key: Buffer }>('SELECT signing_key FROM sync_self')
+      for (const each of [secret, known]) expect(secrets).not.toContainEqual({ signing_key: each })
+      const fleetOf = ({ store }: TestBackend) => store.all('SELECT fleet FROM sync_fleet')
+      expect(fleetOf(victim)).not.toEqual(fleetOf(stranger))
+    },
+  )
 
   it('F4: only its own files go from a log, wherever somebody has led that', async () => {
     const [home] = (await startFleet(1)) as [TestBackend]

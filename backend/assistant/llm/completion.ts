@@ -123,7 +123,7 @@ const PieceSchema = z.object({
         function: z
           .object({
             name: z.string().nullish().catch(null),
-            // Some give the value itself.
+            // Some services give the value itself.
             arguments: z
               .union([
                 z.string(),
@@ -243,7 +243,7 @@ async function readAnswer(
 
   try {
     if (/json/.test(answer.headers['content-type'] ?? '')) {
-      // It doesn't stream.
+      // This server doesn't stream.
       take(parse(await readText(answer)))
       return isEndless() ? cut() : completion
     }
@@ -260,7 +260,7 @@ async function readAnswer(
       take(value)
       if (isEndless()) return cut()
     }
-    // Closed in the middle.
+    // The server closed the stream in the middle.
     if (!isFinished) throw chars > 0 ? new LlmFailure('llmTrouble.broken') : strange(address)
     return completion
   } catch (error) {

@@ -11,7 +11,7 @@ export function changedConnection(
   const keys = { ...stored }
   if (present) keys[modelServer(before)] = present
   const server = modelServer(after)
-  // It was given before its server had an address.
+  // The key was given before its server had an address.
   const isFirstAddress = modelServer(before) === NO_SERVER && after.provider === before.provider
   if (isFirstAddress && server !== NO_SERVER && keys[NO_SERVER]) {
     keys[server] ??= keys[NO_SERVER]

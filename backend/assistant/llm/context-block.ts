@@ -47,7 +47,7 @@ export async function buildContext(
     const row = findItem(context.store, id)
     if (!row || block.has(id)) continue
     const text = row.locked ? '' : await wholeText(context, row, readBodies, block.room)
-    // It may have got a lock meanwhile.
+    // The page may have got a lock meanwhile.
     const now = findItem(context.store, id)
     if (now) block.add(now, now.locked ? '' : text)
     if (!block.sources.has(id)) readBodies.delete(id)
@@ -116,7 +116,7 @@ class Block {
     return this.used < this.maxChars
   }
 
-  // For one more text.
+  // How many letters there is room for, in one more text.
   get room(): number {
     return this.maxChars * (1 - TITLES_SHARE) - this.used
   }

@@ -23,7 +23,7 @@ export function refusalFailure(
   { address, key, model }: { address: URL; key: string | undefined; model: string },
 ): LlmFailure {
   const { host } = address
-  // It has nothing to do with the key.
+  // The refusal of a country has nothing to do with the key.
   if (/\b(country|territory)\b/i.test(text)) {
     return new LlmFailure('llmTrouble.country', { host })
   }

@@ -30,7 +30,7 @@ export function pastMessages(
     chars += content.length
     if (chars > maxChars) break
     for (const id of own) sources.add(id)
-    // It held nothing but proposals.
+    // The message held nothing but proposals.
     if (content.trim() === '') continue
     messages.unshift({ role, content: role === 'assistant' ? quoted(content) : content })
   }
@@ -49,7 +49,7 @@ export function inTurns(messages: readonly PromptMessage[]): PromptMessage[] {
   return turns
 }
 
-// Taken for its own words, the model would go on with our troubles.
+// Our notices stay out: the model would take them for its own words, and go on with our troubles.
 function saidIn({ content, notice }: ChatMessage): string {
   return notice && content.endsWith(notice) ? content.slice(0, -notice.length).trimEnd() : content
 }

@@ -20,7 +20,7 @@ export async function wholeText(
     if (text.length <= maxChars) readBodies.set(row.id, hashOfText(text))
     return text
   } catch (error) {
-    // It can still be read, but not be written anew.
+    // The page can still be read, but not be written anew.
     context.log.error('llm', error)
     return bodyText(row.type, row.body_format, body)
   }

@@ -52,7 +52,7 @@ export async function headersOf(
   if (isAt(target, 'gigachat')) {
     return { ...headers, Authorization: `Bearer ${await gigachatToken(service, key, signal)}` }
   }
-  // Its list of models knows only this form.
+  // The list of models of this provider knows only this form.
   const own = isAt(target, 'anthropic') && { 'x-api-key': key, 'anthropic-version': '2023-06-01' }
   return { ...headers, Authorization: `Bearer ${key}`, ...own }
 }
@@ -61,7 +61,7 @@ function isAt(target: string, provider: 'anthropic' | 'gigachat'): boolean {
   return new URL(target).origin === new URL(providerEndpoint(provider) ?? '').origin
 }
 
-// They last half an hour.
+// Access tokens last half an hour.
 const tokens = new Map<string, { token: string; until: number }>()
 const SPARE_MS = 60_000
 
@@ -84,7 +84,7 @@ async function gigachatToken(service: Service, key: string, signal: AbortSignal)
   const text = await readText(answer)
   const status = answer.statusCode ?? 0
   if (status !== 200) {
-    // It refuses a malformed key as a malformed request.
+    // This server refuses a malformed key as a malformed request.
     const refusal = { status: status === 400 ? 401 : status, text }
     throw refusalFailure(refusal, { ...service, address })
   }

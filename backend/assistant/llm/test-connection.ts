@@ -3,7 +3,7 @@ import type { ParsedPayloadOf } from '../../../shared/channels/channel'
 import type { LlmTestReply, settingsChannels } from '../../../shared/channels/settings'
 import { t } from '../../../shared/translate'
 import type { Basis } from '../../basis'
-import { rejectionText } from '../../errors'
+import { rejectionText } from '../../rejection-text'
 import { complete } from './completion'
 import { changedConnection, isKeyOfOther } from './connection'
 import { LlmFailure, refusalFailure } from './failure'
@@ -29,7 +29,7 @@ export async function testConnection(
       isGiven ? changedConnection(connection, { apiKey }) : connection,
       Math.min(PATIENCE_MS, llmPatienceMs),
     )
-    // Nobody could stop it.
+    // The user can't stop a test, so it ends by itself.
     signal = AbortSignal.timeout(SILENCES * service.patienceMs)
     if (listOnly) {
       return { ok: true, endpoint: service.target, models: await listModels(service, signal) }

@@ -4,10 +4,9 @@ import type { Events } from '../../../shared/channels/index'
 import type { LlmEvents } from '../../../shared/channels/llm'
 import { t } from '../../../shared/translate'
 import type { Basis, Sender } from '../../basis'
-
-import { rejectionText } from '../../errors'
 import { findItem } from '../../items/rows'
 import type { OutsideDocuments } from '../../local-server/outside-documents'
+import { rejectionText } from '../../rejection-text'
 import type { Search } from '../../search/search'
 import { lastMessages } from '../chat/history'
 import { ActionBlocks } from '../proposals/action-blocks'
@@ -176,7 +175,7 @@ function ended(signal: AbortSignal): Promise<never> {
   const end = new Promise<never>((_, reject) => {
     signal.addEventListener('abort', () => reject(endOf(signal)), { once: true })
   })
-  // Nobody may be waiting for it.
+  // The answer may have nobody who waits for it.
   end.catch(() => {})
   return end
 }

@@ -167,7 +167,7 @@ const DATES = ['due_date', 'due_end_date', 'scheduled_at', 'scheduled_end_at', '
 
 function fieldsBefore(item: ItemRow, fields: UpdateItemFields): Partial<StoredFields> {
   const names = new Set<string>(Object.keys(fields))
-  // They only make sense together.
+  // The fields of a date only make sense together.
   if (DATES.some(name => names.has(name))) for (const name of DATES) names.add(name)
   return Object.fromEntries(
     itemColumns.filter(name => names.has(name)).map(name => [name, item[name]]),

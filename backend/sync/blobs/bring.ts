@@ -68,7 +68,7 @@ function forgetBeginning(store: Store, hash: string): void {
 }
 
 interface Beginning {
-  // Its own hash.
+  // The hash of the part that was brought so far.
   start: string
   kept_at: string
 }

@@ -20,7 +20,7 @@ export class BlobUploads {
   constructor(
     private readonly exchange: Exchange,
     private readonly blobs: BlobFiles,
-    // Its records can go up now.
+    // The records that name a content can go up now.
     private readonly onUploaded: () => void,
   ) {
     this.lanes = new Lanes(
@@ -71,7 +71,7 @@ export class BlobUploads {
     }
   }
 
-  // It has gone up whole.
+  // Whether a content has gone up whole.
   private async isDone({ hash, size, parts_left }: Wanted): Promise<boolean> {
     const { store } = this.exchange
     const content = await this.blobs.open(hash)

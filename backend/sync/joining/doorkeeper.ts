@@ -41,7 +41,7 @@ interface Row {
   seen_at: number
   // The file, when this device answered.
   answer: Buffer | null
-  // Once the other device revealed its keys.
+  // Known once the other device revealed its keys.
   code: string | null
   revealed: string | null
   approval: Buffer | null
@@ -50,7 +50,7 @@ interface Row {
 }
 
 export interface Arrivals {
-  // Their code is known now.
+  // Requests whose code is known now.
   appeared: SyncEnrollRequest[]
   // J2. Not answered, since there were too many within the hour.
   areTooMany: boolean

@@ -88,7 +88,7 @@ export function renameNode(text: string, oldNode: string, newNode: string, since
     Object.fromEntries(Object.entries(groups).map(([stamp, names]) => [renamed(stamp), names]))
   const renamedSeen = ({ [oldNode]: last = '', ...seen }: Stamps): Stamps => {
     if (last <= since) return last ? { ...seen, [oldNode]: last } : seen
-    // It can have written already.
+    // The new identity can have written already.
     const own = later(seen[newNode], renamed(last))
     return { ...seen, [newNode]: own, ...(since && { [oldNode]: since }) }
   }

@@ -36,7 +36,7 @@ export function changeField(
     return
   }
   if (before.stamp !== NEVER) {
-    // Taken back before anybody heard of it.
+    // The change was taken back before anybody heard of it.
     if (isSameValue([...written.entries], [...before.list.entries])) return
     keepEarlierList(store, id, name, before)
   }
@@ -114,7 +114,7 @@ function listIn(
   const { stamp } = fields[name]!
   if (stamps) return { stamp, list: { entries, stamps } }
   const whole = newList(entries, stamp)
-  // It came with the record.
+  // The list came with the record.
   if (stamp === fields.made?.stamp) return { stamp, list: withWhole(whole, stamp) }
   // E4. A program wrote it that knows no entries.
   const earlier = earlierLists(store, id, name)

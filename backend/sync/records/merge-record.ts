@@ -115,7 +115,7 @@ function replacesWriting(id: string, before: LiveState, after: LiveState): boole
   )
 }
 
-// It then still counts as written here, for the next time.
+// What holds the writing still counts as written here, for the next time.
 function holdsWriting(id: string, before: Value, after: Value): boolean {
   if (isSameValue(before, after)) return true
   if (kindOf(id) !== 'item' || editorKindFromId(ownId(id)) === 'diagram') return false

@@ -108,7 +108,7 @@ export function isFolderOf(local: Local, folder: unknown, project: unknown): boo
 
 // Soon, by `settlePlaces`.
 export function lookAgainAt(local: Local, id: string): void {
-  // It can be too new to have a record.
+  // The record's row can be too new to have been stamped.
   stampRecord(local, id)
   local.store.run('UPDATE sync_records SET is_unsettled = 2 WHERE id = ?', id)
 }
@@ -156,7 +156,7 @@ function lastInRing(local: Local, id: string): string | null {
     folder = `${kindOf(id)}/${parent}`
     if (folder === id) return last.id
   }
-  // It only leads to a ring.
+  // The folder only leads to a ring.
   return null
 }
 

@@ -164,7 +164,7 @@ function stampRow(store: Store, id: string, change: ChangedRow): void {
   const isWanted = isNew || [...changed].some(name => name !== 'sort_order')
   if (isWanted && fields.deleted?.value === true) {
     fields.deleted = { stamp, value: false }
-    // It can stand again only now.
+    // The setting that belongs to it can stand again only now.
     const setting = settingOf(kindOf(id) as KindName)
     if (setting) store.run('UPDATE sync_records SET is_unsettled = 2 WHERE id = ?', setting)
   }

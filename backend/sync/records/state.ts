@@ -16,7 +16,7 @@ export interface RecordRow {
   waits_for: string | null
   is_unsettled: number
   home: string | null
-  // Set: it has to go up.
+  // Set while the record has to go up.
   mark: number | null
 }
 
@@ -119,7 +119,7 @@ export function putState(
 }
 
 interface Change {
-  // It stands where somebody here put it.
+  // The record stands where somebody here put it.
   isPlaced?: boolean
   // Somebody wrote in it here.
   isWritten?: boolean
@@ -189,7 +189,7 @@ export function lookAgainAtUnsettled(store: Store): void {
   store.run('UPDATE sync_records SET is_unsettled = 2 WHERE is_unsettled AND is_unsettled < 2')
 }
 
-// It has to go up. Where it lies at home here, its old state still does.
+// The record has to go up. Where it lies at home here, its old state still does.
 export function markRecord(store: Store, id: string): void {
   store.run('UPDATE sync_self SET last_mark = last_mark + 1')
   store.run(

@@ -6,7 +6,7 @@ import { readStatement, type Signed, type Statement, withGenuine } from './state
 
 // What a device knows of its fleet.
 export interface Knowledge {
-  // Its id.
+  // The fleet's id.
   fleet: string
   statements: Statement[]
   roster: Roster

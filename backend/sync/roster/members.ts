@@ -9,7 +9,7 @@ import { type Invitation, type Said, state } from './statements'
 
 type Speaker = Pick<Exchange, 'store' | 'now' | 'randomId'>
 
-// Nobody guesses it.
+// Long enough that nobody guesses the secret.
 export const SECRET_LENGTH = 32
 
 export interface Device {

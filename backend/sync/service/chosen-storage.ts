@@ -13,7 +13,7 @@ export interface ChosenStorage {
   choice: StorageChoice
   // How its password lies in the store. Shut: nobody can read it now.
   access: 'open' | 'sealed' | 'shut'
-  // It refuses to create what is there already.
+  // The storage refuses to create what is there already.
   conditionalWrites: boolean
   // ISO texts. Null: never.
   pushedAt: string | null

@@ -101,7 +101,7 @@ export class Sync implements StoreFollower {
     this.tell()
   }
 
-  // It holds the password of the storage.
+  // The candidate holds the password of its storage.
   storeLocked(): void {
     this.candidate = null
   }

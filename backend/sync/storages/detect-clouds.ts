@@ -100,7 +100,7 @@ async function foldersOf(
   const known: string[] = []
   const found: DetectedCloud[] = []
   for (const rootPath of [...named, ...usual.flat()]) {
-    const real = rootPath && isAbsolute(rootPath) && (await realPath(rootPath))
+    const real = rootPath && isAbsolute(rootPath) && (await realFolder(rootPath))
     // One that holds another is only the way there.
     if (!real || known.some(folder => `${folder}${sep}`.startsWith(`${real}${sep}`))) continue
     known.push(real)
@@ -120,7 +120,7 @@ async function matching(folder: string, [part, ...rest]: string[]): Promise<stri
   return (await Promise.all(fitting.map(name => matching(join(folder, name), rest)))).flat()
 }
 
-async function realPath(path: string): Promise<string | null> {
+async function realFolder(path: string): Promise<string | null> {
   try {
     return (await stat(path)).isDirectory() ? await realpath(path) : null
   } catch {

@@ -1,5 +1,6 @@
 import { type Attrs, Fragment, type Node } from 'prosemirror-model'
 import { zelkoraSchema } from '../../../shared/editor'
+import { placedCells } from '../../../shared/editor/table-places'
 import { fitted, Unwritable } from './fitting'
 import type { PageRewriting } from './rewritten-page'
 
@@ -32,7 +33,7 @@ export function rewrittenTable(
   return [table, ...rows.filter(page.isLine)]
 }
 
-// They name columns by their places.
+// Sorting, filters and totals name columns by their places.
 const noColumns = { sortCol: null, sortDir: null, filters: null, aggs: null, formats: null }
 
 function hasSameStart(given: Node, now: Node): boolean {
@@ -54,19 +55,15 @@ class MergedPlaces {
 
   // With a cell in each place.
   apart(table: Node): Node {
-    const grid = table.children.map((): Node[] => [])
-    for (const [at, row] of table.children.entries()) {
-      let column = 0
-      for (const cell of row.children) {
-        while (grid[at]?.[column]) column += 1
-        const { colspan, rowspan } = cell.attrs
-        for (let below = 0; below < rowspan; below++) {
-          for (let right = 0; right < colspan; right++) {
-            const isFirst = below + right === 0
-            const line = grid[at + below] ?? []
-            line[column + right] = isFirst
-              ? cell
-              : this.coveredPlace(cell, { row: below, column: right })
+    const { rows } = placedCells(table)
+    const grid = rows.map((): Node[] => [])
+    for (const [at, cells] of rows.entries()) {
+      for (const { cell, column, height, width } of cells) {
+        for (let row = 0; row < height; row++) {
+          for (let right = 0; right < width; right++) {
+            const line = grid[at + row] ?? []
+            const isFirst = row + right === 0
+            line[column + right] = isFirst ? cell : this.coveredPlace(cell, { row, column: right })
           }
         }
       }

@@ -9,7 +9,7 @@ import { LabelsLine } from './labels-line'
 export interface ActionCardProps {
   chatKey: string
   proposal: Proposal
-  // Both reject when it failed. Otherwise the card goes.
+  // Both promises reject when the action failed. Otherwise the card goes.
   onApply(): Promise<void>
   onCancel(): Promise<void>
 }

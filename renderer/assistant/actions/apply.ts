@@ -18,8 +18,8 @@ export async function applyOne(
   actionId: string,
   action: AssistantAction,
 ): Promise<void> {
-  // Its page may be open and hold words that aren't stored. The backend refuses to replace what
-  // the model hasn't seen.
+  // The page may be open and hold words that aren't stored. The backend refuses to replace what the
+  // model hasn't seen.
   if (action.action === 'update_item' && !(await flushPendingEditorSaves())) {
     throw userError(t('editorOpen.unsavedFlushWarn'))
   }

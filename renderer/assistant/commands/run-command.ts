@@ -9,7 +9,8 @@ import { chatScope } from '../chat-scope'
 import { setMode, useModeStore } from '../mode-store'
 import { deriveNoteTitle, resolveModeArg, type SlashInput } from './slash-commands'
 
-// Those that need no model. False: what was written was not stored, and the user knows why.
+// Runs the commands that need no model. False: what was written was not stored, and the user knows
+// why.
 export async function runSlashCommand({ command, arg }: SlashInput): Promise<boolean> {
   const { chatKey } = chatScope()
   switch (command.kind) {

@@ -50,7 +50,7 @@ export function Composer({ captureTarget, chatKey, isAnswering }: ComposerProps)
   const [isFocused, setIsFocused] = useState(false)
   const composer = useComposer(field, isAnswering)
   const { canSend, caret, isBlocked, list, outgoing, text } = composer
-  // Its hint may need two lines: the field is as high when the first letter takes its place.
+  // The field's hint may need two lines: it is as high when the first letter takes its place.
   useAutosize(field, text, { minRows: 2 })
   useHandedDraft(field, composer.append)
   useFocusWhileOpen(field)
@@ -188,7 +188,7 @@ function TopRow({ chatKey, isAnswering }: Pick<ComposerProps, 'chatKey' | 'isAns
       {canRegenerate && (
         <Button
           size="xs"
-          // Its place stays: the conversation above doesn't move with each answer.
+          // The line keeps its place: the conversation above doesn't move with each answer.
           className={cn('px-1.5 text-chrome-xs', isAnswering && 'invisible')}
           onClick={() => {
             void regenerateAnswer(chatKey)
@@ -210,7 +210,7 @@ function useFocusWhileOpen(field: RefObject<HTMLTextAreaElement | null>): void {
   useLayoutEffect(() => {
     before.current = document.activeElement
     const { current } = field
-    // He goes on behind what he had begun to write.
+    // The user goes on behind what he had begun to write.
     current?.setSelectionRange(current.value.length, current.value.length)
     if (!isAnyModalOpen()) current?.focus()
   }, [field])

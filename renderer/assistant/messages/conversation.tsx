@@ -30,7 +30,7 @@ export function Conversation({ chatKey }: { chatKey: string }) {
   const rows: readonly ShownMessage[] = live?.text
     ? [...messages, { role: 'assistant', content: live.text }]
     : messages
-  // Once more, when it failed before.
+  // A conversation that couldn't be read is asked for once more.
   useEffect(() => void loadConversation(chatKey), [chatKey])
   const hiddenCount = Math.max(0, rows.length - shownCount)
 

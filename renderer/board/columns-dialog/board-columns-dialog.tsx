@@ -103,7 +103,7 @@ function SpaceColumns() {
 function BoardColumnsMatrix({ projects }: { projects: readonly Project[] }) {
   const t = useT()
   const { columns } = useAppStore(state => state.kanban)
-  // Drawn anew with every change of them.
+  // The dialog is drawn anew with every change of the project's own columns.
   useAppStore(state => state.kanbanColumnsByProject)
   const selections = projects.map(project => ({ project, selection: selectionOf(project.id) }))
   return (

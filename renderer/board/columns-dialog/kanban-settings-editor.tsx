@@ -116,7 +116,7 @@ interface ColumnRowProps {
   isDone: boolean
   isOut: boolean
   isStyled: boolean
-  // Its name is what one types next.
+  // The name of a new column is what one types next.
   isNew: boolean
   onStyle(): void
   children: ReactNode

@@ -13,7 +13,7 @@ export interface ColumnDrag {
   draggedIds: ReadonlySet<string>
   // One card moves inside of its own column.
   isOwnMove: boolean
-  // It comes from another column, or with others.
+  // The card comes from another column, or with others.
   isTarget: boolean
   // Among what is drawn there.
   insertIndex: number

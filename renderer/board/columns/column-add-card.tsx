@@ -34,7 +34,7 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
     if (!isOpen || !current) return
     current.focus()
     current.setSelectionRange(current.value.length, current.value.length)
-    // Its buttons too, below a column that is longer than the window.
+    // The buttons come into sight too, below a column that is longer than the window.
     row.current?.scrollIntoView({ block: 'nearest' })
   }, [isOpen])
 

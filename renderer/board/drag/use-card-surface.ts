@@ -64,6 +64,7 @@ function commit(board: BoardViewModel, drop: Drop, isSorted: boolean): void {
   try {
     const result = computeBoardDragCommit({
       ...drop,
+      source: { ...drop.source, zoneId: columnOf(board, drop.source) },
       ...(isSorted && { insertIndex: Number.MAX_SAFE_INTEGER }),
       items: board.boardTasks,
       columnIds: board.columnIds,
@@ -77,6 +78,15 @@ function commit(board: BoardViewModel, drop: Drop, isSorted: boolean): void {
     console.error('Не удалось сохранить порядок задач:', error)
     toast(t('board.reorderFailed'), 'warn')
   }
+}
+
+// A card whose column was removed is only drawn in the first one.
+function columnOf(
+  { boardTasks, columnIds }: BoardViewModel,
+  { id, zoneId }: Drop['source'],
+): string {
+  const status = boardTasks.find(card => card.id === id)?.status ?? zoneId
+  return columnIds.includes(status) ? zoneId : status
 }
 
 // A page of the tree becomes the last card of a column.

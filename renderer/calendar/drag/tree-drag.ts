@@ -74,7 +74,7 @@ export function finishTreeDrag(point: Point): boolean {
       projectId: target.projectId,
       folderId: target.folderId,
       clearSchedule: isScheduled(item),
-      // It may repeat by now.
+      // The task may repeat by now.
       requireNoRecurrence: true,
     })
   }
@@ -110,7 +110,7 @@ function show(target: TreeTarget | null): void {
   setCalendarDrag({ hint: target && dragged && hintFor(dragged, target) })
 }
 
-// Once in a drag, with its first move: a press alone shows nothing.
+// Runs once in a drag, with its first move: a press alone shows nothing.
 function markTargets(): void {
   if (document.body.hasAttribute(DRAG_ATTR)) return
   document.body.setAttribute(DRAG_ATTR, '')

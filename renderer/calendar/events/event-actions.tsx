@@ -38,7 +38,7 @@ export async function withItem(itemId: string, run: (item: Item) => unknown): Pr
   await orTell(async () => {
     const known = itemById(useItemsStore.getState().items, itemId)
     const item = known ?? (await invoke('items:get', { id: itemId }))
-    // Gone meanwhile: the page's own words are the best for it.
+    // The task is gone meanwhile: the page's own words are the best for it.
     if (!item) throw new Error()
     await run(item)
   })

@@ -26,7 +26,7 @@ export function useEventFocus(events: readonly CalendarGridEvent[]) {
       })
     },
     onBlur({ target }: FocusEvent) {
-      // Also told while the event is being taken away.
+      // The browser tells this also while the event is being taken away.
       queueMicrotask(() => {
         if (target.isConnected && focused.current === target) focused.current = null
       })

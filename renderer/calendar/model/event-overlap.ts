@@ -55,7 +55,7 @@ function byDay(events: readonly TimedSpan[]): Iterable<Interval[]> {
   return days.values()
 }
 
-// Those that hang together, also through a third one.
+// Groups of appointments that hang together, also through a third one.
 function clustersOf(day: readonly Interval[]): Interval[][] {
   const clusters: Interval[][] = []
   let endMs = Number.NEGATIVE_INFINITY

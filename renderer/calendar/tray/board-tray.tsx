@@ -161,7 +161,7 @@ function TrayChip({ task }: { task: Item }) {
 function useTaskMenu(tasks: readonly Item[]) {
   const t = useT()
   const [menu, setMenu] = useState<{ anchor: { x: number; y: number }; id: string } | null>(null)
-  // It closes with its task: that may get a date elsewhere.
+  // The menu closes with its task: that may get a date elsewhere.
   const task = tasks.find(each => each.id === menu?.id)
 
   function onContextMenu(event: MouseEvent) {

@@ -38,7 +38,7 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
   const onChange: ExcalidrawProps['onChange'] = (elements, appState, files) => {
     // Frames of foreign pages would need the network.
     if (appState.activeTool.type === 'embeddable') api.current?.setActiveTool({ type: 'selection' })
-    // Its own dialog for them has no way out by the keyboard.
+    // The whiteboard's own dialog for errors has no way out by the keyboard.
     if (typeof appState.errorMessage === 'string') {
       useToastStore.getState().push(appState.errorMessage, 'error')
       api.current?.updateScene({

@@ -28,7 +28,8 @@ export function leaveFocusElsewhere(host: HTMLElement): () => void {
   const leave = ({ target, relatedTarget }: FocusEvent) => {
     const isText = target instanceof Element && target.matches('textarea')
     if (!isText || !(relatedTarget instanceof Node) || host.contains(relatedTarget)) return
-    // It asks for the focus before this event is over, and gets none without the attribute.
+    // The whiteboard asks for the focus before this event is over, and gets none without the
+    // attribute.
     const canvas = host.querySelector('.excalidraw-container')
     canvas?.removeAttribute('tabindex')
     setTimeout(() => canvas?.setAttribute('tabindex', '0'))
@@ -61,7 +62,7 @@ export function hidePrintKey({ nativeEvent }: KeyboardEvent): void {
   Object.defineProperty(nativeEvent, 'key', { value: 'Unidentified' })
 }
 
-// It would open the whiteboard's own help, with keys that don't hold here.
+// The key would open the whiteboard's own help, with keys that don't hold here.
 export function stopHelpKey(event: KeyboardEvent): void {
   if (event.key === '?' && !isWriting(event)) event.stopPropagation()
 }

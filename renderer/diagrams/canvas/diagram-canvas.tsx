@@ -239,7 +239,7 @@ function runCanvasKey(event: KeyboardEvent, api: ExcalidrawImperativeAPI, itemId
   clearCanvas(api, itemId).catch(tellFailure)
 }
 
-// It stays open. Whoever asks for it again looks for another shape.
+// The palette stays open. Whoever asks for it again looks for another shape.
 function openPalette(api: ExcalidrawImperativeAPI, host: HTMLElement | null): void {
   api.toggleSidebar({ name: SHAPE_PALETTE_SIDEBAR, force: true })
   host?.querySelector<HTMLInputElement>('[data-shape-search]')?.select()

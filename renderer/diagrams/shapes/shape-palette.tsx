@@ -109,7 +109,7 @@ function ShapePaletteBody({ canvas, fitted, docked }: ShapePaletteProps & { dock
   )
 }
 
-// They press the button that has the focus. The whiteboard would use them up.
+// Enter and Space press the button that has the focus. The whiteboard would use them up.
 function keepPressingKeys(event: KeyboardEvent): void {
   if (event.key === 'Enter' || event.key === ' ') event.stopPropagation()
 }
@@ -119,7 +119,7 @@ function usePaletteState() {
   return {
     frequent: state.frequent,
     expanded: state.expanded ?? DEFAULT_EXPANDED,
-    // Both begin with what is stored: another pane may have written it since.
+    // Both changes begin with what is stored: another pane may have written it since.
     remember(shapeId: string) {
       const { frequent } = loadShapePaletteState()
       const next = { frequent: bumpFrequentShape(frequent, shapeId, Date.now()) }
@@ -139,8 +139,8 @@ function SearchField({ query, onChange }: { query: string; onChange(query: strin
   const t = useT()
   const field = useRef<HTMLInputElement>(null)
   useEffect(() => {
-    // It stands open since the last time: whoever comes to a drawing has not asked for a shape. The
-    // canvas takes nothing until it has loaded.
+    // The palette can stand open since the last time: whoever comes to a drawing has not asked for
+    // a shape. The canvas takes nothing until it has loaded.
     if (field.current?.closest('[inert]')) return
     field.current?.focus()
     // The canvas takes the keyboard back once after the press that opened the palette.

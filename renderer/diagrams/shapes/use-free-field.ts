@@ -37,7 +37,7 @@ export function useFreeField(
       const sidebar = findSidebar()
       if (view && sidebar && view.scrollX === lastScroll) {
         half = sidebar.getBoundingClientRect().width / 2
-        // It opens beside a palette that stood open the last time.
+        // The drawing opens beside a palette that stood open the last time.
         const isThere = besidePalette && isSameView(view, besidePalette)
         if (!isThere) move(alone, besidePalette, -half)
         return

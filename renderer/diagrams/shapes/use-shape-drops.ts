@@ -40,7 +40,7 @@ export function useShapeDrops(onPlaced: (shapeId: string) => void): (shapeId: st
   }
 }
 
-// They lie over the canvas, which would place the shape below them.
+// The whiteboard's tools lie over the canvas, which would place the shape below them.
 const CONTROLS = '.layer-ui__wrapper, .App-top-bar, .App-bottom-bar, .sidebar'
 
 function isOnControls(target: EventTarget | null): boolean {

@@ -34,7 +34,7 @@ async function exportPage(itemId: string): Promise<ExportOutcome | null> {
   const item = await readOpenPage(itemId)
   const fileName = place.destPath.split(/[\\/]/).at(-1) ?? suggestedName
   const output = new MarkdownOutput(place, await readTaskFields(await invoke('projects:list')))
-  // Opened, a page with a lock shows its files, too.
+  // A page with a lock that is open shows its files, too.
   const files = await readAttachedFiles([{ ...item, locked: false }])
   await output.addPage(item, fileName, {
     entries: new Entries([]),
@@ -193,7 +193,7 @@ class MarkdownOutput {
 interface Progress {
   readonly isStopped: boolean
   show(done: number, count: number): void
-  // It can't be stopped any more.
+  // The export can't be stopped any more.
   showLast(): void
   end(): void
 }
@@ -222,7 +222,7 @@ function showProgress(group: string): Progress {
   }
 }
 
-// Its picture, or why there is none.
+// The diagram's picture, or why there is none.
 async function drawDiagram(id: string): Promise<Uint8Array | string> {
   const item = await invoke('items:get', { id })
   if (!item) return t('mdExport.diagramNotFound', { id })

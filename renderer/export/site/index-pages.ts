@@ -110,7 +110,7 @@ function treeSectionHtml(
       })
       .join('')
   const below = folderRows(folders)
-  // Also those whose folder is gone.
+  // Pages whose folder is gone stand at the top too.
   const atTop = entries.filter(({ item }) => !shown.has(item.sidebar_folder_id ?? ''))
   return `<h2>${escapeText(t('siteExport.pagesTree'))}</h2>\n${tree(rows(atTop) + below)}`
 }

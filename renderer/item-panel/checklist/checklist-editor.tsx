@@ -103,7 +103,7 @@ export function ChecklistEditor({ value = [], onChange }: ChecklistEditorProps) 
             type('')
           }
         }}
-        // Nobody presses Enter after the last one.
+        // The last entry counts without Enter too.
         onBlur={add}
       />
     </div>

@@ -28,7 +28,7 @@ export const itemPlaceActions = {
 
   // What is dropped stays where it was dropped while `write` brings it there.
   async placeSidebarItems(order: SidebarOrder, write: () => Promise<void>): Promise<void> {
-    // It begins before: what it asks the tree about the way back is still as it was.
+    // Writing begins first: what it asks the tree about the way back is still as it was.
     const writing = write()
     useTreeStore.getState().placeItems(order)
     try {

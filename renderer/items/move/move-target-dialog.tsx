@@ -38,7 +38,7 @@ function OpenDialog({
 }: Omit<MoveTargetDialogProps, 'open'>) {
   const t = useT()
   const [query, setQuery] = useState('')
-  // Kept while a search hides it.
+  // The choice is kept while a search hides it.
   const [chosenKey, setChosenKey] = useState<string | null>(null)
   const shown = useMemo(() => filterByLabel(options, query), [options, query])
   const { visible, nextChunk, showMore } = useListRenderCap(shown, LIST_RENDER_CAP, query)

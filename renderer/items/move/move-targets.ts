@@ -16,7 +16,7 @@ export interface MoveTargetOption {
   projectId?: string
   // Null: the project's root, or the default space.
   folderId: string | null
-  // It is there now.
+  // The item is there now.
   disabled: boolean
 }
 

@@ -11,7 +11,7 @@ export const MAX_ENTRIES = 512
 const entries = new Map<string, Item | null>()
 const inFlight = new Set<string>()
 const supersededInFlight = new Set<string>()
-// Written or read since the last write: these are on screen and are never evicted.
+// Bodies that were written or read since the last write: these are on screen and are never evicted.
 const liveSinceWrite = new Set<string>()
 const listeners = new Set<() => void>()
 let bodyChars = 0

@@ -3,7 +3,7 @@ import type { NodeView } from 'prosemirror-view'
 
 let count = 0
 
-// Drawn from the schema. For screen readers its box is called as the text beside it.
+// The entry is drawn from the schema. For screen readers its box is called as the text beside it.
 export function createChecklistItemView(node: Node): NodeView {
   const { toDOM } = node.type.spec
   if (!toDOM) throw new Error('An item of a checklist has no form')

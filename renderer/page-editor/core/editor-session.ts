@@ -451,7 +451,7 @@ export class EditorSession {
   }
 }
 
-// No red lines under names of functions.
+// With letters that can be read on its colour.
 function highlightView({ attrs }: Mark) {
   const dom = document.createElement('mark')
   dom.setAttribute('style', `background-color: ${attrs.color}`)
@@ -460,6 +460,7 @@ function highlightView({ attrs }: Mark) {
   return { dom }
 }
 
+// No red lines under names of functions.
 function inlineCodeView() {
   const dom = document.createElement('code')
   dom.spellcheck = false

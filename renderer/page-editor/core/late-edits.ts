@@ -8,7 +8,7 @@ const LATEST_MS = 150
 
 const editsOf = new WeakMap<EditorView, LateEdits>()
 
-// To be made before anybody types.
+// Edits that are to be made before anybody types.
 export class LateEdits {
   private readonly waiting = new Set<() => void>()
   private timer: ReturnType<typeof setTimeout> | undefined

@@ -67,8 +67,8 @@ function behind(group: NoteStepGroup, change: ReplaceStep) {
   }
 }
 
-// Both wrote in the same block of code, say, whose text is one value. Null: it is none of these, or
-// they changed the same words.
+// For changes of both in one block of code, say, whose text is one value. Null: it is none of
+// these, or they changed the same words.
 function behindInBlock(step: Step, inverse: Step, { from, slice, to }: ReplaceStep) {
   const block = slice.size === 1 && to - from === 1 ? slice.content.firstChild : null
   if (!block || !(step instanceof AttrStep && inverse instanceof AttrStep)) return null

@@ -26,7 +26,7 @@ function withoutPaperLook(slice: Slice): Slice {
   const isKept = ({ type, attrs }: Mark, marks: readonly Mark[], isHeading: boolean) => {
     // A heading's size is told by its level.
     if (type.name === 'fontSize') return !isHeading && attrs.size !== paperSize
-    // Their links are blue and underlined in another way than ours.
+    // Other programs draw links blue and underlined, in another way than ours.
     const isLook = type.name === 'textColor' || type.name === 'underline'
     const isLink = isLook && marks.some(mark => mark.type.name === 'link')
     const isColor = type.name === 'textColor' || type.name === 'highlight'

@@ -93,7 +93,7 @@ function goIntoFirstCell({ state, dispatch }: EditorView): void {
   dispatch(state.tr.setSelection(Selection.near(state.doc.resolve(end), -1)))
 }
 
-// Those that a filter hides between them stay.
+// Cells that a filter hides between them stay.
 function fillSelectedCells({ state, dispatch }: EditorView, slice: Slice): boolean {
   if (!(state.selection instanceof CellSelection)) return false
   const { tr } = state
@@ -193,7 +193,7 @@ export function pastePlugin(): Plugin {
   let drop: DragEvent | null = null
   // What is dropped comes elsewhere than what is pasted.
   const placeIn = (view: EditorView): ResolvedPos => {
-    // It has no phase any more once it is over.
+    // An event has no phase any more once it is over.
     const under = drop?.eventPhase && view.posAtCoords({ left: drop.clientX, top: drop.clientY })
     return under ? view.state.doc.resolve(under.pos) : view.state.selection.$from
   }

@@ -170,7 +170,7 @@ function applySuggestion(view: EditorView, chip: PasteChip, itemId: string | nul
   view.focus()
 }
 
-// So much text makes a document slow: the user decides before it is there.
+// So much text makes a document slow: the user decides before it stands there.
 async function askForHugePaste(
   view: EditorView,
   text: string,

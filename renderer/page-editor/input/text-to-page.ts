@@ -55,7 +55,7 @@ export async function openTextAsMarkupPage(
     templateBody: text,
     bodyFormat: 'text',
     onCreated() {
-      // It opens with what comes of it beside the text.
+      // The new text page opens with its preview beside the text.
       if (language === 'markdown' || language === 'html') {
         useCodePreviewStore.getState().requestPendingMode('split')
       }

@@ -109,7 +109,7 @@ function captureAt(view: EditorView, event: MouseEvent): RichContextCapture {
   }
 }
 
-// Its buttons are no part of a cell.
+// The buttons of a table are no part of a cell.
 function pressedCell(view: EditorView, { target }: MouseEvent): number | null {
   const cell = dataCellAround(view, target)
   const isButton = target instanceof Element && target.closest('button') !== null

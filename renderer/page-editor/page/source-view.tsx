@@ -30,7 +30,7 @@ export function SourceView({ onClose, ...props }: SourceViewProps) {
     told.current = html === start.current ? html : canonicalizeNoteDocForPersist(htmlToDoc(html))
     return told.current
   }
-  // Its steps aren't those of the page.
+  // The steps back of the source aren't those of the page.
   const undoCache = useMemo(
     () => ({
       ...cache,
@@ -72,7 +72,7 @@ export function SourceView({ onClose, ...props }: SourceViewProps) {
             active
             label={t('noteSource.backToNote')}
             onClick={() => {
-              // Else the page would open as it was, and take this for another's text.
+              // Without this the page would open as it was, and take the source for another's text.
               write.current()
               onClose()
             }}

@@ -55,7 +55,7 @@ export function replaceInBlockText(
   if (!attribute) return
   const text = String(node.attrs[attribute])
   tr.setNodeAttribute(pos, attribute, text.slice(0, from) + replacement + text.slice(to))
-  // They would hide other lines when the page is opened again.
+  // The former folds would hide other lines when the page is opened again.
   if (node.attrs.folds) tr.setNodeAttribute(pos, 'folds', null)
 }
 

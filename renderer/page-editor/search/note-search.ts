@@ -44,7 +44,7 @@ interface SearchBlock {
   pos: number
   node: Node
   text: Text
-  // Kept by the block for itself.
+  // The block keeps its text for itself.
   isApart: boolean
   // Not to be replaced.
   isFixed: boolean

@@ -28,7 +28,7 @@ type GoesOn = 'over it' | 'behind it'
 
 export interface NoteSearch {
   isOpen: boolean
-  // It came with the page, which has the keyboard.
+  // The search came with the page, which has the keyboard.
   isRevealed: boolean
   query: string
   flags: NoteSearchFlags
@@ -213,7 +213,8 @@ function scrollToMatch(session: EditorSession, { from, inBlock }: NoteMatch, goe
     inCode.pane.showSource()
     const anchor = goesOn === 'behind it' ? inCode.to : inCode.from
     const selection = { anchor, head: inCode.to }
-    // Its lines get their places only when they are drawn: it knows best how to come there.
+    // The lines of a code editor get their places only when they are drawn: it knows best how to
+    // come there.
     const effects = CodeView.scrollIntoView(inCode.from, { y: 'center' })
     inCode.pane.code.dispatch({ selection, effects })
     return

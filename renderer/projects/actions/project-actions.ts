@@ -113,7 +113,7 @@ export const projectActions = {
     }),
 }
 
-// They were deleted: nothing of them stays open.
+// Nothing of deleted projects stays open.
 export function leaveProjects(ids: readonly string[]): void {
   for (const id of ids) workspacePorts.leaveProject(id)
   moveOn(ids)

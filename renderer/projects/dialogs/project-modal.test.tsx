@@ -96,7 +96,8 @@ it('sends the folder of a project as it is where none can be chosen', async () =
   await show({ mode: 'edit', project: project as Project, onUpdate })
   await type(1, '')
   await submit()
-  expect(onUpdate).toHaveBeenCalledWith('p', { name: 'Склад', color: '#ef4444', folder_id: 'f' })
+  const fields = { name: 'Склад', color: '#ef4444', folder_id: 'f' }
+  expect(onUpdate).toHaveBeenCalledWith('p', { ...fields, began: { goal: 'Переезд' } })
 })
 
 it('leaves alone what was changed elsewhere while one typed something else', async () => {

@@ -33,6 +33,8 @@ export interface ProjectChange {
   goal?: string
   color: string
   folder_id: string | null
+  // The goal that the user has changed.
+  began?: { goal: string }
 }
 
 export interface ProjectModalProps {
@@ -70,16 +72,16 @@ function ProjectDialog({
   const id = useId()
   const folder = useBuildInfoStore(state => state.dataFolder)
   const isEditing = mode === 'edit'
-  // Its button keeps its word until the dialog is gone.
+  // The button keeps its word until the dialog is gone.
   const [isArchived] = useState(project?.status === 'archived')
   // Null: as it was. The project may be changed elsewhere while the dialog is open.
   const [ownName, setName] = useState<string | null>(null)
-  const [ownGoal, setGoal] = useState<string | null>(null)
+  const [ownGoal, setGoal] = useState<{ began: string; text: string } | null>(null)
   const [ownFolderId, setFolderId] = useState<string | null>(null)
   const [ownColor, setColor] = useState<string | null>(null)
   const [firstColor] = useState(() => (project ? '' : automaticColor(folders)))
   const name = ownName ?? project?.name ?? ''
-  const goal = ownGoal ?? project?.goal ?? ''
+  const goal = ownGoal?.text ?? project?.goal ?? ''
   const folderId = ownFolderId ?? project?.folder_id ?? ''
   const color = ownColor ?? (project ? normalizeProjectColor(project.color) : firstColor)
   const [error, setError] = useState<string | null>(null)
@@ -115,7 +117,13 @@ function ProjectDialog({
     void send(
       () =>
         isEditing
-          ? project && onUpdate?.(project.id, { ...fields, color, folder_id: folderId || null })
+          ? project &&
+            onUpdate?.(project.id, {
+              ...fields,
+              color,
+              folder_id: folderId || null,
+              ...(ownGoal && { began: { goal: ownGoal.began } }),
+            })
           : onCreate?.({ ...fields, ...(ownColor !== null && { color }) }),
       t('projectModal.saveFailed'),
     )
@@ -163,7 +171,7 @@ function ProjectDialog({
           className="field-sizing-content max-h-32"
           placeholder={t('projectModal.goalPlaceholder')}
           value={goal}
-          onChange={event => setGoal(event.target.value)}
+          onChange={event => setGoal({ began: ownGoal?.began ?? goal, text: event.target.value })}
         />
 
         {isEditing && folders.length > 0 && !isArchived && (

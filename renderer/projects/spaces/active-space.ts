@@ -20,7 +20,7 @@ export interface ActiveSpace {
   // The projects of the space, archived ones as well.
   projects: readonly Project[]
   activeProjects: readonly Project[]
-  // Its folders but its own one.
+  // The folders in the space, without its own one.
   folders: readonly ProjectFolder[]
   // The folders of all spaces.
   workspaceFolders: readonly ProjectFolder[]

@@ -155,7 +155,7 @@ function Title({ children }: { children: string }) {
   return <h1 className="mt-3 mb-5 text-balance font-heading text-page-h1">{children}</h1>
 }
 
-// Its place is kept: a wrong password moves nothing.
+// The line's place is kept: a wrong password moves nothing.
 function ErrorLine({ children }: { children: string | null }) {
   return (
     <p role="alert" className="min-h-7 py-1.5 text-chrome-xs text-danger wrap-anywhere">

@@ -85,7 +85,7 @@ function LockedWindow() {
       }),
     [],
   )
-  // They outlive a look at the other form.
+  // What was typed outlives a look at the other form.
   const [password, setPassword] = useState(readFirstLetters)
   const [recovery, setRecovery] = useState<Recovery>({
     phrase: '',

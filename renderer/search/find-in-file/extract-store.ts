@@ -33,7 +33,7 @@ interface ExtractState {
   result: ExtractResult | null
   conflict: Conflict | null
   progressRunId: string | null
-  // Their progress can still arrive.
+  // Runs that were given up, whose progress can still arrive.
   staleRunIds: readonly string[]
   // The session has failed for good.
   fatal: { reason: string; message: string } | null

@@ -78,7 +78,7 @@ function Panel() {
   )
 }
 
-// It follows the window and its own content.
+// The panel follows the window and its own content.
 function usePosition(panel: { current: HTMLElement | null }, anchor: AnchorRect | null) {
   const [position, setPosition] = useState<CSSProperties>(UNPLACED)
   useLayoutEffect(() => {

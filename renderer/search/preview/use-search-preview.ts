@@ -27,7 +27,7 @@ export function useSearchPreview(id: string | null): SearchPreview {
     invoke('items:get', { id }).then(settle, () => settle(null))
     return () => {
       isWanted = false
-      // Asked again when it comes back.
+      // A result that is chosen once more is asked for again.
       setAnsweredId(null)
     }
   }, [id, known])

@@ -16,7 +16,7 @@ function ownEntry({ status, devices }: Devices): SyncRosterDevice | undefined {
   return devices.find(({ node }) => node === status.node)
 }
 
-// May take devices in, revoke them and bring them back.
+// Whether this device may take others in, revoke them and bring them back.
 export function canAuthorFleet(fleet: Devices): boolean {
   return ownEntry(fleet)?.revoked === false
 }

@@ -25,7 +25,8 @@ export function useFleet() {
     invoke('sync:status').then(setStatus, () => setStatus(null))
     invoke('sync:roster-devices').then(setDevices, () => setDevices([]))
   }, [isWizardOpen])
-  // It lies in the storage: where that couldn't be reached, it is asked again afterwards.
+  // The list of devices lies in the storage: where that couldn't be reached, it is asked again
+  // afterwards.
   const isInTrouble = Boolean(status?.lastError)
   useEffect(() => {
     if (isWizardOpen || isInTrouble) return

@@ -48,7 +48,7 @@ export function TrashTab() {
       try {
         if (await invoke('items:trash-restore', { id })) {
           leaveOut(id)
-          // It came back with its project, which the other pages have again.
+          // The page came back with its project, which the other pages have again.
           if (project_name === null) void load()
           toast(t('trashTab.restored', { title: title || t('trashTab.untitled') }))
         } else toast(t('trashTab.restoreGone'), 'warn')
@@ -75,7 +75,7 @@ export function TrashTab() {
       toast(t('trashTab.emptied'))
     } catch (error) {
       toast(localizeIpcError(error, t('trashTab.emptyFailed')), 'error')
-      // Some may be gone.
+      // Some of the pages may be gone.
       void load()
     }
   }

@@ -2,7 +2,7 @@ import type { MessageKey } from '../../../shared/messages'
 import type { KeyPress } from './hotkey-rules'
 
 export interface Hotkey {
-  // Its row in the cheat sheet.
+  // The name of the key's row in the cheat sheet.
   action: MessageKey
   // Which key of that row it is: the first, unless this says another.
   place?: number

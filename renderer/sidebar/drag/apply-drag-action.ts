@@ -75,7 +75,7 @@ async function moveItemFolder(action: Exclude<MoveAction, { itemId: string }>): 
     parent_id: parentId,
     index,
   })
-  // Opened itself where nothing around it shows that it has come.
+  // The folder itself is opened where nothing around it shows that it has come.
   const isOpened = sourceProjectId !== undefined || parentId === null
   revealItemFolderPath(projectId, isOpened ? folderId : parentId)
 }

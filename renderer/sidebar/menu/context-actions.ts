@@ -39,7 +39,7 @@ export function isActionOffered(id: SidebarContextActionId): boolean {
   switch (id) {
     case 'move-to-board':
       return areaOf('board') !== undefined
-    // It takes a password, which is chosen there.
+    // A lock takes a password, which is chosen there.
     case 'lock-item':
       return hasSettingsTab('protection')
     default:

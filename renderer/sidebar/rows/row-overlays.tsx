@@ -74,7 +74,7 @@ function MoveItemFolder({ tree }: { tree: SidebarTree }) {
       title={t('sidebar.moveNoteFolder')}
       onClose={() => useSidebarStore.setState({ folderMoveDialog: null })}
       onConfirm={parentId => {
-        // Its failure has been told.
+        // The failure has been told.
         moveItemFolderInside(projectId, folderId, parentId).catch(() => {})
       }}
     />

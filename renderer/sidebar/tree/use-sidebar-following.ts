@@ -35,7 +35,7 @@ function useRevealRequests({ activeProjects }: SidebarTree, isDrawn: boolean): v
   useEffect(() => {
     if (!request || activeProjects.length === 0) return
     const project = activeProjects.find(({ id }) => id === request.projectId)
-    // Its space is about to be shown.
+    // The project's space is about to be shown.
     if (!project && findProject(request.projectId)?.status === 'active') return
     useSidebarRevealStore.getState().consume()
     if (!project) return
@@ -108,7 +108,7 @@ function useExpandedPage({ itemId, projectId, folderId }: SidebarLocation): void
   }, [isExpanded, itemId, projectId, folderId, diagrams])
 }
 
-// Once for each selection: the user may fold its folder again.
+// Opens the way to a project once for each selection: the user may fold its folder again.
 function useSelectedProject({ activeProjects }: SidebarTree): void {
   const selectedId = useAppStore(({ sidebarChatSelection: selection }) =>
     selection?.kind === 'project' ? selection.projectId : null,

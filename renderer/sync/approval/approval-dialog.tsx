@@ -51,7 +51,7 @@ export function ApprovalDialog({ request, onSettled, onClose }: ApprovalDialogPr
       push(t('syncApproval.rejected'))
       onSettled()
     } catch {
-      // It stays in the list, and the banner asks again.
+      // The request stays in the list, and the banner asks again.
     }
   }
 

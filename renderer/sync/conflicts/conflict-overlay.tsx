@@ -5,7 +5,7 @@ const SyncConflictModal = lazy(async () => ({
   default: (await import('./conflict-dialog')).SyncConflictModal,
 }))
 
-// Comes with the first conflict that the user wants to see.
+// The overlay's code comes with the first conflict that the user wants to see.
 export function SyncConflictOverlay() {
   const isWanted = useSyncConflictStore(({ open, conflicts }) => open && conflicts.length > 0)
   const [wasWanted, setWasWanted] = useState(isWanted)

@@ -27,7 +27,7 @@ export async function startJoin(wizard: Wizard): Promise<void> {
     await invoke('sync:configure', { ...backendArgs(selection), enabled: false })
     if (isLeft()) return
     await asOwner(() => invoke('sync:enroll-start'))
-    // It was withdrawn before it was there.
+    // The request was withdrawn before it was there.
     if (latest === null) withdrawRequest()
     if (isLeft()) return
     request.isFiled = true

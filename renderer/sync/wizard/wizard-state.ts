@@ -37,7 +37,7 @@ export interface WizardState {
   isOpen: boolean
   role: SyncWizardRole
   step: WizardStep
-  // Found on this machine; null as long as they are looked for.
+  // The clouds found on this machine; null as long as they are looked for.
   clouds: readonly DetectedCloud[] | null
   selection: SyncWizardSelection | null
   // What was typed there stays, whatever the check finds.

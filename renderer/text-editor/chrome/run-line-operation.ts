@@ -15,7 +15,7 @@ export function runLineOperation(view: EditorView, operation: LineOperation): vo
       return changed === text ? [] : { from, to, insert: linesOf(changed) }
     }),
   )
-  // They stay selected for the next operation, which would take all lines else.
+  // The lines stay selected for the next operation, which would take all lines else.
   const kept = lines.map(({ from, to }) =>
     EditorSelection.range(changes.mapPos(from, -1), changes.mapPos(to, 1)),
   )
@@ -43,7 +43,7 @@ function selectedLines(state: EditorState): LineRange[] {
   const { doc, selection } = state
   const ranges = isSelectionEmpty(state) ? [{ from: 0, to: doc.length }] : selection.ranges
   const blocks: LineRange[] = []
-  // They come in their order in the text.
+  // The ranges come in their order in the text.
   for (const { from, to } of ranges) {
     const start = doc.lineAt(from).from
     const last = doc.lineAt(to)

@@ -62,7 +62,7 @@ export const textPageCommands: readonly PaletteEntry[] = [
     isApplicable: hasLogFilter,
     run() {
       useLogFilterStore.getState().reset()
-      // Its field may have had the keyboard.
+      // The field of a closed bar may have had the keyboard.
       getActiveCodeSurface()?.view.focus()
     },
   },

@@ -7,7 +7,7 @@ export interface ActiveCodeSurface {
   getLanguage(): string
   // Pins it on the page or block that the editor belongs to.
   setLanguage?(language: string): void
-  // Those of a code block: it turns into paragraphs, or shows another text beside its own.
+  // What only a code block can do: it turns into paragraphs, or shows another text beside its own.
   unwrapToText?(): void
   toggleCompare?(): void
 }

@@ -188,7 +188,7 @@ export function wireNoteCodeSearch(
     push()
     const isDone = command(view)
     applySearchCount(ui, view)
-    // Its selection is what shows the match.
+    // The editor's selection is what shows the match.
     if (isDone) view.focus()
   }
   // One goes on typing in a field while Enter moves through the matches.

@@ -25,7 +25,7 @@ import { pasteGuard } from './paste-guard'
 
 export interface TextPageOptions {
   itemId: string
-  // It has a lock, and is open for now.
+  // The page has a lock, and is open for now.
   isLocked(): boolean
   // Chooses the language of the page.
   setLanguage(language: TextPageLanguage): void

@@ -64,7 +64,7 @@ export function TextPage(props: ItemEditorProps) {
     () =>
       registerTextPageFileDrop({
         itemId,
-        // Its tools and its strip of files stand for the page.
+        // The tools and the strip of files stand for the page.
         getElements() {
           const dom = editorRef.current?.getView()?.dom
           return [dom?.closest('[data-text-page-surface]') ?? null]

@@ -50,7 +50,7 @@ export function DecodedPane({ itemId, result }: DecodedPaneProps) {
           <Button
             size="sm"
             aria-label={t('decodedPane.search')}
-            // Or it would take the focus back from the field that it opens.
+            // The press would take the focus back from the field that it opens.
             onMouseDown={event => event.preventDefault()}
             onClick={() => main.current?.toggleSearch()}
           >

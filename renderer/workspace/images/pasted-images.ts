@@ -49,7 +49,7 @@ export function transformPastedImagesHtml(
     liveTokens.add(token)
     tokens.push(token)
     image.removeAttribute('src')
-    // It came with the HTML and names another picture.
+    // This id came with the HTML and names another picture.
     image.removeAttribute('data-attachment-id')
     image.setAttribute('data-pending-token', token)
     if (source.kind === 'remote') image.setAttribute('data-pending-url', source.url)

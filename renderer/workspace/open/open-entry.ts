@@ -10,7 +10,7 @@ export interface OpenEntryOptions {
   takesKeyboard?: boolean
 }
 
-// Its tab shows at once, its content when it is loaded. A locked page asks for its password
+// The page's tab shows at once, its content when it is loaded. A locked page asks for its password
 // instead.
 export function openEntry(
   entry: Pick<SidebarEntry, 'id' | 'title' | 'type' | 'entryType' | 'body_format' | 'locked'>,

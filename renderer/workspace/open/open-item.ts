@@ -32,7 +32,7 @@ export type EditorOpenOutcome =
   | 'opened'
   // Locked: its password is asked for.
   | 'gated'
-  // Gone, of another kind, or given up for something newer.
+  // The page is gone, of another kind, or given up for something newer.
   | 'missing'
   // In the background only.
   | 'already-open'
@@ -82,7 +82,7 @@ async function openInSteps(
   const before = openTab(itemId)
   const shownId = editor().activeTabId
   if (before && !before.loading && bodyOverride === undefined) {
-    // Its editor is there.
+    // The page's editor is there.
     if (shownId === itemId) {
       if (takesKeyboard) focusActivePage()
       else offerKeyboardInFront()
@@ -131,19 +131,19 @@ async function loadAndShow(
   const isNew = (!before || before.loading) && reveal?.itemId !== itemId
   const load = isNew && flushPanes().size === 0 ? loadBeforeSaving : loadAfterSaving
   const item = await load(itemId, kind)
-  // Closed while it was loading: it stays closed.
+  // The tab was closed while it was loading: it stays closed.
   if (before && !openTab(itemId)) return 'missing'
   if (item && gateLockedOpen(item)) return 'gated'
   const isGone = !item && !isReady
   if ((yieldToExternalNav && isStartupLandingClaimed()) || isGone) {
     dropEmptyPlaceholder(itemId)
-    // Nobody has asked for the page of a start.
+    // The page that a start shows by itself was asked for by nobody.
     if (isGone && !yieldToExternalNav) tellThatGone()
     return 'missing'
   }
   if (item) adoptOpenTabRows([item])
   if (isLeft()) {
-    // He may be typing there.
+    // The user may be typing in the page in front.
     if (item) editor().addTabInBackground(item)
     if (item) editor().syncItemFromRemote(withoutMaskedBody(item, unlockedIds()))
     return 'opened'

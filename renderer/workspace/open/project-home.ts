@@ -22,7 +22,8 @@ export async function navigateToProjectHome(projectId: string): Promise<void> {
   runWithoutCapture(() => setCurrentProjectId(projectId))
   const lastId = pickLastItem(useLastUsedStore.getState(), projectId)
   const page = lastId ? awaitPage(lastId) : null
-  // Its space waits for the page: the tab that it would show first isn't what was asked for.
+  // The project's space waits for the page: the tab that it would show first isn't what was asked
+  // for.
   useEditorStore.getState().setEditorOpening(true)
   try {
     const item = lastId ? await invoke('items:get', { id: lastId }) : null

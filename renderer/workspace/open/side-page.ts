@@ -42,7 +42,7 @@ export function followSidePage(): () => void {
 
 // Rejects as the editors do.
 export async function openAtSide(itemId: string, isFull: boolean): Promise<EditorOpenOutcome> {
-  // It takes the place of another one, whose text must have been read.
+  // The page takes the place of another one, whose text must have been read.
   flushPanesOrRefuse()
   const isThere = app().selectedItemId === itemId
   useAppStore.setState({ selectedItemId: itemId, itemPanelFullscreen: isFull })
@@ -98,7 +98,7 @@ async function show(itemId: string): Promise<EditorOpenOutcome> {
     adoptOpenTabRows([item])
     if (isHeld(itemId)) editor().syncItemFromRemote(item)
     else editor().addSideTab(item)
-    // It is known by its title now.
+    // The page is known by its title now.
     amendLocation()
     return 'opened'
   } catch (error) {

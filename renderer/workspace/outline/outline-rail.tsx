@@ -184,7 +184,7 @@ function OutlinePanel({ entries, activeIndex, open, onJump, onCopyLink }: Outlin
     const row = rowsOf(rows)[Math.max(0, reading.current)]
     row?.scrollIntoView({ block: 'nearest' })
     if (!open) return
-    // Opened by a key: the keys go on in it, and afterwards where they were.
+    // An outline opened by a key takes the keys, and afterwards they are where they were.
     const before = document.activeElement
     row?.focus()
     return () => {

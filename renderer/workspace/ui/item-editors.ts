@@ -67,7 +67,7 @@ export interface ItemEditor {
   status?: ComponentType<{ itemId: string }>
   // The stored item to look at, where its text says little.
   preview?: ComponentType<{ body: string | null }>
-  // Its own rows in the menu of the page.
+  // The kind's own rows in the menu of the page.
   menu?: ComponentType<ItemMenuProps>
 }
 

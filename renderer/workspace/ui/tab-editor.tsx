@@ -17,7 +17,7 @@ import './page.css'
 export interface TabEditorProps {
   tab: TabFrame
   live: RefObject<LiveEditor | null>
-  // Its title and dates stand above the text.
+  // The item's title and dates stand above the text.
   hasHeader: boolean
   hasPageActions: boolean
   layoutWidth: ItemLayoutWidth

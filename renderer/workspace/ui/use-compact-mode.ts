@@ -15,8 +15,8 @@ export function useCompactMode(belowPx: number) {
         // A hidden row has no width and says nothing.
         setCompact(now => width > 0 && width < belowPx + (now ? UNFOLD_MARGIN_PX : 0))
       }
-      // It also tells the first width, before anything is painted: asked for here, it would have
-      // the whole new page laid out once more.
+      // The observer also tells the first width, before anything is painted: asked for here, it
+      // would have the whole new page laid out once more.
       const observer = new ResizeObserver(() => flushSync(follow))
       observer.observe(element)
       return () => observer.disconnect()

@@ -20,7 +20,7 @@ const landing = {
     const options = { yieldToExternalNav: true }
     const draft = await createOperations.createInProject('note', projectId, null, options)
     if (!draft || tabOf(useEditorStore.getState(), draft.id)) return
-    // It gave way to something else: nobody will ever close it.
+    // The draft gave way to something else: nobody will ever close it.
     if (isStartupLandingClaimed()) await discardFreshDraft(draft.id)
   },
   // The window shows itself soon in any case: a second call changes nothing.

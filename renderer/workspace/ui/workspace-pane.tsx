@@ -56,7 +56,7 @@ export function WorkspacePane({ paneId, split }: WorkspacePaneProps) {
   const defaultWidth = useAppStore(state => state.layoutWidthDefault)
   const layoutWidth = ownWidth ?? defaultWidth
   const spellcheck = useNoteSpellcheck()
-  // They change with every letter: only the status bar is to be drawn anew for that.
+  // The counts change with every letter: only the status bar is to be drawn anew for that.
   const [stats] = useState(() => createStore<EditorStats>(() => EMPTY_EDITOR_STATS))
   const setStats = useCallback((next: EditorStats) => stats.setState(next, true), [stats])
   const { ref: columnRef, compact: isNarrow } = useCompactMode(DOC_LAYOUT_TOGGLE_BELOW_PX)

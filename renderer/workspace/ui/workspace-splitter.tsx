@@ -7,7 +7,7 @@ export interface WorkspaceSplitterProps {
   // The element whose length the ratio divides.
   containerRef: RefObject<HTMLElement | null>
   orientation: SplitOrientation
-  // May lie outside of what is allowed: the receiver clamps it.
+  // The ratio may lie outside of what is allowed: the receiver clamps it.
   onRatio(ratio: number): void
   onReset(): void
   onToggleOrientation(): void

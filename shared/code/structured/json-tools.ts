@@ -21,7 +21,7 @@ export function describeJsonValidation(validation: JsonValidation, t: Translate)
   return t('jsonTools.errorLineCol', { line, column })
 }
 
-// Both count from 1.
+// Lines and columns count from 1.
 function positionToLineCol(text: string, at: number): { line: number; column: number } {
   const before = text.slice(0, at)
   return { line: before.split('\n').length, column: at - before.lastIndexOf('\n') }

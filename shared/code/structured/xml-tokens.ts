@@ -80,7 +80,7 @@ function tagEnd(text: string, from: number): number {
   return text.length
 }
 
-// Neither does one between the brackets of a document type.
+// A ">" between the brackets of a document type ends nothing either.
 function declarationEnd(text: string, from: number): number {
   let isInBrackets = false
   let at = from

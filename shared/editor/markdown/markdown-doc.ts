@@ -33,7 +33,7 @@ function empty(): Node {
   return schema.node('doc', null, [schema.node('paragraph')])
 }
 
-// Nobody nests more blocks than this, and browsers draw no more. None then.
+// Nobody nests more blocks than this, and browsers draw no more: a text with more isn't read.
 const MAX_DEPTH = 300
 
 const PARTS = /<(\/?)([a-z][a-z\d]*)((?: [\w-]+="[^"]*")*)>|[^<]+/g

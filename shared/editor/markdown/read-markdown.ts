@@ -269,7 +269,7 @@ class MarkdownReader {
         let text = part.trim()
         while (text.startsWith('<br>')) text = text.slice(4).trimStart()
         while (text.endsWith('<br>')) text = text.slice(0, -4).trimEnd()
-        // Nor is one left that only names its files.
+        // A line that only names its files isn't left either.
         const words = names.reduce((rest, name) => rest.replace(name, ''), text.replace(TAG, ''))
         if (words.trim() !== '') return line(text)
         return (text.match(TAG) ?? []).filter(tag => tag !== '<br>').join('')

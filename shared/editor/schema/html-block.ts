@@ -27,7 +27,7 @@ export function isComparisonHtml(html: string): boolean {
   return isOne && isCleanNoteHtml(html.replaceAll(' spellcheck="false"', ''))
 }
 
-// Its texts, for whoever has no DOM.
+// The texts of both panes, for whoever has no DOM.
 export function comparedCode(html: string): Pick<CodeBlockAttrs, 'language' | 'source'>[] {
   return [...html.matchAll(PANE)].map(([, language = '', source = '']) => ({
     language,

@@ -1,4 +1,5 @@
 import { type NodeSpec, Schema } from 'prosemirror-model'
+import { mergeTraits } from '../../text/merge-traits'
 import { withAnchorAttr } from '../anchors'
 import { atomNodes } from './atom-nodes'
 import { containerNodes } from './container-nodes'
@@ -45,6 +46,9 @@ const baseZelkoraNodes = {
 } satisfies Record<string, NodeSpec>
 
 export type ZelkoraNodeName = keyof typeof baseZelkoraNodes
+
+// How two texts become one is said there for each kind of block.
+mergeTraits satisfies Record<Exclude<ZelkoraNodeName, 'doc' | 'text' | 'hard_break'>, object>
 
 const zelkoraNodes = Object.fromEntries(
   Object.entries<NodeSpec>(baseZelkoraNodes).map(([name, spec]) => [

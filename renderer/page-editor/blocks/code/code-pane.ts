@@ -73,8 +73,8 @@ export class CodePane {
   private readonly mount = box(NOTE_CODE_MOUNT_CLASS)
   private readonly sheetLook = new Compartment()
   private readonly language = new Compartment()
-  // Made with the editor: the tools of a hundred blocks are thousands of elements. Their place is
-  // kept for them.
+  // The tools are made with the editor: those of a hundred blocks are thousands of elements. Their
+  // place is kept for them.
   private toolbar: NoteCodeToolbar | null = null
   private readonly toolbarPlace = box('note-code-toolbar')
   private readonly scrollBox: HTMLElement

@@ -53,7 +53,7 @@ export function replaceInComparison(node: Node, range: TextRange, replacement: s
       ? {
           ...pane,
           source: pane.source.slice(0, place.from) + replacement + pane.source.slice(place.to),
-          // They would hide other lines.
+          // The folds of the former text would hide other lines.
           folds: null,
         }
       : pane

@@ -52,7 +52,7 @@ export function restoreNoteCodeMaximized(page: EditorView, index: number | null 
   if (sheet && sheet.panes[0]?.attrs.collapsed === false) begin(sheet)
 }
 
-// Its block goes.
+// Called when the block on the sheet goes.
 export function releaseNoteCodeMaximized(sheet: Sheet): void {
   if (isNoteCodeMaximized(sheet)) endNoteCodeMaximized()
 }
@@ -176,7 +176,7 @@ function onEscape(event: KeyboardEvent, sheet: Sheet): void {
   if (event.key !== 'Escape' || event.isComposing || isAnyModalOpen()) return
   const isInside = target instanceof Node && element.contains(target)
   if (!isInside && target !== document.body) return
-  // They have a use for the key.
+  // An open menu or list has a use for the key.
   if (element.querySelector('[aria-haspopup][aria-expanded="true"]')) return
   if (element.querySelector(`[${NOTE_CODE_SEARCH_OPEN_ATTR}="true"]`)) return
 

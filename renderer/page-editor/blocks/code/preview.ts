@@ -125,7 +125,7 @@ export class NoteCodePreview {
     return wanted === 'split' && !(kind === 'diagram' && this.isMaximized) ? 'preview' : wanted
   }
 
-  // Asked with every key, and hardly ever news.
+  // Called with every key, and hardly ever with news.
   private tell(state: PreviewState): void {
     const { told } = this
     const isNews =

@@ -26,7 +26,7 @@ export function createTextPageForBlock(itemId: string): CreateTextPage {
   }
 }
 
-// Its extension tells the page its language.
+// The extension in the title tells the page its language.
 export function pageTitleForCodeBlock(language: string): string {
   if (language === 'dockerfile') return 'Dockerfile'
   const extension = LANG_FILE_EXT[language as NoteCodeLanguage] ?? LANG_FILE_EXT.plaintext

@@ -132,7 +132,7 @@ export class SectionView implements NodeView {
     if (this.title === document.activeElement) getSelection()?.collapse(this.title, title ? 1 : 0)
   }
 
-  // Also of a section that is folded: it opens for it.
+  // Goes to the text also of a folded section, which opens for it.
   private goToText(): void {
     this.writeTitle()
     const found = this.find()

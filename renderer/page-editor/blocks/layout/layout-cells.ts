@@ -58,7 +58,7 @@ export function besideCell(doc: Node, { layoutPos, r, c }: LayoutCellHit, dir: -
 // grid fall apart. Null: the selection cuts no layout and no table.
 export function deleteAcrossCells({ doc, selection, tr }: EditorState): Transaction | null {
   if (!(selection instanceof TextSelection)) return null
-  const { from, to } = withWholeTables(selection)
+  const { from, to } = reachingOverTables(selection)
   const pieces = piecesAcrossCells(doc, from, to)
   if (pieces.length === 0) {
     if (from === selection.from && to === selection.to) return null
@@ -73,7 +73,7 @@ export function deleteAcrossCells({ doc, selection, tr }: EditorState): Transact
 }
 
 // From its first place to beyond its end a table is selected as a whole.
-function withWholeTables({ $from, $to }: Selection): { from: number; to: number } {
+function reachingOverTables({ $from, $to }: Selection): { from: number; to: number } {
   const shared = $from.sharedDepth($to.pos)
   let [from, to] = [$from.pos, $to.pos]
   for (let depth = shared + 1; depth <= $from.depth; depth++) {

@@ -271,7 +271,7 @@ export class LayoutView implements NodeView {
     line.style.left = `${offsetLeft + (centre ?? 0)}px`
   }
 
-  // Written once, at the release. Ended from outside, nothing is.
+  // The widths are written once, at the release. Ended from outside, the gesture changes nothing.
   private startResize(press: PointerEvent, handle: HTMLElement): void {
     const found = this.find()
     const divider = Number(handle.dataset.divider)
@@ -352,7 +352,7 @@ function placeOf(layout: Node, isWanted: (node: Node) => boolean): number | null
   return place
 }
 
-// Those with two cells beside them in some row: none lies within a cell only.
+// The dividers with two cells beside them in some row: none lies within a cell only.
 function visibleDividers(layout: Node): number[] {
   const { placements, totalCols, totalRows } = computeLayoutPlacement(layout)
   const owners = Array.from({ length: totalRows }, () => new Array<Node | undefined>(totalCols))

@@ -74,7 +74,7 @@ function measureWidth(
   for (const cell of cells) {
     const drawn = serializer.serializeNode(cell) as HTMLElement // cells are elements
     body.appendChild(document.createElement('tr')).append(drawn)
-    // They take their room too.
+    // The numbers of rows take their room too.
     if (rowNumbers && column === 0) drawn.classList.add('note-table-rownum-cell')
     if (!filterEnabled || cell.type.name !== 'table_header') continue
     drawn.appendChild(document.createElement('button')).className = 'note-table-filter-btn'

@@ -11,7 +11,7 @@ import { cellPosAt, tableAround } from '../contents/table-place'
 import { decorateRows, type RowLook, redrawRows, updateRows } from './row-decorations'
 
 interface NumberDisplay {
-  // It shows what is typed.
+  // The cell with the cursor shows what is typed.
   editingCell: number | null
   locale: Locale
   decos: DecorationSet

@@ -4,7 +4,7 @@ import { observeSize } from '../../../ui'
 import { featuresOf, tableHasHeaderRow } from '../contents/table-attrs'
 import { GUTTER_SIZE, STICKY_CLONE_CLASS } from './table-dom'
 
-// They would look alive and do nothing.
+// In the copy of the head these buttons would look alive and do nothing.
 const CONTROLS = '.note-table-sort, .note-table-filter-btn, .note-table-rownum-badge'
 
 // Keeps the header in sight while a long table scrolls by. The real row can't stick: the table

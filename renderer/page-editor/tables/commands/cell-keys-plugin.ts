@@ -69,7 +69,7 @@ export function withoutHiddenRows(slice: Slice, state: EditorState): Slice {
   return new Slice(table ? Fragment.from(table.copy(shown)) : shown, slice.openStart, slice.openEnd)
 }
 
-// Those that a filter hides between them stay.
+// Cells that a filter hides between them stay.
 export function emptyCells({ state, dispatch }: Pick<EditorView, 'state' | 'dispatch'>): boolean {
   const { tr, schema } = state
   for (const { cell, pos } of visibleCells(state).reverse()) {

@@ -216,7 +216,7 @@ function selectLine(editor: TableEditor, lineOf: typeof CellSelection.rowSelecti
   const row = map.map.slice(top * map.width, (top + 1) * map.width)
   const first = row.find((cell, at) => at >= left && map.findCell(cell).top === top)
   const $cell = doc.resolve(tableStart + (first ?? row[left] ?? 0))
-  // It may end far below.
+  // The cell may end far below.
   const line = tr.setSelection(lineOf($cell))
   editor.dispatch(line.setMeta(SCROLL_SUPPRESS_TR, true))
   editor.focus()

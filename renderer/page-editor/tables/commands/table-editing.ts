@@ -78,7 +78,7 @@ function settledSelection(selection: Selection): Selection | null {
     : new CellSelection($own, $other)
 }
 
-// Those of one table in which the two ends lie. Null: it is one cell, or no table.
+// The cells of one table in which the two ends lie. Null: it is one cell, or no table.
 function cellsOf({ $anchor, $head }: TextSelection): [ResolvedPos, ResolvedPos] | null {
   const shared = $anchor.sharedDepth($head.pos)
   const role = $anchor.node(shared).type.spec.tableRole

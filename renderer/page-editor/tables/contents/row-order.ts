@@ -22,7 +22,8 @@ export function isSortActive(table: Node): boolean {
   return sortEnabled && sortCol !== null && sortDir !== null
 }
 
-// Both take whole rows: a cell that reaches into the next one would leave its values in other columns.
+// Sorting and filtering take whole rows: a cell that reaches into the next one would leave its
+// values in other columns.
 export function takesMergedCells(table: Node): boolean {
   return !featuresOf(table).filterEnabled && !isSortActive(table)
 }

@@ -29,7 +29,7 @@ function quoted(unit: string): string {
   return unit && `"${unit}"`
 }
 
-// Their days are counted from the end of 1899, and 1900 has one too many there.
+// Spreadsheets count days from the end of 1899, and 1900 has one too many there.
 const FIRST_DAY = 25_569
 const FIRST_RIGHT_DAY = 61
 

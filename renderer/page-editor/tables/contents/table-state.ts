@@ -51,7 +51,7 @@ function toolbarStateOf(state: EditorState, { table, tablePos }: TablePlace): Ta
     sortActive,
     exemptCount: activeFilters(table) ? countTableExemptRows(state, tablePos) : 0,
     canMerge: isFree && mergeCells(state),
-    // Otherwise nothing would lead out of what two windows did at once.
+    // A table in which two windows merged cells and sorted at once can always be split again.
     canSplit: (isFree || !canUseSortFilter) && splitCell(state),
     canUseSortFilter,
   }

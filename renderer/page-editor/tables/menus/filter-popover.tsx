@@ -180,7 +180,7 @@ function ValueList({ values, chosen, onChange }: ValueListProps) {
   )
 }
 
-// Its height depends on the kind of input.
+// The popover's height depends on the kind of input.
 function usePlace(
   panel: React.RefObject<HTMLElement | null>,
   anchor: AnchorRect,

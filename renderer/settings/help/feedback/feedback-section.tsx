@@ -106,7 +106,7 @@ function useRequestedFocus() {
     const { current } = field
     if (!isRequested || !current) return
     current.focus()
-    // He goes on behind what he had begun to write.
+    // The user goes on behind what he had begun to write.
     current.setSelectionRange(current.value.length, current.value.length)
     useAppStore.getState().clearFeedbackFocusRequest()
   }, [isRequested])

@@ -24,7 +24,7 @@ export function useSending(report: string, clearTexts: () => void) {
     shown.current = content
     return () => {
       shown.current = null
-      // It was about what stood there before.
+      // The failure was about what stood there before.
       setFailure(null)
     }
   }, [content])

@@ -11,7 +11,7 @@ export interface AssistantSlice {
   chatOpen: boolean
   chatWidth: number
   chatAttach: string | null
-  // Taken once by the composer.
+  // A text for the composer, which takes it once.
   chatDraft: string | null
   chatScopePin: ChatScopePin | null
   chatPinned: readonly string[]

@@ -6,7 +6,7 @@ import type { Slice } from '../slice'
 export interface ItemPanelSlice {
   // Null: nothing is there.
   selectedItemId: string | null
-  // It covers board and calendar.
+  // The panel covers board and calendar.
   itemPanelFullscreen: boolean
   itemPanelWidth: number
   taskPropertiesRailOpen: boolean

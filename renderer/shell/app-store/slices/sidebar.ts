@@ -10,7 +10,7 @@ export type WindowWidthClass = 'unknown' | 'narrow' | 'wide'
 
 export interface SidebarState {
   sidebarOpen: boolean
-  // Closed because the window became narrow, not by the user.
+  // The sidebar was closed because the window became narrow, not by the user.
   sidebarAutoCollapsed: boolean
   sidebarAutoWidthClass: WindowWidthClass
 }

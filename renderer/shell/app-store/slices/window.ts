@@ -11,14 +11,14 @@ export interface WindowSlice {
   storageLocked: boolean
   // Locked, and the page that has read it goes.
   storageLeft: boolean
-  // It can be read. While neither is true it isn't known yet.
+  // The store can be read. While neither is true it isn't known yet.
   storageOpen: boolean
   // Why the last refresh failed. Null when it didn't; "" when there are no words for it.
   refreshFailure: string | null
   // The fields that begin with a setting have it: from now on another choice is saved.
   settingsSeeded: boolean
   onboardingStage: 'welcome' | null
-  // Opened again by the user.
+  // The user has opened the welcome again.
   onboardingReentry: boolean
   onboardedThisSession: boolean
   // The version whose news are seen is still to be written down.

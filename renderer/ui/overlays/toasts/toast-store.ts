@@ -81,7 +81,7 @@ export const useToastStore = create<ToastStore>((set, get) => ({
 
   dismiss(id) {
     clearTtl(id)
-    // Taken out before it runs: it may dismiss this very toast again.
+    // The handler is taken out before it runs: it may dismiss this very toast again.
     const onDismiss = dismissHandlers.get(id)
     dismissHandlers.delete(id)
     if (get().toasts.some(toast => toast.id === id)) {
