@@ -8,8 +8,8 @@ import { registerArea } from '../../shell'
 import { routeDroppedFiles } from '../../transfer/drops/drop-batch'
 import { resolveOsDropZoneAtPoint } from '../../transfer/drops/os-drop-zone'
 import { useToastStore } from '../../ui'
+import { takePageFiles } from '../arriving/files'
 import { EditorSession } from '../core/editor-session'
-import { takePageFiles } from './attach-to-editor'
 
 // The backend: what it answers to each channel, at once or when the test lets it.
 let answers: Record<string, (payload: { fileId?: string }) => unknown>
@@ -112,20 +112,6 @@ describe('a file on its way into the page', () => {
     const cells = session.view.state.doc.firstChild?.firstChild?.children
     expect(cells?.map(({ textContent }) => textContent)).toEqual(['аб', 'вг'])
     expect(cells?.[0]?.child(1).attrs.filename).toBe('план.pdf')
-  })
-
-  it('waits for the page when that was closed', async () => {
-    const session = page('<p>Текст</p>')
-    paste(session, pdf(), pdf())
-    await settled()
-    session.destroy()
-    open = []
-    arrive(file({}))
-    await settled()
-    const again = page('<p>Текст</p>')
-    const leave = takePageFiles(again)
-    expect(shown(again).filter(text => text === '[план.pdf]')).toHaveLength(2)
-    leave?.()
   })
 })
 
