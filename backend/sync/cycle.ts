@@ -17,6 +17,7 @@ import { forgetOldTexts } from './records/earlier-texts'
 import { settleHistories, shareLockKey } from './records/locked-pages'
 import { replaceLostProjects } from './records/lost-projects'
 import { localOf } from './records/news'
+import { bringBackColumns, columnsBySpace } from './records/removed-columns'
 import { settlePlaces } from './records/show'
 import { stampChanges, stampUnrecorded } from './records/stamp-changes'
 import { markRecords } from './records/state'
@@ -65,6 +66,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   })
   const likeness = compareIdentity(store, own.kind === 'whole' ? own.head : null, told)
   if (likeness.kind === 'another') await takeNewIdentity(exchange, likeness.since)
+  const columns = columnsBySpace(store)
   for (const member of members) {
     if (member === ownNode(store)) continue
     const found = heads.get(member) ?? { kind: 'missing' }
@@ -77,6 +79,12 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   settleHistories(local)
   if (isFirst) exchange.settleIn()
   noteNotices(exchange, heads, members)
+  // J6. What a new device had on its board is older than the others' columns.
+  const isBoardNew = !isFirst && !isDeepStrictEqual(columnsBySpace(store), columns)
+  if (isBoardNew && hasReadAll(exchange)) {
+    bringBackColumns(local, columns)
+    local.news.tell(exchange.emit)
+  }
   store.write(() => {
     for (const { node, isRevoked } of devices) if (isRevoked) leaveBehind(store, node)
   })

@@ -3,7 +3,7 @@ import { lazy } from 'react'
 import { connectWorkspacePorts, registerArea, useAppStore } from '../shell'
 import { on } from '../ui'
 import { useSidebarSurfaceMode } from '../workspace'
-import { saveCardOrder } from './card-order'
+import { resumeCardOrder, saveCardOrder } from './card-order'
 import { flushColumnWrites, showStoredColumns } from './column-set-writer'
 
 connectWorkspacePorts({ saveCardOrder })
@@ -21,7 +21,15 @@ registerArea({
     },
     open: () => useAppStore.getState().setCurrentView('board'),
   },
-  listen: () => on('settings:columns-changed', () => void showStoredColumns()),
+  listen() {
+    const stops = [
+      on('settings:columns-changed', () => void showStoredColumns()),
+      on('items:changed', ({ projectId }) => projectId === undefined && resumeCardOrder()),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  },
   async beforeExit() {
     await Promise.all([saveCardOrder(), flushColumnWrites().catch(() => {})])
   },

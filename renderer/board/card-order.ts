@@ -2,12 +2,20 @@ import type { BoardReorderUpdate } from '../../shared/board/reorder'
 import type { Item } from '../../shared/records'
 import { Turns } from '../../shared/turns'
 import { itemById, itemOperations, suppressItemsRefresh, useItemsStore } from '../items'
-import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
+import {
+  invoke,
+  isDisconnected,
+  localizeIpcError,
+  translateCached as t,
+  useToastStore,
+} from '../ui'
 
 // A drop shows at once. Its order is stored when no other follows: each column in the order of
 // the last drop that touched it.
 
 const SAVE_DELAY_MS = 300
+// A short break of the connection is worth no word.
+const PATIENCE_MS = 5000
 
 interface Drops {
   orders: Map<string, readonly string[]>
@@ -55,12 +63,34 @@ export function saveCardOrder(): Promise<void> {
   return saves.ended()
 }
 
+// After the connection was cut. It moves only what was dragged, however late it comes.
+export function resumeCardOrder(): void {
+  if (isHeldBack) void saveCardOrder()
+}
+
+let isHeldBack = false
+let complaint: ReturnType<typeof setTimeout> | undefined
+
+// What was dropped since then goes on from it.
+function holdBack(drops: Drops, error: unknown): void {
+  const next = saving[saving.indexOf(drops) + 1] ?? pending
+  next.orders = new Map([...drops.orders, ...next.orders])
+  next.dragged = new Map([...next.dragged, ...drops.dragged])
+  isHeldBack = true
+  complaint ??= setTimeout(() => {
+    useToastStore.getState().push(localizeIpcError(error, t('board.reorderFailed')), 'warn')
+  }, PATIENCE_MS)
+}
+
 async function save(drops: Drops): Promise<void> {
   const forget = () => {
     saving = saving.filter(each => each !== drops)
   }
   try {
     const changed = await invoke('items:reorder', orderOf(drops))
+    isHeldBack = false
+    clearTimeout(complaint)
+    complaint = undefined
     forget()
     changeLocally(store => {
       // What the backend left as it was isn't in its answer.
@@ -70,6 +100,11 @@ async function save(drops: Drops): Promise<void> {
     storedRanks.clear()
     showOrder()
   } catch (error) {
+    if (isDisconnected(error)) {
+      holdBack(drops, error)
+      forget()
+      return
+    }
     console.error('Не удалось сохранить порядок задач:', error)
     useToastStore.getState().push(localizeIpcError(error, t('board.reorderFailed')), 'warn')
     forget()

@@ -1,8 +1,11 @@
 import { registerArea } from '../shell'
-import { flushItemEdits } from './item-edits'
+import { on } from '../ui'
+import { flushItemEdits, resumeItemEdits } from './item-edits'
 
 registerArea({
   id: 'item-panel',
+  listen: () =>
+    on('items:changed', ({ projectId }) => projectId === undefined && resumeItemEdits()),
   async beforeExit() {
     if (!(await flushItemEdits())) throw new Error('The properties of an item are not stored')
   },

@@ -10,7 +10,7 @@ import {
   type Unsaved,
   withUnsaved,
 } from '../shell'
-import { localizeIpcError, translateCached as t, useToastStore } from '../ui'
+import { isDisconnected, localizeIpcError, translateCached as t, useToastStore } from '../ui'
 
 // What was changed in an item's properties stands here until it is stored, and is shown and
 // changed on as if it were: nothing waits for an answer, and no answer undoes what was typed
@@ -29,7 +29,8 @@ const useItemEdits = create<ItemEdits>(() => ({ edits: {} }))
 
 const writing = new Map<string, Promise<void>>()
 
-// What failed is tried again after these pauses, then with the next change and before the end.
+// What failed is tried again after these pauses, then with the next change, once a lost connection
+// is back, and before the end.
 const RETRY_DELAYS_MS = [2000, 5000, 15_000]
 const retries = new Map<string, ReturnType<typeof setTimeout>>()
 
@@ -53,6 +54,11 @@ export async function flushItemEdits(): Promise<boolean> {
   await Promise.all(unsaved().map(id => write(id)))
   const { items } = useItemsStore.getState()
   return !unsaved().some(id => itemById(items, id))
+}
+
+export function resumeItemEdits(): void {
+  for (const id of Object.keys(useItemEdits.getState().edits))
+    void write(id, RETRY_DELAYS_MS.length)
 }
 
 // The same record for the same item, so that what is worked out for it is kept.
@@ -83,7 +89,7 @@ async function writeAll(id: string, retry: number): Promise<void> {
     const parts = [others, ...(checklist ? [{ checklist }] : [])]
     const stored = []
     for (const part of parts) {
-      stored.push(Object.keys(part).length === 0 || (await store(id, part, retry > 0)))
+      stored.push(Object.keys(part).length === 0 || (await store(id, part, retry)))
     }
     if (!stored.includes(false)) continue
     const delay = RETRY_DELAYS_MS[retry]
@@ -92,7 +98,7 @@ async function writeAll(id: string, retry: number): Promise<void> {
   }
 }
 
-async function store(id: string, change: ItemChange, isRetry: boolean): Promise<boolean> {
+async function store(id: string, change: ItemChange, retry: number): Promise<boolean> {
   const { began } = useItemEdits.getState().edits[id] ?? nothingUnsaved
   const lists = LISTS.filter(field => change[field])
   try {
@@ -101,7 +107,8 @@ async function store(id: string, change: ItemChange, isRetry: boolean): Promise<
       ...(lists.length > 0 && { began: onlyFields<ItemChange>(began, lists) }),
     })
   } catch (error) {
-    if (isRetry) return false
+    // A short break of the connection is worth no word.
+    if (retry !== (isDisconnected(error) ? 2 : 0)) return false
     const message = localizeIpcError(error, t('editorStatusBar.saveError'))
     useToastStore.getState().push(message, 'error', { group: `item-edits:${id}` })
     return false

@@ -120,7 +120,7 @@ export {
   useLocale,
   useLocaleTag,
 } from './texts/locale'
-export { localizeIpcError, userError } from './texts/localize-error'
+export { isDisconnected, localizeIpcError, userError } from './texts/localize-error'
 export { decimalText } from './texts/numbers'
 export {
   applyBootTheme,

@@ -1,10 +1,15 @@
 import type { Locator, Page } from '@playwright/test'
 import { Random } from '../sync/random'
 import { expect, leaveWelcome, test } from './app'
+import { makeCuttable } from './connection'
 import { openSecondWindow } from './second-window'
 import { makeTrouble, takeConnection } from './troubled-connection'
 
-declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+declare const window: Window & {
+  api: import('../../bridge/page-bridge').PageBridge
+  // Set by `makeCuttable`.
+  connection: { cut(): void; mend(): void; sendByAnother(channel: string, payload: object): void }
+}
 
 // Two windows of one store change the same lists at the same time, each without knowing what the
 // other one does. In the end all stands there that either of them has done.
@@ -42,7 +47,7 @@ const ways: Record<string, (hand: Hand, time: number) => Promise<unknown>> = {
   },
   'ticks in the checklist': async ({ page, name, facts }, time) => {
     const list = await openPart(page, TRIP, 'Чеклист')
-    await list.getByRole('checkbox', { name: `${name} вещь ${time}`, exact: true }).check()
+    await list.getByRole('checkbox', { name: `${name} вещь ${time}`, exact: true }).click()
     facts.set(`entry ${name} вещь ${time}`, 'done')
   },
   'writes in the checklist': async ({ page, name, facts }, time) => {
@@ -292,6 +297,52 @@ test('columns of another window are there at once, and what stood in a removed o
   await expect(page.getByRole('region', { name: 'Три' })).toContainText('Смета')
   const stored = () => page.evaluate(() => window.api.invoke('items:list'))
   await expect.poll(async () => (await stored())[0]?.status).toBe('Три')
+})
+
+test('what is dragged and ticked while the connection is cut is stored beside what others did', async ({
+  app,
+}) => {
+  const { page } = app
+  await makeCuttable(page)
+  await leaveWelcome(page)
+  const titles = ['Смета', 'Паспорт', 'Билеты']
+  const ids = await page.evaluate(async titles => {
+    const [project] = await window.api.invoke('projects:list')
+    const project_id = project?.id ?? ''
+    const checklist = [{ id: 'a', text: 'Срок', done: false }]
+    const tasks = titles.map(title =>
+      window.api.invoke('items:create', { type: 'task', title, project_id, checklist }),
+    )
+    return (await Promise.all(tasks)).map(task => task.id)
+  }, titles)
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  const inColumn = (id: string) => page.locator(`[data-drop-zone="${id}"]`)
+  await expect(inColumn('todo')).toContainText('Билеты')
+
+  await page.evaluate(() => window.connection.cut())
+  await page.evaluate(id => window.connection.sendByAnother('items:complete', { id }), ids[1] ?? '')
+  await drag(cardOf(page, 'Смета'), inColumn('in_progress'), 30)
+  await cardOf(page, 'Билеты').getByRole('checkbox', { name: 'Срок' }).click()
+  // Longer than it takes to notice that nobody answers.
+  await page.waitForTimeout(3000)
+  await expect(inColumn('in_progress')).toContainText('Смета')
+  await expect(page.getByText(/Zelkora (завершена|не отвечает)/)).toHaveCount(0)
+
+  await page.evaluate(() => window.connection.mend())
+  const stored = () =>
+    page.evaluate(async () => {
+      const items = await window.api.invoke('items:list')
+      return items.map(({ title, status, checklist }) => [title, status, checklist?.[0]?.done])
+    })
+  await expect.poll(stored).toEqual(
+    expect.arrayContaining([
+      ['Смета', 'in_progress', false],
+      ['Паспорт', 'done', false],
+      ['Билеты', 'todo', true],
+    ]),
+  )
+  await expect(inColumn('in_progress')).toContainText('Смета')
+  await expect(inColumn('done')).toContainText('Паспорт')
 })
 
 test('a column that comes while the user is asked about another one keeps its cards', async ({

@@ -94,6 +94,39 @@ it('E2: more columns than one device can add stay, and can be changed', async ()
   expect(read(other, space)).toHaveLength(16)
 })
 
+it('E5: a removed column comes back for the card that another device put into it', async () => {
+  const { world, devices } = await startFleet(3)
+  const [one, other] = devices as [Device, Device]
+  const project_id = one.idsOf('projects')[0]!
+  const task = (status: string) =>
+    one.invoke('items:create', { type: 'task', title: status, project_id, status }).id
+  const [known, late] = [task('in_progress'), task('todo')]
+  await exchange(world, devices)
+  const { read, save } = boardLists.columns!
+  const columns = read(one, DEFAULT_SPACE_ID)
+  const remove = (id: string) =>
+    save(
+      one,
+      DEFAULT_SPACE_ID,
+      columns.filter(column => column.id !== id),
+    )
+  remove('in_progress')
+  await exchange(world, devices)
+  expect(devices.map(device => read(device, DEFAULT_SPACE_ID).length)).toEqual([2, 2, 2])
+
+  save(one, DEFAULT_SPACE_ID, columns)
+  await exchange(world, devices)
+  remove('in_progress')
+  world.time += 60_000
+  other.invoke('items:move', { id: late, status: 'in_progress' })
+  await exchange(world, devices)
+  for (const device of devices) {
+    expect(read(device, DEFAULT_SPACE_ID)).toEqual(columns)
+    const statuses = [known, late].map(id => device.invoke('items:get', { id })?.status)
+    expect(statuses).toEqual(['todo', 'in_progress'])
+  }
+})
+
 it('E2: of the columns of a space a project lacks those that either device took out', async () => {
   const { world, devices } = await startFleet(2)
   await exchange(world, devices)

@@ -6,6 +6,13 @@ export function userError(text: string): Error {
   return Object.assign(new Error(text), { name: REFUSAL })
 }
 
+// The backend may have got the request or not. Once the connection is back, the bridge sends
+// `items:changed` without a project.
+export function isDisconnected(error: unknown): boolean {
+  const texts = [t('bridge.dropped'), t('bridge.unreachable'), t('bridge.ended')]
+  return error instanceof Error && texts.includes(error.message)
+}
+
 // What the backend says is meant for the user, in his language or in Russian. The words of the
 // transport and the system are not: the caller's text takes their place.
 export function localizeIpcError(error: unknown, fallback: string): string {
