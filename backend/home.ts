@@ -20,7 +20,7 @@ export interface Home {
   // Of quick notes, written while the store is locked.
   drafts: string
   backups: string
-  // When the last backup was made: a restored store must not turn it back.
+  // What is known of the backups, as the machine keeps it too: a copy, for where the folder is moved to.
   backupState: string
   exports: string
   settings: string
@@ -40,6 +40,10 @@ export interface Home {
     letters: string
     // By which a restored store is told what was chosen here (backend/backup/chosen-here.ts).
     chosen: string
+    // Where the backups go, and which of those there are the store's own: in the folder somebody else
+    // could say that those of other stores are.
+    backupSettings: string
+    backupState: string
     // What the browser underlines by, for all stores.
     dictionaries: string
   }
@@ -77,6 +81,8 @@ export function openHome(name: string, forBrowser = machineFolder()): Home {
       ground: join(own, 'ground.json'),
       letters: join(own, 'letters'),
       chosen: join(own, 'chosen.json'),
+      backupSettings: join(own, 'backup-settings.json'),
+      backupState: join(own, 'backups.json'),
       dictionaries: join(ofBrowser, 'dictionaries'),
     },
   }

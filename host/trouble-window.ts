@@ -64,6 +64,8 @@ export async function showTrouble(
         ground: join(folder, 'ground.json'),
         letters: join(folder, 'letters'),
         chosen: join(folder, 'chosen.json'),
+        backupSettings: join(folder, 'backup-settings.json'),
+        backupState: join(folder, 'backups.json'),
         dictionaries: join(folder, 'dictionaries'),
       },
       port,

@@ -20,7 +20,7 @@ import type { PortableRestoreResult } from '../../shared/channels/backup'
 import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import { UserError } from '../errors'
 import { openStore, StoreError } from '../store/open'
-import { startTestBackend, type TestBackend } from '../testing'
+import { empty, startTestBackend, type TestBackend } from '../testing'
 import { packArchive } from './archive-work'
 import { type Manifest, openBackup } from './manifest'
 import { bringBack, withWayBack } from './without-store'
@@ -39,19 +39,22 @@ afterEach(async () => {
 
 function start(options: Parameters<typeof startTestBackend>[0] = {}): void {
   events = []
+  app = launch(options)
+  app.backend.onEvent(name => void events.push(name))
+}
+
+function launch(options: Parameters<typeof startTestBackend>[0] = {}): TestBackend {
   const started = startTestBackend({
     onDisk: true,
     ...options,
     dialogs: { openFile: async () => picked, openFolder: async () => picked },
   })
-  app = started
-  app.backend.onEvent((name, payload) => {
-    events.push(name)
+  started.backend.onEvent((name, payload) => {
     // The page has nothing to save.
-    if (name === 'app:flush-saves') {
-      started.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
-    }
+    if (name !== 'app:flush-saves') return
+    started.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
   })
+  return started
 }
 
 const page = (title: string, body = `<p>${title}</p>`) =>
@@ -110,6 +113,8 @@ describe('an image', () => {
     expect(titles()).toEqual(['Дневник'])
     expect(readFileSync(file, 'utf8')).toBe('снимок')
     await expect.poll(() => events).toContain('data:restored')
+    // Whoever brings his store along needs no greeting.
+    expect(app.invoke('settings:get').onboardingComplete).toBe(true)
     app.invoke('items:update', { id, title: 'Дневник 2' })
 
     // The way back.
@@ -328,18 +333,18 @@ it('brings a backup back where the store is damaged, and says how', async () => 
   const { filePath } = await app.invoke('backup:run-now')
   const { home } = app
   await app.backend.close()
-  // What is offered can be pasted, wherever the settings say that the backups lie.
+  // What is offered can be pasted, wherever the backups lie.
   const hostile = join(home.root, "$(touch pasted)`touch pasted`'; touch pasted '")
   cpSync(home.backups, hostile, { recursive: true })
   const newer = basename(dirname(filePath)).replace(/\d{4}/, '2098')
   renameSync(join(hostile, basename(dirname(filePath))), join(hostile, newer))
-  writeFileSync(home.settings, JSON.stringify({ backup: { dir: hostile } }))
+  writeFileSync(home.machine.backupSettings, JSON.stringify({ dir: hostile }))
   const offered = withWayBack(new StoreError('damaged', home.database), home) as UserError
   const line = String(offered.params?.command).replace('npm start -- ', "printf '%s\\n' ")
   const read = execFileSync('sh', ['-c', line], { cwd: home.root, encoding: 'utf8' })
   expect(read).toBe(`--home\n${home.root}\n--restore\n${join(hostile, newer)}\n`)
   expect(existsSync(join(home.root, 'pasted'))).toBe(false)
-  rmSync(home.settings)
+  rmSync(home.machine.backupSettings)
   // Another store keeps its backups in the same folder.
   mkdirSync(join(home.backups, 'zelkora-backup-2099-01-01-000000-abcdef'))
   rmSync(file)
@@ -461,7 +466,7 @@ it.each(['', ' that an earlier version made'])(
   'thins out none of another store that was here%s',
   async by => {
     const isEarlier = by !== ''
-    const other = startTestBackend({ onDisk: true })
+    const other = launch()
     if (isEarlier) other.store.run("DELETE FROM meta WHERE key = 'store-id'")
     const foreign = await other.invoke('backup:run-now')
 
@@ -496,11 +501,77 @@ it('knows those again that an earlier version has made elsewhere', async () => {
   const { mark } = JSON.parse(readFileSync(home.backupState, 'utf8'))
   const state = { mark, lastBackupAt: null, lastFailure: null }
   writeFileSync(home.backupState, JSON.stringify(state))
+  rmSync(home.machine.backupState)
+  rmSync(home.machine.backupSettings)
   start({ folder: home.root })
   for (let count = 0; count < 2; count++) await app.invoke('backup:run-now')
   const made = readdirSync(elsewhere).filter(name => name.startsWith('zelkora-backup'))
   expect(made).toHaveLength(2)
   rmSync(elsewhere, { recursive: true })
+})
+
+describe('whoever writes in the folder of the store', () => {
+  const choose = async ({ invoke }: TestBackend, dir: string) => {
+    picked = dir
+    const choice = await invoke('backup:pick-dir')
+    await invoke('backup:set-dir', { token: choice!.token })
+  }
+
+  // Another store keeps its backups in `shared`, and `hostile` says that they belong to this one.
+  it.each([
+    ['says which are its own', (state: object, mark: string) => ({ ...state, mark })],
+    [
+      'says so of other folders',
+      (state: object, mark: string) => ({ ...state, outsideMark: mark }),
+    ],
+    ['brings a store that comes to this machine', null],
+    ['gives it the id of another one', undefined],
+  ])('leads it to no backups of another store: %s', async (_way, hostile) => {
+    const shared = mkdtempSync(join(tmpdir(), 'zelkora-shared-'))
+    const other = launch()
+    await choose(other, shared)
+    await other.invoke('backup:run-now')
+    const { mark } = JSON.parse(readFileSync(other.home.backupState, 'utf8'))
+    const made = readdirSync(shared).filter(name => name.startsWith('zelkora-backup'))
+    for (const name of [`${mark}.iso.part`, `thesis-${mark}.part`, `${mark}.zip.${mark}.part`]) {
+      writeFileSync(join(shared, name), 'of the user')
+    }
+    const contentOf = () =>
+      readdirSync(shared, { recursive: true, encoding: 'utf8' })
+        .map(name => join(shared, name))
+        .filter(path => statSync(path).isFile())
+        .map(path => [path, readFileSync(path, 'base64')])
+    const before = contentOf()
+
+    const { home } = app
+    await app.invoke('backup:run-now')
+    if (hostile === undefined)
+      app.store.run("UPDATE meta SET value = ? WHERE key = 'store-id'", mark)
+    await app.backend.close()
+    const state = JSON.parse(readFileSync(home.backupState, 'utf8'))
+    const planted = (hostile ?? ((state, mark) => ({ ...state, mark })))(state, mark)
+    writeFileSync(home.backupState, JSON.stringify({ ...planted, made }))
+    writeFileSync(home.settings, JSON.stringify({ backup: { dir: shared, keepCount: 1 } }))
+    if (hostile === null) empty(dirname(home.machine.backupState))
+    start({ folder: home.root })
+    if (hostile) expect(app.invoke('settings:get').backup).toMatchObject({ keepCount: 7 })
+    // His own choice can be the same folder.
+    await choose(app, shared)
+    app.invoke('settings:save', { backup: { keepCount: 1 } })
+    const { filePath } = await app.invoke('backup:run-now')
+    await app.invoke('storage:protect', { password: 'пароль пароль', trustDevice: false })
+    const isProtected = async () => {
+      const backup = await openBackup(filePath)
+      backup?.archive.close()
+      return Boolean(backup?.manifest.keys)
+    }
+    await expect.poll(isProtected, { timeout: 20_000 }).toBe(true)
+    await app.invoke('export:all', {})
+    expect(contentOf()).toEqual(expect.arrayContaining(before))
+    await other.backend.close()
+    other.close()
+    rmSync(shared, { recursive: true })
+  })
 })
 
 describe('the schedule', () => {

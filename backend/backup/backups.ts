@@ -1,4 +1,4 @@
-import { basename, dirname, join } from 'node:path'
+import { basename, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { BackupFailureReason, BackupStatus, BackupUsage } from '../../shared/channels/backup'
 import type { MessageKey } from '../../shared/translate'
@@ -24,7 +24,7 @@ import type { StoreFollower } from '../store/follower'
 import { openReader } from '../store/open'
 import { endArchiveWork } from './archive-work'
 import { archiveOf, BackupError, type ImageOrder, writeImage } from './image'
-import { commonFolder } from './kept-files'
+import { commonFolder, KEPT_NAME } from './kept-files'
 import { type OpenBackup, openBackup } from './manifest'
 import { type FoundImage, freePath, idOf, KINDS, type Kind, OwnImages } from './own-images'
 import { IMAGES_PROTECTED, protectImage, wrapsIn } from './protect-image'
@@ -159,7 +159,7 @@ export class Backups implements StoreFollower {
   // Saves the open pages before their store is replaced. What can't be saved holds up the first
   // try only: the restore may be the way out of what is wrong with the store.
   async mayReplaceStore(): Promise<boolean> {
-    const mayReplace = (await this.context.exitFlush.saveOpenPages()) || this.wasRefused
+    const mayReplace = (await this.context.exitFlush.saveForLock()) || this.wasRefused
     this.wasRefused = !mayReplace
     return mayReplace
   }
@@ -188,7 +188,7 @@ export class Backups implements StoreFollower {
   // Where an archive is written until it is whole.
   partOf(target: string): string {
     this.rememberMark()
-    return `${target}.${this.own.markIn(dirname(target))}.part`
+    return this.own.partOf(target)
   }
 
   // For the database that a restore is about to replace.
@@ -500,6 +500,7 @@ export class Backups implements StoreFollower {
     const common = commonFolder(folder, mark)
     const unused = new Set<string>()
     for (const name of await readdir(common).catch(() => [])) {
+      if (!KEPT_NAME.test(name.replace(/\.part$/, ''))) continue
       // Where the disk can't tell, the images do.
       if ((await stat(join(common, name))).nlink === 1) unused.add(name)
     }
@@ -558,9 +559,8 @@ export class Backups implements StoreFollower {
   // gets its password.
   private async removeHalves(folder: string): Promise<void> {
     const names = await readdir(folder).catch(() => [])
-    const marks = this.own.marksIn(folder)
     for (const name of names) {
-      if (!name.endsWith('.part') || !marks.some(mark => name.includes(mark))) continue
+      if (!this.own.isHalf(folder, name)) continue
       await rm(join(folder, name), { recursive: true, force: true })
     }
   }

@@ -1,9 +1,16 @@
-import { basename, isAbsolute, join, relative } from 'node:path'
+import { basename, dirname, isAbsolute, join, relative } from 'node:path'
 import { format } from 'date-fns'
 import { z } from 'zod'
 import { BACKUP_FAILURE_REASONS } from '../../shared/channels/backup'
 import type { Log } from '../basis'
-import { existsSync, readdir, readFileSync, statSync } from '../disk/own-files'
+import {
+  existsSync,
+  mkdirSync,
+  readdir,
+  readdirSync,
+  readFileSync,
+  statSync,
+} from '../disk/own-files'
 import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
 import { randomId } from '../ids'
@@ -30,7 +37,7 @@ const StateSchema = z.object({
   formerMarks: z.array(MarkSchema).default([]),
   // The same in folders outside the home, once that turned out to be a copy of another one.
   outsideMark: MarkSchema.optional(),
-  // Where the home lay.
+  // Where the home lies. Earlier versions didn't say so.
   root: z.string().optional(),
   // The names of all, in the order in which they were made: a clock can be set in between.
   made: z.array(z.string()).default([]),
@@ -69,23 +76,35 @@ export class OwnImages {
   // Kept here too: on a full disk it can't be written, and a try each minute would keep it full.
   state: State
   // By an earlier version, which didn't name all that it had made.
-  private isEarlier: boolean
+  private isEarlier = false
 
   constructor(
     private readonly home: Home,
     private readonly log: Log,
   ) {
-    const root = home.root
-    const known = readState(home.backupState)
-    this.isEarlier = known.root === undefined && existsSync(home.backupState)
-    this.state = { ...known, root }
-    if (isCopy(home)) this.partFromOthers()
+    const { backupState, machine, root } = home
+    const kept = readState(machine.backupState)
+    // What the folder says is believed once, when the store comes here: somebody else may write there.
+    const known = kept ?? readState(backupState)
+    this.state = { ...(known ?? newState()), root }
+    if (kept) return
+    this.isEarlier = known !== null && known.root === undefined
+    if (isOfAnother(home, this.state)) {
+      this.state = { ...this.state, outsideMark: randomId(6), made: [] }
+    }
+    this.write(machine.backupState)
   }
 
   remember(change: Partial<State>): void {
     this.state = { ...this.state, ...change }
+    this.write(this.home.machine.backupState)
+    this.write(this.home.backupState)
+  }
+
+  private write(path: string): void {
     try {
-      replaceFile(this.home.backupState, `${JSON.stringify(this.state, null, 2)}\n`)
+      mkdirSync(dirname(path), { mode: 0o700 })
+      replaceFile(path, `${JSON.stringify(this.state, null, 2)}\n`)
     } catch (error) {
       this.log.error('backup', error)
     }
@@ -96,6 +115,8 @@ export class OwnImages {
   follow(store: Store): boolean {
     const id = idOf(store)
     if (id) return this.changeTo(id)
+    // The machine may remember one whose folder was deleted: what that left elsewhere stays whole.
+    if (!existsSync(this.home.backupState)) this.changeTo(randomId(6))
     try {
       store.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', STORE_ID, this.state.mark)
     } catch (error) {
@@ -144,8 +165,20 @@ export class OwnImages {
     return partsOf(name)?.mark === this.markIn(folder)
   }
 
+  // Where an archive that is no image is written until it is whole.
+  partOf(target: string): string {
+    return `${target}.${this.markIn(dirname(target))}.part`
+  }
+
+  // What a killed run was writing, or removing.
+  isHalf(folder: string, name: string): boolean {
+    const mark = HALF_ARCHIVE.exec(name)?.[1] ?? halfImage(name)?.mark
+    return mark !== undefined && this.marksIn(folder).includes(mark)
+  }
+
   // Of all stores that were ever here, also those that the user renamed, or whose archive he took out.
   async find(folder: string): Promise<FoundImage[]> {
+    await this.lookForOthers(folder)
     const found = (await readdir(folder)).map(async (entry): Promise<FoundImage[]> => {
       const path = join(folder, entry)
       const stats = statSync(path, { throwIfNoEntry: false })
@@ -180,7 +213,8 @@ export class OwnImages {
   }
 
   private knows(folder: string, name: string): boolean {
-    return this.marksIn(folder).includes(partsOf(name)?.mark ?? '')
+    const isMadeHere = !isInside(this.home, folder) && this.state.made.includes(name)
+    return isMadeHere || this.marksIn(folder).includes(partsOf(name)?.mark ?? '')
   }
 
   // Where the next one is made. `store`: the id of the one that it holds, if that isn't here any more.
@@ -190,11 +224,7 @@ export class OwnImages {
     now: Date,
     store: string | null = null,
   ): Promise<{ path: string; mark: string }> {
-    const isUnknown = (name: string) => this.has(folder, name) && !this.state.made.includes(name)
-    const unknown = isInside(this.home, folder) ? [] : (await readdir(folder)).filter(isUnknown)
-    if (this.isEarlier) this.remember({ made: [...unknown.sort(), ...this.state.made] })
-    // A copy of the home makes backups there, perhaps on another machine.
-    else if (unknown.length > 0) this.partFromOthers()
+    await this.lookForOthers(folder)
     this.isEarlier = false
     const mark = store && store !== this.state.mark ? store : this.markIn(folder)
     const path = freePath(now, time => join(folder, `${KINDS[kind]}-${time}-${mark}`))
@@ -207,9 +237,22 @@ export class OwnImages {
     this.remember({ made: this.state.made.filter(name => !names.includes(name)) })
   }
 
-  private partFromOthers(): void {
-    this.remember({ outsideMark: randomId(6) })
+  // Elsewhere a copy of the home can make backups too, perhaps on another machine, or a store whose id
+  // somebody has given to this one. What this machine didn't make there isn't its own.
+  private async lookForOthers(folder: string): Promise<void> {
+    if (isInside(this.home, folder)) return
+    const { made } = this.state
+    const isUnknown = (name: string) => this.has(folder, name) && !made.includes(name)
+    const unknown = (await readdir(folder)).filter(isUnknown).sort()
+    if (unknown.length === 0) return
+    this.remember(this.isEarlier ? { made: [...unknown, ...made] } : { outsideMark: randomId(6) })
   }
+}
+
+const HALF_ARCHIVE = /^zelkora-\d{4}-\d\d-\d\d-\d{6}\.zip\.(\w{6})\.part$/
+
+function halfImage(name: string): { mark: string } | null {
+  return name.endsWith('.part') ? partsOf(name.slice(0, -'.part'.length)) : null
 }
 
 // Null: that is no name of an image.
@@ -227,7 +270,8 @@ export function freePath(now: Date, pathAt: (time: string) => string): string {
 
 // Of a store that can't be opened. Null: nothing is known.
 export function ownMarkIn(home: Home, folder: string): string | null {
-  return existsSync(home.backupState) ? markIn(home, readState(home.backupState), folder) : null
+  const state = readState(home.machine.backupState) ?? readState(home.backupState)
+  return state && markIn(home, state, folder)
 }
 
 function markIn(home: Home, { mark, outsideMark }: State, folder: string): string {
@@ -239,20 +283,27 @@ function isInside({ root }: Home, folder: string): boolean {
   return !inside.startsWith('..') && !isAbsolute(inside)
 }
 
-// The home that it was made of still lies where it did. Else it was moved, and goes on.
-function isCopy({ backupState, root }: Home): boolean {
-  const known = readState(backupState)
-  if (!known.root || known.root === root) return false
-  const other = join(known.root, basename(backupState))
-  if (!existsSync(other) || readState(other).mark !== known.mark) return false
-  const [one, two] = [other, backupState].map(path => statSync(path, { bigint: true }))
-  return one?.ino !== two?.ino || one?.dev !== two?.dev
+// Another store of this machine makes its backups under a mark that this one calls its own: this one is
+// a copy, or somebody says so falsely. What was moved here is another one no more.
+function isOfAnother({ database, machine }: Home, { made, mark, outsideMark }: State): boolean {
+  const marks = [mark, outsideMark, ...made.map(name => partsOf(name)?.mark)]
+  const own = dirname(machine.backupState)
+  const all = existsSync(dirname(own)) ? readdirSync(dirname(own)) : []
+  return all.some(id => {
+    const path = join(dirname(own), id, basename(machine.backupState))
+    const other = path === machine.backupState ? null : readState(path)
+    if (!other?.root || !existsSync(join(other.root, basename(database)))) return false
+    return [other.mark, other.outsideMark].some(each => each && marks.includes(each))
+  })
 }
 
-function readState(path: string): State {
+// Null: there is none, or it can't be read.
+function readState(path: string): State | null {
   try {
     return StateSchema.parse(JSON.parse(readFileSync(path, 'utf8')))
   } catch {
-    return StateSchema.parse({ lastBackupAt: null, lastFailure: null })
+    return null
   }
 }
+
+const newState = () => StateSchema.parse({ lastBackupAt: null, lastFailure: null })

@@ -23,6 +23,7 @@ import { formerName, isEncrypted, opens } from '../keys/key-file'
 import { Keyring } from '../keys/keyring'
 import { forgetAddress } from '../keys/known-address'
 import { unprotected } from '../keys/protection'
+import { readBackupSettings } from '../settings/backup-settings'
 import { keepFile, openStore, StoreError } from '../store/open'
 import { unpackFiles } from './archive-work'
 import { writeImage } from './image'
@@ -85,7 +86,8 @@ function newestImage(home: Home): Image | null {
 
 // Other stores can have theirs there.
 function imagesOf(home: Home): { own: Image[]; others: Image[] } {
-  const chosen = readSaved(home.settings, SavedSettings)?.backup.dir
+  const known = readBackupSettings(home) ?? readSaved(home.settings, SavedSettings)?.backup
+  const chosen = known?.dir
   const images = [home.backups, ...(chosen ? [realPath(chosen)] : [])].flatMap(folder => {
     const own = ownMarkIn(home, folder)
     return namesIn(folder).flatMap(name => {
@@ -93,7 +95,7 @@ function imagesOf(home: Home): { own: Image[]; others: Image[] } {
         /^zelkora-backup-(\d{4}-\d\d-\d\d)-(\d\d)(\d\d)\d\d-(\w+)(?:\.zip)?$/.exec(name) ?? []
       if (!day) return []
       const path = join(folder, name)
-      // The folder stands in a file that anybody may have written.
+      // The folder may stand in a file that anybody can have written.
       if (!existsSync(path) || !canBePasted(path)) return []
       const isOwn = !own || mark === own
       return [{ name, path, time: `${day} ${hours}:${minutes}`, isOwn }]

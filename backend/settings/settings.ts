@@ -25,6 +25,7 @@ import { type WrappedKey, WrappedKeySchema } from '../keys/wrapped-key'
 import type { KeyStorePort } from '../ports'
 import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
+import { keepBackupSettings, readBackupSettings } from './backup-settings'
 import { KeySeal, type ModelKeys } from './key-seal'
 import { parseLeniently } from './lenient'
 import { modelServer, withKeyOfServer } from './model-server'
@@ -84,7 +85,13 @@ export function openSettings(
     log.error('settings.json', new Error(`Not readable: ${read.badKeys.join(', ')}`))
   }
   const seal = new KeySeal(keyStore, read.sealedKeys)
-  return new Settings(home.settings, store, read.settings, isDamaged, seal)
+  const backup = readBackupSettings(home) ?? read.settings.backup
+  try {
+    keepBackupSettings(home, backup)
+  } catch (error) {
+    log.error('backup settings', error)
+  }
+  return new Settings(home, store, { ...read.settings, backup }, isDamaged, seal)
 }
 
 export class Settings implements StoreFollower {
@@ -97,7 +104,7 @@ export class Settings implements StoreFollower {
   private areKeysOpen: boolean
 
   constructor(
-    private readonly path: string,
+    private readonly home: Home,
     private readonly store: Store,
     private device: DeviceSettings,
     private isFileDamaged: boolean,
@@ -160,7 +167,7 @@ export class Settings implements StoreFollower {
     if (store.key ? isForeign : known !== null) {
       this.keep(next)
       // Copies of the file hold the same secrets.
-      if (store.key) removeCopies(this.path)
+      if (store.key) removeCopies(this.home.settings)
     } else this.adopt(next)
   }
 
@@ -231,12 +238,14 @@ export class Settings implements StoreFollower {
   }
 
   private writeFile(settings: DeviceSettings): void {
-    if (this.isFileDamaged) keepCopy(this.path)
+    const { home } = this
+    keepBackupSettings(home, settings.backup)
+    if (this.isFileDamaged) keepCopy(home.settings)
     const sealedKeys = this.keySeal.close(boundKeys(settings.llm))
     const { apiKey: _, keys: __, ...llm } = settings.llm
     const content = sealedKeys ? { ...settings, llm, sealedKeys } : settings
     // It can hold the assistant's key, hence for its owner only.
-    replaceFile(this.path, `${JSON.stringify(content, null, 2)}\n`)
+    replaceFile(home.settings, `${JSON.stringify(content, null, 2)}\n`)
     this.isFileDamaged = false
     this.areKeysOpen = !sealedKeys && hasModelKeys(settings)
   }

@@ -1,6 +1,6 @@
 import type { SyncEnrollRequest } from '../../../shared/channels/sync'
 import type { BlobFiles } from '../../blobs/blob-files'
-import { rejectionText } from '../../errors'
+import { rejectionText } from '../../rejection-text'
 import { BlobArrivals } from '../blobs/arrivals'
 import { lookAfterBlobs } from '../blobs/look'
 import { BlobUploads } from '../blobs/uploads'

@@ -1,6 +1,6 @@
 import type { SyncStatus } from '../../../shared/channels/sync'
 import { t } from '../../../shared/translate'
-import { rejectionText } from '../../errors'
+import { rejectionText } from '../../rejection-text'
 import type { Settings } from '../../settings/settings'
 import type { Store } from '../../store/store'
 import { countPicturesToSend } from '../blobs/named'

@@ -7,8 +7,8 @@ import type {
   SyncBackendDescriptor,
 } from '../../../shared/channels/sync'
 import type { Locale } from '../../../shared/settings/record'
-import { rejectionText } from '../../errors'
 import { randomId } from '../../ids'
+import { rejectionText } from '../../rejection-text'
 import { readManifest } from '../log/manifest'
 import { StorageFailure } from './failure'
 import { openFolder, openNetwork } from './open-storage'

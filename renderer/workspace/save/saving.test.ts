@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { rejectionText } from '../../../backend/errors'
+import { rejectionText } from '../../../backend/rejection-text'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import type { Item } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
