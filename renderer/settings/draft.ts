@@ -63,13 +63,6 @@ export async function readSettings(): Promise<void> {
   })
 }
 
-// Priorities belong to the store: those of the former one must not get into the one that has
-// taken its place.
-export function leaveOldStore(): Promise<void> {
-  useDraft.setState(({ changed: { priorities, ...changed } }) => ({ changed }))
-  return readSettings()
-}
-
 // Another server, another key.
 export async function readAssistantKey(): Promise<void> {
   const { apiKey } = (await invoke('settings:get')).llm
