@@ -23,7 +23,7 @@ export type StoreTrouble = 'damaged' | 'newer' | 'full' | 'read-only' | 'busy' |
 export class StoreError extends UserError {
   constructor(
     readonly kind: StoreTrouble,
-    path: string,
+    readonly path: string,
   ) {
     super(troubleKeys[kind], { path })
   }
