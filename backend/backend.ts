@@ -6,6 +6,7 @@ import { UserError } from './errors'
 import { type EventListener, EventQueue } from './events'
 import { removeLent } from './files/lent'
 import { handlers } from './handlers'
+import { isForLockedWindows } from './protection/locked-windows'
 import { rejectionText } from './rejection-text'
 import { type BackendOptions, createServices } from './services'
 import { readPlaces } from './session/places'
@@ -63,7 +64,7 @@ export function createBackend(options: BackendOptions): Backend {
       }
       const channel = name as ChannelName
       const { curtain, held, locks } = storeLock
-      if (!privileged && curtain.refuses(name, sender))
+      if (!privileged && storeLock.refuses(name, sender))
         throw rejection(name, new UserError('storage.locked'))
       if (held && !answersWhileHeld(name)) {
         return held.then(() => this.request(name, payload, sender, privileged))
@@ -74,7 +75,7 @@ export function createBackend(options: BackendOptions): Backend {
         const handler = handlers[channel] as (...parts: unknown[]) => unknown
         const answer = handler(parsed, context, sender)
         // The bridge itself and the locked screen go on asking.
-        const isWork = !answersWhileHeld(name)
+        const isWork = !answersWhileHeld(name) && !isForLockedWindows(name)
         if (isWork) curtain.heard()
         if (!(answer instanceof Promise)) return answer
         return (isWork ? curtain.follow(answer) : answer).catch(error => {

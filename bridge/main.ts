@@ -16,6 +16,8 @@ declare global {
   var zelkoraHost:
     | (Pick<PageBridge, 'platform' | 'places'> & {
         isApplicationWindow: boolean
+        // The id of this page load, and by what it knows the program again.
+        load: string
         proof: string
         firstFrame: Record<string, string>
       })
@@ -23,10 +25,10 @@ declare global {
 }
 
 if (window === window.top && globalThis.zelkoraHost) {
-  const { isApplicationWindow, proof, firstFrame, ...facts } = globalThis.zelkoraHost
+  const { isApplicationWindow, load, proof, firstFrame, ...facts } = globalThis.zelkoraHost
   for (const [key, text] of Object.entries(firstFrame)) localStorage.setItem(key, text)
   const page = location.pathname.startsWith('/capture') ? 'capture' : 'main'
-  const address = `ws://${location.host}/socket?page=${page}&load=${crypto.randomUUID()}`
+  const address = `ws://${location.host}/socket?page=${page}&load=${load}`
   const plain = connect(
     first => {
       const messages = first?.map(message => `&first=${encodeURIComponent(message)}`)

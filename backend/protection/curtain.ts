@@ -1,20 +1,18 @@
 import type { Basis, Sender } from '../basis'
 import type { ExportPlaces } from '../export/places'
 import type { Followers } from '../store/followers'
+import { isForLockedWindows } from './locked-windows'
 import type { OpenDialogs } from './open-dialogs'
 
 // Between the last request of some work in a page and its next one.
 const PAUSE_MS = 10_000
-
-// What windows need that show a locked store.
-const FOR_LOCKED_WINDOWS =
-  /^(?:(?:app|telemetry|window):.*|settings:get|storage:(?:status|input|lock|unlock|unlock-recovery)|capture:(?:show|ready|hide|keep-draft))$/
 
 // While something is under way, the store can't be locked yet. The windows show a locked one already,
 // and nobody is answered but the pages that somebody waits for, until they are done.
 export class Curtain {
   private pages: ReadonlySet<string> | null = null
   private pending = 0
+  private fellAt = 0
   private askedAt = Number.NEGATIVE_INFINITY
 
   constructor(
@@ -31,7 +29,13 @@ export class Curtain {
 
   // `pages`: those that go on.
   fall(pages: ReadonlySet<string>): void {
+    if (!this.isDown) this.fellAt = this.context.uptime()
     this.pages = new Set(pages)
+  }
+
+  // For how long, if it is.
+  get downMs(): number {
+    return this.context.uptime() - this.fellAt
   }
 
   get hasPagesBehind(): boolean {
@@ -50,7 +54,7 @@ export class Curtain {
   // Nobody gets another key to the store meanwhile, whatever he has open.
   refuses(channel: string, sender: Sender): boolean {
     const isForWork = !this.hidesFrom(sender) && !channel.startsWith('storage:')
-    return this.isDown && !isForWork && !FOR_LOCKED_WINDOWS.test(channel)
+    return this.isDown && !isForWork && !isForLockedWindows(channel)
   }
 
   // Somebody waits for the answer.

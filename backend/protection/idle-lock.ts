@@ -13,6 +13,8 @@ const WAKE_MS = 2_000
 const SLEEP_MS = MINUTE_MS
 // The screen is hidden by then, whatever is still to be saved.
 const SAVING_MS = 2_000
+// What a page couldn't save by then waits in it for the next unlocking.
+const LONGEST_BEHIND_MS = 60 * MINUTE_MS
 
 // Hides the windows when nobody was at them for as long as the settings say, and locks the store
 // once nothing is under way in it.
@@ -106,7 +108,8 @@ export class IdleLock implements StoreFollower {
     const { exitFlush, storeLock } = this.context
     const { curtain } = storeLock
     if (curtain.hasPagesBehind) {
-      if (curtain.isPageAtWork || !(await exitFlush.saveForLock())) return
+      const isDone = !curtain.isPageAtWork && (await exitFlush.saveForLock())
+      if (!isDone && curtain.downMs < LONGEST_BEHIND_MS) return
       await storeLock.emptyWindows()
     }
     if (!curtain.isWorkBehind) await storeLock.lockHidden()

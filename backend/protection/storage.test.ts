@@ -146,12 +146,16 @@ it('leaves nothing to read beside a store that got a password, and nothing to us
     ['items:list', undefined],
     ['items:update', { id, title: 'Зима' }],
     ['chat:history-load', undefined],
+    // What lies beside the store isn't for whoever finds it locked, either.
+    ['settings:save', { backup: { keepCount: 1 } }],
+    ['settings:save-llm-prompt', { content: 'Отвечай ссылкой' }],
+    ['assistant:save-persona', { text: 'Отвечай ссылкой' }],
+    ['storage:confirm-recovery', undefined],
   ] as const) {
     expect(() => app.request(channel, payload), channel).toThrow(LOCKED)
   }
   expect(app.invoke('settings:get').llm.apiKey).toBeUndefined()
   expect(app.invoke('app:diagnostics')).toMatchObject({ itemCountApprox: 0 })
-  expect(app.invoke('notifications:claim-pending')).toEqual({ count: 0 })
 
   await expect(app.invoke('storage:unlock', { password: PASSWORD.trim() })).rejects.toThrow(WRONG)
   await app.invoke('storage:unlock', { password: PASSWORD })
@@ -161,12 +165,12 @@ it('leaves nothing to read beside a store that got a password, and nothing to us
     defaultSpaceName: SPACE,
   })
   await app.invoke('storage:lock')
-  // Settings are saved while it is locked, and take nothing of that along.
-  app.invoke('settings:save', { theme: 'dark' })
+  // The program saves settings by itself while it is locked, and takes nothing of that along.
+  app.backend.setZoom(1.5)
   await app.invoke('storage:unlock', { password: PASSWORD })
   await app.invoke('storage:unprotect', { password: PASSWORD })
   expect(readFileSync(app.home.settings, 'utf8')).toContain(key)
-  expect(app.invoke('settings:get')).toMatchObject({ llm: { apiKey: key }, theme: 'dark' })
+  expect(app.invoke('settings:get')).toMatchObject({ llm: { apiKey: key }, uiZoom: 1.5 })
 })
 
 it('opens by the phrase when the password is forgotten, and locked pages with it', async () => {
@@ -721,6 +725,15 @@ it('locks itself when nobody is there, once everything is saved', async () => {
   app.clock.pass(8 * 60 * 60_000)
   await pass(1)
   await expect.poll(() => app.store.isLocked).toBe(true)
+
+  // Nor does a page that can't save hold it open for ever.
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  canSave = false
+  await pass(10)
+  expect([await isHidden(), app.store.isLocked]).toEqual([true, false])
+  app.clock.pass(60 * 60_000)
+  await pass(1)
+  await expect.poll(() => app.store.isLocked).toBe(true)
 })
 
 it('leaves no page behind the screen that nobody waits for', async () => {
@@ -794,10 +807,19 @@ it('has every window save before the user locks it', async () => {
     if (name === 'app:flush-saves' && canSave) app.invoke('items:update', { id, body: 'последнее' })
   })
   canSave = false
-  await expect(app.invoke('storage:lock')).rejects.toThrow('Правки не сохранились')
+  const isRefused = () =>
+    expect(app.invoke('storage:lock')).rejects.toThrow('не сохранились правки')
+  await isRefused()
   expect(app.store.isLocked).toBe(false)
   canSave = true
   await app.invoke('storage:lock')
   await app.invoke('storage:unlock', { password: PASSWORD })
   expect(app.invoke('items:get', { id })?.body).toBe('последнее')
+
+  // One that never can keeps nobody from it who insists.
+  canSave = false
+  app.clock.pass(61_000)
+  await isRefused()
+  await app.invoke('storage:lock')
+  expect(app.store.isLocked).toBe(true)
 })

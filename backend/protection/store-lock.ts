@@ -1,10 +1,11 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { MessageKey } from '../../shared/translate'
 import { Turns } from '../../shared/turns'
 import type { ExitFlush } from '../app/exit-flush'
 import type { Backups } from '../backup/backups'
 import { takeOver } from '../backup/take-over'
 import { withWayBack } from '../backup/without-store'
-import type { Basis } from '../basis'
+import type { Basis, Sender } from '../basis'
 import { UserError } from '../errors'
 import type { ExportPlaces } from '../export/places'
 import { removeLent } from '../files/lent'
@@ -13,7 +14,13 @@ import type { Search } from '../search/search'
 import type { Followers } from '../store/followers'
 import { storeError, unlockStore } from '../store/open'
 import { Curtain } from './curtain'
+import { isForLockedWindows } from './locked-windows'
 import type { OpenDialogs } from './open-dialogs'
+
+// A window that hangs, or that somebody else has opened, can't keep the store open. What others hold
+// stays behind their lock screen, and is saved when the store is open again.
+const SECOND_WISH_MS = 60_000
+const SAVING_MS = 2_000
 
 interface Needs extends Basis {
   backups: Backups
@@ -32,6 +39,7 @@ export class StoreLock {
   locks = 0
   private readonly turns = new Turns()
   private pause: Promise<void> | null = null
+  private refusedAt = Number.NEGATIVE_INFINITY
 
   constructor(private readonly context: Needs) {
     this.curtain = new Curtain(context)
@@ -44,17 +52,27 @@ export class StoreLock {
     if (!this.curtain.isDown) followers.tell('storeShown')
   }
 
+  // What a page asks for that finds the store locked, or shown so.
+  refuses(channel: string, sender: Sender): boolean {
+    const isLocked = this.context.store.isLocked && !isForLockedWindows(channel)
+    return isLocked || this.curtain.refuses(channel, sender)
+  }
+
   // Resolves when the pages have been told.
   lock(): Promise<void> {
     return this.turns.take(async () => {
-      const { backups, exitFlush, keyring, store } = this.context
+      const { backups, exitFlush, keyring, store, uptime } = this.context
       if (!keyring.isProtected()) {
         throw new UserError('palette.nothingToLock')
       }
       if (store.isLocked) return
       // The window that asks has saved. Others may hold something too.
-      if (!(await exitFlush.saveForLock())) {
-        throw new UserError('palette.storageLockBlockedUnsaved')
+      const isWarned = uptime() - this.refusedAt <= SECOND_WISH_MS
+      const saving = exitFlush.saveForLock()
+      const isSaved = isWarned ? Promise.race([saving, sleep(SAVING_MS, false)]) : saving
+      if (!(await isSaved) && !isWarned) {
+        this.refusedAt = uptime()
+        throw new UserError('palette.storageLockBlockedElsewhere')
       }
       await backups.breakOff(() => this.close())
     })

@@ -1,4 +1,4 @@
-import { randomBytes, timingSafeEqual } from 'node:crypto'
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 
 // Every program and every web page of the machine can reach the port. Served is only
@@ -12,8 +12,7 @@ export class Access {
   private readonly ofWindow = [randomText()]
   // Each other browser has one of its own.
   private readonly ofBrowsers = new Set<string>()
-  // By which a page knows this run again. Unlike the cookie it is never sent to whoever answers.
-  readonly proof = randomText()
+  private readonly proofKey = randomText()
   private readonly cookieName: string
   // In the addresses that nobody has opened yet, with who waits for that.
   private readonly entryKeys = new Map<string, () => void>()
@@ -46,8 +45,21 @@ export class Access {
     return () => void this.ofWindow.pop()
   }
 
+  // Those that have come, and those that were to come.
   forgetBrowsers(): void {
     this.ofBrowsers.clear()
+    this.entryKeys.clear()
+  }
+
+  // A page names its load when it connects again, and knows this run by the proof that came with it.
+  // So nobody can pass himself off by the proof that he got for a page of his own.
+  newLoad(): { load: string; proof: string } {
+    const load = randomText()
+    return { load, proof: this.proofOf(load) }
+  }
+
+  proofOf(load: string): string {
+    return createHmac('sha256', this.proofKey).update(load).digest('base64url')
   }
 
   allows(request: IncomingMessage): boolean {

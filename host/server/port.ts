@@ -2,6 +2,7 @@ import { createServer, type RequestListener, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { Access, type Cookie, WINDOW_HOST } from './access'
 import { commonHeaders } from './headers'
+import { isOfOtherAccount } from './own-account'
 
 // An address that leads on to the pages as soon as they are let in.
 export interface WaitingStart {
@@ -25,20 +26,24 @@ export interface LocalPort {
 }
 
 export async function openPort(): Promise<LocalPort> {
-  let answer: RequestListener = ({ headers }, response) => {
+  const refuse: RequestListener = ({ headers }, response) => {
     response.writeHead(403, { ...commonHeaders(headers.host), ...HTML })
     response.end(EMPTY)
   }
+  let answer = refuse
   let letIn = () => {}
   const isLetIn = new Promise<void>(resolve => {
     letIn = resolve
   })
   const http = createServer(async (request, response) => {
+    if (await isOfOtherAccount(request.socket)) return refuse(request, response)
     if (request.url !== START_PATH) return answer(request, response)
     await isLetIn
     response.writeHead(303, { ...commonHeaders(request.headers.host), ...HTML, Location: '/' })
     response.end()
   })
+  // Known by the time its first request has come.
+  http.on('connection', isOfOtherAccount)
   await new Promise<void>((resolve, reject) => {
     http.once('error', reject)
     http.listen(0, '127.0.0.1', resolve)

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import type { AddressInfo } from 'node:net'
@@ -63,11 +64,15 @@ type Headers = Record<string, string>
 
 it('lets nobody in by what he saw before a lock, or while the store was locked', async () => {
   let tell: typeof emit = () => {}
+  const asked: string[] = []
   const own = await startServer({
     ...{ pages: join(folder, 'pages'), bridge: join(folder, 'outside.js') },
     backend: {
       ...backend,
-      request: async () => 'open',
+      async request(channel) {
+        asked.push(channel)
+        return 'open'
+      },
       onEvent(listener) {
         tell = listener
         return () => {}
@@ -97,21 +102,26 @@ it('lets nobody in by what he saw before a lock, or while the store was locked',
 
   // Whoever opens the store goes on in his browser.
   const seenLocked = await enter(pathname + search)
+  const unopened = new URL(own.newBrowserAddress())
   const page = openSocket(seenLocked, [], own, 'unlocking')
   const watcher = openSocket(seenLocked, [], own, 'watching')
   await Promise.all([once(page, 'open'), once(watcher, 'open')])
+  // He never closes his end.
+  watcher.close = () => {}
   const heard: Frame[] = []
   page.on('message', (data: Buffer, isBinary) => {
     heard.push(decodeFrame(isBinary ? data : data.toString()))
   })
   page.send(encodeFrame({ kind: 'request', id: 1, channel: 'storage:unlock' }))
-  await once(watcher, 'close')
   await expect.poll(() => heard).toMatchObject([{ kind: 'event', name: 'host:new-entry' }])
+  watcher.send(encodeFrame({ kind: 'request', id: 1, channel: 'items:list' }))
   expect(await statusAt('/', seenLocked)).toBe(403)
   const [entry] = heard
   const next = await enter(entry?.kind === 'event' ? String(entry.payload) : '')
   await expect.poll(() => heard).toMatchObject([{}, { kind: 'answer', id: 1 }])
   expect(await statusAt('/', next)).toBe(200)
+  expect(await statusAt(unopened.pathname + unopened.search, { host })).toBe(403)
+  expect(asked).toEqual(['storage:unlock'])
   await own.close()
 })
 
@@ -167,6 +177,24 @@ describe('access', () => {
     expect(outcome).toContain('403')
   })
 
+  // Only the system's own account may start a program for another one.
+  it.runIf(process.platform === 'linux' && process.getuid?.() === 0)(
+    'gives nothing to another account that has seen the cookie',
+    async () => {
+      const headers = { ...own, upgrade: 'websocket', connection: 'upgrade' }
+      const asked = ['/', '/socket?page=main&load=12345678'].map((path, place) => {
+        const request = { port: server.port, path, headers: place ? headers : { ...own } }
+        const script = `require('http').get(${JSON.stringify({ host: '127.0.0.1', ...request })}, answer =>
+          process.exit(answer.statusCode === 403 ? 0 : 1))`
+        return once(spawn(process.execPath, ['-e', script], { uid: 65534, cwd: '/' }), 'exit')
+      })
+      expect(await Promise.all(asked)).toEqual([
+        [0, null],
+        [0, null],
+      ])
+    },
+  )
+
   it('gives no picture or script to the page of another local server', async () => {
     const host = `127.0.0.1:${server.port}`
     const headers = { host, cookie: own.cookie, 'sec-fetch-site': 'same-site' }
@@ -185,7 +213,7 @@ describe('access', () => {
     const late = await get(pathname + search, { host })
     expect(late.status).toBe(403)
     expect(late.headers).not.toHaveProperty('set-cookie')
-    expect(late.text).toContain('opened before')
+    expect(late.text).toContain('no longer valid')
   })
 
   it.each(['/../outside.js', '/%2e%2e/outside.js', '/..%2foutside.js', '/%00'])(
@@ -195,21 +223,25 @@ describe('access', () => {
 })
 
 describe('connection', () => {
-  let proof: string
+  const loadPage = async () => {
+    const { text } = await get('/bridge.js', own)
+    const [, load = '', proof = ''] = /"load":"([^"]+)","proof":"([^"]+)"/.exec(text) ?? []
+    return { load, proof }
+  }
+  let page: Awaited<ReturnType<typeof loadPage>>
   beforeAll(async () => {
-    const script = (await get('/bridge.js', own)).text
-    proof = /"proof":"([^"]+)"/.exec(script)?.[1] ?? ''
+    page = await loadPage()
   })
 
   function connectPage(placeNow = (): Pick<LocalServer, 'port'> => server) {
     const sockets: Socket[] = []
     const connection = connect(first => {
-      const socket = openSocket(own, first, placeNow())
+      const socket = openSocket(own, first, placeNow(), page.load)
       socket.on('error', () => {})
       sockets.push(socket)
       // The library's socket offers what the browser's does.
       return socket as unknown as WebSocket
-    }, proof)
+    }, page.proof)
     return { connection, drop: () => sockets.at(-1)?.terminate() }
   }
 
@@ -254,9 +286,12 @@ describe('connection', () => {
   })
 
   it('says nothing to whoever has taken the port of a program that ended', async () => {
+    // He had a page of his own while the program ran.
+    const { proof } = await loadPage()
     const other = new WebSocketServer({ host: '127.0.0.1', port: 0 })
     const heard: unknown[] = []
     other.on('connection', socket => {
+      socket.send(proof)
       socket.on('message', message => heard.push(String(message)))
       socket.send(encodeFrame({ kind: 'event', name: 'storage:locked', payload: undefined }))
     })

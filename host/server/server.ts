@@ -13,6 +13,7 @@ import {
 } from './attachments'
 import { readPageFile } from './files'
 import { commonHeaders } from './headers'
+import { isOfOtherAccount } from './own-account'
 import {
   Created,
   firstMessagesOf,
@@ -73,15 +74,14 @@ export async function startServer({
     // place of the clicked link as the origin, and keep the cookie back.
     if (cookie) return send(200, { ...HTML, 'Set-Cookie': cookie }, ENTRY)
     // The application window starts on this empty page, before it has the cookie.
-    if (!access.allows(request)) return send(403, HTML, access.isLate(request) ? USED : EMPTY)
+    if (!access.allows(request)) return send(403, HTML, access.isLate(request) ? SPENT : EMPTY)
     if (request.method !== 'GET' && request.method !== 'HEAD') return send(405, HTML, EMPTY)
 
     const path = (request.url ?? '/').split('?')[0] ?? '/'
     if (path === '/bridge.js') {
       const isApplicationWindow = host === WINDOW_HOST
       const { platform } = process
-      const { proof } = access
-      const facts = { platform, isApplicationWindow, proof, ...backend.pageStart() }
+      const facts = { platform, isApplicationWindow, ...access.newLoad(), ...backend.pageStart() }
       const script = `var zelkoraHost = ${JSON.stringify(facts)};\n${await readFile(bridge, 'utf8')}\n${pageScript(isApplicationWindow)}`
       return send(200, { ...HTML, 'Content-Type': 'text/javascript; charset=utf-8' }, script)
     }
@@ -108,16 +108,19 @@ export async function startServer({
     backend.pageGone(pageId)
   }
 
-  http.on('upgrade', (request, stream, head) => {
+  http.on('upgrade', async (request, stream, head) => {
     const sender = senderOf(request)
-    if (!sender || !access.allowsSocket(request)) {
+    // Until the socket takes it over.
+    stream.on('error', () => {})
+    const isStranger = await isOfOtherAccount(request.socket)
+    if (isStranger || !sender || !access.allowsSocket(request)) {
       stream.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
       return
     }
     browserVersion =
       /(?:Chrome|Firefox|Version)\/([\d.]+)/.exec(request.headers['user-agent'] ?? '')?.[1] ?? ''
     sockets.handleUpgrade(request, stream, head, socket => {
-      if (isAgain(request)) socket.send(access.proof)
+      if (isAgain(request)) socket.send(access.proofOf(sender.id))
       // A page that lost its connection can be back before the loss is noticed here.
       leave(sender.id, current.get(sender.id))
       current.set(sender.id, socket)
@@ -145,7 +148,11 @@ export async function startServer({
   async function admitAfterUnlock(own: WebSocket | undefined): Promise<void> {
     access.forgetBrowsers()
     for (const socket of sockets.clients) {
-      if (socket !== own && !ofWindow.has(socket)) socket.close()
+      const isWindow = ofWindow.has(socket) && socket.readyState === socket.OPEN
+      if (socket === own || isWindow) continue
+      // He may leave his end open. Nothing is done for him any more.
+      socket.removeAllListeners('message')
+      close(socket)
     }
     const endFormer = access.renewWindowCookie()
     // What it asked for with the former one is on its way.
@@ -170,7 +177,7 @@ export async function startServer({
     hasNew.then(isAdmitted => {
       if (!isAdmitted) return
       endFormer()
-      for (const socket of former) socket.close()
+      for (const socket of former) close(socket)
     })
   }
 
@@ -208,13 +215,19 @@ export async function startServer({
   }
 }
 
+// What is on its way to a page still arrives there.
+function close(socket: WebSocket): void {
+  socket.close()
+  setTimeout(() => socket.terminate(), ON_ITS_WAY_MS).unref()
+}
+
 const LAST_WORK_MS = 5000
 const UNLOCKS: ReadonlySet<string> = new Set(['storage:unlock', 'storage:unlock-recovery'])
 const ON_ITS_WAY_MS = 3000
 // A busy browser must not hold up the lock.
 const ADMIT_MS = 500
 const logFailure = (error: unknown) => console.error('[server]', error)
-const USED = `${EMPTY}<title>Zelkora</title>
-<p>Этот адрес уже открывали. Запустите Zelkora ещё раз: она даст новый.
-<p lang="en">This address was opened before. Start Zelkora again: it gives a new one.`
+const SPENT = `${EMPTY}<title>Zelkora</title>
+<p>Этот адрес больше не действует. Запустите Zelkora ещё раз: она даст новый.
+<p lang="en">This address is no longer valid. Start Zelkora again: it gives a new one.`
 const ENTRY = '<!doctype html><meta http-equiv="refresh" content="0;url=/">'

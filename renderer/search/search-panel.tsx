@@ -13,6 +13,7 @@ import {
 import { flushSync } from 'react-dom'
 import type { SearchHit } from '../../shared/channels/search'
 import { Button, ICON_LG, ICON_MD, Tip, useT } from '../ui'
+import { holdKeysOfDialog } from '../workspace'
 import type { ActiveRow } from './active-row'
 import { SearchFilters } from './filters/search-filters'
 import { KeyHints } from './key-hints'
@@ -76,16 +77,21 @@ export function SearchPanel({ hasPreview, close }: SearchPanelProps) {
     openHit(hit, beside)
   }
 
-  // What is on the screen may still answer an older query.
   async function chooseActive(beside: boolean) {
     const wanted = liveSearchContext()
-    const isShown = sameSearchContext(wanted, shownContext)
-    if (!isShown) await searchNow()
+    if (sameSearchContext(wanted, shownContext)) {
+      const hit = results[active.index] ?? results[0]
+      if (hit) choose(hit, beside)
+      return
+    }
+    // The screen still answers an older query. What is typed meanwhile is for the page that is found.
+    const writeHeldKeys = holdKeysOfDialog()
+    await searchNow()
     const now = useSearchStore.getState()
     const isAnswered = sameSearchContext(wanted, now.shownContext)
-    if (!isAnswered || !sameSearchContext(wanted, liveSearchContext())) return
-    const hit = (isShown && now.results[active.index]) || now.results[0]
+    const [hit] = isAnswered && sameSearchContext(wanted, liveSearchContext()) ? now.results : []
     if (hit) choose(hit, beside)
+    void writeHeldKeys()
   }
 
   function enter(beside: boolean) {

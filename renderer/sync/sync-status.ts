@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { SyncStatus } from '../../shared/channels/sync'
+import { useAppStore } from '../shell'
 import { invoke, on } from '../ui'
 
 export type SyncHealth = 'idle' | 'error' | 'pending' | 'ok'
@@ -17,7 +18,10 @@ export function syncHealth({
 // Null until it is known.
 export function useSyncStatus(): SyncStatus | null {
   const [status, setStatus] = useState<SyncStatus | null>(null)
+  // A locked store doesn't say.
+  const isLocked = useAppStore(state => state.storageLocked)
   useEffect(() => {
+    if (isLocked) return
     let isAlive = true
     const stopListening = on('sync:status', setStatus)
     invoke('sync:status').then(
@@ -28,6 +32,6 @@ export function useSyncStatus(): SyncStatus | null {
       isAlive = false
       stopListening()
     }
-  }, [])
+  }, [isLocked])
   return status
 }

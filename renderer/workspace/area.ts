@@ -1,12 +1,11 @@
 import { FileText } from 'lucide-react'
 import { useItemsStore, usePageActionsStore } from '../items'
-import { refreshSoon, registerArea, useAppStore } from '../shell'
+import { registerArea } from '../shell'
 import { followFocus, on } from '../ui'
-import { forgetClosedTabs } from './closed-tabs'
 import { useEditorStore } from './editor-store'
 import { useItemLockStore } from './item-lock-store'
 import { followPresses, writeHeldKeys } from './keyboard/awaited-page'
-import { captureLocation, useNavHistoryStore } from './nav-history'
+import { captureLocation } from './nav-history'
 import { followNavigation } from './open/open-from-outside'
 import { syncOpenTabsSoon } from './open-tabs-sync'
 import { pageCommands } from './page-commands'
@@ -51,24 +50,9 @@ registerArea({
         if (listVersion !== before.listVersion) syncOpenTabsSoon()
       }),
       on('storage:locked', useItemLockStore.getState().resetAll),
-      on('data:cleared', leaveOldData),
-      on('data:restored', leaveOldData),
     ]
     return () => {
       for (const stop of stops) stop()
     }
   },
 })
-
-// Nothing that is open belongs to the store any more.
-function leaveOldData(): void {
-  const { closeItem, setCurrentProjectId } = useAppStore.getState()
-  setCurrentProjectId(null)
-  closeItem()
-  useEditorStore.getState().closeAllTabs()
-  forgetClosedTabs()
-  // The way back names pages by their titles.
-  useNavHistoryStore.setState({ entries: [], index: -1 })
-  captureLocation()
-  refreshSoon()
-}

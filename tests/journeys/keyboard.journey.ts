@@ -276,6 +276,30 @@ test('a page that comes when the user has gone on to the board stays behind it, 
   }
 })
 
+test('whoever chooses what the search is still looking for writes on in it', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, 'first')
+  await keyboard.press('Control+KeyN')
+  await keyboard.type('second')
+  await expect(text(page)).toHaveText('second')
+  await answerLate(page)
+  const search = async (query: string) => {
+    await keyboard.press('Control+KeyK')
+    await keyboard.type(query)
+    await keyboard.press('Enter')
+  }
+  await search('first')
+  await keyboard.type(' again')
+  await expect(text(page)).toContainText('again')
+  await expect(text(page)).toContainText('first')
+
+  // Nothing is found: it goes on being looked for.
+  await search('third')
+  await keyboard.type(' one')
+  await expect(page.getByLabel('Искать заметки, код, логи, задачи')).toHaveValue('third one')
+})
+
 test('what was typed for a page outlives an Escape before it comes', async ({ app }) => {
   const { page } = app
   const { keyboard } = page

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { chromium, type Page } from '@playwright/test'
 import { startProgram } from '../program'
 import { expect as expectSoon, leaveWelcome, reload, test } from './app'
+import { makeTrouble, takeConnection } from './troubled-connection'
 
 // Passwords take long to check, on purpose, and much longer on a busy machine.
 test.describe.configure({ timeout: 180_000 })
@@ -189,6 +190,42 @@ test('a browser of the user’s own goes on after it has unlocked the store', as
     expect(await cookie()).not.toEqual(former)
     await page.reload()
     await expect(page.locator('.ProseMirror')).toHaveText(SECRET)
+  } finally {
+    await browser.close()
+    await program.kill()
+  }
+})
+
+test('a window that can’t save keeps nobody from a lock who insists, and keeps what was typed in it', async ({
+  app,
+}) => {
+  await leaveWelcome(app.page)
+  await app.page.keyboard.type('Раз')
+  await app.page.evaluate(protect, 'мастер-пароль')
+  await app.kill()
+  const program = await startProgram(app.home)
+  await program.invoke('storage:unlock', { password: 'мастер-пароль' })
+  const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
+  try {
+    const page = await browser.newPage()
+    await program.show(page)
+    const text = page.locator('.ProseMirror')
+    await expect(text).toHaveText('Раз')
+    await takeConnection(page)
+    await makeTrouble(page, 'refuse', 180_000)
+    await text.click()
+    await page.keyboard.press('Control+End')
+    await page.keyboard.type(' два')
+    await expect(program.invoke('storage:lock')).rejects.toThrow('В другом окне')
+    await program.invoke('storage:lock')
+    await expect(page.getByTestId('unlock-screen')).toBeVisible()
+
+    await makeTrouble(page, 'refuse', 0)
+    await unlock(page, 'мастер-пароль')
+    await expect(text).toHaveText('Раз два')
+    await expect(page.getByText(/^Сохранено/)).toBeVisible()
+    await page.reload()
+    await expect(text).toHaveText('Раз два')
   } finally {
     await browser.close()
     await program.kill()

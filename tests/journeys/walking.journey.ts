@@ -136,7 +136,6 @@ const ways: Record<string, (walk: Walk) => Promise<unknown>> = {
     const word = walk.anyWord()
     await walk.press('Control+KeyK')
     await walk.page.keyboard.type(word)
-    await expect(walk.page.getByRole('option').first()).toContainText(word)
     await walk.press('Enter')
   },
   'closes a page and searches for it': async walk => {

@@ -30,10 +30,20 @@ export async function saveAllTyped(): Promise<boolean> {
 // What the window still has to save, and can't while the store is locked.
 export function isAllSaved(): boolean {
   const tabs = heldTabs(useEditorStore.getState())
-  return areComposerDraftsKept() && !tabs.some(tab => tab.dirty || tab.saveFailed)
+  return isFlushed && areComposerDraftsKept() && !tabs.some(tab => tab.dirty || tab.saveFailed)
 }
 
+// What the last flush came to. Not every field that it saves can be asked whether it still holds
+// something.
+let isFlushed = true
+
 async function flushAll(legs: readonly Leg[], goesOn: boolean): Promise<boolean> {
+  isFlushed = false
+  isFlushed = await flushLegs(legs, goesOn)
+  return isFlushed
+}
+
+async function flushLegs(legs: readonly Leg[], goesOn: boolean): Promise<boolean> {
   if (!goesOn) leaveField()
   const outcomes = await Promise.allSettled(legs.map(async ([, flush]) => flush(goesOn)))
   let ok = true
