@@ -12,13 +12,14 @@ export function isOfOtherAccount(socket: Socket): Promise<boolean> {
 
 const known = new WeakMap<Socket, Promise<boolean>>()
 
-async function look({ remoteAddress, remotePort, localAddress, localPort }: Socket) {
+async function look(socket: Socket): Promise<boolean> {
+  const { remoteAddress, remotePort, localAddress, localPort } = socket
   const user = process.getuid?.()
   if (process.platform !== 'linux' || user === undefined) return false
   const ends = [nameOf(remoteAddress, remotePort), nameOf(localAddress, localPort)]
   try {
     // What is opened or closed meanwhile can hide a line from whoever reads the list.
-    for (let tries = 0; tries < 3; tries++) {
+    for (let tries = 0; tries < MOST_TRIES && !socket.destroyed; tries++) {
       const line =
         (await lineWith(ends.join(' '), '/proc/net/tcp')) ??
         // Some programs ask for this machine by an address of IPv6.
@@ -56,6 +57,7 @@ async function lineWith(ends: string, list: string): Promise<string | null> {
   }
 }
 
+const MOST_TRIES = 50
 const PIECE_BYTES = 16 * 1024
 
 const MAPPED = `0000000000000000${endianness() === 'LE' ? 'FFFF0000' : '0000FFFF'}`
