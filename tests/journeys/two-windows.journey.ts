@@ -58,7 +58,7 @@ const ways: Record<string, (hand: Hand, time: number) => Promise<unknown>> = {
     const list = await openPart(page, TRIP, 'Чеклист')
     const words = (count: number) => ' и ещё'.repeat(count)
     const field = list.getByRole('textbox', { name: `${name} текст${words(time)}`, exact: true })
-    await field.press('End')
+    await field.press('Control+End')
     await page.keyboard.type(words(1), { delay: 40 })
     facts.delete(`entry ${name} текст${words(time)}`)
     facts.set(`entry ${name} текст${words(time + 1)}`, 'open')
