@@ -125,7 +125,8 @@ async function saveChanges(): Promise<void> {
   }
   // What was changed again since then waits for the next save.
   useDraft.setState(state => {
-    const left = settleUnsaved({ began: state.began, mine: state.changed }, complete)
+    const unsaved = { began: state.began, mine: state.changed }
+    const left = settleUnsaved(unsaved, { began, mine: complete })
     return {
       stored: state.stored && { ...state.stored, ...complete },
       changed: left.mine,
