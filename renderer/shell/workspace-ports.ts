@@ -110,7 +110,7 @@ export interface WorkspacePorts {
   saveCardOrder(): Promise<unknown>
   // Of an item that is gone.
   closeTab(itemId: string): void
-  // Saves the tab first, and asks before anything unsaved is lost.
+  // Stores it behind that, and asks before anything unsaved is lost.
   requestCloseTab(itemId: string): Promise<void>
 
   // After a change elsewhere

@@ -16,7 +16,7 @@ import {
 } from '../../ui'
 import { flushLiveEditorToActiveTab, useEditorStore } from '../editor-store'
 import { focusActivePage, focusSidePage } from '../save/pane-registry'
-import { tabOf } from '../state'
+import { hasTab, tabOf } from '../state'
 import type { ItemEditorHandle } from '../ui/item-editors'
 import {
   createKeyHolder,
@@ -291,7 +291,7 @@ function giveUp(): void {
   const [first] = wishes
   if (!first) return
   const { itemId, focus } = first.origin
-  if (itemId && tabOf(editor(), itemId)) flushSync(() => editor().setActiveTab(itemId))
+  if (itemId && hasTab(editor(), itemId)) flushSync(() => editor().setActiveTab(itemId))
   focus()
   if (!document.activeElement?.matches(TEXT)) {
     // On the board nobody takes letters: they stay with the page, which comes behind it.
@@ -314,7 +314,7 @@ function isLeft(wish: Wish): boolean {
   if (isParked && editorMinimized) return true
   if (activeTabId === itemId) return false
   // Nobody chose what came to the front when the page before it closed.
-  const hasMoved = activeTabId !== shownId && tabOf(editor(), shownId) !== undefined
+  const hasMoved = activeTabId !== shownId && hasTab(editor(), shownId)
   return wishes.at(-1) !== wish || isOvertaken || hasMoved || isWritingElsewhere()
 }
 
