@@ -18,7 +18,8 @@ import {
   useItemLockStore,
   withoutMaskedBody,
 } from '../item-lock-store'
-import { awaitPage, leaveKeyboard, notePlace, offerKeyboardInFront } from '../keyboard/awaited-page'
+import { awaitPage, notePlace, offerKeyboardInFront } from '../keyboard/awaited-page'
+import { leaveKeyboard } from '../keyboard/place'
 import { captureLocation, useNavHistoryStore } from '../nav-history'
 import { adoptOpenTabRows } from '../open-tabs-sync'
 import { requestCloseTab } from '../save/close-tabs'
