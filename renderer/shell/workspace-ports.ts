@@ -110,7 +110,7 @@ export interface WorkspacePorts {
   saveCardOrder(): Promise<unknown>
   // Of an item that is gone.
   closeTab(itemId: string): void
-  // Stores it behind that, and asks before anything unsaved is lost.
+  // The tab closes at once and is stored behind that. Asks before anything unsaved is lost.
   requestCloseTab(itemId: string): Promise<void>
 
   // After a change elsewhere

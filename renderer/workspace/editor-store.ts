@@ -48,7 +48,7 @@ interface EditorActions {
   setTabDeleted(itemId: string, isDeleted: boolean): void
   closeTab(itemId: string): void
   closeTabs(ids: readonly string[], pivotId?: string): void
-  // Closed for the user, and held until they are stored (`dropSideTab`).
+  // The tabs are closed for the user, and their pages held until they are stored (`dropSideTab`).
   putTabsAside(ids: readonly string[], pivotId?: string): void
   closeAllTabs(): void
   recordSpaceActiveTab(spaceId: string, itemId: string): void

@@ -82,7 +82,7 @@ export function tabOf(
   return tabs.find(isOfItem) ?? sideTabs.find(isOfItem)
 }
 
-// What was closed may still be held.
+// A page that was closed may still be held, without a tab.
 export function hasTab({ tabs }: Pick<EditorState, 'tabs'>, itemId: string | null): boolean {
   return tabs.some(tab => tab.itemId === itemId)
 }
@@ -214,7 +214,7 @@ export function closeTabs(
   return withoutTabs(state, ids, boundary, view => closeTabsInView(view, ids, pivotId))
 }
 
-// They are closed for the user, and held until they are stored.
+// The tabs are closed for the user, and their pages held until they are stored.
 export function putTabsAside(
   state: EditorState,
   ids: readonly string[],

@@ -107,7 +107,7 @@ export function holdAwaitedKeys(): boolean {
   return isAwaited
 }
 
-// Where they go when no page comes.
+// Where keys go when no page comes.
 export function placeOfKeys(): Place {
   const wish = wishes.at(-1)
   return wish && isHoldingKeys() ? wish.origin : currentPlace()
@@ -166,7 +166,7 @@ function firstKeys(): HeldKey[] {
   )
 }
 
-// Where the focus is.
+// The keys are pressed where the focus is.
 export async function writeKeys(keys: readonly HeldKey[]): Promise<void> {
   const known = wishes
   await settled()

@@ -38,7 +38,7 @@ export function currentPlace(): Place {
   }
 }
 
-// Nobody needs it. A button that was pressed has had its use.
+// Nobody needs the keyboard. A button that was pressed has had its use.
 export function isKeyboardFree(): boolean {
   const focused = document.activeElement
   if (!focused || focused === document.body || isHoldingKeys()) return true
@@ -47,8 +47,8 @@ export function isKeyboardFree(): boolean {
   return focused.matches(`button:not(:focus-visible, [${OWN_KEYS_ATTR}])`)
 }
 
-// It has had its use, and whoever types on means the text. In a drawing the keys are tools, which it
-// hears of itself, and in a menu they may be meant for the next row.
+// A pressed button has had its use, and whoever types on means the text. In a drawing the keys are
+// tools, which it hears of itself, and in a menu they may be meant for the next row.
 export function isPressedButton(focused: Element | null): boolean {
   if (isFocusByKey || !focused?.matches('button') || isInsideFloatingPopover(focused)) return false
   return tabOf(editor(), editor().activeTabId)?.viewMode !== 'diagram'
@@ -58,13 +58,14 @@ export function isInPane(element: Element | null): boolean {
   return Boolean(element?.closest(`[data-workspace-pane], ${SIDE_PANEL}`))
 }
 
-// To nobody, or to the page that is awaited next: it gets what is typed until it is there.
+// The keyboard goes to nobody, or to the page that is awaited next, which gets what is typed until
+// it is there.
 export function leaveKeyboard(): void {
   const { activeElement } = document
   if (activeElement instanceof HTMLElement) activeElement.blur()
 }
 
-// Beside board and calendar, where no pane is in sight.
+// The page stands beside board or calendar, where no pane is in sight.
 export function isAtSide(itemId: string | null): boolean {
   return itemId !== null && itemId === useAppStore.getState().selectedItemId
 }

@@ -35,12 +35,12 @@ export async function requestCloseTabs(
   const overdue = new Promise<false>(resolve => setTimeout(resolve, OVERDUE_MS, false))
   for (const id of itemIds) {
     let isStored: boolean
-    // A picture that was on its way may come into it meanwhile.
+    // A picture that was on its way may come into the page meanwhile.
     do isStored = await Promise.race([saveTab(id).catch(() => false), overdue])
     while (isStored && closedTab(id)?.dirty)
     const tab = closedTab(id)
     if (tab && isStored && !tab.saveFailed) letGo(tab)
-    // One that was opened again tells by itself what becomes of it.
+    // A page that was opened again tells by itself what becomes of it.
     else if (tab || !(isStored || closing.includes(id))) failed.push(id)
   }
   if (failed.length === 0) return
@@ -68,7 +68,7 @@ function closeSidePage(itemIds: readonly string[]): void {
   if (selectedItemId && itemIds.includes(selectedItemId)) closeItem()
 }
 
-// Undefined: it is gone, or the user has come back to it.
+// Undefined: the page isn't held any more, or the user has come back to it.
 function closedTab(itemId: string): WorkspaceTab | undefined {
   if (itemId === useAppStore.getState().selectedItemId) return undefined
   return editor().sideTabs.find(tab => tab.itemId === itemId)
@@ -79,7 +79,7 @@ function letGo(tab: WorkspaceTab): void {
   if (isDiscardableFreshDraft(tab)) void discardFreshDraft(tab.itemId)
 }
 
-// To where it was.
+// The tab comes back to where it was.
 function bringBack(itemId: string, { activeTabId, tabs }: EditorState): void {
   editor().giveTab(itemId)
   const place = tabs.findIndex(tab => tab.itemId === itemId)

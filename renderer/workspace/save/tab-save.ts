@@ -189,7 +189,7 @@ export function forgetTabSave(itemId: string): void {
   heldBack.delete(itemId)
 }
 
-// Who waits for a save counts it as failed then.
+// A save that takes longer counts as failed, until it is answered.
 export const OVERDUE_MS = 10_000
 
 const RETRY_DELAYS_MS = [2000, 5000, 15_000]
