@@ -190,7 +190,8 @@ export async function openItemInBackgroundTab(
   if (!item) return 'missing'
   if (onLocked === 'skip' ? isLockGated(itemId, item.locked) : gateLockedOpen(item)) return 'gated'
   adoptOpenTabRows([item])
-  if (openTab(itemId)) return 'already-open'
+  const isAtSide = itemId === useAppStore.getState().selectedItemId
+  if (hasTab(editor(), itemId) || (isAtSide && openTab(itemId))) return 'already-open'
   editor().addTabInBackground(item)
   return 'opened'
 }
