@@ -32,14 +32,13 @@ export async function requestCloseTabs(
   closeSidePage(closing)
 
   const failed: string[] = []
-  const overdue = new Promise<false>(resolve => setTimeout(resolve, OVERDUE_MS, false))
   for (const id of itemIds) {
     let isStored: boolean
     // A picture that was on its way may come into the page meanwhile.
-    do isStored = await Promise.race([saveTab(id).catch(() => false), overdue])
+    do isStored = await Promise.race([saveTab(id).catch(() => false), overdue()])
     while (isStored && closedTab(id)?.dirty)
     const tab = closedTab(id)
-    if (tab && isStored && !tab.saveFailed) letGo(tab)
+    if (tab && !tab.dirty && !tab.saveFailed) letGo(tab)
     // A page that was opened again tells by itself what becomes of it.
     else if (tab || !(isStored || closing.includes(id))) failed.push(id)
   }
@@ -61,6 +60,11 @@ export function confirmPendingClose(): void {
 
 export function cancelPendingClose(): void {
   useWorkspaceChromeStore.getState().clearConfirm()
+}
+
+// A backend that doesn't answer stores nothing either.
+function overdue(): Promise<false> {
+  return new Promise(resolve => setTimeout(resolve, OVERDUE_MS, false))
 }
 
 function closeSidePage(itemIds: readonly string[]): void {
