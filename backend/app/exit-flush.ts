@@ -70,7 +70,7 @@ export class ExitFlush {
     return this.ask({ isWindowOpen: false, purpose: { goesOn: true } })
   }
 
-  // The same before the store is locked, under windows that stay.
+  // The same before the store is locked or replaced, under windows that stay and load anew.
   saveForLock(): Promise<boolean> {
     return this.ask({ isWindowOpen: false, purpose: { isLock: true } })
   }

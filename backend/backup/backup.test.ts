@@ -113,6 +113,8 @@ describe('an image', () => {
     expect(titles()).toEqual(['Дневник'])
     expect(readFileSync(file, 'utf8')).toBe('снимок')
     await expect.poll(() => events).toContain('data:restored')
+    // Whoever brings his store along needs no greeting.
+    expect(app.invoke('settings:get').onboardingComplete).toBe(true)
     app.invoke('items:update', { id, title: 'Дневник 2' })
 
     // The way back.

@@ -159,7 +159,7 @@ export class Backups implements StoreFollower {
   // Saves the open pages before their store is replaced. What can't be saved holds up the first
   // try only: the restore may be the way out of what is wrong with the store.
   async mayReplaceStore(): Promise<boolean> {
-    const mayReplace = (await this.context.exitFlush.saveOpenPages()) || this.wasRefused
+    const mayReplace = (await this.context.exitFlush.saveForLock()) || this.wasRefused
     this.wasRefused = !mayReplace
     return mayReplace
   }

@@ -120,7 +120,14 @@ async function restoring<T>(
     }
   })
   context.backups.keepFormerStores()
+  endWelcome(context)
   return answer
+}
+
+// Whoever brings his store along needs no greeting, and no news about the version that he begins with.
+function endWelcome({ host, settings }: Basis): void {
+  if (settings.onDevice().onboardingComplete) return
+  settings.save({ onboardingComplete: true, changelogSeenVersion: host.build.appVersion })
 }
 
 async function tryWriting(folder: string): Promise<void> {

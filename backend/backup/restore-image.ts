@@ -9,6 +9,7 @@ import { randomId } from '../ids'
 import { opens, type WrappedKeys } from '../keys/key-file'
 import type { Keyring } from '../keys/keyring'
 import type { Search } from '../search/search'
+import { keepReport } from '../session/places'
 import type { Followers } from '../store/followers'
 import { openStore, replaceDatabase, StoreError } from '../store/open'
 import type { Store } from '../store/store'
@@ -228,7 +229,7 @@ async function enterLocked(
     renameSync(path, home.database)
     syncFolder(home.root)
     keyring.enter({ ...keys, isRestored: true }, null)
-    emit('data:restored', undefined)
+    emit('data:restored', { isLocked: true })
   })
 }
 
@@ -240,6 +241,7 @@ export function exchangeStore(
   const next = openStore(path, context.store.key)
   try {
     keepAccess(context.store, next)
+    keepReport(context.store, next)
     keepChosen(next, choicesIn(context.store, remembered(context.home)))
   } finally {
     next.close()

@@ -41,7 +41,8 @@ export function withWayBack(error: unknown, home: Home): unknown {
   const found = newestImage(home)
   if (!found) return error
   return new UserError('storeTrouble.damagedWithBackup', {
-    ...{ path: home.database, time: found.time },
+    // It can be that of the keys.
+    ...{ path: error.path, time: found.time },
     command: restoreCommand(home, found.path),
   })
 }

@@ -1,5 +1,6 @@
 import { basename, join } from 'node:path'
 import { chipFileIds } from '../../shared/attachments/chips'
+import type { ExitFlush } from '../app/exit-flush'
 import type { Backups } from '../backup/backups'
 import { exchangeStore } from '../backup/restore-image'
 import type { Basis } from '../basis'
@@ -12,13 +13,21 @@ import type { Followers } from '../store/followers'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
 
-type Needs = Basis & { backups: Backups; blobs: BlobFiles; followers: Followers; search: Search }
+type Needs = Basis & {
+  backups: Backups
+  blobs: BlobFiles
+  exitFlush: ExitFlush
+  followers: Followers
+  search: Search
+}
 
 // An empty database takes the place of the present one in a single step. It holds from the start
 // what outlives the clearing, and nothing of the old pages stays behind in its file. Answers the
 // folder of attachments when not all of them could be removed.
 export async function clearAll(context: Needs): Promise<string | null> {
-  const { backups, emit, home, search, store } = context
+  const { backups, emit, exitFlush, home, search, store } = context
+  // Settings outlive it, also those that are being typed. What can't be saved holds nothing up.
+  await exitFlush.saveForLock()
   const work = join(backups.workshop, randomId(12))
   try {
     await mkdir(work, { recursive: true, mode: 0o700 })

@@ -1,4 +1,5 @@
 import type { dataChannels } from '../../shared/channels/data'
+import type { ExitFlush } from '../app/exit-flush'
 import type { Backups } from '../backup/backups'
 import { Refusal } from '../backup/refusal'
 import type { Basis, HandlersOf } from '../basis'
@@ -11,6 +12,7 @@ import { clearAll } from './clear-all'
 type Needs = Basis & {
   backups: Backups
   blobs: BlobFiles
+  exitFlush: ExitFlush
   followers: Followers
   search: Search
   sync: Sync

@@ -3,6 +3,7 @@ import {
   mkdirSync,
   readFileSync,
   renameSync,
+  rmSync,
   statSync,
   symlinkSync,
   writeFileSync,
@@ -154,11 +155,25 @@ describe('handing out', () => {
       const { id } = await attach(page, name)
       await app.invoke('files:open', { fileId: id })
     }
-    expect(opened.map(path => path.replace(/\/a_.*\//, '/…/'))).toEqual([
+    expect(opened.map(path => path.replace(/[^/]+(?=\/[^/]+$)/, '…'))).toEqual([
       `${app.home.opened}/…/смета.txt`,
       `in folder: ${app.home.opened}/…/setup.exe`,
     ])
     expect(statSync(opened[0] ?? '').mode & 0o222).toBe(0)
+  })
+
+  it('lends no file that somebody has put in the place of its copy', async () => {
+    const { id } = await attach(createPage())
+    const open = async () => {
+      await app.invoke('files:open', { fileId: id })
+      return opened.at(-1) ?? ''
+    }
+    const first = await open()
+    expect(await open()).toBe(first)
+    rmSync(first)
+    writeFileSync(first, 'Стол: 13')
+    expect(readFileSync(await open(), 'utf8')).toBe('Стол: 12')
+    expect(readFileSync(first, 'utf8')).toBe('Стол: 13')
   })
 
   it('saves a copy where the user wants it', async () => {

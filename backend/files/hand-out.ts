@@ -3,7 +3,6 @@ import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { FOLDER_MIME } from '../../shared/channels/files'
-import { sanitizeFileName } from '../../shared/text/file-names'
 import type { Basis } from '../basis'
 import type { BlobContent } from '../blobs/blob-content'
 import type { BlobFiles } from '../blobs/blob-files'
@@ -79,14 +78,27 @@ async function livePath({ name, path }: FileRow): Promise<string> {
   return path
 }
 
+// Whoever writes in the folder could have put another file there. It stays, for the user may have
+// changed it himself, and the program gets a new copy.
 async function workingCopy(context: Needs, file: FileRow): Promise<string> {
-  // Another device can have named it.
-  const folder = join(context.home.opened, sanitizeFileName(file.id, 'file'))
-  const path = join(folder, exportFileName(file.name))
-  if (statSync(path, { throwIfNoEntry: false })) return path
+  const name = exportFileName(file.name)
+  const former = copies.get(file.id)
+  if (former && markOf(join(former.folder, name)) === former.mark) return join(former.folder, name)
+  const folder = join(context.home.opened, randomId(16))
+  const path = join(folder, name)
   await makeLentFolder(context.home, folder)
   const part = join(folder, randomId(8))
   await writeFile(part, await contentOfCopy(context, file), 0o400)
   await rename(part, path)
+  copies.set(file.id, { folder, mark: markOf(path) })
   return path
+}
+
+// The last copy of each file by its id, and what was there once it was written.
+const copies = new Map<string, { folder: string; mark: string | null }>()
+
+// Every change of a file changes the last of these times, which nobody can set.
+function markOf(path: string): string | null {
+  const stats = statSync(path, { bigint: true, throwIfNoEntry: false })
+  return stats ? [stats.dev, stats.ino, stats.size, stats.ctimeNs].join(' ') : null
 }

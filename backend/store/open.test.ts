@@ -1,4 +1,13 @@
-import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  copyFileSync,
+  existsSync,
+  linkSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3-multiple-ciphers'
@@ -45,6 +54,23 @@ it.each<[string, StoreError['kind'], () => void]>([
   const before = readFileSync(path)
   expect(() => openStore(path)).toThrow(expect.objectContaining({ kind }))
   expect(readFileSync(path).equals(before)).toBe(true)
+})
+
+it('goes on with the log that a kill left, and changes no copy that shares it', () => {
+  const killed = join(folder, 'killed.db')
+  const copy = join(folder, 'copy')
+  const store = openStore(path)
+  store.write(() => store.run(`INSERT INTO templates VALUES ('t', 'Встреча', '', '2026-01-01')`))
+  for (const end of ['', '-wal']) copyFileSync(path + end, killed + end)
+  store.close()
+  linkSync(`${killed}-wal`, copy)
+  const before = readFileSync(copy)
+
+  const next = openStore(killed)
+  expect(next.get('SELECT name FROM templates')).toEqual({ name: 'Встреча' })
+  next.write(() => next.run('DELETE FROM templates'))
+  next.close()
+  expect(readFileSync(copy).equals(before)).toBe(true)
 })
 
 // Nothing is write-protected for an administrator.

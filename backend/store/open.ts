@@ -1,6 +1,7 @@
 import { dirname } from 'node:path'
 import type Database from 'better-sqlite3-multiple-ciphers'
 import type { MessageKey } from '../../shared/translate'
+import { partFromOthers } from '../disk/own-database'
 import {
   copyFileSync,
   existsSync,
@@ -22,7 +23,7 @@ export type StoreTrouble = 'damaged' | 'newer' | 'full' | 'read-only' | 'busy' |
 export class StoreError extends UserError {
   constructor(
     readonly kind: StoreTrouble,
-    path: string,
+    readonly path: string,
   ) {
     super(troubleKeys[kind], { path })
   }
@@ -46,6 +47,7 @@ function openDatabase(path: string, key: DatabaseKey): Database.Database {
   const isNew = path === ':memory:' || !existsSync(path)
   let db: Database.Database | undefined
   try {
+    partFromOthers(path)
     db = connect({ path, key })
     if (!isNew) requireOwnTables(db, path)
     // Can only be chosen while the file is empty.

@@ -1,4 +1,4 @@
-import { allAreas, showLocked, useUpdateStore } from '../shell'
+import { allAreas, followExchange, showLocked, useUpdateStore } from '../shell'
 import { invoke, on, useToastStore } from '../ui'
 
 // What the backend tells the window by itself: what concerns it as a whole here, all else in
@@ -10,6 +10,7 @@ export function listenToBackend(): () => void {
     on('app:toast', ({ message, level }) => useToastStore.getState().push(message, level)),
     on('app:update-status', setStatus),
     on('storage:locked', lock => showLocked(lock?.goesOn)),
+    followExchange(),
     ...allAreas().flatMap(area => area.listen?.() ?? []),
   ]
   // By this request the backend knows that the page listens: what was asked for from

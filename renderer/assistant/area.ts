@@ -1,7 +1,6 @@
 import { localizeChatMode } from '../../shared/assistant/modes'
 import { matchesChatHotkey, type PaletteEntry, registerArea, useAppStore } from '../shell'
 import { on } from '../ui'
-import { useBatchUndoStore } from './actions/batch-undo-store'
 import { AssistantButton } from './assistant-button'
 import { readChats } from './chat-hydration'
 import { chatScope } from './chat-scope'
@@ -61,19 +60,12 @@ function modeCommands(): readonly PaletteEntry[] {
   }))
 }
 
-// What must not be shown any longer once the store is locked or replaced, or once other
-// answers are hidden.
+// What must not be shown any longer once the store is locked, or once other answers are hidden.
 function followHistory() {
   const { revokeShownHistory } = useChatStore.getState()
   const forget = () => {
     revokeShownHistory()
     forgetTurns()
-  }
-  const startAnew = () => {
-    forget()
-    useBatchUndoStore.getState().clear()
-    void readChats()
-    void loadLlmConfig()
   }
   return [
     on('chat:masking-changed', () => {
@@ -86,7 +78,5 @@ function followHistory() {
       revokeShownHistory()
       hideLiveAnswers()
     }),
-    on('data:cleared', startAnew),
-    on('data:restored', startAnew),
   ]
 }

@@ -2,12 +2,12 @@ import { Check, CornerDownLeft } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import {
   Button,
-  beginAnewLocked,
+  beginAnew,
   cn,
   EditorContextMenuHost,
   ICON_SM,
   invoke,
-  isAfterLock,
+  isBegunAnew,
   on,
   Textarea,
   Tip,
@@ -21,6 +21,7 @@ import {
   cycleTarget,
   hide,
   hideContent,
+  keepInNewStore,
   markArrival,
   pickTarget,
   putBack,
@@ -61,16 +62,25 @@ export function CaptureApp() {
     takeEarlyText()
     const stopReceiving = receiveLetters(addLetters)
     start()
-    // After a lock the window would come to the front by itself.
-    if (!isAfterLock) invoke('capture:ready').catch(() => {})
+    // Loaded anew, the window would come to the front by itself.
+    if (!isBegunAnew) invoke('capture:ready').catch(() => {})
     window.addEventListener('focus', comeBack)
     window.addEventListener('blur', leave)
-    const stopHearing = on('storage:locked', () => {
+    const followStore = () => {
+      keepInNewStore()
       hideContent()
       leave()
-    })
+    }
+    const stops = [
+      on('storage:locked', () => {
+        hideContent()
+        leave()
+      }),
+      on('data:cleared', followStore),
+      on('data:restored', followStore),
+    ]
     return () => {
-      stopHearing()
+      for (const stop of stops) stop()
       stopReceiving()
       window.removeEventListener('focus', comeBack)
       window.removeEventListener('blur', leave)
@@ -240,5 +250,5 @@ async function beginAnewUnseen(): Promise<void> {
   if (!useCapture.getState().hidden) return
   await keepLastDraft()
   const isUnseen = !document.hasFocus() && useCapture.getState().hidden !== null
-  if (isUnseen && !hasUnkeptDraft()) beginAnewLocked()
+  if (isUnseen && !hasUnkeptDraft()) beginAnew()
 }

@@ -119,6 +119,12 @@ export function hideContent(): void {
   typedFrom = 0
 }
 
+// Another store has come, which doesn't have what was kept in the one before.
+export function keepInNewStore(): void {
+  const draft = draftOf(get())
+  if (draft.text || draft.leftOver) keepDraft(draft)
+}
+
 export function cycleTarget(step: 1 | -1): void {
   const { projects, targetId } = get()
   if (projects.length < 2) return

@@ -182,10 +182,3 @@ it('stays when the demo could not be made', async () => {
   expect(app().onboardingStage).toBe('welcome')
   expect(saved()).toEqual([])
 })
-
-it('ends for whoever brings his store along, also when it is added to the new one', async () => {
-  await greet()
-  await act(async () => page.listeners.get('data:restored')?.(undefined as never))
-  expect(app().onboardingStage).toBeNull()
-  expect(saved()).toHaveLength(1)
-})

@@ -11,7 +11,6 @@ import {
   invoke,
   isAnyModalOpen,
   isInsideEscOwner,
-  on,
   useT,
   useToastStore,
 } from '../ui'
@@ -43,9 +42,6 @@ export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcome
   const closeOnly = demoPresent || isReentry || !areaOf('workspace')
 
   useEffect(() => primary.current?.focus({ preventScroll: true }), [])
-  // Whoever brings his store along needs no greeting.
-  const onRestored = useEffectEvent(() => void complete())
-  useEffect(() => on('data:restored', () => onRestored()), [])
 
   async function complete() {
     const { onboardingStage, setOnboardingStage, markOnboardedThisSession } = useAppStore.getState()

@@ -82,6 +82,25 @@ it('keeps every letter of a checklist, however slow its store is', async () => {
   ])
 }, 30_000)
 
+it('never takes for its own what another window wrote while a change was on its way', async () => {
+  const list = (...texts: string[]) => texts.map(text => ({ id: text[0] ?? '', text, done: false }))
+  const row = (checklist: ChecklistItem[]) =>
+    useItemsStore.getState().updateLocal({ id: 't_1', checklist } as Item)
+  const sent = requests.length
+  row(list('мои', 'чужие'))
+  editItem('t_1', { checklist: list('мои с', 'чужие') })
+  await expect.poll(() => requests).toHaveLength(sent + 1)
+  row(list('мои', 'чужие слова'))
+  editItem('t_1', { checklist: list('мои слова', 'чужие слова') })
+  await requests[sent]?.answer(true)
+  await expect.poll(() => requests).toHaveLength(sent + 2)
+  expect(requests[sent + 1]?.change).toMatchObject({
+    checklist: list('мои слова', 'чужие слова'),
+    began: { checklist: list('мои с', 'чужие слова') },
+  })
+  await requests[sent + 1]?.answer(true)
+})
+
 it('stores what else is changed when a lock refuses the checklist', async () => {
   const sent = requests.length
   editItem('t_1', { checklist: [] })

@@ -89,7 +89,9 @@ async function writeAll(id: string, retry: number): Promise<void> {
     const parts = [others, ...(checklist ? [{ checklist }] : [])]
     const stored = []
     for (const part of parts) {
-      stored.push(Object.keys(part).length === 0 || (await store(id, part, retry)))
+      stored.push(
+        Object.keys(part).length === 0 || (await store(id, { ...edit, mine: part }, retry)),
+      )
     }
     if (!stored.includes(false)) continue
     const delay = RETRY_DELAYS_MS[retry]
@@ -98,12 +100,12 @@ async function writeAll(id: string, retry: number): Promise<void> {
   }
 }
 
-async function store(id: string, change: ItemChange, retry: number): Promise<boolean> {
-  const { began } = useItemEdits.getState().edits[id] ?? nothingUnsaved
-  const lists = LISTS.filter(field => change[field])
+async function store(id: string, edit: ItemEdit, retry: number): Promise<boolean> {
+  const { began, mine } = edit
+  const lists = LISTS.filter(field => mine[field])
   try {
     await itemOperations.updateItem(id, {
-      ...change,
+      ...mine,
       ...(lists.length > 0 && { began: onlyFields<ItemChange>(began, lists) }),
     })
   } catch (error) {
@@ -113,12 +115,12 @@ async function store(id: string, change: ItemChange, retry: number): Promise<boo
     useToastStore.getState().push(message, 'error', { group: `item-edits:${id}` })
     return false
   }
-  settle(id, change)
+  settle(id, edit)
   return true
 }
 
 // What was changed while the write was under way is still to be stored.
-function settle(id: string, stored: ItemChange): void {
+function settle(id: string, stored: ItemEdit): void {
   const { [id]: edit = nothingUnsaved, ...others } = useItemEdits.getState().edits
   const left = settleUnsaved<ItemChange>(edit, stored)
   useItemEdits.setState({ edits: isUnsaved(left) ? { ...others, [id]: left } : others })

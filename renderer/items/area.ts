@@ -1,5 +1,4 @@
 import { registerArea, useAppStore } from '../shell'
-import { on } from '../ui'
 import { useItemFolderToDelete } from './actions/item-folder-actions'
 import { createCommands } from './create/create-commands'
 import { takeMirrorRemovalNotice } from './files/mirror-removal-notice'
@@ -22,7 +21,6 @@ registerArea({
   whenOpen: () => void takeMirrorRemovalNotice(),
   listen() {
     const stops = [
-      on('data:restored', () => void takeMirrorRemovalNotice()),
       followStoredChanges(),
       followRecentSettings(),
       // The answer replaces the list of the project that was current before.

@@ -19,8 +19,6 @@ export function followSearch(): () => void {
       if (before.searchOpen && !searchOpen) endSearch()
     }),
     on('storage:locked', clearHistory),
-    on('data:cleared', clearHistory),
-    on('data:restored', clearHistory),
   ]
   return () => {
     for (const stop of stops) stop()

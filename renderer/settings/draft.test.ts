@@ -7,7 +7,6 @@ import { connectPage } from '../shell/testing'
 import {
   changeSettings,
   draftOf,
-  leaveOldStore,
   nameEmptyPriorities,
   readAssistantKey,
   readSettings,
@@ -119,16 +118,6 @@ it('holds back what is incomplete, without holding up the exit', async () => {
     calendar: { workDayStart: '06:00' },
     priorities: { levels: [{ label: 'Приоритет 1' }, {}, {}] },
   })
-})
-
-it('brings nothing of a replaced store into the one that took its place', async () => {
-  const levels = [{ id: 'old', label: '', color: '#888888', icon: 'Flag', emphasis: false }]
-  changeSettings({ priorities: { levels }, navControlsVisible: false })
-  await leaveOldStore()
-  nameEmptyPriorities()
-  await saveNow()
-  expect(saves()[0]?.payload).toEqual({ navControlsVisible: false })
-  expect(shown().priorities?.levels).toHaveLength(3)
 })
 
 it('leaves alone what other channels write', async () => {

@@ -63,13 +63,6 @@ export async function readSettings(): Promise<void> {
   })
 }
 
-// Priorities belong to the store: those of the former one must not get into the one that has
-// taken its place.
-export function leaveOldStore(): Promise<void> {
-  useDraft.setState(({ changed: { priorities, ...changed } }) => ({ changed }))
-  return readSettings()
-}
-
 // Another server, another key.
 export async function readAssistantKey(): Promise<void> {
   const { apiKey } = (await invoke('settings:get')).llm
@@ -132,7 +125,8 @@ async function saveChanges(): Promise<void> {
   }
   // What was changed again since then waits for the next save.
   useDraft.setState(state => {
-    const left = settleUnsaved({ began: state.began, mine: state.changed }, complete)
+    const unsaved = { began: state.began, mine: state.changed }
+    const left = settleUnsaved(unsaved, { began, mine: complete })
     return {
       stored: state.stored && { ...state.stored, ...complete },
       changed: left.mine,

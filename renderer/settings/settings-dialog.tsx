@@ -2,23 +2,13 @@ import { Check, SlidersHorizontal } from 'lucide-react'
 import { type RefObject, useDeferredValue, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useAppStore } from '../shell'
-import {
-  cn,
-  ICON_MD,
-  ICON_SM,
-  ModalShell,
-  on,
-  scrollToAnchorTarget,
-  useT,
-  useToastStore,
-} from '../ui'
+import { cn, ICON_MD, ICON_SM, ModalShell, scrollToAnchorTarget, useT, useToastStore } from '../ui'
 import { holdKeysOfDialog } from '../workspace'
 import { forgetConnectionCheck } from './connection/connection-check'
 import { applyTypedEndpoints, setEndpointStatus } from './connection/endpoint-apply'
 import {
   changeSettings,
   draftOf,
-  leaveOldStore,
   nameEmptyPriorities,
   readSettings,
   type SettingsSaveStatus,
@@ -65,7 +55,6 @@ export function SettingsDialog() {
       useToastStore.getState().push(t('settings.loadFailed'), 'error')
       useAppStore.getState().setSettingsOpen(false)
     })
-    return on('data:restored', () => void leaveOldStore().catch(() => {}))
   }, [])
 
   // False: it stays open, and the user is told why.

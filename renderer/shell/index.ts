@@ -79,6 +79,13 @@ export {
 export { type RevealTarget, revealInSidebar, useSidebarRevealStore } from './sidebar-reveal-store'
 export { loadSidebarUiState, type SidebarUiState, saveSidebarUiState } from './sidebar-ui-state'
 export { claimStartupLanding, isStartupLandingClaimed } from './startup-landing'
+export {
+  exchangeStore,
+  followExchange,
+  isAfterExchange,
+  isStoreReplaced,
+  type Outcome,
+} from './store-exchange'
 export { installRendererTelemetry, recordRendererEvent } from './telemetry'
 export { markUiReady } from './ui-ready'
 export {

@@ -3,6 +3,7 @@ import { useAppStore } from './app-store/app-store'
 import { adoptSettings } from './app-store/settings-mirror'
 import { allAreas } from './areas'
 import { forgetPlaces, readPlaces } from './places'
+import { tellOutcome } from './store-exchange'
 import { markUiReady } from './ui-ready'
 
 // The shared stores are copies of what the backend holds. A refresh reads them again, one
@@ -78,6 +79,7 @@ export function openStore(): void {
   isRefreshWanted = true
   if (!isRefreshing) void refreshWhileWanted(0)
   readAlongside()
+  tellOutcome()
 }
 
 // A burst of events ends within this time.

@@ -1,4 +1,4 @@
-import { invoke, isAfterLock, pageBridge } from '../ui'
+import { invoke, isBegunAnew, pageBridge } from '../ui'
 
 let isReady = false
 
@@ -8,8 +8,8 @@ export function markUiReady(): void {
   isReady = true
   const tell = () => {
     performance.mark('ui-ready')
-    // After a lock the window would come to the front by itself.
-    if (pageBridge() && !isAfterLock) invoke('app:ui-ready').catch(() => {})
+    // Loaded anew, the window would come to the front by itself.
+    if (pageBridge() && !isBegunAnew) invoke('app:ui-ready').catch(() => {})
   }
   // A hidden window draws no frames, and it is this call that shows it.
   if (document.hidden) tell()

@@ -39,13 +39,17 @@ export function changeUnsaved<Fields extends object>(
   }
 }
 
-// `sent` is stored. What was changed again since then began from it.
+// `sent` is stored. What was changed again since then began from it, and from what others had written
+// by then: else that would count as changed here.
 export function settleUnsaved<Fields extends object>(
   { began, mine }: Unsaved<Fields>,
-  sent: Partial<Fields>,
+  sent: Unsaved<Fields>,
 ): Unsaved<Fields> {
-  const left = fieldsOf(mine).filter(field => mine[field] !== sent[field])
-  return { began: onlyFields({ ...began, ...sent }, left), mine: onlyFields(mine, left) }
+  const left = fieldsOf(mine).filter(field => mine[field] !== sent.mine[field])
+  return {
+    began: onlyFields(withUnsaved<Partial<Fields>>(began, sent), left),
+    mine: onlyFields(mine, left),
+  }
 }
 
 export function onlyFields<Fields extends object>(

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react'
-import { focusableIn, giveFocusBack, isFocusLost, rememberHeir } from './focus'
+import { focusableIn, giveFocusBack, isFocusLost, rememberHeir, takeFocus } from './focus'
 import { FLOATING_POPOVER_ATTR } from './overlays/popover-position'
 
 // Marks the bar of a dialog. Whoever has just opened one doesn't mean to close it by Enter.
@@ -25,7 +25,7 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
     const place = target?.isConnected ? placeOf(target) : null
     const below = target?.closest<HTMLElement>(`[role=dialog], [${FLOATING_POPOVER_ATTR}]`)
     rememberHeir(element, () => target)
-    if (!element.contains(document.activeElement)) firstOf(element).focus()
+    if (!element.contains(document.activeElement)) takeFocus(firstOf(element))
     const stopKeeping = keepFocusIn(element)
 
     const cycle = (event: KeyboardEvent) => {

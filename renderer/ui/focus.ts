@@ -81,6 +81,15 @@ export function giveFocusBack(element: Element | null | undefined): void {
   isFocusReturning = false
 }
 
+// True while a dialog that opens takes the focus, which nobody has brought to that control.
+export let isFocusTaken = false
+
+export function takeFocus(element: HTMLElement): void {
+  isFocusTaken = true
+  element.focus()
+  isFocusTaken = false
+}
+
 // Whether keys brought the focus to where it is. The browser says so itself from the next key on,
 // whatever brought it.
 export let isFocusByKey = false

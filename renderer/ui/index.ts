@@ -109,8 +109,8 @@ export { PANEL_WIDTH, ResizeHandle, useHorizontalResize } from './resize'
 export { Select } from './select'
 export { isTypeAheadKey, moveActiveIndex, typeAheadMatch } from './select-keys'
 export { onSingleClick } from './single-click'
-export { beginAnewLocked, isAfterLock } from './texts/after-lock'
-export { invoke, on, pageBridge } from './texts/invoke'
+export { beginAnew, isBegunAnew } from './texts/begin-anew'
+export { askNoMore, invoke, on, pageBridge } from './texts/invoke'
 export {
   LOCALE_OPTIONS,
   LocaleContext,

@@ -1,13 +1,12 @@
 import { FileText } from 'lucide-react'
 import { useItemsStore, usePageActionsStore } from '../items'
-import { refreshSoon, registerArea, useAppStore } from '../shell'
+import { registerArea } from '../shell'
 import { followFocus, on } from '../ui'
-import { forgetClosedTabs } from './closed-tabs'
 import { useEditorStore } from './editor-store'
 import { useItemLockStore } from './item-lock-store'
 import { writeHeldKeys } from './keyboard/dialog-keys'
 import { followPresses } from './keyboard/stray-keys'
-import { captureLocation, useNavHistoryStore } from './nav-history'
+import { captureLocation } from './nav-history'
 import { followNavigation } from './open/open-from-outside'
 import { syncOpenTabsSoon } from './open-tabs-sync'
 import { pageCommands } from './page-commands'
@@ -52,24 +51,9 @@ registerArea({
         if (listVersion !== before.listVersion) syncOpenTabsSoon()
       }),
       on('storage:locked', useItemLockStore.getState().resetAll),
-      on('data:cleared', leaveOldData),
-      on('data:restored', leaveOldData),
     ]
     return () => {
       for (const stop of stops) stop()
     }
   },
 })
-
-// Nothing that is open belongs to the store any more.
-function leaveOldData(): void {
-  const { closeItem, setCurrentProjectId } = useAppStore.getState()
-  setCurrentProjectId(null)
-  closeItem()
-  useEditorStore.getState().closeAllTabs()
-  forgetClosedTabs()
-  // The way back names pages by their titles.
-  useNavHistoryStore.setState({ entries: [], index: -1 })
-  captureLocation()
-  refreshSoon()
-}

@@ -13,10 +13,6 @@ export function popClosedTab(): string | null {
   return newest
 }
 
-export function forgetClosedTabs(): void {
-  closedTabs = []
-}
-
 export function purgeClosedTabs(itemIds: ReadonlySet<string>): void {
   closedTabs = closedTabs.filter(id => !itemIds.has(id))
 }

@@ -44,7 +44,8 @@ export const appChannels = {
 }
 
 export interface AppEvents {
-  // `goesOn`: the page stays, and its user may be typing. `isLock`: it stays, behind a lock.
+  // `goesOn`: the page stays, and its user may be typing. `isLock`: its window
+  // stays, locked or with another store, and loads anew.
   'app:flush-saves': { id: string; goesOn?: boolean; isLock?: boolean }
   // A message of the backend's own, for what no pending request can report.
   'app:toast': { message: string; level: 'info' | 'warn' | 'error' }

@@ -11,6 +11,6 @@ export const dataChannels = {
 export interface DataEvents {
   // Nothing is left of the store that the pages know.
   'data:cleared': undefined
-  // Another store stands in its place.
-  'data:restored': undefined
+  // Another store stands in its place. `isLocked`: only its own password opens it.
+  'data:restored': { isLocked: true } | undefined
 }

@@ -7,6 +7,9 @@ const PLACE_MAX_CHARS = 4_000_000
 // A draft names the project and the column that it was begun in.
 const PLACE_KEY_MAX_CHARS = 4 * PAYLOAD_ID_MAX_CHARS
 
+// Where the window keeps a report about the program that was begun.
+export const REPORT_PLACES = 'composer-draft:feedback:'
+
 export const sessionChannels = {
   'session:tabs-save': request(SessionTabsSnapshotSchema).answers<{
     outcome: 'stored' | 'stale' | 'failed'

@@ -19,6 +19,31 @@ async function troublesOf(page: Page): Promise<string[]> {
   })
 }
 
+// Controls that one knows by their ground or shadow alone. A contrast theme takes both away.
+async function lostInContrast(page: Page): Promise<string[]> {
+  const drawn = await page.evaluateHandle(() =>
+    [...document.querySelectorAll('button, a, select, input, textarea, [role]')].filter(control => {
+      const { backgroundColor, backgroundImage, boxShadow } = getComputedStyle(control)
+      const isPlain = `${backgroundImage} ${boxShadow}` === 'none none'
+      return control.checkVisibility() && !(isPlain && backgroundColor === 'rgba(0, 0, 0, 0)')
+    }),
+  )
+  await page.emulateMedia({ forcedColors: 'active' })
+  const lost = await page.evaluate(controls => {
+    const hasEdge = (control: Element) => {
+      const style = getComputedStyle(control)
+      const sides = ['border-top', 'border-right', 'border-bottom', 'border-left', 'outline']
+      const isDrawn = (side: string) =>
+        style.getPropertyValue(`${side}-style`) !== 'none' &&
+        style.getPropertyValue(`${side}-width`) !== '0px'
+      return style.getPropertyValue('forced-color-adjust') === 'none' || sides.some(isDrawn)
+    }
+    return controls.filter(control => !hasEdge(control)).map(({ outerHTML }) => outerHTML)
+  }, drawn)
+  await page.emulateMedia({ forcedColors: 'none' })
+  return lost.map(html => `no edge in contrast: ${html.slice(0, 200)}`)
+}
+
 for (const theme of ['light', 'dark'] as const) {
   test(`every screen can be heard, and read in the ${theme} theme`, async ({ app }) => {
     const { page } = app
@@ -33,7 +58,7 @@ for (const theme of ['light', 'dark'] as const) {
     await again.evaluate(axe.source)
     const found: Record<string, string[]> = {}
     const look = async (screen: string) => {
-      const troubles = await troublesOf(again)
+      const troubles = [...(await troublesOf(again)), ...(await lostInContrast(again))]
       if (troubles.length > 0) found[screen] = troubles
     }
     const rail = (name: string) => again.getByRole('button', { name, exact: true }).first()

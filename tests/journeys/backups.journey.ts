@@ -69,4 +69,5 @@ test('a backup with a password asks for it before it replaces anything', async (
   await expect(page.getByText('Этот пароль не открывает бэкап')).toBeVisible({ timeout: 30_000 })
   await restore('пароль бэкапа')
   await expect(page.getByTestId('unlock-screen')).toBeVisible({ timeout: 60_000 })
+  await expect(page.getByText('Разблокируйте хранилище паролем этого бэкапа.')).toBeVisible()
 })

@@ -49,11 +49,16 @@ test('leads along the links of a page, back again and into another page', async 
   }, ids)
   await expect(counter).toHaveAccessibleName('Связи · 3')
 
+  await page.locator('.ProseMirror').focus()
+  await page.keyboard.press('End')
   await counter.click()
   const dialog = page.getByRole('dialog', { name: 'Маршрут' })
   const card = (name: string) => page.locator('.ilg-card', { hasText: name })
   await expect(page.locator('.ilg-card')).toHaveCount(3)
   await expect(page.locator('.ilg-edge path')).toHaveCount(3)
+  await expect(card('Вещи')).toBeVisible()
+  // The dialog has taken the focus by itself: nobody asks what its first control does.
+  await expect(page.locator('[data-zelkora-tip]')).toHaveCount(0)
   await card('Вещи').click()
   await expect(page.getByRole('dialog', { name: 'Вещи' })).toContainText('· 2')
   await page.getByRole('button', { name: 'Назад', exact: true }).last().click()

@@ -1,5 +1,9 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Locator, Page } from '@playwright/test'
 import { Random } from '../sync/random'
+import { ProgramWindow, remove } from '../window'
 import { expect, leaveWelcome, test } from './app'
 import { makeCuttable } from './connection'
 import { openSecondWindow } from './second-window'
@@ -11,8 +15,8 @@ declare const window: Window & {
   connection: { cut(): void; mend(): void; sendByAnother(channel: string, payload: object): void }
 }
 
-// Two windows of one store change the same lists at the same time, each without knowing what the
-// other one does. In the end all stands there that either of them has done.
+// Two windows of one store, or of two that exchange, change the same lists at the same time, each
+// without knowing what the other one does. In the end all stands there that either of them has done.
 //   npm run typing -- 17       repeats a run
 //   npm run typing -- 1-100    a hundred of them
 const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '10')
@@ -127,35 +131,84 @@ for (let seed = firstSeed; seed <= lastSeed; seed++) {
     await leaveWelcome(app.page)
     await app.page.evaluate(fillStore, { trip: TRIP, rounds: ROUNDS, row: ROW })
     const second = await openSecondWindow(app.home)
-    const facts: Facts = new Map()
-    const random = new Random(seed)
-    const hands = [app.page, second.page].map((page, number): Hand => {
-      const own = new Random(random.below(1e9))
-      return { page, name: 'аб'[number] ?? '', random: own, facts, times: new Map() }
-    })
-    for (const { page } of hands) {
-      await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
-      await expect(cardOf(page, TRIP)).toBeVisible()
-      await takeConnection(page)
-    }
-    for (let round = 0; round < ROUNDS; round++) {
-      // What one does, or hears of the other, comes late.
-      if (random.oneIn(2)) {
-        const trouble = random.pick(['answer late', 'stall'] as const)
-        await makeTrouble(random.pick(hands).page, trouble, 1500)
-      }
-      const names = hands.map(() => random.pick(Object.keys(ways)))
-      await test.step(names.join(', '), () =>
-        Promise.all(hands.map((hand, number) => goWay(hand, names[number] ?? ''))),
-      )
-    }
-    const found = async () => {
-      const all = new Map(await app.page.evaluate(storedFacts))
-      return Object.fromEntries([...facts.keys()].map(key => [key, all.get(key)]))
-    }
-    await expect.poll(found).toEqual(Object.fromEntries(facts))
+    const facts = await goWays([app.page, second.page], Object.keys(ways), seed)
+    await expect.poll(() => factsIn(app.page, facts)).toEqual(Object.fromEntries(facts))
     await second.browser.close()
   })
+
+  test(`two computers take nothing from each other, in run ${seed}`, async ({ app }) => {
+    const [shared, home] = ['shared', 'other'].map(name =>
+      mkdtempSync(join(tmpdir(), `zelkora-${name}-`)),
+    ) as [string, string]
+    const other = new ProgramWindow(home)
+    try {
+      await Promise.all([leaveWelcome(app.page), other.start()])
+      await leaveWelcome(other.page)
+      await app.page.evaluate(fillStore, { trip: TRIP, rounds: ROUNDS, row: ROW })
+      const storage = { backendType: 'folder', folderPath: shared } as const
+      await app.page.evaluate(async storage => {
+        await window.api.invoke('sync:founder', { ...storage, cloudKey: true })
+        await window.api.invoke('sync:run')
+      }, storage)
+      const join = async () => {
+        const joined = await other.page.evaluate(
+          storage => window.api.invoke('sync:join-open', storage),
+          storage,
+        )
+        return joined.lastError
+      }
+      await expect.poll(join).toBeNull()
+      // It still has a page of its own.
+      await other.page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+      await other.page.getByRole('button', { name: 'Все проекты' }).click()
+      const pages = [app.page, other.page]
+      const names = Object.keys(ways).filter(name => !ofOneComputer.includes(name))
+      const facts = await goWays(pages, names, seed)
+      const found = async () => {
+        for (const page of pages) await page.evaluate(() => window.api.invoke('sync:run'))
+        return Promise.all(pages.map(page => factsIn(page, facts)))
+      }
+      const wanted = Object.fromEntries(facts)
+      await expect.poll(found).toEqual([wanted, wanted])
+    } finally {
+      await other.kill()
+      for (const folder of [home, shared]) await remove(folder)
+    }
+  })
+}
+
+// One of them isn't exchanged, and of the other both texts are kept apart.
+const ofOneComputer = ['tells the assistant something', 'says what the project is for']
+
+async function goWays(pages: Page[], names: string[], seed: number): Promise<Facts> {
+  const facts: Facts = new Map()
+  const random = new Random(seed)
+  const hands = pages.map((page, number): Hand => {
+    const own = new Random(random.below(1e9))
+    return { page, name: 'аб'[number] ?? '', random: own, facts, times: new Map() }
+  })
+  for (const { page } of hands) {
+    await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+    await expect(cardOf(page, TRIP)).toBeVisible()
+    await takeConnection(page)
+  }
+  for (let round = 0; round < ROUNDS; round++) {
+    // What one does, or hears of the other, comes late.
+    if (random.oneIn(2)) {
+      const trouble = random.pick(['answer late', 'stall'] as const)
+      await makeTrouble(random.pick(hands).page, trouble, 1500)
+    }
+    const chosen = hands.map(() => random.pick(names))
+    await test.step(chosen.join(', '), () =>
+      Promise.all(hands.map((hand, number) => goWay(hand, chosen[number] ?? ''))),
+    )
+  }
+  return facts
+}
+
+async function factsIn(page: Page, facts: Facts): Promise<Record<string, string | undefined>> {
+  const all = new Map(await page.evaluate(storedFacts))
+  return Object.fromEntries([...facts.keys()].map(key => [key, all.get(key)]))
 }
 
 async function goWay(hand: Hand, name: string): Promise<void> {

@@ -110,6 +110,10 @@ it
     if (depth === 1 && form === 'a file of another program') {
       const journal = journalThatDeletes(join(precious, 'zelkora.keys'))
       for (const name of names) writeFileSync(join(home, `${name}-journal`), journal)
+      // They are there only while the store is open, or after a kill.
+      for (const end of ['-wal', '-shm']) {
+        linkSync(join(precious, 'llm.md'), join(home, `zelkora.db${end}`))
+      }
     }
     const before = contentOf(precious)
 

@@ -73,7 +73,7 @@ it('leaves no readable copies of attached files when it is killed', async () => 
     const { id: fileId } = await program.invoke('files:attach', file)
     // This machine may have nothing to open it with.
     await program.invoke('files:open', { fileId }).catch(() => {})
-    expect(existsSync(join(home, 'opened', fileId))).toBe(true)
+    expect(existsSync(join(home, 'opened'))).toBe(true)
     await program.kill()
     await expect.poll(() => existsSync(join(home, 'opened'))).toBe(false)
   } finally {

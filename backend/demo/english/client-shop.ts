@@ -56,8 +56,8 @@ export const english: DemoWords = {
         start: 'Wake up\nor wind down?',
         bold: 'Strong\nor gentle?',
         calm: 'With herbs\nor without?',
-        three: 'Three teas to choose',
-        cart: 'Basket and sample',
+        three: 'Three teas\nto choose',
+        cart: 'Basket\nand sample',
       },
     },
     {

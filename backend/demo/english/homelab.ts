@@ -26,8 +26,8 @@ export const english: DemoWords = {
         tv: 'Television',
         laptop: 'Laptops',
         router: 'Router',
-        server: 'Server in the wardrobe',
-        parents: 'Disk at my parents’',
+        server: 'Server in\nthe wardrobe',
+        parents: 'Disk at\nmy parents’',
       },
     },
     {

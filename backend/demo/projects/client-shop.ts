@@ -72,7 +72,7 @@ export const clientShop: DemoProject = {
           bold: { text: 'Покрепче\nили помягче?', at: [1, 0] },
           calm: { text: 'С травами\nили без?', at: [1, 2] },
           three: { text: 'Три чая на выбор', at: [2, 1], color: 'green' },
-          cart: { text: 'Корзина и пробник', at: [3, 1], color: 'green' },
+          cart: { text: 'Корзина\nи пробник', at: [3, 1], color: 'green' },
         },
         arrows: [
           ['start', 'bold'],

@@ -62,8 +62,6 @@ export function followStoredChanges(): () => void {
     }),
     on('files:changed', ({ itemId }) => emitItemFilesChanged(itemId)),
     on('storage:locked', dropReveal),
-    on('data:cleared', dropReveal),
-    on('data:restored', dropReveal),
     on('chat:masking-changed', dropReveal),
     cancelDeferredItemsRefresh,
   ]

@@ -2,13 +2,15 @@ import { Lock } from 'lucide-react'
 import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
 import {
+  isAfterExchange,
   isSessionRestorePending,
+  isStoreReplaced,
   openStore,
   subscribeSessionRestore,
   useAppStore,
 } from '../../shell'
 import {
-  beginAnewLocked,
+  beginAnew,
   cn,
   holdToasts,
   ICON_LG,
@@ -41,7 +43,7 @@ function LeftWindow() {
   const cover = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => (cover.current ? shieldPage(cover.current) : undefined), [])
   useEffect(() => {
-    if (isAllSaved()) beginAnewLocked()
+    if (isStoreReplaced() || isAllSaved()) beginAnew()
     // What is typed stays behind the screen, and is saved when the store is open again.
     else useAppStore.setState({ storageLeft: false })
   }, [])
@@ -134,6 +136,11 @@ function LockedWindow() {
           <span className="mx-auto flex size-12 items-center justify-center rounded-full bg-hover text-muted">
             <Lock aria-hidden size={ICON_LG} />
           </span>
+          {isAfterExchange && (
+            <p className="mt-3 text-balance text-muted">
+              {t('captureBackup.restoredFromImageEncrypted')}
+            </p>
+          )}
           {mode === 'password' ? (
             <PasswordForm {...common} password={password} onPassword={setPassword}>
               {hasRecovery !== false && (

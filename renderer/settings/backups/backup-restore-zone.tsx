@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { PortableRestoreResult } from '../../../shared/channels/backup'
 import type { Translate } from '../../../shared/translate'
 import { PasswordField } from '../../protection'
+import { exchangeStore, type Outcome } from '../../shell'
 import { Button, ConfirmDialog, invoke, useT, useToastStore } from '../../ui'
 import { DangerZone } from '../widgets'
 import { BUTTON_CLASS, failureText } from './backup-texts'
@@ -41,7 +42,7 @@ export function BackupRestoreZone() {
   async function restore(chosen: PendingRestore) {
     setRestoring(true)
     try {
-      for (const { message, level } of await carryOut(t, chosen, secret)) toast(message, level)
+      await exchangeStore(() => carryOut(t, chosen, secret))
       setPending(null)
     } catch (error) {
       toast(failureText(error, t('captureBackup.restoreError')), 'error')
@@ -100,12 +101,7 @@ export function BackupRestoreZone() {
   )
 }
 
-interface Said {
-  message: string
-  level?: 'error'
-}
-
-async function carryOut(t: Translate, chosen: PendingRestore, secret: string): Promise<Said[]> {
+async function carryOut(t: Translate, chosen: PendingRestore, secret: string): Promise<Outcome[]> {
   const { zipPath } = chosen
   if (chosen.kind === 'portable') {
     return portableOutcome(t, await invoke('backup:restore', { zipPath, mode: chosen.mode }))
@@ -114,21 +110,16 @@ async function carryOut(t: Translate, chosen: PendingRestore, secret: string): P
     zipPath,
     ...(chosen.encrypted && { secret }),
   })
-  return [
-    {
-      message: encrypted
-        ? t('captureBackup.restoredFromImageEncrypted')
-        : t('captureBackup.restoredFromImage', counts),
-    },
-  ]
+  // The screen that asks for its password says so.
+  return encrypted ? [] : [{ message: t('captureBackup.restoredFromImage', counts) }]
 }
 
 function portableOutcome(
   t: Translate,
   { projects, items, skipped, residualPath }: PortableRestoreResult,
-): Said[] {
+): Outcome[] {
   const tail = skipped ? t('captureBackup.restoreSkippedTail', { skipped }) : ''
-  const said: Said[] = [{ message: t('captureBackup.restored', { projects, items, tail }) }]
+  const said: Outcome[] = [{ message: t('captureBackup.restored', { projects, items, tail }) }]
   if (residualPath) {
     said.push({
       message: t('settings.dataClearedResidual', { path: residualPath }),

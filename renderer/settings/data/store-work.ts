@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { type Commands, flushPendingEditorSaves } from '../../shell'
+import { type Commands, exchangeStore, flushPendingEditorSaves } from '../../shell'
 import { invoke, localizeIpcError, on, translateCached as t, useToastStore } from '../../ui'
 
 interface StoreWork {
@@ -59,9 +59,13 @@ async function exporting(kind: 'all' | 'site', write: () => Promise<void>): Prom
 export async function clearAllData(): Promise<void> {
   useStoreWork.setState({ isClearing: true })
   try {
-    const { residualPath } = await invoke('data:clear-all')
-    toast(t('settings.dataCleared'))
-    if (residualPath) toast(t('settings.dataClearedResidual', { path: residualPath }), 'error')
+    await exchangeStore(async () => {
+      const { residualPath } = await invoke('data:clear-all')
+      const cleared = { message: t('settings.dataCleared') }
+      if (!residualPath) return [cleared]
+      const message = t('settings.dataClearedResidual', { path: residualPath })
+      return [cleared, { message, level: 'error' }]
+    })
   } catch (error) {
     toast(localizeIpcError(error, t('settings.clearError')), 'error')
   }

@@ -1,7 +1,7 @@
 import * as Primitive from '@radix-ui/react-tooltip'
 import { type ComponentProps, type ReactElement, type ReactNode, useState } from 'react'
 import { cn } from '../cn'
-import { isFocusReturning } from '../focus'
+import { isFocusReturning, isFocusTaken } from '../focus'
 
 // Each window root, and each surface mounted on its own, wraps its content in one.
 export function TooltipProvider({
@@ -39,8 +39,10 @@ export function Tip({
       <Primitive.Trigger
         asChild
         onFocus={event => {
-          // Focus that follows a click, or that a closed menu gives back, opens no tooltip.
-          if (isFocusReturning || !event.target.matches(':focus-visible')) event.preventDefault()
+          // Focus that follows a click, that a dialog takes when it opens, or that a closed menu
+          // gives back, opens no tooltip.
+          const isBrought = !isFocusReturning && !isFocusTaken
+          if (!isBrought || !event.target.matches(':focus-visible')) event.preventDefault()
         }}
       >
         {wrapDisabled && hasContent ? (

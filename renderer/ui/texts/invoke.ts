@@ -7,10 +7,19 @@ import { userError } from './localize-error'
 // The only module of the pages that touches `window.api`.
 
 export const invoke: PageBridge['invoke'] = (channel, ...payload) => {
+  if (isSilent) return new Promise(() => {})
   // Each request rejects on its own, so that every caller shows its own failure.
   const bridge = pageBridge()
   return bridge ? bridge.invoke(channel, ...payload) : Promise.reject(missingBridge())
 }
+
+// For a page that is about to load anew: what it would still write was meant for the store that it
+// shows, and another one stands there.
+export function askNoMore(): void {
+  isSilent = true
+}
+
+let isSilent = false
 
 // Without the bridge nothing is ever pushed.
 export const on: PageBridge['on'] = (event, callback) =>

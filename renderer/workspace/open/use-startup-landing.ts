@@ -9,6 +9,7 @@ import {
   useProjectsStore,
 } from '../../projects'
 import {
+  isAfterExchange,
   isSessionRestorePending,
   isStartupLandingClaimed,
   subscribeSessionRestore,
@@ -43,7 +44,9 @@ export function useStartupLanding({ createDraft, markUiReady }: StartupLandingWo
     setProjectPicked(true)
     const { currentProjectId, setCurrentProjectId } = useAppStore.getState()
     const { lastUsedProjectId } = useLastUsedStore.getState()
-    const picked = currentProjectId ? null : pickStartupProject(activeIds, lastUsedProjectId)
+    // Where another store has just come, the user looks around first.
+    const isElsewhere = currentProjectId !== null || isAfterExchange
+    const picked = isElsewhere ? null : pickStartupProject(activeIds, lastUsedProjectId)
     if (picked) {
       setStartupProjectId(picked)
       setCurrentProjectId(picked)

@@ -1,7 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import type { SessionTabsSnapshot } from '../../../shared/app/session-tabs'
 import { editorKindFromId } from '../../../shared/records'
-import { claimSessionRestore, isStartupLandingClaimed, releaseSessionRestore } from '../../shell'
+import {
+  claimSessionRestore,
+  isAfterExchange,
+  isStartupLandingClaimed,
+  releaseSessionRestore,
+} from '../../shell'
 import { invoke, pageBridge } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { offerKeyboardInFront } from '../keyboard/awaited-page'
@@ -36,7 +41,9 @@ export function useSessionRestore({ ready, record }: { ready: boolean; record: R
     invoke('session:tabs-take', { loadId: LOAD_ID }).then(
       answer => {
         const hasTabs = answer.mode !== 'cold' && answer.snapshot.tabIds.length > 0
-        if (hasTabs) setSnapshot(answer.snapshot)
+        // They were opened in another store.
+        if (isAfterExchange) startCold('cold')
+        else if (hasTabs) setSnapshot(answer.snapshot)
         else startCold(answer.mode)
       },
       () => startCold('cold'),

@@ -1,10 +1,19 @@
-import { claimStartupLanding, onPlacesRead, places, useAppStore, workspacePorts } from '../../shell'
-import { isAfterLock } from '../../ui'
+import {
+  claimStartupLanding,
+  isAfterExchange,
+  onPlacesRead,
+  places,
+  useAppStore,
+  workspacePorts,
+} from '../../shell'
+import { isBegunAnew } from '../../ui'
 import { useEditorStore } from '../editor-store'
 
-// The user finds what he locked: the board or the calendar of his project, or his pages.
+// The user finds what he locked: the board or the calendar of his project, or his pages. Where another
+// store has come, he finds the same view of that.
 
 const KEY = 'view-over-lock'
+const KEY_OF_PAGE = `zelkora:${KEY}`
 
 interface View {
   currentView: 'board' | 'calendar'
@@ -24,11 +33,17 @@ export function keepView(): void {
     ...{ itemPanelFullscreen, selectedItemId },
   }
   places.setItem(KEY, JSON.stringify(view))
+  // Those places go with the store, and this tells nothing of it.
+  sessionStorage.setItem(KEY_OF_PAGE, JSON.stringify({ currentView, isEditorBehind }))
 }
 
 // To be called once, before the first render.
 export function returnToView(): void {
-  if (!isAfterLock) return
+  if (!isBegunAnew) return
+  if (isAfterExchange) {
+    returnToBareView()
+    return
+  }
   onPlacesRead(() => {
     // Nothing but `keepView` writes it.
     const view = JSON.parse(places.getItem(KEY) || 'null') as View | null
@@ -42,4 +57,13 @@ export function returnToView(): void {
       workspacePorts.openAtSide(selectedItemId, itemPanelFullscreen).catch(() => {})
     }
   })
+}
+
+function returnToBareView(): void {
+  const view = JSON.parse(sessionStorage.getItem(KEY_OF_PAGE) ?? 'null') as Pick<
+    View,
+    'currentView' | 'isEditorBehind'
+  > | null
+  if (view?.isEditorBehind) useAppStore.setState({ currentView: view.currentView })
+  else useEditorStore.getState().restoreEditor()
 }
