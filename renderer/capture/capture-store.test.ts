@@ -8,6 +8,7 @@ import {
   cycleTarget,
   hide,
   hideContent,
+  keepInNewStore,
   putBack,
   save,
   setText,
@@ -170,4 +171,13 @@ it('shows a note that was left at the locked store to nobody before that is open
   projects = open
   await arrive()
   expect(state().text).toBe('Врачу позвонить\n\nЛампа')
+})
+
+it('keeps what was begun in the store that took the place of the one before', async () => {
+  setText('Лампа')
+  await settle()
+  draft = { text: '', leftOver: null }
+  keepInNewStore()
+  await settle()
+  expect(draft.text).toBe('Лампа')
 })

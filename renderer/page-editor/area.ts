@@ -4,7 +4,6 @@ import { registerItemEditor } from '../workspace'
 import { CalloutKindMenu } from './blocks/containers/callout-kind-menu'
 import { closeCalloutMenu } from './blocks/containers/callout-menu-store'
 import { pageSurface } from './drag/note-editor-drop'
-import { picturesArrived } from './images/arriving-pictures'
 import { ImageMarkupOverlay } from './images/markup/markup-overlay'
 import { useMarkupStore } from './images/markup/markup-store'
 import { saveOpenPlaces } from './navigation/session-record'
@@ -22,8 +21,7 @@ registerArea({
     useMarkupStore.setState({ request: null })
   },
   palette: documentCommands,
-  beforeExit() {
+  async beforeExit() {
     saveOpenPlaces()
-    return picturesArrived()
   },
 })

@@ -1,11 +1,11 @@
 import { isCreatingFree } from '../items'
 import { matchesFromFileHotkey, registerArea, useAppStore } from '../shell'
 import { pageBridge } from '../ui'
-import { filesArrived } from './attach-file'
 import { CodeFileDrop } from './drops/code-file-drop'
 import { ImportWizard } from './import/import-wizard'
 import { LargeFileChoiceDialog } from './large-file-dialog'
 import { useLargeFileChoiceStore } from './large-files'
+import { allArrived } from './on-its-way'
 import { openFileImport } from './open-file-import'
 import { OsOpenQueue } from './os-open-queue'
 
@@ -14,7 +14,7 @@ const canChoose = !pageBridge()?.desktopOnlyChannels.has('files:pickImport')
 
 registerArea({
   id: 'transfer',
-  beforeExit: filesArrived,
+  beforeExit: allArrived,
   overlays: [CodeFileDrop, ImportWizard, LargeFileChoiceDialog, OsOpenQueue],
   closeOverlays() {
     useAppStore.getState().setImportWizardOpen(false)

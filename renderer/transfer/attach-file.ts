@@ -10,6 +10,7 @@ import {
   useToastStore,
 } from '../ui'
 import { chooseFileTransferKind } from './large-files'
+import { followArrival } from './on-its-way'
 
 const UNKNOWN_TYPE = 'application/octet-stream'
 
@@ -29,30 +30,13 @@ interface Attached {
   kind: FileKind
 }
 
-const running = new Set<Promise<unknown>>()
-
-// For whoever is about to close the window: a large file is not waited for.
-export async function filesArrived(longestWaitMs = 5000): Promise<void> {
-  const end = Date.now() + longestWaitMs
-  while (running.size > 0 && Date.now() < end) {
-    await Promise.race([
-      Promise.all(running),
-      new Promise(resolve => setTimeout(resolve, end - Date.now())),
-    ])
-    // Their chips come into the page right after, and the next file of the same drop sets out.
-    await new Promise(resolve => setTimeout(resolve))
-  }
-}
-
 // Attaches a file to an item. Null: it was refused, which the user was told, or he cancelled.
-export async function attachFileRaw(
+export function attachFileRaw(
   file: File,
   itemId: string,
   options: AttachOptions = {},
 ): Promise<Attached | null> {
-  const attaching = attach(file, itemId, options)
-  running.add(attaching)
-  return attaching.finally(() => running.delete(attaching))
+  return followArrival(attach(file, itemId, options))
 }
 
 async function attach(

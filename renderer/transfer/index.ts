@@ -16,15 +16,16 @@ export {
 } from './attachment-actions'
 export { offerDragOut } from './drag-out'
 export { registerTextPageFileDrop } from './drops/text-page-targets'
+export { openAttachedFile, relinkAttachedFile } from './file-requests'
+export { TextPageAttachments } from './files-below-page'
+export { isMailToImport, offerMailImport } from './import/offer-mail'
+export { resolveOperationTransferKinds } from './large-files'
+export { followArrival } from './on-its-way'
 export {
   type ArrivingFile,
   consumePendingEditorTasks,
   type FileChipAttrs,
   type PendingEditorTask,
-  queuePendingEditorTask,
   registerNoteEditorFileAttach,
-} from './editor-attach'
-export { openAttachedFile, relinkAttachedFile } from './file-requests'
-export { isMailToImport, offerMailImport } from './import/offer-mail'
-export { resolveOperationTransferKinds } from './large-files'
-export { TextPageAttachments } from './text-page-attachments'
+  runInOpenPage,
+} from './open-pages'

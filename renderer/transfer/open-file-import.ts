@@ -4,8 +4,8 @@ import type { Item } from '../../shared/records'
 import { classifyIngest, createOperations, formatFileSize } from '../items'
 import { confirmAction } from '../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
-import { offerConvertOnOpen } from './editor-attach'
 import { readPromptBytes, resolveOperationTransferKinds } from './large-files'
+import { offerConvertOnOpen } from './open-pages'
 
 // Where what comes of a file is put.
 export interface IngestTarget {

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { Virtuoso } from 'react-virtuoso'
 import { alignDiffSideBySide, type TextDiffLine } from '../../shared/text/text-diff'
+import { cn } from '../ui'
 import { DiffCell, DiffLine } from './diff-line'
 import { ROOM_AT_ENDS } from './room-at-ends'
 
@@ -26,7 +27,11 @@ export function DiffText({ lines, layout, onHeightChange }: DiffTextProps) {
   return (
     <Virtuoso
       key={layout}
-      className="min-h-0 flex-1 border-surface-border border-t bg-sunken font-code text-chrome-sm"
+      className={cn(
+        'min-h-0 flex-1 border-surface-border border-t bg-sunken font-code text-chrome-sm',
+        // The list itself wants no ring, and keys scroll it.
+        'focus-visible:outline-2! focus-visible:outline-accent! focus-visible:-outline-offset-2',
+      )}
       components={ROOM_AT_ENDS}
       initialTopMostItemIndex={Math.max(0, firstChange - LINES_BEFORE)}
       totalCount={rows.length}

@@ -58,6 +58,7 @@ export function HistoryTimeline({ itemId, history, showAll, ...actions }: Histor
     <Virtuoso
       // Another version became the active one, and is to be seen.
       key={activeVersionId}
+      tabIndex={-1}
       className="min-h-0 flex-1"
       components={ROOM_AT_ENDS}
       initialTopMostItemIndex={{ index: Math.max(activePlace, 0), align: 'center' }}

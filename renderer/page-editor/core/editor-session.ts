@@ -8,16 +8,16 @@ import { useAppStore } from '../../shell'
 import { nextFocusStamp } from '../../text-editor'
 import { invoke, isFocusReturning, subscribeLocale, translateCached } from '../../ui'
 import { isAcceptedText } from '../../workspace'
+import { fileBlockActions } from '../arriving/linked-files'
+import { choosePicture } from '../arriving/pasted-and-dropped'
 import { maximizedNoteCodeBlockIndex, restoreNoteCodeMaximized } from '../blocks/code/maximize'
 import { buildNodeViews } from '../blocks/node-views'
-import { fileBlockActions } from '../files/attach-link'
 import {
   createNoteEditorHistory,
   type HistoryAvailability,
   leftDocument,
 } from '../history/note-history'
 import { PROGRAMMATIC, shouldDeferTypingEmit, type TypingInput } from '../history/typing-steps'
-import { choosePicture } from '../images/attachments-plugin'
 import { documentEnd } from '../input/key-commands'
 import { readLateCaret } from '../input/late-caret'
 import { handleEditorPaddingClick } from '../input/pointer'

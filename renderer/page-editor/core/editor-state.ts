@@ -3,12 +3,12 @@ import { gapCursor } from 'prosemirror-gapcursor'
 import type { Node } from 'prosemirror-model'
 import { EditorState, type Plugin } from 'prosemirror-state'
 import { columnResizing } from 'prosemirror-tables'
+import { shapesPastePlugin } from '../arriving/pasted-shapes'
+import { arrivalPlugins } from '../arriving/plugins'
 import { enterCodeBlockPlugin } from '../blocks/code/enter-code-block'
 import { uncoverChangesPlugin } from '../blocks/code/maximize'
 import { layoutCellSelectionPlugin } from '../blocks/layout/layout-cell-selection'
-import { shapesPastePlugin } from '../files/pasted-shapes'
 import { historyFlashPlugin } from '../history/history-flash'
-import { imagePlugins } from '../images/image-plugins'
 import { acrossCellsPlugin, behindFramesPlugin } from '../input/across-cells'
 import { defaultFontSizePlugin } from '../input/default-font-size'
 import { buildEditorKeymap, extendedKeymapPlugin, type HistoryKeymap } from '../input/editor-keymap'
@@ -139,7 +139,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     pasteSuggestionPlugin(itemId),
     zelkoraLinkPlugin(options.resolveRef),
     checklistPlugin(options.onChecklistChange),
-    ...(itemId ? imagePlugins(itemId, getScrollContainer) : []),
+    ...(itemId ? arrivalPlugins(itemId, getScrollContainer) : []),
     tableFeaturesPlugin(),
     tableNumberFormatPlugin(),
     tableChromePlugin(options.onTableRequest),

@@ -5,6 +5,8 @@ import { attachmentPath } from '../../../shared/attachments/path'
 import type { MessageKey } from '../../../shared/messages'
 import { invoke, translateCached } from '../../ui'
 import { describeRemoteOrigin } from '../../workspace'
+import { arrivedAttrs } from '../arriving/left-pages'
+import { type PictureOutcome, pictureArrival } from '../arriving/pictures'
 import { lineBesideBlockTr } from '../core/document-rules'
 import {
   NOTE_CODE_MIRROR_TR,
@@ -12,9 +14,7 @@ import {
   PENDING_IMAGE_TR,
 } from '../core/transaction-metas'
 import { undoInPage } from '../history/undo-in-page'
-import { type PictureOutcome, pictureArrival } from './arriving-pictures'
 import { clampImageWidth, maxImageWidth, textWidth, turnedBox } from './image-size'
-import { arrivedAttrs } from './left-pages'
 import { openImageLightbox } from './lightbox'
 import './images.css'
 

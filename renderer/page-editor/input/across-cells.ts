@@ -8,11 +8,11 @@ import {
 } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+import { carriesFiles } from '../arriving/pasted-and-dropped'
 import { deleteAcrossCells } from '../blocks/layout/layout-cells'
 import { parseClipboardGrid } from '../clipboard-grid'
 import { emptyParagraph, setCaretBehind } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
-import { carriesFiles } from '../images/attachments-plugin'
 import { withoutCutFrames } from './cut-frames'
 
 // Whatever replaces a selection leaves the cells of a layout that it cuts where they are, and the

@@ -2,8 +2,8 @@ import type { Slice } from 'prosemirror-model'
 import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { invoke, translateCached as t, useToastStore } from '../../ui'
+import { bytesOf, pictureIn, savePicture } from '../arriving/pasted-and-dropped'
 import { PENDING_IMAGE_TR } from '../core/transaction-metas'
-import { bytesOf, pictureIn, savePicture } from '../images/attachments-plugin'
 
 const KINDS = {
   image_figure: ['attachmentId', 'pasteParts.pictures'],

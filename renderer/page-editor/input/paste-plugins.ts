@@ -4,6 +4,7 @@ import { CellSelection, isInTable, selectedRect, TableMap } from 'prosemirror-ta
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { isLinkableUrl } from '../../../shared/pages/web-links'
+import { carriesFiles } from '../arriving/pasted-and-dropped'
 import {
   copiedTableOf,
   insertGridAsTable,
@@ -17,7 +18,6 @@ import {
 } from '../clipboard-grid'
 import { setCaretBehind, splitsLine } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
-import { carriesFiles } from '../images/attachments-plugin'
 import { applyLinkToRange } from '../links/link-ranges'
 import { visibleCells } from '../tables/commands/feature-commands'
 import { asFrameLines, isInFrame } from './across-cells'

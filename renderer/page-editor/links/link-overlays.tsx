@@ -6,8 +6,8 @@ import type { Item } from '../../../shared/records'
 import { copyLinkAddress } from '../../items'
 import { openFileHref, openWebLink } from '../../shell'
 import { type AnchorRect, Button, Input, MENU_NOTE_CLASS, useT } from '../../ui'
+import { type KeptPlace, keepPlace } from '../arriving/places'
 import type { EditorSession } from '../core/editor-session'
-import { keepPlace } from '../files/awaited-places'
 import { Rule, ToolButton } from '../toolbar/toolbar-parts'
 import { DismissLayer, FloatingPanel } from './floating-panel'
 import {
@@ -246,10 +246,10 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
 
 // Others may write before the link while its address is typed.
 function useLinkPlace({ view }: EditorSession, target: LinkTarget | null): () => number {
-  const take = useRef<ReturnType<typeof keepPlace>>(null)
+  const take = useRef<KeptPlace['take']>(null)
   useEffect(() => {
     if (!target) return
-    const takePlace = keepPlace(view, target.from, target.to)
+    const { take: takePlace } = keepPlace(view, target.from, target.to)
     take.current = takePlace
     return () => void takePlace()
   }, [view, target])

@@ -4,7 +4,7 @@ import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { parseZelkoraItemUri, uriOfItem } from '../../../shared/items/uri'
 import type { Item } from '../../../shared/records'
-import { keepPlace, type Place } from '../files/awaited-places'
+import { keepPlace, type Place } from '../arriving/places'
 import { linkMark, linkText } from './link-ranges'
 
 // An address of an item in a page becomes the item's title.
@@ -81,9 +81,9 @@ export async function insertReference(
   const text = view.state.schema.text(ref, [linkMark(ref)])
   view.dispatch(view.state.tr.replaceSelectionWith(text, false).scrollIntoView())
   const { to } = view.state.selection
-  const takePlace = keepPlace(view, to - ref.length, to)
+  const kept = keepPlace(view, to - ref.length, to)
   const found = await resolveReference(ref, resolveRef).catch(() => null)
-  const place = takePlace()
+  const place = kept.take()
   // Changed meanwhile, it is the user's own.
   if (found && place && place.from < place.to) showTitle(view, place, found)
 }

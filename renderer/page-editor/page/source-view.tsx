@@ -5,6 +5,7 @@ import { TextEditor } from '../../text-editor'
 import { useT } from '../../ui'
 import type { ItemEditorHandle, ItemEditorProps } from '../../workspace'
 import { htmlToDoc } from '../core/page-reader'
+import { addStep } from '../history/add-step'
 import { ToolButton } from '../toolbar/toolbar-parts'
 
 interface SourceViewProps extends ItemEditorProps {
@@ -82,15 +83,4 @@ export function SourceView({ onClose, ...props }: SourceViewProps) {
       }
     />
   )
-}
-
-// In the history of the page, all that was done here is one step.
-function addStep(cache: ItemEditorProps['undoCache'], before: string, after: string): void {
-  const { stack, pointer } = cache.getNoteHistory() ?? { stack: [], pointer: -1 }
-  const steps = stack.slice(0, pointer + 1)
-  if (steps.at(-1)?.html !== before) steps.push({ html: before, selection: null })
-  cache.setNoteHistory({
-    stack: [...steps, { html: after, selection: null }],
-    pointer: steps.length,
-  })
 }

@@ -40,6 +40,8 @@ export default function SearchResults(props: SearchResultsProps) {
       >
         <Virtuoso
           ref={list}
+          // The keys of the field move along the results.
+          tabIndex={-1}
           className="size-full [scrollbar-gutter:stable]"
           data={results}
           // In sight at once, before anything was measured.

@@ -117,6 +117,7 @@ export function TrashTab() {
       {entries.length > 0 && (
         <Virtuoso
           components={LIST_PARTS}
+          tabIndex={-1}
           className="-mx-6 -mb-5 min-h-0 flex-1 [scrollbar-gutter:stable]"
           data={entries}
           fixedItemHeight={TRASH_ROW_HEIGHT_PX}

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { classifyIngestPreview } from '../../items'
 import { ConfirmDialog, localizeIpcError, translateCached, useT, useToastStore } from '../../ui'
-import { findNoteEditorFileAttachHitAtPoint } from '../editor-attach'
+import { findNoteEditorFileAttachHitAtPoint } from '../open-pages'
 import { routeDroppedFiles } from './drop-batch'
 import { dropCardLines } from './drop-card'
 import { collectDropPayload, type DropPayload, dragHasDroppableFile } from './drop-payload'

@@ -5,9 +5,9 @@ import { classifyIngest, createOperations, formatFileSize } from '../../items'
 import { refreshSoon, useAppStore, workspacePorts } from '../../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { hasDroppedFilePath, pushOverCopyCapToast, resolveContainerSource } from '../attach-file'
-import { type ArrivingFile, offerConvertOnOpen } from '../editor-attach'
 import { resolveOperationTransferKinds } from '../large-files'
 import { nameWithoutExtension } from '../open-file-import'
+import { type ArrivingFile, offerConvertOnOpen } from '../open-pages'
 import {
   ensureMirrorFolders,
   itemFolders,

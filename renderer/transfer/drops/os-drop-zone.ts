@@ -1,9 +1,6 @@
 import { findProject } from '../../projects'
 import { useAppStore } from '../../shell'
-import {
-  findNoteEditorFileAttachHitAtPoint,
-  type NoteEditorFileAttachEntry,
-} from '../editor-attach'
+import { findNoteEditorFileAttachHitAtPoint, type NoteEditorFileAttachEntry } from '../open-pages'
 import { findTextPageFileDropHitAtPoint, type TextPageFileDropTarget } from './text-page-targets'
 
 // Where files would land that are dragged over the window.

@@ -2,7 +2,7 @@ import type { EditorView } from 'prosemirror-view'
 import { invoke, localizeIpcError, pageBridge, translateCached as t, useToastStore } from '../../ui'
 import { insertFileChipAt } from '../commands'
 import type { BlockActions } from '../navigation/block-catalog'
-import { keepPlace } from './awaited-places'
+import { keepPlace } from './places'
 
 // Files and folders that stay where they are. A plain browser can't choose them.
 export function fileBlockActions(view: EditorView, itemId: string): BlockActions {
@@ -20,15 +20,15 @@ async function attachLink(
   channel: 'files:pickLink' | 'files:pickLinkFolder',
 ): Promise<void> {
   const { to } = view.state.selection
-  const takePlace = keepPlace(view, to, to)
+  const kept = keepPlace(view, to, to)
   try {
     const file = await invoke(channel, { itemId })
-    const place = takePlace()
+    const place = kept.take()
     if (!file || !place) return
     const { id: fileId, name: filename, mime = '' } = file
     insertFileChipAt(view, place.from, place.to, { fileId, filename, mime, kind: 'link' })
   } catch (error) {
-    takePlace()
+    kept.take()
     const isFile = channel === 'files:pickLink'
     console.error(isFile ? 'attachLink failed' : 'attachLinkFolder failed', error)
     const fallback = isFile ? 'richEditor.attachLinkFailed' : 'richEditor.attachFolderFailed'

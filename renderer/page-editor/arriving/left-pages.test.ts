@@ -1,13 +1,15 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { TextSelection } from 'prosemirror-state'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import { flushPendingEditorSaves, workspacePorts } from '../../shell'
 import { connectPage } from '../../shell/testing'
+import { allArrived } from '../../transfer/on-its-way'
 import { useEditorStore } from '../../workspace'
 import { connectWorkspace } from '../../workspace/save/install'
 import { registerPaneApi } from '../../workspace/save/pane-registry'
 import { openPage } from '../core/testing'
-import { picturesArrived } from './arriving-pictures'
+import { placeInOrder } from './files'
 
 let backend: TestBackend
 let letIn: () => void
@@ -24,7 +26,7 @@ beforeEach(async () => {
   beforeSave = null
   const isThere = new Promise<void>(resolve => (letIn = resolve))
   connectPage(async (channel, payload) => {
-    if (channel === 'attachments:save') await isThere
+    if (channel === 'attachments:save' || channel === 'files:attach') await isThere
     if (channel === 'items:update') {
       beforeSave?.()
       beforeSave = null
@@ -55,7 +57,7 @@ async function pasteAndLeave() {
 async function storedWithPicture() {
   letIn()
   // As the end of the program does.
-  await picturesArrived()
+  await allArrived()
   await flushPendingEditorSaves()
   return backend.invoke('items:get', { id })?.body
 }
@@ -75,7 +77,7 @@ it('a picture that comes leaves the other pages on screen alone', async () => {
   await pasteAndLeave()
   flushToStore.mockClear()
   letIn()
-  await picturesArrived()
+  await allArrived()
   registerPaneApi('secondary', null)
   expect(useEditorStore.getState().tabs[0]?.body).toContain('src="zelkora-attachment:')
   expect(flushToStore).not.toHaveBeenCalled()
@@ -87,4 +89,48 @@ it('a picture comes into a page that was left while another window writes there'
   const body = backend.invoke('items:get', { id })?.body?.replace('</p>', '</p><p>Смета</p>')
   beforeSave = () => backend.request('items:update', { id, body }, 'other-window')
   expect(await storedWithPicture()).toMatch(/Статья.*Смета.*src="zelkora-attachment:/)
+})
+
+describe('files that come when their page was left', () => {
+  // Pasted behind the first line, while the second one is still written.
+  async function pasteFilesAndLeave(left: string) {
+    const value = '<p>Смета</p><p>Итого</p>'
+    useEditorStore.getState().updateTabBody(id, value)
+    const onChange = (html: string) => useEditorStore.getState().updateTabBody(id, html)
+    const session = openPage(value, { itemId: id, events: { onChange } })
+    const { view } = session
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 6)))
+    const files = ['а.pdf', 'б.pdf'].map(name => new File(['x'], name))
+    void placeInOrder(
+      view,
+      id,
+      files.map(file => ({ file })),
+      null,
+    )
+    view.dispatch(view.state.tr.insertText(': план', 6))
+    session.destroy()
+    await flushPendingEditorSaves()
+    if (left === 'page') useEditorStore.getState().closeTab(id)
+  }
+
+  it.each(['tab', 'page'])('stand in its text, in their order: a %s', async left => {
+    await pasteFilesAndLeave(left)
+    const stored = await storedWithPicture()
+    expect(stored).toMatch(/^<p>Смета: план<\/p>.*а\.pdf.*б\.pdf.*<p>Итого<\/p>$/)
+  })
+
+  it('find their place although another window writes there', async () => {
+    await pasteFilesAndLeave('page')
+    const body = '<p>Срочно</p><p>Смета: план</p><p>Итого</p>'
+    backend.request('items:update', { id, body }, 'other-window')
+    expect(await storedWithPicture()).toMatch(
+      /^<p>Срочно<\/p><p>Смета: план<\/p>.*а\.pdf.*б\.pdf.*Итого/,
+    )
+  })
+
+  it('stay out of a text page', async () => {
+    await pasteFilesAndLeave('page')
+    backend.invoke('items:update', { id, body: 'Смета', body_format: 'text' })
+    expect(await storedWithPicture()).toBe('Смета')
+  })
 })

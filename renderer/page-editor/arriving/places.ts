@@ -1,4 +1,4 @@
-import type { Slice } from 'prosemirror-model'
+import type { Node, Slice } from 'prosemirror-model'
 import { Plugin, PluginKey } from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
 import { translateCached } from '../../ui'
@@ -53,27 +53,41 @@ export function awaitedPlacesPlugin(): Plugin<readonly AwaitedPlace[]> {
   })
 }
 
-// Answers how to take the place when the file is there. Null: the page was closed.
+// A page as it stood when its editor was closed, and where in it something is awaited.
+export interface LeftPlace extends Place {
+  doc: Node
+}
+
+export interface KeptPlace {
+  // Null: the page was closed.
+  take(): Place | null
+  whenLeft(): LeftPlace
+}
+
 export function keepPlace(
   view: EditorView,
   from: number,
   to: number,
   filename?: string,
-): () => Place | null {
-  if (view.isDestroyed) return () => null
+): KeptPlace {
   const id = Symbol('place')
+  // A closed editor still knows its last state.
+  const find = () => key.getState(view.state)?.find(each => each.id === id)
+  const whenLeft = () => ({ from, to, ...find(), doc: view.state.doc })
+  if (view.isDestroyed) return { take: () => null, whenLeft }
   const content = view.state.doc.slice(from, to)
   view.dispatch(view.state.tr.setMeta(key, { keep: { id, from, to, content, filename } }))
-  return () => {
+  function take(): Place | null {
     if (view.isDestroyed) return null
     const { state } = view
-    const place = key.getState(state)?.find(each => each.id === id)
+    const place = find()
     view.dispatch(state.tr.setMeta(key, { forget: id }))
     // The whole text was replaced from outside.
     if (!place) return { from: state.selection.to, to: state.selection.to }
     const isUntouched = state.doc.slice(place.from, place.to).eq(place.content)
     return isUntouched ? place : { from: place.to, to: place.to }
   }
+  return { take, whenLeft }
 }
 
 // Shows only when the file takes a while.

@@ -12,12 +12,7 @@ import {
   type PendingPastedImage,
   transformPastedImagesHtml,
 } from '../../workspace'
-import {
-  expectPicture,
-  forgetExpected,
-  type PictureOutcome,
-  shownArrivals,
-} from './arriving-pictures'
+import { expectPicture, forgetExpected, type PictureOutcome, shownArrivals } from './pictures'
 
 // Pictures in pasted HTML lie on the web or in the HTML itself. Placeholders take their
 // places, and the pictures follow once they are stored here.

@@ -49,9 +49,14 @@ export function findNoteEditorFileAttachHitAtPoint(x: number, y: number) {
   return smallestHitAt(x, y, entries.values())
 }
 
+// False: no editor shows it.
+export function runInOpenPage(itemId: string, task: PendingEditorTask): boolean {
+  return entries.get(itemId)?.runTask(task) ?? false
+}
+
 // Runs in the open page, or when it opens.
 export function queuePendingEditorTask(itemId: string, task: PendingEditorTask): void {
-  if (entries.get(itemId)?.runTask(task)) return
+  if (runInOpenPage(itemId, task)) return
   queue.set(itemId, [...(queue.get(itemId) ?? []), task])
 }
 

@@ -3,7 +3,7 @@ import type { EditorView } from 'prosemirror-view'
 import { excalidrawBodyFromSceneJson } from '../../../shared/pages/diagram-body'
 import { createOperations, itemById, useItemsStore } from '../../items'
 import { insertAt } from '../commands'
-import { keepPlace } from './awaited-places'
+import { keepPlace } from './places'
 
 // What is copied on a whiteboard reaches other places as its own code. In a page it becomes a diagram
 // that stands there.
@@ -30,10 +30,10 @@ function bodyOfShapes(text: string): string | null {
 
 async function insertShapes(view: EditorView, projectId: string, body: string): Promise<void> {
   const { to } = view.state.selection
-  const takePlace = keepPlace(view, to, to)
+  const kept = keepPlace(view, to, to)
   const options = { background: true, skipFlush: true, templateBody: body }
   const created = await createOperations.createInProject('diagram', projectId, null, options)
-  const place = takePlace()
+  const place = kept.take()
   if (!created || !place) return
   const embed = view.state.schema.node('diagram_embed', { diagramId: created.id })
   insertAt(view, place.from, place.to, embed)

@@ -1,11 +1,14 @@
 import type { RemoteImageRefusal } from '../../../shared/channels/attachments'
-import { writeIntoLeftPage } from './left-pages'
+import { followArrival } from '../../transfer'
+import { bringPictureToLeftPage } from './left-pages'
 
 // Pictures on their way into pages. A page shows a placeholder with a token until its
 // picture is stored. This goes on while the user writes, undoes or opens another tab, and
 // the outcome waits for the placeholder as long as the window lives.
 
 const MAX_CONCURRENT = 3
+// A slow web site keeps nobody waiting: its picture stays behind as a link.
+const PATIENCE_MS = 3000
 
 export interface StoredPicture {
   attachmentId: string
@@ -31,8 +34,6 @@ interface ExpectedPicture {
 
 const expected = new Map<string, ExpectedPicture>()
 const arrivals = new Map<string, PictureArrival>()
-// On their way until they stand in their pages.
-const unplaced = new Set<Promise<void>>()
 const waiting: (() => void)[] = []
 let running = 0
 
@@ -55,8 +56,7 @@ export function pictureArrival(token: string): PictureArrival | null {
     }),
   }
   arrivals.set(token, arrival)
-  const placed = place(picture.itemId, token, arrival).finally(() => unplaced.delete(placed))
-  unplaced.add(placed)
+  void followArrival(place(picture.itemId, token, arrival), PATIENCE_MS)
   return arrival
 }
 
@@ -65,9 +65,7 @@ async function place(itemId: string, token: string, { arrived }: PictureArrival)
   // First those who show its placeholder.
   await null
   if (outcome.kind === 'refused') return
-  await writeIntoLeftPage(itemId, token, outcome.picture).catch(error =>
-    console.error('A picture could not be written into the page that was left:', error),
-  )
+  await bringPictureToLeftPage(itemId, token, outcome.picture)
 }
 
 // Of those whose placeholders stand in a page, or did.
@@ -77,16 +75,6 @@ export function shownArrivals(tokens: readonly string[]): PictureArrival[] {
 
 export function forgetExpected(tokens: Iterable<string>): void {
   for (const token of tokens) expected.delete(token)
-}
-
-// For whoever is about to close a page. What comes from this machine is stored within
-// moments; a slow web site keeps nobody waiting, its picture stays behind as a link.
-export async function picturesArrived(longestWaitMs = 3000): Promise<void> {
-  if (unplaced.size === 0) return
-  await Promise.race([
-    Promise.all(unplaced),
-    new Promise(resolve => setTimeout(resolve, longestWaitMs)),
-  ])
 }
 
 async function inTurn(store: () => Promise<PictureOutcome>): Promise<PictureOutcome> {

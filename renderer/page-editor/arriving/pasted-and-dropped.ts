@@ -14,11 +14,11 @@ import {
 import { invoke, translateCached, useToastStore } from '../../ui'
 import { defaultInsertImageWidth } from '../commands'
 import { besideWord, blockInsertRange, setCaretBehind, splitsLine } from '../core/document-rules'
-import { attachFileToEditor, placeInOrder } from '../files/attach-to-editor'
-import { keepPlace, type Place } from '../files/awaited-places'
+import { displayScaleOf, pastedBitmapWidth } from '../images/image-size'
 import { scrollCursorToView } from '../navigation/scroll-plugins'
-import { expectPicture, type PictureOutcome, shownArrivals } from './arriving-pictures'
-import { displayScaleOf, pastedBitmapWidth } from './image-size'
+import { attachFileToEditor, placeInOrder } from './files'
+import { expectPicture, type PictureOutcome, shownArrivals } from './pictures'
+import { keepPlace, type Place } from './places'
 
 // Files from the clipboard, or dropped on the page: pictures show, others become chips.
 export function attachmentsPlugin(
@@ -80,9 +80,9 @@ async function attachFiles(
   let kindOf: ((file: File) => FileKind) | null = null
   // Pictures alone have their place at once.
   if (others.length > 0) {
-    const takePlace = keepPlace(view, at.from, at.to)
+    const kept = keepPlace(view, at.from, at.to)
     kindOf = await resolveOperationTransferKinds(others)
-    place = takePlace()
+    place = kept.take()
     if (!kindOf) return
   }
   const arriving = files.map(file =>

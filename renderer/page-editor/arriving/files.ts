@@ -6,14 +6,16 @@ import {
   attachFileRaw,
   consumePendingEditorTasks,
   type FileChipAttrs,
+  followArrival,
   type PendingEditorTask,
-  queuePendingEditorTask,
   registerNoteEditorFileAttach,
+  runInOpenPage,
 } from '../../transfer'
 import { insertFileChipAt, insertImageFigureAt } from '../commands'
 import type { EditorSession } from '../core/editor-session'
-import { keepPlace, type Place } from './awaited-places'
-import { findFileChipPos, offerConvert } from './chip-convert'
+import { findFileChipPos, offerConvert } from '../files/chip-convert'
+import { bringFileToLeftPage } from './left-pages'
+import { keepPlace, type Place } from './places'
 
 interface FileToPlace extends ArrivingFile {
   // Puts it into the page at once, and answers the place behind it.
@@ -21,7 +23,7 @@ interface FileToPlace extends ArrivingFile {
 }
 
 // Files that come together stand in the page in their order: each is put behind the one before
-// it, however long that took. When the page is closed meanwhile, they come into it all the same.
+// it, however long that took.
 export async function placeInOrder(
   view: EditorView,
   itemId: string,
@@ -30,16 +32,17 @@ export async function placeInOrder(
 ): Promise<void> {
   let place = start
   for (const { file, fileKind, insertAt } of files) {
-    if (place && insertAt) {
+    // A page that was left takes a picture as a file.
+    if (place && insertAt && !view.isDestroyed) {
       const behind = insertAt(place.to)
       place = { from: behind, to: behind }
       continue
     }
     const range = place ?? behindSelection(view)
-    const takeNext = keepPlace(view, range.to, range.to)
+    const next = keepPlace(view, range.to, range.to)
     const behind = await attachFileToEditor(view, file, itemId, range, { fileKind })
-    const next = takeNext()
-    place = behind === null ? next : { from: behind, to: behind }
+    const after = next.take() ?? next.whenLeft()
+    place = behind === null ? after : { from: behind, to: behind }
   }
 }
 
@@ -51,16 +54,26 @@ function behindSelection({ state }: EditorView): Place {
 
 // Attaches a file to the page and puts its chip where it was dropped or pasted, wherever that
 // place has moved to by then. The answer is the place behind it; null: there is no chip.
-export async function attachFileToEditor(
+export function attachFileToEditor(
   view: EditorView,
   file: File,
   itemId: string,
-  { from, to }: Place = behindSelection(view),
+  place: Place = behindSelection(view),
   options: AttachOptions = {},
 ): Promise<number | null> {
-  const takePlace = keepPlace(view, from, to, file.name)
+  return followArrival(attach(view, file, itemId, place, options))
+}
+
+async function attach(
+  view: EditorView,
+  file: File,
+  itemId: string,
+  { from, to }: Place,
+  options: AttachOptions,
+): Promise<number | null> {
+  const kept = keepPlace(view, from, to, file.name)
   const attached = await attachFileRaw(file, itemId, options)
-  const place = takePlace()
+  const place = kept.take()
   if (!attached) return null
   const { saved, kind } = attached
   const chip: FileChipAttrs = {
@@ -70,8 +83,9 @@ export async function attachFileToEditor(
     chipKind: kind,
   }
   if (!place) {
-    // The page was closed meanwhile, or shows in another pane.
-    queuePendingEditorTask(itemId, { kind: 'insert-chip', chip })
+    // It can show in another pane by now.
+    const isShown = runInOpenPage(itemId, { kind: 'insert-chip', chip })
+    if (!isShown) await bringFileToLeftPage(itemId, kept.whenLeft(), chip)
     return null
   }
   insertChip(view, chip, place)

@@ -28,8 +28,8 @@ import {
   isLinkBroken,
 } from './attachment-actions'
 import { filesBesideText } from './carried-files'
-import { queuePendingEditorTask } from './editor-attach'
 import { openAttachedFile, relinkAttachedFile } from './file-requests'
+import { queuePendingEditorTask } from './open-pages'
 
 export interface TextPageAttachmentsProps {
   itemId: string

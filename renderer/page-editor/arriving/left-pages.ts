@@ -1,0 +1,133 @@
+import type { Node } from 'prosemirror-model'
+import { Selection } from 'prosemirror-state'
+import { Transform } from 'prosemirror-transform'
+import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
+import { isPage, isTextPage } from '../../../shared/records'
+import { textMark } from '../../../shared/text/text-mark'
+import type { FileChipAttrs } from '../../transfer'
+import { invoke } from '../../ui'
+import {
+  flushPaneOf,
+  getNoteHistory,
+  setNoteHistoryFromStepLog,
+  tabOf,
+  useEditorStore,
+} from '../../workspace'
+import { blockInsertRange } from '../core/document-rules'
+import { htmlToDoc } from '../core/page-reader'
+import { addStep } from '../history/add-step'
+import type { StoredPicture } from './pictures'
+import type { LeftPlace } from './places'
+
+// What comes when nobody looks at its page any more is written into the text that waits there, or it
+// would be lost with the window.
+
+// The placeholder with this token becomes the picture, also where an undo brings it back.
+export function bringPictureToLeftPage(
+  itemId: string,
+  token: string,
+  picture: StoredPicture,
+): Promise<void> {
+  const withPicture = (html: string) => withStoredPicture(html, token, picture)
+  return writeIntoLeftPage(itemId, withPicture, () => {
+    const history = getNoteHistory(itemId)
+    const stack = history?.stack.map(entry => ({ ...entry, html: withPicture(entry.html) }))
+    if (history && stack) setNoteHistoryFromStepLog(itemId, null, { ...history, stack })
+  })
+}
+
+// Its chip comes where the file was pasted or dropped, and can be taken back there.
+export function bringFileToLeftPage(
+  itemId: string,
+  place: LeftPlace,
+  chip: FileChipAttrs,
+): Promise<void> {
+  const withFile = (html: string) => withChip(html, place, chip)
+  return writeIntoLeftPage(itemId, withFile, (before, after) => {
+    const getHistory = () => getNoteHistory(itemId)
+    const setNoteHistory = (state: NonNullable<ReturnType<typeof getHistory>>) =>
+      setNoteHistoryFromStepLog(itemId, null, state)
+    addStep({ getNoteHistory: getHistory, setNoteHistory }, before, after)
+  })
+}
+
+// `bring` answers the same text when it has no place for it.
+async function writeIntoLeftPage(
+  itemId: string,
+  bring: (html: string) => string,
+  note: (before: string, after: string) => void,
+): Promise<void> {
+  const openTab = () => tabOf(useEditorStore.getState(), itemId)
+  try {
+    const shown = openTab()?.body
+    // Whoever shows the page has put it into its place by now, and told so or will.
+    if (shown !== undefined && bring(shown) !== shown) flushPaneOf(itemId)
+    const tab = openTab()
+    if (!tab || tab.loading) {
+      await writeIntoStoredPage(itemId, bring)
+      return
+    }
+    const body = tab.viewMode === 'rich' ? bring(tab.body) : tab.body
+    if (body === tab.body) return
+    useEditorStore.getState().updateTabBody(itemId, body)
+    note(tab.body, body)
+  } catch (error) {
+    // It is attached to the page all the same.
+    console.error('What came late could not be written into its page:', error)
+  }
+}
+
+async function writeIntoStoredPage(itemId: string, bring: (html: string) => string): Promise<void> {
+  const item = await invoke('items:get', { id: itemId })
+  // A page with a lock may show nothing of its text.
+  const isReadable = item && !(item.locked && !item.body)
+  if (!isReadable || !isPage(item) || isTextPage(item)) return
+  const before = item.body ?? ''
+  const body = bring(before)
+  if (body === before) return
+  // Another window can write there meanwhile.
+  const beginning = { began_from: textMark(before), began_text: before }
+  await invoke('items:update', { id: itemId, body, ...beginning })
+}
+
+export function arrivedAttrs(picture: StoredPicture): object {
+  return { ...picture, pendingToken: '', pendingUrl: '' }
+}
+
+function withStoredPicture(html: string, token: string, picture: StoredPicture): string {
+  if (!html.includes(token)) return html
+  const page = new Transform(htmlToDoc(html))
+  page.doc.descendants(({ attrs }, pos) => {
+    if (attrs.pendingToken !== token) return
+    for (const [name, value] of Object.entries(arrivedAttrs(picture))) {
+      page.setNodeAttribute(pos, name, value)
+    }
+  })
+  return canonicalizeNoteDocForPersist(page.doc)
+}
+
+function withChip(html: string, left: LeftPlace, { chipKind: kind, ...file }: FileChipAttrs) {
+  const doc = htmlToDoc(html)
+  const pos = placeIn(doc, left)
+  const { from, to } = blockInsertRange({ doc, selection: Selection.atStart(doc) }, pos, pos)
+  const chip = doc.type.schema.node('file_attachment_chip', { ...file, kind })
+  return canonicalizeNoteDocForPersist(new Transform(doc).replaceRangeWith(from, to, chip).doc)
+}
+
+// The text may have been written in since: a place behind the change moves with it, and one inside
+// of it comes to its end.
+function placeIn(doc: Node, left: LeftPlace): number {
+  const { doc: before } = left
+  const $left = before.resolve(left.to)
+  const { parent, parentOffset } = $left
+  // At the end of a line it comes behind that, and behind what came there before.
+  const isBehindLine =
+    parent.isTextblock && parentOffset > 0 && parentOffset === parent.content.size
+  const to = isBehindLine ? $left.after() : left.to
+  const start = before.content.findDiffStart(doc.content)
+  const end = before.content.findDiffEnd(doc.content)
+  if (start === null || end === null || to < start) return Math.min(to, doc.content.size)
+  // Where the same letters stand on both sides, the two overlap.
+  const overlap = Math.max(0, start - Math.min(end.a, end.b))
+  return end.b + overlap + Math.max(0, to - end.a - overlap)
+}

@@ -1,0 +1,136 @@
+// @vitest-environment jsdom
+import { NodeSelection } from 'prosemirror-state'
+import { describe, expect, it } from 'vitest'
+import { registerArea } from '../../shell'
+import { useToastStore } from '../../ui'
+import type { EditorSession } from '../core/editor-session'
+import { answers, file, page, settled, shown } from './testing'
+
+const toasts = () => useToastStore.getState().toasts.map(({ message }) => message)
+const chipHtml = (name: string, kind = 'copy') =>
+  `<div class="note-file-chip" data-file-id="a1" data-filename="${name}" data-kind="${kind}"></div>`
+const press = ({ view }: EditorSession, text: string) =>
+  [...view.dom.querySelectorAll('button')].find(button => button.textContent === text)?.click()
+
+describe('the chip', () => {
+  const buttons = (session: EditorSession) =>
+    [...session.view.dom.querySelectorAll<HTMLElement>('.note-file-chip > button')]
+      .filter(button => !button.hidden)
+      .map(button => button.textContent)
+
+  registerArea({ id: 'search', commands: { findInFile() {} } })
+
+  it.each([
+    ['план.pdf', 'copy', ['⋯']],
+    ['смета.XLSX', 'copy', ['Просмотр', 'В таблицу', '⋯']],
+    ['счета.csv', 'copy', ['Найти в файле…', 'Просмотр', 'В таблицу', '⋯']],
+    ['договор.docx', 'copy', ['В текст', '⋯']],
+    ['фото.png', 'copy', ['В картинку', '⋯']],
+    ['смета.xlsx', 'link', ['⋯']],
+  ])('offers for %s as a %s: %j', (name, kind, expected) => {
+    expect(buttons(page(chipHtml(name, kind)))).toEqual(expected)
+  })
+
+  it('opens its menu by the key, too', async () => {
+    answers['files:list'] = async () => [file({})]
+    const { view } = page(chipHtml('план.pdf'))
+    view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, 0)))
+    view.dom.dispatchEvent(new MouseEvent('contextmenu', { button: -1, cancelable: true }))
+    await settled()
+    expect(document.activeElement?.textContent).toBe('Открыть в приложении')
+  })
+
+  it('shows a broken link, and that it was bound anew', async () => {
+    let status: 'missing' | 'ok' = 'missing'
+    answers['files:list'] = () => [file({ kind: 'link', link_status: status })]
+    answers['files:relink'] = () => {
+      status = 'ok'
+      return file({})
+    }
+    const session = page(chipHtml('план.pdf', 'link'))
+    await settled()
+    const badges = () =>
+      [...session.view.dom.querySelectorAll('.note-file-chip-badge')].map(each => each.textContent)
+    expect(badges()).toEqual(['ссылка', 'недоступно'])
+    press(session, '⋯')
+    await settled()
+    press(session, 'Привязать файл…')
+    await settled()
+    expect(badges()).toEqual(['ссылка'])
+  })
+
+  const sheet = (name: string, rows: string[][], truncated = false) => ({
+    name,
+    rows,
+    totalRows: rows.length,
+    truncated,
+  })
+  const data = [
+    ['Товар', 'Цена'],
+    ['Стол', '12'],
+  ]
+
+  it.each([
+    ['one sheet', [sheet('А', data), sheet('Б', [[' ']])], ['ТоварЦенаСтол12', '']],
+    [
+      'two sheets',
+      [sheet('А', data), sheet('Б', data)],
+      ['А', 'ТоварЦенаСтол12', 'Б', 'ТоварЦенаСтол12', ''],
+    ],
+    ['more than a page takes', [sheet('А', data, true)], ['[смета.xlsx]', 'ТоварЦенаСтол12', '']],
+    ['nothing', [sheet('А', [['']])], ['[смета.xlsx]', '']],
+  ])('becomes tables: %s', async (_name, sheets, expected) => {
+    answers['files:readSpreadsheet'] = () => ({ sheets })
+    const session = page(chipHtml('смета.xlsx'))
+    press(session, 'В таблицу')
+    await settled()
+    expect(shown(session)).toEqual(expected)
+    session.undo()
+    expect(shown(session)).toContain('[смета.xlsx]')
+  })
+
+  it('becomes text with its pictures', async () => {
+    const picture = '<img src="zelkora-attachment://n1/ab.png" data-attachment-id="ab" width="9">'
+    const html = `<h1>Договор</h1><p>Подпись: ${picture}</p><ol><li>Раз</li></ol><table><tr><td><p>А</p></td></tr></table>`
+    answers['files:convertDocx'] = () => ({ html })
+    const session = page(chipHtml('договор.docx'))
+    press(session, 'В текст')
+    await settled()
+    const { children } = session.view.state.doc
+    expect(children.map(({ type }) => type.name)).toEqual([
+      'heading',
+      'paragraph',
+      'image_figure',
+      'ordered_list',
+      'zelkora_table',
+      'paragraph',
+    ])
+    expect(children[2]?.attrs).toMatchObject({ attachmentId: 'ab', width: 9 })
+  })
+
+  it('keeps raised numbers and small headings', async () => {
+    const html = '<h4>Объём</h4><p>10<sup>6</sup> м<sup>3</sup></p>'
+    answers['files:convertDocx'] = () => ({ html })
+    const session = page(chipHtml('договор.docx'))
+    press(session, 'В текст')
+    await settled()
+    expect(session.getValue()).toBe('<h3>Объём</h3><p>10⁶ м³</p>')
+  })
+
+  it('becomes text, unless it was taken away meanwhile', async () => {
+    let arrive: (answer: unknown) => void = () => {}
+    answers['files:convertDocx'] = () =>
+      new Promise(resolve => {
+        arrive = resolve
+      })
+    const session = page(`${chipHtml('договор.docx')}<p>Текст</p>`)
+    press(session, 'В текст')
+    await settled()
+    const { view } = session
+    view.dispatch(view.state.tr.delete(0, 1))
+    arrive({ html: '<h1>Договор</h1>' })
+    await settled()
+    expect(session.getValue()).toBe('<p>Текст</p>')
+    expect(toasts()).toEqual(['Файл-чип не найден\u00a0— возможно, удалён'])
+  })
+})
