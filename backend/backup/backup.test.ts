@@ -521,6 +521,27 @@ it('knows those again that an earlier version has made elsewhere', async () => {
   rmSync(elsewhere, { recursive: true })
 })
 
+it('leaves those of a store whose folder was deleted to whoever misses it', async () => {
+  const elsewhere = mkdtempSync(join(tmpdir(), 'zelkora-elsewhere-'))
+  picked = elsewhere
+  const choice = await app.invoke('backup:pick-dir')
+  await app.invoke('backup:set-dir', { token: choice!.token })
+  app.invoke('settings:save', { backup: { keepCount: 1 } })
+  const { filePath } = await app.invoke('backup:run-now')
+  const { root } = app.home
+  await app.backend.close()
+  empty(root)
+  mkdirSync(root)
+  start({ folder: root })
+  // Its backups go where he wanted them.
+  for (let count = 0; count < 2; count++) {
+    expect(dirname(dirname((await app.invoke('backup:run-now')).filePath))).toBe(elsewhere)
+  }
+  expect(existsSync(filePath)).toBe(true)
+  expect(readdirSync(elsewhere).filter(name => name.startsWith('zelkora-backup'))).toHaveLength(2)
+  rmSync(elsewhere, { recursive: true })
+})
+
 describe('whoever writes in the folder of the store', () => {
   const choose = async ({ invoke }: TestBackend, dir: string) => {
     picked = dir

@@ -5,7 +5,7 @@ import type { MessageKey } from '../../shared/translate'
 import type { ExitFlush } from '../app/exit-flush'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
-import { existsSync, rmSync } from '../disk/own-files'
+import { rmSync } from '../disk/own-files'
 import { UserError } from '../errors'
 import type { Keyring } from '../keys/keyring'
 import type { StoreFollower } from '../store/follower'
@@ -148,8 +148,6 @@ export class Backups implements StoreFollower {
 
   // Where an archive is written until it is whole.
   partOf(target: string): string {
-    // The next run has to know its mark.
-    if (!existsSync(this.context.home.backupState)) this.folders.own.remember({})
     return this.folders.own.partOf(target)
   }
 

@@ -81,6 +81,8 @@ export class OwnImages {
   state: State
   // By an earlier version, which didn't name all that it had made.
   private isEarlier = false
+  // The machine knew a store in this folder.
+  private readonly isKnown: boolean
 
   constructor(
     private readonly home: Home,
@@ -91,6 +93,7 @@ export class OwnImages {
     // What the folder says is believed once, when the store comes here: somebody else may write there.
     const known = kept ?? readState(backupState)
     this.state = { ...(known ?? newState()), root }
+    this.isKnown = kept !== null
     if (kept) return
     this.isEarlier = known !== null && known.root === undefined
     const isShared = isOfAnother(home, this.state)
@@ -119,8 +122,8 @@ export class OwnImages {
   follow(store: Store): boolean {
     const id = idOf(store)
     if (id) return this.changeTo(id)
-    // The machine may remember one whose folder was deleted: what that left elsewhere stays whole.
-    if (!existsSync(this.home.backupState)) this.changeTo(randomId(6))
+    // Its folder was deleted, and another one begun: what the former left elsewhere stays whole.
+    if (this.isKnown && !existsSync(this.home.backupState)) this.changeTo(randomId(6))
     try {
       store.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', STORE_ID, this.state.mark)
     } catch (error) {
