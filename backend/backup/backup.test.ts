@@ -514,6 +514,9 @@ it('knows those again that an earlier version has made elsewhere', async () => {
   writeFileSync(home.backupState, JSON.stringify(state))
   rmSync(home.machine.backupState)
   rmSync(home.machine.backupSettings)
+  // A short run makes none.
+  start({ folder: home.root })
+  await app.backend.close()
   start({ folder: home.root })
   for (let count = 0; count < 2; count++) await app.invoke('backup:run-now')
   const made = readdirSync(elsewhere).filter(name => name.startsWith('zelkora-backup'))

@@ -80,7 +80,7 @@ export class OwnImages {
   // Kept here too: on a full disk it can't be written, and a try each minute would keep it full.
   state: State
   // By an earlier version, which didn't name all that it had made.
-  private isEarlier = false
+  private isEarlier: boolean
   // The machine knew a store in this folder.
   private readonly isKnown: boolean
 
@@ -92,10 +92,11 @@ export class OwnImages {
     const kept = readState(machine.backupState)
     // What the folder says is believed once, when the store comes here: somebody else may write there.
     const known = kept ?? readState(backupState)
-    this.state = { ...(known ?? newState()), root }
+    this.isEarlier = known !== null && known.root === undefined
+    // Until it has made one itself it may end many times.
+    this.state = { ...(known ?? newState()), root: this.isEarlier ? undefined : root }
     this.isKnown = kept !== null
     if (kept) return
-    this.isEarlier = known !== null && known.root === undefined
     const isShared = isOfAnother(home, this.state)
     const own = isShared ? { outsideMark: randomId(6), made: [] } : {}
     this.state = { ...this.state, ...own, elsewhere: [] }
@@ -249,7 +250,8 @@ export class OwnImages {
     const mark = store && store !== this.state.mark ? store : this.markIn(folder)
     const path = freePath(now, time => join(folder, `${KINDS[kind]}-${time}-${mark}`))
     // Before it is there: a killed program has to know it again.
-    this.remember({ made: [...this.state.made, basename(path)].slice(-MOST_NAMES) })
+    const made = [...this.state.made, basename(path)].slice(-MOST_NAMES)
+    this.remember({ made, root: this.home.root })
     return { path, mark }
   }
 
