@@ -58,10 +58,17 @@ const ways: Record<string, (hand: Hand, time: number) => Promise<unknown>> = {
     const list = await openPart(page, TRIP, 'Чеклист')
     const words = (count: number) => ' и ещё'.repeat(count)
     const field = list.getByRole('textbox', { name: `${name} текст${words(time)}`, exact: true })
-    await field.press('End')
+    await field.press('Control+End')
     await page.keyboard.type(words(1), { delay: 40 })
     facts.delete(`entry ${name} текст${words(time)}`)
     facts.set(`entry ${name} текст${words(time + 1)}`, 'open')
+  },
+  'takes out of the checklist': async ({ page, name, facts }, time) => {
+    const list = await openPart(page, TRIP, 'Чеклист')
+    // Those that are ticked stand before.
+    const entry = `${name} вещь ${ROUNDS - 1 - time}`
+    await list.getByRole('checkbox', { name: entry, exact: true }).press('Delete')
+    facts.set(`entry ${entry}`, 'gone')
   },
   'gives a label': async ({ page, name, facts }, time) => {
     const labels = await openPart(page, TRIP, 'Метки')
@@ -100,6 +107,17 @@ const ways: Record<string, (hand: Hand, time: number) => Promise<unknown>> = {
     await page.keyboard.type(`${name} колонка ${time}`)
     await page.keyboard.press('Enter')
     facts.set(`column ${name} колонка ${time}`, 'there')
+  },
+  'renames a column': async ({ page, name, facts, times }, time) => {
+    if (time >= Math.min(times.get('adds a column') ?? 0, MOST_ADDED)) return
+    const label = `${name} колонка ${time}`
+    await page.getByRole('button', { name: 'Колонки', exact: true }).click()
+    await page.getByRole('dialog').getByText(label, { exact: true }).dblclick()
+    await page.keyboard.press('Control+a')
+    await page.keyboard.type(`${name} столбец ${time}`)
+    await page.keyboard.press('Enter')
+    facts.set(`column ${label}`, 'gone')
+    facts.set(`column ${name} столбец ${time}`, 'there')
   },
   'adds a priority': async ({ page, name, facts }, time) => {
     if (time >= MOST_ADDED) return
@@ -206,9 +224,9 @@ async function goWays(pages: Page[], names: string[], seed: number): Promise<Fac
   return facts
 }
 
-async function factsIn(page: Page, facts: Facts): Promise<Record<string, string | undefined>> {
+async function factsIn(page: Page, facts: Facts): Promise<Record<string, string>> {
   const all = new Map(await page.evaluate(storedFacts))
-  return Object.fromEntries([...facts.keys()].map(key => [key, all.get(key)]))
+  return Object.fromEntries([...facts.keys()].map(key => [key, all.get(key) ?? 'gone']))
 }
 
 async function goWay(hand: Hand, name: string): Promise<void> {
