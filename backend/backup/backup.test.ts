@@ -276,38 +276,49 @@ it('puts no image into the empty place of a disk that is away', async () => {
   rmSync(mount, { recursive: true })
 })
 
-it('gives those on a disk that was away the new password once it is back', async () => {
-  app.close()
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-  try {
-    start()
-    await app.invoke('storage:protect', { password: 'пароль пароль', trustDevice: false })
-    const here = await app.invoke('backup:run-now')
-    picked = mkdtempSync(join(tmpdir(), 'zelkora-disk-'))
-    const choice = await app.invoke('backup:pick-dir')
-    await app.invoke('backup:set-dir', { token: choice!.token })
-    const away = await app.invoke('backup:run-now')
-    const lockOf = async ({ filePath }: { filePath: string }) => {
-      const backup = await openBackup(filePath)
-      backup?.archive.close()
-      return backup?.manifest.keys?.password.sealed
+it.each(['its folder is the chosen one', 'another folder was chosen since'])(
+  'gives those on a disk that was away the new password once it is back: %s',
+  async now => {
+    app.close()
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+    try {
+      start()
+      await app.invoke('storage:protect', { password: 'пароль пароль', trustDevice: false })
+      const here = await app.invoke('backup:run-now')
+      picked = mkdtempSync(join(tmpdir(), 'zelkora-disk-'))
+      const choice = await app.invoke('backup:pick-dir')
+      await app.invoke('backup:set-dir', { token: choice!.token })
+      const away = await app.invoke('backup:run-now')
+      const lockOf = async ({ filePath }: { filePath: string }) => {
+        const backup = await openBackup(filePath)
+        backup?.archive.close()
+        return backup?.manifest.keys?.password.sealed
+      }
+      const former = await lockOf(away)
+      // Nobody is at work there any more.
+      const protectedFolders = () => {
+        vi.advanceTimersByTime(60_000)
+        return app.store.all("SELECT value FROM meta WHERE key = 'images-protected'")
+      }
+      const isNamed = expect.stringContaining(picked)
+      await expect.poll(protectedFolders, { timeout: 20_000 }).toEqual([{ value: isNamed }])
+      if (now.includes('since')) await app.invoke('backup:set-dir', { token: null })
+      renameSync(picked, `${picked}-away`)
+      const change = { current: 'пароль пароль', next: 'другой пароль' }
+      await app.invoke('storage:change-password', change)
+      await expect.poll(() => lockOf(here)).not.toBe(former)
+      // Each waits for the next step of that.
+      for (let step = 0; step < 5; step++) await app.invoke('export:all', {})
+      renameSync(`${picked}-away`, picked)
+      app.clock.pass(60 * 60_000)
+      vi.advanceTimersByTime(60_000)
+      await expect.poll(() => lockOf(away)).not.toBe(former)
+      rmSync(picked, { recursive: true })
+    } finally {
+      vi.useRealTimers()
     }
-    const former = await lockOf(away)
-    renameSync(picked, `${picked}-away`)
-    const change = { current: 'пароль пароль', next: 'другой пароль' }
-    await app.invoke('storage:change-password', change)
-    await expect.poll(() => lockOf(here)).not.toBe(former)
-    // Each waits for the next step of that.
-    for (let step = 0; step < 5; step++) await app.invoke('export:all', {})
-    renameSync(`${picked}-away`, picked)
-    app.clock.pass(60 * 60_000)
-    vi.advanceTimersByTime(60_000)
-    await expect.poll(() => lockOf(away)).not.toBe(former)
-    rmSync(picked, { recursive: true })
-  } finally {
-    vi.useRealTimers()
-  }
-})
+  },
+)
 
 it('explains once to whoever wants a folder that nothing can show them', async () => {
   app.close()

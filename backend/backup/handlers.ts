@@ -36,8 +36,8 @@ export const backupHandlers: HandlersOf<typeof backupChannels, Needs> = {
 
   'backup:open-dir': async (_payload, context) => {
     const { backups } = context
-    await backups.makeFolder()
-    await openOnDesktop(context, backups.folder)
+    await backups.folders.make()
+    await openOnDesktop(context, backups.folders.chosen)
   },
 
   'backup:pick-dir': async (_payload, { host, readGrants }) => {
@@ -45,12 +45,13 @@ export const backupHandlers: HandlersOf<typeof backupChannels, Needs> = {
     return dir ? { token: readGrants.grant(dir), dir } : null
   },
 
-  'backup:set-dir': async ({ token }, { log, readGrants, settings }) => {
+  'backup:set-dir': async ({ token }, { backups, log, readGrants, settings }) => {
     const dir = token === null ? undefined : readGrants.take(token)
     if (dir === null) return { ok: false }
     try {
       if (dir !== undefined) await tryWriting(dir)
       const { dir: _former, mount: _formerMount, ...backup } = settings.onDevice().backup
+      backups.folders.noteChosen()
       const place = dir === undefined ? {} : { dir, mount: mountOf(dir) }
       settings.save({ backup: { ...backup, ...place } })
       return { ok: true }

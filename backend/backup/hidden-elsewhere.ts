@@ -2,15 +2,16 @@ import { basename, dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { EventName } from '../../shared/channels/index'
 import type { Basis } from '../basis'
-import { existsSync, filesNamed, mkdir, rename, rm } from '../disk/own-files'
+import { copyFile, existsSync, filesNamed, mkdir, rename, rm } from '../disk/own-files'
 import { syncFolder } from '../disk/replace-file'
 import type { EventQueue } from '../events'
 import { randomId } from '../ids'
+import { formerName, isEncrypted } from '../keys/key-file'
 import type { StoreFollower } from '../store/follower'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
 import { isSealedPage } from '../sync/records/locked-pages'
-import { packArchive, unpackFiles } from './archive-work'
+import { checkDatabase, packArchive, unpackFiles } from './archive-work'
 import type { Backups } from './backups'
 import { BLOB_NAME, DATABASE, type OpenBackup, openBackup } from './manifest'
 
@@ -60,22 +61,34 @@ export class HiddenElsewhere implements StoreFollower {
   }
 
   private async look(): Promise<void> {
-    const { log, store } = this.context
+    const { backups, home, log } = this.context
     try {
       const pages = this.hiddenPages()
-      const known = leftOut(store)
-      // One that was free meanwhile lies open in the backups of then.
-      const still = known.filter(id => pages.includes(id))
-      if (still.length < known.length) remember(store, still)
-      const news = pages.filter(id => !still.includes(id))
-      if (news.length === 0) return
-      if (await this.leaveOut(news)) remember(store, pages)
-      else this.retry()
+      let areAll = true
+      for (const place of [home.root, ...backups.folders.all]) {
+        areAll = (await this.leaveOutAt(place, pages)) && areAll
+      }
+      if (!areAll) this.retry()
     } catch (error) {
-      if (!this.isOpen) return
+      // It goes on when the store is opened next.
+      if (!this.isOpen || backups.isBreakingOff) return
       log.error('pages locked elsewhere', error)
       this.retry()
     }
+  }
+
+  // False: some of it is out of reach now.
+  private async leaveOutAt(place: string, pages: readonly string[]): Promise<boolean> {
+    const { home, store } = this.context
+    const known = leftOut(store)[place] ?? []
+    // One that was free meanwhile lies open in the backups of then.
+    const still = known.filter(id => pages.includes(id))
+    if (still.length < known.length) remember(store, place, still)
+    const news = pages.filter(id => !still.includes(id))
+    if (news.length === 0) return true
+    const isDone = await (place === home.root ? this.leaveOut(news) : this.leaveOutIn(place, news))
+    if (isDone) remember(store, place, pages)
+    return isDone
   }
 
   private retry(): void {
@@ -89,14 +102,29 @@ export class HiddenElsewhere implements StoreFollower {
     return locked.map(({ id }) => id).filter(id => isSealedPage(store, id))
   }
 
-  // False: some of it is out of reach now.
+  // Of the store's file and of its copies beside it.
   private async leaveOut(pages: readonly string[]): Promise<boolean> {
     const { backups, home, store } = this.context
     while (store.giveBack()) await nextTurn()
     await store.takeInLog()
     const isLogEmpty = store.emptyLog()
-    const { images, areAll } = await backups.images()
-    for (const { archive } of images) {
+    // The way back from an update.
+    const copies = filesNamed(home.root, `${basename(home.database)}.version-`)
+    for (const path of copies) await rm(path)
+    // Those that a backup took the place of.
+    const formers = filesNamed(home.root, formerName(home)).filter(path => /\d$/.test(path))
+    for (const path of formers) {
+      await backups.alone(() => leaveOutOfFormer(path, pages, join(backups.workshop, randomId(12))))
+    }
+    return isLogEmpty
+  }
+
+  // Of the backups in a folder.
+  private async leaveOutIn(folder: string, pages: readonly string[]): Promise<boolean> {
+    const { backups } = this.context
+    if (backups.folders.isAway(folder)) return false
+    await backups.alone(() => backups.packFormerStores())
+    for (const { archive } of await backups.alone(() => backups.folders.find(folder))) {
       if (!this.isOpen) return false
       await backups.alone(async () => {
         if (!archive || !existsSync(archive)) return
@@ -104,21 +132,55 @@ export class HiddenElsewhere implements StoreFollower {
         if (backup) await leaveOutOf(backup, pages, join(backups.workshop, randomId(12)))
       })
     }
-    // The way back from an update.
-    const copies = filesNamed(home.root, `${basename(home.database)}.version-`)
-    for (const path of copies) await rm(path)
-    return isLogEmpty && areAll
+    return true
   }
 }
 
-function leftOut(store: Store): string[] {
+// By the place: the pages that nobody can read there any more.
+function leftOut(store: Store): Record<string, string[]> {
   const row = store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', LEFT_OUT)
-  // Nothing but `remember` writes it.
-  return row ? (JSON.parse(row.value) as string[]) : []
+  // Nothing but `remember` writes it. An earlier version kept one list, which names no place.
+  return row ? (JSON.parse(row.value) as Record<string, string[]>) : {}
 }
 
-function remember(store: Store, pages: readonly string[]): void {
-  store.run('REPLACE INTO meta (key, value) VALUES (?, ?)', LEFT_OUT, JSON.stringify(pages))
+function remember(store: Store, place: string, pages: readonly string[]): void {
+  const known = Object.entries(leftOut(store)).filter(([, pages]) => Array.isArray(pages))
+  const text = JSON.stringify({ ...Object.fromEntries(known), [place]: pages })
+  store.run('REPLACE INTO meta (key, value) VALUES (?, ?)', LEFT_OUT, text)
+}
+
+// A damaged one stays as it is: it may hold the only form of what somebody has written.
+async function leaveOutOfFormer(
+  path: string,
+  pages: readonly string[],
+  work: string,
+): Promise<void> {
+  if (!existsSync(path) || isEncrypted(path)) return
+  const copy = join(work, DATABASE)
+  const next = join(work, 'without.db')
+  try {
+    await mkdir(work, { recursive: true, mode: 0o700 })
+    for (const end of ['', '-wal']) {
+      if (existsSync(path + end)) await copyFile(path + end, copy + end)
+    }
+    if (!(await isSound(copy)) || !copyWithout(copy, next, pages)) return
+    // Takes in its log, which the new one would take for its own.
+    if (existsSync(`${path}-wal`)) await checkDatabase({ path, key: null })
+    await rename(next, path)
+    syncFolder(dirname(path))
+  } finally {
+    await rm(work, { recursive: true, force: true })
+  }
+}
+
+function isSound(path: string): Promise<boolean> {
+  return checkDatabase({ path, key: null }).then(
+    () => true,
+    error => {
+      if (error.code === 'ENDED') throw error
+      return false
+    },
+  )
 }
 
 // Until the one rename the old one is there, whole.

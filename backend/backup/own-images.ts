@@ -3,6 +3,7 @@ import { format } from 'date-fns'
 import { z } from 'zod'
 import { BACKUP_FAILURE_REASONS } from '../../shared/channels/backup'
 import type { Log } from '../basis'
+import { mountOf } from '../disk/mount'
 import {
   existsSync,
   mkdirSync,
@@ -26,6 +27,7 @@ export type Kind = keyof typeof KINDS
 // More than the user can have kept.
 const MOST_NAMES = 500
 const MOST_STORES = 20
+const MOST_FOLDERS = 20
 
 const MarkSchema = z.string().regex(/^\w{6}$/)
 
@@ -41,6 +43,8 @@ const StateSchema = z.object({
   root: z.string().optional(),
   // The names of all, in the order in which they were made: a clock can be set in between.
   made: z.array(z.string()).default([]),
+  // The folders that the user chose for them, and where their disks appear.
+  elsewhere: z.array(z.object({ path: z.string(), mount: z.string() })).default([]),
   lastBackupAt: z.string().nullable(),
   lastFailure: z
     .object({
@@ -89,9 +93,9 @@ export class OwnImages {
     this.state = { ...(known ?? newState()), root }
     if (kept) return
     this.isEarlier = known !== null && known.root === undefined
-    if (isOfAnother(home, this.state)) {
-      this.state = { ...this.state, outsideMark: randomId(6), made: [] }
-    }
+    const isShared = isOfAnother(home, this.state)
+    const own = isShared ? { outsideMark: randomId(6), made: [] } : {}
+    this.state = { ...this.state, ...own, elsewhere: [] }
     this.write(machine.backupState)
   }
 
@@ -149,6 +153,14 @@ export class OwnImages {
       lastFailure: null,
     })
     return true
+  }
+
+  // He can choose another one, and what was made stays where it is.
+  noteFolder(path: string): void {
+    const { elsewhere } = this.state
+    if (path === this.home.backups || elsewhere.some(known => known.path === path)) return
+    const next = [{ path, mount: mountOf(path) }, ...elsewhere]
+    this.remember({ elsewhere: next.slice(0, MOST_FOLDERS) })
   }
 
   markIn(folder: string): string {
@@ -213,8 +225,13 @@ export class OwnImages {
   }
 
   private knows(folder: string, name: string): boolean {
-    const isMadeHere = !isInside(this.home, folder) && this.state.made.includes(name)
-    return isMadeHere || this.marksIn(folder).includes(partsOf(name)?.mark ?? '')
+    const { made } = this.state
+    const isMade = made.includes(name) || made.includes(name.replace(/\.zip$/, ''))
+    // Also under the mark that it had there before it parted from others.
+    return (
+      (isMade && !isInside(this.home, folder)) ||
+      this.marksIn(folder).includes(partsOf(name)?.mark ?? '')
+    )
   }
 
   // Where the next one is made. `store`: the id of the one that it holds, if that isn't here any more.

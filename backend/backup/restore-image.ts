@@ -17,6 +17,7 @@ import type { Sync } from '../sync/service/sync'
 import { checkDatabase, recodeDatabase, unpackFiles } from './archive-work'
 import type { Backups } from './backups'
 import { choicesIn, keepChosen, remembered } from './chosen-here'
+import { formerStorePath } from './former-stores'
 import { keepAccess } from './keep-access'
 import { keptContents, takeKept } from './kept-files'
 import { BLOB_NAME, DATABASE, type OpenBackup } from './manifest'
@@ -200,8 +201,8 @@ export async function takeInBlobs(
 
 // The step itself, for which nobody else may read the database.
 export function enterDatabase(context: RestoreNeeds, path: string): void {
-  const { backups, emit, now, store } = context
-  exchangeStore(context, path, backups.formerStorePath())
+  const { emit, home, now, store } = context
+  exchangeStore(context, path, formerStorePath(home, now()))
   // The old store needs its attachments until it is a backup.
   store.run(
     'UPDATE blobs SET unnamed_since = ? WHERE unnamed_since IS NOT NULL',

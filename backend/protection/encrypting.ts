@@ -55,7 +55,7 @@ export function protectStore(
   return changeForm(context, async () => {
     if (keyring.isProtected()) throw new UserError('storage.alreadyProtected')
     requireLongEnough(password)
-    const backupPath = await writePortable(context, backups.folder)
+    const backupPath = await writePortable(context, backups.folders.chosen)
     const locale = settings.onDevice().uiLocale
     const { key, phrase, wrapped } = await keyring.makeKeys(password, trustDevice, locale)
     await recodeStore(context, keyFor(key, 'database'), {

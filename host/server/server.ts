@@ -113,6 +113,8 @@ export async function startServer({
     // Until the socket takes it over.
     stream.on('error', () => {})
     const isStranger = await isOfOtherAccount(request.socket)
+    // The program has ended meanwhile.
+    if (!http.listening) return stream.destroy()
     if (isStranger || !sender || !access.allowsSocket(request)) {
       stream.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n')
       return

@@ -92,7 +92,7 @@ export const itemOperations = {
     const wasInFront = workspacePorts.activeTabId() === id
     const { undoId } = await invoke('items:delete', { id })
     useItemsStore.getState().removeLocal(id)
-    if (undoId) offerRestore(undoId, target, wasInFront)
+    if (undoId) offerRestore(id, undoId, target, wasInFront)
   },
 
   async completeItem(id: string): Promise<Item> {
@@ -148,18 +148,21 @@ function isElsewhere({ project_id, folder_id }: SidebarOrder, now: Item): boolea
   return project_id !== now.project_id || folder_id !== (now.sidebar_folder_id ?? null)
 }
 
-function offerRestore(undoId: string, target: DeleteConfirmTarget, wasInFront: boolean): void {
+function offerRestore(
+  id: string,
+  undoId: string,
+  target: DeleteConfirmTarget,
+  wasInFront: boolean,
+): void {
   const kind = deleteTargetKind(target)
   const title = target.title.trim()
   const restore = async () => {
     // The page comes back to the front: what is typed meanwhile is for it.
-    const page = wasInFront ? workspacePorts.awaitPage() : null
+    const page = wasInFront ? workspacePorts.awaitPage(id) : null
     const item = await invoke('items:restore-deleted', { undoId }).catch(() => null)
-    if (!item) toast(t(`item.restoreFailed${kind}`), 'warn')
-    else if (wasInFront) {
-      page?.comes(item.id)
-      useAppStore.getState().openItem(stored(item).id)
-    } else stored(item)
+    if (item) stored(item)
+    else toast(t(`item.restoreFailed${kind}`), 'warn')
+    if (item && wasInFront) useAppStore.getState().openItem(id)
     page?.end()
   }
   toast(title ? t('item.deleted', { title }) : t(`item.deleted${kind}Fallback`), 'info', {

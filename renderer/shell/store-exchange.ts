@@ -11,12 +11,21 @@ export interface Outcome {
   level?: 'error'
 }
 
+interface Left {
+  isLocked: boolean
+  outcomes: readonly Outcome[]
+}
+
 const given = globalThis.sessionStorage?.getItem(KEY) ?? null
 if (given !== null) sessionStorage.removeItem(KEY)
-let outcomes = JSON.parse(given ?? '[]') as readonly Outcome[]
+// Nothing but `markExchange` writes it.
+const left = JSON.parse(given ?? 'null') as Left | null
+let outcomes = left?.outcomes ?? []
 
 // This page is the first one that shows the other store.
-export const isAfterExchange = given !== null
+export const isAfterExchange = left !== null
+// And that has a password of its own.
+export const isAfterLockedRestore = left?.isLocked === true
 
 let isAsking = false
 let isLeft = false
@@ -48,7 +57,7 @@ export function followExchange(): () => void {
       if (!lock?.isLocked) return leave()
       // The lock takes the page away, which follows at once.
       isReplaced = true
-      markExchange()
+      markExchange(true)
     }),
   ]
   return () => {
@@ -61,8 +70,9 @@ function loadAnew(): void {
   beginAnew()
 }
 
-function markExchange(): void {
-  sessionStorage.setItem(KEY, JSON.stringify(outcomes))
+function markExchange(isLocked = false): void {
+  const left: Left = { isLocked, outcomes }
+  sessionStorage.setItem(KEY, JSON.stringify(left))
 }
 
 // Once the store is open.

@@ -44,8 +44,7 @@ export interface EditorPlaceholder {
 
 // A page that somebody has asked for. What is typed until it is there belongs to it.
 export interface AwaitedPage {
-  // The page is made, and has an id by now.
-  comes(itemId: string): void
+  itemId: string
   // The user has turned to something else meanwhile.
   isLeft(): boolean
   // The page is there, or won't come any more.
@@ -78,8 +77,9 @@ export interface WorkspacePorts {
   holdKeysOfDialog(): () => Promise<void>
 
   // Opening
-  // To be called at the user's gesture, before anything else is waited for.
-  awaitPage(): AwaitedPage
+  // For a page that is yet to be made. To be called at the user's gesture, before anything else is
+  // waited for.
+  awaitPage(itemId: string): AwaitedPage
   openItem(itemId: string, options: OpenItemOptions): void
   // Resolves when the tab is open.
   openNoteEditor(itemId: string, options?: OpenPageOptions): Promise<unknown>
@@ -110,7 +110,7 @@ export interface WorkspacePorts {
   saveCardOrder(): Promise<unknown>
   // Of an item that is gone.
   closeTab(itemId: string): void
-  // Saves the tab first, and asks before anything unsaved is lost.
+  // The tab closes at once and is stored behind that. Asks before anything unsaved is lost.
   requestCloseTab(itemId: string): Promise<void>
 
   // After a change elsewhere
@@ -128,7 +128,7 @@ export const workspacePorts: WorkspacePorts = {
   captureLocation() {},
   passKeyOn() {},
   holdKeysOfDialog: () => async () => {},
-  awaitPage: () => ({ comes() {}, isLeft: () => false, end() {} }),
+  awaitPage: itemId => ({ itemId, isLeft: () => false, end() {} }),
   openItem() {},
   openNoteEditor: async () => {},
   openDiagramEditor: async () => {},

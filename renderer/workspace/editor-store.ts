@@ -48,6 +48,8 @@ interface EditorActions {
   setTabDeleted(itemId: string, isDeleted: boolean): void
   closeTab(itemId: string): void
   closeTabs(ids: readonly string[], pivotId?: string): void
+  // The tabs are closed for the user, and their pages held until they are stored (`dropSideTab`).
+  putTabsAside(ids: readonly string[], pivotId?: string): void
   closeAllTabs(): void
   recordSpaceActiveTab(spaceId: string, itemId: string): void
   applyRestoredLayout(layout: rules.RestoredLayout): void
@@ -137,7 +139,7 @@ export const useEditorStore = create<EditorStore>((set, get) => {
       apply(state => rules.dropSideTab(state, itemId))
     },
     setActiveTab(itemId) {
-      if (!isOpen(itemId)) return
+      if (!rules.hasTab(get(), itemId)) return
       flushLiveEditorToActiveTab()
       apply(state => rules.setActiveTab(state, itemId))
     },
@@ -184,6 +186,12 @@ export const useEditorStore = create<EditorStore>((set, get) => {
           .tabs.filter(tab => tab.projectId === projectId)
           .map(tab => tab.itemId),
       ),
+    putTabsAside(ids, pivotId) {
+      if (ids.length === 0) return
+      ids.forEach(pushClosedTab)
+      apply(state => rules.putTabsAside(state, ids, spaceBoundary(), pivotId))
+      captureLocation()
+    },
     closeAllTabs() {
       dropEditorHistory(null)
       apply(rules.closeAllTabs)

@@ -27,8 +27,9 @@ export {
   useIsMasked,
   useItemLockStore,
 } from './item-lock-store'
-export { holdKeysOfDialog, leaveKeyboard } from './keyboard/awaited-page'
+export { holdKeysOfDialog } from './keyboard/dialog-keys'
 export { writesText } from './keyboard/key-holder'
+export { leaveKeyboard } from './keyboard/place'
 export { lockPage } from './lock-page'
 export {
   amendLocation,

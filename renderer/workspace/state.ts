@@ -38,8 +38,8 @@ import {
 // state comes back, and nobody is told.
 
 export interface EditorState extends PaneFields {
-  // Pages that no tab shows: the one at the side of board and calendar, and those that were there
-  // before, until they are stored.
+  // Pages that no tab shows: the one at the side of board and calendar, and until they are stored
+  // those that were there before, or were closed.
   sideTabs: readonly WorkspaceTab[]
   // Expanded over the window: sidebar and chat are hidden.
   workspaceOpen: boolean
@@ -80,6 +80,11 @@ export function tabOf(
 ): WorkspaceTab | undefined {
   const isOfItem = (tab: WorkspaceTab) => tab.itemId === itemId
   return tabs.find(isOfItem) ?? sideTabs.find(isOfItem)
+}
+
+// A page that was closed may still be held, without a tab.
+export function hasTab({ tabs }: Pick<EditorState, 'tabs'>, itemId: string | null): boolean {
+  return tabs.some(tab => tab.itemId === itemId)
 }
 
 export function changeTab(
@@ -125,7 +130,7 @@ export function activateNoteTab(before: EditorState, itemId: string): EditorStat
 }
 
 export function setActiveTab(state: EditorState, itemId: string): EditorState {
-  return tabOf(state, itemId) ? focusActive(state, itemId) : state
+  return hasTab(state, itemId) ? focusActive(state, itemId) : state
 }
 
 export function addTab(before: EditorState, item: Item): EditorState {
@@ -207,6 +212,23 @@ export function closeTabs(
   pivotId?: string,
 ): EditorState {
   return withoutTabs(state, ids, boundary, view => closeTabsInView(view, ids, pivotId))
+}
+
+// The tabs are closed for the user, and their pages held until they are stored.
+export function putTabsAside(
+  state: EditorState,
+  ids: readonly string[],
+  boundary: SpaceBoundary,
+  pivotId?: string,
+): EditorState {
+  const [first, ...others] = ids
+  if (!first) return state
+  const next =
+    others.length === 0
+      ? closeTab(state, first, boundary)
+      : closeTabs(state, ids, boundary, pivotId)
+  const aside = heldTabs(state).filter(tab => ids.includes(tab.itemId))
+  return { ...next, sideTabs: [...next.sideTabs, ...aside] }
 }
 
 export function closeAllTabs(state: EditorState): EditorState {

@@ -14,10 +14,8 @@ import {
 } from '../shell'
 import { popClosedTab } from './closed-tabs'
 import { spaceBoundary, useEditorStore } from './editor-store'
-import { awaitPage } from './keyboard/awaited-page'
 import { useNavHistoryStore } from './nav-history'
 import { isSplit, splitView } from './panes'
-import { tabsAreClosed } from './save/close-tabs'
 import { focusActivePage } from './save/pane-registry'
 import { visibleSpaceTabs } from './space-tabs'
 import { tabOf } from './state'
@@ -101,15 +99,9 @@ function closeActiveTab(): void {
   }
 }
 
-async function reopenTab(): Promise<void> {
-  const page = awaitPage()
-  await tabsAreClosed()
+function reopenTab(): void {
   const itemId = popClosedTab()
-  if (itemId) {
-    page.comes(itemId)
-    app().openItem(itemId)
-  }
-  page.end()
+  if (itemId) app().openItem(itemId, { takesKeyboard: true })
 }
 
 function focusPane(event: KeyboardEvent): void {

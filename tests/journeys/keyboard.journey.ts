@@ -325,6 +325,34 @@ test('what was typed for a page outlives an Escape before it comes', async ({ ap
   await expect(text(page)).toHaveText('second')
 })
 
+test('a page closes before it is stored, and comes back with all that was typed', async ({
+  app,
+}) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, 'first')
+  await keyboard.press('Control+KeyN')
+  await keyboard.type('second')
+  await expect(text(page)).toHaveText('second')
+  await takeConnection(page)
+  await makeTrouble(page, 'stall', 60_000)
+  await keyboard.type(' page')
+  await keyboard.press('Control+KeyW')
+  await keyboard.type(' again')
+  await expect(text(page)).toHaveText('first again')
+  await keyboard.press('Control+Shift+KeyT')
+  await keyboard.type('!')
+  await expect(text(page)).toContainText('second page')
+  await expect(text(page)).toContainText('!')
+
+  // What nobody stores is not gone for good.
+  await keyboard.press('Control+KeyW')
+  await expect(text(page)).toHaveText('first again')
+  await expect(page.getByText(/^Не удалось сохранить изменения/)).toBeVisible()
+  await button(page, 'Отмена').click()
+  await expect(text(page)).toContainText('second page')
+})
+
 test('a page that is closed as soon as it came can be opened again', async ({ app }) => {
   const { page } = app
   await answerLate(page)

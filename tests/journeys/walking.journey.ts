@@ -76,6 +76,12 @@ class Walk {
     return tabs.evaluateAll(all => all.map(tab => tab.getAttribute('data-tab-id')))
   }
 
+  async missingOnScreen(ids: readonly (string | null)[]): Promise<string[]> {
+    const shown = await this.page.locator('.ProseMirror, .cm-content').allTextContents()
+    const words = this.shownIn.flatMap((id, number) => (ids.includes(id) ? `w${number}x` : []))
+    return words.filter(word => !shown.some(text => text.includes(word)))
+  }
+
   // As they are seen, but for the blank typed last.
   lines(): Promise<string[]> {
     const lines = this.page.locator('.ProseMirror > p')
@@ -182,7 +188,10 @@ const ways: Record<string, (walk: Walk) => Promise<unknown>> = {
       walk.random.pick(['ArrowRight', 'ArrowLeft', 'ArrowDown', 'ArrowUp', 'End', 'PageDown']),
     ),
   'loads anew': async walk => {
-    const [tabs, lines] = [await walk.tabsInFront(), await walk.lines()]
+    const tabs = await walk.tabsInFront()
+    // Those of another window may still be on their way.
+    await expect.poll(() => walk.missingOnScreen(tabs)).toEqual([])
+    const lines = await walk.lines()
     await reload(walk.page)
     await expect(walk.page.locator('.ProseMirror:focus, .cm-content:focus')).toBeVisible()
     const areSame = String(await walk.tabsInFront()) === String(tabs)

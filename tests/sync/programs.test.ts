@@ -1,4 +1,5 @@
 import {
+  copyFileSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -13,6 +14,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import Database from 'better-sqlite3-multiple-ciphers'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { unpackFiles } from '../../backend/backup/archive-work'
 import { openBackup } from '../../backend/backup/manifest'
@@ -65,7 +67,7 @@ const storages: [string, () => Promise<StorageChoice>][] = [
 ]
 
 function start(folder?: string): TestBackend {
-  const dialogs = { openFile: async () => picked }
+  const dialogs = { openFile: async () => picked, openFolder: async () => picked }
   const program = startTestBackend({ onDisk: true, dialogs, ...(folder && { folder }) })
   program.backend.onEvent((name, payload) => {
     // Its page has nothing to save.
@@ -446,12 +448,28 @@ describe('devices that share a folder', () => {
     const id = newPage(home, `<p>${secret}</p>`)
     const kept = newPage(home, '<p>Список</p>', 'Список')
     await exchange(home, other)
+    // In a folder that the user chose once, too.
+    picked = mkdtempSync(join(tmpdir(), 'zelkora-earlier-'))
+    ends.push(() => rmSync(picked, { recursive: true }))
+    const choice = await other.invoke('backup:pick-dir')
+    await other.invoke('backup:set-dir', { token: choice!.token })
+    const earlier = await other.invoke('backup:run-now')
+    await other.invoke('backup:set-dir', { token: null })
     const { filePath } = await other.invoke('backup:run-now')
+    // A store that was set aside, with its last change in the log: so a power cut leaves it.
+    const former = join(other.home.root, 'zelkora.db.former-2026-12-20-100000')
+    other.store.copyTo(former)
+    const last = new Database(former)
+    last.pragma('journal_mode = WAL')
+    last.exec("UPDATE items SET title = 'только здесь' WHERE title = 'Список'")
+    for (const end of ['', '-wal']) copyFileSync(former + end, join(folder, `former${end}`))
+    last.close()
+    for (const end of ['', '-wal']) copyFileSync(join(folder, `former${end}`), former + end)
     const work = join(folder, 'unpacked')
-    const titlesInBackup = async () => {
+    const titlesInBackup = async (path = filePath) => {
       rmSync(work, { recursive: true, force: true })
       mkdirSync(work)
-      const backup = await openBackup(filePath)
+      const backup = await openBackup(path)
       if (backup) await unpackFiles(backup, work, ['zelkora.db'])
       backup?.archive.close()
       const store = openStore(join(work, 'zelkora.db'))
@@ -464,8 +482,13 @@ describe('devices that share a folder', () => {
     await home.invoke('storage:protect', { password: 'первый пароль', trustDevice: false })
     home.invoke('items:lock', { id })
     await exchange(home, other)
-    await expect.poll(titlesInBackup).not.toContain(id)
-    expect(await titlesInBackup()).toContain(kept)
+    for (const path of [earlier.filePath, filePath]) {
+      await expect.poll(() => titlesInBackup(path), { timeout: 20_000 }).not.toContain(id)
+      expect(await titlesInBackup(path)).toContain(kept)
+    }
+    const setAside = openStore(former)
+    expect(setAside.all('SELECT title FROM items')).toContainEqual({ title: 'только здесь' })
+    setAside.close()
     const files = readdirSync(other.home.root, { recursive: true, encoding: 'utf8' })
       .map(name => join(other.home.root, name))
       .filter(path => statSync(path).isFile())

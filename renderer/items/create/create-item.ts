@@ -107,7 +107,7 @@ async function awaited(
   create: (page: AwaitedPage | null) => Promise<Item | null>,
 ): Promise<Item | null> {
   const isShown = !background && !(type === 'task' && silent)
-  const page = isShown ? workspacePorts.awaitPage() : null
+  const page = isShown ? workspacePorts.awaitPage(newItemId(type)) : null
   try {
     return await create(page)
   } finally {
@@ -173,7 +173,8 @@ async function createInProject(
   const { templateBody, background, silent, switchScope, yieldToExternalNav } = options
   const isTextPage = type === 'note' && options.bodyFormat === 'text'
   if (isTextPage && templateBody && refuseIfBodyOverCap('', templateBody)) return null
-  const wanted = newItem(type, projectId, sidebarFolderId, options)
+  const id = page?.itemId ?? newItemId(type)
+  const wanted = newItem(id, type, projectId, sidebarFolderId, options)
   const isTypedInto = page && !options.onCreated && !yieldToExternalNav
   if (!options.skipFlush && !(await flushedBeforeCreate())) {
     toast(t(isTypedInto ? 'editorOpen.unsavedFlushWarn' : 'create.blockedUnsaved'), 'error')
@@ -200,7 +201,6 @@ async function createInProject(
   useLastUsedStore.getState().rememberProject(projectId, workspaceFolderId)
   if (background) return item
 
-  page?.comes(item.id)
   if (type === 'task') {
     const { openItem, setActiveScope, setCurrentProjectId } = useAppStore.getState()
     if (switchScope) setActiveScope({ kind: 'project', projectId })
@@ -233,7 +233,6 @@ function openUnmade(wanted: Creation, page: AwaitedPage): void {
     // A task has the editor of a page.
     type: type === 'task' ? 'note' : type,
   }
-  page.comes(id)
   const behind = page.isLeft()
   if (!behind) requestEditorFocus(id)
   try {
@@ -323,6 +322,7 @@ const NEW_TITLES = {
 type Creation = PayloadOf<(typeof itemChannels)['items:create']> & { id: string }
 
 function newItem(
+  id: string,
   type: ItemType,
   projectId: string,
   sidebarFolderId: string | null,
@@ -330,7 +330,7 @@ function newItem(
 ): Creation {
   const { templateBody, sourceItemId } = options
   const common = {
-    id: newItemId(type),
+    id,
     type,
     title: options.title?.trim() || t(NEW_TITLES[type]),
     project_id: projectId,

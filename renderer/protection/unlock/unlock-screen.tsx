@@ -2,7 +2,7 @@ import { Lock } from 'lucide-react'
 import { useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { createPortal } from 'react-dom'
 import {
-  isAfterExchange,
+  isAfterLockedRestore,
   isSessionRestorePending,
   isStoreReplaced,
   openStore,
@@ -132,15 +132,15 @@ function LockedWindow() {
       className="fixed inset-0 z-10000 flex overflow-y-auto bg-chrome p-4 text-chrome-md text-fg outline-none"
     >
       <div className="m-auto w-full max-w-[22rem]">
+        {isAfterLockedRestore && (
+          <p className="mb-4 text-balance px-6 text-center text-muted">
+            {t('captureBackup.restoredFromImageEncrypted')}
+          </p>
+        )}
         <div className="rounded-xl bg-raised px-6 pt-7 pb-4 text-center shadow-float">
           <span className="mx-auto flex size-12 items-center justify-center rounded-full bg-hover text-muted">
             <Lock aria-hidden size={ICON_LG} />
           </span>
-          {isAfterExchange && (
-            <p className="mt-3 text-balance text-muted">
-              {t('captureBackup.restoredFromImageEncrypted')}
-            </p>
-          )}
           {mode === 'password' ? (
             <PasswordForm {...common} password={password} onPassword={setPassword}>
               {hasRecovery !== false && (

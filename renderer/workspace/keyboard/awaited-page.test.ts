@@ -42,9 +42,8 @@ it.each<[string, string[], () => void, boolean]>([
   ],
 ])('a new page %s', (_name, tabs, meanwhile, isLeft) => {
   tabs.forEach(open)
-  const page = awaitPage()
+  const page = awaitPage('n_new')
   meanwhile()
-  page.comes('n_new')
   expect(page.isLeft()).toBe(isLeft)
   page.end()
 })

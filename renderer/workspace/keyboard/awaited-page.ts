@@ -1,42 +1,26 @@
 import { flushSync } from 'react-dom'
 import { consumeEditorFocus } from '../../items'
-import {
-  type AwaitedPage,
-  claimStartupLanding,
-  hasMod,
-  isSessionRestorePending,
-  useAppStore,
-} from '../../shell'
-import {
-  isAnyModalOpen,
-  isFocusByKey,
-  isInsideFloatingPopover,
-  OWN_KEYS_ATTR,
-  pageBridge,
-} from '../../ui'
+import { type AwaitedPage, claimStartupLanding, isSessionRestorePending } from '../../shell'
+import { isAnyModalOpen, pageBridge } from '../../ui'
 import { flushLiveEditorToActiveTab, useEditorStore } from '../editor-store'
 import { focusActivePage, focusSidePage } from '../save/pane-registry'
-import { tabOf } from '../state'
+import { hasTab } from '../state'
 import type { ItemEditorHandle } from '../ui/item-editors'
 import {
   createKeyHolder,
   type HeldKey,
-  holdPaste,
-  isPasteKey,
+  isHoldingKeys,
   type KeyHolder,
-  pressAgain,
   pressHeldKey,
-  pressOf,
-  writesText,
 } from './key-holder'
+import { currentPlace, isAtSide, isInPane, isInText, isKeyboardFree, type Place } from './place'
 
 // Whoever asks for a page types on at once and means that page, however long it takes to come.
 // Until its editor is there the keys are held, then it gets them in their order. Where no page
 // comes, they go to where they would have gone.
 
 interface Wish {
-  // Null: the page isn't made yet.
-  itemId: string | null
+  itemId: string
   keys: HeldKey[]
   origin: Place
   // What was in front when the keys began to wait.
@@ -47,12 +31,6 @@ interface Wish {
   isParked: boolean
 }
 
-// Where keys go.
-interface Place {
-  itemId: string | null
-  focus(): void
-}
-
 // In the order of asking. Keys belong to the last one.
 let wishes: readonly Wish[] = []
 let placeBefore: Place | null = null
@@ -60,18 +38,17 @@ let holder: KeyHolder | null = null
 
 const editor = useEditorStore.getState
 
-export function awaitPage(itemId: string | null = null): AwaitedPage {
-  const origin = placeBefore ?? currentPlace()
+// `takesKeyboard`: also from a field outside the pages.
+export function awaitPage(itemId: string, { takesKeyboard = false } = {}): AwaitedPage {
+  const origin = placeBefore ?? placeOfKeys()
   const shownId = editor().activeTabId
   const wish: Wish = { itemId, keys: [], origin, shownId, isOvertaken: false, isParked: false }
   placeBefore = null
   wishes = [...wishes, wish]
-  if (itemId === null || isKeyboardFree() || isInPane(document.activeElement)) holdKeys()
+  if (takesKeyboard || isKeyboardFree() || isInPane(document.activeElement)) holdKeys()
   return {
+    itemId,
     isLeft: () => isLeft(wish),
-    comes(id) {
-      wish.itemId = id
-    },
     end: () => void endWish(wish),
   }
 }
@@ -79,7 +56,7 @@ export function awaitPage(itemId: string | null = null): AwaitedPage {
 // To be called before a page that is on its way takes the place of the one in front. It is
 // awaited at once.
 export function notePlace(): void {
-  placeBefore = currentPlace()
+  placeBefore = placeOfKeys()
   for (const wish of wishes) wish.isOvertaken = true
   queueMicrotask(() => {
     placeBefore = null
@@ -108,7 +85,7 @@ export function offerKeyboard(handle: ItemEditorHandle): void {
     handle.focus(isAsked)
     const own = wishes.filter(each => each.itemId === itemId)
     wishes = wishes.filter(each => each.itemId !== itemId)
-    void write([...firstKeys(), ...own.flatMap(each => each.keys)])
+    void writeKeys([...firstKeys(), ...own.flatMap(each => each.keys)])
   }
   if (holder) holder.afterComposition(offer)
   else offer()
@@ -120,100 +97,25 @@ export function offerKeyboardInFront(): void {
   flushSync(() => {})
   if (wishes.length > 0 || !isKeyboardFree() || isAnyModalOpen()) return
   focusActivePage()
-  if (document.activeElement?.matches(TEXT)) void write(firstKeys())
+  if (isInText()) void writeKeys(firstKeys())
 }
 
-// A key that whatever has the focus has no use for belongs to the page as well.
-export function passKeyOn(event: KeyboardEvent): void {
-  const focused = document.activeElement
-  const isOnRow = focused?.matches(`[${OWN_KEYS_ATTR}]`)
-  const isDone = isPressedButton(focused)
-  const isStray = (isOnRow || isDone || focused === document.body) && !event.defaultPrevented
-  if (!isStray || editor().editorMinimized || KEPT_KEYS.test(event.key)) return
-  // Whoever has come to a row by keys stays there: at the last one an arrow leads nowhere.
-  if (isOnRow && isFocusByKey && !hasMod(event)) return
-  if (currentWish()) holdKeys()
-  else {
-    if (isDone && textBeforePress?.itemId === editor().activeTabId) textBeforePress.focus()
-    // It may lie behind the page by now.
-    if (document.activeElement === focused) focusActivePage()
-  }
-  const next = document.activeElement
-  if (!next || next === focused) return
-  const press = pressOf(event)
-  if (writesText(event)) {
-    // A button would keep a space for itself.
-    event.preventDefault()
-    pressHeldKey({ kind: 'key', press, text: event.key })
-  } else if (!next.dispatchEvent(pressAgain(press))) {
-    // Otherwise the browser goes on with the key where the focus is by now.
-    event.preventDefault()
-  }
+// True: a page is awaited, and gets what is typed.
+export function holdAwaitedKeys(): boolean {
+  const isAwaited = currentWish() !== undefined
+  if (isAwaited) holdKeys()
+  return isAwaited
 }
 
-// Where one was writing when a press took the keyboard away.
-let textBeforePress: Place | null = null
-
-export function followPresses(): () => void {
-  const note = () => {
-    if (document.activeElement?.matches(TEXT)) textBeforePress = currentPlace()
-  }
-  window.addEventListener('pointerdown', note, true)
-  return () => window.removeEventListener('pointerdown', note, true)
+// Where keys go when no page comes.
+export function placeOfKeys(): Place {
+  const wish = wishes.at(-1)
+  return wish && isHoldingKeys() ? wish.origin : currentPlace()
 }
 
-// Whoever closes a dialog types on behind it, also while it still saves. Answers how to write the
-// keys where the focus is by then.
-export function holdKeysOfDialog(): () => Promise<void> {
-  const keys: HeldKey[] = []
-  let written: Promise<void> | null = null
-  let tellEnd = (_written: Promise<void>) => {}
-  const hasEnded = new Promise<void>(resolve => {
-    tellEnd = resolve
-  })
-  dialogsEnd = dialogsEnd.then(() => hasEnded)
-
-  function hold(key: HeldKey) {
-    keys.push(key)
-    // Escape has closed it before it was done.
-    if (!isAnyModalOpen()) void end()
-  }
-  function press(event: KeyboardEvent) {
-    // Others are held ones that a page gets now.
-    if (!event.isTrusted || event.isComposing || KEPT_KEYS.test(event.key)) return
-    event.stopImmediatePropagation()
-    if (isPasteKey(event)) return
-    event.preventDefault()
-    // The one that closed the dialog may still be down.
-    if (event.repeat) return
-    hold({ kind: 'key', press: pressOf(event), text: writesText(event) ? event.key : '' })
-  }
-  function paste(event: ClipboardEvent) {
-    if (event.isTrusted) holdPaste(event, hold)
-  }
-  function end(): Promise<void> {
-    window.removeEventListener('keydown', press, true)
-    window.removeEventListener('paste', paste, true)
-    written ??= write(keys)
-    tellEnd(written)
-    return written
-  }
-  window.addEventListener('keydown', press, true)
-  window.addEventListener('paste', paste, true)
-  return end
-}
-
-// What was typed behind dialogs is written by then.
-let dialogsEnd = Promise.resolve()
-
-// Before the program ends.
-export async function writeHeldKeys(): Promise<void> {
-  await dialogsEnd
+export async function writeAwaitedKeys(): Promise<void> {
   for (const wish of wishes) await endWish(wish)
 }
-
-// Delete would ask a row for something else than a page.
-const KEPT_KEYS = /^(Tab|Escape|Delete|ContextMenu|F\d+|Shift|Control|Alt|AltGraph|Meta|CapsLock)$/
 
 async function endWish(wish: Wish): Promise<void> {
   // The page may be there and not drawn yet.
@@ -233,19 +135,19 @@ async function endWish(wish: Wish): Promise<void> {
   const isThere = shown.some(tab => tab.itemId === itemId && !tab.loading)
   const place = isThere ? { itemId, focus } : origin
   if (keys.length > 0) await writeAt(place, keys)
-  else if (isHolding() && !currentWish()) place.focus()
+  else if (isHoldingKeys() && !currentWish()) place.focus()
 }
 
 // A page that isn't in front comes there for as long as it takes to write into it. Nothing is
 // drawn meanwhile.
 async function writeAt(place: Place, keys: readonly HeldKey[]): Promise<void> {
   const { activeTabId, otherPaneActiveTabId, focusedPane, editorMinimized } = editor()
-  const back = isHolding() ? null : currentPlace()
+  const back = isHoldingKeys() ? null : currentPlace()
   const isBehind = place.itemId !== activeTabId || editorMinimized
-  const isHidden = isBehind && editor().tabs.some(tab => tab.itemId === place.itemId)
+  const isHidden = isBehind && hasTab(editor(), place.itemId)
   if (isHidden) flushSync(() => editor().activateNoteTab(place.itemId ?? ''))
   place.focus()
-  await write(keys)
+  await writeKeys(keys)
   if (isHidden) {
     flushLiveEditorToActiveTab()
     const before = { activeTabId, otherPaneActiveTabId, focusedPane, editorMinimized }
@@ -264,7 +166,8 @@ function firstKeys(): HeldKey[] {
   )
 }
 
-async function write(keys: readonly HeldKey[]): Promise<void> {
+// The keys are pressed where the focus is.
+export async function writeKeys(keys: readonly HeldKey[]): Promise<void> {
   const known = wishes
   await settled()
   for (const [place, key] of keys.entries()) {
@@ -277,7 +180,7 @@ async function write(keys: readonly HeldKey[]): Promise<void> {
       return
     }
   }
-  if (currentWish()) holdKeys()
+  holdAwaitedKeys()
 }
 
 // A page that has come to the front draws itself and sets its caret, and an editor reads what
@@ -291,16 +194,16 @@ function giveUp(): void {
   const [first] = wishes
   if (!first) return
   const { itemId, focus } = first.origin
-  if (itemId && tabOf(editor(), itemId)) flushSync(() => editor().setActiveTab(itemId))
+  if (itemId && hasTab(editor(), itemId)) flushSync(() => editor().setActiveTab(itemId))
   focus()
-  if (!document.activeElement?.matches(TEXT)) {
+  if (!isInText()) {
     // On the board nobody takes letters: they stay with the page, which comes behind it.
     for (const wish of wishes) wish.isOvertaken = true
     return
   }
   const keys = wishes.flatMap(wish => wish.keys)
   wishes = []
-  void write(keys)
+  void writeKeys(keys)
 }
 
 function currentWish(): Wish | undefined {
@@ -314,37 +217,8 @@ function isLeft(wish: Wish): boolean {
   if (isParked && editorMinimized) return true
   if (activeTabId === itemId) return false
   // Nobody chose what came to the front when the page before it closed.
-  const hasMoved = activeTabId !== shownId && tabOf(editor(), shownId) !== undefined
+  const hasMoved = activeTabId !== shownId && hasTab(editor(), shownId)
   return wishes.at(-1) !== wish || isOvertaken || hasMoved || isWritingElsewhere()
-}
-
-function currentPlace(): Place {
-  const wish = wishes.at(-1)
-  if (wish && isHolding()) return wish.origin
-  const focused = document.activeElement
-  const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = getSelection() ?? {}
-  const { selectedItemId } = useAppStore.getState()
-  const sideId = focused?.closest(SIDE_PANEL) ? selectedItemId : null
-  // The page behind the board is nobody's aim.
-  const isBoard = editor().editorMinimized
-  const isButtonDone = isPressedButton(focused) && !isBoard
-  return {
-    itemId: isBoard ? sideId : editor().activeTabId,
-    focus() {
-      const isGone = !(focused instanceof HTMLElement && focused.isConnected)
-      if (isGone || isButtonDone || focused === document.body || isPageText(focused)) {
-        if (isAtSide(sideId)) focusSidePage()
-        else if (isBoard) leaveKeyboard()
-        else focusActivePage()
-        return
-      }
-      focused.focus({ preventScroll: true })
-      // A field keeps its caret, any other text has that of the window.
-      if (anchorNode && focusNode && focused.contains(anchorNode) && focused.contains(focusNode)) {
-        getSelection()?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset)
-      }
-    },
-  }
 }
 
 function holdKeys(): void {
@@ -353,51 +227,6 @@ function holdKeys(): void {
   holder.begin()
 }
 
-function isHolding(): boolean {
-  return holder?.hasFocus() === true
-}
-
-// Nobody needs it. A button that was pressed has had its use.
-function isKeyboardFree(): boolean {
-  const focused = document.activeElement
-  if (!focused || focused === document.body || isHolding()) return true
-  // Behind the page that has come in front, where the browser takes it away a moment later.
-  if (focused.closest('[inert]')) return true
-  return focused.matches(`button:not(:focus-visible, [${OWN_KEYS_ATTR}])`)
-}
-
-// It has had its use, and whoever types on means the text. In a drawing the keys are tools, which it
-// hears of itself, and in a menu they may be meant for the next row.
-function isPressedButton(focused: Element | null): boolean {
-  if (isFocusByKey || !focused?.matches('button') || isInsideFloatingPopover(focused)) return false
-  return tabOf(editor(), editor().activeTabId)?.viewMode !== 'diagram'
-}
-
 function isWritingElsewhere(): boolean {
-  const isText = document.activeElement?.matches(TEXT)
-  return isText === true && !isHolding() && !isAnyModalOpen()
-}
-
-const TEXT = 'input, textarea, [contenteditable]'
-
-const SIDE_PANEL = '[data-item-panel]'
-
-function isInPane(element: Element | null): boolean {
-  return Boolean(element?.closest(`[data-workspace-pane], ${SIDE_PANEL}`))
-}
-
-// To nobody, or to the page that is awaited next: it gets what is typed until it is there.
-export function leaveKeyboard(): void {
-  const { activeElement } = document
-  if (activeElement instanceof HTMLElement) activeElement.blur()
-}
-
-// Beside board and calendar, where no pane is in sight.
-function isAtSide(itemId: string | null): boolean {
-  return itemId !== null && itemId === useAppStore.getState().selectedItemId
-}
-
-// The text of a page, and not that of a block in it.
-function isPageText(element: Element): boolean {
-  return element.matches('.ProseMirror, .cm-content:not(.ProseMirror *)')
+  return isInText() && !isHoldingKeys() && !isAnyModalOpen()
 }

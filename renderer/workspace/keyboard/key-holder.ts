@@ -7,7 +7,6 @@ export type HeldKey =
 export interface KeyHolder {
   // Takes the focus. An input method needs something to write into.
   begin(): void
-  hasFocus(): boolean
   // At once, or when the word that is being composed is finished.
   afterComposition(run: () => void): void
 }
@@ -16,6 +15,7 @@ export function createKeyHolder(hold: (key: HeldKey) => void, giveUp: () => void
   const field = document.createElement('textarea')
   field.style.cssText = 'position: fixed; top: 50%; left: 50%; width: 1px; height: 1px; opacity: 0'
   field.tabIndex = -1
+  field.dataset.heldKeys = ''
 
   let lastPress: KeyboardEventInit | null = null
   let isComposing = false
@@ -66,12 +66,15 @@ export function createKeyHolder(hold: (key: HeldKey) => void, giveUp: () => void
       if (!field.isConnected) document.body.append(field)
       field.focus({ preventScroll: true })
     },
-    hasFocus: () => field === document.activeElement,
     afterComposition(run) {
       if (isComposing) waiting.push(run)
       else run()
     },
   }
+}
+
+export function isHoldingKeys(): boolean {
+  return document.activeElement?.matches('[data-held-keys]') === true
 }
 
 export function holdPaste(event: ClipboardEvent, hold: (key: HeldKey) => void): void {
@@ -137,6 +140,10 @@ const MOVES: Partial<Record<string, [string, string, string]>> = {
   Home: ['backward', 'lineboundary', 'documentboundary'],
   End: ['forward', 'lineboundary', 'documentboundary'],
 }
+
+// Delete would ask a row for something else than a page.
+export const KEPT_KEYS =
+  /^(Tab|Escape|Delete|ContextMenu|F\d+|Shift|Control|Alt|AltGraph|Meta|CapsLock)$/
 
 const MODIFIERS: ReadonlySet<string> = new Set([
   'Shift',

@@ -18,12 +18,13 @@ import {
   useItemLockStore,
   withoutMaskedBody,
 } from '../item-lock-store'
-import { awaitPage, leaveKeyboard, notePlace, offerKeyboardInFront } from '../keyboard/awaited-page'
+import { awaitPage, notePlace, offerKeyboardInFront } from '../keyboard/awaited-page'
+import { leaveKeyboard } from '../keyboard/place'
 import { captureLocation, useNavHistoryStore } from '../nav-history'
 import { adoptOpenTabRows } from '../open-tabs-sync'
 import { requestCloseTab } from '../save/close-tabs'
 import { flushPanes, focusActivePage } from '../save/pane-registry'
-import { tabOf } from '../state'
+import { hasTab, tabOf } from '../state'
 import type { WorkspaceTab } from '../tab-record'
 import { type EditorKind, loadItem, peekCachedItem } from './load-item'
 import { joinOpenSeries, noteSurfaceBeforeRaise } from './open-series'
@@ -126,13 +127,14 @@ async function loadAndShow(
 ): Promise<EditorOpenOutcome> {
   const { beside, bodyOverride, fullscreen, yieldToExternalNav } = options
   editor().setEditorOpening(true)
+  const hadTab = hasTab(editor(), itemId)
   const { reveal, request } = usePendingRevealStore.getState()
   // The change that a save makes would drop a place to show.
   const isNew = (!before || before.loading) && reveal?.itemId !== itemId
   const load = isNew && flushPanes().size === 0 ? loadBeforeSaving : loadAfterSaving
   const item = await load(itemId, kind)
   // The tab was closed while it was loading: it stays closed.
-  if (before && !openTab(itemId)) return 'missing'
+  if (hadTab && !hasTab(editor(), itemId)) return 'missing'
   if (item && gateLockedOpen(item)) return 'gated'
   const isGone = !item && !isReady
   if ((yieldToExternalNav && isStartupLandingClaimed()) || isGone) {
@@ -188,7 +190,8 @@ export async function openItemInBackgroundTab(
   if (!item) return 'missing'
   if (onLocked === 'skip' ? isLockGated(itemId, item.locked) : gateLockedOpen(item)) return 'gated'
   adoptOpenTabRows([item])
-  if (openTab(itemId)) return 'already-open'
+  const isAtSide = itemId === useAppStore.getState().selectedItemId
+  if (hasTab(editor(), itemId) || (isAtSide && openTab(itemId))) return 'already-open'
   editor().addTabInBackground(item)
   return 'opened'
 }

@@ -2,7 +2,9 @@ import { itemById, useItemsStore } from '../../items'
 import { connectWorkspacePorts, useAppStore } from '../../shell'
 import { flushEditorHistories } from '../editor-histories'
 import { useEditorStore } from '../editor-store'
-import { awaitPage, holdKeysOfDialog, parkEditor, passKeyOn } from '../keyboard/awaited-page'
+import { awaitPage, parkEditor } from '../keyboard/awaited-page'
+import { holdKeysOfDialog } from '../keyboard/dialog-keys'
+import { passKeyOn } from '../keyboard/stray-keys'
 import { captureLocation } from '../nav-history'
 import { prepareCreatedItemEditor } from '../open/created-item'
 import { openDiagramEditor, openNoteEditor, prepareEditorOpen } from '../open/open-item'
@@ -41,7 +43,7 @@ export function connectWorkspace(): void {
     captureLocation,
     passKeyOn,
     holdKeysOfDialog,
-    awaitPage,
+    awaitPage: itemId => awaitPage(itemId, { takesKeyboard: true }),
     openItem: openItemAnywhere,
     openNoteEditor,
     openDiagramEditor,

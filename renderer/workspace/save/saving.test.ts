@@ -331,16 +331,62 @@ describe('closing', () => {
     expect(updatesOf(failing.id)).toBe(1)
   })
 
-  it('keeps a tab that is being typed into while the others are saved', async () => {
+  it('stores what comes into a closed page while the others are saved', async () => {
     const [first, second] = [createPage('Первая'), createPage('Вторая')]
     for (const { id } of [first, second]) await openNoteEditor(id)
     editor().updateTabBody(second.id, 'текст')
-    const closing = requestCloseTabs([first.id, second.id])
-    for (let step = 0; step < 8; step++) await Promise.resolve()
-    if (tab(first.id)) editor().updateTabBody(first.id, 'в последний миг')
-    await closing
+    const closing = requestCloseTabs([second.id, first.id])
     expect(editor().tabs).toEqual([])
+    // A picture that was on its way.
+    editor().updateTabBody(first.id, 'в последний миг')
+    await closing
+    expect(editor().sideTabs).toEqual([])
     expect(stored(first.id)?.body).toBe('в последний миг')
+  })
+
+  it('leaves a page open whose editor can not be read, and asks', async () => {
+    const [left, other] = [createPage('Письмо'), createPage('Отчёт')]
+    for (const { id } of [other, left]) await openNoteEditor(id)
+    editor().markTabPendingEdit(left.id)
+    registerPaneApi('primary', {
+      flushToStore() {
+        throw new Error('Редактор не читается')
+      },
+    })
+    await requestCloseTabs([left.id, other.id])
+    expect(editor().tabs.map(each => each.itemId)).toEqual([left.id])
+    expect(useWorkspaceChromeStore.getState().pendingCloseTabIds).toEqual([left.id])
+    registerPaneApi('primary', null)
+    cancelPendingClose()
+  })
+
+  it('is undone by opening the page before it is stored', async () => {
+    const { id } = createPage('Письмо')
+    await openNoteEditor(id)
+    editor().updateTabBody(id, 'текст')
+    const closing = requestCloseTab(id)
+    const opening = openNoteEditor(id)
+    expect(editor()).toMatchObject({ activeTabId: id, tabs: [{ body: 'текст', loading: false }] })
+    await Promise.all([closing, opening])
+    expect(editor().tabs).toMatchObject([{ body: 'текст', dirty: false }])
+    expect(stored(id)?.body).toBe('текст')
+  })
+
+  it('gives a page back to its place when the backend does not answer', async () => {
+    const pages = [createPage('Первая'), createPage('Вторая'), createPage('Третья')]
+    const ids = pages.map(({ id }) => id)
+    for (const id of ids) await openNoteEditor(id)
+    const [, id = ''] = ids
+    editor().setActiveTab(id)
+    page = connectPage(() => new Promise(() => {}))
+    editor().updateTabBody(id, 'текст')
+    void requestCloseTabs(ids.slice(0, 2))
+    expect(editor().tabs).toHaveLength(1)
+    await pass(10_000)
+    expect(editor().tabs.map(each => each.itemId)).toEqual(ids.slice(1))
+    expect(editor().activeTabId).toBe(id)
+    expect(useWorkspaceChromeStore.getState().pendingCloseTabIds).toEqual([id])
+    cancelPendingClose()
   })
 })
 

@@ -1,6 +1,6 @@
 import type { Item } from '../../../shared/records'
 import { BEGINNING_WANTED, textMark } from '../../../shared/text/text-mark'
-import { itemById, useItemsStore } from '../../items'
+import { isOutdatedItem, itemById, useItemsStore } from '../../items'
 import { useLastUsedStore } from '../../projects'
 import { useAppStore } from '../../shell'
 import { invoke, localizeIpcError } from '../../ui'
@@ -189,9 +189,11 @@ export function forgetTabSave(itemId: string): void {
   heldBack.delete(itemId)
 }
 
+// A save that takes longer counts as failed, until it is answered.
+export const OVERDUE_MS = 10_000
+
 const RETRY_DELAYS_MS = [2000, 5000, 15_000]
 const LATER_RETRY_MS = 20_000
-const OVERDUE_MS = 10_000
 
 const waitingSaves = new Map<string, Promise<TabWriteOutcome>>()
 const heldBack = new Set<string>()
@@ -248,7 +250,8 @@ function takeOver(stored: Item, sent: Partial<TabText>): void {
   if (isHidden) useItemLockStore.getState().forget(id)
   const body = isHidden || sent.body === undefined ? undefined : (stored.body ?? sent.body)
 
-  useItemsStore.getState().updateLocal(stored)
+  // What is known of the page may be newer, such as that its lock is gone.
+  if (!isOutdatedItem(stored)) useItemsStore.getState().updateLocal(stored)
   editor().markTabTextSaved(
     id,
     { ...(body !== undefined && { body }), ...(sent.title !== undefined && { title }) },

@@ -11,7 +11,7 @@ import {
 import { runOnce, useAppStore, workspacePorts } from '../../shell'
 import { ConfirmDialog, localizeIpcError, translateCached, useT, useToastStore } from '../../ui'
 import { useEditorStore } from '../editor-store'
-import { holdKeysOfDialog } from '../keyboard/awaited-page'
+import { holdKeysOfDialog } from '../keyboard/dialog-keys'
 import { flushPanes } from '../save/pane-registry'
 import { tabOf } from '../state'
 

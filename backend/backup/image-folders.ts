@@ -1,0 +1,153 @@
+import { join } from 'node:path'
+import type { BackupUsage } from '../../shared/channels/backup'
+import type { Basis } from '../basis'
+import { isMounted, mountOf } from '../disk/mount'
+import { existsSync, mkdir, readdir, realPath, rename, rm, stat } from '../disk/own-files'
+import { archiveOf, BackupError } from './image'
+import { commonFolder, KEPT_NAME } from './kept-files'
+import { openBackup } from './manifest'
+import { type FoundImage, KINDS, type Kind, OwnImages } from './own-images'
+
+// The folders in which images lie, and what is too much there.
+export class ImageFolders {
+  readonly own: OwnImages
+
+  constructor(private readonly context: Basis) {
+    this.own = new OwnImages(context.home, context.log)
+    this.noteChosen()
+  }
+
+  // Where new images go.
+  get chosen(): string {
+    const dir = this.context.settings.onDevice().backup.dir?.trim()
+    return dir ? realPath(dir) : this.context.home.backups
+  }
+
+  // Also those that the user chose before: their images stay there.
+  get all(): string[] {
+    const former = this.own.state.elsewhere.map(({ path }) => path)
+    return [...new Set([this.context.home.backups, this.chosen, ...former])]
+  }
+
+  // The disk with it isn't here now. The home's own folder is there as soon as something lies in it.
+  isAway(folder: string): boolean {
+    if (folder === this.context.home.backups) return false
+    const known = this.own.state.elsewhere.find(({ path }) => path === folder)
+    const mount = (folder === this.chosen && this.chosenMount) || known?.mount
+    return (mount !== undefined && !isMounted(mount)) || !existsSync(folder)
+  }
+
+  // In the empty place of a disk that is away nobody would find a backup again.
+  async make(): Promise<void> {
+    const mount = this.chosenMount
+    if (mount && !isMounted(mount)) throw new BackupError('dest-away')
+    await mkdir(this.chosen, { recursive: true, mode: 0o700 }).catch(error => {
+      throw new BackupError('dest-unwritable', error)
+    })
+  }
+
+  // Where the disk of the chosen folder appears. Earlier versions didn't keep it.
+  noteMount(): void {
+    const { log, settings } = this.context
+    const { backup } = settings.onDevice()
+    if (!backup.dir || backup.mount) return
+    try {
+      settings.save({ backup: { ...backup, mount: mountOf(this.chosen) } })
+    } catch (error) {
+      // The backup is made all the same.
+      log.error('backup', error)
+    }
+  }
+
+  // Before another one is chosen, and when an image is made.
+  noteChosen(): void {
+    if (!this.isAway(this.chosen)) this.own.noteFolder(this.chosen)
+  }
+
+  // Of this store, and of those that were here before.
+  async find(folder: string): Promise<FoundImage[]> {
+    return existsSync(folder) ? this.own.find(folder) : []
+  }
+
+  // Of each kind as many stay as the user wants, `newest` among them.
+  async thinOut(kind: Kind, newest: string): Promise<void> {
+    const { log, settings } = this.context
+    const folder = this.chosen
+    try {
+      const own = (await readdir(folder)).filter(name => this.own.has(folder, name)).sort()
+      const placeOf = (name: string) => this.own.state.made.indexOf(name)
+      const others = own
+        .filter(name => name.startsWith(KINDS[kind]) && archiveOf(folder, name) !== newest)
+        .sort((one, other) => placeOf(one) - placeOf(other))
+      const keeps = settings.onDevice().backup.keepCount - 1
+      const surplus = others.slice(0, Math.max(0, others.length - keeps))
+      for (const name of surplus) {
+        // Half of one would count.
+        const going = join(folder, `${name}.part`)
+        await rename(join(folder, name), going)
+        await rm(going, { recursive: true })
+      }
+      await this.removeUnusedFiles(folder)
+      this.own.forget(surplus)
+    } catch (error) {
+      // One too many harms nothing.
+      log.error('backup', error)
+    }
+  }
+
+  // Attachments that no image has any more.
+  async removeUnusedFiles(folder: string): Promise<void> {
+    for (const mark of this.own.marksIn(folder)) await this.removeUnused(folder, mark)
+  }
+
+  private async removeUnused(folder: string, mark: string): Promise<void> {
+    const common = commonFolder(folder, mark)
+    const unused = new Set<string>()
+    for (const name of await readdir(common).catch(() => [])) {
+      if (!KEPT_NAME.test(name.replace(/\.part$/, ''))) continue
+      // Where the disk can't tell, the images do.
+      if ((await stat(join(common, name))).nlink === 1) unused.add(name)
+    }
+    if (unused.size === 0) return
+    for (const { archive } of await this.own.find(folder)) {
+      const backup = archive && (await openBackup(archive))
+      if (!backup) continue
+      backup.archive.close()
+      for (const name of backup.manifest.attachments?.names ?? []) unused.delete(name)
+    }
+    for (const name of unused) await rm(join(common, name))
+  }
+
+  // Archives that a killed run was writing. Anybody could read the one that is made before a store
+  // gets its password.
+  async removeHalves(folder: string): Promise<void> {
+    for (const name of await readdir(folder).catch(() => [])) {
+      if (!this.own.isHalf(folder, name)) continue
+      await rm(join(folder, name), { recursive: true, force: true })
+    }
+  }
+
+  async usage(): Promise<BackupUsage | null> {
+    const folder = this.chosen
+    try {
+      const archives = (await readdir(folder))
+        .filter(name => this.own.has(folder, name))
+        .map(name => archiveOf(folder, name))
+        // The user can have taken it out.
+        .filter(existsSync)
+      const common = commonFolder(folder, this.own.markIn(folder))
+      const files = (await readdir(common).catch(() => [])).map(name => join(common, name))
+      const sizes = await Promise.all(
+        [...archives, ...files].map(async path => (await stat(path)).size),
+      )
+      return { count: archives.length, bytes: sizes.reduce((sum, size) => sum + size, 0) }
+    } catch (error) {
+      const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
+      return isMissing ? { count: 0, bytes: 0 } : null
+    }
+  }
+
+  private get chosenMount(): string | undefined {
+    return this.context.settings.onDevice().backup.mount
+  }
+}

@@ -1,0 +1,84 @@
+import { useAppStore } from '../../shell'
+import { isFocusByKey, isInsideFloatingPopover, OWN_KEYS_ATTR } from '../../ui'
+import { useEditorStore } from '../editor-store'
+import { focusActivePage, focusSidePage } from '../save/pane-registry'
+import { tabOf } from '../state'
+import { isHoldingKeys } from './key-holder'
+
+// Where keys go.
+export interface Place {
+  itemId: string | null
+  focus(): void
+}
+
+export function currentPlace(): Place {
+  const focused = document.activeElement
+  const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = getSelection() ?? {}
+  const { selectedItemId } = useAppStore.getState()
+  const sideId = focused?.closest(SIDE_PANEL) ? selectedItemId : null
+  // The page behind the board is nobody's aim.
+  const isBoard = editor().editorMinimized
+  const isButtonDone = isPressedButton(focused) && !isBoard
+  return {
+    itemId: isBoard ? sideId : editor().activeTabId,
+    focus() {
+      const isGone = !(focused instanceof HTMLElement && focused.isConnected)
+      if (isGone || isButtonDone || focused === document.body || isPageText(focused)) {
+        if (isAtSide(sideId)) focusSidePage()
+        else if (isBoard) leaveKeyboard()
+        else focusActivePage()
+        return
+      }
+      focused.focus({ preventScroll: true })
+      // A field keeps its caret, any other text has that of the window.
+      if (anchorNode && focusNode && focused.contains(anchorNode) && focused.contains(focusNode)) {
+        getSelection()?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset)
+      }
+    },
+  }
+}
+
+// Nobody needs the keyboard. A button that was pressed has had its use.
+export function isKeyboardFree(): boolean {
+  const focused = document.activeElement
+  if (!focused || focused === document.body || isHoldingKeys()) return true
+  // Behind the page that has come in front, where the browser takes it away a moment later.
+  if (focused.closest('[inert]')) return true
+  return focused.matches(`button:not(:focus-visible, [${OWN_KEYS_ATTR}])`)
+}
+
+// A pressed button has had its use, and whoever types on means the text. In a drawing the keys are
+// tools, which it hears of itself, and in a menu they may be meant for the next row.
+export function isPressedButton(focused: Element | null): boolean {
+  if (isFocusByKey || !focused?.matches('button') || isInsideFloatingPopover(focused)) return false
+  return tabOf(editor(), editor().activeTabId)?.viewMode !== 'diagram'
+}
+
+export function isInPane(element: Element | null): boolean {
+  return Boolean(element?.closest(`[data-workspace-pane], ${SIDE_PANEL}`))
+}
+
+// The keyboard goes to nobody, or to the page that is awaited next, which gets what is typed until
+// it is there.
+export function leaveKeyboard(): void {
+  const { activeElement } = document
+  if (activeElement instanceof HTMLElement) activeElement.blur()
+}
+
+// The page stands beside board or calendar, where no pane is in sight.
+export function isAtSide(itemId: string | null): boolean {
+  return itemId !== null && itemId === useAppStore.getState().selectedItemId
+}
+
+// The text of a page, and not that of a block in it.
+function isPageText(element: Element): boolean {
+  return element.matches('.ProseMirror, .cm-content:not(.ProseMirror *)')
+}
+
+export function isInText(): boolean {
+  return document.activeElement?.matches('input, textarea, [contenteditable]') === true
+}
+
+const SIDE_PANEL = '[data-item-panel]'
+
+const editor = useEditorStore.getState

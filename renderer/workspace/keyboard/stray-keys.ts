@@ -1,0 +1,46 @@
+import { hasMod } from '../../shell'
+import { isFocusByKey, OWN_KEYS_ATTR } from '../../ui'
+import { useEditorStore } from '../editor-store'
+import { focusActivePage } from '../save/pane-registry'
+import { holdAwaitedKeys, placeOfKeys } from './awaited-page'
+import { KEPT_KEYS, pressAgain, pressHeldKey, pressOf, writesText } from './key-holder'
+import { isInText, isPressedButton, type Place } from './place'
+
+// A key that whatever has the focus has no use for belongs to the page as well.
+export function passKeyOn(event: KeyboardEvent): void {
+  const focused = document.activeElement
+  const { activeTabId, editorMinimized } = useEditorStore.getState()
+  const isOnRow = focused?.matches(`[${OWN_KEYS_ATTR}]`)
+  const isDone = isPressedButton(focused)
+  const isStray = (isOnRow || isDone || focused === document.body) && !event.defaultPrevented
+  if (!isStray || editorMinimized || KEPT_KEYS.test(event.key)) return
+  // Whoever has come to a row by keys stays there: at the last one an arrow leads nowhere.
+  if (isOnRow && isFocusByKey && !hasMod(event)) return
+  if (!holdAwaitedKeys()) {
+    if (isDone && textBeforePress?.itemId === activeTabId) textBeforePress.focus()
+    // It may lie behind the page by now.
+    if (document.activeElement === focused) focusActivePage()
+  }
+  const next = document.activeElement
+  if (!next || next === focused) return
+  const press = pressOf(event)
+  if (writesText(event)) {
+    // A button would keep a space for itself.
+    event.preventDefault()
+    pressHeldKey({ kind: 'key', press, text: event.key })
+  } else if (!next.dispatchEvent(pressAgain(press))) {
+    // Otherwise the browser goes on with the key where the focus is by now.
+    event.preventDefault()
+  }
+}
+
+// Where one was writing when a press took the keyboard away.
+let textBeforePress: Place | null = null
+
+export function followPresses(): () => void {
+  const note = () => {
+    if (isInText()) textBeforePress = placeOfKeys()
+  }
+  window.addEventListener('pointerdown', note, true)
+  return () => window.removeEventListener('pointerdown', note, true)
+}
