@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { relative } from 'node:path'
 import { mkdir, rmSync } from '../disk/own-files'
 import type { Home } from '../home'
 
@@ -24,11 +25,14 @@ export function removeLent({ dragged, opened }: Home): void {
 }
 
 // A shell that waits for the end of its input outlives this program by a moment, however that ends.
-// Elsewhere, and after a power cut, the next start does it.
-function removeWhenKilled({ dragged, opened }: Home): void {
+// Elsewhere, and after a power cut, the next start does it. It stays in the folder: at its name another
+// one may lie by then.
+function removeWhenKilled({ dragged, opened, root }: Home): void {
   if (process.platform === 'win32') return
   const script = 'read -r _; rm -rf -- "$@"'
-  const shell = spawn('/bin/sh', ['-c', script, 'sh', dragged, opened], {
+  const names = [dragged, opened].map(folder => relative(root, folder))
+  const shell = spawn('/bin/sh', ['-c', script, 'sh', ...names], {
+    cwd: root,
     detached: true,
     stdio: ['pipe', 'ignore', 'ignore'],
   })

@@ -82,6 +82,8 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   // J6. What a new device had on its board is older than the others' columns.
   const isBoardNew = !isFirst && !isDeepStrictEqual(columnsBySpace(store), columns)
   if (isBoardNew && hasReadAll(exchange)) {
+    // The columns of a place that came back meanwhile aren't shown yet: they would be written over.
+    await settlePlaces(local, false)
     bringBackColumns(local, columns)
     local.news.tell(exchange.emit)
   }

@@ -23,7 +23,9 @@ async function look(socket: Socket): Promise<boolean> {
       const line =
         (await lineWith(ends.join(' '), '/proc/net/tcp')) ??
         // Some programs ask for this machine by an address of IPv6.
-        (await lineWith(ends.map(end => MAPPED + end).join(' '), '/proc/net/tcp6'))
+        (await lineWith(ends.map(end => MAPPED + end).join(' '), '/proc/net/tcp6').catch(
+          () => null,
+        ))
       if (line === null) continue
       const [, , , , , , account, , file] = line.split(/\s+/)
       // An end that its program has left counts as the system's own. That may come in otherwise: it

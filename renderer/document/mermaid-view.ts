@@ -166,7 +166,7 @@ class MermaidView {
     this.controls.hidden = !hasControls
     this.zoomOut.disabled = isSameScale(scale, minScale(fit))
     this.zoomIn.disabled = isSameScale(scale, MERMAID_VIEW_MAX_SCALE)
-    const percent = `${Math.round(scale * 100)} %`
+    const percent = translateCached('topbar.uiZoom', { percent: Math.round(scale * 100) })
     if (this.percent.textContent !== percent) this.percent.textContent = percent
     this.markPannable(
       scroll.scrollWidth > scroll.clientWidth || scroll.scrollHeight > scroll.clientHeight,

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -61,6 +61,7 @@ it('ends when it is asked to, also when it can store nothing more', async () => 
 
 it('leaves no readable copies of attached files when it is killed', async () => {
   const home = mkdtempSync(join(tmpdir(), 'zelkora-kill-'))
+  const moved = `${home}-moved`
   const program = await startProgram(home)
   try {
     const [project] = await program.invoke('projects:list')
@@ -74,10 +75,15 @@ it('leaves no readable copies of attached files when it is killed', async () => 
     // This machine may have nothing to open it with.
     await program.invoke('files:open', { fileId }).catch(() => {})
     expect(existsSync(join(home, 'opened'))).toBe(true)
+    // Somebody has put another folder in the place of the store's.
+    renameSync(home, moved)
+    mkdirSync(join(home, 'opened'), { recursive: true })
     await program.kill()
-    await expect.poll(() => existsSync(join(home, 'opened'))).toBe(false)
+    await expect.poll(() => existsSync(join(moved, 'opened'))).toBe(false)
+    expect(existsSync(join(home, 'opened'))).toBe(true)
   } finally {
     await program.kill()
+    rmSync(moved, { recursive: true, force: true })
     rmSync(home, { recursive: true, force: true })
   }
 })

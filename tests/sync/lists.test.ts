@@ -94,6 +94,22 @@ it('E2: more columns than one device can add stay, and can be changed', async ()
   expect(read(other, space)).toHaveLength(16)
 })
 
+it('E2: a project that comes back takes no label from another device', async () => {
+  const { world, devices } = await startFleet(2)
+  const [one, other] = devices as [Device, Device]
+  const page = newPage(one, 'text')
+  await exchange(world, devices)
+  const { read, save } = boardLists['labels of a project']!
+  const project = one.invoke('items:get', { id: page })!.project_id
+  const labels = [...read(one, project), { label: 'Ревью', color: '#111111' }]
+  save(one, project, labels)
+  world.time += 60_000
+  other.invoke('projects:delete', { id: project })
+  other.invoke('items:trash-restore', { id: page })
+  await exchange(world, devices)
+  for (const device of devices) expect(read(device, project)).toEqual(labels)
+})
+
 it('E5: a removed column comes back for the card that another device put into it', async () => {
   const { world, devices } = await startFleet(3)
   const [one, other] = devices as [Device, Device]

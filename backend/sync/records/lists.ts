@@ -14,7 +14,14 @@ import { makeStamp, ownNode } from '../self'
 import { nodeOf, type Stamp, timeOf } from '../stamps'
 import { type EarlierList, earlierLists, keepEarlierList } from './earlier-lists'
 import type { Local } from './news'
-import { type Fields, listNames, readList, unchangedList, writeList } from './stored-lists'
+import {
+  type Fields,
+  isUnchanged,
+  listNames,
+  readList,
+  unchangedList,
+  writeList,
+} from './stored-lists'
 
 // What happens to the lists in records (docs/sync.md: E).
 
@@ -67,8 +74,9 @@ export function withBothLists(
     const after = listIn(store, id, held, name, isUnseen ? null : before)
     // Sealed, or from a newer program: the later one holds.
     if (!before || !after) continue
-    keepEarlierList(store, id, name, before)
-    keepEarlierList(store, id, name, after)
+    for (const list of [before, after]) {
+      if (list.stamp !== NEVER) keepEarlierList(store, id, name, list)
+    }
     const [isStamped, wasStamped] = [held, lost].map(side => readList(id, side, name)?.stamps)
     if (!wasStamped && knowsWhole(after.list, before.stamp)) continue
     const both = mergeLists(after.list, before.list)
@@ -109,7 +117,8 @@ function listIn(
   known: EarlierList | null = null,
 ): EarlierList | null {
   const stored = readList(id, fields, name)
-  if (!stored) return null
+  // With a new stamp too, when its project came back: nobody has changed it.
+  if (!stored) return isUnchanged(id, fields, name) ? listAtFirst(store, id, name) : null
   const { entries, stamps } = stored
   const { stamp } = fields[name]!
   if (stamps) return { stamp, list: { entries, stamps } }

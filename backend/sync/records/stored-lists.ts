@@ -116,6 +116,13 @@ export function writeList(
   } else fields[name] = { stamp, value: { ...(value as Columns), stamps } }
 }
 
+// Nothing is stored. Of the columns that a project shows that says: all of them, and somebody chose it.
+export function isUnchanged(id: string, fields: Fields, name: string): boolean {
+  const value = fields[name]?.value
+  if (isSetting(id)) return value === null && ownId(id) !== 'kanbanColumnsByProject'
+  return (value as Columns | undefined)?.[name] === null
+}
+
 // null: it begins empty.
 export function unchangedList(store: Store, id: string, name: string): Entries | null {
   const entries = unchanged[isSetting(id) ? ownId(id) : name]?.(store, name)
