@@ -13,8 +13,8 @@ import {
 } from '../../ui'
 import { boardCommands, useBoardStore } from '../board-store'
 import { createCard } from '../create-card'
-import { cardDraftKey } from './card-drafts'
 import { useBoard } from '../use-board-view-model'
+import { cardDraftKey } from './card-drafts'
 
 // Where a new task for a column is typed, one after the other.
 export function ColumnAddCard({ columnId }: { columnId: string }) {
