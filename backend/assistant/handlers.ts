@@ -1,6 +1,6 @@
 import type { assistantChannels } from '../../shared/channels/assistant'
 import { mergeChanges } from '../../shared/lists/merge-changes'
-import { mergeNotes } from '../../shared/text/merge-notes'
+import { mergeUnversioned } from '../../shared/text/merge-unversioned'
 import type { HandlersOf } from '../basis'
 import { readConfig, savePart } from './config'
 
@@ -9,7 +9,7 @@ export const assistantHandlers: HandlersOf<typeof assistantChannels> = {
   'assistant:save-persona': ({ text, began }, context) => {
     const { status, value: stored } = readConfig(context).persona
     const isMerged = began !== undefined && status === 'ok'
-    savePart(context, 'persona', isMerged ? mergeNotes({ began, mine: text, stored }) : text)
+    savePart(context, 'persona', isMerged ? mergeUnversioned({ began, mine: text, stored }) : text)
   },
   'assistant:save-modes': ({ state, began }, context) => {
     const { status, value: stored } = readConfig(context).modesState

@@ -104,7 +104,8 @@ export class Backups implements StoreFollower {
         await this.folders.thinOut('backup', path)
         return path
       } catch (error) {
-        // By the user, and made up for as soon as the store is open.
+        // Throws if a lock broke it off. That is no failure to record: the backup is made up for as
+        // soon as the store is open.
         this.turns.goOn()
         log.error('backup', error)
         const { reason, count } =

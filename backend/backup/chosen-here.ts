@@ -23,7 +23,7 @@ import { exchangePlace } from '../sync/service/chosen-storage'
 
 const parts = ['model', 'readers', 'storage'] as const
 interface Choices extends Partial<Record<(typeof parts)[number], string>> {
-  // As which this machine has exchanged. A restored store becomes another one (N1), and can be restored
+  // As which this machine has exchanged. A restored store becomes another one (N1 in docs/sync.md), and can be restored
   // once more.
   devices?: string[]
 }

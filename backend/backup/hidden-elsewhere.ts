@@ -15,7 +15,7 @@ import { checkDatabase, packArchive, unpackFiles } from './archive-work'
 import type { Backups } from './backups'
 import { BLOB_NAME, DATABASE, type OpenBackup, openBackup } from './manifest'
 
-// L4: what another device locks goes on nobody's disk here in the clear, when this store has no
+// Rule L4 of docs/sync.md: what another device locks goes on nobody's disk here in the clear, when this store has no
 // password. The page itself is sealed as it comes; here follow the log of the database, copies of its
 // file and the backups. These leave the page out: should one be restored, the others bring it again.
 

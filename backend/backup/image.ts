@@ -28,7 +28,7 @@ export interface ImageOrder {
   target: string
   // Stands in the names of what belongs together there.
   mark: string
-  // Half the work, and three times as large.
+  // The database isn't compressed: half the work, and three times as large.
   isHasty: boolean
   // Throws when the work is to end.
   goOn(): void

@@ -125,7 +125,8 @@ async function bringBlobs(
   work: string,
 ): Promise<string[]> {
   const { backups } = context
-  const missing = await missingBlobs(context, backup)
+  keepPresentBlobs(context, backup)
+  const missing = await lackingBlobs(context.blobs, backup)
   const lost = await fetchBlobs(backup, work, missing)
   // The texts alone may be wanted, too.
   if (lost.size > 0 && !backups.incomplete.has(backup.path)) {
@@ -146,11 +147,8 @@ export async function fetchBlobs(
   return takeKept(backup, work, hashes)
 }
 
-// The attachments that have to come from the backup. None of the others may go before the restore is done.
-export async function missingBlobs(
-  { blobs, now, store }: Basis & { blobs: BlobFiles },
-  backup: OpenBackup,
-): Promise<string[]> {
+// Of the attachments that the backup names, those that are here may not go before the restore is done.
+export function keepPresentBlobs({ now, store }: Basis, backup: OpenBackup): void {
   store.write(() => {
     for (const hash of contentsOf(backup)) {
       store.run(
@@ -159,9 +157,9 @@ export async function missingBlobs(
       )
     }
   })
-  return lackingBlobs(blobs, backup)
 }
 
+// The attachments that have to come from the backup.
 export async function lackingBlobs(blobs: BlobFiles, backup: OpenBackup): Promise<string[]> {
   const kept = keptContents(backup.manifest)
   const missing: string[] = []

@@ -17,7 +17,7 @@ import {
   ProjectSchema,
 } from './records'
 import { Refusal, refuseWhileSyncing } from './refusal'
-import { missingBlobs, type RestoreNeeds, takeInBlobs } from './restore-image'
+import { keepPresentBlobs, lackingBlobs, type RestoreNeeds, takeInBlobs } from './restore-image'
 import { mergeContent, replaceContent } from './write-into-store'
 import { clearWorkspace, writeRecords } from './write-records'
 
@@ -35,8 +35,9 @@ export async function restorePortable(
   const work = join(backups.workshop, randomId(12))
   try {
     await mkdir(work, { recursive: true, mode: 0o700 })
+    keepPresentBlobs(context, backup)
     // Pictures that were destroyed on purpose stay so.
-    const missing = (await missingBlobs(context, backup)).filter(
+    const missing = (await lackingBlobs(context.blobs, backup)).filter(
       hash =>
         backup.manifest.files[`attachments/${hash}`] === hash &&
         !store.get('SELECT 1 FROM destroyed_blobs WHERE hash = ?', hash),

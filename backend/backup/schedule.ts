@@ -6,7 +6,8 @@ const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
 // After the store was opened. The window stands by then, and many a run ends within half a minute.
 const FIRST_MS = 5 * 1000
-// Of the time between two: who comes for a moment each day comes earlier some days.
+// The first backup after opening may come at this share of the interval: who opens the store for a
+// moment each day does so earlier on some days.
 const COMES_EARLIER = 0.9
 // After one that failed.
 const RETRY_MS = HOUR_MS

@@ -3,7 +3,7 @@ import { mergeChanges, orderAfterDrag } from '../../shared/lists/merge-changes'
 import { normalizeProjectColor } from '../../shared/projects/colors'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Project } from '../../shared/records'
-import { mergeNotes } from '../../shared/text/merge-notes'
+import { mergeUnversioned } from '../../shared/text/merge-unversioned'
 import type { Basis, HandlersOf } from '../basis'
 import { requireFolder } from '../folders/store'
 import { writeWithRemap } from '../items/remap-cards'
@@ -30,7 +30,7 @@ export const projectHandlers: HandlersOf<typeof projectChannels> = {
       for (const name of ['goal', 'body'] as const) {
         const [from, mine, stored] = [began?.[name], change[name], before[name] ?? '']
         if (from === undefined || mine === undefined) continue
-        fields[name] = mergeNotes({ began: from, mine: mine ?? '', stored }) || null
+        fields[name] = mergeUnversioned({ began: from, mine: mine ?? '', stored }) || null
       }
       if (change.name !== undefined) fields.name = requireName(change.name)
       if (change.color !== undefined) fields.color = normalizeProjectColor(change.color)

@@ -1,7 +1,7 @@
 import type { SettingsPatch, settingsChannels } from '../../shared/channels/settings'
 import type { AppSettings } from '../../shared/settings/record'
 import { sanitizeUiZoom } from '../../shared/settings/ui-zoom'
-import { mergeNotes } from '../../shared/text/merge-notes'
+import { mergeUnversioned } from '../../shared/text/merge-unversioned'
 import { changedConnection } from '../assistant/llm/connection'
 import { testConnection } from '../assistant/llm/test-connection'
 import type { Basis, HandlersOf } from '../basis'
@@ -80,7 +80,7 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels, Needs> = {
     const isMerged = began !== undefined && began !== content
     saveLlmPrompt(
       home,
-      isMerged ? mergeNotes({ began, mine: content, stored: readLlmPrompt(home) }) : content,
+      isMerged ? mergeUnversioned({ began, mine: content, stored: readLlmPrompt(home) }) : content,
     )
   },
   'settings:test-llm': (payload, context) => testConnection(context, payload),

@@ -27,11 +27,11 @@ import {
   isFolder,
   isLinkBroken,
 } from './attachment-actions'
-import { filesBesideText } from './carried-files'
 import { openAttachedFile, relinkAttachedFile } from './file-requests'
+import { filesBesideText } from './files-beside-text'
 import { queuePendingEditorTask } from './open-pages'
 
-export interface TextPageAttachmentsProps {
+export interface FilesBelowPageProps {
   itemId: string
   // Of a document: its stored text, which shows some of its files, and whether it has a lock.
   rich?: { body: string; extractHidden: boolean }
@@ -43,7 +43,7 @@ interface OpenMenu {
 }
 
 // The files of a page that its text doesn't show, in a bar below the editor.
-export function TextPageAttachments({ itemId, rich }: TextPageAttachmentsProps) {
+export function FilesBelowPage({ itemId, rich }: FilesBelowPageProps) {
   const t = useT()
   const files = useItemFiles(itemId)
   const body = rich?.body
@@ -187,7 +187,7 @@ interface MenuRow {
 
 function menuRows(
   file: AttachedFile,
-  rich: TextPageAttachmentsProps['rich'],
+  rich: FilesBelowPageProps['rich'],
   open: (file: AttachedFile) => Promise<void>,
 ): MenuRow[] {
   const unavailable = pageBridge()?.desktopOnlyChannels

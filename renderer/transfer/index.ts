@@ -17,7 +17,7 @@ export {
 export { offerDragOut } from './drag-out'
 export { registerTextPageFileDrop } from './drops/text-page-targets'
 export { openAttachedFile, relinkAttachedFile } from './file-requests'
-export { TextPageAttachments } from './files-below-page'
+export { FilesBelowPage } from './files-below-page'
 export { isMailToImport, offerMailImport } from './import/offer-mail'
 export { resolveOperationTransferKinds } from './large-files'
 export { followArrival } from './on-its-way'

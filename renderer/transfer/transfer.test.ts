@@ -5,12 +5,12 @@ import { connectWorkspacePorts } from '../shell'
 import { connectPage } from '../shell/testing'
 import { useToastStore } from '../ui'
 import { attachmentActions, attachmentClickAction, extractAvailability } from './attachment-actions'
-import { filesBesideText } from './carried-files'
 import { placeDropCard } from './drops/drop-card'
 import { ensureMirrorFolders } from './drops/drop-folders'
 import { dedupeTitle } from './drops/drop-summary'
 import { createZoneHysteresis } from './drops/os-drop-zone'
 import { dropOnTextPage, replaceWithSnapshot, useReplacementStore } from './drops/text-page-drop'
+import { filesBesideText } from './files-beside-text'
 import { resolveOperationTransferKinds, useLargeFileChoiceStore } from './large-files'
 
 const MIB = 1024 * 1024

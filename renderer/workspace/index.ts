@@ -19,6 +19,7 @@ export {
   describeRemoteOrigin,
   type PendingPastedImage,
   transformPastedImagesHtml,
+  unmarkTokenLive,
 } from './images/pasted-images'
 export { bytesOfDigits } from './images/rtf-pictures'
 export {

@@ -4,6 +4,9 @@ import { nameOfTag } from './html-tags'
 // elements that it is stored in: their class of ours, or else their tag. In elements that aren't named
 // each part has its place, as cells have in a row. The schema of pages doesn't compile while a kind is
 // missing here. This stands apart from the schema because every window merges texts.
+//
+// What users type has to be an element's text, as the title of a section is: of an attribute that both
+// changed, one side is lost.
 interface MergeTraits {
   // Holds any number of blocks, items or rows.
   flows?: string

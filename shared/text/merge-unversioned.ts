@@ -3,6 +3,6 @@ import { mergeTexts } from './merge-texts'
 
 // Of a text that keeps no versions. Where both changed the same words, `mine` holds: it is the later
 // one.
-export function mergeNotes({ began, mine, stored }: Sides<string>): string {
+export function mergeUnversioned({ began, mine, stored }: Sides<string>): string {
   return mergeTexts(began, mine, stored, 'text') ?? mine
 }

@@ -1,7 +1,7 @@
 import { Search } from 'lucide-react'
 import { memo, useCallback, useLayoutEffect, useMemo, useState } from 'react'
 import { itemById, useItemsStore, usePageActionsStore } from '../../items'
-import { TextPageAttachments } from '../../transfer'
+import { FilesBelowPage } from '../../transfer'
 import { type AnchorRect, cn, PAINTED_APART, showFocusedWhole, useT } from '../../ui'
 import { type ItemEditorProps, saveItemFields, tabOf, useEditorStore } from '../../workspace'
 import { takePageFiles } from '../arriving/files'
@@ -163,7 +163,7 @@ function PageFiles({ itemId }: { itemId: string }) {
   const body = useEditorStore(state => tabOf(state, itemId)?.savedBody ?? '')
   const extractHidden = useItemsStore(state => itemById(state.items, itemId)?.locked ?? false)
   const rich = useMemo(() => ({ body, extractHidden }), [body, extractHidden])
-  return <TextPageAttachments itemId={itemId} rich={rich} />
+  return <FilesBelowPage itemId={itemId} rich={rich} />
 }
 
 function storedFontPx(itemId: string): number {

@@ -1,7 +1,7 @@
 import { memo, useCallback, useLayoutEffect, useMemo, useRef } from 'react'
 import type { TextPageLanguage } from '../../../shared/code/languages'
 import { itemById, useItemsStore } from '../../items'
-import { registerTextPageFileDrop, TextPageAttachments } from '../../transfer'
+import { FilesBelowPage, registerTextPageFileDrop } from '../../transfer'
 import {
   codeItemLanguage,
   type ItemEditorProps,
@@ -83,7 +83,7 @@ export function TextPage(props: ItemEditorProps) {
       page={page}
       editorRef={editorRef}
       onLintStatus={tellLint}
-      below={<TextPageAttachments key={itemId} itemId={itemId} />}
+      below={<FilesBelowPage key={itemId} itemId={itemId} />}
       toolbar={
         <>
           <PageToolbar

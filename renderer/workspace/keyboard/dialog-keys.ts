@@ -1,6 +1,13 @@
 import { isAnyModalOpen } from '../../ui'
 import { writeAwaitedKeys, writeKeys } from './awaited-page'
-import { type HeldKey, holdPaste, isPasteKey, KEPT_KEYS, pressOf, writesText } from './key-holder'
+import {
+  type HeldKey,
+  holdPaste,
+  isPasteKey,
+  KEYS_LEFT_TO_FOCUS,
+  pressOf,
+  writesText,
+} from './key-holder'
 
 // Whoever closes a dialog types on behind it, also while it still saves. Answers how to write the
 // keys where the focus is by then.
@@ -20,7 +27,7 @@ export function holdKeysOfDialog(): () => Promise<void> {
   }
   function press(event: KeyboardEvent) {
     // Others are held ones that a page gets now.
-    if (!event.isTrusted || event.isComposing || KEPT_KEYS.test(event.key)) return
+    if (!event.isTrusted || event.isComposing || KEYS_LEFT_TO_FOCUS.test(event.key)) return
     event.stopImmediatePropagation()
     if (isPasteKey(event)) return
     event.preventDefault()

@@ -141,8 +141,8 @@ const MOVES: Partial<Record<string, [string, string, string]>> = {
   End: ['forward', 'lineboundary', 'documentboundary'],
 }
 
-// Delete would ask a row for something else than a page.
-export const KEPT_KEYS =
+// Never passed on to a page. Delete asks a row for something else.
+export const KEYS_LEFT_TO_FOCUS =
   /^(Tab|Escape|Delete|ContextMenu|F\d+|Shift|Control|Alt|AltGraph|Meta|CapsLock)$/
 
 const MODIFIERS: ReadonlySet<string> = new Set([

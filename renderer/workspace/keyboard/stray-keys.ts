@@ -3,7 +3,7 @@ import { isFocusByKey, OWN_KEYS_ATTR } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { focusActivePage } from '../save/pane-registry'
 import { holdAwaitedKeys, placeOfKeys } from './awaited-page'
-import { KEPT_KEYS, pressAgain, pressHeldKey, pressOf, writesText } from './key-holder'
+import { KEYS_LEFT_TO_FOCUS, pressAgain, pressHeldKey, pressOf, writesText } from './key-holder'
 import { isInText, isPressedButton, type Place } from './place'
 
 // A key that whatever has the focus has no use for belongs to the page as well.
@@ -13,7 +13,7 @@ export function passKeyOn(event: KeyboardEvent): void {
   const isOnRow = focused?.matches(`[${OWN_KEYS_ATTR}]`)
   const isDone = isPressedButton(focused)
   const isStray = (isOnRow || isDone || focused === document.body) && !event.defaultPrevented
-  if (!isStray || editorMinimized || KEPT_KEYS.test(event.key)) return
+  if (!isStray || editorMinimized || KEYS_LEFT_TO_FOCUS.test(event.key)) return
   // Whoever has come to a row by keys stays there: at the last one an arrow leads nowhere.
   if (isOnRow && isFocusByKey && !hasMod(event)) return
   if (!holdAwaitedKeys()) {
