@@ -4,23 +4,35 @@
 // Answers how to take them, once. From then on the page hears its keys itself.
 export function holdFirstLetters(): () => string {
   let letters = ''
-  const stop = () => window.removeEventListener('keydown', hold, true)
+  const stop = () => {
+    window.removeEventListener('keydown', hold, true)
+    window.removeEventListener('paste', holdPaste, true)
+  }
   function hold(event: KeyboardEvent) {
     const { key } = event
     if (!event.isTrusted || MODIFIERS.has(key)) return
-    const focused = document.activeElement
-    const isFree = !focused || focused === document.body
+    const isFree = isNobodyFocused()
+    // What it brings comes with an event of its own.
+    if (isFree && isPaste(event)) return
     const isCommand = event.ctrlKey || event.metaKey || event.altKey
     const isText = !isCommand || event.getModifierState('AltGraph')
     if (isFree && key === 'Backspace') letters = [...letters].slice(0, -1).join('')
     else if (isFree && key === 'Enter') letters += '\n'
     else if (isFree && isText && [...key].length === 1) letters += key
     // The user turns to something else.
-    else return stop()
+    else if (!isFree || isCommand || !WRITES_ON.test(key)) return stop()
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  }
+  function holdPaste(event: ClipboardEvent) {
+    const text = event.clipboardData?.getData('text/plain') ?? ''
+    if (!event.isTrusted || !isNobodyFocused() || text.length > MOST_PASTED) return
+    letters += text.replaceAll('\r', '')
     event.preventDefault()
     event.stopImmediatePropagation()
   }
   window.addEventListener('keydown', hold, true)
+  window.addEventListener('paste', holdPaste, true)
   return () => {
     stop()
     const held = letters
@@ -28,5 +40,21 @@ export function holdFirstLetters(): () => string {
     return held
   }
 }
+
+function isNobodyFocused(): boolean {
+  const focused = document.activeElement
+  return !focused || focused === document.body
+}
+
+function isPaste({ altKey, code, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  return (ctrlKey || metaKey) && !altKey && code === 'KeyV'
+}
+
+// The page gets all of it letter by letter.
+const MOST_PASTED = 1000
+
+// Whoever presses these goes on writing: an accent that waits for its letter, the keys of an input
+// method, and those that move a caret which isn't there yet.
+const WRITES_ON = /^(Dead|Process|Unidentified|Arrow.*|Home|End|Delete)$/
 
 const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'])

@@ -266,7 +266,7 @@ test('the password may be typed while the window is still loading', async ({ app
   const { keyboard } = page
   const field = page.getByPlaceholder('Пароль', { exact: true })
   await expect(field).toBeFocused()
-  const loadSlowly = async (words: string) => {
+  const loadSlowly = async (write: () => Promise<void>) => {
     let goOn = () => {}
     const isTyped = new Promise<void>(resolve => {
       goOn = resolve
@@ -275,10 +275,10 @@ test('the password may be typed while the window is still loading', async ({ app
     await reload(page)
     // Nothing is painted yet.
     await page.waitForFunction(() => window.api, null, { polling: 50 })
-    await keyboard.type(words)
+    await write()
     goOn()
   }
-  await loadSlowly('long pass')
+  await loadSlowly(() => keyboard.type('long pass'))
   await expect(field).toHaveValue('long pass')
   await keyboard.type('word')
   await keyboard.press('Enter')
@@ -300,8 +300,17 @@ test('the password may be typed while the window is still loading', async ({ app
   await expect(page.locator('[data-tab-active]')).toContainText('Let')
 
   // An open store has a page for them.
-  await loadSlowly(' and more')
-  await expect(text).toHaveText('notes and more')
+  await text.click()
+  await keyboard.press('Control+KeyA')
+  await keyboard.press('Control+KeyC')
+  await keyboard.press('End')
+  await loadSlowly(async () => {
+    await keyboard.type(' and')
+    await keyboard.press('End')
+    await keyboard.type(' more ')
+    await keyboard.press('Control+KeyV')
+  })
+  await expect(text).toHaveText('notes and more notes')
 })
 
 test('nothing that was written can be read on the disk', async ({ app }) => {
