@@ -11,9 +11,10 @@ import type { StoreFollower } from '../store/follower'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
 import { isSealedPage } from '../sync/records/locked-pages'
-import { checkDatabase, packArchive, unpackFiles } from './archive-work'
+import { checkDatabase, unpackFiles } from './archive-work'
 import type { Backups } from './backups'
 import { BLOB_NAME, DATABASE, type OpenBackup, openBackup } from './manifest'
+import { rewriteArchive } from './rewrite-archive'
 
 // Rule L4 of docs/sync.md: what another device locks goes on nobody's disk here in the clear, when this store has no
 // password. The page itself is sealed as it comes; here follow the log of the database, copies of its
@@ -129,7 +130,7 @@ export class HiddenElsewhere implements StoreFollower {
       await backups.alone(async () => {
         if (!archive || !existsSync(archive)) return
         const backup = await openBackup(archive)
-        if (backup) await leaveOutOf(backup, pages, join(backups.workshop, randomId(12)))
+        if (backup) await leaveOutOf(backup, pages, backups.workshop)
       })
     }
     return true
@@ -183,32 +184,18 @@ function isSound(path: string): Promise<boolean> {
   )
 }
 
-// Until the one rename the old one is there, whole.
-async function leaveOutOf(
-  backup: OpenBackup,
-  pages: readonly string[],
-  work: string,
-): Promise<void> {
-  const { archive, manifest, path } = backup
-  const part = `${path}.part`
-  try {
-    if (manifest.format !== 'zelkora-image' || manifest.keys) return
-    await mkdir(work, { recursive: true, mode: 0o700 })
+function leaveOutOf(backup: OpenBackup, pages: readonly string[], workshop: string): Promise<void> {
+  const { archive, manifest } = backup
+  return rewriteArchive(backup, workshop, async work => {
+    if (manifest.format !== 'zelkora-image' || manifest.keys) return null
     await unpackFiles(backup, work, [DATABASE])
     const next = join(work, 'without.db')
-    if (!copyWithout(join(work, DATABASE), next, pages)) return
+    if (!copyWithout(join(work, DATABASE), next, pages)) return null
     const blobs = archive.names.filter(name => BLOB_NAME.test(name))
     await unpackFiles(backup, work, blobs)
     const packed = blobs.map(name => ({ name, path: join(work, basename(name)), isPacked: true }))
-    await rm(part, { force: true })
-    await packArchive(part, [{ name: DATABASE, path: next }, ...packed], manifest)
-    await rename(part, path)
-    syncFolder(dirname(path))
-  } finally {
-    archive.close()
-    await rm(part, { force: true })
-    await rm(work, { recursive: true, force: true })
-  }
+    return { files: [{ name: DATABASE, path: next }, ...packed], manifest }
+  })
 }
 
 // For the other devices they aren't deleted: here nobody has ever known them. Answers whether there

@@ -109,22 +109,28 @@ async function keepBlobs(
   return names
 }
 
-// One that is missing is missing in the store too.
-async function keepBlob(
-  blobs: BlobFiles,
-  hash: string,
-  folders: KeptFolders,
-): Promise<string | null> {
-  const source = blobs.pathOf(hash)
-  const name = basename(source)
-  try {
+function keepBlob(blobs: BlobFiles, hash: string, folders: KeptFolders): Promise<string | null> {
+  return takeBlob(blobs, hash, async source => {
+    const name = basename(source)
     const { size } = await stat(source)
     await keepFile(folders, name, part => copyWhole(source, part), size)
     return name
+  })
+}
+
+// Null: the attachment is missing, in the store too.
+async function takeBlob<T>(
+  blobs: BlobFiles,
+  hash: string,
+  take: (source: string) => Promise<T>,
+): Promise<T | null> {
+  const source = blobs.pathOf(hash)
+  try {
+    return await take(source)
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT' || existsSync(source)) throw error
-    // It was sealed in this moment, or isn't there.
-    return blobs.pathOf(hash) !== source ? keepBlob(blobs, hash, folders) : null
+    // Sealed in this moment, it lies elsewhere.
+    return blobs.pathOf(hash) !== source ? takeBlob(blobs, hash, take) : null
   }
 }
 
@@ -149,25 +155,12 @@ export async function holdBlobs(
   const held: PackedFile[] = []
   for (const hash of hashes) {
     const path = join(work, hash)
-    if (await hold(blobs, hash, path)) {
-      held.push({ name: `attachments/${hash}`, path, isPacked: true })
-    }
+    const packed = await takeBlob(blobs, hash, async source => {
+      // Some disks know no second names.
+      await link(source, path).catch(() => copyFile(source, path))
+      return { name: `attachments/${hash}`, path, isPacked: true }
+    })
+    if (packed) held.push(packed)
   }
   return held
-}
-
-async function hold(blobs: BlobFiles, hash: string, path: string): Promise<boolean> {
-  const source = blobs.pathOf(hash)
-  try {
-    await link(source, path).catch(error => {
-      if (error.code === 'ENOENT') throw error
-      // Some disks know no second names.
-      return copyFile(source, path)
-    })
-    return true
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
-    // It was sealed in this moment, or isn't there.
-    return blobs.pathOf(hash) !== source && hold(blobs, hash, path)
-  }
 }

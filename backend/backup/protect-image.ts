@@ -3,17 +3,16 @@ import { openContent } from '../blobs/blob-content'
 import type { BlobFiles } from '../blobs/blob-files'
 import { keyIdOf } from '../blobs/sealed.js'
 import { rewriteContent } from '../blobs/write-content'
-import { existsSync, mkdir, readdir, rename, rm } from '../disk/own-files'
-import { syncFolder } from '../disk/replace-file'
-import { randomId } from '../ids'
+import { existsSync, readdir, rm } from '../disk/own-files'
 import type { WrappedKeys } from '../keys/key-file'
 import type { Keyring } from '../keys/keyring'
 import type { Store } from '../store/store'
-import { type PackedFile, packArchive, recodeDatabase, unpackFiles } from './archive-work'
+import { type PackedFile, recodeDatabase, unpackFiles } from './archive-work'
 import { holdBlobs } from './image'
 import { copyWhole, findKept, KEPT_NAME, keepFile, makeFolders, ownFolder } from './kept-files'
 import { BLOB_NAME, DATABASE, type Kept, type OpenBackup } from './manifest'
 import { isDamaged } from './refusal'
+import { rewriteArchive } from './rewrite-archive'
 
 // The folder whose images all lie under the present password and phrase, and how these wrap the key
 // of the store.
@@ -26,22 +25,20 @@ interface Needs {
 }
 
 // Puts in the place of an image that anybody can read, or that a former password of the present
-// store opens, one that only its present password opens. Until the one rename the old one is there,
-// whole. Attachments that lay open beside it go afterwards, or the next time.
+// store opens, one that only its present password opens. Attachments that lay open beside it go
+// afterwards, or the next time.
 export async function protectImage(
   context: Needs,
   backup: OpenBackup,
   workshop: string,
 ): Promise<void> {
   const { path } = backup
-  const work = join(workshop, randomId(12))
-  const part = `${path}.part`
-  try {
-    const { attachments, keys: former } = backup.manifest
+  const { attachments, keys: former } = backup.manifest
+  let kept = attachments
+  await rewriteArchive(backup, workshop, async work => {
     await removeOthers(path, attachments)
     const keys = context.keyring.forBackup()
-    if (!keys || (former && !opensTooMuch(former, keys))) return
-    await mkdir(work, { recursive: true, mode: 0o700 })
+    if (!keys || (former && !opensTooMuch(former, keys))) return null
     await unpackFiles(backup, work, [DATABASE])
     let database = join(work, DATABASE)
     if (!former) {
@@ -50,22 +47,13 @@ export async function protectImage(
       await recodeDatabase(open, { path: database, key: context.store.key })
     }
     const blobs = await sealedBlobs(context, backup, work)
-    const sealed =
-      attachments && !former ? await sealKept(context, backup, attachments) : attachments
-    await rm(part, { force: true })
-    await packArchive(part, [{ name: DATABASE, path: database }, ...blobs], {
-      ...backup.manifest,
-      ...(sealed && { attachments: sealed }),
-      keys,
-    })
-    await rename(part, path)
-    syncFolder(dirname(path))
-    await removeOthers(path, sealed)
-  } finally {
-    backup.archive.close()
-    await rm(part, { force: true })
-    await rm(work, { recursive: true, force: true })
-  }
+    if (attachments && !former) kept = await sealKept(context, backup, attachments)
+    return {
+      files: [{ name: DATABASE, path: database }, ...blobs],
+      manifest: { ...backup.manifest, ...(kept && { attachments: kept }), keys },
+    }
+  })
+  if (kept !== attachments) await removeOthers(path, kept)
 }
 
 async function removeOthers(path: string, kept: Kept | undefined): Promise<void> {
