@@ -528,6 +528,25 @@ it('knows those again that an earlier version has made elsewhere', async () => {
   rmSync(elsewhere, { recursive: true })
 })
 
+it('still knows its oldest ones elsewhere when it has made many in other folders', async () => {
+  const elsewhere = mkdtempSync(join(tmpdir(), 'zelkora-elsewhere-'))
+  app.invoke('settings:save', { backup: { keepCount: 2 } })
+  picked = elsewhere
+  const choice = await app.invoke('backup:pick-dir')
+  await app.invoke('backup:set-dir', { token: choice!.token })
+  for (let count = 0; count < 2; count++) await app.invoke('backup:run-now')
+  const { home } = app
+  await app.backend.close()
+  const state = JSON.parse(readFileSync(home.machine.backupState, 'utf8'))
+  const others = Array.from({ length: 600 }, (_, index) => `${state.made[0]}-${index}`)
+  const made = [...state.made, ...others]
+  writeFileSync(home.machine.backupState, JSON.stringify({ ...state, made }))
+  start({ folder: home.root })
+  for (let count = 0; count < 2; count++) await app.invoke('backup:run-now')
+  expect(readdirSync(elsewhere).filter(name => name.startsWith('zelkora-backup'))).toHaveLength(2)
+  rmSync(elsewhere, { recursive: true })
+})
+
 it('leaves those of a store whose folder was deleted to whoever misses it', async () => {
   const elsewhere = mkdtempSync(join(tmpdir(), 'zelkora-elsewhere-'))
   picked = elsewhere

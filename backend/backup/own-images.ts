@@ -2,6 +2,7 @@ import { basename, dirname, isAbsolute, join, relative } from 'node:path'
 import { format } from 'date-fns'
 import { z } from 'zod'
 import { BACKUP_FAILURE_REASONS } from '../../shared/channels/backup'
+import { MAX_BACKUP_SETTINGS } from '../../shared/settings/record'
 import type { Log } from '../basis'
 import { mountOf } from '../disk/mount'
 import {
@@ -24,10 +25,11 @@ import { type OpenBackup, openBackup } from './manifest'
 export const KINDS = { backup: 'zelkora-backup', formerStore: 'zelkora-before-restore' } as const
 export type Kind = keyof typeof KINDS
 
-// More than the user can have kept.
-const MOST_NAMES = 500
 const MOST_STORES = 20
 const MOST_FOLDERS = 20
+// As many as the user can have kept, in the chosen folder and those before it: an image elsewhere
+// whose name is forgotten would count as another program's.
+const MOST_NAMES = Object.keys(KINDS).length * MAX_BACKUP_SETTINGS.keepCount * (1 + MOST_FOLDERS)
 
 const MarkSchema = z.string().regex(/^\w{6}$/)
 

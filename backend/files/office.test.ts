@@ -189,7 +189,7 @@ describe('Word documents', () => {
     add('/word/media/p.png', png)
     add(
       '/word/document.xml',
-      `<?xml version="1.0"?><w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math" xmlns:r="${office}" xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture"><w:body>${body}</w:body></w:document>`,
+      `<?xml version="1.0"?><w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:v="urn:schemas-microsoft-com:vml" xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math" xmlns:r="${office}" xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture"><w:body>${body}</w:body></w:document>`,
     )
     return CFB.write(zip, { fileType: 'zip', type: 'buffer', compression: true }) as Buffer
   }
@@ -323,17 +323,25 @@ describe('Word documents', () => {
       style('a', 'Пункт', '<w:b/><w:i/>') +
       style('b', 'Подпункт', '<w:i w:val="0"/>', 'a') +
       style('h', 'heading 1', '<w:b/>')
+    const former = (kind: string, look: string) =>
+      `<w:${kind}Change w:id="1" w:author="я"><w:${kind}>${look}</w:${kind}></w:${kind}Change>`
     const line = (id: string, ...runs: string[]) =>
-      `<w:p><w:pPr><w:pStyle w:val="${id}"/></w:pPr>${runs.join('')}</w:p>`
+      `<w:p><w:pPr><w:pStyle w:val="${id}"/>${former('pPr', '<w:pStyle w:val="h"/>')}</w:pPr>${runs.join('')}</w:p>`
     const lines = [
       line('a', run('Сро'), run('к'), run(' 5 дней', '<w:b w:val="0"/>')),
-      line('b', run('Цена')),
+      line('b', run('Цена', former('rPr', '<w:i/>'))),
       line('h', run('Глава')),
       `<w:p>${run('текст')}</w:p>`,
     ]
     expect(await convert(lines.join(''), { styles })).toBe(
       '<p><strong><em>Срок</em></strong><em> 5 дней</em></p><p><strong>Цена</strong></p><h1>Глава</h1><p>текст</p>',
     )
+  })
+
+  it('keep what stands in shapes', async () => {
+    const box = `<v:textbox><w:txbxContent><w:p>${run('Склад')}</w:p></w:txbxContent></v:textbox>`
+    const shape = `<w:r><w:pict><v:oval style="width:9pt">${box}</v:oval></w:pict></w:r>`
+    expect(await convert(`<w:p>${shape}</w:p>`)).toBe('<p>Склад</p>')
   })
 
   it('keep their formulas', async () => {

@@ -36,12 +36,15 @@ export async function readableDocument(file) {
 // would keep all of it in memory, and take its time.
 function withoutLook(xml) {
   return xml
+    .replace(FORMER_LOOK, '')
     .replace(LOOK, '')
     .replace(/ w:rsid\w*="[^"]*"/g, '')
     .replace(/<w:rPr><\/w:rPr>/g, '')
     .replace(RUNS, joinAlike)
 }
 
+// Beside the look that a line has, a document that keeps its changes names the one that it had.
+const FORMER_LOOK = /<w:([pr]PrChange) [^>]*>[\s\S]*?<\/w:\1>/g
 const LOOK =
   /<w:(?:rFonts|color|spacing|w|kern|position|szC?s?|lang|[bi]Cs|noProof|shd|ind|jc|keepNext|keepLines|widowControl|proofErr|bookmarkStart|bookmarkEnd|lastRenderedPageBreak)(?: [^>]*)?\/>/g
 const RUN =
@@ -62,12 +65,12 @@ function joinAlike(runs) {
 }
 
 // The library passes over what it doesn't know with all the text in it: fields, text of a direction,
-// line breaks of a kind, reading aids, formulas.
+// ovals, line breaks of a kind, reading aids, formulas.
 function withoutUnknown(xml) {
   return xml
     .replace(FIELD, plainLink)
     .replace(READING_AID, (_, aid, words) => `${words}${inBrackets(aid)}`)
-    .replace(/<\/?(?:w:(?:fldSimple|dir|bdo)|m:oMathPara)(?: [^>]*)?>/g, '')
+    .replace(/<\/?(?:w:(?:fldSimple|dir|bdo)|v:oval|m:oMathPara)(?: [^>]*)?>/g, '')
     .replace(/<w:cr ?\/>/g, '<w:br/>')
     .replace(/<m:oMath(?: [^>]*)?>([\s\S]*?)<\/m:oMath>/g, (_, formula) => {
       const text = inOneLine(formula)

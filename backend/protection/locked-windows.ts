@@ -22,6 +22,9 @@ const ANSWERED: ReadonlySet<string> = new Set<ChannelName>([
   // Ids in a file that needs no store.
   'session:tabs-save',
   'session:tabs-take',
+  // Asked for all the time, and answered from memory.
+  'sync:enroll-list',
+  'sync:status',
   // A quick note is sealed until the store is open.
   'capture:hide',
   'capture:keep-draft',

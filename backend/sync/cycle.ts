@@ -87,9 +87,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     bringBackColumns(local, columns)
     local.news.tell(exchange.emit)
   }
-  store.write(() => {
-    for (const { node, isRevoked } of devices) if (isRevoked) leaveBehind(store, node)
-  })
+  store.write(() => leaveBehind(store, [ownNode(store), ...members]))
   const isSetBack = likeness.kind === 'set back'
   // Also after a clock was set back.
   if (isSetBack || Math.abs(now() - lookedAt(store)) >= DAY_MS) {
@@ -108,10 +106,30 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   return null
 }
 
-// W4, D5. Nobody reads its log any more, and its clock says nothing.
-function leaveBehind(store: Store, node: string): void {
-  markRecords(store, 'home = ?', node)
-  store.run('UPDATE sync_read_heads SET time = NULL WHERE node = ? AND time IS NOT NULL', node)
+// W4, D5. Nobody reads the log of a device that is out, or was one of a former fleet, and its clock says
+// nothing.
+function leaveBehind(store: Store, members: readonly string[]): void {
+  const isGone = (node: string) => !members.includes(node)
+  for (const node of homesIn(store).filter(isGone)) markRecords(store, 'home = ?', node)
+  store.run(
+    `UPDATE sync_read_heads SET time = NULL
+     WHERE time IS NOT NULL AND node NOT IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(members),
+  )
+}
+
+// By the index from one to the next: a cycle comes every minute, and records are many.
+function homesIn(store: Store): string[] {
+  const rows = store.all<{ home: string }>(
+    `WITH RECURSIVE homes (home) AS (
+       SELECT min(home) FROM sync_records
+       UNION ALL
+       SELECT (SELECT min(home) FROM sync_records WHERE home > homes.home) FROM homes
+       WHERE homes.home IS NOT NULL
+     )
+     SELECT home FROM homes WHERE home IS NOT NULL`,
+  )
+  return rows.map(({ home }) => home)
 }
 
 // The user sets sync up again in a storage that was emptied or exchanged: everything goes up.

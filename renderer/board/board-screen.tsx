@@ -9,6 +9,7 @@ import { boardCommands } from './board-store'
 import { type BoardView, loadBoardViewMode, saveBoardViewMode } from './board-ui-state'
 import { saveCardOrder } from './card-order'
 import { Board } from './columns/board-columns'
+import { useCardDraftsOfGoneColumns } from './columns/card-drafts'
 import { BoardColumnsDialog } from './columns-dialog/board-columns-dialog'
 import { useCardSurface } from './drag/use-card-surface'
 import { TaskList } from './list/task-list'
@@ -42,6 +43,7 @@ function Screen() {
   const menu = useBoardItemMenu()
   useCardSurface(view)
   useSelectionClearing()
+  useCardDraftsOfGoneColumns()
   const cards = useRef<HTMLDivElement>(null)
   useCardFocus(cards)
 

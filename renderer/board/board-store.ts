@@ -16,9 +16,15 @@ import {
 interface BoardState {
   filters: BoardFilters
   selection: CardSelection
+  // The column for which a task is being typed.
+  typingIn: string | null
 }
 
-const CLOSED: BoardState = { filters: EMPTY_BOARD_FILTERS, selection: NOTHING_SELECTED }
+const CLOSED: BoardState = {
+  filters: EMPTY_BOARD_FILTERS,
+  selection: NOTHING_SELECTED,
+  typingIn: null,
+}
 
 export const useBoardStore = create<BoardState>(() => CLOSED)
 
@@ -45,6 +51,8 @@ export const boardCommands = {
   handlePrepareDrag(id: string) {
     if (!shouldMultiDragCard(id, selected().ids)) boardCommands.clearSelection()
   },
+
+  typeIn: (typingIn: string | null) => set({ typingIn }),
 
   close: () => set(CLOSED),
 }

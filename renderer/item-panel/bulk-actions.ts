@@ -30,7 +30,12 @@ export const bulkActions = {
       tell('bulk.completed', { tasks: taskCount(items.length) })
     }),
 
-  // Without a word: the cards are seen moving.
+  // Without a word, as below: the cards are seen moving.
+  finish: ({ id }: Item) =>
+    change('bulk.completeFailed', async () => {
+      await itemOperations.completeItem(id)
+    }),
+
   move: (items: readonly Item[], status: string) =>
     change('item.moveFailed', async () => {
       await itemOperations.updateItemsBulk(items.map(({ id }) => ({ id, patch: { status } })))

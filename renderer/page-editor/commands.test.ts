@@ -167,6 +167,12 @@ describe('the points of a list', () => {
       `<p>|а</p>${tasks('б')}<p>в|</p>`,
       '<ol><li><p>|а</p></li><li><p>б</p></li><li><p>в</p></li></ol>',
     ],
+    [
+      'leave the empty line below them alone',
+      insertChecklist,
+      '<ul><li><p>|а</p></li><li><p>б</p></li></ul><p>|</p>',
+      `${tasks('|а', 'б')}<p><br></p>`,
+    ],
   ])('%s', (_name, press, before, after) => {
     const view = open(before)
     press(view)

@@ -158,6 +158,15 @@ export function insertFileChipAt(
   )
 }
 
+export function insertDiagramAt(
+  view: EditorView,
+  pos: number,
+  to: number,
+  diagramId: string,
+): void {
+  insertAt(view, pos, to, typeOf(view, 'diagram_embed').create({ diagramId }))
+}
+
 export function insertCallout(view: EditorView, kind: string): void {
   const callout = typeOf(view, 'callout')
   const { selection, schema } = view.state

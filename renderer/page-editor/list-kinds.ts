@@ -14,15 +14,17 @@ export function changeListKind(tr: Transaction, range: NodeRange, kind: NodeType
   const { $from, $to } = range
   const inList = $from.blockRange($to, isList)
   const isWithin = inList !== null && [$from, $to].every($end => isPointOf($end, inList.depth))
-  const { parent, startIndex, endIndex, start, end } = isWithin ? inList : range
-  const chosen = parent.children.slice(startIndex, endIndex)
+  const { parent, startIndex, endIndex, start } = isWithin ? inList : range
+  const lines = parent.children.slice(startIndex, endIndex)
+  const chosen = isWithin ? lines : withoutLastLine(lines)
   const isOurs = isWithin || (chosen.some(isList) && chosen.every(it => isList(it) || isLine(it)))
   if (!isOurs) return false
 
   const isChosen = (pos: number, node: Node) => pos < $to.pos && $from.pos < pos + node.nodeSize
   const made = new ListMaker(kind, isChosen).lists(chosen, start)
   if (!isWithin) {
-    replaceLines(tr, start, end, made)
+    const now = Fragment.from(chosen)
+    if (!now.eq(Fragment.from(made))) replaceLines(tr, start, start + now.size, made)
     return true
   }
   // The same kind again.
@@ -33,6 +35,13 @@ export function changeListKind(tr: Transaction, range: NodeRange, kind: NodeType
   const { depth } = inList
   replaceLines(tr, $from.before(depth), $from.after(depth), [...before, ...made, ...after])
   return true
+}
+
+// The empty line below a list, where one goes on, is selected with the whole page. It is no point.
+function withoutLastLine(lines: readonly Node[]): readonly Node[] {
+  const last = lines.at(-1)
+  const isBelowList = lines.length > 1 && last && isLine(last) && last.childCount === 0
+  return isBelowList ? lines.slice(0, -1) : lines
 }
 
 function replaceLines(tr: Transaction, from: number, to: number, blocks: readonly Node[]): void {

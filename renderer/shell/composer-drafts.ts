@@ -61,6 +61,14 @@ export function restoreComposerDraft(key: string, sent: string): void {
   setComposerDraft(key, begun ? `${sent}\n${begun}` : sent)
 }
 
+// What was typed in this window, for a place that is gone.
+export function moveComposerDraft(from: string, to: string): void {
+  const text = useDrafts.getState().drafts[from]
+  if (!text) return
+  setComposerDraft(from, '')
+  restoreComposerDraft(to, text)
+}
+
 export function addToComposerDraft(key: string, letters: string): void {
   setComposerDraft(key, draftIn(useDrafts.getState().drafts, key) + letters)
 }

@@ -22,6 +22,7 @@ export { isMailToImport, offerMailImport } from './import/offer-mail'
 export { resolveOperationTransferKinds } from './large-files'
 export { followArrival } from './on-its-way'
 export {
+  type ArrivedBlock,
   type ArrivingFile,
   consumePendingEditorTasks,
   type FileChipAttrs,

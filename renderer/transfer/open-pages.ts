@@ -11,8 +11,11 @@ export interface FileChipAttrs {
   chipKind: FileKind
 }
 
+export type ArrivedBlock =
+  { kind: 'insert-chip'; chip: FileChipAttrs } | { kind: 'insert-diagram'; diagramId: string }
+
 export type PendingEditorTask =
-  | { kind: 'insert-chip'; chip: FileChipAttrs }
+  | ArrivedBlock
   // At the end of the page.
   | {
       kind: 'insert-into-body'

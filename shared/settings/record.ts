@@ -154,10 +154,19 @@ const McpSettingsSchema = z.object({
 export type McpSettings = z.infer<typeof McpSettingsSchema>
 
 export const DEFAULT_BACKUP_SETTINGS = { intervalHours: 24, keepCount: 7 }
+export const MAX_BACKUP_SETTINGS = { intervalHours: 720, keepCount: 100 }
 const BackupSettingsSchema = z.object({
   enabled: z.boolean().default(true),
-  intervalHours: z.int().min(1).max(720).default(DEFAULT_BACKUP_SETTINGS.intervalHours),
-  keepCount: z.int().min(1).max(100).default(DEFAULT_BACKUP_SETTINGS.keepCount),
+  intervalHours: z
+    .int()
+    .min(1)
+    .max(MAX_BACKUP_SETTINGS.intervalHours)
+    .default(DEFAULT_BACKUP_SETTINGS.intervalHours),
+  keepCount: z
+    .int()
+    .min(1)
+    .max(MAX_BACKUP_SETTINGS.keepCount)
+    .default(DEFAULT_BACKUP_SETTINGS.keepCount),
   dir: z.string().optional(), // absent: the program's own folder
   mount: z.string().optional(), // where the disk of that folder appears
 })

@@ -370,6 +370,24 @@ test('columns of another window are there at once, and what stood in a removed o
   await expect.poll(async () => (await stored())[0]?.status).toBe('Три')
 })
 
+test('a task that is typed for a column goes on in the first one when another window removes that', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await page.getByRole('region', { name: 'В работе' }).getByText('+ Задача').click()
+  await page.keyboard.type('Позвонить ')
+  await page.evaluate(async () => {
+    const columns = ['todo', 'done'].map(id => ({ id, label: id, color: '#64748b' }))
+    await window.api.invoke('settings:save', { kanbanBySpace: { __default__: { columns } } })
+  })
+  await expect(page.locator('.kanban-column')).toHaveCount(2)
+  await page.keyboard.type('маме')
+  await page.keyboard.press('Enter')
+  await expect(page.locator('[data-drop-zone="todo"]')).toContainText('Позвонить маме')
+})
+
 test('what is dragged and ticked while the connection is cut is stored beside what others did', async ({
   app,
 }) => {
@@ -398,6 +416,12 @@ test('what is dragged and ticked while the connection is cut is stored beside wh
   await page.waitForTimeout(3000)
   await expect(inColumn('in_progress')).toContainText('Смета')
   await expect(page.getByText(/Zelkora (завершена|не отвечает)/)).toHaveCount(0)
+
+  // What can't wait says so.
+  const card = cardOf(page, 'Паспорт')
+  await card.hover()
+  await card.getByRole('button', { name: 'Отметить выполненной' }).click()
+  await expect(page.getByText(/Zelkora (завершена|не отвечает)/)).toBeVisible()
 
   await page.evaluate(() => window.connection.mend())
   const stored = () =>

@@ -1,6 +1,7 @@
 import { CircleCheck } from 'lucide-react'
 import type { Item } from '../../../shared/records'
 import {
+  bulkActions,
   ChecklistControl,
   DueControl,
   editItem,
@@ -8,7 +9,7 @@ import {
   PriorityControl,
   PropertyIconTrigger,
 } from '../../item-panel'
-import { itemClusterActions, itemOperations } from '../../items'
+import { itemClusterActions } from '../../items'
 import { useAppStore } from '../../shell'
 import { cn, ICON_MD, useT } from '../../ui'
 import { labelPaletteOf } from '../label-palette'
@@ -43,7 +44,7 @@ export function KanbanCardQuickActions({ item, isDone, className }: KanbanCardQu
         <PropertyIconTrigger
           key={action.id}
           title={t(action.label(facts))}
-          onClick={() => void itemOperations.completeItem(item.id)}
+          onClick={() => void bulkActions.finish(item)}
         >
           <CircleCheck aria-hidden size={ICON_MD} />
         </PropertyIconTrigger>

@@ -11,16 +11,19 @@ import {
   useT,
   validateRename,
 } from '../../ui'
+import { boardCommands, useBoardStore } from '../board-store'
 import { createCard } from '../create-card'
 import { useBoard } from '../use-board-view-model'
+import { cardDraftKey } from './card-drafts'
 
 // Where a new task for a column is typed, one after the other.
 export function ColumnAddCard({ columnId }: { columnId: string }) {
   const t = useT()
   const { boardScopeKey } = useBoard()
-  const draftKey = `board-add:${boardScopeKey}:${columnId}`
+  const draftKey = cardDraftKey(boardScopeKey, columnId)
   const { draft, setDraft, clearDraft } = useComposerDraft(draftKey)
-  const [isOpen, setOpen] = useState(false)
+  const isOpen = useBoardStore(state => state.typingIn === columnId)
+  const setOpen = (isOpen: boolean) => boardCommands.typeIn(isOpen ? columnId : null)
   const [error, setError] = useState<string | null>(null)
   const field = useRef<HTMLTextAreaElement>(null)
   const row = useRef<HTMLDivElement>(null)

@@ -9,12 +9,11 @@ import {
   followArrival,
   type PendingEditorTask,
   registerNoteEditorFileAttach,
-  runInOpenPage,
 } from '../../transfer'
-import { insertFileChipAt, insertImageFigureAt } from '../commands'
+import { insertDiagramAt, insertFileChipAt, insertImageFigureAt } from '../commands'
 import type { EditorSession } from '../core/editor-session'
 import { findFileChipPos, offerConvert } from '../files/chip-convert'
-import { bringFileToLeftPage } from './left-pages'
+import { bringBlockToLeftPage } from './left-pages'
 import { keepPlace, type Place } from './places'
 
 interface FileToPlace extends ArrivingFile {
@@ -83,9 +82,7 @@ async function attach(
     chipKind: kind,
   }
   if (!place) {
-    // It can show in another pane by now.
-    const isShown = runInOpenPage(itemId, { kind: 'insert-chip', chip })
-    if (!isShown) await bringFileToLeftPage(itemId, kept.whenLeft(), chip)
+    await bringBlockToLeftPage(itemId, kept.whenLeft(), { kind: 'insert-chip', chip })
     return null
   }
   insertChip(view, chip, place)
@@ -118,6 +115,11 @@ function runPendingEditorTask(view: EditorView, itemId: string, task: PendingEdi
     case 'insert-chip':
       insertChip(view, task.chip, behindSelection(view))
       break
+    case 'insert-diagram': {
+      const { from, to } = behindSelection(view)
+      insertDiagramAt(view, from, to, task.diagramId)
+      break
+    }
     case 'insert-into-body': {
       const end = view.state.doc.content.size
       if (task.image) insertImageFigureAt(view, end, end, task.image)

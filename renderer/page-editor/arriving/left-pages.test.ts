@@ -10,6 +10,9 @@ import { connectWorkspace } from '../../workspace/save/install'
 import { registerPaneApi } from '../../workspace/save/pane-registry'
 import { openPage } from '../core/testing'
 import { placeInOrder } from './files'
+import { fileBlockActions } from './linked-files'
+
+const SLOW = new Set(['attachments:save', 'files:attach', 'files:pickLink', 'items:create'])
 
 let backend: TestBackend
 let letIn: () => void
@@ -26,7 +29,8 @@ beforeEach(async () => {
   beforeSave = null
   const isThere = new Promise<void>(resolve => (letIn = resolve))
   connectPage(async (channel, payload) => {
-    if (channel === 'attachments:save' || channel === 'files:attach') await isThere
+    if (SLOW.has(channel)) await isThere
+    if (channel === 'files:pickLink') return { id: 'f_1', item_id: id, name: 'смета.pdf' }
     if (channel === 'items:update') {
       beforeSave?.()
       beforeSave = null
@@ -61,6 +65,27 @@ async function storedWithPicture() {
   await flushPendingEditorSaves()
   return backend.invoke('items:get', { id })?.body
 }
+
+it('a diagram of pasted shapes comes into the page that was left meanwhile', async () => {
+  const onChange = (html: string) => useEditorStore.getState().updateTabBody(id, html)
+  const session = openPage('<p>Схема</p>', { itemId: id, events: { onChange } })
+  const shapes = JSON.stringify({ type: 'excalidraw/clipboard', elements: [] })
+  const clipboardData = { getData: () => shapes, items: [], types: [] }
+  session.view.pasteText(shapes, Object.assign(new Event('paste'), { clipboardData }) as never)
+  session.destroy()
+  useEditorStore.getState().closeTab(id)
+  expect(await storedWithPicture()).toContain('data-diagram-id="')
+})
+
+it('a file that is chosen when its page was left is linked there', async () => {
+  const session = openPage('', { itemId: id })
+  fileBlockActions(session.view, id).attachFile?.()
+  session.destroy()
+  useEditorStore.getState().closeTab(id)
+  letIn()
+  const body = () => backend.invoke('items:get', { id })?.body
+  await expect.poll(body).toContain('смета.pdf')
+})
 
 it.each(['tab', 'page'])(
   'a picture that comes when its %s was left is stored in it',

@@ -1,10 +1,10 @@
-import type { Node } from 'prosemirror-model'
+import type { Node, Schema } from 'prosemirror-model'
 import { Selection } from 'prosemirror-state'
 import { Transform } from 'prosemirror-transform'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { isPage, isTextPage } from '../../../shared/records'
 import { textMark } from '../../../shared/text/text-mark'
-import type { FileChipAttrs } from '../../transfer'
+import { type ArrivedBlock, runInOpenPage } from '../../transfer'
 import { invoke } from '../../ui'
 import {
   flushPaneOf,
@@ -36,14 +36,16 @@ export function bringPictureToLeftPage(
   })
 }
 
-// Its chip comes where the file was pasted or dropped, and can be taken back there.
-export function bringFileToLeftPage(
+// A file or diagram comes where it was pasted or dropped, and can be taken back there.
+export async function bringBlockToLeftPage(
   itemId: string,
   place: LeftPlace,
-  chip: FileChipAttrs,
+  block: ArrivedBlock,
 ): Promise<void> {
-  const withFile = (html: string) => withChip(html, place, chip)
-  return writeIntoLeftPage(itemId, withFile, (before, after) => {
+  // It can show in another pane by now.
+  if (runInOpenPage(itemId, block)) return
+  const bring = (html: string) => withBlock(html, place, block)
+  await writeIntoLeftPage(itemId, bring, (before, after) => {
     const getHistory = () => getNoteHistory(itemId)
     const setNoteHistory = (state: NonNullable<ReturnType<typeof getHistory>>) =>
       setNoteHistoryFromStepLog(itemId, null, state)
@@ -106,12 +108,20 @@ function withStoredPicture(html: string, token: string, picture: StoredPicture):
   return canonicalizeNoteDocForPersist(page.doc)
 }
 
-function withChip(html: string, left: LeftPlace, { chipKind: kind, ...file }: FileChipAttrs) {
+function withBlock(html: string, left: LeftPlace, block: ArrivedBlock): string {
   const doc = htmlToDoc(html)
   const pos = placeIn(doc, left)
   const { from, to } = blockInsertRange({ doc, selection: Selection.atStart(doc) }, pos, pos)
-  const chip = doc.type.schema.node('file_attachment_chip', { ...file, kind })
-  return canonicalizeNoteDocForPersist(new Transform(doc).replaceRangeWith(from, to, chip).doc)
+  const node = nodeOf(doc.type.schema, block)
+  return canonicalizeNoteDocForPersist(new Transform(doc).replaceRangeWith(from, to, node).doc)
+}
+
+function nodeOf(schema: Schema, block: ArrivedBlock): Node {
+  if (block.kind === 'insert-diagram') {
+    return schema.node('diagram_embed', { diagramId: block.diagramId })
+  }
+  const { chipKind: kind, ...file } = block.chip
+  return schema.node('file_attachment_chip', { ...file, kind })
 }
 
 // The text may have been written in since: a place behind the change moves with it, and one inside

@@ -2,6 +2,7 @@ import type { EditorView } from 'prosemirror-view'
 import { invoke, localizeIpcError, pageBridge, translateCached as t, useToastStore } from '../../ui'
 import { insertFileChipAt } from '../commands'
 import type { BlockActions } from '../navigation/block-catalog'
+import { bringBlockToLeftPage } from './left-pages'
 import { keepPlace } from './places'
 
 // Files and folders that stay where they are. A plain browser can't choose them.
@@ -24,9 +25,14 @@ async function attachLink(
   try {
     const file = await invoke(channel, { itemId })
     const place = kept.take()
-    if (!file || !place) return
+    if (!file) return
     const { id: fileId, name: filename, mime = '' } = file
-    insertFileChipAt(view, place.from, place.to, { fileId, filename, mime, kind: 'link' })
+    if (place) {
+      insertFileChipAt(view, place.from, place.to, { fileId, filename, mime, kind: 'link' })
+      return
+    }
+    const chip = { fileId, filename, mime, chipKind: 'link' as const }
+    await bringBlockToLeftPage(itemId, kept.whenLeft(), { kind: 'insert-chip', chip })
   } catch (error) {
     kept.take()
     const isFile = channel === 'files:pickLink'

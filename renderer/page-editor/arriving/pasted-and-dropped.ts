@@ -160,7 +160,7 @@ function insertArriving(
     store: () =>
       store().catch(error => {
         reportAttachError('Image insert failed', error)
-        return { kind: 'refused', reason: 'network' }
+        return { kind: 'refused', reason: 'not-stored' }
       }),
   })
   const figure = state.schema.node('image_figure', {

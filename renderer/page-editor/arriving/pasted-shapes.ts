@@ -2,7 +2,9 @@ import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { excalidrawBodyFromSceneJson } from '../../../shared/pages/diagram-body'
 import { createOperations, itemById, useItemsStore } from '../../items'
-import { insertAt } from '../commands'
+import { followArrival } from '../../transfer'
+import { insertDiagramAt } from '../commands'
+import { bringBlockToLeftPage } from './left-pages'
 import { keepPlace } from './places'
 
 // What is copied on a whiteboard reaches other places as its own code. In a page it becomes a diagram
@@ -14,8 +16,8 @@ export function shapesPastePlugin(itemId: string | null): Plugin {
         const text = event.clipboardData?.getData('text/plain') ?? ''
         const body = COPIED_SHAPES.test(text) ? bodyOfShapes(text) : null
         const projectId = itemById(useItemsStore.getState().items, itemId ?? '')?.project_id
-        if (!body || !projectId) return false
-        void insertShapes(view, projectId, body)
+        if (!itemId || !body || !projectId) return false
+        void followArrival(insertShapes(view, itemId, projectId, body))
         return true
       },
     },
@@ -28,13 +30,19 @@ function bodyOfShapes(text: string): string | null {
   return excalidrawBodyFromSceneJson(text.replace('excalidraw/clipboard', 'excalidraw'))
 }
 
-async function insertShapes(view: EditorView, projectId: string, body: string): Promise<void> {
+async function insertShapes(
+  view: EditorView,
+  itemId: string,
+  projectId: string,
+  body: string,
+): Promise<void> {
   const { to } = view.state.selection
   const kept = keepPlace(view, to, to)
   const options = { background: true, skipFlush: true, templateBody: body }
   const created = await createOperations.createInProject('diagram', projectId, null, options)
   const place = kept.take()
-  if (!created || !place) return
-  const embed = view.state.schema.node('diagram_embed', { diagramId: created.id })
-  insertAt(view, place.from, place.to, embed)
+  if (!created) return
+  const { id: diagramId } = created
+  if (place) insertDiagramAt(view, place.from, place.to, diagramId)
+  else await bringBlockToLeftPage(itemId, kept.whenLeft(), { kind: 'insert-diagram', diagramId })
 }

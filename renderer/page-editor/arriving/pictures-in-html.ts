@@ -4,7 +4,6 @@ import {
   rasterDimensions,
   sniffRasterFormat,
 } from '../../../shared/attachments/raster'
-import type { RemoteImageRefusal } from '../../../shared/channels/attachments'
 import { invoke, translateCached, useToastStore } from '../../ui'
 import {
   bytesOfDigits,
@@ -12,7 +11,13 @@ import {
   type PendingPastedImage,
   transformPastedImagesHtml,
 } from '../../workspace'
-import { expectPicture, forgetExpected, type PictureOutcome, shownArrivals } from './pictures'
+import {
+  expectPicture,
+  forgetExpected,
+  type PictureOutcome,
+  type PictureRefusal,
+  shownArrivals,
+} from './pictures'
 
 // Pictures in pasted HTML lie on the web or in the HTML itself. Placeholders take their
 // places, and the pictures follow once they are stored here.
@@ -82,7 +87,7 @@ function bytesOf(dataUrl: string): Uint8Array | null {
 
 // One message for all pictures of a paste.
 async function tellRefusals(
-  refusals: readonly RemoteImageRefusal[],
+  refusals: readonly PictureRefusal[],
   tokens: readonly string[],
 ): Promise<void> {
   const outcomes = await Promise.all(shownArrivals(tokens).map(({ arrived }) => arrived))

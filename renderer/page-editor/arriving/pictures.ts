@@ -19,7 +19,10 @@ export interface StoredPicture {
 }
 
 export type PictureOutcome =
-  { kind: 'stored'; picture: StoredPicture } | { kind: 'refused'; reason: RemoteImageRefusal }
+  { kind: 'stored'; picture: StoredPicture } | { kind: 'refused'; reason: PictureRefusal }
+
+// Pictures that lie in the HTML itself can fail to be stored too, as on a full disk.
+export type PictureRefusal = RemoteImageRefusal | 'not-stored'
 
 export interface PictureArrival {
   // Null until it is known.
@@ -84,7 +87,7 @@ async function inTurn(store: () => Promise<PictureOutcome>): Promise<PictureOutc
     return await store()
   } catch (error) {
     console.error('pending image resolve failed', error)
-    return { kind: 'refused', reason: 'network' }
+    return { kind: 'refused', reason: 'not-stored' }
   } finally {
     // The place goes straight to the next.
     const next = waiting.shift()

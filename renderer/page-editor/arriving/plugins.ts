@@ -7,7 +7,7 @@ import { awaitedPlacesPlugin } from './places'
 // Pictures and files that come into a page, by whatever way. They take their time, and the user goes
 // on meanwhile:
 //
-//  1. `pasted-and-dropped`, `pictures-in-html` and `linked-files` take them.
+//  1. `pasted-and-dropped`, `pictures-in-html`, `pasted-shapes` and `linked-files` take them.
 //  2. A sign stands in the text for what is on its way: for a picture its placeholder (`pictures`),
 //     which has a size and is stored with the page, for anything else a place that moves with the
 //     text (`places`).

@@ -10,6 +10,7 @@ import { setTextColor } from '../toolbar/formatting'
 import type { EditorSession } from './editor-session'
 import { collectNoteStats } from './note-stats'
 import { caretAt as caretIn, openPage, press as pressIn, type as typeIn } from './testing'
+import { NOTE_CODE_LOOKS_TR } from './transaction-metas'
 
 const owner = { told: [] as string[] }
 let session: EditorSession | undefined
@@ -288,6 +289,24 @@ describe('undo', () => {
     while (session?.redo()) seen.push(session.getValue())
     expect(seen.at(-1)).toBe(value)
     expect(seen.filter((html, step) => html === seen[step - 1])).toEqual([])
+  })
+
+  it('leads forward again after a restart, though code got its language meanwhile', async () => {
+    const cache = memoryCache()
+    open('<div class="note-code-block" data-source="select 1"></div><p>план</p>', cache)
+    caretAt('план')
+    type(' раз два')
+    const value = session!.getValue()
+    session?.destroy()
+
+    open(value, cache.restart())
+    await Promise.resolve()
+    while (session?.undo());
+    const { view } = session!
+    const language = view.state.tr.setNodeAttribute(0, 'language', 'sql')
+    view.dispatch(language.setMeta(NOTE_CODE_LOOKS_TR, true))
+    while (session?.redo());
+    expect(session?.getValue()).toBe(value)
   })
 
   it('is there after the tab was closed, and after a restart', () => {

@@ -107,8 +107,11 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
       const count = log ? log.position - log.snaps.length : -1
       const isNewest = log?.position === (log && topOf(log)) && log?.redoSnaps.length === 0
       // Attributes move no positions: what was undone can still be redone behind them.
-      const fits = isNewest || change.steps.every(step => step instanceof AttrStep)
-      if (!log || count < 0 || count > log.groups.length || !fits) {
+      const hasAttributes = change.steps.every(step => step instanceof AttrStep)
+      const isText = log !== null && (count < 0 || count > log.groups.length)
+      // Whole texts take the place of all that is there.
+      if (isText && hasAttributes) return
+      if (!log || isText || !(isNewest || hasAttributes)) {
         push({ ...change, key: null })
         return
       }

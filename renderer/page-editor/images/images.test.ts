@@ -218,6 +218,15 @@ describe('pictures in pasted HTML', () => {
     expect(session.getValue()).not.toContain('pending')
     expect(toasts()).toEqual(['Часть картинок не вставлена (2): некорректный адрес'])
   })
+
+  it('blame no network when the disk is full', async () => {
+    const session = page('<p></p>')
+    const html = `<p>текст</p><img src="data:image/gif;base64,${GIF}">`
+    session.view.pasteHTML(html, new Event('paste') as ClipboardEvent)
+    await settled()
+    await answer(new Error('The disk is full'))
+    expect(toasts()).toEqual(['Часть картинок не вставлена (1): не удалось сохранить'])
+  })
 })
 
 it('copies the pixels of a stored picture only', () => {

@@ -1,6 +1,7 @@
 import {
   type BackupSettings as BackupRecord,
   DEFAULT_BACKUP_SETTINGS,
+  MAX_BACKUP_SETTINGS,
 } from '../../../shared/settings/record'
 import { useT } from '../../ui'
 import { NumberField } from '../number-field'
@@ -31,7 +32,7 @@ export function BackupSettings({
             <NumberField
               ariaLabel={t('captureBackup.intervalHours')}
               min={1}
-              max={720}
+              max={MAX_BACKUP_SETTINGS.intervalHours}
               emptyValue={DEFAULT_BACKUP_SETTINGS.intervalHours}
               className="w-20"
               value={backup.intervalHours}
@@ -42,7 +43,7 @@ export function BackupSettings({
             <NumberField
               ariaLabel={t('captureBackup.keepCount')}
               min={1}
-              max={100}
+              max={MAX_BACKUP_SETTINGS.keepCount}
               emptyValue={DEFAULT_BACKUP_SETTINGS.keepCount}
               className="w-20"
               value={backup.keepCount}

@@ -64,3 +64,13 @@ it('what is typed on the board for a page that is gone goes into no other', asyn
   expect(document.activeElement).toBe(document.body)
   registerPaneApi('primary', null)
 })
+
+it('a page that does not come leaves the keyboard to the window where no other takes it', async () => {
+  // Its lock hides its text.
+  open('n_locked')
+  const page = awaitPage('n_gone')
+  expect(document.activeElement).not.toBe(document.body)
+  page.end()
+  await new Promise(resolve => setTimeout(resolve))
+  expect(document.activeElement).toBe(document.body)
+})

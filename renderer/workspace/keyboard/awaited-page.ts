@@ -13,7 +13,15 @@ import {
   type KeyHolder,
   pressHeldKey,
 } from './key-holder'
-import { currentPlace, isAtSide, isInPane, isInText, isKeyboardFree, type Place } from './place'
+import {
+  currentPlace,
+  isAtSide,
+  isInPane,
+  isInText,
+  isKeyboardFree,
+  leaveKeyboard,
+  type Place,
+} from './place'
 
 // Whoever asks for a page types on at once and means that page, however long it takes to come.
 // Until its editor is there the keys are held, then it gets them in their order. Where no page
@@ -135,7 +143,7 @@ async function endWish(wish: Wish): Promise<void> {
   const isThere = shown.some(tab => tab.itemId === itemId && !tab.loading)
   const place = isThere ? { itemId, focus } : origin
   if (keys.length > 0) await writeAt(place, keys)
-  else if (isHoldingKeys() && !currentWish()) place.focus()
+  else if (isHoldingKeys() && !currentWish()) goTo(place)
 }
 
 // A page that isn't in front comes there for as long as it takes to write into it. Nothing is
@@ -146,7 +154,7 @@ async function writeAt(place: Place, keys: readonly HeldKey[]): Promise<void> {
   const isBehind = place.itemId !== activeTabId || editorMinimized
   const isHidden = isBehind && hasTab(editor(), place.itemId)
   if (isHidden) flushSync(() => editor().activateNoteTab(place.itemId ?? ''))
-  place.focus()
+  goTo(place)
   await writeKeys(keys)
   if (isHidden) {
     flushLiveEditorToActiveTab()
@@ -154,6 +162,13 @@ async function writeAt(place: Place, keys: readonly HeldKey[]): Promise<void> {
     flushSync(() => useEditorStore.setState(before))
   }
   back?.focus()
+}
+
+// A page without an editor, such as one that its lock hides, takes no keyboard. The field would
+// keep it then, and every key after that.
+function goTo(place: Pick<Place, 'focus'>): void {
+  place.focus()
+  if (isHoldingKeys()) leaveKeyboard()
 }
 
 // Typed while the window was loading.
@@ -193,9 +208,9 @@ async function settled(): Promise<void> {
 function giveUp(): void {
   const [first] = wishes
   if (!first) return
-  const { itemId, focus } = first.origin
+  const { itemId } = first.origin
   if (itemId && hasTab(editor(), itemId)) flushSync(() => editor().setActiveTab(itemId))
-  focus()
+  goTo(first.origin)
   if (!isInText()) {
     // On the board nobody takes letters: they stay with the page, which comes behind it.
     for (const wish of wishes) wish.isOvertaken = true
