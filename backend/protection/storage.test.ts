@@ -451,8 +451,8 @@ it('opens no restored store that would do more than hold data, and names what it
   write('Дневник')
   await app.invoke('backup:pick-restore')
   await app.invoke('backup:restore-image', { zipPath: picked })
-  const refused = await app.invoke('storage:unlock', { password: PASSWORD }).catch(String)
-  const [former = ''] = /\S*before-restore\S*/.exec(String(refused)) ?? []
+  const unlock = async () => app.invoke('storage:unlock', { password: PASSWORD })
+  const [former = ''] = /\S*before-restore\S*/.exec(String(await unlock().catch(String))) ?? []
 
   await app.backend.close()
   await bringBack(app.home, former)
