@@ -310,9 +310,13 @@ it.each(['its folder is the chosen one', 'another folder was chosen since'])(
       // Each waits for the next step of that.
       for (let step = 0; step < 5; step++) await app.invoke('export:all', {})
       renameSync(`${picked}-away`, picked)
-      app.clock.pass(60 * 60_000)
-      vi.advanceTimersByTime(60_000)
-      await expect.poll(() => lockOf(away)).not.toBe(former)
+      // Whoever is still at work holds it up until another try.
+      const laterLock = () => {
+        app.clock.pass(60 * 60_000)
+        vi.advanceTimersByTime(60_000)
+        return lockOf(away)
+      }
+      await expect.poll(laterLock).not.toBe(former)
       rmSync(picked, { recursive: true })
     } finally {
       vi.useRealTimers()

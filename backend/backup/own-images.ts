@@ -292,10 +292,10 @@ export function freePath(now: Date, pathAt: (time: string) => string): string {
   }
 }
 
-// Of a store that can't be opened. Null: nothing is known.
-export function ownMarkIn(home: Home, folder: string): string | null {
+// Of a store that can't be opened, and then of those before it. None: nothing is known.
+export function knownMarks(home: Home, folder: string): string[] {
   const state = readState(home.machine.backupState) ?? readState(home.backupState)
-  return state && markIn(home, state, folder)
+  return state ? [markIn(home, state, folder), ...state.formerMarks] : []
 }
 
 function markIn(home: Home, { mark, outsideMark }: State, folder: string): string {

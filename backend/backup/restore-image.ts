@@ -109,7 +109,7 @@ export async function prepare(path: string, present: Store): Promise<ImageRestor
   }
 }
 
-function schemaOf(store: Store): string {
+export function schemaOf(store: Store): string {
   return JSON.stringify(
     store.all(
       `SELECT type, name, sql FROM sqlite_schema WHERE name NOT LIKE 'sqlite\\_%' ESCAPE '\\'

@@ -1,9 +1,10 @@
 import type { Home } from '../home'
-import { openStore } from '../store/open'
+import { openStore, StoreError } from '../store/open'
 import type { Store } from '../store/store'
 import { keepChosen, remembered } from './chosen-here'
 import { keepAccess } from './keep-access'
 import { IMAGES_PROTECTED } from './protect-image'
+import { schemaOf } from './restore-image'
 
 interface Code {
   type: string
@@ -25,6 +26,8 @@ export function takeOver(store: Store, home: Home): void {
       }
       const present = new Set(codeOf(store).map(({ name }) => name))
       for (const { name, sql } of wanted) if (!present.has(name)) store.run(sql)
+      // What a column is by default, or follows in another table, can write as well as a trigger.
+      if (schemaOf(store) !== schemaOf(empty)) throw new StoreError('damaged', home.database)
       keepAccess(empty, store)
       keepChosen(store, remembered(home))
       // Others can have been made without a password since.

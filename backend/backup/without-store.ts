@@ -28,17 +28,19 @@ import { keepFile, openStore, StoreError } from '../store/open'
 import { unpackFiles } from './archive-work'
 import { writeImage } from './image'
 import { DATABASE, openBackup } from './manifest'
-import { freePath, OwnImages, ownMarkIn } from './own-images'
+import { freePath, KINDS, knownMarks, OwnImages } from './own-images'
 import { Refusal } from './refusal'
 import { fetchBlobs, lackingBlobs, prepare, takeInBlobs } from './restore-image'
 import { takeOver } from './take-over'
 
 // For a store that can't be opened any more, so that nothing in the program can bring a backup back.
 
-// Says of a damaged store where its last backup lies, and by which command it comes back.
-export function withWayBack(error: unknown, home: Home): unknown {
+// Says of a damaged store where its last backup lies, and by which command it comes back. `isRestored`:
+// it came from a backup itself and was never open, so what it took the place of comes back.
+export function withWayBack(error: unknown, home: Home, isRestored = false): unknown {
   if (!(error instanceof StoreError) || error.kind !== 'damaged') return error
-  const found = newestImage(home)
+  const { former, own } = imagesOf(home)
+  const found = (isRestored && former[0]) || own[0]
   if (!found) return error
   return new UserError('storeTrouble.damagedWithBackup', {
     // It can be that of the keys.
@@ -81,29 +83,27 @@ export interface Image {
   time: string
 }
 
-function newestImage(home: Home): Image | null {
-  return imagesOf(home).own[0] ?? null
-}
-
-// Other stores can have theirs there.
-function imagesOf(home: Home): { own: Image[]; others: Image[] } {
+// Other stores can have theirs there. `former`: of what restores replaced.
+function imagesOf(home: Home): Record<'own' | 'former' | 'others', Image[]> {
   const known = readBackupSettings(home) ?? readSaved(home.settings, SavedSettings)?.backup
   const chosen = known?.dir
   const images = [home.backups, ...(chosen ? [realPath(chosen)] : [])].flatMap(folder => {
-    const own = ownMarkIn(home, folder)
+    const [own, ...others] = knownMarks(home, folder)
     return namesIn(folder).flatMap(name => {
-      const [, day, hours, minutes, mark] =
-        /^zelkora-backup-(\d{4}-\d\d-\d\d)-(\d\d)(\d\d)\d\d-(\w+)(?:\.zip)?$/.exec(name) ?? []
-      if (!day) return []
+      const [, kind, day, hours, minutes, mark = ''] =
+        /^(.*)-(\d{4}-\d\d-\d\d)-(\d\d)(\d\d)\d\d-(\w+)(?:\.zip)?$/.exec(name) ?? []
+      const isFormer = kind === KINDS.formerStore && (own === mark || others.includes(mark))
+      if (kind !== KINDS.backup && !isFormer) return []
       const path = join(folder, name)
       // The folder may stand in a file that anybody can have written.
       if (!existsSync(path) || !canBePasted(path)) return []
-      const isOwn = !own || mark === own
-      return [{ name, path, time: `${day} ${hours}:${minutes}`, isOwn }]
+      const of = isFormer ? 'former' : !own || mark === own ? 'own' : 'others'
+      return [{ name, path, time: `${day} ${hours}:${minutes}`, of }]
     })
   })
   images.sort((one, other) => (one.name < other.name ? 1 : -1))
-  return { own: images.filter(each => each.isOwn), others: images.filter(each => !each.isOwn) }
+  const only = (wanted: string) => images.filter(({ of }) => of === wanted)
+  return { own: only('own'), former: only('former'), others: only('others') }
 }
 
 function readSaved<Content>(path: string, schema: z.ZodType<Content>): Content | null {

@@ -442,6 +442,27 @@ it('keeps its password through backups, and opens copies elsewhere with the pass
   expect(filesWith(SECRET)).toEqual([])
 })
 
+it('opens no restored store that would do more than hold data, and names what it took the place of', async () => {
+  await protect()
+  // As its maker has it.
+  app.store.run("ALTER TABLE meta ADD COLUMN next TEXT DEFAULT 'hostile'")
+  picked = (await app.invoke('backup:run-now')).filePath
+  app.store.run('ALTER TABLE meta DROP COLUMN next')
+  write('Дневник')
+  await app.invoke('backup:pick-restore')
+  await app.invoke('backup:restore-image', { zipPath: picked })
+  const unlock = async () => app.invoke('storage:unlock', { password: PASSWORD })
+  const [former = ''] = /\S*before-restore\S*/.exec(String(await unlock().catch(String))) ?? []
+
+  await app.backend.close()
+  await bringBack(app.home, former)
+  const { keyring, store } = await openAtStart(app.home, keyStore)
+  expect(await keyring.openByPassword(PASSWORD)).toBe(true)
+  unlockStore(store, app.home.database, keyring.key('database'))
+  expect(store.all('SELECT title FROM items')).toEqual([{ title: 'Дневник' }])
+  store.close()
+})
+
 it('keeps a quick note that is typed while it is locked, and nobody can read it', async () => {
   const windows = ['before', 'locked', 'killed', 'next'].map(id => {
     const ask = (channel: string, payload?: unknown) =>

@@ -133,7 +133,7 @@ export class StoreLock {
         store.lock()
         keyring.forget()
         followers.tell('storeLocked')
-        throw withWayBack(storeError(error, home.database), home)
+        throw withWayBack(storeError(error, home.database), home, keyring.isRestored)
       }
       emit('settings:llm-changed', undefined)
     })
