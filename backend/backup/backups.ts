@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { BackupFailureReason, BackupStatus } from '../../shared/channels/backup'
 import type { MessageKey } from '../../shared/translate'
@@ -9,6 +8,7 @@ import { rmSync } from '../disk/own-files'
 import { UserError } from '../errors'
 import type { Keyring } from '../keys/keyring'
 import type { StoreFollower } from '../store/follower'
+import { workshopOf } from './backup-names'
 import { dropUndoneRestores, packFormerStores } from './former-stores'
 import { BackupError } from './image'
 import { ImageFolders } from './image-folders'
@@ -53,7 +53,7 @@ export class Backups implements StoreFollower {
 
   constructor(private readonly context: Needs) {
     const { home, log } = context
-    this.workshop = join(home.backups, 'unfinished')
+    this.workshop = workshopOf(home)
     this.folders = new ImageFolders(context)
     const { folders, turns, workshop } = this
     this.making = { ...context, folders, turns, workshop }

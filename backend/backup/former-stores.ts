@@ -3,8 +3,9 @@ import { existsSync, readdir, readdirSync, rm, rmSync, statSync } from '../disk/
 import type { Home } from '../home'
 import { openReader } from '../store/open'
 import type { Store } from '../store/store'
+import { freePath } from './backup-names'
 import { type Making, makeImage } from './make-image'
-import { freePath, idOf } from './own-images'
+import { idOf } from './own-images'
 
 // The databases that restores replaced: the way back. They wait in the home until they are images like
 // the others.

@@ -3,10 +3,11 @@ import type { BackupUsage } from '../../shared/channels/backup'
 import type { Basis } from '../basis'
 import { isMounted, mountOf } from '../disk/mount'
 import { existsSync, mkdir, readdir, realPath, rename, rm, stat } from '../disk/own-files'
+import { KINDS, type Kind } from './backup-names'
 import { archiveOf, BackupError } from './image'
 import { commonFolder, KEPT_NAME } from './kept-files'
 import { openBackup } from './manifest'
-import { type FoundImage, KINDS, type Kind, OwnImages } from './own-images'
+import { type FoundImage, OwnImages } from './own-images'
 
 // The folders in which images lie, and what is too much there.
 export class ImageFolders {

@@ -2,9 +2,9 @@ import { basename } from 'node:path'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import type { Keyring } from '../keys/keyring'
+import type { Kind } from './backup-names'
 import { archiveOf, BackupError, type ImageOrder, writeImage } from './image'
 import type { ImageFolders } from './image-folders'
-import type { Kind } from './own-images'
 import type { WorkTurns } from './work-turns'
 
 export interface Making extends Basis {

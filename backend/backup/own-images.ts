@@ -1,67 +1,23 @@
 import { basename, dirname, isAbsolute, join, relative } from 'node:path'
-import { format } from 'date-fns'
-import { z } from 'zod'
-import { BACKUP_FAILURE_REASONS } from '../../shared/channels/backup'
-import { MAX_BACKUP_SETTINGS } from '../../shared/settings/record'
 import type { Log } from '../basis'
 import { mountOf } from '../disk/mount'
-import {
-  existsSync,
-  mkdirSync,
-  readdir,
-  readdirSync,
-  readFileSync,
-  statSync,
-} from '../disk/own-files'
+import { existsSync, mkdirSync, readdir, readdirSync, statSync } from '../disk/own-files'
 import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
 import { randomId } from '../ids'
 import type { Store } from '../store/store'
+import { freePath, KINDS, type Kind, markOfHalf, partsOf } from './backup-names'
+import {
+  MarkSchema,
+  MOST_FOLDERS,
+  MOST_NAMES,
+  MOST_STORES,
+  newState,
+  readState,
+  type State,
+} from './backup-state'
 import { ATTACHMENTS } from './kept-files'
 import { type OpenBackup, openBackup } from './manifest'
-
-// How the images are named. Those of the second kind hold what stood before a restore. Each kind
-// is thinned out by itself, so that the way back lasts as long as the backups do.
-export const KINDS = { backup: 'zelkora-backup', formerStore: 'zelkora-before-restore' } as const
-export type Kind = keyof typeof KINDS
-
-const MOST_STORES = 20
-const MOST_FOLDERS = 20
-// As many as the user can have kept, in the chosen folder and those before it: an image elsewhere
-// whose name is forgotten would count as another program's.
-const MOST_NAMES = Object.keys(KINDS).length * MAX_BACKUP_SETTINGS.keepCount * (1 + MOST_FOLDERS)
-
-const MarkSchema = z.string().regex(/^\w{6}$/)
-
-const StateSchema = z.object({
-  // The id of the store that was here last. It stands in the names of its images: the program counts
-  // and thins out no others, although several stores may use the same folder.
-  mark: MarkSchema.default(() => randomId(6)),
-  // Of the stores before it. What they left in the home gets the present password all the same.
-  formerMarks: z.array(MarkSchema).default([]),
-  // The same in folders outside the home, once that turned out to be a copy of another one.
-  outsideMark: MarkSchema.optional(),
-  // Where the home lies. Earlier versions didn't say so.
-  root: z.string().optional(),
-  // The names of all, in the order in which they were made: a clock can be set in between.
-  made: z.array(z.string()).default([]),
-  // The folders that the user chose for them, and where their disks appear.
-  elsewhere: z.array(z.object({ path: z.string(), mount: z.string() })).default([]),
-  lastBackupAt: z.string().nullable(),
-  lastFailure: z
-    .object({
-      at: z.string(),
-      reason: z.enum(BACKUP_FAILURE_REASONS),
-      count: z.number().optional(),
-    })
-    .nullable(),
-  // When a store that had been set aside took its place again: what the other one left can lie open
-  // beside a password.
-  putBackAt: z.string().optional(),
-  // It also says so after a power cut.
-  isUnderWay: z.boolean().default(false),
-})
-type State = z.infer<typeof StateSchema>
 
 export interface FoundImage {
   archive: string | null
@@ -190,7 +146,7 @@ export class OwnImages {
 
   // What a killed run was writing, or removing.
   isHalf(folder: string, name: string): boolean {
-    const mark = HALF_ARCHIVE.exec(name)?.[1] ?? halfImage(name)?.mark
+    const mark = markOfHalf(name)
     return mark !== undefined && this.marksIn(folder).includes(mark)
   }
 
@@ -273,25 +229,6 @@ export class OwnImages {
   }
 }
 
-const HALF_ARCHIVE = /^zelkora-\d{4}-\d\d-\d\d-\d{6}\.zip\.(\w{6})\.part$/
-
-function halfImage(name: string): { mark: string } | null {
-  return name.endsWith('.part') ? partsOf(name.slice(0, -'.part'.length)) : null
-}
-
-// Null: that is no name of an image.
-function partsOf(name: string): { kind: string; mark: string } | null {
-  const [, kind = '', mark = ''] = /^(.*)-\d{4}-\d\d-\d\d-\d{6}-(\w+?)(?:\.zip)?$/.exec(name) ?? []
-  return Object.values(KINDS).some(own => own === kind) ? { kind, mark } : null
-}
-
-export function freePath(now: Date, pathAt: (time: string) => string): string {
-  for (let time = now; ; time = new Date(time.getTime() + 1000)) {
-    const path = pathAt(format(time, 'yyyy-MM-dd-HHmmss'))
-    if (!existsSync(path)) return path
-  }
-}
-
 // Of a store that can't be opened, and then of those before it. None: nothing is known.
 export function knownMarks(home: Home, folder: string): string[] {
   const state = readState(home.machine.backupState) ?? readState(home.backupState)
@@ -320,14 +257,3 @@ function isOfAnother({ database, machine }: Home, { made, mark, outsideMark }: S
     return [other.mark, other.outsideMark].some(each => each && marks.includes(each))
   })
 }
-
-// Null: there is none, or it can't be read.
-function readState(path: string): State | null {
-  try {
-    return StateSchema.parse(JSON.parse(readFileSync(path, 'utf8')))
-  } catch {
-    return null
-  }
-}
-
-const newState = () => StateSchema.parse({ lastBackupAt: null, lastFailure: null })

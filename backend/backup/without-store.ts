@@ -26,9 +26,10 @@ import { unprotected } from '../keys/protection'
 import { readBackupSettings } from '../settings/backup-settings'
 import { keepFile, openStore, StoreError } from '../store/open'
 import { unpackFiles } from './archive-work'
+import { freePath, partsOf, workshopOf } from './backup-names'
 import { writeImage } from './image'
 import { DATABASE, openBackup } from './manifest'
-import { freePath, KINDS, knownMarks, OwnImages } from './own-images'
+import { knownMarks, OwnImages } from './own-images'
 import { Refusal } from './refusal'
 import { fetchBlobs, lackingBlobs, prepare, takeInBlobs } from './restore-image'
 import { takeOver } from './take-over'
@@ -90,15 +91,16 @@ function imagesOf(home: Home): Record<'own' | 'former' | 'others', Image[]> {
   const images = [home.backups, ...(chosen ? [realPath(chosen)] : [])].flatMap(folder => {
     const [own, ...others] = knownMarks(home, folder)
     return namesIn(folder).flatMap(name => {
-      const [, kind, day, hours, minutes, mark = ''] =
-        /^(.*)-(\d{4}-\d\d-\d\d)-(\d\d)(\d\d)\d\d-(\w+)(?:\.zip)?$/.exec(name) ?? []
-      const isFormer = kind === KINDS.formerStore && (own === mark || others.includes(mark))
-      if (kind !== KINDS.backup && !isFormer) return []
+      const parts = partsOf(name)
+      if (!parts) return []
+      const { kind, mark, time } = parts
+      const isFormer = kind === 'formerStore' && (own === mark || others.includes(mark))
+      if (kind !== 'backup' && !isFormer) return []
       const path = join(folder, name)
       // The folder may stand in a file that anybody can have written.
       if (!existsSync(path) || !canBePasted(path)) return []
       const of = isFormer ? 'former' : !own || mark === own ? 'own' : 'others'
-      return [{ name, path, time: `${day} ${hours}:${minutes}`, of }]
+      return [{ name, path, time, of }]
     })
   })
   images.sort((one, other) => (one.name < other.name ? 1 : -1))
@@ -151,7 +153,7 @@ export async function bringBack(home: Home, given: string): Promise<string | nul
 
   const archive = archiveAt(path)
   const backup = archive === null ? null : await openBackup(archive)
-  const work = join(home.backups, 'unfinished', randomId(12))
+  const work = join(workshopOf(home), randomId(12))
   try {
     if (backup?.manifest.format !== 'zelkora-image') {
       throw new Refusal('captureBackup.notAZelkoraBackup')
@@ -228,7 +230,7 @@ async function asBackup(home: Home, former: string): Promise<string> {
       database: { live: former, key: null },
       keys: null,
       blobs: new BlobFiles(home.attachments, unprotected),
-      workshop: join(home.backups, 'unfinished'),
+      workshop: workshopOf(home),
       target,
       mark,
       // The program waits for it.
