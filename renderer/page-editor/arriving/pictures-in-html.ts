@@ -61,8 +61,14 @@ async function storePicture(source: PendingPastedImage, itemId: string): Promise
   const bytes = source.kind === 'digits' ? bytesOfDigits(source.digits) : bytesOf(source.dataUrl)
   const format = bytes && sniffRasterFormat(bytes)
   if (!format) return { kind: 'refused', reason: 'not-image' }
-  const saved = await invoke('attachments:save', { itemId, mime: RASTER_MIME[format], bytes })
-  return stored(saved, rasterDimensions(bytes))
+  try {
+    const saved = await invoke('attachments:save', { itemId, mime: RASTER_MIME[format], bytes })
+    return stored(saved, rasterDimensions(bytes))
+  } catch (error) {
+    console.error('pending image resolve failed', error)
+    // No network was asked for it.
+    return { kind: 'refused', reason: 'not-stored' }
+  }
 }
 
 function stored(

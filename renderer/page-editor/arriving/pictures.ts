@@ -91,7 +91,7 @@ async function inTurn(store: () => Promise<PictureOutcome>): Promise<PictureOutc
     return await store()
   } catch (error) {
     console.error('pending image resolve failed', error)
-    return { kind: 'refused', reason: 'not-stored' }
+    return { kind: 'refused', reason: 'network' }
   } finally {
     // The place goes straight to the next.
     const next = waiting.shift()
