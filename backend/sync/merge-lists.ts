@@ -1,6 +1,6 @@
 import { moveAmong } from '../../shared/lists/merge-changes'
 import { isSameValue, type Value } from './merge'
-import { joined, later, nodeOf, type Stamp, type Stamps } from './stamps'
+import { joined, later, nodeOf, type Stamp, type Stamps, timeOf } from './stamps'
 
 // A list that several devices change, entry by entry (docs/sync.md: E). No clock, no store.
 
@@ -89,10 +89,14 @@ function mergeEntry(id: string, held: List, other: List): Entry | null {
   return entry
 }
 
-// Whoever took it out knew it as it stands in the other list.
+// Whoever took it out knew it as it stands in the other list. What is older than any fleet everybody
+// has known (J6).
 function knowsEntry(list: List, other: List, id: string, entry: Entry): boolean {
   const names = [ofEntry(id), ...Object.keys(entry).map(part => ofPart(id, part))]
-  return names.every(name => (other.stamps[name] ?? '') <= (list.stamps[name] ?? ''))
+  return names.every(name => {
+    const stamp = other.stamps[name] ?? ''
+    return timeOf(stamp) <= 0 || stamp <= (list.stamps[name] ?? '')
+  })
 }
 
 function stampOf({ stamps }: List, id: string, part: string): Stamp {

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import { type BoardEntry, boardLists } from './board-lists'
-import type { Device } from './device'
+import { Device } from './device'
 import { exchange, newPage, startFleet } from './fleet'
 
 // "Паспорт+ Билеты": entries by their texts, each with a tick or without.
@@ -92,6 +92,27 @@ it('E2: more columns than one device can add stay, and can be changed', async ()
   save(one, space, read(one, space).slice(1))
   await exchange(world, devices)
   expect(read(other, space)).toHaveLength(16)
+})
+
+it('J6: of the columns of a device that joins only what it changes from then on comes to the others', async () => {
+  const { world, devices } = await startFleet(1)
+  const [member] = devices as [Device]
+  const { read, save } = boardLists.columns!
+  const space = DEFAULT_SPACE_ID
+  const [color, review, later] = ['#111111', 'Ревью', 'Потом']
+  save(member, space, [...read(member, space), { label: review, color }])
+  await exchange(world, devices)
+  const newcomer = Device.create(world)
+  save(newcomer, space, [{ label: 'Прежняя', color }, ...read(newcomer, space)])
+  world.time += 60_000
+  expect(await newcomer.join(member)).toBe(true)
+  save(newcomer, space, [...read(newcomer, space), { label: later, color }])
+  await exchange(world, [newcomer, member])
+  for (const device of [member, newcomer]) {
+    const labels = read(device, space).map(({ label }) => label)
+    expect(labels).toEqual(expect.arrayContaining([review, later]))
+    expect(labels).not.toContain('Прежняя')
+  }
 })
 
 it('E2: a project that comes back takes no label from another device', async () => {

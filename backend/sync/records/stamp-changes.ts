@@ -36,7 +36,6 @@ type Stamping = Pick<Basis, 'store' | 'now'>
 export const WRITTEN_FIELDS: readonly string[] = ['title', ...fieldsWith({ isContent: true })]
 
 const IS_NEW = '*'
-const WAS_THERE = '+'
 
 const ROWS_AT_ONCE = 100
 
@@ -56,9 +55,16 @@ export async function stampChanges(local: Stamping): Promise<boolean> {
   return true
 }
 
-// When sync is set up. A device that joins has older settings of the board than the fleet (J6).
+// When sync is set up. A device that joins has older settings of the board than the fleet (J6), but for
+// what is changed in them from now on.
 export function noteSettings(store: Store, isFounder: boolean): void {
-  for (const id of settingIds) noteChange(store, id, isFounder ? IS_NEW : WAS_THERE)
+  for (const id of settingIds) {
+    if (isFounder) noteChange(store, id, IS_NEW)
+    else {
+      forgetChanges(store, id)
+      stampSetting(store, id, () => nextStamp('', 0, ownNode(store)))
+    }
+  }
 }
 
 // R5. Whatever has no record yet, because it is older than that. Answers whether there was any.
@@ -112,10 +118,8 @@ export function stampRecord(local: Stamping, id: string): void {
   const table = readForStamps(store, id)
   const before = row ? stateBefore(id, row, table) : null
   const stampNow = () => makeStamp(store, Math.min(changedAt, now().getTime()))
-  if (isSetting(id)) {
-    const makeStamp = changed.has(WAS_THERE) ? () => nextStamp('', 0, ownNode(store)) : stampNow
-    stampSetting(store, id, { before, isShownWhole: row?.is_unsettled !== 2, makeStamp })
-  } else if (table) {
+  if (isSetting(id)) stampSetting(store, id, stampNow)
+  else if (table) {
     const isNew = !before?.live || changed.has(IS_NEW)
     stampRow(store, id, { before, table, changed, isNew, stamp: stampNow() })
   } else if (before?.live) stampGone(store, id, before, notes, stampNow)
@@ -196,18 +200,11 @@ export function forgetChanges(store: Store, id: string): boolean {
   return store.run('DELETE FROM sync_changes WHERE record = ?', id) > 0
 }
 
-interface ChangedSetting {
-  before: RecordState | null
-  // False: places came for which it hasn't been shown yet.
-  isShownWhole: boolean
-  makeStamp: () => Stamp
-}
-
-function stampSetting(
-  store: Store,
-  id: string,
-  { before, isShownWhole, makeStamp }: ChangedSetting,
-): void {
+function stampSetting(store: Store, id: string, makeStamp: () => Stamp): void {
+  const row = rowOf(store, id)
+  const before = row && stateBefore(id, row, null)
+  // Else places came for which it hasn't been shown yet.
+  const isShownWhole = row?.is_unsettled !== 2
   const values = readSetting(store, id)
   const fields = { ...before?.live?.fields }
   // What isn't shown was taken away by nobody.
