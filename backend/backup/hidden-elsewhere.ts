@@ -1,5 +1,5 @@
 import { basename, dirname, join } from 'node:path'
-import { setImmediate as nextTurn } from 'node:timers/promises'
+import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises'
 import type { EventName } from '../../shared/channels/index'
 import type { Basis } from '../basis'
 import { copyFile, existsSync, filesNamed, mkdir, rename, rm } from '../disk/own-files'
@@ -23,6 +23,8 @@ import { rewriteArchive } from './rewrite-archive'
 // Changes come in bursts.
 const DELAY_MS = 3000
 const RETRY_MS = 60 * 60 * 1000
+const LOG_PAUSE_MS = 100
+const LOG_TRIES = 50
 const LEFT_OUT = 'pages-left-out'
 
 export class HiddenElsewhere implements StoreFollower {
@@ -108,7 +110,13 @@ export class HiddenElsewhere implements StoreFollower {
     const { backups, home, store } = this.context
     while (store.giveBack()) await nextTurn()
     await store.takeInLog()
-    const isLogEmpty = store.emptyLog()
+    let isLogEmpty = store.emptyLog()
+    // Whoever reads from it now is done in a moment.
+    for (let tries = 0; !isLogEmpty && tries < LOG_TRIES; tries++) {
+      await sleep(LOG_PAUSE_MS)
+      if (!this.isOpen) return false
+      isLogEmpty = store.emptyLog()
+    }
     // The way back from an update.
     const copies = filesNamed(home.root, `${basename(home.database)}.version-`)
     for (const path of copies) await rm(path)
