@@ -83,6 +83,22 @@ async function pick(path: string): Promise<{ zipPath: string }> {
   return { zipPath: path }
 }
 
+// As the user does in the settings.
+async function choose(dir: string, { invoke }: TestBackend = app): Promise<void> {
+  picked = dir
+  const choice = await invoke('backup:pick-dir')
+  await invoke('backup:set-dir', { token: choice!.token })
+}
+
+// Answers the folder, in which two backups lie.
+async function backUpTwiceElsewhere(): Promise<string> {
+  const elsewhere = mkdtempSync(join(tmpdir(), 'zelkora-elsewhere-'))
+  app.invoke('settings:save', { backup: { keepCount: 2 } })
+  await choose(elsewhere)
+  for (let count = 0; count < 2; count++) await app.invoke('backup:run-now')
+  return elsewhere
+}
+
 async function picture(itemId: string, text: string): Promise<string> {
   const { url, id } = await app.invoke('attachments:save', {
     itemId,
@@ -238,9 +254,7 @@ it('makes a whole image although the copy from before has lost its end', async (
 })
 
 it('takes no attachment of the store for one of an archive that was moved beside them', async () => {
-  picked = app.home.root
-  const choice = await app.invoke('backup:pick-dir')
-  await app.invoke('backup:set-dir', { token: choice!.token })
+  await choose(app.home.root)
   const { id } = page('Дневник')
   await picture(id, 'снимок')
   const { filePath } = await app.invoke('backup:run-now')
@@ -267,9 +281,7 @@ it('puts no image into the empty place of a disk that is away', async () => {
   expect(readdirSync(mount)).toEqual([])
   expect((await app.invoke('backup:status')).lastFailure?.reason).toBe('dest-away')
   // Chosen anew, it counts as it is.
-  picked = mount
-  const choice = await app.invoke('backup:pick-dir')
-  app.invoke('backup:set-dir', { token: choice!.token })
+  await choose(mount)
   await vi.waitFor(() => expect(app.invoke('settings:get').backup.dir).toBe(mount))
   await app.invoke('backup:run-now')
   expect(readdirSync(mount)).toHaveLength(1)
@@ -285,9 +297,7 @@ it.each(['its folder is the chosen one', 'another folder was chosen since'])(
       start()
       await app.invoke('storage:protect', { password: 'пароль пароль', trustDevice: false })
       const here = await app.invoke('backup:run-now')
-      picked = mkdtempSync(join(tmpdir(), 'zelkora-disk-'))
-      const choice = await app.invoke('backup:pick-dir')
-      await app.invoke('backup:set-dir', { token: choice!.token })
+      await choose(mkdtempSync(join(tmpdir(), 'zelkora-disk-')))
       const away = await app.invoke('backup:run-now')
       const lockOf = async ({ filePath }: { filePath: string }) => {
         const backup = await openBackup(filePath)
@@ -443,9 +453,7 @@ it.each([
   async (_by, place, count) => {
     const shared = mkdtempSync(join(tmpdir(), 'zelkora-shared-'))
     app.invoke('settings:save', { backup: { keepCount: 2 } })
-    picked = shared
-    const choice = await app.invoke('backup:pick-dir')
-    app.invoke('backup:set-dir', { token: choice!.token })
+    await choose(shared)
     await vi.waitFor(() => expect(app.invoke('settings:get').backup.dir).toBe(shared))
     const backUpTwice = async ({ invoke }: TestBackend) => {
       await invoke('backup:run-now')
@@ -505,12 +513,7 @@ it.each(['', ' that an earlier version made'])(
 )
 
 it('knows those again that an earlier version has made elsewhere', async () => {
-  const elsewhere = mkdtempSync(join(tmpdir(), 'zelkora-elsewhere-'))
-  app.invoke('settings:save', { backup: { keepCount: 2 } })
-  picked = elsewhere
-  const choice = await app.invoke('backup:pick-dir')
-  await app.invoke('backup:set-dir', { token: choice!.token })
-  for (let count = 0; count < 2; count++) await app.invoke('backup:run-now')
+  const elsewhere = await backUpTwiceElsewhere()
   const { home } = app
   await app.backend.close()
   const { mark } = JSON.parse(readFileSync(home.backupState, 'utf8'))
@@ -529,12 +532,7 @@ it('knows those again that an earlier version has made elsewhere', async () => {
 })
 
 it('still knows its oldest ones elsewhere when it has made many in other folders', async () => {
-  const elsewhere = mkdtempSync(join(tmpdir(), 'zelkora-elsewhere-'))
-  app.invoke('settings:save', { backup: { keepCount: 2 } })
-  picked = elsewhere
-  const choice = await app.invoke('backup:pick-dir')
-  await app.invoke('backup:set-dir', { token: choice!.token })
-  for (let count = 0; count < 2; count++) await app.invoke('backup:run-now')
+  const elsewhere = await backUpTwiceElsewhere()
   const { home } = app
   await app.backend.close()
   const state = JSON.parse(readFileSync(home.machine.backupState, 'utf8'))
@@ -549,9 +547,7 @@ it('still knows its oldest ones elsewhere when it has made many in other folders
 
 it('leaves those of a store whose folder was deleted to whoever misses it', async () => {
   const elsewhere = mkdtempSync(join(tmpdir(), 'zelkora-elsewhere-'))
-  picked = elsewhere
-  const choice = await app.invoke('backup:pick-dir')
-  await app.invoke('backup:set-dir', { token: choice!.token })
+  await choose(elsewhere)
   app.invoke('settings:save', { backup: { keepCount: 1 } })
   const { filePath } = await app.invoke('backup:run-now')
   const { root } = app.home
@@ -569,12 +565,6 @@ it('leaves those of a store whose folder was deleted to whoever misses it', asyn
 })
 
 describe('whoever writes in the folder of the store', () => {
-  const choose = async ({ invoke }: TestBackend, dir: string) => {
-    picked = dir
-    const choice = await invoke('backup:pick-dir')
-    await invoke('backup:set-dir', { token: choice!.token })
-  }
-
   // Another store keeps its backups in `shared`, and `hostile` says that they belong to this one.
   it.each([
     ['says which are its own', (state: object, mark: string) => ({ ...state, mark })],
@@ -587,7 +577,7 @@ describe('whoever writes in the folder of the store', () => {
   ])('leads it to no backups of another store: %s', async (_way, hostile) => {
     const shared = mkdtempSync(join(tmpdir(), 'zelkora-shared-'))
     const other = launch()
-    await choose(other, shared)
+    await choose(shared, other)
     await other.invoke('backup:run-now')
     const { mark } = JSON.parse(readFileSync(other.home.backupState, 'utf8'))
     const made = readdirSync(shared).filter(name => name.startsWith('zelkora-backup'))
@@ -614,7 +604,7 @@ describe('whoever writes in the folder of the store', () => {
     start({ folder: home.root })
     if (hostile) expect(app.invoke('settings:get').backup).toMatchObject({ keepCount: 7 })
     // His own choice can be the same folder.
-    await choose(app, shared)
+    await choose(shared)
     app.invoke('settings:save', { backup: { keepCount: 1 } })
     const { filePath } = await app.invoke('backup:run-now')
     await app.invoke('storage:protect', { password: 'пароль пароль', trustDevice: false })

@@ -23,8 +23,8 @@ import { exchangePlace } from '../sync/service/chosen-storage'
 
 const parts = ['model', 'readers', 'storage'] as const
 interface Choices extends Partial<Record<(typeof parts)[number], string>> {
-  // As which this machine has exchanged. A restored store becomes another one (N1 in docs/sync.md), and can be restored
-  // once more.
+  // As which this machine has exchanged. A restored store becomes another one (N1 in docs/sync.md), and
+  // can be restored once more.
   devices?: string[]
 }
 

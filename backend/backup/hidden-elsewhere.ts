@@ -16,9 +16,10 @@ import type { Backups } from './backups'
 import { BLOB_NAME, DATABASE, type OpenBackup, openBackup } from './manifest'
 import { rewriteArchive } from './rewrite-archive'
 
-// Rule L4 of docs/sync.md: what another device locks goes on nobody's disk here in the clear, when this store has no
-// password. The page itself is sealed as it comes; here follow the log of the database, copies of its
-// file and the backups. These leave the page out: should one be restored, the others bring it again.
+// Rule L4 of docs/sync.md: what another device locks goes on nobody's disk here in the clear, when this
+// store has no password. The page itself is sealed as it comes; here follow the log of the database,
+// copies of its file and the backups. These leave the page out: should one be restored, the others
+// bring it again.
 
 // Changes come in bursts.
 const DELAY_MS = 3000

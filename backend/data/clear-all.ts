@@ -13,7 +13,7 @@ import type { Followers } from '../store/followers'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
 
-type Needs = Basis & {
+export type ClearNeeds = Basis & {
   backups: Backups
   blobs: BlobFiles
   exitFlush: ExitFlush
@@ -24,7 +24,7 @@ type Needs = Basis & {
 // An empty database takes the place of the present one in a single step. It holds from the start
 // what outlives the clearing, and nothing of the old pages stays behind in its file. Answers the
 // folder of attachments when not all of them could be removed.
-export async function clearAll(context: Needs): Promise<string | null> {
+export async function clearAll(context: ClearNeeds): Promise<string | null> {
   const { backups, emit, exitFlush, home, search, store } = context
   // Settings outlive it, also those that are being typed. What can't be saved holds nothing up.
   await exitFlush.saveForLock()

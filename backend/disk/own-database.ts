@@ -28,9 +28,10 @@ export function partFromOthers(path: string): void {
     const stats = statSync(beside, { throwIfNoEntry: false })
     if (!stats || stats.nlink === 1) continue
     const isBegun = beginnings.includes(readBytes(beside, 0, 4).toString('hex'))
-    if (isBegun) copyFileSync(beside, `${beside}.part`)
-    if (isBegun) renameSync(`${beside}.part`, beside)
-    else rmSync(beside)
+    if (isBegun) {
+      copyFileSync(beside, `${beside}.part`)
+      renameSync(`${beside}.part`, beside)
+    } else rmSync(beside)
   }
 }
 

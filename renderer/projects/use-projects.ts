@@ -69,7 +69,7 @@ export const projectOperations = {
     const palette = normalizeLabelPalette(findProject(projectId)?.label_palette)
     patchProject(projectId, { label_palette: filterLabelFromPalette(palette, labelName) })
     const project = await invoke('projects:remove-label', { projectId, labelName })
-    // The project is gone, also when the list can't be read now.
+    // The label is gone, also when the list can't be read now.
     await fetchProjects().catch(error => console.error('[projects]', error))
     return project
   },

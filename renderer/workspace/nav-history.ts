@@ -4,7 +4,7 @@ import { itemById, useItemsStore } from '../items'
 import { findProject, isSpace, selectSpace } from '../projects'
 import { type MainView, useAppStore, useScopeStore, workspacePorts } from '../shell'
 import { useEditorStore } from './editor-store'
-import { tabOf } from './state'
+import { hasTab, tabOf } from './state'
 
 // Where the user has been: board, calendar, side panel, connections and editor.
 
@@ -178,7 +178,7 @@ async function applyLocation(location: NavLocation): Promise<OpenOutcome> {
     case 'side-panel':
     case 'item-fullscreen':
       // The page may have got a tab since.
-      if (useEditorStore.getState().tabs.some(tab => tab.itemId === container.itemId)) {
+      if (hasTab(useEditorStore.getState(), container.itemId)) {
         return openEditor(container.itemId, false)
       }
       return outcomeOf(

@@ -111,10 +111,7 @@ test('what opens with a field has the keyboard before the next key', async ({ ap
 test('a page that is taken back from the trash gets what is typed meanwhile', async ({ app }) => {
   const { page } = app
   const { keyboard } = page
-  await begin(page, 'first')
-  await keyboard.press('Control+KeyN')
-  await keyboard.type('second')
-  await expect(text(page)).toHaveText('second')
+  await beginTwo(page)
   await keyboard.press('Control+KeyK')
   await keyboard.type('>удалить страницу')
   await keyboard.press('Enter')
@@ -279,10 +276,7 @@ test('a page that comes when the user has gone on to the board stays behind it, 
 test('whoever chooses what the search is still looking for writes on in it', async ({ app }) => {
   const { page } = app
   const { keyboard } = page
-  await begin(page, 'first')
-  await keyboard.press('Control+KeyN')
-  await keyboard.type('second')
-  await expect(text(page)).toHaveText('second')
+  await beginTwo(page)
   await answerLate(page)
   const search = async (query: string) => {
     await keyboard.press('Control+KeyK')
@@ -330,10 +324,7 @@ test('a page closes before it is stored, and comes back with all that was typed'
 }) => {
   const { page } = app
   const { keyboard } = page
-  await begin(page, 'first')
-  await keyboard.press('Control+KeyN')
-  await keyboard.type('second')
-  await expect(text(page)).toHaveText('second')
+  await beginTwo(page)
   await takeConnection(page)
   await makeTrouble(page, 'stall', 60_000)
   await keyboard.type(' page')
@@ -507,6 +498,14 @@ async function begin(page: Page, word: string): Promise<void> {
   await leaveWelcome(page)
   await expect(text(page)).toBeFocused()
   await page.keyboard.type(word)
+}
+
+// Leaves a page "first" behind one that is called "second", which is in front.
+async function beginTwo(page: Page): Promise<void> {
+  await begin(page, 'first')
+  await page.keyboard.press('Control+KeyN')
+  await page.keyboard.type('second')
+  await expect(text(page)).toHaveText('second')
 }
 
 async function answerLate(page: Page): Promise<void> {

@@ -115,11 +115,14 @@ export function stampRecord(local: Stamping, id: string): void {
     return
   }
   const { changed, changedAt } = notes
+  const stampNow = () => makeStamp(store, Math.min(changedAt, now().getTime()))
+  if (isSetting(id)) {
+    stampSetting(store, id, stampNow)
+    return
+  }
   const table = readForStamps(store, id)
   const before = row ? stateBefore(id, row, table) : null
-  const stampNow = () => makeStamp(store, Math.min(changedAt, now().getTime()))
-  if (isSetting(id)) stampSetting(store, id, stampNow)
-  else if (table) {
+  if (table) {
     const isNew = !before?.live || changed.has(IS_NEW)
     stampRow(store, id, { before, table, changed, isNew, stamp: stampNow() })
   } else if (before?.live) stampGone(store, id, before, notes, stampNow)

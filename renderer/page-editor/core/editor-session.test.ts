@@ -55,7 +55,11 @@ const sectionNamed = (title: string) =>
 const pictureNamed = (caption: string) =>
   `<figure class="note-img-figure"><img src="zelkora-attachment://n_1/ab.gif" data-attachment-id="ab"><figcaption class="note-img-caption">${caption}</figcaption></figure><p>б</p>`
 
-beforeEach(() => void vi.useFakeTimers())
+beforeEach(() => {
+  vi.useFakeTimers()
+  // jsdom has no layout.
+  Element.prototype.checkVisibility = () => false
+})
 afterEach(() => {
   session?.destroy()
   session = undefined

@@ -3,10 +3,16 @@ import type { AttachedFile } from '../../../shared/channels/files'
 import { useToastStore } from '../../ui'
 import { EditorSession } from '../core/editor-session'
 
-// Pages with files, for the tests that import this.
+// Pages with files and pictures, for the tests that import this.
+
+interface Payload {
+  fileId?: string
+  url?: string
+  names?: string[]
+}
 
 // The backend: what it answers to each channel, at once or when the test lets it.
-export const answers: Record<string, (payload: { fileId?: string }) => unknown> = {}
+export const answers: Record<string, (payload: Payload) => unknown> = {}
 let open: EditorSession[]
 
 export const file = (fields: Partial<AttachedFile>): AttachedFile => ({

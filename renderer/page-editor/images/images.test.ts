@@ -2,9 +2,11 @@
 import { Slice } from 'prosemirror-model'
 import { NodeSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { attachmentChannels } from '../../../shared/channels/attachments'
 import { useToastStore } from '../../ui'
-import { EditorSession } from '../core/editor-session'
+import type { EditorSession } from '../core/editor-session'
+import { answers, page, settled } from '../files/testing'
 import { copyableImageUrl } from './image-copy'
 import { clampImageWidth, displayScaleOf, maxImageWidth, pastedBitmapWidth } from './image-size'
 import { placeImageToolbar } from './toolbar-place'
@@ -18,45 +20,18 @@ let requests: {
   payload: { url?: string; names?: string[] }
   answer(value: unknown): void
 }[]
-let open: EditorSession[]
 
 beforeEach(() => {
   requests = []
-  open = []
-  // jsdom has no layout.
-  Range.prototype.getClientRects = () => document.body.getClientRects()
-  HTMLImageElement.prototype.decode = async () => {}
-  Range.prototype.getBoundingClientRect = () => document.body.getBoundingClientRect()
-  const invoke = (channel: string, payload: object) =>
-    channel.startsWith('attachments:')
-      ? new Promise((resolve, reject) => {
-          const answer = (value: unknown) =>
-            value instanceof Error ? reject(value) : resolve(value)
-          requests.push({ channel, payload, answer })
-        })
-      : Promise.resolve({})
-  vi.stubGlobal('api', { invoke, on: () => () => {}, hasDroppedFilePath: () => false })
-})
-afterEach(() => {
-  for (const session of open) session.destroy()
-  for (const { id } of useToastStore.getState().toasts) useToastStore.getState().dismiss(id)
-  vi.unstubAllGlobals()
+  for (const channel of Object.keys(attachmentChannels)) {
+    answers[channel] = payload =>
+      new Promise((resolve, reject) => {
+        const answer = (value: unknown) => (value instanceof Error ? reject(value) : resolve(value))
+        requests.push({ channel, payload, answer })
+      })
+  }
 })
 
-function page(value: string): EditorSession {
-  const session = new EditorSession(document.body.appendChild(document.createElement('div')), {
-    itemId: 'n_1',
-    value,
-    baseFontPx: 15,
-    undoCache: null,
-    events: { onChange() {} },
-    getScrollContainer: () => null,
-  })
-  open.push(session)
-  return session
-}
-
-const settled = () => new Promise(resolve => setTimeout(resolve, 5))
 const toasts = () => useToastStore.getState().toasts.map(({ message }) => message)
 
 async function answer(value: unknown): Promise<void> {
@@ -109,7 +84,6 @@ describe('a pasted picture', () => {
     await settled()
     const body = first.getValue()
     first.destroy()
-    open = []
     await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
     const second = page(body)
     await settled()
@@ -188,7 +162,6 @@ it.each([
   )
   expect(session.view.state.doc.firstChild?.textContent).toBe(before)
   session.destroy()
-  open = []
   await settled()
   await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
 })
