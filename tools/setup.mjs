@@ -82,7 +82,12 @@ const installation = {
     // Another list of packages leaves the compiled module as it is; compiling it anew
     // would take a minute.
     const isForThisNode = readStamp(this.stamp).startsWith(`${process.versions.modules} `)
-    await run(npm, [isForThisNode ? 'install' : 'ci', '--no-audit', '--no-fund', '--loglevel=error'])
+    await run(npm, [
+      isForThisNode ? 'install' : 'ci',
+      '--no-audit',
+      '--no-fund',
+      '--loglevel=error',
+    ])
     writeFileSync(this.stamp, this.wanted())
   },
 }
