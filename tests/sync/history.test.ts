@@ -7,6 +7,8 @@ vi.mock(import('../../backend/ids'), async original => ({
   randomId: (length: number) => repeatableId(length),
 }))
 vi.spyOn(performance, 'now').mockImplementation(repeatableNow)
+// Nor does anything begin by itself.
+vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval'] })
 
 // A seed repeats its run: SYNC_SEEDS=17 for one, SYNC_SEEDS=1-1000 for many.
 const [first = 1, last = first] = (process.env.SYNC_SEEDS ?? '1-24').split('-').map(Number)

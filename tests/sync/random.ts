@@ -27,12 +27,12 @@ export class Random {
 
 // What else differs from run to run: the ids of the program, and how fast the machine is.
 let ids = new Random(0)
-let speed = new Random(0)
+let stepMs = 0
 let machineMs = 0
 
 export function beginRun(seed: number): void {
   ids = new Random(seed)
-  speed = new Random(seed)
+  stepMs = new Random(seed).pick([0.1, 3, 20])
 }
 
 export function repeatableId(length: number): string {
@@ -41,8 +41,9 @@ export function repeatableId(length: number): string {
   return id
 }
 
-// Long work comes in as many pieces as fit into its moments. Now and then the machine is busy elsewhere.
+// Long work comes in as many pieces as fit into its moments: always the same ones, whoever else asks
+// for the time in between.
 export function repeatableNow(): number {
-  machineMs += speed.oneIn(10) ? 20 : 0.1
+  machineMs += stepMs
   return machineMs
 }
