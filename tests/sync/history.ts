@@ -36,6 +36,7 @@ export async function runHistory(seed: number): Promise<string[]> {
     device.protection = protectedBy(passwords[keys % 2]!, String(keys++))
   }
   if (random.oneIn(2)) devices.slice(0, 3).forEach(protect)
+  const withChecklists = random.oneIn(3)
 
   shared.isCalm = true
   await devices[0]!.found()
@@ -256,7 +257,7 @@ export async function runHistory(seed: number): Promise<string[]> {
   }
 
   function edit(device: Device): void {
-    editByChance(device, random, newWord)
+    editByChance(device, random, newWord, withChecklists)
   }
 
   async function within<Done>(device: Device, work: () => Promise<Done>): Promise<Done> {
