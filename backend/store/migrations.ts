@@ -957,4 +957,8 @@ export const migrations: readonly string[] = [
       AND (checklist <> '[]' OR labels <> '[]') AND state -> '$.live' <> 'null'
       AND NOT EXISTS (SELECT 1 FROM sync_changes WHERE record = sync_records.id);
   `,
+  `
+  -- Other devices learn of them, as of all that has an id.
+  ALTER TABLE destroyed_blobs RENAME COLUMN hash TO id;
+  `,
 ]
