@@ -129,6 +129,15 @@ function tablesWith({ store }: TestBackend, text: string): string[] {
   })
 }
 
+// Also those that hold what was overwritten or deleted.
+function filesWith({ home }: TestBackend, text: string): string[] {
+  const names = readdirSync(home.root, { recursive: true, encoding: 'utf8' })
+  return names.filter(name => {
+    const path = join(home.root, name)
+    return statSync(path, { throwIfNoEntry: false })?.isFile() && readFileSync(path).includes(text)
+  })
+}
+
 const textsOfVersions = ({ store }: TestBackend, id: string) =>
   store
     .all<{ content: string }>(
@@ -533,12 +542,8 @@ describe('devices that share a folder', () => {
     const setAside = openStore(former)
     expect(setAside.all('SELECT title FROM items')).toContainEqual({ title: 'только здесь' })
     setAside.close()
-    const files = readdirSync(other.home.root, { recursive: true, encoding: 'utf8' })
-      .map(name => join(other.home.root, name))
-      .filter(path => statSync(path).isFile())
-    for (const path of [...files, join(work, 'zelkora.db')]) {
-      expect(readFileSync(path).includes('Qz7'), path).toBe(false)
-    }
+    await expect.poll(() => filesWith(other, 'Qz7-')).toEqual([])
+    expect(readFileSync(join(work, 'zelkora.db')).includes('Qz7-')).toBe(false)
 
     // Brought back, it has deleted nothing, and gets the page from the others as these have it.
     await other.backend.close()
@@ -550,6 +555,38 @@ describe('devices that share a folder', () => {
     expect(home.store.all('SELECT deleted_at FROM items WHERE id = ?', id)).toEqual([
       { deleted_at: null },
     ])
+  })
+
+  it('L4: what a device without a password learns of a locked page after that stays in no file either', async () => {
+    const [home, other, late] = (await startFleet(3)) as [TestBackend, TestBackend, TestBackend]
+    const id = newPage(home, '<p></p>')
+    await exchange(home, other, late)
+    const write = (program: TestBackend, word: string, times: number) =>
+      program.invoke('items:update', { id, body: `<p>${word.repeat(times)}</p>` })
+    // What was written over lies between other texts by then.
+    for (let times = 2000; times > 0; times -= 90) {
+      write(other, 'Qz7-тайна ', times)
+      newPage(other, `<p>${'другое '.repeat(times)}</p>`)
+    }
+    await exchange(other, home, late)
+    const switchSync = (program: TestBackend, enabled: boolean) =>
+      program.invoke('sync:configure', { ...overFolder(), enabled })
+    // Doesn't hear of the lock.
+    await switchSync(late, false)
+    write(late, 'Qz8-тайна ', 2000)
+    await home.invoke('storage:protect', { password: 'первый пароль', trustDevice: false })
+    home.invoke('items:lock', { id })
+    await exchange(home, other)
+    await expect.poll(() => filesWith(other, 'Qz7-')).toEqual([])
+
+    // Nobody seals it meanwhile.
+    await switchSync(home, false)
+    await switchSync(late, true)
+    await exchange(late, other)
+    expect(filesWith(other, 'Qz8-')).not.toEqual([])
+    await switchSync(home, true)
+    await exchange(home, other)
+    await expect.poll(() => filesWith(other, 'Qz8-')).toEqual([])
   })
 
   it('L4: what a device without a password had of a locked page is there again without the lock', async () => {
