@@ -20,7 +20,7 @@ export default defineConfig({
     environment: 'node',
     sequence: { sequencer: LongestFirst },
     // Instead of the user's own.
-    env: { XDG_STATE_HOME: join(tmpdir(), 'zelkora-tests') },
+    env: { XDG_STATE_HOME: join(tmpdir(), 'zelkora-tests'), XDG_RUNTIME_DIR: '' },
     // A busy machine is slow, not wrong. These only end what would never come.
     testTimeout: 300_000,
     hookTimeout: 300_000,

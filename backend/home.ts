@@ -31,6 +31,8 @@ export interface Home {
   machine: {
     // The browser's profile, new with each run.
     profile: string
+    // Where it lies instead when there is room: in memory, until the user logs out.
+    profileInMemory: string | null
     // The program's own files as the browser has compiled them. It keeps nothing else there.
     compiled: string
     // Of the main window: where it stood last, and the colour of its ground.
@@ -50,7 +52,7 @@ export interface Home {
 }
 
 // `forBrowser`: a folder of this machine that the browser can use, if not every one will do.
-export function openHome(name: string, forBrowser = machineFolder()): Home {
+export function openHome(name: string, forBrowser?: string): Home {
   if (!existsSync(name)) makeFolder(name)
   const root = realPath(name)
   // The folder may be older than this program and open to others.
@@ -58,7 +60,7 @@ export function openHome(name: string, forBrowser = machineFolder()): Home {
   // One for each store.
   const id = createHash('sha256').update(root).digest('hex').slice(0, 16)
   const own = join(realPath(machineFolder()), id)
-  const ofBrowser = realPath(forBrowser)
+  const ofBrowser = realPath(forBrowser ?? machineFolder())
   return {
     root,
     name,
@@ -76,6 +78,7 @@ export function openHome(name: string, forBrowser = machineFolder()): Home {
     telemetry: join(root, 'telemetry.jsonl'),
     machine: {
       profile: join(ofBrowser, id, 'browser'),
+      profileInMemory: forBrowser ? null : inMemory(id),
       compiled: join(ofBrowser, id, 'compiled'),
       window: join(own, 'window.json'),
       ground: join(own, 'ground.json'),
@@ -94,6 +97,12 @@ function machineFolder(): string {
   if (XDG_STATE_HOME) return join(XDG_STATE_HOME, 'zelkora')
   if (process.platform === 'darwin') return join(homedir(), 'Library/Application Support/Zelkora')
   return LOCALAPPDATA ? join(LOCALAPPDATA, 'Zelkora') : join(homedir(), '.local/state/zelkora')
+}
+
+// Linux gives each session of the user a folder there.
+function inMemory(id: string): string | null {
+  const { XDG_RUNTIME_DIR: ofSession } = process.env
+  return ofSession ? join(realPath(ofSession), 'zelkora', id, 'browser') : null
 }
 
 // As its user knows it: what is his own begins with "~".

@@ -27,8 +27,13 @@ const files = {
   'part/package.json': JSON.stringify({ name: 'part', version: '1.0.0' }),
   'tools/build.mjs': `
     import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs'
+    import { othersIn } from './others-in.mjs'
     appendFileSync('done.txt', 'built\\n')
-    await new Promise(resolve => setTimeout(resolve, 300))
+    // As others do who wait for minutes.
+    for (let asked = 0; asked < 1000; asked++) {
+      const others = await othersIn('dist/in-use', 'setup')
+      if (!others.includes(process.ppid)) appendFileSync('done.txt', 'unseen\\n')
+    }
     mkdirSync('dist/host', { recursive: true })
     writeFileSync('dist/host/start.js', \`
       import { enter } from '../../host/in-use.js'

@@ -59,6 +59,7 @@ export async function showTrouble(
       browser,
       machine: {
         profile: join(folder, 'browser'),
+        profileInMemory: null,
         compiled: join(folder, 'compiled'),
         window: join(folder, 'window.json'),
         ground: join(folder, 'ground.json'),

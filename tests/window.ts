@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from '@playwright/test'
 
@@ -22,7 +22,9 @@ export class ProgramWindow {
     readonly files = join(home, 'chosen'),
     private readonly display = process.env.DISPLAY,
   ) {
-    for (const folder of [this.files, this.temporary]) mkdirSync(folder, { recursive: true })
+    for (const folder of [this.files, this.temporary, this.session]) {
+      mkdirSync(folder, { recursive: true, mode: 0o700 })
+    }
   }
 
   get page(): Page {
@@ -46,6 +48,7 @@ export class ProgramWindow {
         ...process.env,
         DISPLAY: this.display,
         XDG_STATE_HOME: this.state,
+        XDG_RUNTIME_DIR: this.session,
         TMPDIR: this.temporary,
         ZELKORA_TEST_WINDOW: this.display ? 'visible' : 'headless',
         ZELKORA_TEST_FILES: this.files,
@@ -75,6 +78,11 @@ export class ProgramWindow {
     return join(this.home, 'state')
   }
 
+  // Desktops on Linux give each session of a user a folder in memory.
+  private get session(): string {
+    return sessionOf(this.home)
+  }
+
   // Where the window for troubles has its browser.
   private get temporary(): string {
     return join(this.home, 'tmp')
@@ -84,7 +92,9 @@ export class ProgramWindow {
   private portFiles(): string[] {
     const inside = (folder: string) =>
       existsSync(folder) ? readdirSync(folder).map(name => join(folder, name)) : []
-    return [...inside(join(this.state, 'zelkora')), ...inside(this.temporary)]
+    const owners = [join(this.state, 'zelkora'), join(this.session, 'zelkora'), this.temporary]
+    return owners
+      .flatMap(inside)
       .flatMap(place => inside(join(place, 'browser')))
       .map(profile => join(profile, 'DevToolsActivePort'))
       .filter(existsSync)
@@ -131,11 +141,19 @@ export class ProgramWindow {
   }
 }
 
+const MEMORY = '/dev/shm'
+
+function sessionOf(home: string): string {
+  return existsSync(MEMORY) ? join(MEMORY, basename(home)) : join(home, 'session')
+}
+
 // The last processes of a browser still write when it is gone.
 export async function remove(folder: string): Promise<void> {
   for (let tries = 0; ; tries++) {
     try {
-      rmSync(folder, { recursive: true, force: true })
+      for (const each of [folder, sessionOf(folder)]) {
+        rmSync(each, { recursive: true, force: true })
+      }
       return
     } catch (error) {
       if (tries > 50) throw error

@@ -3,7 +3,7 @@ import { checkNode, ensureInstalled, run } from './setup.mjs'
 
 checkNode()
 await ensureInstalled()
-run('npx', ['tsc', '-b'])
-run('npx', ['biome', 'check', '.'])
-run('node', ['tools/borders.mjs'])
-run('node', ['tools/test.mjs'])
+await run('npx', ['tsc', '-b'])
+await run('npx', ['biome', 'check', '.'])
+await run('node', ['tools/borders.mjs'])
+await run('node', ['tools/test.mjs'])

@@ -5,6 +5,6 @@ import { checkNode, ensureBuilt, ensureInstalled, run } from './setup.mjs'
 checkNode()
 await ensureInstalled()
 await ensureBuilt()
-run('npx', ['vitest', 'run', 'tests/kill'], {
+await run('npx', ['vitest', 'run', 'tests/kill'], {
   env: { ...process.env, KILL_ROUNDS: process.argv[2] ?? '300' },
 })

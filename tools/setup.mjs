@@ -1,7 +1,8 @@
 // What every command needs before it can do its work. Only Node and npm are
 // taken for granted, so nothing here may import an installed package.
-import { spawnSync } from 'node:child_process'
+import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
+import { once } from 'node:events'
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -53,7 +54,7 @@ async function ensure(steps, mayBegin = async () => true) {
       const others = await othersIn(places, 'setup')
       if (others.length === 0) {
         if (isDone() || !(await mayBegin())) return
-        for (const step of steps) if (!step.isDone()) step.run()
+        for (const step of steps) if (!step.isDone()) await step.run()
         return
       }
       if (!isTold) console.error(`Waiting for process ${others}, which installs or builds…`)
@@ -76,12 +77,17 @@ const installation = {
   isDone() {
     return readStamp(this.stamp) === this.wanted()
   },
-  run() {
+  async run() {
     console.error('Installing what the program needs…')
     // Another list of packages leaves the compiled module as it is; compiling it anew
     // would take a minute.
     const isForThisNode = readStamp(this.stamp).startsWith(`${process.versions.modules} `)
-    run(npm, [isForThisNode ? 'install' : 'ci', '--no-audit', '--no-fund', '--loglevel=error'])
+    await run(npm, [
+      isForThisNode ? 'install' : 'ci',
+      '--no-audit',
+      '--no-fund',
+      '--loglevel=error',
+    ])
     writeFileSync(this.stamp, this.wanted())
   },
 }
@@ -113,11 +119,11 @@ const build = {
   isDone() {
     return readStamp(this.stamp) === this.wanted()
   },
-  run() {
+  async run() {
     console.error('Building…')
     // Of what was there when it began.
     const wanted = this.wanted()
-    run('node', ['tools/build.mjs'])
+    await run('node', ['tools/build.mjs'])
     mkdirSync(join(root, 'dist'), { recursive: true })
     writeFileSync(this.stamp, wanted)
   },
@@ -135,14 +141,18 @@ function describe(path, state) {
 
 const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm'
 
-// Ends this program with the other's code when that failed.
-export function run(command, args, options = {}) {
-  const { status, error } = spawnSync(command, args, {
+// Ends this program with the other's code when that failed. Meanwhile it answers those who ask who is
+// at work here: the system does that for some minutes only.
+export async function run(command, args, options = {}) {
+  const child = spawn(command, args, {
     cwd: root,
     stdio: 'inherit',
     shell: process.platform === 'win32',
     ...options,
   })
-  if (error) console.error(`${command}: ${error.message}`)
+  const [status] = await once(child, 'exit').catch(error => {
+    console.error(`${command}: ${error.message}`)
+    return [1]
+  })
   if (status !== 0) process.exit(status ?? 1)
 }

@@ -15,6 +15,6 @@ const texts = [
   'renderer/workspace/save/typing.test.ts',
   'renderer/page-editor/tables/table-walk.test.ts',
 ]
-run('npx', ['vitest', 'run', ...texts], { env })
+await run('npx', ['vitest', 'run', ...texts], { env })
 const walks = ['typing', 'walking', 'table-walk', 'two-windows'].map(name => `${name}.journey`)
-run('npx', ['playwright', 'test', ...walks], { env })
+await run('npx', ['playwright', 'test', ...walks], { env })

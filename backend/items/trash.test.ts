@@ -5,6 +5,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { addDays, addHours } from 'date-fns'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { copiesOfPage, startTestBackend, type TestBackend } from '../testing'
+import { purgeExpired } from './trash'
 
 let app: TestBackend
 
@@ -121,7 +122,7 @@ it('keeps what was deleted through a start with a wrong clock, and no longer tha
   // After a long absence it has to be sure of the time.
   app.clock.now = addDays(app.clock.now, 31)
   app.invoke('items:delete', { id: page('Ещё одна').id })
-  expect([40, 41, 46.9, 47.1].map(startAfter)).toEqual([1, 1, 1, 0])
+  expect([40, 41, 47.1, 49].map(startAfter)).toEqual([1, 1, 1, 0])
 })
 
 it('keeps what was deleted while the clock was years behind for as long as anything else', () => {
@@ -135,7 +136,7 @@ it('keeps what was deleted while the clock was years behind for as long as anyth
   })
   behind.invoke('items:delete', { id })
   behind.close()
-  const counts = [-3649, 1, 5, 9, 10, 20, 29, 40, 48].map(days => {
+  const counts = [-3649, 1, 5, 9, 20, 29, 40, 50, 60].map(days => {
     const next = startAt(days)
     const count = next.invoke('items:trash-list').length
     next.close()
@@ -159,6 +160,27 @@ it('keeps what was deleted while the clock was years ahead as long as anything e
   })
   const expected = [30, 29, ...eachDay(1, 28).toReversed(), 1].map(days => [days])
   expect(left).toEqual([...expected, []])
+})
+
+it.each<[string, { deletedBy?: number; wrong: Record<number, number> }]>([
+  ['by a clock that is ahead', { deletedBy: 365, wrong: {} }],
+  ['by a clock that is behind', { deletedBy: -3650, wrong: {} }],
+  ['and two clocks are wrong in a row', { wrong: { 5: 100, 6: 200 } }],
+])('keeps what is deleted after a long pause for its thirty days: %s', async (_name, clocks) => {
+  const { store } = app
+  const { id } = page('Нужная')
+  const startAt = async (days: number) => {
+    await purgeExpired({ store, now: () => addDays(app.clock.now, days) })
+    return store.get('SELECT 1 FROM items WHERE id = ?', id) !== undefined
+  }
+  await startAt(0)
+  const deletedAt = addDays(app.clock.now, 60 + (clocks.deletedBy ?? 0))
+  store.run('UPDATE items SET deleted_at = ? WHERE id = ?', deletedAt.toISOString(), id)
+  await startAt(60 + (clocks.deletedBy ?? 0))
+  let days = 1
+  while (days < 100 && (await startAt(60 + days + (clocks.wrong[days] ?? 0)))) days++
+  expect(days).toBeGreaterThanOrEqual(30)
+  expect(days).toBeLessThan(45)
 })
 
 it.each(['items:trash-empty', 'projects:remove-label'] as const)(
@@ -198,14 +220,13 @@ it('opens with what it can not remove yet', async () => {
   await new Promise<unknown>(resolve => app.backend.onEvent(resolve))
   // As a full disk does.
   app.store.run(`CREATE TRIGGER full BEFORE DELETE ON items BEGIN SELECT RAISE(ABORT, 'full'); END`)
+  const after = (days: number) => addDays(app.clock.now, days)
+  for (const days of [100, 110]) await purgeExpired({ store: app.store, now: () => after(days) })
   const failed: string[] = []
-  for (const days of [100, 110]) {
-    const now = addDays(app.clock.now, days)
-    const log = { error: (area: string) => failed.push(area) }
-    const next = startTestBackend({ store: app.store, now, log })
-    expect(next.invoke('items:trash-list')).toHaveLength(1)
-    await nextTurn()
-    next.close()
-  }
+  const log = { error: (area: string) => failed.push(area) }
+  const next = startTestBackend({ store: app.store, now: after(120), log })
+  expect(next.invoke('items:trash-list')).toHaveLength(1)
+  await nextTurn()
+  next.close()
   expect(failed.filter(area => area === 'trash')).toHaveLength(1)
 })

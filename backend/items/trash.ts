@@ -7,7 +7,13 @@ import { randomId } from '../ids'
 import { existingFolder } from '../item-folders/store'
 import { bringProjectBack, forgetDeletedProjects } from '../projects/deleted-projects'
 import { hasProject } from '../projects/store'
-import { agreedTime, lastingTime, lastLastingTime, latestTime } from '../store/agreed-time'
+import {
+  agreedTime,
+  lastingTime,
+  lastLastingTime,
+  lastLeap,
+  latestTime,
+} from '../store/agreed-time'
 import { inBatches, inTurns } from '../store/in-turns'
 import { type ItemRow, readItem } from './rows'
 
@@ -89,6 +95,26 @@ export function purgeItem({ store }: Pick<Basis, 'store'>, id: string): void {
 const DAY_MS = 24 * 60 * 60 * 1000
 const TTL_MS = TRASH_TTL_DAYS * DAY_MS
 
+// Since when each lies there: its own date, as far as that can be. While a pause isn't believed yet,
+// the lasting time alone would count it as spent in the trash.
+function noteTrashed(
+  store: Basis['store'],
+  { latest, lasting }: Record<'latest' | 'lasting', number>,
+): void {
+  const most = Math.max(latest, lasting)
+  store.run(
+    `INSERT OR REPLACE INTO trash_since (item_id, deleted_at, since)
+     SELECT id, deleted_at, max(?, min(?, coalesce(strftime('%s', deleted_at), 0) * 1000)) FROM items
+     WHERE deleted_at IS NOT NULL
+       AND (id, deleted_at) NOT IN (SELECT item_id, deleted_at FROM trash_since)`,
+    ...[lasting, most],
+  )
+  store.run('UPDATE trash_since SET since = :most WHERE since > :most', { most })
+  const leap = lastLeap(store)
+  if (!leap) return
+  store.run('UPDATE trash_since SET since = :to WHERE since > :from AND since <= :until', leap)
+}
+
 // Of thousands, some at a time: whoever works meanwhile doesn't wait for all.
 export async function purgeExpired({ store, now }: Pick<Basis, 'store' | 'now'>): Promise<void> {
   const times = {
@@ -96,12 +122,7 @@ export async function purgeExpired({ store, now }: Pick<Basis, 'store' | 'now'>)
     latest: latestTime(store, now()),
     lasting: lastingTime(store, now()),
   }
-  store.run(
-    `INSERT OR REPLACE INTO trash_since (item_id, deleted_at, since)
-     SELECT id, deleted_at, ? FROM items WHERE deleted_at IS NOT NULL
-       AND (id, deleted_at) NOT IN (SELECT item_id, deleted_at FROM trash_since)`,
-    times.lasting,
-  )
+  noteTrashed(store, times)
   const expired = store
     .all<Trashed & { id: string }>(
       `SELECT id, items.deleted_at, updated_at, since FROM items ${JOIN_SINCE}

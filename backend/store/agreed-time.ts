@@ -2,7 +2,7 @@ import type { Store } from './store'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 const WEEK_MS = 7 * DAY_MS
-const HALF_YEAR_MS = 183 * DAY_MS
+const YEAR_MS = 365 * DAY_MS
 const STEADY = 'steady-clock'
 const LASTING = 'lasting-time'
 
@@ -27,13 +27,20 @@ export function latestTime(store: Store, now: Date): number {
 // back, and goes on under a clock that is years behind: putting that right makes nothing older.
 export function lastingTime(store: Store, now: Date): number {
   const agreed = agreedTime(store, now)
-  const { time, clock } = readMeta<Lasting>(store, LASTING) ?? { time: agreed, clock: agreed }
+  const known = readMeta<Lasting>(store, LASTING) ?? { time: agreed, clock: agreed }
+  const { time, clock, behind } = known
   const passed = agreed - clock
-  const isBehind = time - clock > WEEK_MS && passed <= WEEK_MS
+  const goesOn = time - clock > WEEK_MS && passed <= WEEK_MS
+  const isBehind = time - agreed > WEEK_MS
+  // What comes now is later than what came before the clock fell behind.
+  const least = isBehind && behind === undefined ? time + 1 : time
   const next: Lasting = {
-    time: Math.max(time, isBehind ? time + passed : agreed),
+    time: Math.max(least, goesOn ? time + passed : agreed),
     clock: agreed,
+    behind: isBehind ? (behind ?? time) : undefined,
+    leap: known.leap,
   }
+  if (behind !== undefined && !isBehind) next.leap = { from: behind, until: time, to: next.time }
   writeMeta(store, LASTING, next)
   return next.time
 }
@@ -43,15 +50,30 @@ export function lastLastingTime(store: Store): number {
   return readMeta<Lasting>(store, LASTING)?.time ?? 0
 }
 
+// Where this time went on under a clock that was behind, it lacks the pause before that. What it said
+// `from` there `until` the clock was put right happened as late as `to`, for all that is known.
+export function lastLeap(store: Store): Leap | undefined {
+  return readMeta<Lasting>(store, LASTING)?.leap
+}
+
 interface Lasting {
   time: number
   // What was agreed on at that moment.
   clock: number
+  // As it stood when the clock fell behind.
+  behind?: number | undefined
+  leap?: Leap | undefined
+}
+
+interface Leap {
+  from: number
+  until: number
+  to: number
 }
 
 // Where a clock leaps ahead, that may be a pause of the program or an error. So what it says counts
-// when it has gone on for a week from there. What comes after one more leap vouches for what was
-// before that, never for itself.
+// when it has gone on for a week from there. Two more leaps vouch for what was said before them: one
+// alone can be an error, and so can two in a row, but they don't vouch for each other.
 function steadyTime(store: Store, own: number): number {
   const known = readMeta<Steady>(store, STEADY)
   let time = known?.time ?? own
@@ -60,9 +82,11 @@ function steadyTime(store: Store, own: number): number {
   const last = ahead.at(-1)
   if (last && own - last.to <= DAY_MS) last.to = own
   else ahead.push({ from: own, to: own })
-  for (const { from, to } of ahead) {
+  for (const [place, { from, to }] of ahead.entries()) {
+    const leapsSince = ahead.length - 1 - place
     // A broken clock says something else at each start.
-    if (own - from >= WEEK_MS && own - to < HALF_YEAR_MS) time = Math.max(time, to)
+    const isVouchedFor = leapsSince >= 2 && own - to < YEAR_MS
+    if (own - from >= WEEK_MS && (leapsSince === 0 || isVouchedFor)) time = Math.max(time, to)
   }
   const isSteady = own - time <= DAY_MS
   const next: Steady = isSteady

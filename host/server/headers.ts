@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { PREVIEW_BRIDGE_JS } from '../../shared/pages/preview-bridge'
+import { WINDOW_HOST } from './access'
 
 const previewBridgeHash = createHash('sha256').update(PREVIEW_BRIDGE_JS).digest('base64')
 
@@ -30,7 +31,9 @@ export function commonHeaders(host: string | undefined): Record<string, string> 
     'X-DNS-Prefetch-Control': 'off',
     'X-Frame-Options': 'DENY',
     'Referrer-Policy': 'no-referrer',
-    'Cross-Origin-Opener-Policy': 'same-origin',
+    // Keeps out pages that have opened ours. The application window shows no others, and would
+    // begin a second process for its first page.
+    ...(host !== WINDOW_HOST && { 'Cross-Origin-Opener-Policy': 'same-origin' }),
     'Cross-Origin-Resource-Policy': 'same-origin',
   }
 }

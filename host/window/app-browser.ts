@@ -64,7 +64,7 @@ export interface BrowserOptions {
 
 export async function startAppBrowser(options: BrowserOptions): Promise<AppBrowser> {
   const { address, cookie, machine, start = null } = options
-  const { profile, isPlaced } = makeProfile(machine, options.wishes)
+  const { profile, isPlaced } = await makeProfile(machine, options.wishes)
   const { browser, ...process } = await startBrowser(
     options.browser,
     browserArguments(options, profile, isPlaced),

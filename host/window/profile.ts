@@ -1,5 +1,6 @@
 import { mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { hasSpace } from '../../backend/disk/disk-space'
 import { mkdirSync, readdirSync, rmSync } from '../../backend/disk/own-files'
 import type { Home } from '../../backend/home'
 import type { ForBrowser } from '../../backend/ui/for-browser'
@@ -9,15 +10,14 @@ import { exactZoom } from './zoom'
 
 // The browser has a new profile with each run, so that nothing that got into one can watch the next
 // run, and nothing that was typed stays there. Only the window's place is carried over.
-export function makeProfile(
+export async function makeProfile(
   machine: Home['machine'],
   { isDark, zoom, spelling }: ForBrowser,
-): { profile: string; isPlaced: boolean } {
+): Promise<{ profile: string; isPlaced: boolean }> {
   // Of a run that was killed.
   removeProfiles(machine)
-  mkdirSync(machine.profile, { recursive: true, mode: 0o700 })
   // With a name of its own: a browser that is just ending still writes in the former one.
-  const profile = mkdtempSync(join(machine.profile, 'run-'))
+  const profile = mkdtempSync(join(await makePlace(machine), 'run-'))
   const folder = join(profile, 'Default')
   mkdirSync(folder, { mode: 0o700 })
   // There the browser would write down what stands in fields. A file in the place of the folder
@@ -45,13 +45,33 @@ export function makeProfile(
   return { profile, isPlaced: place !== null }
 }
 
-export function removeProfiles(machine: Home['machine']): void {
-  for (const name of foldersIn(machine.profile)) {
-    const profile = join(machine.profile, name)
-    try {
-      rmSync(profile, { recursive: true, force: true, maxRetries: 3 })
-    } catch {
-      // Its browser still writes there. The next start tries again.
+// A new profile begins with a dozen databases, and the first page waits until they are written: on a
+// busy disk for a second.
+async function makePlace({ profile, profileInMemory }: Home['machine']): Promise<string> {
+  const options = { recursive: true, mode: 0o700 }
+  try {
+    if (profileInMemory) {
+      mkdirSync(profileInMemory, options)
+      if (await hasSpace(profileInMemory, PROFILE_MAX_BYTES)) return profileInMemory
+    }
+  } catch {
+    // The folder of the session is gone, or another user's.
+  }
+  mkdirSync(profile, options)
+  return profile
+}
+
+// It has some three of them.
+const PROFILE_MAX_BYTES = 64 * 1024 * 1024
+
+export function removeProfiles({ profile, profileInMemory }: Home['machine']): void {
+  for (const place of [profile, profileInMemory ?? []].flat()) {
+    for (const name of foldersIn(place)) {
+      try {
+        rmSync(join(place, name), { recursive: true, force: true, maxRetries: 3 })
+      } catch {
+        // Its browser still writes there. The next start tries again.
+      }
     }
   }
 }

@@ -8,6 +8,7 @@ import {
   onlyFields,
   settleUnsaved,
   type Unsaved,
+  useAppStore,
   withUnsaved,
 } from '../shell'
 import { isDisconnected, localizeIpcError, translateCached as t, useToastStore } from '../ui'
@@ -48,12 +49,16 @@ export function useEditedItem<Row extends Pick<Item, 'id'>>(item: Row): Row {
   return edit ? withEdit(item, edit) : item
 }
 
-// Stores also edits that failed before. True when nothing is left, but of items that were deleted.
+// Stores also edits that failed before. True when nothing is left.
 export async function flushItemEdits(): Promise<boolean> {
-  const unsaved = () => Object.keys(useItemEdits.getState().edits)
-  await Promise.all(unsaved().map(id => write(id)))
+  await Promise.all(Object.keys(useItemEdits.getState().edits).map(id => write(id)))
+  return !hasItemEdits()
+}
+
+// Those of items that were deleted don't count.
+export function hasItemEdits(): boolean {
   const { items } = useItemsStore.getState()
-  return !unsaved().some(id => itemById(items, id))
+  return Object.keys(useItemEdits.getState().edits).some(id => itemById(items, id))
 }
 
 export function resumeItemEdits(): void {
@@ -109,6 +114,8 @@ async function store(id: string, edit: ItemEdit, retry: number): Promise<boolean
       ...(lists.length > 0 && { began: onlyFields<ItemChange>(began, lists) }),
     })
   } catch (error) {
+    // What a lock cut off is stored as soon as the store is open.
+    if (useAppStore.getState().storageLocked) return false
     // A short break of the connection is worth no word.
     if (retry !== (isDisconnected(error) ? 2 : 0)) return false
     const message = localizeIpcError(error, t('editorStatusBar.saveError'))

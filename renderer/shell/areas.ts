@@ -55,6 +55,9 @@ export interface Area {
   // What must still arrive in a page before it is saved for the last time. When it rejects, the
   // window stays open.
   beforeExit?(): Promise<void>
+  // Whether it holds changes that aren't stored. Where the store was locked meanwhile, the window keeps
+  // them until it is open again.
+  hasUnsaved?(): boolean
 }
 
 // The names of their folders.

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { chromium, type Page } from '@playwright/test'
 import { startProgram } from '../program'
 import { expect as expectSoon, leaveWelcome, reload, test } from './app'
+import { openSecondWindow } from './second-window'
 import { makeTrouble, takeConnection } from './troubled-connection'
 
 // Passwords take long to check, on purpose, and much longer on a busy machine.
@@ -230,6 +231,54 @@ test('a window that can’t save keeps nobody from a lock who insists, and keeps
     await browser.close()
     await program.kill()
   }
+})
+
+test('a lock waits for a slow window: what is typed meanwhile is kept, and each has its own view again', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(protect, 'мастер-пароль')
+  const id = await page.evaluate(async () => {
+    const [project] = await window.api.invoke('projects:list')
+    const task = { type: 'task', title: 'Поездка', project_id: project?.id ?? '' } as const
+    return (await window.api.invoke('items:create', task)).id
+  })
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type('Поездка')
+  await page
+    .getByRole('option', { name: /Поездка/ })
+    .first()
+    .click()
+  const second = await openSecondWindow(app.home)
+  await second.page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await expect(second.page.getByText('Поездка').first()).toBeVisible()
+  await takeConnection(second.page)
+  const stored = () =>
+    page.evaluate(async id => {
+      const item = await window.api.invoke('items:get', { id })
+      return item?.checklist?.map(({ text }) => text)
+    }, id)
+  const lock = async (write: () => Promise<void>) => {
+    await makeTrouble(second.page, 'stall', 60_000)
+    const isLocked = page.evaluate(() => window.api.invoke('storage:lock')).catch(() => {})
+    await write()
+    await makeTrouble(second.page, 'stall', 0)
+    await isLocked
+    await unlock(page, 'мастер-пароль')
+  }
+
+  await page.getByRole('textbox', { name: 'Добавить пункт' }).click()
+  await page.keyboard.type('билеты')
+  await lock(async () => {
+    await expect.poll(stored).toEqual(['билеты'])
+    await page.keyboard.type('паспорт')
+  })
+  await expect.poll(stored).toEqual(['билеты', 'паспорт'])
+
+  await lock(async () => {})
+  await expect(page.getByRole('textbox', { name: 'Добавить пункт' })).toBeVisible()
+  await second.browser.close()
 })
 
 async function toolsFor(page: Page) {

@@ -415,13 +415,15 @@ test('what is dragged and ticked while the connection is cut is stored beside wh
   // Longer than it takes to notice that nobody answers.
   await page.waitForTimeout(3000)
   await expect(inColumn('in_progress')).toContainText('Смета')
-  await expect(page.getByText(/Zelkora (завершена|не отвечает)/)).toHaveCount(0)
+  // That the window can't read anew is said elsewhere, and true.
+  const refusal = page.locator('[data-toast-band]').getByText(/Zelkora (завершена|не отвечает)/)
+  await expect(refusal).toHaveCount(0)
 
   // What can't wait says so.
   const card = cardOf(page, 'Паспорт')
   await card.hover()
   await card.getByRole('button', { name: 'Отметить выполненной' }).click()
-  await expect(page.getByText(/Zelkora (завершена|не отвечает)/)).toBeVisible()
+  await expect(refusal).toBeVisible()
 
   await page.evaluate(() => window.connection.mend())
   const stored = () =>

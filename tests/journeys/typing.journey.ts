@@ -75,7 +75,13 @@ async function createPages(page: Page): Promise<Record<PageKind, WrittenPage>> {
   const code = await begin('code')
   await addCode()
   await page.getByRole('button', { name: 'Сравнить рядом' }).click()
-  return { document, text, code, comparison: await begin('comparison') }
+  const comparison = await begin('comparison')
+  const pages = { document, text, code, comparison }
+  // Trouble that comes before would leave no page to write in.
+  for (const { id } of Object.values(pages)) {
+    await expect.poll(() => storedText(page, id)).toContain(longText.trim())
+  }
+  return pages
 }
 
 async function typeOn(
@@ -170,16 +176,17 @@ async function expectWindowToStay(page: Page, written: WrittenPage, random: () =
 // after the last one.
 async function expectWords(page: Page, written: WrittenPage, atLeast: number): Promise<void> {
   await page.waitForFunction(() => document.querySelector('.ProseMirror, .cm-content'))
-  const body = await page.evaluate(
-    async id => (await window.api.invoke('items:get', { id }))?.body ?? '',
-    written.id,
-  )
+  const body = await storedText(page, written.id)
   // Code is stored twice, for older readers.
   const text = body.replace(/data-source="[^"]*"/g, '')
   const words = [...text.matchAll(/слово(\d+)ъ/g)].map(match => Number(match[1]))
   expect(words).toEqual(words.map((_, index) => index + 1))
   expect(words.length).toBeGreaterThanOrEqual(atLeast)
   written.typedAt.length = words.length
+}
+
+function storedText(page: Page, id: string): Promise<string> {
+  return page.evaluate(async id => (await window.api.invoke('items:get', { id }))?.body ?? '', id)
 }
 
 const editors = {

@@ -22,6 +22,11 @@ export function ColumnDropZone({ columnId, addCard }: { columnId: string; addCar
     `${board.boardScopeKey}:${columnId}`,
   )
 
+  // Where the cards last made way. Those out of sight do it at once: moving a hundred of them holds up
+  // the drag.
+  const wayAt = useRef(0)
+  if (drag?.isTarget || drag?.isOwnMove) wayAt.current = drag.insertIndex
+
   const current = useRef(items)
   current.current = items
   const columnItemIds = useCallback(() => current.current.map(item => item.id), [])
@@ -32,7 +37,7 @@ export function ColumnDropZone({ columnId, addCard }: { columnId: string; addCar
       className={cn('kanban-droppable', useHoverClass(columnId))}
     >
       <div
-        className={cn('kanban-card-list', drag && 'makes-way')}
+        className="kanban-card-list"
         // Room for those that make way.
         style={{ paddingBottom: drag?.isTarget && drawn.length > 0 ? strideOfDragged() : 0 }}
       >
@@ -53,6 +58,7 @@ export function ColumnDropZone({ columnId, addCard }: { columnId: string; addCar
               className={cn(
                 'kanban-card-slot relative',
                 drag?.draggedIds.has(item.id) && 'is-dragged',
+                drag && Math.abs(index - wayAt.current) < SEEN_CARDS && 'makes-way',
               )}
               style={shift ? { transform: `translateY(${shift}px)` } : undefined}
             >
@@ -79,6 +85,9 @@ export function ColumnDropZone({ columnId, addCard }: { columnId: string; addCar
     </div>
   )
 }
+
+// More than a high window has above or below the pointer.
+const SEEN_CARDS = 25
 
 // In the room that the cards made.
 function Gap({ top }: { top: number | string }) {

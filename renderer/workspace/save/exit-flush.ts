@@ -27,10 +27,14 @@ export async function saveAllTyped(): Promise<boolean> {
   return isSaved
 }
 
-// What the window still has to save, and can't while the store is locked.
+// What the window still has to save, and can't while the store is locked. The lock may have come some
+// letters after the last flush.
 export function isAllSaved(): boolean {
+  nameField()?.blur()
   const tabs = heldTabs(useEditorStore.getState())
-  return isFlushed && areComposerDraftsKept() && !tabs.some(tab => tab.dirty || tab.saveFailed)
+  const isTextSaved = !tabs.some(tab => tab.dirty || tab.saveFailed)
+  const isHeld = allAreas().some(area => area.hasUnsaved?.())
+  return isFlushed && areComposerDraftsKept() && isTextSaved && !isHeld
 }
 
 // What the last flush came to. Not every field that it saves can be asked whether it still holds
@@ -66,8 +70,8 @@ async function flushLegs(legs: readonly Leg[], goesOn: boolean): Promise<boolean
 // A name that is being typed counts when its field is left. What is still typed then is for that name
 // and for no page: it goes on in the field, or nowhere when that has gone.
 function leaveField(): void {
-  const { activeElement: field } = document
-  if (!(field instanceof HTMLInputElement) || field.matches(`[${TITLE_FIELD_ATTR}]`)) return
+  const field = nameField()
+  if (!field) return
   flushSync(() => field.blur())
   if (field.isConnected) {
     field.focus({ preventScroll: true })
@@ -78,6 +82,12 @@ function leaveField(): void {
   document.body.append(nowhere)
   nowhere.focus({ preventScroll: true })
   setTimeout(() => nowhere.remove(), END_MS)
+}
+
+function nameField(): HTMLInputElement | null {
+  const { activeElement: field } = document
+  const isOne = field instanceof HTMLInputElement && !field.matches(`[${TITLE_FIELD_ATTR}]`)
+  return isOne ? field : null
 }
 
 // The window is closed or covered by then.

@@ -15,10 +15,17 @@ import { useEditorStore } from '../editor-store'
 const KEY = 'view-over-lock'
 const KEY_OF_PAGE = `zelkora:${KEY}`
 
+// Each window has its own.
 interface View {
+  // Of the window that notes it.
+  id: string
   currentView: 'board' | 'calendar'
-  currentProjectId: string | null
   isEditorBehind: boolean
+}
+
+interface Place {
+  id: string
+  currentProjectId: string | null
   // At the side of them.
   selectedItemId: string | null
   itemPanelFullscreen: boolean
@@ -27,43 +34,36 @@ interface View {
 export function keepView(): void {
   const { currentProjectId, currentView, itemPanelFullscreen, selectedItemId } =
     useAppStore.getState()
-  const isEditorBehind = useEditorStore.getState().editorMinimized
-  const view: View = {
-    ...{ currentProjectId, currentView, isEditorBehind },
-    ...{ itemPanelFullscreen, selectedItemId },
-  }
-  places.setItem(KEY, JSON.stringify(view))
-  // Those places go with the store, and this tells nothing of it.
-  sessionStorage.setItem(KEY_OF_PAGE, JSON.stringify({ currentView, isEditorBehind }))
+  const id = crypto.randomUUID()
+  const view: View = { id, currentView, isEditorBehind: useEditorStore.getState().editorMinimized }
+  const place: Place = { id, currentProjectId, itemPanelFullscreen, selectedItemId }
+  // What tells something of the store goes with it. There all windows note theirs, one over another.
+  places.setItem(KEY, JSON.stringify(place))
+  sessionStorage.setItem(KEY_OF_PAGE, JSON.stringify(view))
 }
 
 // To be called once, before the first render.
 export function returnToView(): void {
   if (!isBegunAnew) return
+  // Nothing but `keepView` writes them.
+  const view = JSON.parse(sessionStorage.getItem(KEY_OF_PAGE) ?? 'null') as View | null
   if (isAfterExchange) {
-    returnToBareView()
+    if (view?.isEditorBehind) useAppStore.setState({ currentView: view.currentView })
+    else useEditorStore.getState().restoreEditor()
     return
   }
+  if (!view?.isEditorBehind) return
   onPlacesRead(() => {
-    // Nothing but `keepView` writes it.
-    const view = JSON.parse(places.getItem(KEY) || 'null') as View | null
-    if (!view?.isEditorBehind) return
-    const { currentProjectId, currentView, itemPanelFullscreen, selectedItemId } = view
-    useAppStore.setState({ currentProjectId, currentView })
+    const place = JSON.parse(places.getItem(KEY) || 'null') as Place | null
+    useAppStore.setState({ currentView: view.currentView })
     // The tabs come back behind it.
     claimStartupLanding()
     useEditorStore.getState().minimizeEditor()
+    if (place?.id !== view.id) return
+    const { currentProjectId, itemPanelFullscreen, selectedItemId } = place
+    useAppStore.setState({ currentProjectId })
     if (selectedItemId) {
       workspacePorts.openAtSide(selectedItemId, itemPanelFullscreen).catch(() => {})
     }
   })
-}
-
-function returnToBareView(): void {
-  const view = JSON.parse(sessionStorage.getItem(KEY_OF_PAGE) ?? 'null') as Pick<
-    View,
-    'currentView' | 'isEditorBehind'
-  > | null
-  if (view?.isEditorBehind) useAppStore.setState({ currentView: view.currentView })
-  else useEditorStore.getState().restoreEditor()
 }
