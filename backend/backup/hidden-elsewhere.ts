@@ -10,7 +10,8 @@ import { formerName, isEncrypted } from '../keys/key-file'
 import type { StoreFollower } from '../store/follower'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
-import { isSealedPage } from '../sync/records/locked-pages'
+import { timesHidden } from '../sync/records/hidden-texts'
+import { isPartlyOpen, isSealedPage } from '../sync/records/locked-pages'
 import { checkDatabase, unpackFiles } from './archive-work'
 import type { Backups } from './backups'
 import { BLOB_NAME, DATABASE, type OpenBackup, openBackup } from './manifest'
@@ -26,7 +27,9 @@ const DELAY_MS = 3000
 const RETRY_MS = 60 * 60 * 1000
 const LOG_PAUSE_MS = 100
 const LOG_TRIES = 50
-const LEFT_OUT = 'pages-left-out'
+const CLEARED = 'sealed-texts-cleared'
+// Beside the folders of backups: the database itself, with its copies in the home.
+const DATABASE_ITSELF = ''
 
 export class HiddenElsewhere implements StoreFollower {
   private timer: NodeJS.Timeout | undefined
@@ -55,9 +58,11 @@ export class HiddenElsewhere implements StoreFollower {
   }
 
   private wake(delayMs: number): void {
-    if (!this.isOpen || this.running) return
+    if (!this.isOpen) return
     this.timer ??= setTimeout(() => {
       this.timer = undefined
+      // What has changed since it began is for the next one.
+      if (this.running) return this.wake(DELAY_MS)
       this.running = this.look().finally(() => {
         this.running = null
       })
@@ -65,12 +70,19 @@ export class HiddenElsewhere implements StoreFollower {
   }
 
   private async look(): Promise<void> {
-    const { backups, home, log } = this.context
+    const { backups, log, protection, store } = this.context
     try {
+      if (protection.isProtected()) return
+      const times = timesHidden(store)
+      const places = [DATABASE_ITSELF, ...backups.folders.all]
+      const due = places.filter(place => timesCleared(store, place) !== times)
+      if (due.length === 0) return
       const pages = this.hiddenPages()
       let areAll = true
-      for (const place of [home.root, ...backups.folders.all]) {
-        areAll = (await this.leaveOutAt(place, pages)) && areAll
+      for (const place of due) {
+        const isDone = await (place ? this.leaveOutIn(place, pages) : this.leaveOut(pages))
+        if (isDone) noteCleared(store, place, times)
+        else areAll = false
       }
       if (!areAll) this.retry()
     } catch (error) {
@@ -81,32 +93,17 @@ export class HiddenElsewhere implements StoreFollower {
     }
   }
 
-  // False: some of it is out of reach now.
-  private async leaveOutAt(place: string, pages: readonly string[]): Promise<boolean> {
-    const { home, store } = this.context
-    const known = leftOut(store)[place] ?? []
-    // One that was free meanwhile lies open in the backups of then.
-    const still = known.filter(id => pages.includes(id))
-    if (still.length < known.length) remember(store, place, still)
-    const news = pages.filter(id => !still.includes(id))
-    if (news.length === 0) return true
-    const isDone = await (place === home.root ? this.leaveOut(news) : this.leaveOutIn(place, news))
-    if (isDone) remember(store, place, pages)
-    return isDone
-  }
-
   private retry(): void {
     setTimeout(() => this.wake(0), RETRY_MS).unref()
   }
 
   private hiddenPages(): string[] {
-    const { protection, store } = this.context
-    if (protection.isProtected() || !store.get('SELECT 1 FROM sync_self')) return []
+    const { store } = this.context
     const locked = store.all<{ id: string }>('SELECT id FROM items WHERE locked')
     return locked.map(({ id }) => id).filter(id => isSealedPage(store, id))
   }
 
-  // Of the store's file and of its copies beside it.
+  // Of the store's file and of its copies beside it. False: some of it is out of reach now.
   private async leaveOut(pages: readonly string[]): Promise<boolean> {
     const { backups, home, store } = this.context
     while (store.giveBack()) await nextTurn()
@@ -129,7 +126,7 @@ export class HiddenElsewhere implements StoreFollower {
     return isLogEmpty
   }
 
-  // Of the backups in a folder.
+  // The same for the backups in a folder.
   private async leaveOutIn(folder: string, pages: readonly string[]): Promise<boolean> {
     const { backups } = this.context
     if (backups.folders.isAway(folder)) return false
@@ -146,17 +143,20 @@ export class HiddenElsewhere implements StoreFollower {
   }
 }
 
-// By the place: the pages that nobody can read there any more.
-function leftOut(store: Store): Record<string, string[]> {
-  const row = store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', LEFT_OUT)
-  // Nothing but `remember` writes it. An earlier version kept one list, which names no place.
-  return row ? (JSON.parse(row.value) as Record<string, string[]>) : {}
+// How many of the times that something was hidden have been followed up in a place.
+function timesCleared(store: Store, place: string): number {
+  return clearedAt(store)[place] ?? 0
 }
 
-function remember(store: Store, place: string, pages: readonly string[]): void {
-  const known = Object.entries(leftOut(store)).filter(([, pages]) => Array.isArray(pages))
-  const text = JSON.stringify({ ...Object.fromEntries(known), [place]: pages })
-  store.run('REPLACE INTO meta (key, value) VALUES (?, ?)', LEFT_OUT, text)
+function clearedAt(store: Store): Record<string, number> {
+  const row = store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', CLEARED)
+  // Nothing but `noteCleared` writes it.
+  return row ? (JSON.parse(row.value) as Record<string, number>) : {}
+}
+
+function noteCleared(store: Store, place: string, times: number): void {
+  const text = JSON.stringify({ ...clearedAt(store), [place]: times })
+  store.run('REPLACE INTO meta (key, value) VALUES (?, ?)', CLEARED, text)
 }
 
 // A damaged one stays as it is: it may hold the only form of what somebody has written.
@@ -208,15 +208,18 @@ function leaveOutOf(backup: OpenBackup, pages: readonly string[], workshop: stri
 }
 
 // For the other devices they aren't deleted: here nobody has ever known them. Answers whether there
-// were any that could be read.
+// was anything that could be read.
 function copyWithout(path: string, next: string, pages: readonly string[]): boolean {
   const store = openStore(path)
   try {
     const readable = pages.filter(
-      id => store.get('SELECT 1 FROM items WHERE id = ?', id) && !isSealedPage(store, id),
+      id => store.get('SELECT 1 FROM items WHERE id = ?', id) && isPartlyOpen(store, id),
     )
-    if (readable.length === 0) return false
+    // Copied before its unused pages were cleared, it has them too.
+    const times = timesHidden(store)
+    if (readable.length === 0 && times === timesCleared(store, DATABASE_ITSELF)) return false
     store.write(() => {
+      noteCleared(store, DATABASE_ITSELF, times)
       for (const id of readable) {
         const record = `item/${id}`
         store.run('DELETE FROM search_index WHERE rowid = (SELECT row FROM items WHERE id = ?)', id)

@@ -957,4 +957,15 @@ export const migrations: readonly string[] = [
       AND (checklist <> '[]' OR labels <> '[]') AND state -> '$.live' <> 'null'
       AND NOT EXISTS (SELECT 1 FROM sync_changes WHERE record = sync_records.id);
   `,
+  `
+  -- Texts that other devices hide are counted from now on. Those of before count once: not all of them
+  -- had left the file.
+  DELETE FROM meta WHERE key = 'pages-left-out';
+  INSERT INTO meta (key, value)
+    SELECT 'texts-sealed', 1 FROM sync_self WHERE EXISTS (SELECT 1 FROM items WHERE locked);
+  `,
+  `
+  -- Other devices learn of them, as of all that has an id.
+  ALTER TABLE destroyed_blobs RENAME COLUMN hash TO id;
+  `,
 ]

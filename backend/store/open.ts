@@ -57,8 +57,9 @@ function openDatabase(path: string, key: DatabaseKey): Database.Database {
     db.pragma('synchronous = FULL')
     db.pragma('foreign_keys = ON')
     db.pragma('temp_store = MEMORY')
-    // The content of deleted pages does not stay behind in free pages.
-    db.pragma('secure_delete = FAST')
+    // What was deleted or written over stays nowhere in the file. `FAST` would leave pieces of it, also
+    // between what is stored there later.
+    db.pragma('secure_delete = ON')
     if (!isNew) checkFile(db, path)
     migrate(db, path, isNew)
     tryWriting(db)

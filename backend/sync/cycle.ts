@@ -77,6 +77,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     local.news.tell(exchange.emit)
   }
   settleHistories(local)
+  local.news.tell(exchange.emit)
   if (isFirst) exchange.settleIn()
   noteNotices(exchange, heads, members)
   // J6. What a new device had on its board is older than the others' columns.

@@ -129,6 +129,15 @@ function tablesWith({ store }: TestBackend, text: string): string[] {
   })
 }
 
+// Also those that hold what was overwritten or deleted.
+function filesWith({ home }: TestBackend, text: string): string[] {
+  const names = readdirSync(home.root, { recursive: true, encoding: 'utf8' })
+  return names.filter(name => {
+    const path = join(home.root, name)
+    return statSync(path, { throwIfNoEntry: false })?.isFile() && readFileSync(path).includes(text)
+  })
+}
+
 const textsOfVersions = ({ store }: TestBackend, id: string) =>
   store
     .all<{ content: string }>(
@@ -351,6 +360,50 @@ describe('devices that share a folder', () => {
     }, 30_000)
   })
 
+  it('B4: a picture that was destroyed for what it shows goes everywhere, unless another page shows it', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const save = async (itemId: string, text: string) => {
+      const picture = { itemId, mime: 'image/png', bytes: Buffer.from(text) }
+      return (await home.invoke('attachments:save', picture)).url
+    }
+    const shows = (...urls: string[]) => urls.map(url => `<img src="${url}">`).join('')
+    const page = newPage(home, '<p></p>')
+    const [secret, shared] = [await save(page, 'пароль'), await save(page, 'общая')]
+    home.invoke('items:update', { id: page, body: shows(secret, shared) })
+    const seenBy = async ({ backend }: TestBackend) => {
+      const open = (url: string) => backend.openAttachment(url.split('/').at(-1) ?? '')
+      const pictures = await Promise.all([secret, shared].map(open))
+      for (const picture of pictures) picture?.content.destroy()
+      return pictures.map(picture => picture !== null)
+    }
+    const seenAfterExchange = async () => {
+      await exchange(home, other)
+      return seenBy(other)
+    }
+    await expect.poll(seenAfterExchange).toEqual([true, true])
+    // So it has a version of its own that shows both.
+    other.invoke('items:update', { id: page, body: `<p>Слова</p>${shows(secret, shared)}` })
+    await exchange(other, home)
+    newPage(other, shows(shared))
+
+    const blackened = await save(page, 'чёрное')
+    home.invoke('items:update', { id: page, body: shows(blackened) })
+    for (const url of [secret, shared]) {
+      expect(await home.invoke('attachments:delete', { url })).toEqual({ deleted: true })
+    }
+    await exchange(home, other)
+    // As it does each hour.
+    await other.invoke('items:trash-empty')
+    await expect.poll(() => seenBy(other)).toEqual([false, true])
+    for (const { clock } of [home, other]) clock.pass(2 * DAY_MS)
+    const storedAfterExchange = async () => {
+      await exchange(home, other)
+      return readdirSync(join(folder, 'blobs')).length
+    }
+    await expect.poll(storedAfterExchange).toBe(2)
+    expect(await seenBy(other)).toEqual([false, true])
+  })
+
   it('W4: a picture that got lost there goes up again, and one that nobody needs goes', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
     const page = newPage(home, '<p></p>')
@@ -489,12 +542,8 @@ describe('devices that share a folder', () => {
     const setAside = openStore(former)
     expect(setAside.all('SELECT title FROM items')).toContainEqual({ title: 'только здесь' })
     setAside.close()
-    const files = readdirSync(other.home.root, { recursive: true, encoding: 'utf8' })
-      .map(name => join(other.home.root, name))
-      .filter(path => statSync(path).isFile())
-    for (const path of [...files, join(work, 'zelkora.db')]) {
-      expect(readFileSync(path).includes('Qz7'), path).toBe(false)
-    }
+    await expect.poll(() => filesWith(other, 'Qz7-')).toEqual([])
+    expect(readFileSync(join(work, 'zelkora.db')).includes('Qz7-')).toBe(false)
 
     // Brought back, it has deleted nothing, and gets the page from the others as these have it.
     await other.backend.close()
@@ -506,6 +555,38 @@ describe('devices that share a folder', () => {
     expect(home.store.all('SELECT deleted_at FROM items WHERE id = ?', id)).toEqual([
       { deleted_at: null },
     ])
+  })
+
+  it('L4: what a device without a password learns of a locked page after that stays in no file either', async () => {
+    const [home, other, late] = (await startFleet(3)) as [TestBackend, TestBackend, TestBackend]
+    const id = newPage(home, '<p></p>')
+    await exchange(home, other, late)
+    const write = (program: TestBackend, word: string, times: number) =>
+      program.invoke('items:update', { id, body: `<p>${word.repeat(times)}</p>` })
+    // What was written over lies between other texts by then.
+    for (let times = 2000; times > 0; times -= 90) {
+      write(other, 'Qz7-тайна ', times)
+      newPage(other, `<p>${'другое '.repeat(times)}</p>`)
+    }
+    await exchange(other, home, late)
+    const switchSync = (program: TestBackend, enabled: boolean) =>
+      program.invoke('sync:configure', { ...overFolder(), enabled })
+    // Doesn't hear of the lock.
+    await switchSync(late, false)
+    write(late, 'Qz8-тайна ', 2000)
+    await home.invoke('storage:protect', { password: 'первый пароль', trustDevice: false })
+    home.invoke('items:lock', { id })
+    await exchange(home, other)
+    await expect.poll(() => filesWith(other, 'Qz7-')).toEqual([])
+
+    // Nobody seals it meanwhile.
+    await switchSync(home, false)
+    await switchSync(late, true)
+    await exchange(late, other)
+    expect(filesWith(other, 'Qz8-')).not.toEqual([])
+    await switchSync(home, true)
+    await exchange(home, other)
+    await expect.poll(() => filesWith(other, 'Qz8-')).toEqual([])
   })
 
   it('L4: what a device without a password had of a locked page is there again without the lock', async () => {

@@ -4,8 +4,9 @@ import type { Store } from '../../store/store'
 import type { Field, RecordState, Value } from '../merge'
 import { makeStamp } from '../self'
 import { keepLostText } from './lost-texts'
-import { localOf } from './news'
+import { type Local, localOf } from './news'
 import {
+  hasOpenVersions,
   keysOverHistory,
   openFreeHistories,
   openHistoriesUnder,
@@ -97,12 +98,27 @@ export function needsSeal(
   sent: RecordState,
 ): boolean {
   if (!protection.key('page locks') || !isLocked(store, lostFromOf(id, sent) ?? id)) return false
-  let isReadable = false
-  withHidden(sent, value => {
-    isReadable ||= !isSealed(value)
+  return holdsReadable(sent)
+}
+
+function holdsReadable(state: RecordState | null): boolean {
+  return hiddenValues(state).some(([, value]) => !isSealed(value))
+}
+
+// Whether something is sealed that wasn't before, or wasn't known.
+export function isHiddenSince(before: RecordState | null, after: RecordState): boolean {
+  const known = new Map(hiddenValues(before))
+  return hiddenValues(after).some(([name, value]) => isSealed(value) && !isSealed(known.get(name)))
+}
+
+function hiddenValues(state: RecordState | null): [name: string, value: Value][] {
+  const values: [string, Value][] = []
+  if (!state) return values
+  withHidden(state, (value, name) => {
+    values.push([name, value])
     return value
   })
-  return isReadable
+  return values
 }
 
 function isLockedBy(mine: RecordState | null, sent: RecordState): boolean {
@@ -164,9 +180,9 @@ export function shareLockKey(
 }
 
 // To be called when anything was merged.
-export function settleHistories(context: Pick<Basis, 'store' | 'protection'>): void {
-  sealHistories(context, id => isSealedPage(context.store, id))
-  openFreeHistories(context.store)
+export function settleHistories(local: Local): void {
+  sealHistories(local, id => isSealedPage(local.store, id))
+  openFreeHistories(local.store)
 }
 
 function givenLockKey(store: Store): string | null {
@@ -177,6 +193,16 @@ function givenLockKey(store: Store): string | null {
 // Whether the text of the page came from another device, under a key that isn't here.
 export function isSealedPage(store: Store, itemId: string): boolean {
   return hasFleet(store) && keysOver(store, `item/${itemId}`).length > 0
+}
+
+// Whether something of a page that is locked elsewhere can be read in the database all the same: a
+// version can be sealed later than the page, and a text that lost a conflict too.
+export function isPartlyOpen(store: Store, itemId: string): boolean {
+  const id = `item/${itemId}`
+  const parts = [id, ...lostTextsOf(store, id)]
+  return (
+    parts.some(part => holdsReadable(recordState(store, part))) || hasOpenVersions(store, itemId)
+  )
 }
 
 // `unprotected`: another device locked it, and here is no password yet. `no key`: that is still on its way.

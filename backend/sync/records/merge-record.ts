@@ -18,9 +18,10 @@ import {
 import { makeStamp, ownNode, rememberStamp } from '../self'
 import { joined, knows } from '../stamps'
 import { bodyOf, keepTwins, mergeWritings } from './earlier-texts'
+import { noteHidden } from './hidden-texts'
 import { kindOf, ownId } from './kinds'
 import { holdsList, withBothLists } from './lists'
-import { asHeldHere, needsSeal, noteLockKey } from './locked-pages'
+import { asHeldHere, isHiddenSince, needsSeal, noteLockKey } from './locked-pages'
 import { keepLostText, writeDownLost } from './lost-texts'
 import type { Local } from './news'
 import { putShown } from './show'
@@ -61,6 +62,7 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
         putShown(local, id, { ...after, live: after.live })
       } else bury(local, id, after)
     }
+    if (isHiddenSince(mine, after)) noteHidden(store)
     noteLockKey(store, id, sent)
     const isHome = row?.home === ownNode(store)
     if (needsSeal(local, id, sent)) markRecord(store, id)

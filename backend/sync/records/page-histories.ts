@@ -6,6 +6,7 @@ import type { Store } from '../../store/store'
 import { readText } from '../../versions/texts'
 import type { Value } from '../merge'
 import { makeStamp } from '../self'
+import { noteHidden } from './hidden-texts'
 import type { Local } from './news'
 import type { LockKey } from './sealed-values'
 import { markLostTexts, markRecord, putState, recordState } from './state'
@@ -77,7 +78,7 @@ interface VersionText {
 
 // On a device without a password, once the text of the page itself lies sealed there.
 export function sealHistories(
-  { protection, store }: Pick<Local, 'protection' | 'store'>,
+  { news, protection, store }: Pick<Local, 'news' | 'protection' | 'store'>,
   isSealed: (itemId: string) => boolean,
 ): void {
   if (protection.isProtected()) return
@@ -106,8 +107,16 @@ export function sealHistories(
         )
         writeVersion(store, version, withoutContent(snapshot), text === null ? null : '')
       }
+      noteHidden(store)
     })
+    news.items()
   }
+}
+
+export function hasOpenVersions(store: Store, itemId: string): boolean {
+  const sql = `SELECT 1 FROM item_versions JOIN items ON items.id = item_id
+    WHERE item_id = ? AND ${IS_OPEN}`
+  return store.get(sql, itemId) !== undefined
 }
 
 // Of the pages whose lock is gone.
