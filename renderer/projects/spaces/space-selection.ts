@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom'
 import type { Scope } from '../../../shared/projects/scope'
 import { spaceIdOfFolder, spaceIdOfProject } from '../../../shared/projects/spaces'
 import type { Project, ProjectFolder } from '../../../shared/records'
@@ -22,9 +23,12 @@ export async function applySpaceSelection(
     return false
   }
   const { leaveScope, setActiveSpaceId } = useAppStore.getState()
-  setActiveSpaceId(spaceId)
-  const { scope } = useScopeStore.getState()
-  if (scope.kind !== 'all' && spaceIdOfScope(scope, projects, folders) !== spaceId) leaveScope()
+  // With its tabs: the next letter would still go into a page of the former space.
+  flushSync(() => {
+    setActiveSpaceId(spaceId)
+    const { scope } = useScopeStore.getState()
+    if (scope.kind !== 'all' && spaceIdOfScope(scope, projects, folders) !== spaceId) leaveScope()
+  })
   return true
 }
 
