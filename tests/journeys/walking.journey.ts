@@ -16,11 +16,15 @@ const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '4')
   .map(Number)
 
 const STEPS = 40
+const PASSWORD = 'мастер-пароль'
 
 class Walk {
   // By the number of each word: the page that showed it.
   private readonly shownIn: string[] = []
+  // The pages of another space.
+  private readonly aside = new Set<string>()
   private window: Page | null = null
+  private isProtected = false
 
   constructor(
     private readonly app: ProgramWindow,
@@ -52,8 +56,36 @@ class Walk {
     this.shownIn.push((await place()) ?? '')
   }
 
+  // What stands there is stored before, and what comes too late goes into no other page.
+  async lock(): Promise<void> {
+    if (!this.isProtected) await this.page.evaluate(protect, PASSWORD)
+    this.isProtected = true
+    // It would need another address afterwards.
+    await this.end()
+    await this.type()
+    const lock = this.page.evaluate(() => window.api.invoke('storage:lock')).catch(() => {})
+    await this.page.keyboard.type(' and more')
+    await lock
+    await this.unlock()
+  }
+
+  async restart(): Promise<void> {
+    await this.end()
+    await this.app.restart()
+    await this.unlock()
+  }
+
+  private async unlock(): Promise<void> {
+    if (!this.isProtected) return
+    const field = this.page.getByPlaceholder('Пароль', { exact: true })
+    await field.fill(PASSWORD)
+    await field.press('Enter')
+    await expect(field).toHaveCount(0)
+  }
+
   async end(): Promise<void> {
     await this.window?.context().browser()?.close()
+    this.window = null
   }
 
   // In the page in front, as another window does.
@@ -90,8 +122,32 @@ class Walk {
     )
   }
 
-  anyWord(): string {
-    return `w${this.random.below(this.shownIn.length)}x`
+  // One that the search finds: in the space in front, and not grown together with another one.
+  async anyWord(): Promise<string> {
+    const ids = this.shownIn.filter(id => !this.aside.has(id))
+    const wordsAlone = () => this.page.evaluate(storedWords, [...new Set(ids)])
+    await expect.poll(wordsAlone).not.toEqual([])
+    return this.random.pick(await wordsAlone())
+  }
+
+  async typeAside(): Promise<void> {
+    await this.type()
+    this.aside.add(this.shownIn.at(-1) ?? '')
+  }
+
+  // True: there was none.
+  async goToSpace(name: string): Promise<boolean> {
+    const switcher = this.page.getByTestId('space-switcher')
+    await switcher.click()
+    const space = this.page.getByRole('menu').getByText(name, { exact: true })
+    const isNew = (await space.count()) === 0
+    if (isNew) {
+      await this.page.getByText('Новый спейс').click()
+      await this.page.keyboard.type(name)
+      await this.press('Enter')
+    } else await space.click()
+    await expect(switcher).toHaveText(name)
+    return isNew
   }
 
   async expectWords(): Promise<void> {
@@ -110,6 +166,16 @@ class Walk {
 }
 
 // In the browser.
+function protect(password: string) {
+  return window.api.invoke('storage:protect', { password, trustDevice: false })
+}
+
+async function storedWords(ids: string[]): Promise<string[]> {
+  const items = await Promise.all(ids.map(id => window.api.invoke('items:get', { id })))
+  const texts = items.map(item => item?.body?.replace(/<[^>]*>/g, ' ') ?? '')
+  return texts.flatMap(text => text.match(/\bw\d+x\b/g) ?? [])
+}
+
 function placeOf(word: string): string | null {
   for (const text of document.querySelectorAll('.ProseMirror, .cm-content')) {
     if (!text.textContent?.includes(word) || !text.checkVisibility()) continue
@@ -139,7 +205,7 @@ const ways: Record<string, (walk: Walk) => Promise<unknown>> = {
     } else await walk.press(walk.random.pick(['Control+Alt+ArrowLeft', 'Control+Alt+ArrowRight']))
   },
   'the search': async walk => {
-    const word = walk.anyWord()
+    const word = await walk.anyWord()
     await walk.press('Control+KeyK')
     await walk.page.keyboard.type(word)
     await walk.press('Enter')
@@ -176,8 +242,8 @@ const ways: Record<string, (walk: Walk) => Promise<unknown>> = {
       const [tab] = document.querySelectorAll(
         '[data-pane-focused] [data-tab-active], [data-tab-active]',
       )
-      const projects = await invoke('projects:list')
-      const { id } = projects[2] ?? (await invoke('projects:create', { name: 'Другой' }))
+      const others = (await invoke('projects:list')).filter(({ name }) => name === 'Другой')
+      const { id } = others[1] ?? (await invoke('projects:create', { name: 'Другой' }))
       const item_id = tab?.getAttribute('data-tab-id') ?? ''
       await invoke('items:move-to-folder', { item_id, folder_id: null, project_id: id })
     }),
@@ -187,6 +253,21 @@ const ways: Record<string, (walk: Walk) => Promise<unknown>> = {
       'Control+KeyA',
       walk.random.pick(['ArrowRight', 'ArrowLeft', 'ArrowDown', 'ArrowUp', 'End', 'PageDown']),
     ),
+  'another space and back': async walk => {
+    const isNew = await walk.goToSpace('Дом')
+    if (isNew) await walk.press('Control+KeyN')
+    await walk.typeAside()
+    await walk.goToSpace('Основной')
+  },
+  'a lock': async walk => {
+    await walk.lock()
+    await expect(walk.page.locator('.ProseMirror:focus, .cm-content:focus')).toBeVisible()
+  },
+  'ends and starts again': async walk => {
+    await walk.restart()
+    await expect(walk.page.locator('.ProseMirror:focus, .cm-content:focus')).toBeVisible()
+    await ways['takes back and does again']?.(walk)
+  },
   'loads anew': async walk => {
     const tabs = await walk.tabsInFront()
     // Those of another window may still be on their way.
