@@ -2,6 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { namedBlobs } from '../blobs/blob-refs'
+import { followDestroyed, isDestroyed } from '../blobs/destroyed-blobs'
 import { agreedTime, latestTime } from '../store/agreed-time'
 import type { Store } from '../store/store'
 
@@ -14,6 +15,7 @@ export async function collectBlobs(
 ): Promise<void> {
   const { store, blobs, now } = context
   await enterStrays(context)
+  for (const hash of followDestroyed(store)) blobs.remove(hash)
   const time = now().toISOString()
   const oldest = new Date(agreedTime(store, now()) - KEPT_DAYS * 24 * 60 * 60 * 1000).toISOString()
 
@@ -63,13 +65,15 @@ async function enterStrays({
   now,
 }: Pick<Basis, 'store' | 'now'> & { blobs: BlobFiles }): Promise<void> {
   const files = await blobs.list()
-  const hashesOf = (table: string) =>
-    new Set(store.all<{ hash: string }>(`SELECT hash FROM ${table}`).map(row => row.hash))
-  const destroyed = hashesOf('destroyed_blobs')
-  // Another program can have held the file when it was to go.
-  for (const hash of files) if (destroyed.has(hash)) blobs.remove(hash)
-  const known = hashesOf('blobs')
-  const strays = files.filter(hash => !known.has(hash) && !destroyed.has(hash))
+  const hashes = store.all<{ hash: string }>('SELECT hash FROM blobs').map(({ hash }) => hash)
+  const known = new Set(hashes)
+  const strays: string[] = []
+  for (const hash of files) {
+    if (known.has(hash)) continue
+    // Another program can have held the file when it was to go.
+    if (isDestroyed(store, hash)) blobs.remove(hash)
+    else strays.push(hash)
+  }
   if (strays.length === 0) return
   store.write(() => {
     for (const hash of strays) enterBlob(store, hash, now())
@@ -78,7 +82,7 @@ async function enterStrays({
 
 // Its week begins anew each time it is saved.
 export function enterBlob(store: Store, hash: string, now: Date): void {
-  store.run('DELETE FROM destroyed_blobs WHERE hash = ?', hash)
+  store.run('DELETE FROM destroyed_blobs WHERE id = ?', hash)
   store.run(
     'INSERT OR REPLACE INTO blobs (hash, unnamed_since) VALUES (?, ?)',
     hash,

@@ -12,6 +12,7 @@ import type { BlobFiles } from '../blobs/blob-files'
 import { inParts } from '../blobs/blob-files'
 import { isShownElsewhere } from '../blobs/blob-refs'
 import { madeFrom, noteSource, sourcesOf } from '../blobs/blob-sources'
+import { noteDestroyed } from '../blobs/destroyed-blobs'
 import { requireOpenItem } from '../items/rows'
 import type { Sync } from '../sync/service/sync'
 import { enterBlob } from './collect'
@@ -105,14 +106,7 @@ function destroyPicture({ blobs, lastPicture, now, store }: Needs, url: string):
     const related = [...sources, ...madeFrom(store, [hash, ...sources])]
     const unseen = related.filter(each => each !== hash && !isShownElsewhere(store, each, null))
     const destroyed = isKept ? unseen : [hash, ...unseen]
-    for (const each of destroyed) {
-      store.run('DELETE FROM blobs WHERE hash = ?', each)
-      store.run(
-        'INSERT OR REPLACE INTO destroyed_blobs (hash, destroyed_at) VALUES (?, ?)',
-        each,
-        now().toISOString(),
-      )
-    }
+    for (const each of destroyed) noteDestroyed(store, each, now())
     const isAll = !isKept && !sources.some(each => isShownElsewhere(store, each, itemId))
     return { destroyed, isAll }
   })

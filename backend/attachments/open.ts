@@ -3,6 +3,7 @@ import { attachmentHashOf, attachmentMimeOf } from '../../shared/attachments/nam
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { isInTemplate } from '../blobs/blob-refs'
+import { isDestroyed } from '../blobs/destroyed-blobs'
 import { isGated } from '../items/rows'
 import type { Sync } from '../sync/service/sync'
 
@@ -23,7 +24,8 @@ export async function openAttachment(
 ): Promise<OpenAttachment | null> {
   if (context.store.isLocked) return null
   const hash = attachmentHashOf(filename)
-  if (!hash || isHidden(context, hash) || isDestroyed(context, hash)) return null
+  // Its file can outlive it for a while.
+  if (!hash || isHidden(context, hash) || isDestroyed(context.store, hash)) return null
   const content = await context.blobs.open(hash)
   if (!content) {
     context.sync.ask(hash)
@@ -31,11 +33,6 @@ export async function openAttachment(
   }
   const { size } = content
   return { mime: attachmentMimeOf(filename), size, content: content.stream() }
-}
-
-// Its file can outlive it for a while.
-function isDestroyed({ store }: Basis, hash: string): boolean {
-  return store.get('SELECT 1 FROM destroyed_blobs WHERE hash = ?', hash) !== undefined
 }
 
 // Whether only pages with a lock that was not opened in this run name it.

@@ -40,7 +40,7 @@ export async function restorePortable(
     const missing = (await lackingBlobs(context.blobs, backup)).filter(
       hash =>
         backup.manifest.files[`attachments/${hash}`] === hash &&
-        !store.get('SELECT 1 FROM destroyed_blobs WHERE hash = ?', hash),
+        !store.get('SELECT 1 FROM destroyed_blobs WHERE id = ?', hash),
     )
     await unpackFiles(
       backup,

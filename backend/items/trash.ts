@@ -104,7 +104,7 @@ function noteTrashed(
   const most = Math.max(latest, lasting)
   store.run(
     `INSERT OR REPLACE INTO trash_since (item_id, deleted_at, since)
-     SELECT id, deleted_at, max(?, min(?, coalesce(unixepoch(deleted_at), 0) * 1000)) FROM items
+     SELECT id, deleted_at, max(?, min(?, coalesce(strftime('%s', deleted_at), 0) * 1000)) FROM items
      WHERE deleted_at IS NOT NULL
        AND (id, deleted_at) NOT IN (SELECT item_id, deleted_at FROM trash_since)`,
     ...[lasting, most],

@@ -964,4 +964,8 @@ export const migrations: readonly string[] = [
   INSERT INTO meta (key, value)
     SELECT 'texts-sealed', 1 FROM sync_self WHERE EXISTS (SELECT 1 FROM items WHERE locked);
   `,
+  `
+  -- Other devices learn of them, as of all that has an id.
+  ALTER TABLE destroyed_blobs RENAME COLUMN hash TO id;
+  `,
 ]

@@ -141,6 +141,11 @@ const kinds = {
     },
     owner: 'item_id',
   },
+  // By the hash of the picture.
+  'destroyed-blob': {
+    table: 'destroyed_blobs',
+    fields: { time: { destroyed_at: text } },
+  },
 } satisfies Record<string, Kind>
 
 export type KindName = keyof typeof kinds

@@ -360,6 +360,50 @@ describe('devices that share a folder', () => {
     }, 30_000)
   })
 
+  it('B4: a picture that was destroyed for what it shows goes everywhere, unless another page shows it', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const save = async (itemId: string, text: string) => {
+      const picture = { itemId, mime: 'image/png', bytes: Buffer.from(text) }
+      return (await home.invoke('attachments:save', picture)).url
+    }
+    const shows = (...urls: string[]) => urls.map(url => `<img src="${url}">`).join('')
+    const page = newPage(home, '<p></p>')
+    const [secret, shared] = [await save(page, 'пароль'), await save(page, 'общая')]
+    home.invoke('items:update', { id: page, body: shows(secret, shared) })
+    const seenBy = async ({ backend }: TestBackend) => {
+      const open = (url: string) => backend.openAttachment(url.split('/').at(-1) ?? '')
+      const pictures = await Promise.all([secret, shared].map(open))
+      for (const picture of pictures) picture?.content.destroy()
+      return pictures.map(picture => picture !== null)
+    }
+    const seenAfterExchange = async () => {
+      await exchange(home, other)
+      return seenBy(other)
+    }
+    await expect.poll(seenAfterExchange).toEqual([true, true])
+    // So it has a version of its own that shows both.
+    other.invoke('items:update', { id: page, body: `<p>Слова</p>${shows(secret, shared)}` })
+    await exchange(other, home)
+    newPage(other, shows(shared))
+
+    const blackened = await save(page, 'чёрное')
+    home.invoke('items:update', { id: page, body: shows(blackened) })
+    for (const url of [secret, shared]) {
+      expect(await home.invoke('attachments:delete', { url })).toEqual({ deleted: true })
+    }
+    await exchange(home, other)
+    // As it does each hour.
+    await other.invoke('items:trash-empty')
+    await expect.poll(() => seenBy(other)).toEqual([false, true])
+    for (const { clock } of [home, other]) clock.pass(2 * DAY_MS)
+    const storedAfterExchange = async () => {
+      await exchange(home, other)
+      return readdirSync(join(folder, 'blobs')).length
+    }
+    await expect.poll(storedAfterExchange).toBe(2)
+    expect(await seenBy(other)).toEqual([false, true])
+  })
+
   it('W4: a picture that got lost there goes up again, and one that nobody needs goes', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
     const page = newPage(home, '<p></p>')

@@ -38,6 +38,7 @@ it('R1: a change of any column is noted as one of its field', async () => {
   one.invoke('folders:create', { name: 'Работа' })
   one.invoke('templates:save', { name: 'Встреча', body: '<p>Кто был</p>' })
   one.addFile(page, 'file')
+  one.store.run("INSERT INTO destroyed_blobs VALUES ('a hash', '2026')")
   one.invoke('items:move-to-folder', { item_id: page, folder_id: folder.id })
   const { store } = one
   const ownOfDevice = ['id', 'row', 'active_version_id', 'deletion_id']

@@ -96,7 +96,7 @@ export class BlobArrivals {
     const { store } = this.context
     const present = new Set(
       store
-        .all<{ hash: string }>('SELECT hash FROM blobs UNION ALL SELECT hash FROM destroyed_blobs')
+        .all<{ hash: string }>('SELECT hash FROM blobs UNION ALL SELECT id FROM destroyed_blobs')
         .map(({ hash }) => hash),
     )
     const files = store.all<Missing>('SELECT hash, size FROM files WHERE hash IS NOT NULL')

@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { goneForGood } from '../../blobs/destroyed-blobs'
 import { agreedTime, latestTime } from '../../store/agreed-time'
 import type { Exchange } from '../fleet'
 import { forgetUnreadableBlobs } from '../log/unreadable'
@@ -11,13 +12,17 @@ const UNNAMED_DAYS = 90
 const HASHES_AT_ONCE = 500
 
 // W4: learns which attachments lie in the storage. What got lost there goes up again, and what no
-// record has named for 90 days goes, by more clocks than this one (D5).
+// record has named for 90 days goes, by more clocks than this one (D5). What the user destroyed goes
+// at once.
 export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
   const { store, storage, now } = exchange
   const files = await storage.list(BLOBS)
   const lengths = new Map(files.map(({ name, length }) => [name, length]))
   const nameOf = blobNamer(store)
+  const destroyed = goneForGood(store)
   const allNamed = allNamedBlobs(store)
+  // Older versions still name them.
+  for (const hash of destroyed) allNamed.delete(hash)
   forgetUnreadableBlobs(store, allNamed)
   const named = [...allNamed]
   const names = new Set<string>()
@@ -47,9 +52,11 @@ export async function lookAfterBlobs(exchange: Exchange): Promise<void> {
     store.run('UPDATE sync_unnamed_blobs SET since = :latest WHERE since > :latest', { latest })
     store.run('UPDATE sync_storage SET blobs_looked_at = ?', now())
     const oldest = agreedTime(store, new Date(now())) - UNNAMED_DAYS * DAY_MS
+    for (const hash of destroyed) store.run('DELETE FROM sync_blobs WHERE hash = ?', hash)
     return store.all<{ name: string }>(
-      'SELECT name FROM sync_unnamed_blobs WHERE since <= ?',
-      oldest,
+      `SELECT name FROM sync_unnamed_blobs
+       WHERE since <= ? OR name IN (SELECT value FROM json_each(?))`,
+      ...[oldest, JSON.stringify(destroyed.map(nameOf))],
     )
   })
   // Somebody may name it in what hasn't come yet.

@@ -1,0 +1,44 @@
+import type { Store } from '../store/store'
+import { isShownElsewhere } from './blob-refs'
+
+// Pictures that the user destroyed for what they show, here or on another device: no copy from
+// elsewhere brings them back.
+
+// Inside a write. Their files go after it.
+export function noteDestroyed(store: Store, hash: string, now: Date): void {
+  store.run('DELETE FROM blobs WHERE hash = ?', hash)
+  store.run(
+    'INSERT OR IGNORE INTO destroyed_blobs (id, destroyed_at) VALUES (?, ?)',
+    hash,
+    now.toISOString(),
+  )
+}
+
+// One that somebody destroyed elsewhere stays as long as something here shows it.
+export function isDestroyed(store: Store, hash: string): boolean {
+  const sql = `SELECT 1 FROM destroyed_blobs
+    WHERE id = :hash AND NOT EXISTS (SELECT 1 FROM blobs WHERE hash = :hash)`
+  return store.get(sql, { hash }) !== undefined
+}
+
+// Lets go of what was destroyed elsewhere and isn't shown here any more. Answers whose files can go.
+export function followDestroyed(store: Store): string[] {
+  return store
+    .all<{ hash: string }>('SELECT hash FROM blobs JOIN destroyed_blobs ON id = hash')
+    .map(({ hash }) => hash)
+    .filter(hash =>
+      store.write(() => {
+        if (isShownElsewhere(store, hash, null)) return false
+        store.run('DELETE FROM blobs WHERE hash = ?', hash)
+        return true
+      }),
+    )
+}
+
+// Of which nothing is left here, and that nothing shows.
+export function goneForGood(store: Store): string[] {
+  return store
+    .all<{ id: string }>('SELECT id FROM destroyed_blobs WHERE id NOT IN (SELECT hash FROM blobs)')
+    .map(({ id }) => id)
+    .filter(id => !isShownElsewhere(store, id, null))
+}
