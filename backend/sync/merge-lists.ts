@@ -1,6 +1,6 @@
 import { moveAmong } from '../../shared/lists/merge-changes'
 import { isSameValue, type Value } from './merge'
-import { joined, later, nodeOf, type Stamp, type Stamps, timeOf } from './stamps'
+import { joined, nodeOf, type Stamp, type Stamps, timeOf } from './stamps'
 
 // A list that several devices change, entry by entry (docs/sync.md: E). No clock, no store.
 
@@ -20,6 +20,7 @@ const ORDER = ''
 const ofWriter = (node: string) => `@${node}`
 const ofEntry = (id: string) => `/${id}`
 const ofPart = (id: string, part: string) => `${part}/${id}`
+const idIn = (name: string) => (name.includes('/') ? name.slice(name.indexOf('/') + 1) : null)
 
 // With what was written as a whole, by a program that gives entries no stamps.
 export function withWhole(list: List, stamp: Stamp): List {
@@ -41,8 +42,12 @@ export function changeList(before: List, entries: Entries, stamp: Stamp): List {
   const stamps = { ...before.stamps }
   for (const [id, entry] of entries) {
     const old = before.entries.get(id)
+    // Back again, it is as he put it there.
+    const isBack = !old && before.stamps[ofEntry(id)] !== undefined
     if (!old) stamps[ofEntry(id)] = stamp
-    else for (const part of changedParts(old, entry)) stamps[ofPart(id, part)] = stamp
+    for (const part of old ? changedParts(old, entry) : isBack ? Object.keys(entry) : []) {
+      stamps[ofPart(id, part)] = stamp
+    }
   }
   if (isReordered(before.entries, entries)) stamps[ORDER] = stamp
   return { entries, stamps }
@@ -54,11 +59,21 @@ export function mergeLists(held: List, other: List): List {
   const isOrderHeld = (held.stamps[ORDER] ?? '') > (other.stamps[ORDER] ?? '')
   const [first, second] = isOrderHeld ? [held, other] : [other, held]
   const entries = new Map<string, Entry>()
+  const stamps = joined(held.stamps, other.stamps)
   for (const id of bothOrders([...first.entries.keys()], [...second.entries.keys()])) {
     const entry = mergeEntry(id, held, other)
     if (entry) entries.set(id, entry)
   }
-  return { entries, stamps: joined(held.stamps, other.stamps) }
+  // What was changed in an entry that is gone isn't in the older one that keeps it.
+  for (const name of Object.keys(stamps)) {
+    const id = idIn(name)
+    if (id === null || !entries.has(id)) continue
+    const [one, two] = [held, other].map(list => list.entries.has(id))
+    const stamp = one === two ? stamps[name] : (one ? held : other).stamps[name]
+    if (stamp) stamps[name] = stamp
+    else delete stamps[name]
+  }
+  return { entries, stamps }
 }
 
 export function isSameList(one: List, other: List): boolean {
@@ -77,9 +92,7 @@ function mergeEntry(id: string, held: List, other: List): Entry | null {
   const [one, two] = [held.entries.get(id), other.entries.get(id)]
   if (!one) return two && !knowsEntry(held, other, id, two) ? two : null
   if (!two) return knowsEntry(other, held, id, one) ? null : one
-  const later = changedParts(one, two).filter(
-    part => stampOf(held, id, part) < stampOf(other, id, part),
-  )
+  const later = changedParts(one, two).filter(part => isLater(other, held, id, part))
   if (later.length === 0) return one
   const { ...entry } = one
   for (const part of later) {
@@ -99,8 +112,12 @@ function knowsEntry(list: List, other: List, id: string, entry: Entry): boolean 
   })
 }
 
-function stampOf({ stamps }: List, id: string, part: string): Stamp {
-  return later(stamps[ofEntry(id)], stamps[ofPart(id, part)])
+// An entry that was written twice as a whole came with a device that joined: how old its parts are there
+// nobody knows. So what somebody has changed in it holds.
+function isLater({ stamps }: List, than: List, id: string, part: string): boolean {
+  const names = [ofPart(id, part), ofEntry(id)]
+  const name = names.find(name => stamps[name] !== than.stamps[name])
+  return name !== undefined && (stamps[name] ?? '') > (than.stamps[name] ?? '')
 }
 
 // What is off can also be left out.

@@ -249,7 +249,9 @@ export class Device {
         this.remember(id, 'checklist', word)
       } else {
         list.splice(at, 1)
+        // An older copy can bring it back, as it was there.
         this.world.removed.add(entry.id)
+        this.world.unticked.add(entry.id)
       }
     }
     this.invoke('items:update', { id, checklist: list })

@@ -8,6 +8,8 @@ export function editByChance(
   device: Device,
   random: Random,
   newWord: (kind: string) => string,
+  // Half of what people do here.
+  withChecklists = false,
 ): void {
   const { invoke } = device
   const someOf = (ids: readonly string[]) => (ids.length > 0 ? random.pick(ids.slice(0, 6)) : null)
@@ -27,6 +29,10 @@ export function editByChance(
     return
   }
   if (item && editLocked(device, item, random, newWord)) return
+  if (item && withChecklists && random.oneIn(2)) {
+    device.changeChecklist(item, newWord('entry'), random)
+    return
+  }
   if (!project) {
     invoke('projects:create', { name: newWord('project') })
   } else if (!item || chance < 80) {

@@ -1,11 +1,14 @@
 import { expect, it, vi } from 'vitest'
 import { runHistory } from './history'
-import { repeatableId } from './random'
+import { repeatableId, repeatableNow } from './random'
 
 vi.mock(import('../../backend/ids'), async original => ({
   ...(await original()),
   randomId: (length: number) => repeatableId(length),
 }))
+vi.spyOn(performance, 'now').mockImplementation(repeatableNow)
+// Nor does anything begin by itself.
+vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval'] })
 
 // A seed repeats its run: SYNC_SEEDS=17 for one, SYNC_SEEDS=1-1000 for many.
 const [first = 1, last = first] = (process.env.SYNC_SEEDS ?? '1-24').split('-').map(Number)

@@ -3,7 +3,7 @@ import { unprotected } from '../../backend/keys/protection'
 import { Device, type Image } from './device'
 import { editByChance, passwords } from './edits'
 import { protectedBy } from './passwords'
-import { ids, Random } from './random'
+import { beginRun, Random } from './random'
 import { SharedFiles } from './shared-files'
 import { createWorld } from './world'
 
@@ -17,7 +17,7 @@ const STEPS = 250
 // Answers what is wrong once it is calm again.
 export async function runHistory(seed: number): Promise<string[]> {
   const random = new Random(seed)
-  ids.random = new Random(seed)
+  beginRun(seed)
   // Where the user exchanges at present. Some devices can still be elsewhere.
   let shared = new SharedFiles(random)
   const world = createWorld(random, shared)
@@ -36,6 +36,7 @@ export async function runHistory(seed: number): Promise<string[]> {
     device.protection = protectedBy(passwords[keys % 2]!, String(keys++))
   }
   if (random.oneIn(2)) devices.slice(0, 3).forEach(protect)
+  const withChecklists = random.oneIn(3)
 
   shared.isCalm = true
   await devices[0]!.found()
@@ -256,7 +257,7 @@ export async function runHistory(seed: number): Promise<string[]> {
   }
 
   function edit(device: Device): void {
-    editByChance(device, random, newWord)
+    editByChance(device, random, newWord, withChecklists)
   }
 
   async function within<Done>(device: Device, work: () => Promise<Done>): Promise<Done> {

@@ -115,6 +115,23 @@ it('J6: of the columns of a device that joins only what it changes from then on 
   }
 })
 
+it('J6: an older copy that joins undoes nothing in a checklist, though its page was changed since', async () => {
+  const { world, devices } = await startFleet(1)
+  const [member] = devices as [Device]
+  const page = newPage(member, 'text')
+  member.invoke('items:update', { id: page, checklist: checklist('a b') })
+  await exchange(world, devices)
+  const copy = Device.copyOf(world, member.image())
+  member.invoke('items:update', { id: page, checklist: checklist('a+ b:new') })
+  await exchange(world, devices)
+  world.time += 60_000
+  copy.leaveFleet()
+  copy.invoke('items:update', { id: page, title: 'Другое', checklist: checklist('a b x') })
+  expect(await copy.join(member)).toBe(true)
+  await exchange(world, [copy, member])
+  for (const device of [member, copy]) expect(listOf(device, page)).toBe('a+ b:new x')
+})
+
 it('E2: a project that comes back takes no label from another device', async () => {
   const { world, devices } = await startFleet(2)
   const [one, other] = devices as [Device, Device]

@@ -25,11 +25,25 @@ export class Random {
   }
 }
 
-// The ids of the program, so that a run repeats itself.
-export const ids = { random: new Random(0) }
+// What else differs from run to run: the ids of the program, and how fast the machine is.
+let ids = new Random(0)
+let stepMs = 0
+let machineMs = 0
+
+export function beginRun(seed: number): void {
+  ids = new Random(seed)
+  stepMs = new Random(seed).pick([0.1, 3, 20])
+}
 
 export function repeatableId(length: number): string {
   let id = ''
-  while (id.length < length) id += ids.random.below(36).toString(36)
+  while (id.length < length) id += ids.below(36).toString(36)
   return id
+}
+
+// Long work comes in as many pieces as fit into its moments: always the same ones, whoever else asks
+// for the time in between.
+export function repeatableNow(): number {
+  machineMs += stepMs
+  return machineMs
 }

@@ -639,6 +639,24 @@ describe('the owner and its text', () => {
     )
   })
 
+  it('leaves what was undone to be done again', () => {
+    open('<p>начало</p><p>середина</p><p>конец</p>')
+    for (const line of ['начало', 'конец', 'середина']) {
+      caretAt(line)
+      type('!')
+    }
+    session!.undo()
+    session!.undo()
+    session!.showValue('<p>чужое</p><p>начало!</p><p>середина</p><p>и ещё</p><p>конец</p>')
+    session!.undo()
+    expect(session!.canUndo()).toBe(false)
+    session!.showValue('<p>начало</p><p>моя середина</p><p>конец</p>')
+    for (let times = 0; times < 3; times++) session!.redo()
+    expect(session!.getValue()).toBe('<p>начало!</p><p>моя середина!</p><p>конец!</p>')
+    for (let times = 0; times < 3; times++) session!.undo()
+    expect(session!.getValue()).toBe('<p>начало</p><p>моя середина</p><p>конец</p>')
+  })
+
   it('can bring one that the user has accepted, which is undone before his own steps', () => {
     open('<p>начало</p><p>конец</p>')
     caretAt('конец')

@@ -4,15 +4,17 @@ import { mergeTexts } from '../../../shared/text/merge-texts'
 import type { HistorySelection, NoteHistoryLog, NoteStepGroup } from './step-history'
 
 // The history behind a change that came from outside. The user's own steps can still be undone, and
-// leave that change alone: back to the first one that touches the same place. Null: there is none.
+// what he has undone be done again, and both leave that change alone: back and forth to the first step
+// that touches the same place. Null: there is none.
 export function behindOutsideChange(
   { snaps, groups, position }: NoteHistoryLog,
   outside: ReplaceStep,
   after: Node,
 ): NoteHistoryLog | null {
+  const count = Math.max(0, position - snaps.length)
   const kept: NoteStepGroup[] = []
   let change: ReplaceStep | null = outside
-  for (const group of groups.slice(0, Math.max(0, position - snaps.length)).reverse()) {
+  for (const group of groups.slice(0, count).reverse()) {
     const moved: { group: NoteStepGroup; before: ReplaceStep } | null = behind(group, change)
     if (!moved) break
     kept.unshift(moved.group)
@@ -21,14 +23,45 @@ export function behindOutsideChange(
   const inverted = kept.flatMap(group => group.inverted).reverse()
   const baselineDoc = applied(after, inverted)
   const steps = kept.flatMap(group => group.steps)
-  if (kept.length === 0 || !baselineDoc || !applied(baselineDoc, steps)?.eq(after)) return null
+  if (!baselineDoc || !applied(baselineDoc, steps)?.eq(after)) return null
+  const undone = position < snaps.length ? [] : undoneBehind(groups.slice(count), outside, after)
+  if (kept.length + undone.length === 0) return null
   return {
     snaps: [],
     baselineDoc,
     baselineSelection: kept[0]?.selectionBefore ?? null,
-    groups: kept,
+    groups: [...kept, ...undone],
     redoSnaps: [],
     position: kept.length,
+  }
+}
+
+// Undoing a group was the last thing before the change: as such it is moved behind it.
+function undoneBehind(
+  groups: readonly NoteStepGroup[],
+  outside: ReplaceStep,
+  after: Node,
+): NoteStepGroup[] {
+  const undone: NoteStepGroup[] = []
+  let [change, doc] = [outside, after]
+  for (const group of groups) {
+    const moved = behind(opposite(group), change)
+    const next = moved && applied(doc, moved.group.inverted.toReversed())
+    if (!next || !applied(next, moved.group.steps)?.eq(doc)) break
+    undone.push(opposite(moved.group))
+    change = moved.before
+    doc = next
+  }
+  return undone
+}
+
+function opposite({ steps, inverted, selectionBefore, selectionAfter }: NoteStepGroup) {
+  return {
+    steps: inverted.toReversed(),
+    inverted: steps.toReversed(),
+    selectionBefore: selectionAfter,
+    selectionAfter: selectionBefore,
+    key: null,
   }
 }
 
