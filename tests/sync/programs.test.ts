@@ -403,6 +403,8 @@ describe('devices that share a folder', () => {
     }
     await expect.poll(storedAfterExchange).toBe(2)
     expect(await seenBy(other)).toEqual([false, false, true])
+    // The page that still shows one does so here, too.
+    await expect.poll(seenAfterExchange).toEqual([false, false, true])
   })
 
   it('W4: a picture that got lost there goes up again, and one that nobody needs goes', async () => {
