@@ -15,7 +15,7 @@ export async function collectBlobs(
 ): Promise<void> {
   const { store, blobs, now } = context
   await enterStrays(context)
-  for (const hash of followDestroyed(store)) blobs.remove(hash)
+  for (const hash of followDestroyed(store, now())) blobs.remove(hash)
   const time = now().toISOString()
   const oldest = new Date(agreedTime(store, now()) - KEPT_DAYS * 24 * 60 * 60 * 1000).toISOString()
 

@@ -11,8 +11,8 @@ import type { Basis, HandlersOf } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { inParts } from '../blobs/blob-files'
 import { isShownElsewhere } from '../blobs/blob-refs'
-import { madeFrom, noteSource, sourcesOf } from '../blobs/blob-sources'
-import { noteDestroyed } from '../blobs/destroyed-blobs'
+import { noteSource, sourcesOf } from '../blobs/blob-sources'
+import { noteDestroyed, unseenRelatives } from '../blobs/destroyed-blobs'
 import { requireOpenItem } from '../items/rows'
 import type { Sync } from '../sync/service/sync'
 import { enterBlob } from './collect'
@@ -101,13 +101,11 @@ function destroyPicture({ blobs, lastPicture, now, store }: Needs, url: string):
   const itemId = lastPicture.itemId ?? ref.itemId
   const { destroyed, isAll } = store.write(() => {
     const isKept = blobs.has(hash) && isShownElsewhere(store, hash, itemId)
-    const sources = sourcesOf(store, hash)
-    // Where one of them was cut and that taken back, the piece shows the same.
-    const related = [...sources, ...madeFrom(store, [hash, ...sources])]
-    const unseen = related.filter(each => each !== hash && !isShownElsewhere(store, each, null))
+    const unseen = unseenRelatives(store, hash)
     const destroyed = isKept ? unseen : [hash, ...unseen]
     for (const each of destroyed) noteDestroyed(store, each, now())
-    const isAll = !isKept && !sources.some(each => isShownElsewhere(store, each, itemId))
+    const isAll =
+      !isKept && !sourcesOf(store, hash).some(each => isShownElsewhere(store, each, itemId))
     return { destroyed, isAll }
   })
   for (const each of destroyed) blobs.remove(each)

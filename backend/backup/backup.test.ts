@@ -14,7 +14,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
-import { addHours } from 'date-fns'
+import { addDays, addHours } from 'date-fns'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PortableRestoreResult } from '../../shared/channels/backup'
 import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
@@ -23,7 +23,7 @@ import { openStore, StoreError } from '../store/open'
 import { empty, startTestBackend, type TestBackend } from '../testing'
 import { packArchive } from './archive-work'
 import { type Manifest, openBackup } from './manifest'
-import { bringBack, withWayBack } from './without-store'
+import { backupsOfLost, bringBack, withWayBack } from './without-store'
 
 let app: TestBackend
 // What the user picks in the dialogs.
@@ -395,6 +395,15 @@ it('brings a backup back where the store is damaged, and says how', async () => 
   // Somebody may read more of it one day.
   const kept = readdirSync(home.root).find(name => name.startsWith('zelkora.db.former-')) ?? ''
   expect(readFileSync(join(home.root, kept), 'utf8')).toContain('nothing that anybody')
+})
+
+it('offers the backup that was made last, whatever the clock said', async () => {
+  const made: string[] = []
+  for (const days of [0, 3650, -3640]) {
+    app.clock.now = addDays(app.clock.now, days)
+    made.push(dirname((await app.invoke('backup:run-now')).filePath))
+  }
+  expect(backupsOfLost(app.home).map(({ path }) => path)).toEqual(made.reverse())
 })
 
 it('keeps a store that was not damaged at all as a backup, with its pictures', async () => {

@@ -231,8 +231,17 @@ export class OwnImages {
 
 // Of a store that can't be opened, and then of those before it. None: nothing is known.
 export function knownMarks(home: Home, folder: string): string[] {
-  const state = readState(home.machine.backupState) ?? readState(home.backupState)
+  const state = knownState(home)
   return state ? [markIn(home, state, folder), ...state.formerMarks] : []
+}
+
+// In their order, the newest last.
+export function namesMade(home: Home): string[] {
+  return knownState(home)?.made ?? []
+}
+
+function knownState({ backupState, machine }: Home): State | null {
+  return readState(machine.backupState) ?? readState(backupState)
 }
 
 function markIn(home: Home, { mark, outsideMark }: State, folder: string): string {

@@ -1,5 +1,6 @@
 import type { Store } from '../store/store'
 import { isShownElsewhere } from './blob-refs'
+import { madeFrom, sourcesOf } from './blob-sources'
 
 // Pictures that the user destroyed for what they show, here or on another device: no copy from
 // elsewhere brings them back.
@@ -21,16 +22,26 @@ export function isDestroyed(store: Store, hash: string): boolean {
   return store.get(sql, { hash }) !== undefined
 }
 
+// What such a picture was made from, and what else came of that: where it was cut and that taken back,
+// the piece shows the same. Only what nothing shows.
+export function unseenRelatives(store: Store, hash: string): string[] {
+  const sources = sourcesOf(store, hash)
+  return [...sources, ...madeFrom(store, [hash, ...sources])].filter(
+    each => each !== hash && !isShownElsewhere(store, each, null),
+  )
+}
+
 // Lets go of what was destroyed elsewhere and isn't shown here any more. Answers whose files can go.
-export function followDestroyed(store: Store): string[] {
+export function followDestroyed(store: Store, now: Date): string[] {
   return store
     .all<{ hash: string }>('SELECT hash FROM blobs JOIN destroyed_blobs ON id = hash')
-    .map(({ hash }) => hash)
-    .filter(hash =>
+    .flatMap(({ hash }) =>
       store.write(() => {
-        if (isShownElsewhere(store, hash, null)) return false
-        store.run('DELETE FROM blobs WHERE hash = ?', hash)
-        return true
+        if (isShownElsewhere(store, hash, null)) return []
+        // Only the device on which it was cut knows them.
+        const gone = [hash, ...unseenRelatives(store, hash)]
+        for (const each of gone) noteDestroyed(store, each, now)
+        return gone
       }),
     )
 }

@@ -1,4 +1,4 @@
-import { addDays, formatISO } from 'date-fns'
+import { addDays, addMinutes, formatISO } from 'date-fns'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { AppChannels } from '../../shared/channels/index'
@@ -227,6 +227,17 @@ it('tells the page at the moment itself, and again when a snooze ends', async ()
     await pass(40_000)
     await pass(20_000)
     expect(due).toHaveBeenCalledTimes(2)
+
+    // Right after a clock that was years ahead, too.
+    const { clock } = watched
+    const next = { title: 'Обед', project_id, scheduled_at: addMinutes(clock.now, 2).toISOString() }
+    watched.invoke('items:create', { type: 'task', ...next })
+    clock.now = addDays(clock.now, 3650)
+    await pass(MINUTE)
+    clock.now = addDays(clock.now, -3650)
+    const told = due.mock.calls.length
+    await pass(MINUTE)
+    expect(due).toHaveBeenCalledTimes(told + 1)
   } finally {
     watched.close()
     vi.useRealTimers()

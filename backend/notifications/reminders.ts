@@ -154,8 +154,10 @@ export class Reminders implements StoreFollower {
   private async tell(): Promise<void> {
     this.examine()
     const { emit, host, now } = this.context
-    const since = this.toldUntil
-    this.toldUntil = now().toISOString()
+    const time = now().toISOString()
+    // What a clock said that was ahead tells nothing of what was told.
+    const since = this.toldUntil <= time ? this.toldUntil : ''
+    this.toldUntil = time
     const findDue = () => this.waiting().filter(reminder => reminder.remind_at > since)
     let due = findDue()
     if (due.length === 0) return

@@ -201,6 +201,9 @@ function browserArguments(options: BrowserOptions, profile: string, isPlaced: bo
     '--disable-component-update',
     '--disable-sync',
     '--disable-features=Translate,MediaRouter,OptimizationHints,BackgroundResourceFetch',
+    // The first page would wait until a process for requests has started. They go to this program
+    // alone. A browser that no longer knows this starts one.
+    '--enable-features=NetworkServiceInProcess2',
     // Fields of times and dates are written in the language of the page.
     '--enable-blink-features=LangAttributeAwareFormControlUI',
     // Nothing secret is kept in this profile, so the user isn't asked for the key ring.

@@ -19,7 +19,7 @@ export const editorRows: Row[] = [
   {
     name: 'start to first painted view, with 10,000 items in the store',
     against: 'the same browser with an empty page',
-    aim: 2,
+    aim: 1.5,
     async measure() {
       const home = mkdtempSync(join(tmpdir(), 'zelkora-bench-'))
       const program = await startProgram(home)

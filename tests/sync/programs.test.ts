@@ -362,31 +362,32 @@ describe('devices that share a folder', () => {
 
   it('B4: a picture that was destroyed for what it shows goes everywhere, unless another page shows it', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
-    const save = async (itemId: string, text: string) => {
-      const picture = { itemId, mime: 'image/png', bytes: Buffer.from(text) }
-      return (await home.invoke('attachments:save', picture)).url
+    const save = async ({ invoke }: TestBackend, text: string, made_from?: string) => {
+      const picture = { itemId: page, mime: 'image/png', bytes: Buffer.from(text), made_from }
+      return (await invoke('attachments:save', picture)).url
     }
     const shows = (...urls: string[]) => urls.map(url => `<img src="${url}">`).join('')
-    const page = newPage(home, '<p></p>')
-    const [secret, shared] = [await save(page, 'пароль'), await save(page, 'общая')]
-    home.invoke('items:update', { id: page, body: shows(secret, shared) })
+    const page = newPage(other, '<p></p>')
+    const [screen, shared] = [await save(other, 'экран'), await save(other, 'общая')]
+    other.invoke('items:update', { id: page, body: shows(screen, shared) })
+    other.invoke('versions:create', { itemId: page })
+    const secret = await save(other, 'пароль', screen)
+    other.invoke('items:update', { id: page, body: shows(secret, shared) })
     const seenBy = async ({ backend }: TestBackend) => {
       const open = (url: string) => backend.openAttachment(url.split('/').at(-1) ?? '')
-      const pictures = await Promise.all([secret, shared].map(open))
+      const pictures = await Promise.all([screen, secret, shared].map(open))
       for (const picture of pictures) picture?.content.destroy()
       return pictures.map(picture => picture !== null)
     }
     const seenAfterExchange = async () => {
       await exchange(home, other)
-      return seenBy(other)
+      return seenBy(home)
     }
-    await expect.poll(seenAfterExchange).toEqual([true, true])
-    // So it has a version of its own that shows both.
-    other.invoke('items:update', { id: page, body: `<p>Слова</p>${shows(secret, shared)}` })
-    await exchange(other, home)
+    await expect.poll(seenAfterExchange).toEqual([false, true, true])
+    expect(await seenBy(other)).toEqual([true, true, true])
     newPage(other, shows(shared))
 
-    const blackened = await save(page, 'чёрное')
+    const blackened = await save(home, 'чёрное')
     home.invoke('items:update', { id: page, body: shows(blackened) })
     for (const url of [secret, shared]) {
       expect(await home.invoke('attachments:delete', { url })).toEqual({ deleted: true })
@@ -394,14 +395,16 @@ describe('devices that share a folder', () => {
     await exchange(home, other)
     // As it does each hour.
     await other.invoke('items:trash-empty')
-    await expect.poll(() => seenBy(other)).toEqual([false, true])
+    await expect.poll(() => seenBy(other)).toEqual([false, false, true])
     for (const { clock } of [home, other]) clock.pass(2 * DAY_MS)
     const storedAfterExchange = async () => {
       await exchange(home, other)
       return readdirSync(join(folder, 'blobs')).length
     }
     await expect.poll(storedAfterExchange).toBe(2)
-    expect(await seenBy(other)).toEqual([false, true])
+    expect(await seenBy(other)).toEqual([false, false, true])
+    // The page that still shows one does so here, too.
+    await expect.poll(seenAfterExchange).toEqual([false, false, true])
   })
 
   it('W4: a picture that got lost there goes up again, and one that nobody needs goes', async () => {

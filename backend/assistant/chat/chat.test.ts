@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import type { ChatMessage } from '../../../shared/channels/chat'
 import { startTestBackend, type TestBackend } from '../../testing'
@@ -25,8 +26,12 @@ const load = () => app.invoke('chat:history-load')
 const shown = () => load().messagesByProject.p?.map(({ content }) => content) ?? []
 const page = () =>
   app.invoke('items:create', { type: 'note', title: 'Страница', project_id: app.projectId }).id
-// Changes of items are gathered for a moment.
-const events = () => new Promise(resolve => setTimeout(resolve, 150))
+const events = async () => {
+  // Changes of items are gathered for a moment.
+  await sleep(150)
+  // What they cause is told a turn later. On a busy machine both timers end in the same one.
+  await nextTurn()
+}
 
 it('keeps a conversation as the page sends it, equal messages apart', () => {
   expect(load()).toEqual({ empty: true, messagesByProject: {}, modeByProject: {} })

@@ -1,5 +1,6 @@
 import type { Basis } from '../../basis'
 import type { BlobFiles } from '../../blobs/blob-files'
+import { goneForGood } from '../../blobs/destroyed-blobs'
 import type { Exchange } from '../fleet'
 import { noteUnreadableBlob } from '../log/unreadable'
 import { bringBlob } from './bring'
@@ -94,15 +95,12 @@ export class BlobArrivals {
 
   private findMissing(): Map<string, Missing> {
     const { store } = this.context
-    const present = new Set(
-      store
-        .all<{ hash: string }>('SELECT hash FROM blobs UNION ALL SELECT id FROM destroyed_blobs')
-        .map(({ hash }) => hash),
-    )
+    const blobs = store.all<{ hash: string }>('SELECT hash FROM blobs')
+    const unwanted = new Set([...blobs.map(({ hash }) => hash), ...goneForGood(store)])
     const files = store.all<Missing>('SELECT hash, size FROM files WHERE hash IS NOT NULL')
     const sizes = new Map(files.map(({ hash, size }) => [hash, size]))
     const missing = [...allNamedBlobs(store)]
-      .filter(hash => !present.has(hash))
+      .filter(hash => !unwanted.has(hash))
       .map(hash => ({ hash, size: sizes.get(hash) ?? 0 }))
       .sort((one, other) => one.size - other.size)
     return new Map(missing.map(each => [each.hash, each]))

@@ -53,16 +53,18 @@ describe('watching a folder', () => {
     await storage.write('heads/us', Buffer.from('2'))
     await sleep(600)
     expect(calls).toBe(0)
-    await other.write('heads/them', Buffer.from('1'))
-    await expect.poll(() => calls).toBe(1)
-    await other.write('logs/them/first', Buffer.from('1'))
-    await expect.poll(() => calls).toBe(2)
-    await other.write('logs/them/second', Buffer.from('1'))
-    await expect.poll(() => calls).toBe(3)
+    for (const path of ['heads/them', 'logs/them/first', 'logs/them/second']) {
+      const before = calls
+      await other.write(path, Buffer.from('1'))
+      // A slow disk can take so long over one file that it is told of twice.
+      await expect.poll(() => calls).toBeGreaterThan(before)
+      await sleep(600)
+    }
     watch?.stop()
+    const told = calls
     await other.write('heads/them', Buffer.from('2'))
     await sleep(600)
-    expect(calls).toBe(3)
+    expect(calls).toBe(told)
   })
 
   it('says that it can not', async () => {
