@@ -182,8 +182,8 @@ it('comes back with the image of a store that had another key', async () => {
   // Those of the replaced store stay for a month.
   await outcome()
   expect(namesOf()).toHaveLength(4)
-  // A clock that is suddenly so far ahead is believed after a week.
-  for (const days of [31, 8]) {
+  // A clock that is suddenly so far ahead is believed after two more pauses of a week.
+  for (const days of [31, 8, 8]) {
     await app.invoke('storage:lock')
     app.clock.pass(days * 24 * 60 * 60 * 1000)
     await unlock('прежний пароль')
