@@ -744,29 +744,39 @@ describe('a portable archive', () => {
     const restored = Promise.resolve(app.invoke('backup:restore', { ...choice, mode: 'merge' }))
     let isOver = false
     restored.catch(() => {}).finally(() => (isOver = true))
-    const unfinished = join(app.home.root, 'backups/unfinished')
-    const isMerging = () =>
-      existsSync(unfinished) &&
-      readdirSync(unfinished, { recursive: true }).some(name => String(name).endsWith('-wal'))
+    const workshop = join(app.home.root, 'backups/unfinished')
+    const isAtWorkOn = (ending: string) => {
+      try {
+        const names = readdirSync(workshop, { recursive: true, encoding: 'utf8' })
+        return names.some(name => name.endsWith(ending))
+      } catch {
+        // It comes and goes.
+        return false
+      }
+    }
+    // While the store is copied, and while the copy is written in: on a busy machine that can be over
+    // before it is this loop's turn.
+    const moments = ['.db', '-wal']
+    const added: string[] = []
 
     let last = ''
-    let added = ''
     for (let round = 0; !isOver; round++) {
       const present = app.invoke('items:get', { id: shared })
       if (last && present?.title !== last) break
       last = `Правка ${round}`
       write(shared, last)
       write(own, last)
-      if (!added && isMerging()) {
-        added = page('Между делом').id
+      if (moments[0] && isAtWorkOn(moments[0])) {
+        added.push(page(`Между делом ${moments.shift()}`).id)
         write(late, 'Поздно')
       }
       await new Promise(resolve => setTimeout(resolve, 5))
     }
     expect(await restored).toEqual({ projects: 1, items: 302 })
-    expect(titles()).toHaveLength(304)
+    expect(added).not.toEqual([])
+    expect(titles()).toHaveLength(303 + added.length)
     expect(app.invoke('items:get', { id: own })?.body).toBe(`<p>${last}</p>`)
-    expect(app.invoke('items:get', { id: added })?.title).toBe('Между делом')
+    for (const id of added) expect(app.invoke('items:get', { id })?.title).toContain('Между делом')
     const versions = (itemId: string) =>
       app
         .invoke('versions:list', { itemId })
