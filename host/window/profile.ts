@@ -61,7 +61,7 @@ async function makePlace({ profile, profileInMemory }: Home['machine']): Promise
   return profile
 }
 
-// It has some three of them.
+// It takes about 3 MB.
 const PROFILE_MAX_BYTES = 64 * 1024 * 1024
 
 export function removeProfiles({ profile, profileInMemory }: Home['machine']): void {

@@ -2,13 +2,12 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { chromium, type Page } from '@playwright/test'
 import { startProgram } from '../program'
-import { expect as expectSoon, leaveWelcome, reload, test } from './app'
+import { leaveWelcome, reload, test } from './app'
+import { expect, protect, unlock } from './password'
 import { openSecondWindow } from './second-window'
 import { makeTrouble, takeConnection } from './troubled-connection'
 
-// Passwords take long to check, on purpose, and much longer on a busy machine.
 test.describe.configure({ timeout: 180_000 })
-const expect = expectSoon.configure({ timeout: 40_000 })
 
 const SECRET = 'Ключ от дачи под третьим камнем'
 
@@ -429,10 +428,6 @@ function contentOf(path: string): Buffer | null {
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
-function protect(password: string) {
-  return window.api.invoke('storage:protect', { password, trustDevice: false })
-}
-
 // In the database or anything beside it.
 function isOnDisk(home: string): boolean {
   return readdirSync(home)
@@ -455,11 +450,4 @@ async function command(page: Page, words: string): Promise<void> {
 async function lockByPalette(page: Page): Promise<void> {
   await command(page, 'заблокировать хранилище')
   await expect(page.getByPlaceholder('Пароль', { exact: true })).toBeFocused()
-}
-
-async function unlock(page: Page, password: string): Promise<void> {
-  await expect(page.getByPlaceholder('Пароль', { exact: true })).toBeFocused()
-  await page.keyboard.type(password)
-  await page.keyboard.press('Enter')
-  await expect(page.getByTestId('unlock-screen')).toBeHidden()
 }

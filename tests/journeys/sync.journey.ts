@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { ProgramWindow, remove } from '../window'
 import { expect, leaveWelcome, test } from './app'
+import { protect } from './password'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -33,10 +34,7 @@ test('two computers are joined by a code, and a word typed on one appears on the
     await founding.getByRole('button', { name: 'Готово' }).click()
 
     const password = 'мастер-пароль'
-    await one.evaluate(
-      password => window.api.invoke('storage:protect', { password, trustDevice: false }),
-      password,
-    )
+    await one.evaluate(protect, password)
 
     await leaveWelcome(other)
     const joining = await openWizard(other, 'Подключить к уже работающей')

@@ -3,6 +3,7 @@ import { textMark } from '../../shared/text/text-mark'
 import { Random } from '../sync/random'
 import type { ProgramWindow } from '../window'
 import { expect, leaveWelcome, reload, test } from './app'
+import { protect, unlock } from './password'
 import { openSecondWindow } from './second-window'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
@@ -76,11 +77,7 @@ class Walk {
   }
 
   private async unlock(): Promise<void> {
-    if (!this.isProtected) return
-    const field = this.page.getByPlaceholder('Пароль', { exact: true })
-    await field.fill(PASSWORD)
-    await field.press('Enter')
-    await expect(field).toHaveCount(0)
+    if (this.isProtected) await unlock(this.page, PASSWORD)
   }
 
   async end(): Promise<void> {
@@ -166,10 +163,6 @@ class Walk {
 }
 
 // In the browser.
-function protect(password: string) {
-  return window.api.invoke('storage:protect', { password, trustDevice: false })
-}
-
 async function storedWords(ids: string[]): Promise<string[]> {
   const items = await Promise.all(ids.map(id => window.api.invoke('items:get', { id })))
   const texts = items.map(item => item?.body?.replace(/<[^>]*>/g, ' ') ?? '')
