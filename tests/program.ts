@@ -29,6 +29,8 @@ export interface Program {
   load(address: string): Promise<Buffer>
   // As a page that is closed.
   leave(): void
+  // As Ctrl+C does. A killed one leaves what it wrote last in the log of its store.
+  end(): Promise<void>
   kill(): Promise<void>
 }
 
@@ -107,6 +109,13 @@ export async function startProgram(
       socket.send(encodeFrame({ kind: 'request', id: lastId, channel, payload }))
     })
 
+  async function stop(signal: NodeJS.Signals): Promise<void> {
+    if (child.exitCode !== null || child.signalCode !== null) return
+    const gone = once(child, 'exit')
+    child.kill(signal)
+    await gone
+  }
+
   return {
     process: child,
     async show(page) {
@@ -121,12 +130,8 @@ export async function startProgram(
       return buffer(await ask(attachmentPath(picture) ?? '', { cookie }))
     },
     leave: () => socket.close(),
-    async kill() {
-      if (child.exitCode !== null || child.signalCode !== null) return
-      const gone = once(child, 'exit')
-      child.kill('SIGKILL')
-      await gone
-    },
+    end: () => stop('SIGTERM'),
+    kill: () => stop('SIGKILL'),
   }
 }
 

@@ -24,7 +24,7 @@ export const editorRows: Row[] = [
       const home = mkdtempSync(join(tmpdir(), 'zelkora-bench-'))
       const program = await startProgram(home)
       await fillStore(program, 10_000)
-      await program.kill()
+      await program.end()
       try {
         return await compare(
           async () => {
