@@ -123,7 +123,7 @@ export function DiagramToolbar({ api, state, compact, onDone }: DiagramToolbarPr
   return (
     <fieldset
       aria-label={t('diagramToolbar.label')}
-      className="flex min-w-0 flex-wrap items-center gap-0.5"
+      className={cn('flex min-w-0 flex-wrap items-center', !compact && 'gap-0.5')}
     >
       <CanvasButton
         label={t('diagramToolbar.lock')}
