@@ -183,6 +183,11 @@ export class EditorSession {
           readLateCaret(view)
           this.input = { type: event.inputType || 'insertText', data: event.data }
         },
+        compositionstart: view => {
+          readLateCaret(view)
+          // What gives way to it is undone with it.
+          this.input = { type: 'insertCompositionText', data: null }
+        },
         compositionend: () => this.history.notifyCompositionEnd(),
       },
     })
