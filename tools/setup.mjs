@@ -32,7 +32,9 @@ export async function ensureBuilt() {
 export async function requireUnused() {
   const running = await othersIn(places, 'program')
   if (running.length === 0) return true
-  console.error(`Zelkora runs from this folder (process ${running}). Close it first, then try again.`)
+  console.error(
+    `Zelkora runs from this folder (process ${running}). Close it first, then try again.`,
+  )
   process.exit(1)
 }
 
