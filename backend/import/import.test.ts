@@ -328,6 +328,17 @@ it('keeps the notes of an Evernote export apart, whatever their titles', async (
   expect((await scan(path)).totalToImport).toBe(0)
 })
 
+it('tells when an Evernote export lacks its end, and later brings the rest', async () => {
+  const path = join(folder, 'Дом.enex')
+  const whole = enex(enexNote('Раз', 'раз'), enexNote('Два', 'два'))
+  writeFileSync(path, whole.slice(0, -100))
+  const report = await bringIn(path)
+  expect(report).toMatchObject({ pages: 1, skipped: [{ relPath: 'Дом.enex' }] })
+  writeFileSync(path, whole)
+  expect(await bringIn(path)).toMatchObject({ pages: 1, skipped: [] })
+  expect(Object.keys(pagesOf(report.projectId)).sort()).toEqual(['Два', 'Раз'])
+})
+
 it('brings a Notion export, also one that is packed in parts', async () => {
   const id = (end: number) => String(end).padStart(32, 'a0b1')
   const home = `Дом ${id(1)}`
