@@ -151,6 +151,15 @@ describe('a folder of notes', () => {
     expect(shown()).toEqual(['схема', 'схема', 'схема'])
   })
 
+  it('leaves the links to a page that was moved to another project', async () => {
+    write({ 'а.md': '[[б]]', 'б.md': 'Б' })
+    const { projectId } = await bringIn()
+    const moved = pagesOf(projectId).б?.id ?? ''
+    app.invoke('items:update', { id: moved, project_id: app.projectId })
+    await bringIn()
+    expect(pagesOf(projectId).а?.body).toContain(moved)
+  })
+
   it('loses nothing where pictures, pages and files follow each other', async () => {
     write({
       'а.md': '![[план.png]]\n![[б]]\n![[смета.pdf]]\n\n[[#Ниже]] [[Нет]]',
