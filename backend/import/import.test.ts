@@ -134,6 +134,23 @@ describe('a folder of notes', () => {
     expect(bodyOf(pages['Ремонт кухни'])).toContain('<a to="Краска">краску</a>')
   })
 
+  it('shows the drawings that its pages show, also one that was deleted and comes anew', async () => {
+    write({
+      'а.md': 'до ![[схема.excalidraw]] ![план](схема.excalidraw) [её](схема.excalidraw)',
+      'схема.excalidraw': '{"type":"excalidraw","elements":[]}',
+    })
+    const { projectId } = await bringIn()
+    const shown = () => {
+      const { а: page, схема: drawing } = pagesOf(projectId)
+      const body = page?.body?.replaceAll(drawing?.id ?? '', 'схема') ?? ''
+      return [...body.matchAll(/data-(?:diagram|zelkora-item)-id="([^"]*)"/g)].map(([, id]) => id)
+    }
+    expect(shown()).toEqual(['схема', 'схема', 'схема'])
+    app.invoke('items:delete', { id: pagesOf(projectId).схема?.id ?? '' })
+    await bringIn()
+    expect(shown()).toEqual(['схема', 'схема', 'схема'])
+  })
+
   it('loses nothing where pictures, pages and files follow each other', async () => {
     write({
       'а.md': '![[план.png]]\n![[б]]\n![[смета.pdf]]\n\n[[#Ниже]] [[Нет]]',
@@ -146,6 +163,21 @@ describe('a folder of notes', () => {
     expect(bodyOf(pagesOf(projectId).а)).toMatch(
       /^<figure class="note-img-figure"><img><\/figure><div class="note-page-embed".*\[смета.pdf\]<p>\[\[#Ниже\]\] \[\[Нет\]\]<\/p>$/,
     )
+  })
+
+  it('knows files by the names that they had before an export', async () => {
+    const names = ['Акт 5/6 "Ромашка".pdf', 'акт.pdf', 'акт.pdf', 'Смета']
+    const paths = ['Акт 5-6 -Ромашка-.pdf', 'акт.pdf', 'акт-2.pdf', 'другая.pdf']
+    write({
+      ...Object.fromEntries(paths.map((path, at) => [`файлы/${path}`, `${at}`])),
+      'а.md': names.map((name, at) => `[${name}](<файлы/${paths[at]}>)`).join('\n\n'),
+    })
+    const { projectId } = await bringIn()
+    const page = pagesOf(projectId).а
+    const shown = names.slice(0, 3).map(name => `[${name.replaceAll('"', '&quot;')}]`)
+    expect(bodyOf(page)).toBe(`${shown.join('')}<p>Смета</p>[другая.pdf]`)
+    const files = await app.invoke('files:list', { itemId: page?.id ?? '' })
+    expect(files.map(({ name }) => name)).toEqual([...names.slice(0, 3), 'другая.pdf'])
   })
 
   it('takes fields as text that mean something else than their writer thought', async () => {

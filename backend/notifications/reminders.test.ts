@@ -80,6 +80,7 @@ describe('says nothing about', () => {
   it.each<[string, (id: string) => unknown]>([
     ['a deleted item', id => app.invoke('items:delete', { id })],
     ['a finished one', id => app.invoke('items:complete', { id })],
+    ['one of an archived project', () => app.invoke('projects:archive', { id: app.projectId })],
     ['one that was put off', id => app.invoke('items:update', { id, scheduled_at: inMinutes(90) })],
     [
       'what was due before reminders were switched on',

@@ -286,7 +286,8 @@ export class Reminders implements StoreFollower {
         `SELECT reminders.*, items.title, items.type, items.project_id, items.status, items.due_date,
            items.scheduled_at, items.all_day, items.recurrence, projects.name AS project_name
          FROM reminders JOIN items ON items.id = item_id JOIN projects ON projects.id = project_id
-         WHERE remind_at <= ? AND items.deleted_at IS NULL ORDER BY starts_at, item_id`,
+         WHERE remind_at <= ? AND items.deleted_at IS NULL
+           AND projects.status <> '${ARCHIVED_STATUS}' ORDER BY starts_at, item_id`,
         time.toISOString(),
       )
       .filter(reminder => {

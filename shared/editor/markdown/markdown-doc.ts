@@ -187,6 +187,8 @@ function blockOf(tag: string, value: ValueOf, around: string | undefined): Block
       if (html) return { type: nodes.html_block, attrs: { html } }
       const pageId = value('data-page-id')
       if (pageId) return { type: nodes.page_embed, attrs: { pageId } }
+      const diagramId = value('data-diagram-id')
+      if (diagramId) return { type: nodes.diagram_embed, attrs: { diagramId } }
       const fileId = value('data-file-id')
       if (fileId) {
         const file = { fileId, filename: value('data-filename'), mime: value('data-mime') }

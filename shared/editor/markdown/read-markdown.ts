@@ -32,10 +32,10 @@ export interface MarkdownRenderContext {
   // A relative link to another Markdown document.
   resolveDocLink?(target: string): ItemTarget | null
   resolveWikilink?(target: string): ItemTarget | null
-  resolvePageEmbed?(target: string): { pageId: string } | null
+  resolvePageEmbed?(target: string): EmbedTarget | null
   resolveImage?(src: string): ImageTarget | null
-  // Any other file that a relative link or an embed names.
-  resolveFile?(path: string): ItemTarget | FileTarget | null
+  // Any other file that a relative link or an embed names, and what is written there for it.
+  resolveFile?(path: string, words: string): ItemTarget | FileTarget | null
   // Addresses of items stay links: the text comes from this store, not from outside.
   keepsItemLinks?: boolean
   // "[name]: address" is text too where no link of that name is.
@@ -56,6 +56,8 @@ export interface ImageTarget {
   url: string
   attachmentId: string
 }
+
+export type EmbedTarget = { pageId: string } | { diagramId: string }
 
 export interface FileTarget {
   fileId: string
@@ -260,7 +262,7 @@ class MarkdownReader {
     const line = (text: string) => `<${tag}${attributes}>${withoutLastBlanks(text)}</${tag}>`
     if (!this.hasInnerBlocks) return line(inline)
     const files = inline.match(FILE_CHIPS) ?? []
-    const names = files.map(file => /data-filename="([^"]*)"/.exec(file)?.[1] ?? '')
+    const names = files.map(file => plainOf(/data-filename="([^"]*)"/.exec(file)?.[1] ?? ''))
     return inline
       .replace(FILE_CHIPS, '')
       .split(INNER_BLOCK)
@@ -270,7 +272,7 @@ class MarkdownReader {
         while (text.startsWith('<br>')) text = text.slice(4).trimStart()
         while (text.endsWith('<br>')) text = text.slice(0, -4).trimEnd()
         // A line that only names its files isn't left either.
-        const words = names.reduce((rest, name) => rest.replace(name, ''), text.replace(TAG, ''))
+        const words = names.reduce((rest, name) => rest.replace(name, ''), plainOf(text))
         if (words.trim() !== '') return line(text)
         return (text.match(TAG) ?? []).filter(tag => tag !== '<br>').join('')
       })
@@ -422,7 +424,7 @@ class MarkdownReader {
 
   // The words of the link stay; `line` puts the file behind them. Null: there is none.
   private file(path: string | null, text: string): string | null {
-    const found = path ? (this.context.resolveFile?.(path) ?? null) : null
+    const found = path ? (this.context.resolveFile?.(path, plainOf(text)) ?? null) : null
     if (!found) return null
     if ('itemId' in found) return this.itemLink(found, text)
     this.hasInnerBlocks = true
@@ -454,6 +456,11 @@ class MarkdownReader {
 
   private figure(src: string, alt: string, fallback: string): string {
     const found = this.context.resolveImage?.(src)
+    const drawing = found ? null : this.context.resolvePageEmbed?.(src)
+    if (drawing && 'diagramId' in drawing) {
+      this.hasInnerBlocks = true
+      return embedHtml(drawing)
+    }
     if (!found) {
       const file = this.file(src, escapeText(alt))
       if (file !== null) return file
@@ -499,10 +506,10 @@ class MarkdownReader {
       return this.figure(target, words, target)
     }
     if (isEmbed) {
-      const page = this.context.resolvePageEmbed?.(target)
-      if (page) {
+      const found = this.context.resolvePageEmbed?.(target)
+      if (found) {
         this.hasInnerBlocks = true
-        return pageEmbedHtml(page.pageId)
+        return embedHtml(found)
       }
     } else {
       const found = this.context.resolveWikilink?.(target)
@@ -597,10 +604,11 @@ function isTaskItem(item: Tokens.ListItem | undefined): boolean {
 }
 
 const TAG = /<[^>]*>/g
+const plainOf = (html: string) => decodeHTMLStrict(html.replace(TAG, ''))
 const FILE_CHIPS = /<div class="note-file-chip"[^>]*><\/div>/g
 
 const INNER_BLOCK =
-  /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-page-embed".*?<\/div><\/div>|<div class="note-file-chip"[^>]*><\/div>)/s
+  /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-(?:page|diagram)-embed".*?<\/div><\/div>|<div class="note-file-chip"[^>]*><\/div>)/s
 
 const COMPARISON = `<div class="${COMPARE_CLASS}">`
 
@@ -618,10 +626,10 @@ export function codeHtml(code: Tokens.Code): string {
   )
 }
 
-function pageEmbedHtml(pageId: string): string {
-  const id = escapeAttribute(pageId)
+function embedHtml(target: EmbedTarget): string {
+  const [kind, id] = 'pageId' in target ? ['page', target.pageId] : ['diagram', target.diagramId]
   return (
-    `<div class="note-page-embed" contenteditable="false" data-page-id="${id}"` +
-    ` ${DATA_ZELKORA_ITEM_ID}="${id}"><div class="note-page-embed-mount"></div></div>`
+    `<div class="note-${kind}-embed" contenteditable="false" data-${kind}-id="${escapeAttribute(id)}"` +
+    ` ${DATA_ZELKORA_ITEM_ID}="${escapeAttribute(id)}"><div class="note-${kind}-embed-mount"></div></div>`
   )
 }
