@@ -231,7 +231,7 @@ export class EditorSession {
     this.emission.flush()
     const before = this.view.state.doc
     const isDone = step()
-    settleExtracted(before, this.view.state.doc)
+    settleExtracted(this.itemId, before, this.view.state.doc)
     return isDone
   }
 
