@@ -18,8 +18,8 @@ export type ResolveItemRef = (
 // page listens.
 export class Navigation implements StoreFollower {
   private readonly listeningPages = new Set<string>()
-  // Of the program's own window, which comes forward: what is for the user goes there alone, and
-  // nobody else's work is taken away. Undefined: to every page.
+  // Of the program's own window, which comes forward. What is to be shown goes there alone: another
+  // one stays where its user left it. Undefined: it isn't there, and every page is told.
   ownPage: string | undefined
   private wish: Wish | null = null
   private address: string | null = null
