@@ -3,6 +3,7 @@ import type { Project } from '../../shared/records'
 import { parseSearchQuery } from '../../shared/search/query'
 import type { Basis, HandlersOf } from '../basis'
 import type { ShownSpaces } from '../session/shown-spaces'
+import { asTyped } from '../texts/body-text'
 import { criteriaOf, searchedProjects } from './criteria'
 import { findWord, foldCase } from './excerpt'
 import type { Search } from './search'
@@ -38,7 +39,7 @@ export const searchHandlers: HandlersOf<typeof searchChannels, Needs> = {
 function projectHits(projects: readonly Project[], words: readonly string[]): SearchHit[] {
   return projects
     .filter(({ name }) =>
-      words.every(word => findWord(foldCase(name), word) || hasForm(name, word)),
+      words.every(word => findWord(foldCase(asTyped(name)), word) || hasForm(name, word)),
     )
     .sort((a, b) => a.name.length - b.name.length)
     .slice(0, MAX_PROJECTS)

@@ -1,4 +1,4 @@
-import { moveAmong } from '../../shared/lists/merge-changes'
+import { moveAmong } from '../../shared/lists/merge-orders'
 import { isSameValue, type Value } from './merge'
 import { joined, nodeOf, type Stamp, type Stamps, timeOf } from './stamps'
 

@@ -211,6 +211,49 @@ test('a key pressed while the window is busy acts where the caret is', async ({ 
   await expect(text(page).locator('> p')).toHaveText(['а', '😀бвг'])
 })
 
+test('what an input method composes stands where a typed letter would', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await newPage(page)
+  await keyboard.type('/колонки')
+  await keyboard.press('Enter')
+  await keyboard.type('лево')
+  await text(page).locator('.note-layout-col').nth(1).click()
+  await keyboard.type('право')
+  await text(page).locator('> p').last().click()
+  await keyboard.type('ниже')
+  await keyboard.press('Enter')
+  await keyboard.type('/разделитель')
+  await keyboard.press('Enter')
+  const session = await page.context().newCDPSession(page)
+  const compose = async () => {
+    for (const text of ['n', 'に']) {
+      const caret = { selectionStart: 1, selectionEnd: 1 }
+      await session.send('Input.imeSetComposition', { text, ...caret })
+    }
+    await session.send('Input.insertText', { text: '日' })
+  }
+  const selectAcrossColumns = () =>
+    text(page).evaluate(editor => {
+      const [left, right] = editor.querySelectorAll('.note-layout-col p')
+      const [from, to] = [left?.firstChild, right?.firstChild]
+      if (from && to) getSelection()?.setBaseAndExtent(from, 2, to, 2)
+    })
+  await selectAcrossColumns()
+  await compose()
+  await expect(text(page).locator('.note-layout-col')).toHaveText(['ле日', 'аво'])
+  await keyboard.press('Control+KeyZ')
+  await expect(text(page).locator('.note-layout-col')).toHaveText(['лево', 'право'])
+
+  // The line is selected, and stays.
+  await text(page).getByText('ниже').click()
+  await keyboard.press('End')
+  await keyboard.press('Delete')
+  await compose()
+  await expect(text(page).locator('hr + p')).toHaveText('日')
+  await expect(text(page).locator('> p').first()).toHaveText('ниже')
+})
+
 test('whoever writes goes on writing: below the text, after a tick, in code, in the next tab', async ({
   app,
 }) => {
