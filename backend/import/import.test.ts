@@ -151,6 +151,15 @@ describe('a folder of notes', () => {
     expect(shown()).toEqual(['схема', 'схема', 'схема'])
   })
 
+  it('leaves the links to a page that was moved to another project', async () => {
+    write({ 'а.md': '[[б]]', 'б.md': 'Б' })
+    const { projectId } = await bringIn()
+    const moved = pagesOf(projectId).б?.id ?? ''
+    app.invoke('items:update', { id: moved, project_id: app.projectId })
+    await bringIn()
+    expect(pagesOf(projectId).а?.body).toContain(moved)
+  })
+
   it('loses nothing where pictures, pages and files follow each other', async () => {
     write({
       'а.md': '![[план.png]]\n![[б]]\n![[смета.pdf]]\n\n[[#Ниже]] [[Нет]]',
@@ -326,6 +335,17 @@ it('keeps the notes of an Evernote export apart, whatever their titles', async (
   })
   // Both times they go by the same names.
   expect((await scan(path)).totalToImport).toBe(0)
+})
+
+it('tells when an Evernote export lacks its end, and later brings the rest', async () => {
+  const path = join(folder, 'Дом.enex')
+  const whole = enex(enexNote('Раз', 'раз'), enexNote('Два', 'два'))
+  writeFileSync(path, whole.slice(0, -100))
+  const report = await bringIn(path)
+  expect(report).toMatchObject({ pages: 1, skipped: [{ relPath: 'Дом.enex' }] })
+  writeFileSync(path, whole)
+  expect(await bringIn(path)).toMatchObject({ pages: 1, skipped: [] })
+  expect(Object.keys(pagesOf(report.projectId)).sort()).toEqual(['Два', 'Раз'])
 })
 
 it('brings a Notion export, also one that is packed in parts', async () => {
