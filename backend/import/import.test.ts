@@ -9,6 +9,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
+import iconv from 'iconv-lite'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import type { ImportReport, ImportScan } from '../../shared/channels/import'
 import type { Item } from '../../shared/records'
@@ -445,6 +446,33 @@ it('brings one e-mail into a project, with nothing in it that loads or runs', as
   app.clock.pass(11 * 60 * 1000)
   const late = app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
   await expect(late).rejects.toThrow('Источник импорта не найден')
+})
+
+it.each([
+  ['names no letters of its own', [], ['Текст']],
+  ['names the wrong ones', ['Content-Type: text/plain; charset=iso-8859-1'], ['Текст']],
+  [
+    'has an empty page beside its text',
+    ['Content-Type: multipart/alternative; boundary=b'],
+    [
+      '--b',
+      'Content-Transfer-Encoding: 8bit',
+      '',
+      'Текст',
+      '--b',
+      'Content-Type: text/html',
+      '',
+      '<style>p{}</style>&nbsp;',
+      '--b--',
+    ],
+  ],
+])('reads an e-mail of an older program that %s', async (_name, headers, text) => {
+  const mail = ['From: a@example.org', 'Subject: Смета', ...headers, '', ...text].join('\n')
+  write({ 'письмо.eml': iconv.encode(mail, 'win1251') })
+  const offer = await app.invoke('import:preview-eml', { token: grant(join(folder, 'письмо.eml')) })
+  const { projectId } = app
+  await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
+  expect(bodyOf(pagesOf(projectId).Смета)).toBe('<p>От: a@example.org</p><p>Текст</p>')
 })
 
 describe('a hostile source', () => {
