@@ -163,7 +163,7 @@ export class Reminders implements StoreFollower {
 
   private async tell(): Promise<void> {
     this.examine()
-    const { emit, host, now } = this.context
+    const { emit, host, navigation, now } = this.context
     const time = now().toISOString()
     // What a clock said that was ahead tells nothing of what was told.
     const since = this.toldUntil <= time ? this.toldUntil : ''
@@ -173,7 +173,7 @@ export class Reminders implements StoreFollower {
     if (due.length === 0) return
     const { notices } = host
     const isSeen = notices ? await notices.isWindowVisible() : true
-    if (isSeen !== false) emit('notifications:due', undefined)
+    if (isSeen !== false) emit('notifications:due', undefined, navigation.ownPage)
     if (!notices || isSeen) return
     if (isSeen === null) {
       await new Promise(resolve => setTimeout(resolve, CLAIM_MS).unref())
