@@ -357,7 +357,8 @@ it('brings a Notion export, also one that is packed in parts', async () => {
     [`${home}.md`]:
       `# Дом\n\n[Кухня](${encodeURI(`${home}/Кухня ${id(2)}.md`)})\n\n` +
       `[Задачи](${encodeURI(`${home}/Задачи ${id(3)}.csv`)})\n\n<aside>\n💡 Важно\n\n</aside>\n`,
-    [`${home}/Кухня ${id(2)}.md`]: '# Кухня: план\n\n![image.png](image.png)\n\n- [ ] плита\n',
+    [`${home}/Кухня ${id(2)}.md`]:
+      '# Кухня: план\n\n![image.png](image.png)\n\n- [ ] плита\n\n- Окно\n\n    на юг\n',
     [`${home}/image.png`]: PNG,
     [`${home}/Задачи ${id(3)}.csv`]: '\ufeffName\nПлитка',
     [`${home}/Задачи ${id(3)}_all.csv`]:
@@ -384,6 +385,7 @@ it('brings a Notion export, also one that is packed in parts', async () => {
     ['Щит', 'Зал', '7'],
   ])
   expect(bodyOf(pages['Кухня: план'])).toContain('<img>')
+  expect(bodyOf(pages['Кухня: план'])).toContain('<p>Окно</p><p>на юг</p>')
   expect(pages.Плитка?.labels?.map(label => label.name)).toEqual(['дом', 'Срочно'])
   expect(bodyOf(pages.Плитка)).toBe('<ul><li><p>Статус: Готово</p></li></ul><p>Текст</p>')
   const folders = app.invoke('item-folders:list', { project_id: report.projectId })
