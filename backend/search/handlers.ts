@@ -2,6 +2,7 @@ import type { SearchHit, searchChannels } from '../../shared/channels/search'
 import type { Project } from '../../shared/records'
 import { parseSearchQuery } from '../../shared/search/query'
 import type { Basis, HandlersOf } from '../basis'
+import type { ShownSpaces } from '../session/shown-spaces'
 import { asTyped } from '../texts/body-text'
 import { criteriaOf, searchedProjects } from './criteria'
 import { findWord, foldCase } from './excerpt'
@@ -11,13 +12,15 @@ import { tellingWords, wordsOf } from './words'
 
 const MAX_PROJECTS = 5
 
-export const searchHandlers: HandlersOf<typeof searchChannels, Basis & { search: Search }> = {
-  'search:query': async (query, context) => {
+type Needs = Basis & { search: Search; shownSpaces: ShownSpaces }
+
+export const searchHandlers: HandlersOf<typeof searchChannels, Needs> = {
+  'search:query': async (query, context, sender) => {
     const { text, ...filters } = parseSearchQuery(query.query)
     const hasFilters = Object.keys(filters).length > 0
     const words = wordsOf(text)
     if (words.length === 0 && !hasFilters) return []
-    const projects = searchedProjects(context, query)
+    const projects = searchedProjects(context, query, context.shownSpaces.of(sender))
     const items = await context.search.ask({
       kind: 'items',
       criteria: criteriaOf(context, query, projects),

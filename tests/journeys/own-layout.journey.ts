@@ -38,6 +38,58 @@ test('a window keeps its tabs beside another one, when it loads anew and at the 
   await second.browser.close()
 })
 
+test('a window shows its own space beside another one, and finds there what it searches', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const { invoke } = window.api
+    const [first] = await invoke('projects:list')
+    const home = await invoke('folders:create', { name: 'Дом' })
+    const repair = await invoke('projects:create', { name: 'Ремонт', folder_id: home.id })
+    for (const project of [first, repair]) {
+      const title = `Смета: ${project?.name}`
+      await invoke('items:create', { type: 'note', title, project_id: project?.id ?? '' })
+    }
+  })
+  const second = await openSecondWindow(app.home)
+  await goToSpace(second.page, 'Дом')
+  for (const [own, title] of [
+    [page, 'Смета: Новый проект'],
+    [second.page, 'Смета: Ремонт'],
+  ] as const) {
+    await own.keyboard.press('Control+KeyK')
+    await own.keyboard.type('Смета')
+    await expect(own.getByRole('option')).toHaveCount(1)
+    await expect(own.getByRole('option')).toContainText(title)
+    await own.keyboard.press('Escape')
+    await own.keyboard.press('Escape')
+  }
+
+  // What either has folded on a board stays so, too.
+  for (const own of [page, second.page]) {
+    await own.getByRole('button', { name: 'Доска', exact: true }).first().click()
+    await own.getByRole('button', { name: 'Свернуть колонку' }).first().click()
+    await expect(own.getByRole('button', { name: 'Развернуть колонку' })).toHaveCount(1)
+  }
+  await second.browser.close()
+  // Without a tab that would lead to its space.
+  await page.getByRole('button', { name: 'Документы', exact: true }).first().click()
+  await page.keyboard.press('Control+KeyW')
+  await expect(page.locator('[data-tab-id]')).toHaveCount(0)
+  await app.restart()
+  await expect(app.page.getByTestId('space-switcher')).toHaveText('Основной')
+  await app.page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await expect(app.page.getByRole('button', { name: 'Развернуть колонку' })).toHaveCount(1)
+})
+
+async function goToSpace(page: Page, name: string): Promise<void> {
+  await page.getByTestId('space-switcher').click()
+  await page.getByRole('menu').getByText(name, { exact: true }).click()
+  await expect(page.getByTestId('space-switcher')).toHaveText(name)
+}
+
 async function openPage(page: Page, title: string): Promise<void> {
   await page.keyboard.press('Control+KeyK')
   await page.keyboard.type(title)

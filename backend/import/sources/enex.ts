@@ -25,13 +25,21 @@ import { figureOf, type HtmlTools, htmlTools, stripOutside } from './outside-htm
 export class EnexReader implements SourceReader {
   constructor(private readonly source: Source) {}
 
+  // As a download that was broken off.
+  private isCut = false
+
   async list(): Promise<Contents> {
     const entries: FoundEntry[] = []
     for await (const { name, path } of this.notes(null, () => false)) {
       entries.push({ path, folder: null, name, kind: 'page' })
     }
-    const name = basename(this.source.path).replace(/\.enex$/i, '')
-    return { name, folders: [], entries }
+    const { locale, path } = this.source
+    const file = basename(path)
+    if (this.isCut) {
+      const reason = t(locale, 'import.enexEndMissing')
+      entries.push({ path: file, folder: null, name: file, kind: 'skip', reason })
+    }
+    return { name: file.replace(/\.enex$/i, ''), folders: [], entries }
   }
 
   async *read(job: ReadJob): AsyncGenerator<ReadEntry> {
@@ -79,8 +87,11 @@ export class EnexReader implements SourceReader {
       return isWanted(path)
     })
     const decoder = new TextDecoder('utf-8', { fatal: true })
+    let ending = ''
     for await (const bytes of createReadStream(file, { highWaterMark: 1024 * 1024 })) {
-      for (const note of parser.push(decode(decoder, bytes))) {
+      const text = decode(decoder, bytes)
+      ending = (ending + text).slice(-100)
+      for (const note of parser.push(text)) {
         const named = names.shift()
         if (named) yield { note, ...named }
       }
@@ -88,6 +99,7 @@ export class EnexReader implements SourceReader {
     }
     const isWhole = parser.end()
     if (!parser.isExport) throw new ImportRefusal('import.notEnex')
+    this.isCut = !isWhole && !/<\/en-export>\s*$/.test(ending)
     if (!isWhole && counts.size === 0) throw new ImportRefusal('import.enexCut')
   }
 
