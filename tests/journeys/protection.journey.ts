@@ -238,17 +238,7 @@ test('a lock waits for a slow window: what is typed meanwhile is kept, and each 
   const { page } = app
   await leaveWelcome(page)
   await page.evaluate(protect, 'мастер-пароль')
-  const id = await page.evaluate(async () => {
-    const [project] = await window.api.invoke('projects:list')
-    const task = { type: 'task', title: 'Поездка', project_id: project?.id ?? '' } as const
-    return (await window.api.invoke('items:create', task)).id
-  })
-  await page.keyboard.press('Control+KeyK')
-  await page.keyboard.type('Поездка')
-  await page
-    .getByRole('option', { name: /Поездка/ })
-    .first()
-    .click()
+  const id = await openTask(page, 'Поездка')
   const second = await openSecondWindow(app.home)
   await second.page.getByRole('button', { name: 'Доска', exact: true }).first().click()
   await expect(second.page.getByText('Поездка').first()).toBeVisible()
@@ -287,6 +277,16 @@ test('what is typed in any field while the store is being locked waits there, or
     await second.browser.close()
   }
 
+  await openTask(page, 'Поездка')
+  await page.getByRole('button', { name: 'Метки' }).first().click()
+  const label = page.getByTestId('label-picker-input')
+  await label.click()
+  await page.keyboard.type('срочно')
+  await typeOn('')
+  await expect(label).toHaveValue('срочно')
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+
   const project = page.getByRole('treeitem', { name: 'Новый проект' })
   await project.click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Свойства' }).click()
@@ -320,9 +320,24 @@ test('what is typed in any field while the store is being locked waits there, or
     .toEqual(['Отпуск', 'Доехать до моря', expect.stringContaining('Говори кратко.')])
 })
 
+// Answers its id.
+async function openTask(page: Page, title: string): Promise<string> {
+  const id = await page.evaluate(async title => {
+    const [project] = await window.api.invoke('projects:list')
+    const task = { type: 'task', title, project_id: project?.id ?? '' } as const
+    return (await window.api.invoke('items:create', task)).id
+  }, title)
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type(title)
+  await page.getByRole('option', { name: title }).first().click()
+  return id
+}
+
 // Another window holds it up until `write` is done, which begins when this one has saved.
 async function lockSlowly(page: Page, other: Page, write: () => Promise<void>): Promise<void> {
-  const notedView = () => page.evaluate(() => sessionStorage.getItem('zelkora:view-over-lock'))
+  // Null while the locked window loads anew.
+  const notedView = () =>
+    page.evaluate(() => sessionStorage.getItem('zelkora:view-over-lock')).catch(() => null)
   const before = await notedView()
   await makeTrouble(other, 'stall', 60_000)
   const isLocked = page.evaluate(() => window.api.invoke('storage:lock')).catch(() => {})

@@ -1,5 +1,5 @@
 import { flushPendingSettingsWrites, useAppStore } from '../../shell'
-import { GOES_WHEN_LEFT_ATTR } from '../../ui'
+import { GOES_WHEN_LEFT_ATTR, isInsideFloatingPopover } from '../../ui'
 
 // What is typed outside of pages is stored when its field is left, after a pause, or by a dialog's
 // button. A lock can come before. Then the window stays as it is behind the lock screen, and no field
@@ -59,9 +59,9 @@ export function hasTypedFields(): boolean {
   return [...typed].some(field => field.isConnected)
 }
 
-// For the end of a name, or the button of a dialog.
+// For the end of a name, the Enter of a small panel, or the button of a dialog.
 function isWaiting(field: Element): boolean {
   const form = field.closest('form')
   const isInForm = form !== null && !form.querySelector('[type=password]')
-  return isInForm || field.matches(`[${GOES_WHEN_LEFT_ATTR}]`)
+  return isInForm || isInsideFloatingPopover(field) || field.matches(`[${GOES_WHEN_LEFT_ATTR}]`)
 }
