@@ -112,7 +112,7 @@ export class ImportRun {
       if (earlier?.isThere) this.present.add(itemId)
       if (isKept) continue
       planned.push({ path, itemId })
-      if (earlier) this.replaced.set(earlier.itemId, itemId)
+      if (earlier && !earlier.isElsewhere) this.replaced.set(earlier.itemId, itemId)
       if (planned.length % PLANNED_AT_ONCE === 0) await nextTurn()
     }
     if (!known) return

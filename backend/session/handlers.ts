@@ -9,6 +9,6 @@ export const sessionHandlers: HandlersOf<
 > = {
   'session:tabs-save': (snapshot, { sessionTabs }, sender) => sessionTabs.save(snapshot, sender),
   'session:places': (_payload, { store }) => readPlaces(store),
-  'session:keep-place': ({ key, text }, { store }) => keepPlace(store, key, text),
+  'session:keep-place': (place, { store }) => keepPlace(store, place),
   'session:tabs-take': ({ loadId }, { sessionTabs }, sender) => sessionTabs.take(loadId, sender),
 }

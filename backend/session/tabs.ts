@@ -40,19 +40,23 @@ export class SessionTabs {
 
   // Late saves of a page that has loaded anew come to nothing. Those of one page can overtake each
   // other: only a newer one replaces.
-  save(snapshot: SessionTabsSnapshot, { id, tab = OWN }: Sender): Saved {
+  save(snapshot: SessionTabsSnapshot, sender: Sender): Saved {
+    const { id, tab = OWN } = sender
     const held = this.windows.get(tab)
     if (held && (id !== held.pageId || snapshot.seq <= held.lastSeq)) return { outcome: 'stale' }
     try {
-      if (tab === OWN || !this.windows.has(OWN)) {
-        replaceFile(this.home.tabs, JSON.stringify(snapshot))
-      }
+      if (this.isKept(sender)) replaceFile(this.home.tabs, JSON.stringify(snapshot))
     } catch (error) {
       this.log.error('session tabs', error)
       return { outcome: 'failed' }
     }
     if (held) Object.assign(held, { lastSeq: snapshot.seq, layout: Promise.resolve(snapshot) })
     return { outcome: 'stored' }
+  }
+
+  // The next start shows what this window does.
+  isKept({ tab }: Sender): boolean {
+    return tab === undefined || !this.windows.has(OWN)
   }
 
   // The program goes on without its own window, for other browsers.
