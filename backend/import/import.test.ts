@@ -284,11 +284,15 @@ it('brings the notes of an Evernote export', async () => {
       enexNote('Покупки &amp; планы', body, files + task),
       enexNote('Ремонт', 'раз'),
       enexNote('Ремонт', 'два'),
+      enexNote(
+        'Код',
+        '<div style="-en-codeblock:true">if a:<div>  b</div><div><br/></div><div>c<br/>d</div></div>',
+      ),
     ),
   )
   const report = await bringIn(path)
   expect(report).toMatchObject({
-    ...{ pages: 3, links: 1, attachments: 1, skipped: [] },
+    ...{ pages: 4, links: 1, attachments: 1, skipped: [] },
     warnings: ['Покупки & планы: зашифрованный фрагмент не перенесён'],
   })
   const page = pagesOf(report.projectId)['Покупки & планы']
@@ -305,6 +309,7 @@ it('brings the notes of an Evernote export', async () => {
     updated_at: '2023-02-20T19:05:01.000Z',
     labels: [{ name: 'дом' }],
   })
+  expect(pagesOf(report.projectId).Код?.body).toContain('data-source="if a:\n  b\n\nc\nd"')
   const [file] = await app.invoke('files:list', { itemId: page?.id ?? '' })
   expect(readFileSync(join(app.home.attachments, file?.hash ?? ''))).toEqual(PDF)
   expect((await scan(path)).totalToImport).toBe(0)
