@@ -9,6 +9,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
+import iconv from 'iconv-lite'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import type { ImportReport, ImportScan } from '../../shared/channels/import'
 import type { Item } from '../../shared/records'
@@ -175,8 +176,8 @@ describe('a folder of notes', () => {
   })
 
   it('knows files by the names that they had before an export', async () => {
-    const names = ['Акт 5/6 "Ромашка".pdf', 'акт.pdf', 'акт.pdf', 'Смета']
-    const paths = ['Акт 5-6 -Ромашка-.pdf', 'акт.pdf', 'акт-2.pdf', 'другая.pdf']
+    const names = ['Акт: "Ромашка".pdf', 'акт.pdf', 'акт.pdf', 'Смета']
+    const paths = ['Акт- -Ромашка-.pdf', 'акт.pdf', 'акт-2.pdf', 'другая.pdf']
     write({
       ...Object.fromEntries(paths.map((path, at) => [`файлы/${path}`, `${at}`])),
       'а.md': names.map((name, at) => `[${name}](<файлы/${paths[at]}>)`).join('\n\n'),
@@ -356,7 +357,8 @@ it('brings a Notion export, also one that is packed in parts', async () => {
     [`${home}.md`]:
       `# Дом\n\n[Кухня](${encodeURI(`${home}/Кухня ${id(2)}.md`)})\n\n` +
       `[Задачи](${encodeURI(`${home}/Задачи ${id(3)}.csv`)})\n\n<aside>\n💡 Важно\n\n</aside>\n`,
-    [`${home}/Кухня ${id(2)}.md`]: '# Кухня: план\n\n![image.png](image.png)\n\n- [ ] плита\n',
+    [`${home}/Кухня ${id(2)}.md`]:
+      '# Кухня: план\n\n![image.png](image.png)\n\n- [ ] плита\n\n- Окно\n\n    на юг\n',
     [`${home}/image.png`]: PNG,
     [`${home}/Задачи ${id(3)}.csv`]: '\ufeffName\nПлитка',
     [`${home}/Задачи ${id(3)}_all.csv`]:
@@ -383,10 +385,26 @@ it('brings a Notion export, also one that is packed in parts', async () => {
     ['Щит', 'Зал', '7'],
   ])
   expect(bodyOf(pages['Кухня: план'])).toContain('<img>')
+  expect(bodyOf(pages['Кухня: план'])).toContain('<p>Окно</p><p>на юг</p>')
   expect(pages.Плитка?.labels?.map(label => label.name)).toEqual(['дом', 'Срочно'])
   expect(bodyOf(pages.Плитка)).toBe('<ul><li><p>Статус: Готово</p></li></ul><p>Текст</p>')
   const folders = app.invoke('item-folders:list', { project_id: report.projectId })
   expect(folders.map(({ name }) => name)).toEqual(['Дом', 'Задачи'])
+})
+
+it('keeps the sub-pages of Notion pages apart that have one name', async () => {
+  const [one = '', two = ''] = [1, 2].map(end => `Встреча ${String(end).padStart(32, 'a0b1')}`)
+  const path = join(folder, 'Export.zip')
+  await writeZip(path, {
+    ...{ [`${one}.md`]: '# Встреча', [`${two}.md`]: '# Встреча' },
+    ...{ [`${two}/Б.md`]: '# Б', [`${one}/А.md`]: '# А' },
+  })
+  const { projectId } = await bringIn(path)
+  const pages = pagesOf(projectId)
+  const folders = app.invoke('item-folders:list', { project_id: projectId })
+  const placeOf = (title: string) =>
+    folders.find(({ id }) => id === pages[title]?.sidebar_folder_id)?.name
+  expect(['А', 'Б'].map(placeOf)).toEqual(['Встреча', 'Встреча (2)'])
 })
 
 it('brings one e-mail into a project, with nothing in it that loads or runs', async () => {
@@ -412,7 +430,7 @@ it('brings one e-mail into a project, with nothing in it that loads or runs', as
     PNG.toString('base64'),
     '--r',
     'Content-Type: application/pdf',
-    'Content-Disposition: attachment; filename="smeta.pdf"',
+    'Content-Disposition: attachment; filename="smeta 1/2.pdf"',
     'Content-Transfer-Encoding: base64',
     '',
     PDF.toString('base64'),
@@ -425,11 +443,38 @@ it('brings one e-mail into a project, with nothing in it that loads or runs', as
   const { projectId } = app
   await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
   expect(bodyOf(pagesOf(projectId).Смета)).toMatch(
-    /^<p>От: Анна &lt;anna@example.org&gt;<br>Кому: ivan@example.org<br>Дата: [456] февраля 2024[^<]*<\/p><p>Привет x<\/p><figure class="note-img-figure"><img><\/figure><p>y<\/p>\[smeta.pdf\]$/,
+    /^<p>От: Анна &lt;anna@example.org&gt;<br>Кому: ivan@example.org<br>Дата: [456] февраля 2024[^<]*<\/p><p>Привет x<\/p><figure class="note-img-figure"><img><\/figure><p>y<\/p>\[smeta 1-2.pdf\]$/,
   )
   app.clock.pass(11 * 60 * 1000)
   const late = app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
   await expect(late).rejects.toThrow('Источник импорта не найден')
+})
+
+it.each([
+  ['names no letters of its own', [], ['Текст']],
+  ['names the wrong ones', ['Content-Type: text/plain; charset=iso-8859-1'], ['Текст']],
+  [
+    'has an empty page beside its text',
+    ['Content-Type: multipart/alternative; boundary=b'],
+    [
+      '--b',
+      'Content-Transfer-Encoding: 8bit',
+      '',
+      'Текст',
+      '--b',
+      'Content-Type: text/html',
+      '',
+      '<style>p{}</style>&nbsp;',
+      '--b--',
+    ],
+  ],
+])('reads an e-mail of an older program that %s', async (_name, headers, text) => {
+  const mail = ['From: a@example.org', 'Subject: Смета', ...headers, '', ...text].join('\n')
+  write({ 'письмо.eml': iconv.encode(mail, 'win1251') })
+  const offer = await app.invoke('import:preview-eml', { token: grant(join(folder, 'письмо.eml')) })
+  const { projectId } = app
+  await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
+  expect(bodyOf(pagesOf(projectId).Смета)).toBe('<p>От: a@example.org</p><p>Текст</p>')
 })
 
 describe('a hostile source', () => {

@@ -155,11 +155,11 @@ export class LocalFiles {
   }
 }
 
-// Not every name can stand on a disk, nor twice in a folder: an export writes "акт 5/6.pdf" as
-// "акт 5-6.pdf" or "акт 5-6-2.pdf", and the link to it keeps what the user knows.
+// Not every name can stand on a disk, nor twice in a folder: an export writes "акт: 5.pdf" as
+// "акт- 5.pdf" or "акт- 5-2.pdf", and the link to it keeps what the user knows.
 function isMendedName(name: string, known: string): boolean {
   const { name: start, ext } = posix.parse(shortFileName(sanitizeFileName(known, '')))
-  if (!start || !name.startsWith(start) || !name.endsWith(ext)) return false
+  if (!start || /[\\/]/.test(known) || !name.startsWith(start) || !name.endsWith(ext)) return false
   return /^(?:-\d+)?$/.test(name.slice(start.length, name.length - ext.length))
 }
 

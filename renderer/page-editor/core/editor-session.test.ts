@@ -771,7 +771,7 @@ it('redoes what was undone, though a plugin added to the undo', () => {
 })
 
 // Whatever one does: the page stays a valid document, what it tells is what it shows, and
-// undo leads back to where it began, also after a restart.
+// undo leads back to where it began, also after a restart, and leaves what others wrote meanwhile.
 // Few enough edits for all of them to be kept.
 const SEEDS = Array.from({ length: 30 }, (_, at) => at + 1)
 it.each(SEEDS)('survives anything (seed %i)', async seed => {
@@ -818,12 +818,15 @@ it.each(SEEDS)('survives anything (seed %i)', async seed => {
 
   const left = session!.getValue()
   session!.destroy()
-  open(left, cache.restart())
-  await historyRead()
-  while (session?.undo());
-  expect(session?.getValue()).toBe(start)
-  while (session?.redo());
-  expect(session?.getValue()).toBe(left)
+  for (const theirs of ['', '<p>чужое</p>']) {
+    open(theirs + left, cache.restart())
+    await historyRead()
+    while (session?.undo());
+    expect(session?.getValue()).toContain(theirs || start)
+    while (session?.redo());
+    expect(session?.getValue()).toBe(theirs + left)
+    session?.destroy()
+  }
 })
 
 it.each([

@@ -206,7 +206,7 @@ class MarkdownReader {
         return this.line(`h${Math.min(token.depth, 3)}`, this.inline(token.tokens))
       }
       case 'paragraph':
-        return this.paragraph(this.inline(token.tokens))
+        return this.paragraph(this.inline(withoutIndent(token.tokens ?? [])))
       case 'code': {
         const code = token as Tokens.Code
         // "```words" with nothing below: the words are no language but a text.
@@ -235,7 +235,9 @@ class MarkdownReader {
         return `<p>${escapeText(text)}</p>`
       }
       case 'text':
-        return this.paragraph(token.tokens ? this.inline(token.tokens) : this.text(token.text))
+        return this.paragraph(
+          token.tokens ? this.inline(withoutIndent(token.tokens)) : this.text(token.text),
+        )
       // The box of a task; the item itself says whether it is ticked.
       case 'checkbox':
         return ''
@@ -297,7 +299,7 @@ class MarkdownReader {
   private plainList(items: readonly Tokens.ListItem[], ordered: boolean, start: number): string {
     const block = (token: Token) =>
       token.type === 'text' && 'tokens' in token && token.tokens
-        ? this.paragraph(this.inline(token.tokens)) || '<p></p>'
+        ? this.paragraph(this.inline(withoutIndent(token.tokens))) || '<p></p>'
         : this.block(token)
     const content = written(items, item => `<li>${written(item.tokens, block)}</li>`)
     if (!ordered) return `<ul>${content}</ul>`
@@ -525,6 +527,14 @@ class MarkdownReader {
   private warnOnce(warning: string): void {
     if (!this.warnings.includes(warning)) this.warnings.push(warning)
   }
+}
+
+// Some programs indent what belongs to an item further than its first line. That is no text.
+function withoutIndent(tokens: readonly Token[]): readonly Token[] {
+  const [first, ...rest] = tokens
+  if (first?.type !== 'text' || !/^[ \t]/.test(first.raw)) return tokens
+  const { text } = first as Tokens.Text
+  return [{ ...first, text: text.replace(/^[ \t]+/, '') }, ...rest]
 }
 
 // The parser drops the cells that a row has more than the header, as when a "|" stands in
