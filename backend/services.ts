@@ -43,8 +43,8 @@ import { StoreLock } from './protection/store-lock'
 import { rejectionText } from './rejection-text'
 import { FileTexts } from './search/file-texts'
 import { Search } from './search/search'
-import { ShownSpaces } from './session/shown-spaces'
 import { SessionTabs } from './session/tabs'
+import { WindowSettings } from './session/window-settings'
 import { openSettings } from './settings/settings'
 import { TreeLists } from './sidebar/tree-lists'
 import { Spelling } from './spellcheck/spelling'
@@ -124,7 +124,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
       id => hasProject(store, id),
     ),
     sessionTabs: new SessionTabs(home, log),
-    shownSpaces: new ShownSpaces(basis.settings),
+    windowSettings: new WindowSettings(basis.settings),
     telemetry: new Telemetry(basis),
     updates: new Updates(basis),
     reportSender: new ReportSender(host.reports?.service),

@@ -2,7 +2,7 @@ import type { SearchHit, searchChannels } from '../../shared/channels/search'
 import type { Project } from '../../shared/records'
 import { parseSearchQuery } from '../../shared/search/query'
 import type { Basis, HandlersOf } from '../basis'
-import type { ShownSpaces } from '../session/shown-spaces'
+import type { WindowSettings } from '../session/window-settings'
 import { asTyped } from '../texts/body-text'
 import { criteriaOf, searchedProjects } from './criteria'
 import { findWord, foldCase } from './excerpt'
@@ -12,7 +12,7 @@ import { tellingWords, wordsOf } from './words'
 
 const MAX_PROJECTS = 5
 
-type Needs = Basis & { search: Search; shownSpaces: ShownSpaces }
+type Needs = Basis & { search: Search; windowSettings: WindowSettings }
 
 export const searchHandlers: HandlersOf<typeof searchChannels, Needs> = {
   'search:query': async (query, context, sender) => {
@@ -20,7 +20,11 @@ export const searchHandlers: HandlersOf<typeof searchChannels, Needs> = {
     const hasFilters = Object.keys(filters).length > 0
     const words = wordsOf(text)
     if (words.length === 0 && !hasFilters) return []
-    const projects = searchedProjects(context, query, context.shownSpaces.of(sender))
+    const projects = searchedProjects(
+      context,
+      query,
+      context.windowSettings.of(sender).activeSpaceId,
+    )
     const items = await context.search.ask({
       kind: 'items',
       criteria: criteriaOf(context, query, projects),

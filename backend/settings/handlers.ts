@@ -10,8 +10,8 @@ import { readLayout } from '../kanban/boards'
 import { mergeColumns } from '../kanban/merge-columns'
 import type { Reminders } from '../notifications/reminders'
 import type { StoreLock } from '../protection/store-lock'
-import type { ShownSpaces } from '../session/shown-spaces'
 import type { SessionTabs } from '../session/tabs'
+import type { WindowSettings } from '../session/window-settings'
 import type { Spelling } from '../spellcheck/spelling'
 import { showZoom } from '../ui/zoom'
 import { llmPromptPath, readLlmPrompt, saveLlmPrompt } from './llm-prompt'
@@ -22,18 +22,18 @@ type Needs = Basis & {
   llmPatienceMs: number
   reminders: Reminders
   sessionTabs: SessionTabs
-  shownSpaces: ShownSpaces
   spelling: Spelling
   storeLock: StoreLock
+  windowSettings: WindowSettings
 }
 
 export const settingsHandlers: HandlersOf<typeof settingsChannels, Needs> = {
   // The settings dialog stays invisible after a rejection, so what the store
   // can't give is left out.
-  'settings:get': (_, { log, settings, shownSpaces, storeLock }, sender) => {
+  'settings:get': (_, { log, settings, storeLock, windowSettings }, sender) => {
     const forPage = (all: AppSettings) => ({
       ...forPages(all),
-      activeSpaceId: shownSpaces.of(sender),
+      ...windowSettings.of(sender),
     })
     if (storeLock.curtain.hidesFrom(sender)) return forPage(withPrivate(settings.onDevice(), {}))
     try {
@@ -45,8 +45,8 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels, Needs> = {
   },
 
   'settings:save': ({ began, ...given }, context, sender) => {
-    const { settings, sessionTabs, shownSpaces, store, emit, reminders } = context
-    const { activeSpaceId, ...others } = given
+    const { settings, sessionTabs, store, emit, reminders, windowSettings } = context
+    const { activeSpaceId, splitOrientation, splitRatio, ...others } = given
     const patch = sessionTabs.isKept(sender) ? given : others
     const { kanbanBySpace, kanbanColumnsByProject, ...rest } = patch
     const changes = changesOnDevice(
@@ -70,7 +70,7 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels, Needs> = {
     } else {
       settings.save(changes)
     }
-    if (activeSpaceId !== undefined) shownSpaces.choose(activeSpaceId, sender)
+    windowSettings.keep({ activeSpaceId, splitOrientation, splitRatio }, sender)
 
     if (patch.uiZoom !== undefined) showZoom(context)
     if (patch.notifications) reminders.followSettings(before.notifications)

@@ -14,8 +14,8 @@ import { type SettingsPatch, settingsChannels } from '../../shared/channels/sett
 import { type Home, openHome } from '../home'
 import type { KeyStorePort } from '../ports'
 import type { Services } from '../services'
-import { ShownSpaces } from '../session/shown-spaces'
 import { SessionTabs } from '../session/tabs'
+import { WindowSettings } from '../session/window-settings'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
 import { startTestBackend, type TestBackend } from '../testing'
@@ -190,7 +190,7 @@ describe('settings:save', () => {
       emit: (name: string) => events.push(name),
       host: { window: { setZoom: async () => {} } },
       sessionTabs: new SessionTabs(home, { error: () => {} }),
-      shownSpaces: new ShownSpaces(settings),
+      windowSettings: new WindowSettings(settings),
     } as unknown as Services
     const patch = settingsChannels['settings:save'].payload.parse(payload)
     return settingsHandlers['settings:save'](patch, context, { id: 'page', page: 'main' })

@@ -6,7 +6,7 @@ declare const window: Window & { api: import('../../bridge/page-bridge').PageBri
 
 // Two windows of one store show different things. Each finds its own again.
 
-test('a window keeps its tabs beside another one, when it loads anew and at the next start', async ({
+test('a window keeps its tabs and sizes beside another one, when it loads anew and at the next start', async ({
   app,
 }) => {
   const { page } = app
@@ -25,16 +25,22 @@ test('a window keeps its tabs beside another one, when it loads anew and at the 
   await expectTabs(second.page, 'Новая страница', 'Смета')
   await openPage(page, 'Паспорт')
   await openPage(second.page, 'Билеты')
+  const width = await widthOf(page)
+  await widenSidebar(second.page, 50)
+  const widthOfSecond = await widthOf(second.page)
+  expect(widthOfSecond).toBeGreaterThan(width)
   // Longer than a change of the tabs waits to be kept.
   await page.waitForTimeout(500)
 
   await second.page.reload()
   await expectTabs(second.page, 'Новая страница', 'Смета', 'Билеты')
+  expect(await widthOf(second.page)).toBe(widthOfSecond)
   await reload(page)
   await expectTabs(page, 'Новая страница', 'Смета', 'Паспорт')
   await page.keyboard.press('Control+KeyW')
   await app.restart()
   await expectTabs(app.page, 'Новая страница', 'Смета')
+  expect(await widthOf(app.page)).toBe(width)
   await second.browser.close()
 })
 
@@ -88,6 +94,22 @@ async function goToSpace(page: Page, name: string): Promise<void> {
   await page.getByTestId('space-switcher').click()
   await page.getByRole('menu').getByText(name, { exact: true }).click()
   await expect(page.getByTestId('space-switcher')).toHaveText(name)
+}
+
+const sidebarOf = async (page: Page) => {
+  const box = await page.locator('aside').first().boundingBox()
+  if (!box) throw new Error('The sidebar is not shown')
+  return box
+}
+
+const widthOf = async (page: Page) => (await sidebarOf(page)).width
+
+async function widenSidebar(page: Page, by: number): Promise<void> {
+  const { x, width } = await sidebarOf(page)
+  await page.mouse.move(x + width, 400)
+  await page.mouse.down()
+  await page.mouse.move(x + width + by, 400, { steps: 3 })
+  await page.mouse.up()
 }
 
 async function openPage(page: Page, title: string): Promise<void> {

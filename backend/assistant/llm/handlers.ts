@@ -3,7 +3,7 @@ import type { llmChannels } from '../../../shared/channels/llm'
 import type { Basis, HandlersOf } from '../../basis'
 import type { OutsideDocuments } from '../../local-server/outside-documents'
 import type { Search } from '../../search/search'
-import type { ShownSpaces } from '../../session/shown-spaces'
+import type { WindowSettings } from '../../session/window-settings'
 import { applyAction, applyActions } from '../proposals/apply'
 import { dropProposals } from '../proposals/proposals'
 import { undoActions } from '../proposals/undo'
@@ -17,7 +17,7 @@ type Needs = Basis & {
   llmPatienceMs: number
   outsideDocuments: OutsideDocuments
   search: Search
-  shownSpaces: ShownSpaces
+  windowSettings: WindowSettings
 }
 
 export const llmHandlers: HandlersOf<typeof llmChannels, Needs> = {
