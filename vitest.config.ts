@@ -1,3 +1,4 @@
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { defineConfig } from 'vitest/config'
@@ -14,13 +15,16 @@ class LongestFirst extends BaseSequencer {
   }
 }
 
+// Instead of the user's own. Tests leave files there, and each start of a backend reads all of them.
+const stateFolder = mkdtempSync(join(tmpdir(), 'zelkora-tests-'))
+process.on('exit', () => rmSync(stateFolder, { recursive: true, force: true }))
+
 export default defineConfig({
   test: {
     include: ['{shared,bridge,renderer,backend,host,tests/kill,tests/sync}/**/*.test.{ts,tsx}'],
     environment: 'node',
     sequence: { sequencer: LongestFirst },
-    // Instead of the user's own.
-    env: { XDG_STATE_HOME: join(tmpdir(), 'zelkora-tests'), XDG_RUNTIME_DIR: '' },
+    env: { XDG_STATE_HOME: stateFolder, XDG_RUNTIME_DIR: '' },
     // A busy machine is slow, not wrong. These only end what would never come.
     testTimeout: 300_000,
     hookTimeout: 300_000,

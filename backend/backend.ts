@@ -34,6 +34,8 @@ export interface Backend {
   // Gives the window the stored zoom.
   showZoom(): Promise<void>
   windowMaximized(isMaximized: boolean): void
+  // The program's own window has closed, and the program goes on for other browsers.
+  windowGone(): void
   // What the windows show: the store, a lock with pages that go on behind it, or nothing but a lock.
   shown(): Shown
   close(): Promise<void>
@@ -114,6 +116,7 @@ export function createBackend(options: BackendOptions): Backend {
     setZoom: factor => setZoom(context, factor),
     showZoom: () => showZoom(context),
     windowMaximized: isMaximized => context.emit('window:maximized-changed', isMaximized),
+    windowGone: () => context.sessionTabs.windowGone(),
     shown() {
       if (storeLock.curtain.hasPagesBehind) return 'lock over pages'
       return store.isLocked || storeLock.curtain.isDown ? 'lock' : 'store'

@@ -39,6 +39,8 @@ export const consoleLog: Log = {
 export interface Sender {
   id: string
   page: 'main' | 'capture'
+  // In another browser: which of its tabs it is, over reloads. Absent: the program's own window.
+  tab?: string
 }
 
 export type Handler<C extends Channel, Needs> = (

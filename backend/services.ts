@@ -44,6 +44,7 @@ import { rejectionText } from './rejection-text'
 import { FileTexts } from './search/file-texts'
 import { Search } from './search/search'
 import { SessionTabs } from './session/tabs'
+import { WindowSettings } from './session/window-settings'
 import { openSettings } from './settings/settings'
 import { TreeLists } from './sidebar/tree-lists'
 import { Spelling } from './spellcheck/spelling'
@@ -123,6 +124,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
       id => hasProject(store, id),
     ),
     sessionTabs: new SessionTabs(home, log),
+    windowSettings: new WindowSettings(basis.settings),
     telemetry: new Telemetry(basis),
     updates: new Updates(basis),
     reportSender: new ReportSender(host.reports?.service),

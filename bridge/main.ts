@@ -9,6 +9,7 @@ import { holdFirstLetters } from './first-letters'
 import { holdTab, holdWindow } from './leave-guard'
 import { createPageBridge, type PageBridge } from './page-bridge'
 import { refuseStrayDrops } from './stray-drops'
+import { nameTab } from './tab-name'
 import { reportUserInput } from './user-input'
 
 declare global {
@@ -28,7 +29,8 @@ if (window === window.top && globalThis.zelkoraHost) {
   const { isApplicationWindow, load, proof, firstFrame, ...facts } = globalThis.zelkoraHost
   for (const [key, text] of Object.entries(firstFrame)) localStorage.setItem(key, text)
   const page = location.pathname.startsWith('/capture') ? 'capture' : 'main'
-  const address = `ws://${location.host}/socket?page=${page}&load=${load}`
+  const tab = isApplicationWindow ? '' : `&tab=${nameTab()}`
+  const address = `ws://${location.host}/socket?page=${page}&load=${load}${tab}`
   const plain = connect(
     first => {
       const messages = first?.map(message => `&first=${encodeURIComponent(message)}`)

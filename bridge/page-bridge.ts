@@ -9,6 +9,8 @@ export interface PageBridge {
   // The system draws its title bar above the page, never over it.
   readonly nativeWindowControls: boolean
   readonly platform: Platform
+  // Else a tab of another browser.
+  readonly isOwnWindow: boolean
   // What the pages remember, as it was when this one loaded. Null: the store was locked.
   readonly places: Readonly<Record<string, string>> | null
   // What this window can't do: pages leave out the controls for it.
@@ -57,6 +59,7 @@ export function createPageBridge(
 ): PageBridge {
   return {
     nativeWindowControls: false,
+    isOwnWindow: isApplicationWindow,
     ...facts,
     desktopOnlyChannels: new Set(
       isApplicationWindow ? systemChannels : [...systemChannels, ...windowChannels],

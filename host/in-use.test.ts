@@ -47,6 +47,14 @@ function start(): ChildProcess {
   return spawn(process.execPath, ['tools/start.mjs'], { cwd: folder })
 }
 
+// As the tests and the benchmark do before they begin. Null: they may. Else what they say.
+async function refusal(): Promise<string | null> {
+  const work = "await (await import('./tools/setup.mjs')).ensureBuilt()"
+  const tool = spawn(process.execPath, ['--input-type=module', '-e', work], { cwd: folder })
+  const [said, [status]] = await Promise.all([text(tool.stderr), once(tool, 'exit')])
+  return status === 0 ? null : said
+}
+
 async function runs(program: ChildProcess): Promise<void> {
   for await (const part of program.stdout!) if (`${part}`.includes('running')) return
   throw new Error(`It didn't start: ${await text(program.stderr!)}`)
@@ -79,11 +87,17 @@ it('installs and builds once for all starts, and nothing under a program that ru
   await Promise.all(others.map(end))
   const beside = start()
   await runs(beside)
+  expect(await refusal()).toContain(`${beside.pid}`)
   expect(done()).toEqual(['installed', 'built'])
 
   await Promise.all([one!, beside].map(end))
   const next = start()
   await runs(next)
   expect(done()).toEqual(['installed', 'built', 'built'])
+  expect(await refusal()).toBeNull()
   await end(next)
+
+  writeFileSync(join(folder, 'host/newer.js'), '')
+  expect(await refusal()).toBeNull()
+  expect(done()).toEqual(['installed', 'built', 'built', 'built'])
 }, 60_000)

@@ -189,6 +189,7 @@ export async function run(
       app.exited.then(async () => {
         await (window?.closed ?? backend.mayClose(false))
         if (endsWithWindows) return end()
+        backend.windowGone()
         app = null
         newest = null
         window = null

@@ -2,10 +2,12 @@
 // A change of the backend or the host starts the whole program anew.
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
-import { checkNode, ensureInstalled, root } from './setup.mjs'
+import { checkNode, ensureInstalled, requireUnused, root } from './setup.mjs'
 
 checkNode()
 await ensureInstalled()
+// From here on it builds under its own program.
+await requireUnused()
 const { buildAll } = await import('./build.mjs')
 
 let program = null

@@ -20,14 +20,25 @@ export function checkNode() {
 }
 
 export async function ensureInstalled() {
-  await ensure([installation])
+  await ensure([installation], requireUnused)
 }
 
 export async function ensureBuilt() {
-  await ensure([build])
+  await ensure([build], requireUnused)
 }
 
-// For whoever starts the program. One that runs needs what it was started from until it ends.
+// A program that runs needs what it was started from until it ends: its window would lose its pages.
+// Somebody may have his own notes there.
+export async function requireUnused() {
+  const running = await othersIn(places, 'program')
+  if (running.length === 0) return true
+  console.error(
+    `Zelkora runs from this folder (process ${running}). Close it first, then try again.`,
+  )
+  process.exit(1)
+}
+
+// For whoever starts the program: he gets the one that runs.
 export async function ensureReady() {
   await ensure([installation, build], async () => {
     const running = await othersIn(places, 'program')
@@ -44,7 +55,7 @@ export async function ensureReady() {
 const places = join(root, 'dist/in-use')
 
 // One process at a time: two that install at once would install into each other.
-async function ensure(steps, mayBegin = async () => true) {
+async function ensure(steps, mayBegin) {
   const isDone = () => steps.every(step => step.isDone())
   if (isDone()) return
   for (let isTold = false; ; ) {

@@ -29,7 +29,7 @@ export const appHandlers: HandlersOf<typeof appChannels, Needs> = {
 
   // Pages ask for it in the same moment in which they begin to listen to events.
   'app:update-state': (_, { updates, navigation }, sender) => {
-    if (sender.page === 'main') navigation.pageListens(sender.id)
+    if (sender.page === 'main') navigation.pageListens(sender)
     return updates.current()
   },
 

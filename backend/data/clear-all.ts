@@ -9,6 +9,7 @@ import { namedBlobs } from '../blobs/blob-refs'
 import { filesNamed, mkdir, rm, rmSync } from '../disk/own-files'
 import { randomId } from '../ids'
 import type { Search } from '../search/search'
+import type { SessionTabs } from '../session/tabs'
 import type { Followers } from '../store/followers'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
@@ -19,6 +20,7 @@ export type ClearNeeds = Basis & {
   exitFlush: ExitFlush
   followers: Followers
   search: Search
+  sessionTabs: SessionTabs
 }
 
 // An empty database takes the place of the present one in a single step. It holds from the start
@@ -90,13 +92,13 @@ function copyKept(from: Store, to: Store): void {
 }
 
 // Older forms of the database and the layout of the tabs.
-function removeCopies({ home, log }: Basis): void {
+function removeCopies({ home, log, sessionTabs }: ClearNeeds): void {
   try {
     for (const kind of ['version', 'former']) {
       const copies = filesNamed(home.root, `${basename(home.database)}.${kind}-`)
       for (const path of copies) rmSync(path)
     }
-    rmSync(home.tabs, { force: true })
+    sessionTabs.clear()
   } catch (error) {
     log.error('clear', error)
   }

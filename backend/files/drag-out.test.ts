@@ -50,8 +50,8 @@ it.each([
   ],
   [
     'a page whose name is longer than a file may be called',
-    { body_format: 'text', title: `${'字'.repeat(99)}.txt`, body: 'a' },
-    `${'字'.repeat(66)}.txt`,
+    { body_format: 'text', title: `${'字'.repeat(99)}.yaml`, body: 'a' },
+    `${'字'.repeat(65)}.yaml`,
     'a',
   ],
   [

@@ -26,6 +26,9 @@ const PROGRESS_MS = 250
 const MAX_WARNINGS = 500
 const PLANNED_AT_ONCE = 500
 
+const ITEM_ID = /(?<![a-z\d_])[nd]_[a-z\d]+/g
+const isDrawing = (id: string) => id.startsWith('d_')
+
 // Brings what is missing of one source into a project.
 export class ImportRun {
   readonly report: ImportReport
@@ -109,7 +112,7 @@ export class ImportRun {
       if (earlier?.isThere) this.present.add(itemId)
       if (isKept) continue
       planned.push({ path, itemId })
-      if (earlier) this.replaced.set(earlier.itemId, itemId)
+      if (earlier && !earlier.isElsewhere) this.replaced.set(earlier.itemId, itemId)
       if (planned.length % PLANNED_AT_ONCE === 0) await nextTurn()
     }
     if (!known) return
@@ -269,23 +272,33 @@ export class ImportRun {
     return label
   }
 
-  // A page that its user had deleted came anew: what linked to the old one links to it.
+  // A page or drawing that its user had deleted came anew: what led to the old one leads to it.
   private async relink(): Promise<void> {
-    const { context, replaced } = this
+    const { context, projectId, replaced } = this
     const { store } = context
-    const links = [...replaced].flatMap(([oldId, newId]) =>
-      store
-        .all<{ id: string }>(
-          `SELECT source_id AS id FROM item_links JOIN items ON items.id = source_id
-           WHERE target = ? AND item_links.project_id = '' AND deleted_at IS NULL`,
-          oldId,
-        )
-        .map(({ id }) => ({ id, oldId, newId })),
-    )
-    await writeInSlices(store, links, {
-      write: ({ id, newId, oldId }) => {
-        const body = readBody(store, id).replaceAll(oldId, newId)
-        changeItem(context, id, { body })
+    const pages = new Set<string>()
+    for (const oldId of replaced.keys()) {
+      const linking = store.all<{ id: string }>(
+        `SELECT source_id AS id FROM item_links JOIN items ON items.id = source_id
+         WHERE target = ? AND item_links.project_id = '' AND deleted_at IS NULL`,
+        oldId,
+      )
+      for (const { id } of linking) pages.add(id)
+    }
+    if ([...replaced.keys()].some(isDrawing)) {
+      // A drawing that a page shows is no link of it.
+      const showing = store.all<{ id: string }>(
+        `SELECT items.id FROM items JOIN item_bodies ON item_id = items.id
+         WHERE project_id = ? AND deleted_at IS NULL AND instr(body, 'data-diagram-id=') > 0`,
+        projectId,
+      )
+      for (const { id } of showing) pages.add(id)
+    }
+    await writeInSlices(store, [...pages], {
+      write: id => {
+        const before = readBody(store, id)
+        const body = before.replace(ITEM_ID, old => replaced.get(old) ?? old)
+        if (body !== before) changeItem(context, id, { body })
       },
       failed: (_, error) => context.log.error('import', error),
       isStopped: () => this.isCancelled,

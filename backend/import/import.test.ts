@@ -9,6 +9,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
+import iconv from 'iconv-lite'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import type { ImportReport, ImportScan } from '../../shared/channels/import'
 import type { Item } from '../../shared/records'
@@ -134,6 +135,32 @@ describe('a folder of notes', () => {
     expect(bodyOf(pages['Ремонт кухни'])).toContain('<a to="Краска">краску</a>')
   })
 
+  it('shows the drawings that its pages show, also one that was deleted and comes anew', async () => {
+    write({
+      'а.md': 'до ![[схема.excalidraw]] ![план](схема.excalidraw) [её](схема.excalidraw)',
+      'схема.excalidraw': '{"type":"excalidraw","elements":[]}',
+    })
+    const { projectId } = await bringIn()
+    const shown = () => {
+      const { а: page, схема: drawing } = pagesOf(projectId)
+      const body = page?.body?.replaceAll(drawing?.id ?? '', 'схема') ?? ''
+      return [...body.matchAll(/data-(?:diagram|zelkora-item)-id="([^"]*)"/g)].map(([, id]) => id)
+    }
+    expect(shown()).toEqual(['схема', 'схема', 'схема'])
+    app.invoke('items:delete', { id: pagesOf(projectId).схема?.id ?? '' })
+    await bringIn()
+    expect(shown()).toEqual(['схема', 'схема', 'схема'])
+  })
+
+  it('leaves the links to a page that was moved to another project', async () => {
+    write({ 'а.md': '[[б]]', 'б.md': 'Б' })
+    const { projectId } = await bringIn()
+    const moved = pagesOf(projectId).б?.id ?? ''
+    app.invoke('items:update', { id: moved, project_id: app.projectId })
+    await bringIn()
+    expect(pagesOf(projectId).а?.body).toContain(moved)
+  })
+
   it('loses nothing where pictures, pages and files follow each other', async () => {
     write({
       'а.md': '![[план.png]]\n![[б]]\n![[смета.pdf]]\n\n[[#Ниже]] [[Нет]]',
@@ -146,6 +173,21 @@ describe('a folder of notes', () => {
     expect(bodyOf(pagesOf(projectId).а)).toMatch(
       /^<figure class="note-img-figure"><img><\/figure><div class="note-page-embed".*\[смета.pdf\]<p>\[\[#Ниже\]\] \[\[Нет\]\]<\/p>$/,
     )
+  })
+
+  it('knows files by the names that they had before an export', async () => {
+    const names = ['Акт: "Ромашка".pdf', 'акт.pdf', 'акт.pdf', 'Смета']
+    const paths = ['Акт- -Ромашка-.pdf', 'акт.pdf', 'акт-2.pdf', 'другая.pdf']
+    write({
+      ...Object.fromEntries(paths.map((path, at) => [`файлы/${path}`, `${at}`])),
+      'а.md': names.map((name, at) => `[${name}](<файлы/${paths[at]}>)`).join('\n\n'),
+    })
+    const { projectId } = await bringIn()
+    const page = pagesOf(projectId).а
+    const shown = names.slice(0, 3).map(name => `[${name.replaceAll('"', '&quot;')}]`)
+    expect(bodyOf(page)).toBe(`${shown.join('')}<p>Смета</p>[другая.pdf]`)
+    const files = await app.invoke('files:list', { itemId: page?.id ?? '' })
+    expect(files.map(({ name }) => name)).toEqual([...names.slice(0, 3), 'другая.pdf'])
   })
 
   it('takes fields as text that mean something else than their writer thought', async () => {
@@ -242,11 +284,15 @@ it('brings the notes of an Evernote export', async () => {
       enexNote('Покупки &amp; планы', body, files + task),
       enexNote('Ремонт', 'раз'),
       enexNote('Ремонт', 'два'),
+      enexNote(
+        'Код',
+        '<div style="-en-codeblock:true">if a:<div>  b</div><div><br/></div><div>c<br/>d</div></div>',
+      ),
     ),
   )
   const report = await bringIn(path)
   expect(report).toMatchObject({
-    ...{ pages: 3, links: 1, attachments: 1, skipped: [] },
+    ...{ pages: 4, links: 1, attachments: 1, skipped: [] },
     warnings: ['Покупки & планы: зашифрованный фрагмент не перенесён'],
   })
   const page = pagesOf(report.projectId)['Покупки & планы']
@@ -263,6 +309,7 @@ it('brings the notes of an Evernote export', async () => {
     updated_at: '2023-02-20T19:05:01.000Z',
     labels: [{ name: 'дом' }],
   })
+  expect(pagesOf(report.projectId).Код?.body).toContain('data-source="if a:\n  b\n\nc\nd"')
   const [file] = await app.invoke('files:list', { itemId: page?.id ?? '' })
   expect(readFileSync(join(app.home.attachments, file?.hash ?? ''))).toEqual(PDF)
   expect((await scan(path)).totalToImport).toBe(0)
@@ -296,6 +343,17 @@ it('keeps the notes of an Evernote export apart, whatever their titles', async (
   expect((await scan(path)).totalToImport).toBe(0)
 })
 
+it('tells when an Evernote export lacks its end, and later brings the rest', async () => {
+  const path = join(folder, 'Дом.enex')
+  const whole = enex(enexNote('Раз', 'раз'), enexNote('Два', 'два'))
+  writeFileSync(path, whole.slice(0, -100))
+  const report = await bringIn(path)
+  expect(report).toMatchObject({ pages: 1, skipped: [{ relPath: 'Дом.enex' }] })
+  writeFileSync(path, whole)
+  expect(await bringIn(path)).toMatchObject({ pages: 1, skipped: [] })
+  expect(Object.keys(pagesOf(report.projectId)).sort()).toEqual(['Два', 'Раз'])
+})
+
 it('brings a Notion export, also one that is packed in parts', async () => {
   const id = (end: number) => String(end).padStart(32, 'a0b1')
   const home = `Дом ${id(1)}`
@@ -304,7 +362,8 @@ it('brings a Notion export, also one that is packed in parts', async () => {
     [`${home}.md`]:
       `# Дом\n\n[Кухня](${encodeURI(`${home}/Кухня ${id(2)}.md`)})\n\n` +
       `[Задачи](${encodeURI(`${home}/Задачи ${id(3)}.csv`)})\n\n<aside>\n💡 Важно\n\n</aside>\n`,
-    [`${home}/Кухня ${id(2)}.md`]: '# Кухня: план\n\n![image.png](image.png)\n\n- [ ] плита\n',
+    [`${home}/Кухня ${id(2)}.md`]:
+      '# Кухня: план\n\n![image.png](image.png)\n\n- [ ] плита\n\n- Окно\n\n    на юг\n',
     [`${home}/image.png`]: PNG,
     [`${home}/Задачи ${id(3)}.csv`]: '\ufeffName\nПлитка',
     [`${home}/Задачи ${id(3)}_all.csv`]:
@@ -331,10 +390,26 @@ it('brings a Notion export, also one that is packed in parts', async () => {
     ['Щит', 'Зал', '7'],
   ])
   expect(bodyOf(pages['Кухня: план'])).toContain('<img>')
+  expect(bodyOf(pages['Кухня: план'])).toContain('<p>Окно</p><p>на юг</p>')
   expect(pages.Плитка?.labels?.map(label => label.name)).toEqual(['дом', 'Срочно'])
   expect(bodyOf(pages.Плитка)).toBe('<ul><li><p>Статус: Готово</p></li></ul><p>Текст</p>')
   const folders = app.invoke('item-folders:list', { project_id: report.projectId })
   expect(folders.map(({ name }) => name)).toEqual(['Дом', 'Задачи'])
+})
+
+it('keeps the sub-pages of Notion pages apart that have one name', async () => {
+  const [one = '', two = ''] = [1, 2].map(end => `Встреча ${String(end).padStart(32, 'a0b1')}`)
+  const path = join(folder, 'Export.zip')
+  await writeZip(path, {
+    ...{ [`${one}.md`]: '# Встреча', [`${two}.md`]: '# Встреча' },
+    ...{ [`${two}/Б.md`]: '# Б', [`${one}/А.md`]: '# А' },
+  })
+  const { projectId } = await bringIn(path)
+  const pages = pagesOf(projectId)
+  const folders = app.invoke('item-folders:list', { project_id: projectId })
+  const placeOf = (title: string) =>
+    folders.find(({ id }) => id === pages[title]?.sidebar_folder_id)?.name
+  expect(['А', 'Б'].map(placeOf)).toEqual(['Встреча', 'Встреча (2)'])
 })
 
 it('brings one e-mail into a project, with nothing in it that loads or runs', async () => {
@@ -349,7 +424,7 @@ it('brings one e-mail into a project, with nothing in it that loads or runs', as
     '--r',
     'Content-Type: text/html; charset=utf-8',
     '',
-    '<style>p{}</style><table><tr><td><p style="color:#000">Привет <a href="javascript:alert(1)">x</a></p>' +
+    '<style>p{}</style><table><caption>Итог</caption><tr><td><p style="color:#000">Привет <a href="javascript:alert(1)">x</a></p>' +
       '<img src="cid:pic"><img src="https://tracker.example/x.png" data-attachment-id="1">' +
       '<div class="note-file-chip" data-file-id="a_1">y</div></td></tr></table><script>alert(1)</script>',
     '--r',
@@ -360,7 +435,7 @@ it('brings one e-mail into a project, with nothing in it that loads or runs', as
     PNG.toString('base64'),
     '--r',
     'Content-Type: application/pdf',
-    'Content-Disposition: attachment; filename="smeta.pdf"',
+    'Content-Disposition: attachment; filename="smeta 1/2.pdf"',
     'Content-Transfer-Encoding: base64',
     '',
     PDF.toString('base64'),
@@ -373,11 +448,38 @@ it('brings one e-mail into a project, with nothing in it that loads or runs', as
   const { projectId } = app
   await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
   expect(bodyOf(pagesOf(projectId).Смета)).toMatch(
-    /^<p>От: Анна &lt;anna@example.org&gt;<br>Кому: ivan@example.org<br>Дата: [456] февраля 2024[^<]*<\/p><p>Привет x<\/p><figure class="note-img-figure"><img><\/figure><p>y<\/p>\[smeta.pdf\]$/,
+    /^<p>От: Анна &lt;anna@example.org&gt;<br>Кому: ivan@example.org<br>Дата: [456] февраля 2024[^<]*<\/p><p>Итог<\/p><p>Привет x<\/p><figure class="note-img-figure"><img><\/figure><p>y<\/p>\[smeta 1-2.pdf\]$/,
   )
   app.clock.pass(11 * 60 * 1000)
   const late = app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
   await expect(late).rejects.toThrow('Источник импорта не найден')
+})
+
+it.each([
+  ['names no letters of its own', [], ['Текст']],
+  ['names the wrong ones', ['Content-Type: text/plain; charset=iso-8859-1'], ['Текст']],
+  [
+    'has an empty page beside its text',
+    ['Content-Type: multipart/alternative; boundary=b'],
+    [
+      '--b',
+      'Content-Transfer-Encoding: 8bit',
+      '',
+      'Текст',
+      '--b',
+      'Content-Type: text/html',
+      '',
+      '<style>p{}</style>&nbsp;',
+      '--b--',
+    ],
+  ],
+])('reads an e-mail of an older program that %s', async (_name, headers, text) => {
+  const mail = ['From: a@example.org', 'Subject: Смета', ...headers, '', ...text].join('\n')
+  write({ 'письмо.eml': iconv.encode(mail, 'win1251') })
+  const offer = await app.invoke('import:preview-eml', { token: grant(join(folder, 'письмо.eml')) })
+  const { projectId } = app
+  await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
+  expect(bodyOf(pagesOf(projectId).Смета)).toBe('<p>От: a@example.org</p><p>Текст</p>')
 })
 
 describe('a hostile source', () => {

@@ -69,7 +69,12 @@ export class Imports implements StoreFollower {
     }
   }
 
-  async run(runToken: string, projectName: string): Promise<ImportReport> {
+  // `spaceId`: for a new project.
+  async run(
+    runToken: string,
+    projectName: string,
+    spaceId: string | undefined,
+  ): Promise<ImportReport> {
     const { context } = this
     const scanned = this.scans.get(runToken)
     if (!scanned) throw new UserError('import.sourceGone')
@@ -80,7 +85,7 @@ export class Imports implements StoreFollower {
       () =>
         // Also after a run that failed: it made the project.
         findSource(store, source.path) ??
-        rememberSource(store, source.path, newProject(context, projectName)),
+        rememberSource(store, source.path, newProject(context, projectName, spaceId)),
     )
     const run = new ImportRun(context, source, known.projectId, contents, known)
     this.running = run
@@ -177,10 +182,10 @@ async function forUser<T>(read: () => Promise<T>): Promise<T> {
   }
 }
 
-function newProject(context: Basis, name: string): string {
-  const { settings, store } = context
+function newProject(context: Basis, name: string, shownSpaceId: string | undefined): string {
+  const { store } = context
   const spaces = listWorkspaceSpaces(listFolders(store), listProjects(store))
-  const spaceId = normalizeActiveSpaceId(settings.get().activeSpaceId, spaces)
+  const spaceId = normalizeActiveSpaceId(shownSpaceId, spaces)
   const folder_id = spaceId === DEFAULT_SPACE_ID ? null : spaceId
   return createProject(context, { name, folder_id }).id
 }

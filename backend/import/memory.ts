@@ -7,6 +7,8 @@ interface KnownEntry {
   itemId: string
   // Still in the project it was imported into, and not in the trash.
   isThere: boolean
+  // Moved to another project.
+  isElsewhere: boolean
   // Promised to the links of other pages, and not written yet.
   isPlanned: boolean
 }
@@ -38,19 +40,18 @@ export function knownEntries(
   store: Store,
   { id, projectId }: KnownSource,
 ): Map<string, KnownEntry> {
-  const rows = store.all<{ path: string; itemId: string; isThere: number; isWritten: number }>(
-    `SELECT path, item_id AS itemId, is_written AS isWritten, items.id IS NOT NULL AS isThere
-     FROM import_entries LEFT JOIN items
-       ON items.id = item_id AND project_id = ? AND deleted_at IS NULL
+  const rows = store.all<{ path: string; itemId: string; place: string | null; isWritten: number }>(
+    `SELECT path, item_id AS itemId, is_written AS isWritten, project_id AS place
+     FROM import_entries LEFT JOIN items ON items.id = item_id AND deleted_at IS NULL
      WHERE source_id = ?`,
-    projectId,
     id,
   )
   return new Map(
-    rows.map(({ isThere, isWritten, itemId, path }) => [
-      path,
-      { itemId, isThere: isThere === 1, isPlanned: isWritten === 0 },
-    ]),
+    rows.map(({ isWritten, itemId, path, place }) => {
+      const isThere = place === projectId
+      const isElsewhere = place !== null && !isThere
+      return [path, { itemId, isThere, isElsewhere, isPlanned: isWritten === 0 }]
+    }),
   )
 }
 

@@ -116,8 +116,10 @@ export class ContentSink {
   }
 }
 
-// The type that its first bytes tell counts more than a name.
-export function fileOf(name: string, content: StoredContent, told = ''): ReadFile {
+// The type that its first bytes tell counts more than a name. E-mails bring "Счёт 12/45.pdf", of which
+// a disk would keep "45.pdf".
+export function fileOf(given: string, content: StoredContent, told = ''): ReadFile {
+  const name = given.replace(/[\\/]/g, '-')
   const { hash, pictureMime, size } = content
   const mime = pictureMime ?? (told || attachmentMimeOf(name))
   return { id: `a_${randomId(16)}`, name, mime, size, hash }

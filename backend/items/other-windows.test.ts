@@ -98,3 +98,23 @@ it('taking back leaves alone what was changed since', () => {
   app.invoke('items:update', { id, recurrence: 'weekly' })
   expect(takeBack()).toMatchObject({ due_date: '2030-01-07', recurrence: 'weekly' })
 })
+
+it('taking back leads to the place among the others, whatever the ranks elsewhere are', () => {
+  const [, b] = ['А', 'Б', 'В'].map(title => task(title)) as [Item, Item, Item]
+  task('Г', 'done')
+  const done = app.invoke('items:complete', { id: b.id })
+  const { status, board_rank = '' } = b
+  app.invoke('items:update', { id: b.id, status, board_rank, left: done })
+  expect([column('todo'), column('done')]).toEqual(['АБВ', 'Г'])
+
+  const project_id = app.projectId
+  const { id: folder_id } = app.invoke('item-folders:create', { project_id, name: 'Папка' })
+  const [, e] = ['Д', 'Е', 'Ё'].map(page) as [Item, Item, Item]
+  app.invoke('items:create', { type: 'note', title: 'Ж', project_id, sidebar_folder_id: folder_id })
+  const { undoToken } = app.invoke('items:move-to-tree', { id: e.id, project_id, folder_id })
+  app.invoke('items:undo-move-to-tree', { token: undoToken })
+  const pages = (app.invoke('items:list') as Item[]).filter(
+    item => !item.on_board && item.sidebar_folder_id === null,
+  )
+  expect(titlesBy('sidebar_rank', pages).join('')).toBe('ДЕЁ')
+})

@@ -18,13 +18,21 @@ export function takenBack(now: ItemRow, former: ItemChange, left: ItemChange): I
 // Which fields go back when a step is taken back that led from `before` to `after`: what was changed
 // again since stays as it is `now`.
 export function fieldsToTakeBack(now: StoredFields, before: Fields, after: Fields): ItemColumn[] {
+  const isChanged = (field: ItemColumn) =>
+    before[field] !== undefined && before[field] !== after[field]
   const isAsLeft = (field: ItemColumn) => after[field] === undefined || now[field] === after[field]
-  const fields = itemColumns.filter(
-    field =>
-      before[field] !== undefined &&
-      before[field] !== after[field] &&
-      (groups.find(group => group.includes(field)) ?? [field]).every(isAsLeft),
+  const goesBack = (field: ItemColumn) =>
+    isChanged(field) && (groups.find(group => group.includes(field)) ?? [field]).every(isAsLeft)
+  // A rank says where an item stands in one column or folder. In another the same one is another
+  // place: it goes back with them, also when it is equal.
+  const ranks: Partial<Record<ItemColumn, () => boolean>> = {
+    board_rank: () => goesBack('status'),
+    sidebar_rank: () => {
+      const folder = (['project_id', 'sidebar_folder_id'] as const).filter(isChanged)
+      return folder.length > 0 ? folder.every(goesBack) : goesBack('sidebar_rank')
+    },
+  }
+  return itemColumns.filter(
+    field => before[field] !== undefined && (ranks[field] ?? (() => goesBack(field)))(),
   )
-  // The place in a column means nothing in another.
-  return fields.includes('status') ? fields : fields.filter(field => field !== 'board_rank')
 }

@@ -72,6 +72,21 @@ it('brings a page back as far as its place is still there', async () => {
   expect(await app.invoke('files:list', { itemId: id })).toMatchObject([{ id: fileId }])
 })
 
+it('brings a card whose column is gone back to the first one, and others to their own', () => {
+  const setColumns = (...ids: string[]) => {
+    const columns = ids.map(id => ({ id, label: id, color: '#64748b' }))
+    app.invoke('settings:save', { kanbanBySpace: { __default__: { columns } } })
+  }
+  setColumns('todo', 'review', 'done')
+  const cards = ['todo', 'review', 'done'].map(status =>
+    app.invoke('items:create', { type: 'task', title: '', project_id: app.projectId, status }),
+  )
+  for (const { id } of cards) app.invoke('items:delete', { id })
+  setColumns('todo', 'done')
+  const restored = cards.map(({ id }) => app.invoke('items:trash-restore', { id }))
+  expect(restored.map(card => card?.status)).toEqual(['todo', 'todo', 'done'])
+})
+
 it('brings the project of a page back with it, as it was', () => {
   const { id: projectId } = app.invoke('projects:create', { name: 'Сад' })
   const label_palette = [{ name: 'Грядки', color: '#22c55e' }]

@@ -11,7 +11,7 @@ import { criteriaOf } from '../search/criteria'
 import { excerptOf, findWord, foldCase } from '../search/excerpt'
 import type { Search } from '../search/search'
 import { tellingWords, wordsOf } from '../search/words'
-import { bodyText } from '../texts/body-text'
+import { asTyped, bodyText } from '../texts/body-text'
 import type { Reach } from './reach'
 
 // What assistants can ask for. Nothing here writes.
@@ -79,8 +79,8 @@ const searchItems = tool({
       const shown = reach.withoutOthers(row, body)
       if (shown === body) return [{ ...shortForm(row, reach), ...(excerpt && { excerpt }) }]
       // Found by the title of an item out of reach, it would tell that title.
-      const visible = bodyText(row.type, row.body_format, shown)
-      const folded = foldCase(`${row.title}\n${visible}`)
+      const visible = asTyped(bodyText(row.type, row.body_format, shown))
+      const folded = foldCase(`${asTyped(row.title)}\n${visible}`)
       if (!words.every(word => findWord(folded, word))) return []
       const text = excerptOf(visible, words)
       return [{ ...shortForm(row, reach), ...(text && { excerpt: text }) }]

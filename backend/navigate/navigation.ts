@@ -1,7 +1,7 @@
 import type { NavigateEvents } from '../../shared/channels/navigate'
 import { parseProjectUri, parseZelkoraItemUri } from '../../shared/items/uri'
 import type { ItemType } from '../../shared/records'
-import type { Basis } from '../basis'
+import type { Basis, Sender } from '../basis'
 import type { StoreFollower } from '../store/follower'
 
 export type Wish = {
@@ -18,6 +18,9 @@ export type ResolveItemRef = (
 // page listens.
 export class Navigation implements StoreFollower {
   private readonly listeningPages = new Set<string>()
+  // Of the program's own window, which comes forward. What is to be shown goes there alone: another
+  // one stays where its user left it. Undefined: it isn't there, and every page is told.
+  ownPage: string | undefined
   private wish: Wish | null = null
   private address: string | null = null
 
@@ -48,13 +51,15 @@ export class Navigation implements StoreFollower {
     this.goOn().catch(error => this.context.log.error('navigate', error))
   }
 
-  pageListens(pageId: string): void {
-    this.listeningPages.add(pageId)
+  pageListens({ id, tab }: Pick<Sender, 'id' | 'tab'>): void {
+    this.listeningPages.add(id)
+    if (tab === undefined) this.ownPage = id
     this.send()
   }
 
   pageGone(pageId: string): void {
     this.listeningPages.delete(pageId)
+    if (this.ownPage === pageId) this.ownPage = undefined
   }
 
   private async goOn(): Promise<void> {
@@ -92,7 +97,7 @@ export class Navigation implements StoreFollower {
     if (!this.wish || this.listeningPages.size === 0 || this.context.store.isLocked) return
     const { event, payload } = this.wish
     this.wish = null
-    this.context.emit(event, payload)
+    this.context.emit(event, payload, this.ownPage)
   }
 }
 

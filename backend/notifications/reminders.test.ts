@@ -76,10 +76,28 @@ it.each([
   expect(claim().count).toBe(0)
 })
 
+it('tells of what was planned too late for it when it begins, once', () => {
+  app.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 60 } })
+  const claimAfter = (minutes: number) => {
+    app.clock.pass(minutes * MINUTE)
+    return claim().count
+  }
+  const { id } = plan()
+  expect([0, 29, 1, 10].map(claimAfter)).toEqual([0, 0, 1, 0])
+  // An hour before, and then it is moved into that hour.
+  app.invoke('items:update', { id, scheduled_at: inMinutes(70) })
+  expect([10, 1].map(claimAfter)).toEqual([1, 0])
+  app.invoke('items:update', { id, title: 'Звонок' })
+  expect(claimAfter(19)).toBe(0)
+  app.invoke('items:update', { id, scheduled_at: inMinutes(20) })
+  expect([1, 19, 1, 20].map(claimAfter)).toEqual([0, 1, 0, 0])
+})
+
 describe('says nothing about', () => {
   it.each<[string, (id: string) => unknown]>([
     ['a deleted item', id => app.invoke('items:delete', { id })],
     ['a finished one', id => app.invoke('items:complete', { id })],
+    ['one of an archived project', () => app.invoke('projects:archive', { id: app.projectId })],
     ['one that was put off', id => app.invoke('items:update', { id, scheduled_at: inMinutes(90) })],
     [
       'what was due before reminders were switched on',

@@ -26,6 +26,12 @@ interface Reminder extends Scheduled, Pick<ItemRow, 'title' | 'type' | 'project_
   project_name: string
 }
 
+interface Start {
+  id: string
+  start: Date
+  isTimed: boolean
+}
+
 // Finds what falls due and keeps it until a page takes it over. Each moment is looked at
 // once: a reminder that was taken over comes back only when the user puts it off.
 export class Reminders implements StoreFollower {
@@ -34,6 +40,8 @@ export class Reminders implements StoreFollower {
   // Whole days were told of up to here. In another time zone their mornings are at other moments.
   private examinedDays = new Date(0)
   private zoneOffset = 0
+  // What begins so soon that the moment to remind of it has passed. Null: not looked at yet.
+  private soon: ReadonlySet<string> | null = null
   // The user heard of reminders up to here, by an event or a notice.
   private toldUntil = ''
   private timer: NodeJS.Timeout | undefined
@@ -49,6 +57,7 @@ export class Reminders implements StoreFollower {
     const row = store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', EXAMINED)
     this.examined = row ? new Date(row.value) : null
     this.zoneOffset = now().getTimezoneOffset()
+    this.soon = null
     // Pages ask by themselves when they start.
     this.toldUntil = now().toISOString()
     this.plan()
@@ -123,6 +132,7 @@ export class Reminders implements StoreFollower {
     clearTimeout(this.timer)
     this.context.host.notices?.removeAll()
     try {
+      this.examine()
       if (this.examined) this.storeExamined(this.examined)
     } catch (error) {
       // On a full disk: the next start then looks a little further back.
@@ -153,7 +163,7 @@ export class Reminders implements StoreFollower {
 
   private async tell(): Promise<void> {
     this.examine()
-    const { emit, host, now } = this.context
+    const { emit, host, navigation, now } = this.context
     const time = now().toISOString()
     // What a clock said that was ahead tells nothing of what was told.
     const since = this.toldUntil <= time ? this.toldUntil : ''
@@ -163,7 +173,7 @@ export class Reminders implements StoreFollower {
     if (due.length === 0) return
     const { notices } = host
     const isSeen = notices ? await notices.isWindowVisible() : true
-    if (isSeen !== false) emit('notifications:due', undefined)
+    if (isSeen !== false) emit('notifications:due', undefined, navigation.ownPage)
     if (!notices || isSeen) return
     if (isSeen === null) {
       await new Promise(resolve => setTimeout(resolve, CLAIM_MS).unref())
@@ -221,7 +231,20 @@ export class Reminders implements StoreFollower {
     const from = addMinutes(max([this.examined, dayAgo]), leadMinutes)
     const daysFrom = addMinutes(max([this.examinedDays, dayAgo]), leadMinutes)
     this.keepDue(from, addMinutes(to, leadMinutes), to, leadMinutes, daysFrom)
+    this.keepLate(to, leadMinutes)
     this.examined = to
+  }
+
+  // What was planned or moved since the last look, and begins sooner than one is to be reminded, is told
+  // of when it begins.
+  private keepLate(to: Date, leadMinutes: number): void {
+    const known = this.soon
+    const soon = this.startsIn(to, addMinutes(to, leadMinutes))
+    if (known) {
+      const late = soon.filter(start => !known.has(keyOf(start)))
+      this.keep(late, 0)
+    }
+    this.soon = new Set(soon.map(keyOf))
   }
 
   // Nobody can put one off for so long: the clock was ahead when he did.
@@ -241,13 +264,33 @@ export class Reminders implements StoreFollower {
     leadMinutes: number,
     daysFrom = from,
   ): void {
-    const { store } = this.context
+    const due = this.startsIn(from, to, daysFrom)
+    if (due.length === 0) return
+    this.context.store.write(() => {
+      this.keep(due, leadMinutes)
+      // Together with them: what a page has taken over is not found a second time.
+      this.storeExamined(examined)
+    })
+  }
+
+  private keep(starts: readonly Start[], leadMinutes: number): void {
+    for (const { id, start } of starts) {
+      this.context.store.run(
+        'INSERT OR IGNORE INTO reminders (item_id, starts_at, remind_at) VALUES (?, ?, ?)',
+        id,
+        start.toISOString(),
+        addMinutes(start, -leadMinutes).toISOString(),
+      )
+    }
+  }
+
+  private startsIn(from: Date, to: Date, daysFrom = from): Start[] {
     const first = min([from, daysFrom])
-    if (first >= to) return
+    if (first >= to) return []
     // A day more on either side: the texts are in any time zone.
     const firstDay = dayText(addDays(first, -1))
     const dayAfter = dayText(addDays(to, 2))
-    const due = store
+    return this.context.store
       .all<Scheduled & { id: string }>(
         `SELECT id, due_date, scheduled_at, all_day, recurrence FROM items
          WHERE deleted_at IS NULL AND status <> '${ARCHIVED_STATUS}' AND (recurrence IS NOT NULL
@@ -259,21 +302,9 @@ export class Reminders implements StoreFollower {
         startsBetween(item, isTimed(item) ? from : daysFrom, to).map(start => ({
           id: item.id,
           start,
+          isTimed: isTimed(item),
         })),
       )
-    if (due.length === 0) return
-    store.write(() => {
-      for (const { id, start } of due) {
-        store.run(
-          'INSERT OR IGNORE INTO reminders (item_id, starts_at, remind_at) VALUES (?, ?, ?)',
-          id,
-          start.toISOString(),
-          addMinutes(start, -leadMinutes).toISOString(),
-        )
-      }
-      // Together with them: what a page has taken over is not found a second time.
-      this.storeExamined(examined)
-    })
   }
 
   // Those whose time has come and whose item still stands as it did.
@@ -286,7 +317,8 @@ export class Reminders implements StoreFollower {
         `SELECT reminders.*, items.title, items.type, items.project_id, items.status, items.due_date,
            items.scheduled_at, items.all_day, items.recurrence, projects.name AS project_name
          FROM reminders JOIN items ON items.id = item_id JOIN projects ON projects.id = project_id
-         WHERE remind_at <= ? AND items.deleted_at IS NULL ORDER BY starts_at, item_id`,
+         WHERE remind_at <= ? AND items.deleted_at IS NULL
+           AND projects.status <> '${ARCHIVED_STATUS}' ORDER BY starts_at, item_id`,
         time.toISOString(),
       )
       .filter(reminder => {
@@ -308,6 +340,11 @@ export class Reminders implements StoreFollower {
     const text = time.toISOString()
     this.context.store.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', EXAMINED, text)
   }
+}
+
+// The morning of a day comes at another moment in another time zone.
+function keyOf({ id, start, isTimed }: Start): string {
+  return `${id} ${isTimed ? start.toISOString() : dayText(start)}`
 }
 
 function snoozedUntil(now: Date, preset: SnoozePreset): Date {

@@ -5,6 +5,7 @@ import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../shared/code/languag
 import { EXCALIDRAW_FILE_EXTENSION } from '../../shared/pages/diagram-body'
 import type { Basis } from '../basis'
 import type { ReadGrants } from '../files/read-grants'
+import type { Navigation } from '../navigate/navigation'
 
 // Files that the system asked the program to open: by "open with", by the command line,
 // by a second start. They wait until a page takes them.
@@ -12,15 +13,18 @@ export class OpenQueue {
   private readonly paths: string[] = []
 
   constructor(
-    private readonly context: Pick<Basis, 'emit' | 'host' | 'log'> & { readGrants: ReadGrants },
+    private readonly context: Pick<Basis, 'emit' | 'host' | 'log'> & {
+      navigation: Navigation
+      readGrants: ReadGrants
+    },
   ) {}
 
   add(paths: readonly string[]): void {
     if (paths.length === 0) return
     this.paths.push(...paths)
-    const { emit, host, log } = this.context
+    const { emit, host, log, navigation } = this.context
     host.window.show().catch(error => log.error('open files', error))
-    emit('osOpen:pending', undefined)
+    emit('osOpen:pending', undefined, navigation.ownPage)
   }
 
   takeNext(): OsOpenEntry | null {

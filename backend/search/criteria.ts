@@ -62,14 +62,17 @@ export function criteriaOf(context: Basis, query: Query, projects: readonly Proj
   }
 }
 
-export function searchedProjects({ store, settings }: Basis, query: Query): Project[] {
+export function searchedProjects(
+  { store }: Basis,
+  query: Query,
+  shownSpaceId: string | undefined,
+): Project[] {
   const projects = listProjects(store)
   if (query.scope === 'all' || (query.scope === 'project' && !query.projectId)) return projects
   if (query.scope === 'project') return projects.filter(({ id }) => id === query.projectId)
   const folders = listFolders(store)
   const spaceId =
-    query.spaceId ??
-    normalizeActiveSpaceId(settings.get().activeSpaceId, listWorkspaceSpaces(folders, projects))
+    query.spaceId ?? normalizeActiveSpaceId(shownSpaceId, listWorkspaceSpaces(folders, projects))
   return filterProjectsBySpace(projects, folders, spaceId)
 }
 

@@ -1,4 +1,4 @@
-import { textOfHtml } from '../texts/body-text'
+import { asTyped, textOfHtml } from '../texts/body-text'
 import { noForms, type WordForms } from './word-forms'
 import { isShort, LETTERS } from './words'
 
@@ -18,10 +18,11 @@ interface Match {
 
 // The text around the first match, with each match between "[[" and "]]". Null: there is none.
 export function excerptOf(
-  text: string,
+  whole: string,
   words: readonly string[],
   forms: WordForms = noForms,
 ): string | null {
+  const text = asTyped(whole)
   const folded = foldCase(text)
   const others = [...forms.values()].flat()
   const first = firstPlace(words, others, (...some) => firstOf(folded, 0, ...some))
@@ -43,11 +44,12 @@ export function excerptOf(
 // Of a long page only what stands around the word is taken apart: the whole would cost many times
 // more than looking for it.
 export function excerptOfHtml(
-  html: string,
+  stored: string,
   words: readonly string[],
   forms: WordForms,
 ): string | null {
-  if (html.length < LONG_HTML_CHARS) return excerptOf(textOfHtml(html), words, forms)
+  if (stored.length < LONG_HTML_CHARS) return excerptOf(textOfHtml(stored), words, forms)
+  const html = asTyped(stored)
   const others = [...forms.values()].flat()
   const place = firstPlace(words, others, (...some) => placeInHtml(html, ...some))
   if (place === null) return null
@@ -89,7 +91,7 @@ function placeInHtml(
 }
 
 export function hasWords(text: string, words: readonly string[], forms: WordForms): boolean {
-  const folded = foldCase(text)
+  const folded = foldCase(asTyped(text))
   return words.every(word => firstOf(folded, 0, [word], forms.get(word) ?? []))
 }
 

@@ -13,6 +13,7 @@ import type { FileRow } from '../files/records'
 import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
 import { foldLetters, textOfHtml } from '../texts/body-text'
+import { renewWords } from './renew-words'
 
 const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
@@ -90,7 +91,9 @@ class Reading {
 
   private async readAll(): Promise<void> {
     const { store } = this.context
+    await renewWords(store, () => this.isClosed)
     for (;;) {
+      if (this.isClosed) return
       enterNames(store)
       const file = unreadFile(store)
       if (!file) return

@@ -2,6 +2,8 @@ import type { SearchHit, searchChannels } from '../../shared/channels/search'
 import type { Project } from '../../shared/records'
 import { parseSearchQuery } from '../../shared/search/query'
 import type { Basis, HandlersOf } from '../basis'
+import type { WindowSettings } from '../session/window-settings'
+import { asTyped } from '../texts/body-text'
 import { criteriaOf, searchedProjects } from './criteria'
 import { findWord, foldCase } from './excerpt'
 import type { Search } from './search'
@@ -10,13 +12,19 @@ import { tellingWords, wordsOf } from './words'
 
 const MAX_PROJECTS = 5
 
-export const searchHandlers: HandlersOf<typeof searchChannels, Basis & { search: Search }> = {
-  'search:query': async (query, context) => {
+type Needs = Basis & { search: Search; windowSettings: WindowSettings }
+
+export const searchHandlers: HandlersOf<typeof searchChannels, Needs> = {
+  'search:query': async (query, context, sender) => {
     const { text, ...filters } = parseSearchQuery(query.query)
     const hasFilters = Object.keys(filters).length > 0
     const words = wordsOf(text)
     if (words.length === 0 && !hasFilters) return []
-    const projects = searchedProjects(context, query)
+    const projects = searchedProjects(
+      context,
+      query,
+      context.windowSettings.of(sender).activeSpaceId,
+    )
     const items = await context.search.ask({
       kind: 'items',
       criteria: criteriaOf(context, query, projects),
@@ -35,7 +43,7 @@ export const searchHandlers: HandlersOf<typeof searchChannels, Basis & { search:
 function projectHits(projects: readonly Project[], words: readonly string[]): SearchHit[] {
   return projects
     .filter(({ name }) =>
-      words.every(word => findWord(foldCase(name), word) || hasForm(name, word)),
+      words.every(word => findWord(foldCase(asTyped(name)), word) || hasForm(name, word)),
     )
     .sort((a, b) => a.name.length - b.name.length)
     .slice(0, MAX_PROJECTS)

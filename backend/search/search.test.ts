@@ -2,7 +2,9 @@ import { utils, write } from '@e965/xlsx'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { SearchHit, searchChannels } from '../../shared/channels/search'
+import { migrations } from '../store/migrations'
 import { startTestBackend, type TestBackend } from '../testing'
+import { renewWords } from './renew-words'
 
 type Query = PayloadOf<(typeof searchChannels)['search:query']>
 
@@ -55,9 +57,33 @@ it.each([
   ['a letter beside a word', 'я договора', true],
   ['a letter with signs of its own', 'c++', true],
   ['the same signs at another letter', 'f++', false],
+  ['another form of a word with a hyphen', 'бизнес-плана', true],
 ])('finds by %s: %s', async (_name, query, isFound) => {
-  add('Аренда', '<p>Отчет по <b>дого</b>вору: два договора, ivan@mail.ru, на C++</p>')
+  add('Аренда', '<p>Отчет по <b>дого</b>вору: два договора, ivan@mail.ru, на C++, бизнес-план</p>')
   expect(await titles(query)).toEqual(isFound ? ['Аренда'] : [])
+})
+
+it('finds words that hold signs which nobody types, also those that were there before', async () => {
+  const stress = '\u0301'
+  add(`Пу${stress}шкин`, `<p>Старый до\u00adго\u00adвор и йод, за${stress}мок</p>`.normalize('NFD'))
+  const found = async () => {
+    const hits = await Promise.all(['пушкин', 'договора', 'замок', 'йод'].map(word => find(word)))
+    return hits.map(([hit]) => (hit && 'excerpt' in hit ? hit.excerpt : undefined))
+  }
+  const shown = [
+    null,
+    'Старый [[договор]] и йод, замок',
+    'Старый договор и йод, [[замок]]',
+    'Старый договор и [[йод]], замок',
+  ]
+  expect(await found()).toEqual(shown)
+
+  // As a store of an older version comes.
+  app.store.run('DELETE FROM search_index')
+  const step = migrations.find(each => each.includes('words-to-renew')) ?? ''
+  for (const sql of step.split(';').slice(0, -1)) app.store.run(sql)
+  await renewWords(app.store, () => false)
+  expect(await found()).toEqual(shown)
 })
 
 it('puts what the title says before what the text says, and short words that stand whole first', async () => {

@@ -13,13 +13,20 @@ export const noForms: WordForms = new Map()
 export function formsOf(store: Store, words: readonly string[]): WordForms {
   const found = new Map<string, readonly string[]>()
   for (const word of words) {
-    const stem = stemOf(word)
+    // Of "бизнес-план" the last part has forms.
+    const [, head = '', last = ''] = /^(.* |)(.*)$/.exec(word) ?? []
+    const stem = stemOf(last)
     const start = stem && startOfForms(stem)
-    if (!start || word === start) continue
+    if (!start || last === start) continue
     const forms = [...new Set(INDEXES.flatMap(index => wordsFrom(store, index, start)))].filter(
-      each => !each.startsWith(word) && stemOf(each) === stem,
+      each => !each.startsWith(last) && stemOf(each) === stem,
     )
-    if (forms.length > 0) found.set(word, forms)
+    if (forms.length > 0) {
+      found.set(
+        word,
+        forms.map(form => head + form),
+      )
+    }
   }
   return found
 }

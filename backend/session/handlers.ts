@@ -7,8 +7,8 @@ export const sessionHandlers: HandlersOf<
   typeof sessionChannels,
   Basis & { sessionTabs: SessionTabs }
 > = {
-  'session:tabs-save': (snapshot, { sessionTabs }, sender) => sessionTabs.save(snapshot, sender.id),
+  'session:tabs-save': (snapshot, { sessionTabs }, sender) => sessionTabs.save(snapshot, sender),
   'session:places': (_payload, { store }) => readPlaces(store),
-  'session:keep-place': ({ key, text }, { store }) => keepPlace(store, key, text),
-  'session:tabs-take': ({ loadId }, { sessionTabs }, sender) => sessionTabs.take(loadId, sender.id),
+  'session:keep-place': (place, { store }) => keepPlace(store, place),
+  'session:tabs-take': ({ loadId }, { sessionTabs }, sender) => sessionTabs.take(loadId, sender),
 }

@@ -1,5 +1,10 @@
-import { REPORT_PLACES } from '../../shared/channels/session'
+import type { ParsedPayloadOf } from '../../shared/channels/channel'
+import { DRAFT_PLACES, REPORT_PLACES, type sessionChannels } from '../../shared/channels/session'
+import { mergeChanges, type Sides } from '../../shared/lists/merge-changes'
+import { mergeTexts } from '../../shared/text/merge-texts'
 import type { Store } from '../store/store'
+
+type Place = ParsedPayloadOf<(typeof sessionChannels)['session:keep-place']>
 
 // What the window remembers, as it wrote it.
 
@@ -19,8 +24,33 @@ export function keepReport(present: Store, next: Store): void {
 }
 
 // Each opened page changes it, and none may wait for the disk.
-export function keepPlace(store: Store, key: string, text: string): void {
-  store.writeBehind(() => writePlaces(store, { ...readPlaces(store), [key]: text || undefined }))
+export function keepPlace(store: Store, { key, text, began }: Place): void {
+  store.writeBehind(() => {
+    const places = readPlaces(store)
+    const stored = places[key]
+    const isKnown = began === undefined || !stored || stored === began
+    const join = key.startsWith(DRAFT_PLACES) ? joinDrafts : joinRecords
+    const next = isKnown ? text : join({ began, mine: text, stored })
+    writePlaces(store, { ...places, [key]: next || undefined })
+  })
+}
+
+// Most are records, of boards, pages or panels. Of any other text the later one holds.
+function joinRecords({ began, mine, stored }: Sides<string>): string {
+  try {
+    const [before, own, other] = [began || 'null', mine, stored].map(text => JSON.parse(text))
+    return JSON.stringify(mergeChanges({ began: before, mine: own, stored: other }))
+  } catch {
+    return mine
+  }
+}
+
+// What was typed in the same field of two windows stands there line by line.
+function joinDrafts({ began, mine, stored }: Sides<string>): string {
+  // Its last answer was lost on the way.
+  if (mine.includes(stored)) return mine
+  const joined = mergeTexts(began, mine, stored, 'text') ?? `${stored}\n${mine}`
+  return joined.replace(/^\n+|\n+$/g, '')
 }
 
 function writePlaces(store: Store, places: Record<string, string | undefined>): void {

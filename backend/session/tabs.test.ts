@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import type { SessionTabsSnapshot } from '../../shared/app/session-tabs'
+import type { Sender } from '../basis'
 import { type Home, openHome } from '../home'
 import { SessionTabs } from './tabs'
 
@@ -30,28 +31,45 @@ function snapshot(seq: number, ...tabIds: string[]): SessionTabsSnapshot {
 }
 
 const cold = { mode: 'cold', snapshot: null }
+const page = (id: string, tab?: string): Sender => ({ id, page: 'main', ...(tab && { tab }) })
+const nextStart = () => new SessionTabs(home, { error: () => {} }).take('next', page('next'))
 
 it('gives the newest layout back, whatever order the saves came in', async () => {
-  expect(await tabs.take('load 1', 'page 1')).toEqual(cold)
-  expect(tabs.save(snapshot(2, 'n_two'), 'page 1')).toEqual({ outcome: 'stored' })
-  expect(tabs.save(snapshot(1, 'n_one'), 'page 1')).toEqual({ outcome: 'stale' })
+  const own = page('page 1')
+  expect(await tabs.take('load 1', own)).toEqual(cold)
+  expect(tabs.save(snapshot(2, 'n_two'), own)).toEqual({ outcome: 'stored' })
+  expect(tabs.save(snapshot(1, 'n_one'), own)).toEqual({ outcome: 'stale' })
   // The same load asking again gets what it got.
-  expect(await tabs.take('load 1', 'page 1')).toEqual(cold)
-
-  const restarted = new SessionTabs(home, { error: () => {} })
-  expect(await restarted.take('load 2', 'page 2')).toEqual({
-    mode: 'restore',
-    snapshot: snapshot(2, 'n_two'),
-  })
+  expect(await tabs.take('load 1', own)).toEqual(cold)
+  expect(await nextStart()).toEqual({ mode: 'restore', snapshot: snapshot(2, 'n_two') })
 })
 
 it('counts anew with each page load, and refuses late saves of the one before', async () => {
-  await tabs.take('load 1', 'page 1')
-  tabs.save(snapshot(7, 'n_old'), 'page 1')
-  await tabs.take('load 2', 'page 2')
-  expect(tabs.save(snapshot(1, 'n_new'), 'page 2')).toEqual({ outcome: 'stored' })
-  expect(tabs.save(snapshot(8, 'n_old'), 'page 1')).toEqual({ outcome: 'stale' })
-  expect(await tabs.take('load 3', 'page 3')).toMatchObject({ snapshot: { tabIds: ['n_new'] } })
+  await tabs.take('load 1', page('page 1'))
+  tabs.save(snapshot(7, 'n_old'), page('page 1'))
+  await tabs.take('load 2', page('page 2'))
+  expect(tabs.save(snapshot(1, 'n_new'), page('page 2'))).toEqual({ outcome: 'stored' })
+  expect(tabs.save(snapshot(8, 'n_old'), page('page 1'))).toEqual({ outcome: 'stale' })
+  expect(await nextStart()).toMatchObject({ snapshot: { tabIds: ['n_new'] } })
+})
+
+it('gives each window its own layout back, and the next start that of the program’s own', async () => {
+  await tabs.take('load 1', page('page 1'))
+  tabs.save(snapshot(1, 'n_own'), page('page 1'))
+  // Another browser begins with the same.
+  const begun = await tabs.take('load 2', page('page 2', 'tab'))
+  expect(begun).toMatchObject({ snapshot: { tabIds: ['n_own'] } })
+  expect(tabs.save(snapshot(1, 'n_other'), page('page 2', 'tab'))).toEqual({ outcome: 'stored' })
+  expect(tabs.save(snapshot(2, 'n_later'), page('page 1'))).toEqual({ outcome: 'stored' })
+  expect(tabs.save(snapshot(2, 'n_last'), page('page 2', 'tab'))).toEqual({ outcome: 'stored' })
+
+  const again = await tabs.take('load 3', page('page 3', 'tab'))
+  expect(again).toMatchObject({ snapshot: { tabIds: ['n_last'] } })
+  expect(await nextStart()).toMatchObject({ snapshot: { tabIds: ['n_later'] } })
+
+  tabs.windowGone()
+  tabs.save(snapshot(1, 'n_alone'), page('page 3', 'tab'))
+  expect(await nextStart()).toMatchObject({ snapshot: { tabIds: ['n_alone'] } })
 })
 
 it.each([
@@ -59,5 +77,5 @@ it.each([
   ['no tabs', JSON.stringify(snapshot(3))],
 ])('starts cold with %s', async (_name, text) => {
   writeFileSync(home.tabs, text)
-  expect(await tabs.take('load', 'page')).toEqual(cold)
+  expect(await tabs.take('load', page('page'))).toEqual(cold)
 })

@@ -2,57 +2,85 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { type SessionTabsSnapshot, SessionTabsSnapshotSchema } from '../../shared/app/session-tabs'
 import type { AnswerOf } from '../../shared/channels/channel'
 import type { sessionChannels } from '../../shared/channels/session'
-import type { Log } from '../basis'
-import { readFileSync } from '../disk/own-files'
+import type { Log, Sender } from '../basis'
+import { readFileSync, rmSync } from '../disk/own-files'
 import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
 
 type Taken = AnswerOf<(typeof sessionChannels)['session:tabs-take']>
 type Saved = AnswerOf<(typeof sessionChannels)['session:tabs-save']>
 
-// The layout of the open tabs, in a file that needs no open store.
+// The program's own window, among the tabs of other browsers.
+const OWN = ''
+
+// The layout of the open tabs, in a file that needs no open store. Each window has its own for as
+// long as the program runs. The next start shows that of the program's own window, or, where it has
+// none, what another browser has changed last.
 export class SessionTabs {
-  private lastSeq = 0
-  // The page load that took the tabs last. It alone saves them from then on.
-  private pageId: string | null = null
-  private loadId: string | null = null
-  private taken: Promise<Taken> | null = null
+  private readonly windows = new Map<string, Held>()
 
   constructor(
     private readonly home: Home,
     private readonly log: Log,
   ) {}
 
-  take(loadId: string, pageId: string): Promise<Taken> {
-    if (this.taken && this.loadId === loadId) return this.taken
+  take(loadId: string, { id, tab = OWN }: Sender): Promise<Taken> {
+    const former = this.windows.get(tab)
+    if (former?.loadId === loadId) return former.taken
+    const layout = former?.layout.catch(() => this.read()) ?? this.read()
+    const taken = layout.then(snapshot =>
+      snapshot && snapshot.tabIds.length > 0
+        ? ({ mode: 'restore', snapshot } as const)
+        : ({ mode: 'cold', snapshot: null } as const),
+    )
     // Each load counts its saves from 1.
-    this.lastSeq = 0
-    this.pageId = pageId
-    this.loadId = loadId
-    this.taken = this.read()
-    return this.taken
+    this.windows.set(tab, { pageId: id, loadId, lastSeq: 0, layout, taken })
+    return taken
   }
 
-  // Saves of one page can overtake each other: only a newer one replaces.
-  save(snapshot: SessionTabsSnapshot, pageId: string): Saved {
-    if (this.pageId !== null && pageId !== this.pageId) return { outcome: 'stale' }
-    if (snapshot.seq <= this.lastSeq) return { outcome: 'stale' }
+  // Late saves of a page that has loaded anew come to nothing. Those of one page can overtake each
+  // other: only a newer one replaces.
+  save(snapshot: SessionTabsSnapshot, sender: Sender): Saved {
+    const { id, tab = OWN } = sender
+    const held = this.windows.get(tab)
+    if (held && (id !== held.pageId || snapshot.seq <= held.lastSeq)) return { outcome: 'stale' }
     try {
-      replaceFile(this.home.tabs, JSON.stringify(snapshot))
+      if (this.isKept(sender)) replaceFile(this.home.tabs, JSON.stringify(snapshot))
     } catch (error) {
       this.log.error('session tabs', error)
       return { outcome: 'failed' }
     }
-    this.lastSeq = snapshot.seq
+    if (held) Object.assign(held, { lastSeq: snapshot.seq, layout: Promise.resolve(snapshot) })
     return { outcome: 'stored' }
   }
 
-  private async read(): Promise<Taken> {
-    const snapshot = parseSnapshot(await readPatiently(this.home.tabs))
-    return snapshot && snapshot.tabIds.length > 0
-      ? { mode: 'restore', snapshot }
-      : { mode: 'cold', snapshot: null }
+  // The next start shows what this window does.
+  isKept({ tab }: Sender): boolean {
+    return tab === undefined || !this.windows.has(OWN)
   }
+
+  // The program goes on without its own window, for other browsers.
+  windowGone(): void {
+    this.windows.delete(OWN)
+  }
+
+  clear(): void {
+    this.windows.clear()
+    rmSync(this.home.tabs, { force: true })
+  }
+
+  private async read(): Promise<SessionTabsSnapshot | null> {
+    return parseSnapshot(await readPatiently(this.home.tabs))
+  }
+}
+
+interface Held {
+  // The page load that took the layout last. It alone saves it from then on.
+  pageId: string
+  loadId: string
+  lastSeq: number
+  layout: Promise<SessionTabsSnapshot | null>
+  taken: Promise<Taken>
 }
 
 function parseSnapshot(text: string | null): SessionTabsSnapshot | null {

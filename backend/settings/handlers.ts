@@ -10,6 +10,8 @@ import { readLayout } from '../kanban/boards'
 import { mergeColumns } from '../kanban/merge-columns'
 import type { Reminders } from '../notifications/reminders'
 import type { StoreLock } from '../protection/store-lock'
+import type { SessionTabs } from '../session/tabs'
+import type { WindowSettings } from '../session/window-settings'
 import type { Spelling } from '../spellcheck/spelling'
 import { showZoom } from '../ui/zoom'
 import { llmPromptPath, readLlmPrompt, saveLlmPrompt } from './llm-prompt'
@@ -19,25 +21,33 @@ import { withUnseenSettings } from './unseen-changes'
 type Needs = Basis & {
   llmPatienceMs: number
   reminders: Reminders
+  sessionTabs: SessionTabs
   spelling: Spelling
   storeLock: StoreLock
+  windowSettings: WindowSettings
 }
 
 export const settingsHandlers: HandlersOf<typeof settingsChannels, Needs> = {
   // The settings dialog stays invisible after a rejection, so what the store
   // can't give is left out.
-  'settings:get': (_, { log, settings, storeLock }, sender) => {
-    if (storeLock.curtain.hidesFrom(sender)) return forPages(withPrivate(settings.onDevice(), {}))
+  'settings:get': (_, { log, settings, storeLock, windowSettings }, sender) => {
+    const forPage = (all: AppSettings) => ({
+      ...forPages(all),
+      ...windowSettings.of(sender),
+    })
+    if (storeLock.curtain.hidesFrom(sender)) return forPage(withPrivate(settings.onDevice(), {}))
     try {
-      return forPages(settings.get())
+      return forPage(settings.get())
     } catch (error) {
       log.error('settings:get', error)
-      return forPages(settings.onDevice())
+      return forPage(settings.onDevice())
     }
   },
 
-  'settings:save': ({ began, ...patch }, context) => {
-    const { settings, store, emit, reminders } = context
+  'settings:save': ({ began, ...given }, context, sender) => {
+    const { settings, sessionTabs, store, emit, reminders, windowSettings } = context
+    const { activeSpaceId, splitOrientation, splitRatio, ...others } = given
+    const patch = sessionTabs.isKept(sender) ? given : others
     const { kanbanBySpace, kanbanColumnsByProject, ...rest } = patch
     const changes = changesOnDevice(
       began ? withUnseenSettings(settings.get(), rest, began) : rest,
@@ -60,6 +70,7 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels, Needs> = {
     } else {
       settings.save(changes)
     }
+    windowSettings.keep({ activeSpaceId, splitOrientation, splitRatio }, sender)
 
     if (patch.uiZoom !== undefined) showZoom(context)
     if (patch.notifications) reminders.followSettings(before.notifications)

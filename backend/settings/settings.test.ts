@@ -14,6 +14,8 @@ import { type SettingsPatch, settingsChannels } from '../../shared/channels/sett
 import { type Home, openHome } from '../home'
 import type { KeyStorePort } from '../ports'
 import type { Services } from '../services'
+import { SessionTabs } from '../session/tabs'
+import { WindowSettings } from '../session/window-settings'
 import { openStore } from '../store/open'
 import type { Store } from '../store/store'
 import { startTestBackend, type TestBackend } from '../testing'
@@ -187,6 +189,8 @@ describe('settings:save', () => {
       home,
       emit: (name: string) => events.push(name),
       host: { window: { setZoom: async () => {} } },
+      sessionTabs: new SessionTabs(home, { error: () => {} }),
+      windowSettings: new WindowSettings(settings),
     } as unknown as Services
     const patch = settingsChannels['settings:save'].payload.parse(payload)
     return settingsHandlers['settings:save'](patch, context, { id: 'page', page: 'main' })

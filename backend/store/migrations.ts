@@ -968,4 +968,14 @@ export const migrations: readonly string[] = [
   -- Other devices learn of them, as of all that has an id.
   ALTER TABLE destroyed_blobs RENAME COLUMN hash TO id;
   `,
+  `
+  -- Words are found without the signs in them that nobody types. Those of before come anew.
+  INSERT INTO meta (key, value)
+    SELECT 'words-to-renew', json_group_array(row) FROM items LEFT JOIN item_bodies ON item_id = id
+    WHERE title || ifnull(body, '') GLOB '*[' || char(173, 768, 769, 8203, 8288, 65279) || ']*'
+    HAVING count(*) > 0;
+  UPDATE file_texts SET hash = NULL WHERE part = 0 AND file_id IN (
+    SELECT file_id FROM file_texts
+    WHERE text GLOB '*[' || char(173, 768, 769, 8203, 8288, 65279) || ']*');
+  `,
 ]

@@ -1,6 +1,6 @@
-import { moveAmong } from '../../shared/lists/merge-changes'
+import { mergeOrders } from '../../shared/lists/merge-orders'
 import { isSameValue, type Value } from './merge'
-import { joined, nodeOf, type Stamp, type Stamps, timeOf } from './stamps'
+import { joined, knows, nodeOf, type Stamp, type Stamps, timeOf } from './stamps'
 
 // A list that several devices change, entry by entry (docs/sync.md: E). No clock, no store.
 
@@ -18,6 +18,8 @@ export interface List {
 // Names of stamps. Those of an entry's parts hold no slash.
 const ORDER = ''
 const ofWriter = (node: string) => `@${node}`
+// The last time that this device changed the order.
+const ofOrder = (node: string) => `~${node}`
 const ofEntry = (id: string) => `/${id}`
 const ofPart = (id: string, part: string) => `${part}/${id}`
 const idIn = (name: string) => (name.includes('/') ? name.slice(name.indexOf('/') + 1) : null)
@@ -49,18 +51,38 @@ export function changeList(before: List, entries: Entries, stamp: Stamp): List {
       stamps[ofPart(id, part)] = stamp
     }
   }
-  if (isReordered(before.entries, entries)) stamps[ORDER] = stamp
+  if (isReordered(before.entries, entries)) stamps[ORDER] = stamps[ofOrder(nodeOf(stamp))] = stamp
   return { entries, stamps }
 }
 
-// With what was changed in either. `held`: the one that holds where neither was later.
-export function mergeLists(held: List, other: List): List {
-  // Of what both added in one place the earlier stands first.
-  const isOrderHeld = (held.stamps[ORDER] ?? '') > (other.stamps[ORDER] ?? '')
-  const [first, second] = isOrderHeld ? [held, other] : [other, held]
+// Whoever takes one of them out without knowing of this keeps it: it counts as changed.
+export function withUsed(list: List, ids: readonly string[], stamp: Stamp): List {
+  const used = ids.filter(id => list.entries.has(id))
+  const stamps = Object.fromEntries(used.map(id => [ofPart(id, 'id'), stamp]))
+  return { ...list, stamps: { ...list.stamps, ...stamps } }
+}
+
+// Of lists that stood here before, the newest first, the one whose order both have begun from.
+export function commonOrder(one: List, other: List, earlier: readonly List[]): Entries | null {
+  if (one.stamps[ORDER] === other.stamps[ORDER]) return null
+  const found = earlier.find(({ stamps }) => {
+    const names = Object.keys(stamps).filter(name => name === ORDER || name.startsWith(ofOrder('')))
+    const known = Object.fromEntries(names.map(name => [name, stamps[name]!]))
+    return [one, other].every(list => knows(list.stamps, known))
+  })
+  return found?.entries ?? null
+}
+
+// With what was changed in either. `held`: the one that holds where neither was later. `began`: see
+// `commonOrder`; without it the later order holds.
+export function mergeLists(held: List, other: List, began: Entries | null = null): List {
+  const isOtherLater = (held.stamps[ORDER] ?? '') < (other.stamps[ORDER] ?? '')
+  const before = began ?? (isOtherLater ? held : other).entries
   const entries = new Map<string, Entry>()
   const stamps = joined(held.stamps, other.stamps)
-  for (const id of bothOrders([...first.entries.keys()], [...second.entries.keys()])) {
+  // Of what both added in one place the earlier stands first.
+  const [mine, stored] = [held, other].map(list => [...list.entries.keys()])
+  for (const id of mergeOrders({ began: [...before.keys()], mine: mine!, stored: stored! })) {
     const entry = mergeEntry(id, held, other)
     if (entry) entries.set(id, entry)
   }
@@ -103,12 +125,18 @@ function mergeEntry(id: string, held: List, other: List): Entry | null {
 }
 
 // Whoever took it out knew it as it stands in the other list. What is older than any fleet everybody
-// has known (J6).
+// has known (J6). A later stamp of the entry alone came with a device that joined: whoever puts one back
+// stamps its parts.
 function knowsEntry(list: List, other: List, id: string, entry: Entry): boolean {
-  const names = [ofEntry(id), ...Object.keys(entry).map(part => ofPart(id, part))]
-  return names.every(name => {
+  const isKnown = (name: string, known: Stamp) => {
     const stamp = other.stamps[name] ?? ''
-    return timeOf(stamp) <= 0 || stamp <= (list.stamps[name] ?? '')
+    return timeOf(stamp) <= 0 || stamp <= known
+  }
+  const wasHere = list.stamps[ofEntry(id)] !== undefined
+  if (!wasHere && !isKnown(ofEntry(id), '')) return false
+  return Object.keys(entry).every(part => {
+    const name = ofPart(id, part)
+    return isKnown(name, list.stamps[name] ?? '')
   })
 }
 
@@ -141,14 +169,4 @@ function isReordered(before: Entries, after: Entries): boolean {
     old.filter(id => after.has(id)),
     now.filter(id => before.has(id)),
   )
-}
-
-// What only the second one has stands behind the same neighbour, and behind what the first one has
-// there.
-function bothOrders(first: readonly string[], second: readonly string[]): string[] {
-  const known = new Set(first)
-  const others = second.filter(id => !known.has(id))
-  return others.length === second.length
-    ? [...first, ...second]
-    : moveAmong(first, second, new Set(others))
 }

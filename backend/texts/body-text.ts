@@ -8,13 +8,23 @@ export function bodyText(type: string, bodyFormat: string, body: string): string
   return bodyFormat === 'text' ? body : textOfHtml(body)
 }
 
-// As the index holds it: people write ё and е for the same word, and some programs write й as
-// two signs.
+// As the index holds it: people write ё and е for the same word.
 export function foldLetters(text: string): string {
-  // Looking for a letter is much quicker than replacing none.
-  const whole = /[\u0300-\u036f]/.test(text) ? text.normalize() : text
+  const whole = asTyped(text)
   return /[ёЁ]/.test(whole) ? whole.replaceAll('ё', 'е').replaceAll('Ё', 'Е') : whole
 }
+
+// Texts from elsewhere hold signs within their words that nobody types: those that tell the stress,
+// as in "за́мок", or where a line may end. And some programs write й as two signs.
+export function asTyped(text: string): string {
+  // Looking for a letter is much quicker than replacing none.
+  const whole = /[\u0300-\u036f]/.test(text) ? text.normalize().replace(STRESS, '') : text
+  return LINE_END.test(whole) ? whole.replace(LINE_ENDS, '') : whole
+}
+
+const STRESS = /(?<=\p{Script=Cyrillic})[\u0300\u0301]/gu
+const LINE_END = /[\u00ad\u200b\u2060\ufeff]/
+const LINE_ENDS = new RegExp(LINE_END, 'g')
 
 export function textOfHtml(html: string): string {
   const parts: string[] = []

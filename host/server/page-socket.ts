@@ -8,18 +8,21 @@ import { decodeFrame, encodeFrame, encodeList } from '../../shared/wire/frames'
 import { Recurring, SentAnswers } from '../../shared/wire/recurring'
 import { ReceivedTexts } from '../../shared/wire/repeated-texts'
 import { JsonRows, SentRows } from '../../shared/wire/rows'
+import { isOfWindow } from './access'
 
 // What pages reach of the backend.
 export type PageBackend = Pick<Backend, 'request' | 'onEvent' | 'pageGone' | 'pageStart'>
 
 // Who opened the socket: the bridge names its page and a new id for each page load,
-// and keeps both when it connects again.
+// and keeps both when it connects again. In another browser it names the tab, too.
 export function senderOf(request: IncomingMessage): Sender | null {
   const query = new URLSearchParams(request.url?.split('?')[1])
   const id = query.get('load') ?? ''
   const page = query.get('page')
-  if (!/^[\w-]{8,64}$/.test(id) || (page !== 'main' && page !== 'capture')) return null
-  return { id, page }
+  const tab = query.get('tab') ?? id
+  if (![id, tab].every(each => /^[\w-]{8,64}$/.test(each))) return null
+  if (page !== 'main' && page !== 'capture') return null
+  return isOfWindow(request) ? { id, page } : { id, page, tab }
 }
 
 // What a page asks by the address of its socket, before that is open.

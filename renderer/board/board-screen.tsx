@@ -82,7 +82,7 @@ function BoardHeader({ view, onView }: { view: BoardView; onView(view: BoardView
   const { currentProjectId, projectById } = useBoard()
   const [isDialogOpen, setDialogOpen] = useState(false)
   return (
-    <header className="flex min-h-bar-toolbar shrink-0 flex-wrap items-center gap-1 px-4 text-chrome-xs">
+    <header className="flex min-h-bar-toolbar shrink-0 flex-wrap items-center gap-1 px-4 py-0.5 text-chrome-xs">
       <h1 className="mr-3 font-heading text-chrome-lg">{t('board.title')}</h1>
       <SegmentedControl
         ariaLabel={t('board.viewAria')}

@@ -129,7 +129,7 @@ export function CheckRow({
 // In sight however much stands above them. Sticky places are counted from inside the padding.
 export function DialogButtons({ children }: { children: ReactNode }) {
   return (
-    <div className="sticky -bottom-5 -mx-5 -mb-5 flex flex-wrap justify-end gap-2 bg-raised px-5 pt-4 pb-5">
+    <div className="rest-fade sticky -bottom-5 -mx-5 -mb-5 flex flex-wrap justify-end gap-2 bg-raised px-5 pt-4 pb-5">
       {children}
     </div>
   )

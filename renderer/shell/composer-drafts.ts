@@ -1,6 +1,6 @@
 import { create } from 'zustand'
-import { invoke } from '../ui'
-import { onPlacesRead, places } from './places'
+import { DRAFT_PLACES } from '../../shared/channels/session'
+import { keepPlace, onPlacesRead, places } from './places'
 
 // What was begun in a field for something new. It outlives the field, a lock and the power.
 
@@ -20,7 +20,7 @@ onPlacesRead(() => {
 })
 
 // Each has a place of its own: another window keeps what it holds at the same time.
-const placeOf = (key: string) => `composer-draft:${key}`
+const placeOf = (key: string) => DRAFT_PLACES + key
 
 function draftIn(drafts: Drafts, key: string): string {
   return drafts[key] ?? places.getItem(placeOf(key)) ?? ''
@@ -32,9 +32,7 @@ export function keepComposerDrafts(): void {
   const { drafts } = useDrafts.getState()
   if (drafts === kept) return
   const changed = Object.entries(drafts).filter(([key, text]) => text !== kept[key])
-  Promise.all(
-    changed.map(([key, text]) => invoke('session:keep-place', { key: placeOf(key), text })),
-  ).then(
+  Promise.all(changed.map(([key, text]) => keepPlace(placeOf(key), text))).then(
     () => {
       kept = drafts
     },

@@ -6,6 +6,8 @@ import { invoke, pageBridge } from '../ui'
 // The last places come with the page when the store is open.
 const given = pageBridge()?.places ?? null
 const texts = new Map(Object.entries(given ?? {}))
+// What this window has read or kept last. The store tells by it what is new, and what others wrote.
+const kept = new Map(texts)
 const readers = new Set<() => void>()
 let areRead = given !== null
 
@@ -16,16 +18,31 @@ export const places = {
     if (texts.get(key) === text) return
     texts.set(key, text)
     // A failure costs nothing but the memory.
-    invoke('session:keep-place', { key, text }).catch(() => {})
+    keepPlace(key, text).catch(() => {})
   },
   removeItem: (key: string): void => places.setItem(key, ''),
+}
+
+export async function keepPlace(key: string, text: string): Promise<void> {
+  const began = kept.get(key) ?? ''
+  // Not only with the answer: the next text can follow before it.
+  kept.set(key, text)
+  try {
+    await invoke('session:keep-place', { key, text, began })
+  } catch (error) {
+    if (kept.get(key) === text) kept.set(key, began)
+    throw error
+  }
 }
 
 // Each time that the store opens in this window.
 export async function readPlaces(): Promise<void> {
   if (areRead) return
   const stored = await invoke('session:places')
-  for (const [key, text] of Object.entries(stored)) texts.set(key, text)
+  for (const [key, text] of Object.entries(stored)) {
+    texts.set(key, text)
+    kept.set(key, text)
+  }
   areRead = true
   for (const reader of readers) reader()
 }

@@ -117,20 +117,34 @@ it.each([
   expect(text.readBody()).toBe(`${other}!`)
 })
 
-it.each(['раз', 'раз\r\n'])('the undo history of %j comes back for the same text only', start => {
-  const first = open(start)
-  first.type(' два')
-  const body = first.text.readBody()
+it('what was undone is done again in a text that others have changed since', () => {
+  const first = open('раз\r\nдва')
+  first.type(' и три')
+  first.text.undo()
   first.text.destroy()
-  const kept = first.histories.at(-1)
 
-  const same = open(body, kept)
-  same.text.undo()
-  expect(same.text.readBody()).toBe(start)
-  const other = open('другое', kept)
-  other.text.undo()
-  expect(other.text.readBody()).toBe('другое')
+  const { text } = open('новое\r\nраз\r\nдва', first.histories.at(-1))
+  text.redo()
+  expect(text.readBody()).toBe('новое\r\nраз\r\nдва и три')
 })
+
+it.each(['раз', 'раз\r\n'])(
+  'the undo history of %j comes back, and changes no other text',
+  start => {
+    const first = open(start)
+    first.type(' два')
+    const body = first.text.readBody()
+    first.text.destroy()
+    const kept = first.histories.at(-1)
+
+    const same = open(body, kept)
+    same.text.undo()
+    expect(same.text.readBody()).toBe(start)
+    const other = open('другое', kept)
+    other.text.undo()
+    expect(other.text.readBody()).toBe('другое')
+  },
+)
 
 it('an undo after the page was left brings back the line breaks of Windows', () => {
   const first = open('раз\r\nдва')

@@ -1,4 +1,12 @@
-import { isolateHistory, redo, redoDepth, undo, undoDepth } from '@codemirror/commands'
+import {
+  history,
+  historyField,
+  isolateHistory,
+  redo,
+  redoDepth,
+  undo,
+  undoDepth,
+} from '@codemirror/commands'
 import {
   Annotation,
   type ChangeSpec,
@@ -144,11 +152,13 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     page && textPageTools(page, getLanguage, handle),
   )
 
-  // Of another text it would undo into nonsense.
+  // Of another text it would undo into nonsense. What others have changed since it leaves alone.
   function matching(saved: CodeHistoryState | undefined): CodeHistoryState | undefined {
-    // One that was stored only names its text.
-    const isSame = saved?.docMark ? saved.docMark === textMark(told) : saved?.doc === told
-    return isSame ? { ...saved, doc: told } : undefined
+    if (!saved) return undefined
+    // One that was stored only names a long text.
+    const isSame = saved.docMark ? saved.docMark === textMark(told) : saved.doc === told
+    if (isSame) return { ...saved, doc: told }
+    return saved.docMark ? undefined : historyBehind(saved, told)
   }
 
   async function takePersistedHistory(): Promise<void> {
@@ -219,9 +229,8 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       if (body === told || isPending) return
       told = body
       isHistoryNew = true
-      const changes = changedRanges(view.state.doc.toString(), linesOf(body).toString())
       view.dispatch({
-        changes: changes.map(change => ({ ...change, insert: linesOf(change.insert) })),
+        changes: changesTo(body, view.state),
         effects: lineEnds.reconfigure(lineEndsOf(body)),
         annotations: [
           fromOutside.of(true),
@@ -278,6 +287,23 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
 }
 
 const fromOutside = Annotation.define<boolean>()
+
+function changesTo(body: string, { doc }: EditorState): ChangeSpec[] {
+  const changes = changedRanges(doc.toString(), linesOf(body).toString())
+  return changes.map(change => ({ ...change, insert: linesOf(change.insert) }))
+}
+
+function historyBehind(saved: CodeHistoryState, body: string): CodeHistoryState | undefined {
+  try {
+    const left = EditorState.fromJSON(saved, { extensions: history() }, { history: historyField })
+    const changes = changesTo(body, left)
+    const { state } = left.update({ changes, annotations: Transaction.addToHistory.of(false) })
+    return { ...serializeCodeEditorState(state), doc: body }
+  } catch (error) {
+    console.warn('Не удалось восстановить undo-историю код-страницы:', error)
+    return undefined
+  }
+}
 
 // The editor splits what comes in at these alone: other line breaks would stand inside of a line.
 const windowsLineEnds: Extension = [

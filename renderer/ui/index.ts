@@ -38,7 +38,7 @@ export { formatHotkey, modLabel, type Platform, uiPlatform } from './hotkey-labe
 export { DynamicIcon } from './icons/dynamic-icon'
 export { IconPicker } from './icons/icon-picker'
 export { isInSightAt } from './in-sight'
-export { InlineRename } from './inline-rename'
+export { GOES_WHEN_LEFT_ATTR, InlineRename } from './inline-rename'
 export { BOARD_COLUMN_RENDER_CAP, LIST_RENDER_CAP, ShowMoreRow, useListRenderCap } from './list-cap'
 export { observeSize } from './observe-size'
 export { ConfirmDialog } from './overlays/confirm-dialog'

@@ -34,6 +34,9 @@ export interface InlineRenameProps {
   maxLength?: number
 }
 
+// Marks a field that is there for as long as it has the keyboard.
+export const GOES_WHEN_LEFT_ATTR = 'data-goes-when-left'
+
 // A name that becomes a field where it stands. The owner ends the editing when it is told of
 // the new name, or that there is none.
 export function InlineRename(props: InlineRenameProps) {
@@ -140,7 +143,7 @@ function RenameField(props: InlineRenameProps) {
           '-mx-1 h-[22px] w-auto px-[3px] font-text text-chrome-sm',
           props.inputClassName,
         )}
-        {...{ [ESC_OWNER_ATTR]: '' }}
+        {...{ [ESC_OWNER_ATTR]: '', [GOES_WHEN_LEFT_ATTR]: '' }}
         value={draft}
         maxLength={maxLength}
         disabled={disabled}

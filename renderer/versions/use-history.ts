@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { HistoryBundle } from '../../shared/channels/history'
+import { itemById, useItemsStore } from '../items'
 import { invoke, localizeIpcError, translateCached, useToastStore } from '../ui'
 import { saveTab } from '../workspace'
 import { useVersionEpochStore } from './version-checkout'
@@ -9,12 +10,13 @@ export type HistoryLoad =
   | { kind: 'failed'; message: string }
   | { kind: 'loaded'; history: HistoryBundle }
 
-// The versions of an item, read when they are first shown and whenever they have changed. The old
-// list stays until the new one is there.
+// The versions of an item, read when they are first shown and whenever they or the item have changed,
+// be it in another window. The old list stays until the new one is there.
 export function useHistory(itemId: string): HistoryLoad {
   const [load, setLoad] = useState<HistoryLoad>({ kind: 'loading' })
   const epoch = useVersionEpochStore(state => state.epoch)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the epoch asks for reading again
+  const changedAt = useItemsStore(state => itemById(state.items, itemId)?.updated_at)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: epoch and time ask for reading again
   useEffect(() => {
     let isCurrent = true
     readHistory(itemId).then(
@@ -29,7 +31,7 @@ export function useHistory(itemId: string): HistoryLoad {
     return () => {
       isCurrent = false
     }
-  }, [itemId, epoch])
+  }, [itemId, epoch, changedAt])
   return load
 }
 

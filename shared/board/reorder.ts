@@ -1,4 +1,4 @@
-import { moveAmong } from '../lists/merge-changes'
+import { dropAmong } from '../lists/merge-orders'
 import type { Item } from '../records'
 import { assignBoardRanks, sortBoardItems } from './order-keys'
 
@@ -110,9 +110,9 @@ export function placesOfDragged(
     }
     const moved = new Set(here.filter(isMoved).map(card => card.id))
     if (moved.size === 0) continue
-    const standing = here.filter(card => card.status === status && !moved.has(card.id))
-    const order = moveAmong(
-      sortBoardItems(standing).map(card => card.id),
+    const stored = here.filter(card => card.status === status)
+    const order = dropAmong(
+      sortBoardItems(stored).map(card => card.id),
       here.map(card => card.id),
       moved,
     )

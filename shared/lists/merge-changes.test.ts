@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { mergeChanges, moveAmong } from './merge-changes'
+import { mergeChanges, orderAfterDrag } from './merge-changes'
+import { moveAmong } from './merge-orders'
 
 // "a b+ c": entries by their ids, each with a tick or without.
 const list = (text: string) =>
@@ -27,6 +28,7 @@ describe('a list that two have changed', () => {
     ['takes out what the other one changed', 'a b c', 'a c', 'a b+ c', 'a c'],
     ['keeps what the other one wrote in', 'a b c', 'c', 'a b:new c+', 'b:new c+'],
     ['moves only what was dragged', 'a b c d', 'd a b c', 'b a c x d', 'd b a c x'],
+    ['has what both dragged where I put it', 'a b c d', 'b c a d', 'b c d a', 'b c a d'],
     ['finds a place where the neighbour is gone', 'a b c', 'a b x c', 'a c', 'a x c'],
     ['takes a request that comes twice once', 'a b', 'a x b', 'a x b y', 'a x b y'],
     ['loses nothing where an id stands twice', 'a a:two', 'a a:two b', 'a+ a:two', 'a+ a:two b'],
@@ -53,6 +55,41 @@ it('records are put together by their fields, with the lists in them', () => {
       { name: 'Новая', color: 'blue' },
     ],
   })
+})
+
+it('of two moves neither is lost, whichever they are', () => {
+  const began = ['a', 'b', 'c', 'd', 'e']
+  const moves = began.flatMap((id, from) =>
+    began.flatMap((_, to) =>
+      from === to ? [] : [{ id, order: began.toSpliced(from, 1).toSpliced(to, 0, id) }],
+    ),
+  )
+  // "b a": b stands before a since then.
+  const changed = (order: string[]) =>
+    order.flatMap((id, at) =>
+      order.slice(at + 1).flatMap(other => (other < id ? [`${id} ${other}`] : [])),
+    )
+  for (const mine of moves) {
+    for (const stored of moves.filter(({ id }) => id !== mine.id)) {
+      const merged = mergeChanges({ began, mine: mine.order, stored: stored.order })
+      const wanted = [...changed(mine.order), ...changed(stored.order)]
+      expect(changed(merged)).toEqual(expect.arrayContaining(wanted))
+    }
+  }
+})
+
+it.each([
+  ['goes behind its new neighbour', 'a b c d', 'c a b d', 'c', 'c a b d'],
+  [
+    'passes the second neighbour where the first one stands behind that',
+    'b a c',
+    'a c b',
+    'c',
+    'c b a',
+  ],
+  ['stays when the request comes twice', 'a c b x', 'a c b', 'c', 'a c b x'],
+])('a row that is dropped between two others %s', (_name, stored, shown, dragged, order) => {
+  expect(orderAfterDrag(stored.split(' '), shown.split(' '), dragged).join(' ')).toBe(order)
 })
 
 it('an order moves only what was dragged', () => {

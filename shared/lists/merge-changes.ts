@@ -1,4 +1,4 @@
-import { longestRise } from './longest-rise'
+import { dropAmong, mergeOrders } from './merge-orders'
 import { isSameValue } from './same-value'
 
 // What two hands have made of one value, put together: records by their fields, lists by the ids of
@@ -46,44 +46,13 @@ function mergeLists({ began, mine, stored }: Sides<readonly unknown[]>): unknown
     if (wanted.has(id)) merged.set(id, mergeChanges(sides))
     else if (!before.has(id) || isWrittenIn(sides)) merged.set(id, sides.stored)
   }
-  const order = moveAmong([...now.keys()], [...wanted.keys()], movedBetween(before, wanted, now))
+  const ids = (entries: Entries) => [...entries.keys()]
+  const order = mergeOrders({ began: ids(before), mine: ids(wanted), stored: ids(now) })
   return order.map(id => merged.get(id)).filter(entry => entry !== undefined)
 }
 
 function isWrittenIn({ began, stored }: Pick<Sides<unknown>, 'began' | 'stored'>): boolean {
   return isRecord(began) && isRecord(stored) && began.text !== stored.text
-}
-
-// The stored order, with the moved ids where the wanted order has them: behind the same neighbour,
-// and behind what others have put there. Those that come first stand before the first neighbour that
-// both orders know. Ids that are new to the stored order are moved ones, too.
-export function moveAmong(
-  stored: readonly string[],
-  wanted: readonly string[],
-  moved: ReadonlySet<string>,
-): string[] {
-  const standing = new Set(stored.filter(id => !moved.has(id)))
-  const behind = new Map<string, string[]>()
-  const first: string[] = []
-  let row = first
-  for (const id of wanted) {
-    if (moved.has(id)) row.push(id)
-    else if (standing.has(id)) {
-      row = []
-      behind.set(id, row)
-    }
-  }
-  const order: string[] = []
-  let waiting: readonly string[] = first
-  for (const id of standing) {
-    const next = behind.get(id)
-    if (next) {
-      order.push(...waiting)
-      waiting = next
-    }
-    order.push(id)
-  }
-  return [...order, ...waiting]
 }
 
 // `wanted` is a list as a page showed it when its user dragged one row there. What isn't in the list
@@ -94,15 +63,7 @@ export function orderAfterDrag(
   dragged: string | undefined,
 ): readonly string[] {
   if (dragged === undefined) return wanted
-  return stored.includes(dragged) ? moveAmong(stored, wanted, new Set([dragged])) : stored
-}
-
-// As few as lead from the one order to the other.
-function movedBetween(before: Entries, wanted: Entries, now: Entries): Set<string> {
-  const places = new Map([...before.keys()].map((id, place) => [id, place]))
-  const ids = [...wanted.keys()]
-  const kept = longestRise(ids.map(id => (now.has(id) ? (places.get(id) ?? null) : null)))
-  return new Set(ids.filter((_, index) => !kept.has(index)))
+  return stored.includes(dragged) ? dropAmong(stored, wanted, new Set([dragged])) : stored
 }
 
 // Old lists can hold an id twice, and lose nothing by it.

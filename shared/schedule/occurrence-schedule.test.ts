@@ -1,13 +1,13 @@
 import { addDays } from 'date-fns'
 import { afterEach, expect, it } from 'vitest'
 import {
-  alignToSeries,
   recurrenceOf,
   recurrenceText,
   resolveOccurrenceSchedule,
+  scheduleWithSeries,
 } from './occurrence-schedule'
-import { parseRecurrence, type RecurrenceRule } from './recurrence'
-import { timedSlot, wholeDays } from './schedule'
+import { parseRecurrence, type RecurrenceRule, serializeRecurrence } from './recurrence'
+import { type SchedulePatch, timedSlot, wholeDays } from './schedule'
 
 const ownZone = process.env.TZ
 afterEach(() => {
@@ -57,11 +57,24 @@ it.each([
 )
 
 it('begins a series on a day on which it falls', () => {
-  const friday = weekly([5])
-  expect(alignToSeries(wholeDays('2026-03-05'), friday)).toEqual(wholeDays('2026-03-06'))
-  expect(alignToSeries(wholeDays('2026-03-06'), friday)).toEqual(wholeDays('2026-03-06'))
+  const friday = { ...wholeDays('2026-02-27'), recurrence: recurrenceText(weekly([5])) }
+  const moved = (schedule: SchedulePatch) => scheduleWithSeries(friday, schedule)
+  expect(moved(wholeDays('2026-03-05'))).toEqual(wholeDays('2026-03-06'))
+  expect(moved(wholeDays('2026-03-06'))).toEqual(wholeDays('2026-03-06'))
   const [start, end] = [new Date('2026-03-05T10:00'), new Date('2026-03-05T10:20')]
-  expect(alignToSeries(timedSlot(start.toISOString(), end.toISOString()), friday)).toEqual(
+  expect(moved(timedSlot(start.toISOString(), end.toISOString()))).toEqual(
     timedSlot(addDays(start, 1).toISOString(), addDays(end, 1).toISOString()),
   )
+})
+
+// The series of 2 to 4 March.
+it.each([
+  ['2026-03-04', '2026-03-04'],
+  ['2026-03-05', '2026-03-07'],
+  ['2026-02-01', '2026-03-04'],
+])('begun on %s, a series ends on %s', (day, last) => {
+  const until = (date: string) => ({ type: 'until', date }) as const
+  const recurrence = serializeRecurrence({ freq: 'daily', end: until('2026-03-04') })
+  const moved = scheduleWithSeries({ ...wholeDays('2026-03-02'), recurrence }, wholeDays(day))
+  expect(parseRecurrence(moved.recurrence ?? recurrence)?.end).toEqual(until(last))
 })

@@ -1,4 +1,4 @@
-import { addMilliseconds, differenceInCalendarDays } from 'date-fns'
+import { addDays, addMilliseconds, differenceInCalendarDays, startOfDay } from 'date-fns'
 import type { Item } from '../records'
 import { localDateString, parseDay, safeParseISO } from './days'
 import {
@@ -73,8 +73,37 @@ function dayIn(timeZone: string, moment: Date): string | null {
   return format?.format(moment) ?? null
 }
 
+// What an item becomes that gets another date. One that repeats moves with its whole series.
+export function scheduleWithSeries(
+  item: RepeatingItem,
+  schedule: SchedulePatch,
+): SchedulePatch & Pick<Partial<Item>, 'recurrence'> {
+  const rule = recurrenceOf(item)
+  if (!rule) return schedule
+  const aligned = alignToSeries(schedule, rule)
+  const moved = endNotBefore(aligned, item, rule)
+  return moved === rule && !isRuleFromElsewhere(item)
+    ? aligned
+    : { ...aligned, recurrence: recurrenceText(moved) }
+}
+
+// A last day before the first one would leave nothing of the series. It lasts as long as before then.
+function endNotBefore(
+  schedule: SchedulePatch,
+  former: ScheduleFields,
+  rule: RecurrenceRule,
+): RecurrenceRule {
+  const last = rule.end.type === 'until' ? parseDay(rule.end.date) : null
+  const start = getRecurrenceAnchor(schedule.due_date, schedule.scheduled_at)
+  if (!last || !start || last >= startOfDay(start)) return rule
+  const before = getRecurrenceAnchor(former.due_date, former.scheduled_at) ?? start
+  const days = differenceInCalendarDays(last, before)
+  const date = localDateString(addDays(start, Math.max(0, days)))
+  return { ...rule, end: { type: 'until', date } }
+}
+
 // A series begins on a day on which it falls: from this one on.
-export function alignToSeries(schedule: SchedulePatch, rule: RecurrenceRule): SchedulePatch {
+function alignToSeries(schedule: SchedulePatch, rule: RecurrenceRule): SchedulePatch {
   const anchor = getRecurrenceAnchor(schedule.due_date, schedule.scheduled_at)
   const first = anchor && getFirstOccurrence(rule, anchor)
   if (!first || first.getTime() === anchor.getTime()) return schedule

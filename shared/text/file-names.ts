@@ -12,19 +12,24 @@ export function sanitizeFileName(name: string, unnamed: string): string {
 
 // For a file that the user names himself by it, or drags out: as much as one reads of a name.
 export function shownFileName(title: string, unnamed: string): string {
-  const letters = [...sanitizeFileName(title, unnamed)].slice(0, 100).join('')
-  return shortFileName(letters, 200).trim()
+  return shortFileName(sanitizeFileName(title, unnamed), { bytes: 200, letters: 100 })
 }
 
-// Systems count up to 255 bytes, with what is added to make a name of its own.
-export function shortFileName(name: string, maxBytes = 180): string {
-  if (name.length * 3 <= maxBytes) return name
-  let bytes = 0
-  let length = 0
+// Systems count up to 255 bytes, with what is added to make a name of its own. The ending stays:
+// by it alone programs know what is theirs.
+export function shortFileName(name: string, most = { bytes: 180, letters: 180 }): string {
+  if (fits(name, most)) return name
+  const ending = /(?<=.)\.[^. ]{1,12}$/.exec(name)?.[0] ?? ''
+  let start = ''
   for (const letter of name) {
-    bytes += new TextEncoder().encode(letter).length
-    if (bytes > maxBytes) return name.slice(0, length).replace(/[. ]+$/, '')
-    length += letter.length
+    if (!fits(start + letter + ending, most)) break
+    start += letter
   }
-  return name
+  return start.replace(/[. ]+$/, '') + ending
+}
+
+function fits(name: string, most: { bytes: number; letters: number }): boolean {
+  // No letter takes more than three bytes for each of its units.
+  if (name.length * 3 <= most.bytes && name.length <= most.letters) return true
+  return new TextEncoder().encode(name).length <= most.bytes && [...name].length <= most.letters
 }

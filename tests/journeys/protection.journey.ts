@@ -238,17 +238,7 @@ test('a lock waits for a slow window: what is typed meanwhile is kept, and each 
   const { page } = app
   await leaveWelcome(page)
   await page.evaluate(protect, 'мастер-пароль')
-  const id = await page.evaluate(async () => {
-    const [project] = await window.api.invoke('projects:list')
-    const task = { type: 'task', title: 'Поездка', project_id: project?.id ?? '' } as const
-    return (await window.api.invoke('items:create', task)).id
-  })
-  await page.keyboard.press('Control+KeyK')
-  await page.keyboard.type('Поездка')
-  await page
-    .getByRole('option', { name: /Поездка/ })
-    .first()
-    .click()
+  const id = await openTask(page, 'Поездка')
   const second = await openSecondWindow(app.home)
   await second.page.getByRole('button', { name: 'Доска', exact: true }).first().click()
   await expect(second.page.getByText('Поездка').first()).toBeVisible()
@@ -258,14 +248,7 @@ test('a lock waits for a slow window: what is typed meanwhile is kept, and each 
       const item = await window.api.invoke('items:get', { id })
       return item?.checklist?.map(({ text }) => text)
     }, id)
-  const lock = async (write: () => Promise<void>) => {
-    await makeTrouble(second.page, 'stall', 60_000)
-    const isLocked = page.evaluate(() => window.api.invoke('storage:lock')).catch(() => {})
-    await write()
-    await makeTrouble(second.page, 'stall', 0)
-    await isLocked
-    await unlock(page, 'мастер-пароль')
-  }
+  const lock = (write: () => Promise<void>) => lockSlowly(page, second.page, write)
 
   await page.getByRole('textbox', { name: 'Добавить пункт' }).click()
   await page.keyboard.type('билеты')
@@ -279,6 +262,91 @@ test('a lock waits for a slow window: what is typed meanwhile is kept, and each 
   await expect(page.getByRole('textbox', { name: 'Добавить пункт' })).toBeVisible()
   await second.browser.close()
 })
+
+test('what is typed in any field while the store is being locked waits there, or is stored once it is open', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(protect, 'мастер-пароль')
+  const typeOn = async (letters: string) => {
+    // Once the store is unlocked, browsers from before have no way in.
+    const second = await openSecondWindow(app.home)
+    await takeConnection(second.page)
+    await lockSlowly(page, second.page, () => page.keyboard.type(letters))
+    await second.browser.close()
+  }
+
+  await openTask(page, 'Поездка')
+  await page.getByRole('button', { name: 'Метки' }).first().click()
+  const label = page.getByTestId('label-picker-input')
+  await label.click()
+  await page.keyboard.type('срочно')
+  await typeOn('')
+  await expect(label).toHaveValue('срочно')
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+
+  const project = page.getByRole('treeitem', { name: 'Новый проект' })
+  await project.click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Свойства' }).click()
+  const goal = page.getByRole('textbox', { name: 'Цель' })
+  await goal.fill('')
+  await page.keyboard.type('Доехать')
+  await typeOn(' до моря')
+  await expect(goal).toHaveValue('Доехать до моря')
+  await expect(goal).toBeFocused()
+  await page.getByRole('button', { name: 'Сохранить' }).click()
+
+  await project.click()
+  await page.keyboard.press('F2')
+  await typeOn('Отпуск')
+  await expect(page.getByRole('treeitem', { name: 'Отпуск' })).toBeVisible()
+
+  await page.keyboard.press('Control+Comma')
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('button', { name: 'Ассистент', exact: true }).click()
+  await dialog.getByRole('textbox', { name: 'Персона' }).click()
+  await page.keyboard.press('Control+End')
+  await typeOn(' Говори кратко.')
+  const stored = () =>
+    page.evaluate(async () => {
+      const [project] = await window.api.invoke('projects:list')
+      const assistant = await window.api.invoke('assistant:get-config')
+      return [project?.name, project?.goal, JSON.stringify(assistant)]
+    })
+  await expect
+    .poll(stored)
+    .toEqual(['Отпуск', 'Доехать до моря', expect.stringContaining('Говори кратко.')])
+})
+
+// Answers its id.
+async function openTask(page: Page, title: string): Promise<string> {
+  const id = await page.evaluate(async title => {
+    const [project] = await window.api.invoke('projects:list')
+    const task = { type: 'task', title, project_id: project?.id ?? '' } as const
+    return (await window.api.invoke('items:create', task)).id
+  }, title)
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type(title)
+  await page.getByRole('option', { name: title }).first().click()
+  return id
+}
+
+// Another window holds it up until `write` is done, which begins when this one has saved.
+async function lockSlowly(page: Page, other: Page, write: () => Promise<void>): Promise<void> {
+  // Null while the locked window loads anew.
+  const notedView = () =>
+    page.evaluate(() => sessionStorage.getItem('zelkora:view-over-lock')).catch(() => null)
+  const before = await notedView()
+  await makeTrouble(other, 'stall', 60_000)
+  const isLocked = page.evaluate(() => window.api.invoke('storage:lock')).catch(() => {})
+  await expect.poll(notedView).not.toBe(before)
+  await write()
+  await makeTrouble(other, 'stall', 0)
+  await isLocked
+  await unlock(page, 'мастер-пароль')
+}
 
 async function toolsFor(page: Page) {
   const session = await page.context().browser()?.newBrowserCDPSession()

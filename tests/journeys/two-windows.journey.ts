@@ -377,6 +377,45 @@ test('columns of another window are there at once, and what stood in a removed o
   await expect.poll(async () => (await stored())[0]?.status).toBe('Три')
 })
 
+test('of two columns that two windows drag at the same time each stands where it was put', async ({
+  app,
+}) => {
+  await leaveWelcome(app.page)
+  const { page: second, browser } = await openSecondWindow(app.home)
+  const pages = [app.page, second]
+  for (const page of pages) {
+    await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  }
+  const dragColumn = async (
+    page: Page,
+    name: string,
+    other: string,
+    besideOf: 'left' | 'right',
+  ) => {
+    const header = (label: string) => page.getByRole('region', { name: label }).locator('header')
+    const [from, to] = [await header(name).boundingBox(), await header(other).boundingBox()]
+    if (!from || !to) throw new Error('A column is not shown')
+    await page.mouse.move(from.x + from.width / 2, from.y + 10)
+    await page.mouse.down()
+    await page.mouse.move(from.x + from.width / 2 + 10, from.y + 12)
+    const side = besideOf === 'left' ? 10 : to.width - 10
+    await page.mouse.move(to.x + side, to.y + 12, { steps: 5 })
+    await page.mouse.up()
+  }
+  const shown = (page: Page) =>
+    page.locator('.kanban-column').evaluateAll(all => all.map(each => each.ariaLabel))
+  await takeConnection(second)
+  await makeTrouble(second, 'stall', 5000)
+  await dragColumn(app.page, 'Бэклог', 'В работе', 'right')
+  await expect.poll(() => shown(app.page)).toEqual(['В работе', 'Бэклог', 'Сделано'])
+  // It has not heard of that.
+  await dragColumn(second, 'Сделано', 'В работе', 'left')
+  for (const page of pages) {
+    await expect.poll(() => shown(page)).toEqual(['Сделано', 'В работе', 'Бэклог'])
+  }
+  await browser.close()
+})
+
 test('a task that is typed for a column goes on in the first one when another window removes that', async ({
   app,
 }) => {

@@ -42,6 +42,17 @@ test('a named version is compared with a former one, word by word', async ({ app
   await page.getByRole('dialog').getByRole('button', { name: 'Назад' }).click()
   await expect(showAll).toBeChecked()
   await expect(compare).toBeFocused()
+
+  // The current state goes on while another window writes.
+  await compare.click()
+  for (const added of [1, 2]) {
+    await page.evaluate(async () => {
+      const [{ id = '' } = {}] = (await window.api?.invoke('items:list')) ?? []
+      const item = await window.api?.invoke('items:get', { id })
+      await window.api?.invoke('items:update', { id, body: `${item?.body}<p>Код 45</p>` })
+    })
+    await expect(page.getByText(`Текст: +${added} / −0 строк`)).toBeVisible()
+  }
 })
 
 test('where the toolbar has no room for it, the menu of the page leads to its versions', async ({

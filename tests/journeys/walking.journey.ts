@@ -268,8 +268,9 @@ const ways: Record<string, (walk: Walk) => Promise<unknown>> = {
     const lines = await walk.lines()
     await reload(walk.page)
     await expect(walk.page.locator('.ProseMirror:focus, .cm-content:focus')).toBeVisible()
-    const areSame = String(await walk.tabsInFront()) === String(tabs)
-    if (areSame) await expect.poll(() => walk.lines()).toEqual(lines)
+    // Whatever another window has open.
+    await expect.poll(() => walk.tabsInFront()).toEqual(tabs)
+    await expect.poll(() => walk.lines()).toEqual(lines)
   },
 }
 

@@ -38,6 +38,23 @@ test('a page is written, found again after a restart, and its steps can still be
   await expect(text(app.page).getByText('билеты')).toHaveCount(0)
   await app.page.keyboard.press('Control+KeyY')
   await expect(text(app.page).getByText('билеты')).toBeVisible()
+
+  await app.page.keyboard.press('Control+KeyZ')
+  await expect(text(app.page).getByText('билеты')).toHaveCount(0)
+  await app.restart()
+  await expect(text(app.page).locator('h1')).toHaveText('Поездка')
+  // As another window or device does.
+  await app.page.evaluate(async () => {
+    for (const { id } of await window.api.invoke('items:list')) {
+      const { body } = (await window.api.invoke('items:get', { id })) ?? {}
+      if (!body?.includes('паспорт')) continue
+      await window.api.invoke('items:update', { id, body: `<p>Общее</p>${body}` })
+    }
+  })
+  await text(app.page).getByText('Общее').click()
+  await app.page.keyboard.press('Control+KeyY')
+  await expect(text(app.page).getByText('билеты')).toBeVisible()
+  await expect(text(app.page).getByText('Общее')).toBeVisible()
 })
 
 test('tabs and blanks are there as they were seen, also on other ways than typing', async ({
@@ -209,6 +226,49 @@ test('a key pressed while the window is busy acts where the caret is', async ({ 
   await keyboard.press('ArrowRight')
   await keyboard.insertText('😀')
   await expect(text(page).locator('> p')).toHaveText(['а', '😀бвг'])
+})
+
+test('what an input method composes stands where a typed letter would', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await newPage(page)
+  await keyboard.type('/колонки')
+  await keyboard.press('Enter')
+  await keyboard.type('лево')
+  await text(page).locator('.note-layout-col').nth(1).click()
+  await keyboard.type('право')
+  await text(page).locator('> p').last().click()
+  await keyboard.type('ниже')
+  await keyboard.press('Enter')
+  await keyboard.type('/разделитель')
+  await keyboard.press('Enter')
+  const session = await page.context().newCDPSession(page)
+  const compose = async () => {
+    for (const text of ['n', 'に']) {
+      const caret = { selectionStart: 1, selectionEnd: 1 }
+      await session.send('Input.imeSetComposition', { text, ...caret })
+    }
+    await session.send('Input.insertText', { text: '日' })
+  }
+  const selectAcrossColumns = () =>
+    text(page).evaluate(editor => {
+      const [left, right] = editor.querySelectorAll('.note-layout-col p')
+      const [from, to] = [left?.firstChild, right?.firstChild]
+      if (from && to) getSelection()?.setBaseAndExtent(from, 2, to, 2)
+    })
+  await selectAcrossColumns()
+  await compose()
+  await expect(text(page).locator('.note-layout-col')).toHaveText(['ле日', 'аво'])
+  await keyboard.press('Control+KeyZ')
+  await expect(text(page).locator('.note-layout-col')).toHaveText(['лево', 'право'])
+
+  // The line is selected, and stays.
+  await text(page).getByText('ниже').click()
+  await keyboard.press('End')
+  await keyboard.press('Delete')
+  await compose()
+  await expect(text(page).locator('hr + p')).toHaveText('日')
+  await expect(text(page).locator('> p').first()).toHaveText('ниже')
 })
 
 test('whoever writes goes on writing: below the text, after a tick, in code, in the next tab', async ({

@@ -46,6 +46,10 @@ interface Memory {
   ticks: Map<string, string>
   // The same for the lists of boards: which list, and whose.
   onBoards: Map<string, [list: string, place: string]>
+  // The entries of checklists that somebody took out here, with their items.
+  takenOut: Map<string, string>
+  // The levels of priority that somebody gave to tasks here.
+  levels: Map<string, string>
 }
 
 export interface Image {
@@ -202,10 +206,10 @@ export class Device {
       .map(({ id }) => id)
   }
 
-  newItem(projectId: string, word: string): string {
+  newItem(projectId: string, word: string, type: 'note' | 'task' = 'note'): string {
     const body = `<p>${word}</p>`
     const { id } = this.invoke('items:create', {
-      type: 'note',
+      type,
       title: 'Страница',
       project_id: projectId,
       prepend_note_date: false,
@@ -239,6 +243,7 @@ export class Device {
       this.remember(id, 'checklist', word)
     } else if (chance < 6) {
       list[at] = { ...entry, done: !entry.done }
+      this.world.touched.add(entry.id)
       if (entry.done) this.world.unticked.add(entry.id)
       else ticks.set(entry.id, id)
     } else if (chance < 7) list.splice(at, 1, ...list.splice(random.below(list.length), 1, entry))
@@ -246,10 +251,12 @@ export class Device {
       setOf(owed, id).delete(entry.text)
       if (chance < 9) {
         list[at] = { ...entry, text: word }
+        this.world.touched.add(entry.id)
         this.remember(id, 'checklist', word)
       } else {
         list.splice(at, 1)
-        // An older copy can bring it back, as it was there.
+        this.memory.takenOut.set(entry.id, id)
+        // Whoever ticks it meanwhile brings it back.
         this.world.removed.add(entry.id)
         this.world.unticked.add(entry.id)
       }
@@ -260,9 +267,43 @@ export class Device {
   changeBoard(list: string, place: string, word: string, random: Random): void {
     const { read, save } = allLists[list]!
     const { changed, removed } = changeByChance(read(this, place), word, random)
-    if (removed !== null) this.world.removed.add(removed)
+    if (removed !== null) {
+      this.world.removed.add(removed)
+      for (const item of this.items()) this.world.levelsLetGo.add(`${item} ${this.levelOf(item)}`)
+    }
     if (changed.some(({ label }) => label === word)) this.memory.onBoards.set(word, [list, place])
     save(this, place, changed)
+  }
+
+  giveLevel(task: string, random: Random): void {
+    const { id } = random.pick(allLists.priorities!.read(this, ''))
+    this.memory.levels.set(task, id!)
+    this.invoke('items:update', { id: task, priority: id! })
+  }
+
+  private levelOf(item: string): string | undefined {
+    return this.invoke('items:get', { id: item })?.priority
+  }
+
+  // Tasks whose level somebody took away who didn't know that they have it.
+  lostLevels(): string[] {
+    const levels = allLists.priorities!.read(this, '').map(({ id }) => id)
+    return [...this.memory.levels].flatMap(([task, level]) => {
+      const isLost = this.levelOf(task) === level && !levels.includes(level)
+      return isLost && !this.world.levelsLetGo.has(`${task} ${level}`)
+        ? [`${level} of ${task}`]
+        : []
+    })
+  }
+
+  // Entries that came back, though nobody has changed them since they were put in.
+  entriesBack(other: Device): string[] {
+    const { deleted, locked, touched } = this.world
+    return [...other.memory.takenOut].flatMap(([id, item]) => {
+      if (touched.has(id) || locked.has(item) || deleted.has(item)) return []
+      const list = this.invoke('items:get', { id: item })?.checklist ?? []
+      return list.some(entry => entry.id === id) ? [id] : []
+    })
   }
 
   // Entries that nobody took out of the boards.
@@ -564,6 +605,9 @@ export class Device {
       this.chooseStorage()
       // Its board is older than that of the others (J6).
       this.memory.onBoards.clear()
+      this.memory.levels.clear()
+      // What it took out before, its lists don't tell.
+      this.memory.takenOut.clear()
     }
     return isDone ?? false
   }
@@ -780,6 +824,8 @@ function emptyMemory(): Memory {
     entries: new Map(),
     ticks: new Map(),
     onBoards: new Map(),
+    takenOut: new Map(),
+    levels: new Map(),
   }
 }
 

@@ -18,6 +18,14 @@ export function editByChance(
   const folder = someOf(device.idsOf('item_folders'))
   const space = someOf(device.idsOf('folders'))
   const chance = random.below(1000)
+  if (project && random.oneIn(50)) {
+    const task = someOf(
+      device.idsOf(`items WHERE type = 'task' AND deleted_at IS NULL AND NOT locked`),
+    )
+    const isOld = task && !random.oneIn(3)
+    device.giveLevel(isOld ? task : device.newItem(project, newWord('text'), 'task'), random)
+    return
+  }
   if (random.oneIn(25)) {
     const list = random.pick(Object.keys(allLists))
     const places: Record<string, string | null> = {

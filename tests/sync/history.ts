@@ -89,6 +89,10 @@ export async function runHistory(seed: number): Promise<string[]> {
     if (lost.length > 0) problems.push(`${device.node()} lost ${lost.join(' ')}`)
     const entries = [...device.lostEntries(), ...device.lostOnBoards()]
     if (entries.length > 0) problems.push(`E2: ${device.node()} lost ${entries.join(' ')}`)
+    const levels = device.lostLevels()
+    if (levels.length > 0) problems.push(`E6: ${device.node()} lost ${levels.join(', ')}`)
+    const back = devices.flatMap(other => device.entriesBack(other))
+    if (back.length > 0) problems.push(`E2: ${device.node()} has ${back.join(' ')} back`)
   }
   const unseen = first!.unseenInTrash()
   if (unseen.length > 0) problems.push(`D7: ${unseen.join(' ')} went into the trash unseen`)
@@ -275,7 +279,7 @@ export async function runHistory(seed: number): Promise<string[]> {
     if (devices.some(other => other !== device && other.node() === node)) {
       world.sharedNodes.add(node)
     }
-    return within(member, () => device.join(member))
+    return within(member, () => within(device, () => device.join(member)))
   }
 
   function exchange(device: Device, stepsToLive?: number): Promise<void> {

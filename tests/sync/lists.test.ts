@@ -30,6 +30,14 @@ describe('E2: a checklist that was changed on two devices', () => {
     ['has the later words where both wrote', 'a', 'a:one', 'a:two', 'a:two'],
     ['has the new order, and what was added', 'a b c', 'c a b', 'a b x c', 'c a b x'],
     ['can begin empty', '', 'a', 'b', 'a b'],
+    ['has both moves', 'a b c', 'b a c', 'a c b', 'c b a'],
+    [
+      'has what both dragged where the later one put it',
+      'a b c d',
+      'b c d a',
+      'b c a d',
+      'b c a d',
+    ],
   ])('%s', async (_name, before, mine, theirs, both) => {
     for (const isFirst of [true, false]) {
       const { world, devices } = await startFleet(3)
@@ -119,14 +127,14 @@ it('J6: an older copy that joins undoes nothing in a checklist, though its page 
   const { world, devices } = await startFleet(1)
   const [member] = devices as [Device]
   const page = newPage(member, 'text')
-  member.invoke('items:update', { id: page, checklist: checklist('a b') })
+  member.invoke('items:update', { id: page, checklist: checklist('a b c') })
   await exchange(world, devices)
   const copy = Device.copyOf(world, member.image())
   member.invoke('items:update', { id: page, checklist: checklist('a+ b:new') })
   await exchange(world, devices)
   world.time += 60_000
   copy.leaveFleet()
-  copy.invoke('items:update', { id: page, title: 'Другое', checklist: checklist('a b x') })
+  copy.invoke('items:update', { id: page, title: 'Другое', checklist: checklist('a b c x') })
   expect(await copy.join(member)).toBe(true)
   await exchange(world, [copy, member])
   for (const device of [member, copy]) expect(listOf(device, page)).toBe('a+ b:new x')
@@ -181,6 +189,41 @@ it('E5: a removed column comes back for the card that another device put into it
   }
 })
 
+it('E6: a level of priority stays that one device removes while another gives it to a task', async () => {
+  const { world, devices } = await startFleet(3)
+  const [one, other] = devices as [Device, Device]
+  const project_id = one.idsOf('projects')[0]!
+  const task = (priority: string) =>
+    one.invoke('items:create', { type: 'task', title: priority, project_id, priority }).id
+  const [known, late] = [task('high'), task('medium')]
+  await exchange(world, devices)
+  const { read, save } = boardLists.priorities!
+  const levels = read(one, '')
+  const remove = (device: Device, id: string) =>
+    save(
+      device,
+      '',
+      read(device, '').filter(level => level.id !== id),
+    )
+  const ids = () => devices.map(device => read(device, '').map(({ id }) => id))
+
+  // Before the other one has removed it, by the clock.
+  other.invoke('items:update', { id: late, priority: 'low' })
+  world.time += 60_000
+  remove(one, 'low')
+  await exchange(world, devices)
+  expect(devices.map(device => read(device, ''))).toEqual([levels, levels, levels])
+
+  // The user agreed to what happens to those that he knew.
+  remove(one, 'high')
+  await exchange(world, devices)
+  expect(ids()).toEqual(Array(3).fill(['low', 'medium']))
+  for (const { invoke } of devices) {
+    expect(invoke('items:get', { id: known })?.priority).toBe('high')
+    expect(invoke('items:get', { id: late })?.priority).toBe('low')
+  }
+})
+
 it('E2: of the columns of a space a project lacks those that either device took out', async () => {
   const { world, devices } = await startFleet(2)
   await exchange(world, devices)
@@ -196,6 +239,50 @@ it('E2: of the columns of a space a project lacks those that either device took 
     expect(invoke('settings:get').kanbanColumnsByProject).toEqual({ [project]: ['done'] })
   }
 })
+
+it.each([
+  [
+    'spaces',
+    ({ invoke }: Device, name: string) => invoke('folders:create', { name }),
+    ({ invoke }: Device) => invoke('folders:list'),
+    ({ invoke }: Device, folder_ids: string[], dragged: string) =>
+      invoke('folders:reorder', { folder_ids, dragged }),
+  ],
+  [
+    'projects',
+    ({ invoke }: Device, name: string) => invoke('projects:create', { name }),
+    ({ invoke }: Device) => invoke('projects:list'),
+    ({ invoke }: Device, project_ids: string[], dragged: string) =>
+      invoke('projects:reorder', { updates: [{ folder_id: null, project_ids }], dragged }),
+  ],
+  [
+    'folders of a project',
+    (device: Device, name: string) =>
+      device.invoke('item-folders:create', { project_id: device.idsOf('projects')[0]!, name }),
+    (device: Device) =>
+      device.invoke('item-folders:list', { project_id: device.idsOf('projects')[0]! }),
+    (device: Device, folder_ids: string[], dragged: string) =>
+      device.invoke('item-folders:reorder', {
+        ...{ project_id: device.idsOf('projects')[0]!, folder_ids, dragged },
+      }),
+  ],
+])(
+  'R3: of %s that two devices drag each stands where it was put',
+  async (_name, create, list, reorder) => {
+    const { world, devices } = await startFleet(2)
+    const [one, other] = devices as [Device, Device]
+    await exchange(world, devices)
+    const [a, b, c] = ['a', 'b', 'c'].map(name => create(one, name).id) as [string, string, string]
+    await exchange(world, devices)
+    const others = list(one).flatMap(({ id }) => ([a, b, c].includes(id) ? [] : [id]))
+    reorder(one, [...others, b, a, c], a)
+    reorder(other, [...others, a, c, b], c)
+    await exchange(world, devices)
+    for (const device of devices) {
+      expect(list(device).map(({ id }) => id)).toEqual([...others, c, b, a])
+    }
+  },
+)
 
 it('T1: only a checklist that lost words becomes a version', async () => {
   const { world, devices } = await startFleet(2)

@@ -25,6 +25,10 @@ export interface World {
   // Entries of lists that somebody took out, and ticks that somebody took back.
   removed: Set<string>
   unticked: Set<string>
+  // Entries that somebody ticked or wrote in.
+  touched: Set<string>
+  // "item level": somebody took the level away who knew that the item has it.
+  levelsLetGo: Set<string>
 }
 
 export function createWorld(random: Random, shared: SharedFiles): World {
@@ -42,5 +46,7 @@ export function createWorld(random: Random, shared: SharedFiles): World {
     locked: new Set(),
     removed: new Set(),
     unticked: new Set(),
+    touched: new Set(),
+    levelsLetGo: new Set(),
   }
 }

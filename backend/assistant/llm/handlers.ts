@@ -3,6 +3,7 @@ import type { llmChannels } from '../../../shared/channels/llm'
 import type { Basis, HandlersOf } from '../../basis'
 import type { OutsideDocuments } from '../../local-server/outside-documents'
 import type { Search } from '../../search/search'
+import type { WindowSettings } from '../../session/window-settings'
 import { applyAction, applyActions } from '../proposals/apply'
 import { dropProposals } from '../proposals/proposals'
 import { undoActions } from '../proposals/undo'
@@ -16,6 +17,7 @@ type Needs = Basis & {
   llmPatienceMs: number
   outsideDocuments: OutsideDocuments
   search: Search
+  windowSettings: WindowSettings
 }
 
 export const llmHandlers: HandlersOf<typeof llmChannels, Needs> = {

@@ -26,12 +26,12 @@ export interface Scope {
 }
 
 export function scopeOf(
-  { settings, store }: Basis,
+  { store }: Basis,
   { pinnedItemIds = [], projectId, workspaceFolderId }: ChatRequest,
+  activeSpaceId: string | undefined,
 ): Scope {
   const all = listProjects(store)
   const folders = listFolders(store)
-  const { activeSpaceId } = settings.get()
   const spaceId = normalizeActiveSpaceId(activeSpaceId, listWorkspaceSpaces(folders, all))
   const active = all.filter(project => project.status === 'active')
   const projects = workspaceFolderId

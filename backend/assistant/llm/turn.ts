@@ -8,6 +8,7 @@ import { findItem } from '../../items/rows'
 import type { OutsideDocuments } from '../../local-server/outside-documents'
 import { rejectionText } from '../../rejection-text'
 import type { Search } from '../../search/search'
+import type { WindowSettings } from '../../session/window-settings'
 import { lastMessages } from '../chat/history'
 import { ActionBlocks } from '../proposals/action-blocks'
 import { Proposer } from '../proposals/proposals'
@@ -28,6 +29,7 @@ type Needs = Basis & {
   llmPatienceMs: number
   outsideDocuments: OutsideDocuments
   search: Search
+  windowSettings: WindowSettings
 }
 
 type Request = Parameters<typeof scopeOf>[1] & { requestId?: string | undefined }
@@ -49,7 +51,7 @@ export async function answerQuestion(
     return { content: t(uiLocale, 'llmTrouble.notConfigured'), actions: [], sources: [] }
   }
   const service = serviceOf(llm, context.llmPatienceMs)
-  const scope = scopeOf(context, request)
+  const scope = scopeOf(context, request, context.windowSettings.of(sender).activeSpaceId)
   const limit = llm.chatHistoryLimit ?? DEFAULT_HISTORY
   const stored = lastMessages(store, scope.chatKey, limit + QUESTION_COPIES)
   const past = pastMessages(stored, limit, llm.contextTokenBudget * CHARS_PER_TOKEN)

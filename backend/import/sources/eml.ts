@@ -11,6 +11,7 @@ import { ImportRefusal } from '../refusal'
 import type { Contents, ReadEntry, ReadFile, ReadJob, Source, SourceReader } from '../source'
 import { ContentStore, fileOf, type StoredContent } from '../store-content'
 import { figureOf, htmlTools, stripOutside, unwrapLayoutTables } from './outside-html'
+import { nameOfUnnamed } from './unnamed-file'
 
 const MAX_MAIL_BYTES = 200 * 1024 * 1024
 const MAX_TEXT_CHARS = 10 * 1024 * 1024
@@ -55,17 +56,22 @@ export class EmlReader implements SourceReader {
 
     const { parse, toPage } = await htmlTools()
     const texts = [mail.html, mail.text && textHtml(mail.text)].filter(text => text !== undefined)
-    const html = texts.find(text => text.length <= MAX_TEXT_CHARS)
+    const readable = texts.filter(text => text.length <= MAX_TEXT_CHARS)
     const warnings: string[] = []
-    if (html === undefined && texts.length > 0) {
+    if (readable.length === 0 && texts.length > 0) {
       // Too long for a page: the whole e-mail goes along as a file.
       const file = fileOf(basename(path), await contents.add([readFileSync(path)]))
       files.push(file)
       chips.push(fileChipHtml({ ...file, kind: 'copy' }))
       warnings.push(t(locale, 'import.mailCut', { page: basename(path) }))
     }
-    const body = parse(html ?? '')
-    stripOutside(body, new Set(['src', 'alt']))
+    let body = parse('')
+    for (const text of readable) {
+      body = parse(text)
+      stripOutside(body, new Set(['src', 'alt']))
+      // Some e-mails say everything in plain text, beside an empty page.
+      if (body.textContent?.trim() || body.querySelector('img[src^="cid:" i]')) break
+    }
     for (const image of body.querySelectorAll('img')) {
       const name = /^cid:(.*)$/i.exec(image.getAttribute('src') ?? '')?.[1]
       const [attachment, content] =
@@ -81,7 +87,7 @@ export class EmlReader implements SourceReader {
     unwrapLayoutTables(body)
     for (const [attachment, content] of stored) {
       if (shown.has(attachment)) continue
-      const name = attachment.filename?.trim() || t(locale, 'import.mailFile')
+      const name = attachment.filename?.trim() || nameOfUnnamed(attachment.mimeType, locale)
       const file = fileOf(name, content, attachment.mimeType)
       files.push(file)
       chips.push(fileChipHtml({ ...file, kind: 'copy' }))
@@ -104,9 +110,9 @@ export class EmlReader implements SourceReader {
     if (this.mail) return this.mail
     const { path } = this.source
     if (statSync(path).size > MAX_MAIL_BYTES) throw new ImportRefusal('import.mailTooLarge')
-    const { default: PostalMime } = await import('postal-mime')
+    const { parseMail } = await import('./mail-letters')
     try {
-      this.mail = await PostalMime.parse(readFileSync(path))
+      this.mail = await parseMail(readFileSync(path))
     } catch {
       throw new ImportRefusal('import.notMail')
     }

@@ -20,18 +20,27 @@ import { type EnexFile, type EnexNote, EnexParser } from './enex-parser'
 import { ENML_ATTRIBUTES, enmlMarkup, readEnml } from './enml'
 import { timeOf } from './markdown-file'
 import { figureOf, type HtmlTools, htmlTools, stripOutside } from './outside-html'
+import { nameOfUnnamed } from './unnamed-file'
 
 // The notes of an Evernote export.
 export class EnexReader implements SourceReader {
   constructor(private readonly source: Source) {}
+
+  // As a download that was broken off.
+  private isCut = false
 
   async list(): Promise<Contents> {
     const entries: FoundEntry[] = []
     for await (const { name, path } of this.notes(null, () => false)) {
       entries.push({ path, folder: null, name, kind: 'page' })
     }
-    const name = basename(this.source.path).replace(/\.enex$/i, '')
-    return { name, folders: [], entries }
+    const { locale, path } = this.source
+    const file = basename(path)
+    if (this.isCut) {
+      const reason = t(locale, 'import.enexEndMissing')
+      entries.push({ path: file, folder: null, name: file, kind: 'skip', reason })
+    }
+    return { name: file.replace(/\.enex$/i, ''), folders: [], entries }
   }
 
   async *read(job: ReadJob): AsyncGenerator<ReadEntry> {
@@ -79,8 +88,11 @@ export class EnexReader implements SourceReader {
       return isWanted(path)
     })
     const decoder = new TextDecoder('utf-8', { fatal: true })
+    let ending = ''
     for await (const bytes of createReadStream(file, { highWaterMark: 1024 * 1024 })) {
-      for (const note of parser.push(decode(decoder, bytes))) {
+      const text = decode(decoder, bytes)
+      ending = (ending + text).slice(-100)
+      for (const note of parser.push(text)) {
         const named = names.shift()
         if (named) yield { note, ...named }
       }
@@ -88,6 +100,7 @@ export class EnexReader implements SourceReader {
     }
     const isWhole = parser.end()
     if (!parser.isExport) throw new ImportRefusal('import.notEnex')
+    this.isCut = !isWhole && !/<\/en-export>\s*$/.test(ending)
     if (!isWhole && counts.size === 0) throw new ImportRefusal('import.enexCut')
   }
 
@@ -110,7 +123,7 @@ export class EnexReader implements SourceReader {
 
     const chipOf = (file: EnexFile) => {
       if (!file.content) return ''
-      const name = file.name || t(locale, 'import.mailFile')
+      const name = file.name || nameOfUnnamed(file.mime, locale)
       const stored = files.get(file) ?? fileOf(name, file.content, file.mime)
       files.set(file, stored)
       return fileChipHtml({ ...stored, kind: 'copy' })

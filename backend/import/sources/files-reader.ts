@@ -63,7 +63,7 @@ export class FilesReader implements SourceReader {
       entries.push({ path, folder: folderOf(path), name: baseOf(path), kind: 'skip', reason })
     }
     for (const { folder } of entries) this.addFolder(folders, folder)
-    return { name, folders: [...folders.values()], entries }
+    return { name, folders: withOwnNames([...folders.values()]), entries }
   }
 
   async *read(job: ReadJob): AsyncGenerator<ReadEntry> {
@@ -183,6 +183,23 @@ export class FilesReader implements SourceReader {
     const converted = await local.convert(entry, page, store, locale)
     return { ...item, ...converted, updatedAt: converted.updatedAt ?? item.updatedAt }
   }
+}
+
+// Without their ids, the folders of two pages called "Встреча" would become one. By their paths, so that
+// a later import names them the same.
+function withOwnNames(folders: FoundFolder[]): FoundFolder[] {
+  const taken = new Set<string>()
+  const names = new Map<string, string>()
+  for (const { name, parent, path } of folders.toSorted((a, b) => (a.path < b.path ? -1 : 1))) {
+    const free = (number: number): string => {
+      const wanted = number === 1 ? name : `${name} (${number})`
+      return taken.has(`${parent}/${wanted}`) ? free(number + 1) : wanted
+    }
+    const own = free(1)
+    taken.add(`${parent}/${own}`)
+    names.set(path, own)
+  }
+  return folders.map(folder => ({ ...folder, name: names.get(folder.path) ?? folder.name }))
 }
 
 function emptyItem(

@@ -9,6 +9,7 @@ import {
   readMarkdown,
 } from '../../../shared/editor'
 import type { Locale } from '../../../shared/settings/record'
+import { sanitizeFileName, shortFileName } from '../../../shared/text/file-names'
 import { t } from '../../../shared/translate'
 import { linkTarget } from '../link-targets'
 import type { FoundEntry, ReadFile, ReadItem, ReadJob } from '../source'
@@ -80,9 +81,11 @@ export class LocalFiles {
         isNote: true,
         resolveDocLink: itemOf,
         resolveWikilink: itemOf,
-        resolvePageEmbed(path) {
-          const item = itemOf(path)
-          return item && { pageId: item.itemId }
+        resolvePageEmbed: path => {
+          const found = this.find(entry, path)
+          const item = found && this.targetOf(found)
+          if (!item) return null
+          return found.kind === 'diagram' ? { diagramId: item.itemId } : { pageId: item.itemId }
         },
         resolveImage(path): ImageTarget | null {
           const found = contentOf(path)
@@ -91,14 +94,15 @@ export class LocalFiles {
           const url = attachmentUrl(itemId, attachmentFilenameFor(hash, pictureMime))
           return { url, attachmentId: hash }
         },
-        resolveFile(path): ItemTarget | FileTarget | null {
+        resolveFile(path, words): ItemTarget | FileTarget | null {
           const found = contentOf(path)
           if (!found) {
             const item = itemOf(path)
             if (!item) missing.add(path)
             return item
           }
-          const file = files.get(found.path) ?? fileOf(found.name, found.content)
+          const name = isMendedName(found.name, words) ? words : found.name
+          const file = files.get(found.path) ?? fileOf(name, found.content)
           files.set(found.path, file)
           return { fileId: file.id, filename: file.name, mime: file.mime }
         },
@@ -149,6 +153,14 @@ export class LocalFiles {
     )
     return fitting.find(other => other.folder === folder) ?? fitting[0] ?? null
   }
+}
+
+// Not every name can stand on a disk, nor twice in a folder: an export writes "акт: 5.pdf" as
+// "акт- 5.pdf" or "акт- 5-2.pdf", and the link to it keeps what the user knows.
+function isMendedName(name: string, known: string): boolean {
+  const { name: start, ext } = posix.parse(shortFileName(sanitizeFileName(known, '')))
+  if (!start || /[\\/]/.test(known) || !name.startsWith(start) || !name.endsWith(ext)) return false
+  return /^(?:-\d+)?$/.test(name.slice(start.length, name.length - ext.length))
 }
 
 // Systems differ in how they write letters with signs, and programs in whether case counts.

@@ -3,11 +3,13 @@ import { isSameValue, type RecordState, type Value } from '../merge'
 import {
   beganFrom,
   changeList,
+  commonOrder,
   type Entry,
   isSameList,
   knowsWhole,
   mergeLists,
   newList,
+  withUsed,
   withWhole,
 } from '../merge-lists'
 import { makeStamp, ownNode } from '../self'
@@ -50,6 +52,20 @@ export function changeField(
   writeList(id, fields, name, changeList(before.list, written.entries, stamp), stamp)
 }
 
+// E6. Answers whether any of them is in the list.
+export function markUsedInList(
+  store: Store,
+  id: string,
+  fields: Fields,
+  name: string,
+  { entries, stamp }: { entries: readonly string[]; stamp: Stamp },
+): boolean {
+  const before = listBefore(store, id, fields, name)?.list
+  if (!before || !entries.some(entry => before.entries.has(entry))) return false
+  writeList(id, fields, name, withUsed(before, entries, stamp), stamp)
+  return true
+}
+
 // E2. What merging gave of two states, with their lists put together. `isApart`: nobody else has seen
 // `mine` yet.
 export function withBothLists(
@@ -79,7 +95,10 @@ export function withBothLists(
     }
     const [isStamped, wasStamped] = [held, lost].map(side => readList(id, side, name)?.stamps)
     if (!wasStamped && knowsWhole(after.list, before.stamp)) continue
-    const both = mergeLists(after.list, before.list)
+    const earlier = [...earlierLists(store, id, name), listAtFirst(store, id, name)]
+    const lists = earlier.flatMap(each => (each ? [each.list] : []))
+    const began = commonOrder(after.list, before.list, lists)
+    const both = mergeLists(after.list, before.list, began)
     if (isSameList(both, after.list) && (isStamped || !wasStamped)) continue
     writeList(id, fields, name, both, makeStamp(store, now().getTime()))
   }

@@ -9,11 +9,13 @@ import { isInTable } from './state'
 // field of its own; the third is one.
 
 const SETTING = 'setting/'
-const WHOLE = 'value'
+export const WHOLE = 'value'
 const maps: ReadonlyMap<string, KindName> = new Map([
   ['kanbanBySpace', 'folder'],
   ['kanbanColumnsByProject', 'project'],
 ])
+
+export const PRIORITIES = `${SETTING}priorities`
 
 export const settingIds = syncedSettings.map(key => `${SETTING}${key}`)
 

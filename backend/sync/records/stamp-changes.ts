@@ -9,8 +9,17 @@ import { later, nextStamp, nodeOf, type Stamp } from '../stamps'
 import { formerAddresses } from './addresses'
 import { thinOutTexts } from './earlier-texts'
 import { type Columns, kindOf, ownId, type TableValues, valuesOf } from './kinds'
-import { changeField } from './lists'
-import { isSetting, isShown, readSetting, settingIds, settingOf } from './settings'
+import { changeField, markUsedInList } from './lists'
+import {
+  isSetting,
+  isShown,
+  PRIORITIES,
+  readSetting,
+  settingIds,
+  settingOf,
+  showSetting,
+  WHOLE,
+} from './settings'
 import {
   isInTable,
   lookAgainAtUnsettled,
@@ -118,6 +127,7 @@ export function stampRecord(local: Stamping, id: string): void {
   const stampNow = () => makeStamp(store, Math.min(changedAt, now().getTime()))
   if (isSetting(id)) {
     stampSetting(store, id, stampNow)
+    if (id === PRIORITIES) stampUsedLevels(store, changed, stampNow)
     return
   }
   const table = readForStamps(store, id)
@@ -125,6 +135,7 @@ export function stampRecord(local: Stamping, id: string): void {
   if (table) {
     const isNew = !before?.live || changed.has(IS_NEW)
     stampRow(store, id, { before, table, changed, isNew, stamp: stampNow() })
+    if (kindOf(id) === 'item' && (isNew || changed.has('priority'))) noteUsedLevel(store, id)
   } else if (before?.live) stampGone(store, id, before, notes, stampNow)
 }
 
@@ -221,6 +232,32 @@ function stampSetting(store: Store, id: string, makeStamp: () => Stamp): void {
   for (const name of names)
     changeField(store, id, fields, name, { stamp, value: values[name] ?? null })
   putChanged(store, id, { live: { fields, text: null }, tombstone: null })
+}
+
+const USES = 'uses:'
+
+// E6. Many tasks make one note.
+function noteUsedLevel(store: Store, id: string): void {
+  const item = store.get<{ priority: string }>(
+    `SELECT priority FROM items WHERE id = ? AND type = 'task'`,
+    ownId(id),
+  )
+  if (item) noteChange(store, PRIORITIES, USES + encodeURIComponent(item.priority))
+}
+
+function stampUsedLevels(store: Store, changed: ReadonlySet<string>, makeStamp: () => Stamp): void {
+  const entries = [...changed].flatMap(name =>
+    name.startsWith(USES) ? [decodeURIComponent(name.slice(USES.length))] : [],
+  )
+  if (entries.length === 0) return
+  const row = rowOf(store, PRIORITIES)
+  const fields = { ...(row && stateBefore(PRIORITIES, row, null).live?.fields) }
+  if (!markUsedInList(store, PRIORITIES, fields, WHOLE, { entries, stamp: makeStamp() })) return
+  const live = { fields, text: null }
+  putChanged(store, PRIORITIES, { live, tombstone: null })
+  // The usual levels are stored from now on, though nobody has changed them.
+  showSetting(store, PRIORITIES, live)
+  forgetChanges(store, PRIORITIES)
 }
 
 // Deleted for good. Of projects and folders that is a field (D2), and they can come back with what was

@@ -50,7 +50,7 @@ export function KanbanSelectionToolbar() {
       data-kanban-selection-toolbar
       className={cn(
         FLOATING_CLASS,
-        'fixed bottom-6 left-1/2 z-50 flex h-10 w-max max-w-[calc(100vw-2rem)] -translate-x-1/2 items-center gap-0.5 px-1.5 text-chrome-xs',
+        'fixed bottom-6 left-1/2 z-50 flex min-h-10 w-max max-w-[calc(100vw-2rem)] -translate-x-1/2 flex-wrap items-center gap-0.5 px-1.5 text-chrome-xs *:shrink-0',
       )}
       onPointerDown={event => event.stopPropagation()}
     >

@@ -6,6 +6,7 @@ import {
   CutText,
   cn,
   FLOATING_CLASS,
+  GOES_WHEN_LEFT_ATTR,
   ICON_SM,
   Input,
   isFocusLeaving,
@@ -76,6 +77,7 @@ export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps)
     >
       <Input
         ref={field}
+        {...{ [GOES_WHEN_LEFT_ATTR]: '' }}
         placeholder={t('calendarQuickAdd.placeholder')}
         aria-label={t('calendarQuickAdd.ariaLabel')}
         value={draft}

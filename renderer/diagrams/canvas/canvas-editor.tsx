@@ -100,8 +100,12 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
   )
 }
 
-function openingView(scene: CanvasScene, size: Size) {
+// The buttons for undo and redo lie over the canvas there.
+const BOTTOM_ROW_PX = 56
+
+function openingView(scene: CanvasScene, { width, height }: Size) {
   const { elements, appState } = scene
+  const size = { width, height: height - BOTTOM_ROW_PX }
   const isDocked = size.width > DOCKED_ABOVE_PX
   const fitted = {
     alone: fittedView(elements, size),

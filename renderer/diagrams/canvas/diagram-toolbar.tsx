@@ -121,7 +121,10 @@ export function DiagramToolbar({ api, state, compact, onDone }: DiagramToolbarPr
   const row = compact ? COMPACT_ROW : FULL_ROW
   const shapesAt = row.findLastIndex(id => PRIMITIVES.includes(id)) + 1
   return (
-    <fieldset aria-label={t('diagramToolbar.label')} className="flex items-center gap-0.5">
+    <fieldset
+      aria-label={t('diagramToolbar.label')}
+      className={cn('flex min-w-0 flex-wrap items-center', !compact && 'gap-0.5')}
+    >
       <CanvasButton
         label={t('diagramToolbar.lock')}
         keys={['Q']}

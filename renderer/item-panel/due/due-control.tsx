@@ -3,11 +3,9 @@ import { useState } from 'react'
 import type { Item, ItemChange } from '../../../shared/records'
 import { isResolvedScheduleOverdue } from '../../../shared/schedule/due-state'
 import {
-  alignToSeries,
-  isRuleFromElsewhere,
   recurrenceOf,
-  recurrenceText,
   resolveOccurrenceSchedule,
+  scheduleWithSeries,
 } from '../../../shared/schedule/occurrence-schedule'
 import {
   buildQuickSchedulePatch,
@@ -66,11 +64,7 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
     if (!schedulePatchIsNoop(patch, item)) changeSchedule(patch)
   }
 
-  function changeSchedule(patch: SchedulePatch) {
-    if (!rule) return onChange(patch)
-    const recurrence = isRuleFromElsewhere(item) && { recurrence: recurrenceText(rule) }
-    onChange({ ...alignToSeries(patch, rule), ...recurrence })
-  }
+  const changeSchedule = (patch: SchedulePatch) => onChange(scheduleWithSeries(item, patch))
 
   return (
     <>

@@ -15,7 +15,7 @@ import { NOTE_CODE_LOOKS_TR } from './transaction-metas'
 const owner = { told: [] as string[] }
 let session: EditorSession | undefined
 
-function open(value: string, cache = memoryCache()): EditorSession {
+function open(value: string, cache: Cache = memoryCache()): EditorSession {
   owner.told = []
   session = openPage(value, {
     itemId: 'note-1',
@@ -38,13 +38,15 @@ function memoryCache() {
     loadPersisted: async () => state && ({ kind: 'note', state } as const),
     onFlush: () => () => {},
     // After a restart only what was stored is left.
-    restart() {
-      log = null
-      return this
+    restart(): Cache {
+      const stored = this.loadPersisted()
+      return { ...memoryCache(), loadPersisted: () => stored }
     },
   }
 }
 type Cache = NonNullable<ConstructorParameters<typeof EditorSession>[1]['undoCache']>
+
+const historyRead = () => vi.advanceTimersByTimeAsync(0)
 
 const type = (text: string, editor = session) => typeIn(editor!, text)
 const press = (key: string, modifiers?: KeyboardEventInit) => pressIn(session!, key, modifiers)
@@ -286,7 +288,7 @@ describe('undo', () => {
     session?.destroy()
 
     open(value, cache.restart())
-    await Promise.resolve()
+    await historyRead()
     const seen = [value]
     while (session?.undo()) seen.push(session.getValue())
     expect(seen.at(-1)).toBe('<p>план</p>')
@@ -304,16 +306,16 @@ describe('undo', () => {
     session?.destroy()
 
     open(value, cache.restart())
-    await Promise.resolve()
+    await historyRead()
     while (session?.undo());
     const { view } = session!
     const language = view.state.tr.setNodeAttribute(0, 'language', 'sql')
     view.dispatch(language.setMeta(NOTE_CODE_LOOKS_TR, true))
     while (session?.redo());
-    expect(session?.getValue()).toBe(value)
+    expect(session?.getValue()).toBe(value.replaceAll('plaintext', 'sql'))
   })
 
-  it('is there after the tab was closed, and after a restart', () => {
+  it('is there after the tab was closed, and after a restart', async () => {
     const cache = memoryCache()
     open('<p>старое</p>', cache)
     caretAt('старое')
@@ -328,6 +330,7 @@ describe('undo', () => {
     session?.destroy()
 
     open(value, cache.restart())
+    await historyRead()
     expect(session?.undo()).toBe(true)
     expect(session?.getValue()).toBe('<p>старое</p>')
   })
@@ -639,23 +642,34 @@ describe('the owner and its text', () => {
     )
   })
 
-  it('leaves what was undone to be done again', () => {
-    open('<p>начало</p><p>середина</p><p>конец</p>')
-    for (const line of ['начало', 'конец', 'середина']) {
-      caretAt(line)
-      type('!')
-    }
-    session!.undo()
-    session!.undo()
-    session!.showValue('<p>чужое</p><p>начало!</p><p>середина</p><p>и ещё</p><p>конец</p>')
-    session!.undo()
-    expect(session!.canUndo()).toBe(false)
-    session!.showValue('<p>начало</p><p>моя середина</p><p>конец</p>')
-    for (let times = 0; times < 3; times++) session!.redo()
-    expect(session!.getValue()).toBe('<p>начало!</p><p>моя середина!</p><p>конец!</p>')
-    for (let times = 0; times < 3; times++) session!.undo()
-    expect(session!.getValue()).toBe('<p>начало</p><p>моя середина</p><p>конец</p>')
-  })
+  it.each(['while the page is open', 'after a restart', 'while the program is closed'])(
+    'leaves what was undone to be done again: %s',
+    async moment => {
+      const cache = memoryCache()
+      open('<p>начало</p><p>середина</p><p>конец</p>', cache)
+      for (const line of ['начало', 'конец', 'середина']) {
+        caretAt(line)
+        type('!')
+      }
+      session!.undo()
+      session!.undo()
+      const now = '<p>чужое</p><p>начало!</p><p>середина</p><p>и ещё</p><p>конец</p>'
+      if (moment !== 'while the page is open') {
+        const left = session!.getValue()
+        session!.destroy()
+        open(moment === 'after a restart' ? left : now, cache.restart())
+      }
+      session!.showValue(now)
+      await historyRead()
+      session!.undo()
+      expect(session!.canUndo()).toBe(false)
+      session!.showValue('<p>начало</p><p>моя середина</p><p>конец</p>')
+      for (let times = 0; times < 3; times++) session!.redo()
+      expect(session!.getValue()).toBe('<p>начало!</p><p>моя середина!</p><p>конец!</p>')
+      for (let times = 0; times < 3; times++) session!.undo()
+      expect(session!.getValue()).toBe('<p>начало</p><p>моя середина</p><p>конец</p>')
+    },
+  )
 
   it('can bring one that the user has accepted, which is undone before his own steps', () => {
     open('<p>начало</p><p>конец</p>')
@@ -757,10 +771,10 @@ it('redoes what was undone, though a plugin added to the undo', () => {
 })
 
 // Whatever one does: the page stays a valid document, what it tells is what it shows, and
-// undo leads back to where it began.
+// undo leads back to where it began, also after a restart, and leaves what others wrote meanwhile.
 // Few enough edits for all of them to be kept.
 const SEEDS = Array.from({ length: 30 }, (_, at) => at + 1)
-it.each(SEEDS)('survives anything (seed %i)', seed => {
+it.each(SEEDS)('survives anything (seed %i)', async seed => {
   let state = seed * 7919
   const random = (below: number) => {
     state = (state * 48271) % 2147483647
@@ -768,7 +782,8 @@ it.each(SEEDS)('survives anything (seed %i)', seed => {
   }
   const start =
     '<h1>План</h1><p>раз <strong>два</strong></p><ul><li><p>а</p></li><li><p>б</p></li></ul><hr><p>конец</p>'
-  open(start)
+  const cache = memoryCache()
+  open(start, cache)
   const { view } = session!
   const blocks = Object.values(session!.blockActions())
   let edits = 0
@@ -800,6 +815,18 @@ it.each(SEEDS)('survives anything (seed %i)', seed => {
   expect(session?.getValue()).toBe(start)
   while (session?.redo());
   expect(view.state.doc.eq(end)).toBe(true)
+
+  const left = session!.getValue()
+  session!.destroy()
+  for (const theirs of ['', '<p>чужое</p>']) {
+    open(theirs + left, cache.restart())
+    await historyRead()
+    while (session?.undo());
+    expect(session?.getValue()).toContain(theirs || start)
+    while (session?.redo());
+    expect(session?.getValue()).toBe(theirs + left)
+    session?.destroy()
+  }
 })
 
 it.each([
@@ -813,7 +840,7 @@ it.each([
   const stored = session!.getValue()
   session!.destroy()
   open(stored, cache.restart())
-  await Promise.resolve()
+  await historyRead()
   type('!')
   expect(session!.getValue().replace(/<\/?span[^>]*>/g, '')).toBe(expected)
 })
@@ -832,7 +859,7 @@ it.each([
   const stored = session!.getValue()
   session!.destroy()
   open(stored, cache.restart())
-  await Promise.resolve()
+  await historyRead()
   expect(owner.told).toEqual([])
   expect(session!.canUndo()).toBe(true)
   type('два')
@@ -847,7 +874,7 @@ it('takes a slash for a word when others have put the caret behind it', async ()
   caretAt('/')
   session!.destroy()
   open('<p>/</p>', cache.restart())
-  await Promise.resolve()
+  await historyRead()
   session!.showValue('<p>б</p><p>/</p>')
   press('Enter')
   type('раз')
@@ -875,7 +902,7 @@ describe('a page that somebody else changed while it was closed', () => {
     caretAt(caret)
     session!.destroy()
     open(now.replace('|', ''), isSameRun ? cache : cache.restart())
-    await Promise.resolve()
+    await historyRead()
     type('!')
     expect(session!.getValue()).toBe(now.replace('|', '!'))
   })

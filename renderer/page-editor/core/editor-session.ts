@@ -117,7 +117,6 @@ export class EditorSession {
   private format: NoteActiveFormat | null = null
   private input: TypingInput | null = null
   private statsTimer: ReturnType<typeof setTimeout> | undefined
-  private isReplacedFromOutside = false
   private isClosed = false
   private looks: EditorLooks = { spellcheck: true, editable: true }
 
@@ -184,6 +183,11 @@ export class EditorSession {
           readLateCaret(view)
           this.input = { type: event.inputType || 'insertText', data: event.data }
         },
+        compositionstart: view => {
+          readLateCaret(view)
+          // What gives way to it is undone with it.
+          this.input = { type: 'insertCompositionText', data: null }
+        },
         compositionend: () => this.history.notifyCompositionEnd(),
       },
     })
@@ -227,7 +231,7 @@ export class EditorSession {
     this.emission.flush()
     const before = this.view.state.doc
     const isDone = step()
-    settleExtracted(before, this.view.state.doc)
+    settleExtracted(this.itemId, before, this.view.state.doc)
     return isDone
   }
 
@@ -295,7 +299,6 @@ export class EditorSession {
       this.emission.accept(html)
       return
     }
-    this.isReplacedFromOutside = true
     this.emission.accept(html)
     const key = isAcceptedText(this.itemId, html) ? `accepted:${crypto.randomUUID()}` : null
     for (const stage of stagesBetween(before, htmlToDoc(html))) this.showStage(stage, key)
@@ -387,8 +390,8 @@ export class EditorSession {
     cache
       .loadPersisted()
       .then(stored => {
-        const isWanted = !this.isClosed && !this.isReplacedFromOutside
-        if (isWanted && stored?.kind === 'note') this.history.importPersisted(stored.state)
+        if (this.isClosed || stored?.kind !== 'note') return
+        this.history.importPersisted(stored.state)
       })
       .catch(() => {})
   }

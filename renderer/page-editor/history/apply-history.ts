@@ -5,7 +5,6 @@ import type { EditorView } from 'prosemirror-view'
 import type { CodePane } from '../blocks/code/code-pane'
 import { codePanesAt } from '../blocks/code/registry'
 import { appendInvariantNormalization } from '../core/document-rules'
-import { htmlToDoc } from '../core/page-reader'
 import {
   NOTE_HISTORY_APPLY_TR,
   SCROLL_SUPPRESS_TR,
@@ -24,8 +23,7 @@ export function applyNoteHistoryApplication(
     if (application.kind === 'steps') {
       for (const step of application.steps) tr.step(step)
     } else {
-      const doc = application.kind === 'doc' ? application.doc : htmlToDoc(application.html)
-      tr.replaceWith(0, tr.doc.content.size, doc.content)
+      tr.replaceWith(0, tr.doc.content.size, application.doc.content)
     }
     const ownMaps = tr.mapping.maps.length
     appendInvariantNormalization(tr)

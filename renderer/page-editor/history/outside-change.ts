@@ -7,14 +7,13 @@ import type { HistorySelection, NoteHistoryLog, NoteStepGroup } from './step-his
 // what he has undone be done again, and both leave that change alone: back and forth to the first step
 // that touches the same place. Null: there is none.
 export function behindOutsideChange(
-  { snaps, groups, position }: NoteHistoryLog,
+  { groups, position }: NoteHistoryLog,
   outside: ReplaceStep,
   after: Node,
 ): NoteHistoryLog | null {
-  const count = Math.max(0, position - snaps.length)
   const kept: NoteStepGroup[] = []
   let change: ReplaceStep | null = outside
-  for (const group of groups.slice(0, count).reverse()) {
+  for (const group of groups.slice(0, position).reverse()) {
     const moved: { group: NoteStepGroup; before: ReplaceStep } | null = behind(group, change)
     if (!moved) break
     kept.unshift(moved.group)
@@ -24,14 +23,14 @@ export function behindOutsideChange(
   const baselineDoc = applied(after, inverted)
   const steps = kept.flatMap(group => group.steps)
   if (!baselineDoc || !applied(baselineDoc, steps)?.eq(after)) return null
-  const undone = position < snaps.length ? [] : undoneBehind(groups.slice(count), outside, after)
+  const undone = undoneBehind(groups.slice(position), outside, after)
   if (kept.length + undone.length === 0) return null
   return {
-    snaps: [],
+    older: [],
     baselineDoc,
     baselineSelection: kept[0]?.selectionBefore ?? null,
     groups: [...kept, ...undone],
-    redoSnaps: [],
+    newer: [],
     position: kept.length,
   }
 }
@@ -55,7 +54,7 @@ function undoneBehind(
   return undone
 }
 
-function opposite({ steps, inverted, selectionBefore, selectionAfter }: NoteStepGroup) {
+export function opposite({ steps, inverted, selectionBefore, selectionAfter }: NoteStepGroup) {
   return {
     steps: inverted.toReversed(),
     inverted: steps.toReversed(),

@@ -1,5 +1,5 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
-import { NodeSelection, Plugin, Selection, TextSelection } from 'prosemirror-state'
+import { Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state'
 import { CellSelection, isInTable, selectedRect, TableMap } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
@@ -186,6 +186,19 @@ function alignEmptyLine({ state, dispatch }: EditorView, { content, openStart }:
   dispatch(state.tr.setNodeAttribute($from.before(), 'align', align).setMeta(PASTE_ROOM_TR, true))
 }
 
+function pastedEnd(transactions: readonly Transaction[]): number | null {
+  let end: number | null = null
+  for (const tr of transactions) {
+    if (end !== null) end = tr.mapping.map(end, -1)
+    else if (tr.getMeta('paste')) {
+      tr.mapping.maps.at(-1)?.forEach((_from, _to, _start, newEnd) => {
+        end ??= newEnd
+      })
+    }
+  }
+  return end
+}
+
 // Lines are paragraphs, also where they come as one block.
 export function pastePlugin(): Plugin {
   const reader = new ForeignReader()
@@ -198,12 +211,16 @@ export function pastePlugin(): Plugin {
     return under ? view.state.doc.resolve(under.pos) : view.state.selection.$from
   }
   return new Plugin({
-    // A pasted block comes selected: the next letter would take its place.
+    // One goes on behind what was pasted. The library selects a block, so that the next letter would
+    // take its place, and behind several it looks for the next text, be it in another cell.
     appendTransaction(transactions, before, state) {
-      const isPasted = transactions.some(tr => tr.getMeta('paste'))
+      const end = pastedEnd(transactions)
       const { selection, tr } = state
-      if (!isPasted || !(selection instanceof NodeSelection)) return null
-      return setCaretBehind(tr, selection.to, !splitsLine(before.selection.$to))
+      if (end === null || (selection instanceof TextSelection && selection.to <= end)) return null
+      const $end = state.doc.resolve(end)
+      return $end.nodeBefore?.isTextblock
+        ? tr.setSelection(Selection.near($end, -1))
+        : setCaretBehind(tr, end, !splitsLine(before.selection.$to))
     },
     props: {
       // Of an empty clipboard the library makes a field that waits for more, and takes the next

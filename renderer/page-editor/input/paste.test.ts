@@ -405,6 +405,20 @@ it('words that an address was pasted over stay when one types on', () => {
   expect(session?.getValue()).toMatch(/см\. <a [^>]*>отчёт<\/a> за май/)
 })
 
+it.each([
+  ['a whole page with its last, empty line', '<p><br></p>'],
+  ['a text that ends with code', '<div class="note-code-block" data-source="a"></div>'],
+  ['a text that ends with a line across', '<hr>'],
+])('one goes on in the cell that %s was pasted into', (_name, end) => {
+  const editor = open(cells('<td><p>1</p></td><td><p>2</p></td>'))
+  const { doc, tr } = editor.view.state
+  editor.view.dispatch(tr.setSelection(TextSelection.create(doc, 5)))
+  paste(`<h1 data-pm-slice="0 0 []">раз</h1>${end}`, editor)
+  editor.view.dispatch(editor.view.state.tr.insertText('дальше'))
+  const [cell, next] = editor.view.state.doc.firstChild?.firstChild?.children ?? []
+  expect([cell?.textContent, next?.textContent]).toEqual(['1раздальше', '2'])
+})
+
 it('lines pasted into an empty cell leave the picture below it', () => {
   const picture = '<figure class="note-img-figure"><img src="data:image/png;base64,AA=="></figure>'
   const { view } = open(cells('<td><p></p></td>', `<td>${picture}</td>`))

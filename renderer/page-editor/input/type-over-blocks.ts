@@ -1,9 +1,17 @@
-import { NodeSelection, Plugin, TextSelection } from 'prosemirror-state'
+import {
+  NodeSelection,
+  Plugin,
+  type Selection,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state'
+import { CellSelection } from 'prosemirror-tables'
+import type { EditorView } from 'prosemirror-view'
 import { lineBesideBlockTr, replaceNodeSelectionWithCaret } from '../core/document-rules'
 
-// Letters that come without a key press (from an emoji panel, by voice) go past the editor.
-// Over a selection of several blocks the browser would join these itself, and dress what
-// is left of them in fonts and sizes.
+// Letters that come without a key press (from an emoji panel, by voice, from an input method) go
+// past the editor. Over a selection of several blocks the browser would join these itself, and
+// dress what is left of them in fonts and sizes.
 export function typeOverBlocksPlugin(): Plugin {
   return new Plugin({
     props: {
@@ -20,20 +28,45 @@ export function typeOverBlocksPlugin(): Plugin {
       },
       handleDOMEvents: {
         beforeinput(view, event) {
-          const { selection, tr } = view.state
-          const { $from, $to, from, to } = selection
           const text = event.inputType === 'insertText' && !view.composing ? event.data : null
-          const isInOneBlock = selection instanceof TextSelection && $from.sameParent($to)
           // A block of code in the page has a focus and a selection of its own.
-          if (!text || isInOneBlock || !event.cancelable || !view.hasFocus()) return false
+          const isOurs = !isInOneBlock(view.state.selection) && event.cancelable && view.hasFocus()
+          if (!text || !isOurs) return false
           event.preventDefault()
-          const insert = () => tr.insertText(text).scrollIntoView()
-          if (!view.someProp('handleTextInput', handle => handle(view, from, to, text, insert))) {
-            view.dispatch(insert())
-          }
+          typeOver(view, text)
           return true
+        },
+        compositionstart(view) {
+          const { selection } = view.state
+          // Of cells the browser has only the last one selected, and writes there.
+          const isOurs = !selection.empty && !(selection instanceof CellSelection)
+          if (isOurs && !isInOneBlock(selection) && view.hasFocus()) makeRoom(view)
+          return false
         },
       },
     },
   })
+}
+
+function isInOneBlock(selection: Selection): boolean {
+  return selection instanceof TextSelection && selection.$from.sameParent(selection.$to)
+}
+
+function typeOver(view: EditorView, text: string): void {
+  const { selection, tr } = view.state
+  const { from, to } = selection
+  const insert = () => tr.insertText(text).scrollIntoView()
+  if (!view.someProp('handleTextInput', handle => handle(view, from, to, text, insert))) {
+    view.dispatch(insert())
+  }
+}
+
+// What is being composed can't be held back. It comes to the place that a typed letter would take.
+function makeRoom(view: EditorView): void {
+  const dispatch = (tr: Transaction) => {
+    const { $head, head } = tr.selection
+    const marks = $head.marks()
+    view.dispatch(tr.delete(head - 1, head).ensureMarks(marks))
+  }
+  typeOver(Object.create(view, { dispatch: { value: dispatch } }), 'x')
 }

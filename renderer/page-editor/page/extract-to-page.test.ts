@@ -49,6 +49,17 @@ it('stays when somebody has written on in it', async () => {
   expect(pages()).toContain('два')
 })
 
+it('stays when another page shows it by now', async () => {
+  const [made] = backend.invoke('items:list').filter(({ title }) => title === 'два')
+  const body = `<div class="note-page-embed" data-page-id="${made?.id}" data-zelkora-item-id="${made?.id}"></div>`
+  const { projectId: project_id } = backend
+  const other = { type: 'note', title: 'О', project_id, prepend_note_date: false, body } as const
+  backend.invoke('items:create', other)
+  session.undo()
+  await new Promise(resolve => setTimeout(resolve, 50))
+  expect(pages()).toContain('два')
+})
+
 it('stays when its place goes, but its text does not come back', async () => {
   const { dispatch } = session.view
   let place = 0

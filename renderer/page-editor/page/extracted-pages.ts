@@ -25,8 +25,8 @@ export function rememberExtracted(made: Item, blocks: readonly Node[]): void {
   extracted.set(made.id, { made, text, isEmbedded: true, isInTrash: false, settled })
 }
 
-// After a step of the history.
-export function settleExtracted(before: Node, after: Node): void {
+// After a step of the history of a page.
+export function settleExtracted(pageId: string | null, before: Node, after: Node): void {
   if (extracted.size === 0) return
   const [had, has] = [embeddedPages(before), embeddedPages(after)]
   for (const [id, page] of extracted) {
@@ -36,7 +36,7 @@ export function settleExtracted(before: Node, after: Node): void {
     if (had.has(id) && !isBack) continue
     page.isEmbedded = has.has(id)
     page.settled = page.settled
-      .then(() => settle(page))
+      .then(() => settle(page, pageId))
       .catch(error => console.error('An extracted page could not follow its text:', error))
   }
 }
@@ -58,13 +58,13 @@ function holds(doc: Node, block: Node | undefined): boolean {
   return isFound
 }
 
-async function settle(page: Extracted): Promise<void> {
+async function settle(page: Extracted, textPageId: string | null): Promise<void> {
   const { id } = page.made
   if (page.isEmbedded && page.isInTrash) {
     const item = await invoke('items:trash-restore', { id })
     page.isInTrash = false
     if (item) useItemsStore.getState().updateLocal(item)
-  } else if (!page.isEmbedded && !page.isInTrash && (await isUntouched(page.made))) {
+  } else if (!page.isEmbedded && !page.isInTrash && (await isUntouched(page.made, textPageId))) {
     await invoke('items:delete', { id })
     page.isInTrash = true
     useEditorStore.getState().closeTab(id)
@@ -72,9 +72,11 @@ async function settle(page: Extracted): Promise<void> {
   }
 }
 
-// Whoever has written on in it keeps it.
-async function isUntouched({ id, body, title }: Item): Promise<boolean> {
+// Whoever has written on in it keeps it, and so do other pages that show it or lead to it.
+async function isUntouched({ id, body, title }: Item, textPageId: string | null): Promise<boolean> {
   const now = await invoke('items:get', { id })
+  const users = await invoke('items:backlinks', { id })
   const isBeingWritten = tabOf(useEditorStore.getState(), id)?.dirty === true
-  return !isBeingWritten && now?.body === body && now?.title === title
+  const isUsed = isBeingWritten || users.some(user => user.id !== textPageId)
+  return !isUsed && now?.body === body && now?.title === title
 }

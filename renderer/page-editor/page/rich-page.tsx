@@ -194,13 +194,13 @@ const PageTools = memo(({ pageActions, ...props }: PageToolsProps) => {
         role="toolbar"
         data-compact={level > 0 || undefined}
         className={cn(
-          '@container flex h-bar-toolbar shrink-0 items-center border-surface-border border-b bg-editor-bg px-3 text-chrome-xs',
+          '@container flex h-bar-toolbar shrink-0 items-center border-surface-border border-b bg-editor-bg px-3 text-chrome-xs [&>*+*]:shrink-0',
           PAINTED_APART,
         )}
         onFocus={showFocusedWhole}
       >
         {/* In the narrowest pane the tools scroll, and what follows them stays in reach. */}
-        <div className="-mx-0.5 flex h-full min-w-0 items-center overflow-x-auto px-0.5 [scrollbar-width:none]">
+        <div className="row-fade -mx-0.5 flex h-full min-w-0 items-center overflow-x-auto px-0.5 [scrollbar-width:none] *:shrink-0">
           <NoteToolbar
             {...props}
             compactLevel={level}

@@ -8,7 +8,8 @@ import { RecentSettingsRow } from './recent-settings-row'
 import { UiZoomRow } from './ui-zoom-row'
 
 // Three in a row, fewer where a word would be cut.
-const CHOICES_CLASS = 'grid grid-cols-[repeat(auto-fill,minmax(max(10rem,30%),1fr))] gap-2'
+const CHOICES_CLASS =
+  'grid grid-cols-[repeat(auto-fill,minmax(min(100%,max(10rem,30%)),1fr))] gap-2'
 
 const THEME_ICONS: Record<ThemeId, typeof Monitor> = { system: Monitor, dark: Moon, light: Sun }
 

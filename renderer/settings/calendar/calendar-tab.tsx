@@ -52,7 +52,7 @@ export function CalendarTab({ settings, change }: TabProps) {
     <>
       <TabHeader title={t('settings.calendarTitle')} hint={t('settings.calendarHint')} />
       <div className="flex flex-col gap-3.5">
-        <div className="grid grid-cols-2 gap-3">
+        <div className="grid grid-cols-[repeat(auto-fit,minmax(7rem,1fr))] gap-3">
           {timeField('workDayStart')}
           {timeField('workDayEnd')}
         </div>

@@ -155,7 +155,7 @@ function LevelCard({ level, number, onChange, onRemove }: LevelCardProps) {
           />
         </Field>
         <Field label={t('prioritySettings.colorLabel')}>
-          <div className="flex h-8 items-center">
+          <div className="flex min-h-8 items-center">
             <ProjectColorPicker
               compact
               value={color}

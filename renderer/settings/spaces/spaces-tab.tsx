@@ -131,8 +131,9 @@ function SpaceName({ space, isActive }: { space: WorkspaceSpace; isActive: boole
   const projects = filterProjectsBySpace(allProjects, workspaceFolders, space.id).length
   const folders = filterFoldersBySpace(workspaceFolders, space.id).length
   return (
-    <>
-      <div className="flex min-w-0 flex-1 items-baseline gap-2">
+    // In a narrow window its words stand below one another.
+    <div className="flex min-w-0 flex-1 flex-wrap items-baseline gap-x-2.5">
+      <div className="flex min-w-[min(100%,10rem)] flex-1 flex-wrap items-baseline gap-x-2">
         <CutText>{space.name}</CutText>
         {isActive && (
           <span className="shrink-0 rounded-sm bg-selected px-1.5 text-accent text-compact">
@@ -140,7 +141,7 @@ function SpaceName({ space, isActive }: { space: WorkspaceSpace; isActive: boole
           </span>
         )}
         {space.id === DEFAULT_SPACE_ID && (
-          <span className="min-w-0 flex-1 truncate text-chrome-xs text-subtle">
+          <span className="min-w-[min(100%,13rem)] flex-1 truncate text-chrome-xs text-subtle">
             {t('spacesSettings.defaultHint')}
           </span>
         )}
@@ -149,6 +150,6 @@ function SpaceName({ space, isActive }: { space: WorkspaceSpace; isActive: boole
         {countNoun(locale, projects, t('spacesSettings.projectForms'))}
         {folders > 0 && t('spacesSettings.foldersSuffix', { count: folders })}
       </span>
-    </>
+    </div>
   )
 }

@@ -19,8 +19,8 @@ export function CaptureCommand() {
       {command && (
         <>
           <Hint className="mt-2">{t('captureBackup.systemWide')}</Hint>
-          <div className="mt-2 flex items-start gap-3">
-            <code className="min-w-0 flex-1 select-text rounded-md bg-sunken px-2.5 py-1.5 font-mono text-chrome-xs wrap-anywhere">
+          <div className="mt-2 flex flex-wrap items-start gap-x-3 gap-y-2">
+            <code className="min-w-[min(100%,15rem)] flex-1 select-text rounded-md bg-sunken px-2.5 py-1.5 font-mono text-chrome-xs wrap-anywhere">
               {command}
             </code>
             <CopyButton text={command} label="captureBackup.copyCommand" />

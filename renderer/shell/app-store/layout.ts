@@ -1,5 +1,5 @@
 import { createJSONStorage } from 'zustand/middleware'
-import { PANEL_WIDTH } from '../../ui'
+import { PANEL_WIDTH, pageBridge } from '../../ui'
 import { places } from '../places'
 import type { AppState } from './app-store'
 import { persistedSidebarOpen } from './slices/sidebar'
@@ -11,7 +11,8 @@ type PersistedLayout = Pick<
 >
 
 export const persistedLayout = {
-  name: 'zelkora-layout',
+  // A tab of another browser has another size, and so have the panels in it.
+  name: pageBridge()?.isOwnWindow === false ? 'zelkora-layout:browser' : 'zelkora-layout',
   version: 1,
   storage: createJSONStorage<PersistedLayout>(() => places),
   partialize: (state: AppState): PersistedLayout => ({

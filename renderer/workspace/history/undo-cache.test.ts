@@ -76,10 +76,13 @@ describe('over restarts', () => {
     expect(await stored()).toBeNull()
   })
 
-  it('is there at once, and stored before the window closes', async () => {
-    setCodeHistory(id, { doc: 'a' })
-    expect(await loadPersistedEditorHistory(id)).toMatchObject({ state: { doc: 'a' } })
-    expect(await stored()).toMatchObject({ state: { docMark: textMark('a') } })
+  it.each([
+    ['', 'a', { doc: 'a' }],
+    [', a long text by its mark', 'a'.repeat(300_000), { docMark: textMark('a'.repeat(300_000)) }],
+  ])('is there at once, and stored before the window closes%s', async (_name, doc, kept) => {
+    setCodeHistory(id, { doc })
+    expect(await loadPersistedEditorHistory(id)).toMatchObject({ state: { doc } })
+    expect(await stored()).toMatchObject({ state: kept })
   })
 
   it('sends none of a page with a lock', async () => {

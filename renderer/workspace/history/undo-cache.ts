@@ -75,14 +75,17 @@ export function setCodeHistory(itemId: string, state: CodeHistoryState): void {
   persistSoon(itemId, { kind: 'code', state }, () => {
     const { doc, ...steps } = state
     const isTooLarge = doc.length + JSON.stringify(steps).length > EDITOR_HISTORY_STATE_LIMIT
-    // The page has the text itself. To write out its megabytes once more would hold up whoever
-    // writes in the next one by now.
-    const kept = { ...steps, doc: '', docMark: textMark(doc) }
+    // The text tells later what others have changed since. But to write out megabytes once more would
+    // hold up whoever writes in the next page by now.
+    const kept =
+      doc.length > MOST_KEPT_CHARS ? { ...steps, doc: '', docMark: textMark(doc) } : state
     if (!isTooLarge) return persistEditorHistory(itemId, { kind: 'code', state: kept })
     if (codeHistories.get(itemId) === state) codeHistories.delete(itemId)
     clearPersistedEditorHistory(itemId)
   })
 }
+
+const MOST_KEPT_CHARS = 256 * 1024
 
 // A tab that is left hands its history over, and writing out megabytes takes longer than showing
 // the next tab: that comes first.

@@ -6,49 +6,57 @@ import {
   flushPendingSettingsWrites,
   keepComposerDrafts,
 } from '../../shell'
-import { invoke, on } from '../../ui'
+import { GOES_WHEN_LEFT_ATTR, invoke, on } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { persistWaitingHistories } from '../history/undo-cache'
 import { flushPendingSessionSnapshot } from '../session/session-writer'
 import { keepView } from '../session/view-over-lock'
 import { heldTabs } from '../state'
 import { TITLE_FIELD_ATTR } from '../ui/use-title-field'
+import { hasTypedFields, settleTypedFields } from './typed-fields'
 
 // Before the program ends, or the window closes for good, the backend asks for everything
 // that still waits here. It keeps the window open when the answer is no.
 export async function runExitFlush(answer: (ok: boolean) => void, goesOn = false): Promise<void> {
-  answer(await flushAll([...TYPED, ['снимок вкладок', flushPendingSessionSnapshot]], goesOn))
+  const legs: Leg[] = [...TYPED, ['снимок вкладок', flushPendingSessionSnapshot]]
+  answer(await flushAll(legs, goesOn ? 'pause' : 'end'))
 }
 
 // Before the store is locked. When only the order of the tabs can't be noted, as on a full disk, no
 // word is lost.
 export async function saveAllTyped(): Promise<boolean> {
-  const [isSaved] = await Promise.all([flushAll(TYPED, false), flushPendingSessionSnapshot()])
+  const [isSaved] = await Promise.all([flushAll(TYPED, 'lock'), flushPendingSessionSnapshot()])
   return isSaved
 }
 
 // What the window still has to save, and can't while the store is locked. The lock may have come some
 // letters after the last flush.
 export function isAllSaved(): boolean {
-  nameField()?.blur()
   const tabs = heldTabs(useEditorStore.getState())
   const isTextSaved = !tabs.some(tab => tab.dirty || tab.saveFailed)
   const isHeld = allAreas().some(area => area.hasUnsaved?.())
-  return isFlushed && areComposerDraftsKept() && isTextSaved && !isHeld
+  return isFlushed && !hasTypedFields() && areComposerDraftsKept() && isTextSaved && !isHeld
 }
 
 // What the last flush came to. Not every field that it saves can be asked whether it still holds
 // something.
 let isFlushed = true
 
-async function flushAll(legs: readonly Leg[], goesOn: boolean): Promise<boolean> {
+// What follows it: the user goes on, the store is locked under the window, or the window closes.
+type Purpose = 'pause' | 'lock' | 'end'
+
+async function flushAll(legs: readonly Leg[], purpose: Purpose): Promise<boolean> {
   isFlushed = false
-  isFlushed = await flushLegs(legs, goesOn)
+  isFlushed = await flushLegs(legs, purpose)
   return isFlushed
 }
 
-async function flushLegs(legs: readonly Leg[], goesOn: boolean): Promise<boolean> {
-  if (!goesOn) leaveField()
+async function flushLegs(legs: readonly Leg[], purpose: Purpose): Promise<boolean> {
+  const goesOn = purpose === 'pause'
+  if (!goesOn) {
+    settleTypedFields()
+    leaveField(purpose === 'lock')
+  }
   const outcomes = await Promise.allSettled(legs.map(async ([, flush]) => flush(goesOn)))
   let ok = true
   outcomes.forEach((outcome, place) => {
@@ -68,10 +76,11 @@ async function flushLegs(legs: readonly Leg[], goesOn: boolean): Promise<boolean
 }
 
 // A name that is being typed counts when its field is left. What is still typed then is for that name
-// and for no page: it goes on in the field, or nowhere when that has gone.
-function leaveField(): void {
+// and for no page: it goes on in the field, or nowhere when that has gone. Over a lock such a field
+// stays as it is.
+function leaveField(isLock: boolean): void {
   const field = nameField()
-  if (!field) return
+  if (!field || (isLock && field.matches(`[${GOES_WHEN_LEFT_ATTR}]`))) return
   flushSync(() => field.blur())
   if (field.isConnected) {
     field.focus({ preventScroll: true })

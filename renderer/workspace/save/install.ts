@@ -18,6 +18,7 @@ import { startAutosave } from './autosave'
 import { requestCloseTab } from './close-tabs'
 import { flushAndSaveAll } from './save-all'
 import { flushPanesOrRefuse, saveTab } from './tab-save'
+import { followTypedFields } from './typed-fields'
 
 const editor = useEditorStore.getState
 
@@ -27,7 +28,10 @@ const editor = useEditorStore.getState
 export function installEditorWorkspace(): () => void {
   connectWorkspace()
   returnToView()
-  const stops = [startAutosave(), followSidePage(), installSessionTabsWriter(), followSplitLayout()]
+  const stops = [
+    ...[startAutosave(), followTypedFields(), followSidePage()],
+    ...[installSessionTabsWriter(), followSplitLayout()],
+  ]
   return () => {
     for (const stop of stops) stop()
   }

@@ -24,7 +24,6 @@ interface View {
 }
 
 interface Place {
-  id: string
   currentProjectId: string | null
   // At the side of them.
   selectedItemId: string | null
@@ -36,9 +35,9 @@ export function keepView(): void {
     useAppStore.getState()
   const id = crypto.randomUUID()
   const view: View = { id, currentView, isEditorBehind: useEditorStore.getState().editorMinimized }
-  const place: Place = { id, currentProjectId, itemPanelFullscreen, selectedItemId }
-  // What tells something of the store goes with it. There all windows note theirs, one over another.
-  places.setItem(KEY, JSON.stringify(place))
+  const place: Place = { currentProjectId, itemPanelFullscreen, selectedItemId }
+  // What tells something of the store goes with it. There all windows note theirs.
+  places.setItem(KEY, JSON.stringify({ [id]: place }))
   sessionStorage.setItem(KEY_OF_PAGE, JSON.stringify(view))
 }
 
@@ -54,12 +53,13 @@ export function returnToView(): void {
   }
   if (!view?.isEditorBehind) return
   onPlacesRead(() => {
-    const place = JSON.parse(places.getItem(KEY) || 'null') as Place | null
+    const noted = JSON.parse(places.getItem(KEY) || '{}') as Record<string, Place>
+    const place = noted[view.id]
     useAppStore.setState({ currentView: view.currentView })
     // The tabs come back behind it.
     claimStartupLanding()
     useEditorStore.getState().minimizeEditor()
-    if (place?.id !== view.id) return
+    if (!place) return
     const { currentProjectId, itemPanelFullscreen, selectedItemId } = place
     useAppStore.setState({ currentProjectId })
     if (selectedItemId) {

@@ -32,10 +32,10 @@ export interface MarkdownRenderContext {
   // A relative link to another Markdown document.
   resolveDocLink?(target: string): ItemTarget | null
   resolveWikilink?(target: string): ItemTarget | null
-  resolvePageEmbed?(target: string): { pageId: string } | null
+  resolvePageEmbed?(target: string): EmbedTarget | null
   resolveImage?(src: string): ImageTarget | null
-  // Any other file that a relative link or an embed names.
-  resolveFile?(path: string): ItemTarget | FileTarget | null
+  // Any other file that a relative link or an embed names, and what is written there for it.
+  resolveFile?(path: string, words: string): ItemTarget | FileTarget | null
   // Addresses of items stay links: the text comes from this store, not from outside.
   keepsItemLinks?: boolean
   // "[name]: address" is text too where no link of that name is.
@@ -56,6 +56,8 @@ export interface ImageTarget {
   url: string
   attachmentId: string
 }
+
+export type EmbedTarget = { pageId: string } | { diagramId: string }
 
 export interface FileTarget {
   fileId: string
@@ -204,7 +206,7 @@ class MarkdownReader {
         return this.line(`h${Math.min(token.depth, 3)}`, this.inline(token.tokens))
       }
       case 'paragraph':
-        return this.paragraph(this.inline(token.tokens))
+        return this.paragraph(this.inline(withoutIndent(token.tokens ?? [])))
       case 'code': {
         const code = token as Tokens.Code
         // "```words" with nothing below: the words are no language but a text.
@@ -225,15 +227,15 @@ class MarkdownReader {
       case 'html': {
         const text = token.raw.trim()
         if (text === '') return ''
-        const image = this.htmlImage(text)
-        if (image !== null) return image
+        if (this.context.resolveImage && HTML_IMAGE.test(text)) return this.htmlImages(text)
         if (this.context.isNote && LINE_BREAK.test(text)) return ''
         if (this.context.isNote && isComparisonHtml(text)) return preservedHtml(text)
-        this.warnOnce('HTML-фрагменты сохранены как текст')
-        return `<p>${escapeText(text)}</p>`
+        return this.htmlText(text)
       }
       case 'text':
-        return this.paragraph(token.tokens ? this.inline(token.tokens) : this.text(token.text))
+        return this.paragraph(
+          token.tokens ? this.inline(withoutIndent(token.tokens)) : this.text(token.text),
+        )
       // The box of a task; the item itself says whether it is ticked.
       case 'checkbox':
         return ''
@@ -260,7 +262,7 @@ class MarkdownReader {
     const line = (text: string) => `<${tag}${attributes}>${withoutLastBlanks(text)}</${tag}>`
     if (!this.hasInnerBlocks) return line(inline)
     const files = inline.match(FILE_CHIPS) ?? []
-    const names = files.map(file => /data-filename="([^"]*)"/.exec(file)?.[1] ?? '')
+    const names = files.map(file => plainOf(/data-filename="([^"]*)"/.exec(file)?.[1] ?? ''))
     return inline
       .replace(FILE_CHIPS, '')
       .split(INNER_BLOCK)
@@ -270,7 +272,7 @@ class MarkdownReader {
         while (text.startsWith('<br>')) text = text.slice(4).trimStart()
         while (text.endsWith('<br>')) text = text.slice(0, -4).trimEnd()
         // A line that only names its files isn't left either.
-        const words = names.reduce((rest, name) => rest.replace(name, ''), text.replace(TAG, ''))
+        const words = names.reduce((rest, name) => rest.replace(name, ''), plainOf(text))
         if (words.trim() !== '') return line(text)
         return (text.match(TAG) ?? []).filter(tag => tag !== '<br>').join('')
       })
@@ -295,7 +297,7 @@ class MarkdownReader {
   private plainList(items: readonly Tokens.ListItem[], ordered: boolean, start: number): string {
     const block = (token: Token) =>
       token.type === 'text' && 'tokens' in token && token.tokens
-        ? this.paragraph(this.inline(token.tokens)) || '<p></p>'
+        ? this.paragraph(this.inline(withoutIndent(token.tokens))) || '<p></p>'
         : this.block(token)
     const content = written(items, item => `<li>${written(item.tokens, block)}</li>`)
     if (!ordered) return `<ul>${content}</ul>`
@@ -422,7 +424,7 @@ class MarkdownReader {
 
   // The words of the link stay; `line` puts the file behind them. Null: there is none.
   private file(path: string | null, text: string): string | null {
-    const found = path ? (this.context.resolveFile?.(path) ?? null) : null
+    const found = path ? (this.context.resolveFile?.(path, plainOf(text)) ?? null) : null
     if (!found) return null
     if ('itemId' in found) return this.itemLink(found, text)
     this.hasInnerBlocks = true
@@ -443,6 +445,23 @@ class MarkdownReader {
     return this.figure(src, alt, alt || src)
   }
 
+  private htmlText(text: string): string {
+    this.warnOnce('HTML-фрагменты сохранены как текст')
+    return `<p>${escapeText(text)}</p>`
+  }
+
+  // They stand alone, in elements that only place them, or above the next lines.
+  private htmlImages(markup: string): string {
+    return markup
+      .split(HTML_IMAGE)
+      .map((part, index) => {
+        if (index % 2 === 1) return this.paragraph(this.htmlImage(part) ?? escapeText(part))
+        const text = part.replace(PLACING_TAG, '').trim()
+        return text && this.htmlText(text)
+      })
+      .join('')
+  }
+
   // Some programs write a picture so once its size was changed.
   private htmlImage(markup: string): string | null {
     if (!this.context.resolveImage || !/^<img\s[^>]*>$/i.test(markup)) return null
@@ -454,6 +473,11 @@ class MarkdownReader {
 
   private figure(src: string, alt: string, fallback: string): string {
     const found = this.context.resolveImage?.(src)
+    const drawing = found ? null : this.context.resolvePageEmbed?.(src)
+    if (drawing && 'diagramId' in drawing) {
+      this.hasInnerBlocks = true
+      return embedHtml(drawing)
+    }
     if (!found) {
       const file = this.file(src, escapeText(alt))
       if (file !== null) return file
@@ -474,7 +498,8 @@ class MarkdownReader {
 
   private text(raw: string): string {
     // Most texts hold no entity, and the search for one costs more than the rest.
-    const text = raw.includes('&') ? decodeHTMLStrict(raw) : raw
+    const lines = raw.includes('\n') ? raw.replace(/\n[ \t]+/g, '\n') : raw
+    const text = lines.includes('&') ? decodeHTMLStrict(lines) : lines
     if (!text.includes('[[')) return this.words(text)
     let html = ''
     let end = 0
@@ -499,10 +524,10 @@ class MarkdownReader {
       return this.figure(target, words, target)
     }
     if (isEmbed) {
-      const page = this.context.resolvePageEmbed?.(target)
-      if (page) {
+      const found = this.context.resolvePageEmbed?.(target)
+      if (found) {
         this.hasInnerBlocks = true
-        return pageEmbedHtml(page.pageId)
+        return embedHtml(found)
       }
     } else {
       const found = this.context.resolveWikilink?.(target)
@@ -518,6 +543,14 @@ class MarkdownReader {
   private warnOnce(warning: string): void {
     if (!this.warnings.includes(warning)) this.warnings.push(warning)
   }
+}
+
+// Some programs indent what belongs to an item further than its first line. That is no text.
+function withoutIndent(tokens: readonly Token[]): readonly Token[] {
+  const [first, ...rest] = tokens
+  if (first?.type !== 'text' || !/^[ \t]/.test(first.raw)) return tokens
+  const { text } = first as Tokens.Text
+  return [{ ...first, text: text.replace(/^[ \t]+/, '') }, ...rest]
 }
 
 // The parser drops the cells that a row has more than the header, as when a "|" stands in
@@ -553,6 +586,8 @@ function written<Part>(
 }
 
 const LINE_BREAK = /^<br *\/?>$/i
+const HTML_IMAGE = /(<img\s[^>]*>)/i
+const PLACING_TAG = /<\/?(?:p|div|center|figure)(?:\s[^>]*)?>/gi
 
 const HIGHLIGHT = 'highlight'
 // "==so==", but neither "a == b" nor "a==b". Keys can end like "YWJj==".
@@ -597,10 +632,11 @@ function isTaskItem(item: Tokens.ListItem | undefined): boolean {
 }
 
 const TAG = /<[^>]*>/g
+const plainOf = (html: string) => decodeHTMLStrict(html.replace(TAG, ''))
 const FILE_CHIPS = /<div class="note-file-chip"[^>]*><\/div>/g
 
 const INNER_BLOCK =
-  /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-page-embed".*?<\/div><\/div>|<div class="note-file-chip"[^>]*><\/div>)/s
+  /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-(?:page|diagram)-embed".*?<\/div><\/div>|<div class="note-file-chip"[^>]*><\/div>)/s
 
 const COMPARISON = `<div class="${COMPARE_CLASS}">`
 
@@ -618,10 +654,10 @@ export function codeHtml(code: Tokens.Code): string {
   )
 }
 
-function pageEmbedHtml(pageId: string): string {
-  const id = escapeAttribute(pageId)
+function embedHtml(target: EmbedTarget): string {
+  const [kind, id] = 'pageId' in target ? ['page', target.pageId] : ['diagram', target.diagramId]
   return (
-    `<div class="note-page-embed" contenteditable="false" data-page-id="${id}"` +
-    ` ${DATA_ZELKORA_ITEM_ID}="${id}"><div class="note-page-embed-mount"></div></div>`
+    `<div class="note-${kind}-embed" contenteditable="false" data-${kind}-id="${escapeAttribute(id)}"` +
+    ` ${DATA_ZELKORA_ITEM_ID}="${escapeAttribute(id)}"><div class="note-${kind}-embed-mount"></div></div>`
   )
 }

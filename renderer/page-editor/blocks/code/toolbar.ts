@@ -116,7 +116,7 @@ export function createNoteCodeToolbar(
     nameControl(compare, t('noteCode.compareClose'))
   }
   const actions = box(
-    'note-code-toolbar-actions',
+    'note-code-toolbar-actions row-fade',
     createToolbarGroup('note-code-toolbar-group', format),
     createToolbarGroup(
       'note-code-toolbar-group',

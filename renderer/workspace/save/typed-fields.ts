@@ -1,0 +1,67 @@
+import { flushPendingSettingsWrites, useAppStore } from '../../shell'
+import { GOES_WHEN_LEFT_ATTR, isInsideFloatingPopover } from '../../ui'
+
+// What is typed outside of pages is stored when its field is left, after a pause, or by a dialog's
+// button. A lock can come before. Then the window stays as it is behind the lock screen, and no field
+// hears that it was left until the store is open again: what it would send is refused.
+
+const typed = new Set<Element>()
+let left = new Set<Element>()
+
+// Answers how to stop.
+export function followTypedFields(): () => void {
+  // A page that still has something to do with the store behind the screen isn't refused.
+  let isRefused = false
+  const note = ({ target }: Event) => {
+    // Nobody keeps a password.
+    if (target instanceof Element && !target.matches('[type=password]')) typed.add(target)
+  }
+  const holdBack = (event: Event) => {
+    const { target, type } = event
+    if (!isRefused || !(target instanceof Element)) return
+    // Wherever one presses now, for a field behind the screen that is outside.
+    if (type !== 'pointerdown' && !target.closest('[inert]')) return
+    event.stopPropagation()
+    if (type === 'focusout') left.add(target)
+  }
+  const listening = new AbortController()
+  const options = { capture: true, signal: listening.signal }
+  window.addEventListener('input', note, options)
+  for (const type of ['blur', 'focusout', 'pointerdown']) {
+    window.addEventListener(type, holdBack, options)
+  }
+  const stop = useAppStore.subscribe((state, before) => {
+    isRefused = state.storageLocked && (isRefused || state.storageLeft)
+    if (before.storageLocked && !state.storageLocked) endLock()
+  })
+  return () => {
+    listening.abort()
+    stop()
+  }
+}
+
+function endLock(): void {
+  const fields = left
+  left = new Set()
+  for (const field of fields) {
+    field.dispatchEvent(new FocusEvent('blur'))
+    field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  }
+  void flushPendingSettingsWrites()
+}
+
+// All that is typed by now is being saved, but for what waits in its field.
+export function settleTypedFields(): void {
+  for (const field of typed) if (!field.isConnected || !isWaiting(field)) typed.delete(field)
+}
+
+export function hasTypedFields(): boolean {
+  return [...typed].some(field => field.isConnected)
+}
+
+// For the end of a name, the Enter of a small panel, or the button of a dialog.
+function isWaiting(field: Element): boolean {
+  const form = field.closest('form')
+  const isInForm = form !== null && !form.querySelector('[type=password]')
+  return isInForm || isInsideFloatingPopover(field) || field.matches(`[${GOES_WHEN_LEFT_ATTR}]`)
+}
