@@ -96,7 +96,7 @@ export class IdleLock implements StoreFollower {
     const saving = host.window
       .closeDialogs()
       .catch(error => log.error('dialogs', error))
-      .then(() => (isPageAtWork ? exitFlush.saveOpenPages() : exitFlush.flush()))
+      .then(() => (isPageAtWork ? exitFlush.saveOpenPages() : exitFlush.saveForLock()))
     const isSaved = await Promise.race([saving, sleep(SAVING_MS, false, { ref: false })])
     if (!isDue()) return
     this.hasSlept = false

@@ -764,6 +764,8 @@ it('leaves no page behind the screen that nobody waits for', async () => {
   const locks: unknown[] = []
   const answers: unknown[] = []
   app.backend.onEvent((name, payload) => {
+    // A field that is being typed in stays as it is.
+    if (name === 'app:flush-saves') expect(payload).toMatchObject({ isLock: true })
     if (name !== 'storage:locked') return
     locks.push(payload)
     // The store may still be open then.

@@ -301,7 +301,10 @@ test('what is typed in any field while the store is being locked waits there, or
   await project.click()
   await page.keyboard.press('F2')
   await typeOn('Отпуск')
-  await expect(page.getByRole('treeitem', { name: 'Отпуск' })).toBeVisible()
+  const renamed = page.getByRole('treeitem', { name: 'Отпуск' })
+  await expect(renamed).toBeVisible()
+  await expect(renamed.getByRole('textbox')).toHaveCount(0)
+  await expect(page.getByText('Повторите действие')).toHaveCount(0)
 
   await page.keyboard.press('Control+Comma')
   const dialog = page.getByRole('dialog')

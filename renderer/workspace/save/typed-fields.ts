@@ -12,6 +12,9 @@ let left = new Set<Element>()
 export function followTypedFields(): () => void {
   // A page that still has something to do with the store behind the screen isn't refused.
   let isRefused = false
+  // What stood in the window when it was locked. The screen that covers it comes later, and takes the
+  // focus before all else is inert.
+  let behind: readonly Element[] = []
   const note = ({ target }: Event) => {
     // Nobody keeps a password.
     if (target instanceof Element && !target.matches('[type=password]')) typed.add(target)
@@ -20,7 +23,7 @@ export function followTypedFields(): () => void {
     const { target, type } = event
     if (!isRefused || !(target instanceof Element)) return
     // Wherever one presses now, for a field behind the screen that is outside.
-    if (type !== 'pointerdown' && !target.closest('[inert]')) return
+    if (type !== 'pointerdown' && !behind.some(part => part.contains(target))) return
     event.stopPropagation()
     if (type === 'focusout') left.add(target)
   }
@@ -31,7 +34,9 @@ export function followTypedFields(): () => void {
     window.addEventListener(type, holdBack, options)
   }
   const stop = useAppStore.subscribe((state, before) => {
+    const wasRefused = isRefused
     isRefused = state.storageLocked && (isRefused || state.storageLeft)
+    if (isRefused !== wasRefused) behind = isRefused ? [...document.body.children] : []
     if (before.storageLocked && !state.storageLocked) endLock()
   })
   return () => {
