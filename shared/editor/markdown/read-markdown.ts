@@ -227,12 +227,10 @@ class MarkdownReader {
       case 'html': {
         const text = token.raw.trim()
         if (text === '') return ''
-        const image = this.htmlImage(text)
-        if (image !== null) return image
+        if (this.context.resolveImage && HTML_IMAGE.test(text)) return this.htmlImages(text)
         if (this.context.isNote && LINE_BREAK.test(text)) return ''
         if (this.context.isNote && isComparisonHtml(text)) return preservedHtml(text)
-        this.warnOnce('HTML-фрагменты сохранены как текст')
-        return `<p>${escapeText(text)}</p>`
+        return this.htmlText(text)
       }
       case 'text':
         return this.paragraph(
@@ -447,6 +445,23 @@ class MarkdownReader {
     return this.figure(src, alt, alt || src)
   }
 
+  private htmlText(text: string): string {
+    this.warnOnce('HTML-фрагменты сохранены как текст')
+    return `<p>${escapeText(text)}</p>`
+  }
+
+  // They stand alone, in elements that only place them, or above the next lines.
+  private htmlImages(markup: string): string {
+    return markup
+      .split(HTML_IMAGE)
+      .map((part, index) => {
+        if (index % 2 === 1) return this.paragraph(this.htmlImage(part) ?? escapeText(part))
+        const text = part.replace(PLACING_TAG, '').trim()
+        return text && this.htmlText(text)
+      })
+      .join('')
+  }
+
   // Some programs write a picture so once its size was changed.
   private htmlImage(markup: string): string | null {
     if (!this.context.resolveImage || !/^<img\s[^>]*>$/i.test(markup)) return null
@@ -483,7 +498,8 @@ class MarkdownReader {
 
   private text(raw: string): string {
     // Most texts hold no entity, and the search for one costs more than the rest.
-    const text = raw.includes('&') ? decodeHTMLStrict(raw) : raw
+    const lines = raw.includes('\n') ? raw.replace(/\n[ \t]+/g, '\n') : raw
+    const text = lines.includes('&') ? decodeHTMLStrict(lines) : lines
     if (!text.includes('[[')) return this.words(text)
     let html = ''
     let end = 0
@@ -570,6 +586,8 @@ function written<Part>(
 }
 
 const LINE_BREAK = /^<br *\/?>$/i
+const HTML_IMAGE = /(<img\s[^>]*>)/i
+const PLACING_TAG = /<\/?(?:p|div|center|figure)(?:\s[^>]*)?>/gi
 
 const HIGHLIGHT = 'highlight'
 // "==so==", but neither "a == b" nor "a==b". Keys can end like "YWJj==".
