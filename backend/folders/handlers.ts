@@ -1,5 +1,6 @@
 import type { folderChannels } from '../../shared/channels/folders'
 import { orderAfterDrag } from '../../shared/lists/merge-changes'
+import { orderNumbers } from '../../shared/lists/order-numbers'
 import type { HandlersOf } from '../basis'
 import { writeWithRemap } from '../items/remap-cards'
 import { newFolderId, nextProjectOrder, requireName } from '../projects/store'
@@ -50,7 +51,7 @@ export const folderHandlers: HandlersOf<typeof folderChannels> = {
     store.write(() => {
       const spaces = listFolders(store).filter(folder => !folder.parent_id)
       const ids = spaces.map(folder => folder.id)
-      numberFolders(store, orderAfterDrag(ids, folder_ids, dragged))
+      numberFolders(store, orderAfterDrag(ids, folder_ids, dragged), dragged)
     })
     context.emit('items:changed', {})
   },
@@ -64,7 +65,7 @@ export const folderHandlers: HandlersOf<typeof folderChannels> = {
         .filter(folder => !folder.parent_id && folder.id !== id)
         .map(folder => folder.id)
       others.splice(index ?? others.length, 0, id)
-      numberFolders(store, others)
+      numberFolders(store, others, id)
     })
     context.emit('items:changed', {})
   },
@@ -98,8 +99,13 @@ export const folderHandlers: HandlersOf<typeof folderChannels> = {
   },
 }
 
-function numberFolders(store: Parameters<typeof listFolders>[0], ids: readonly string[]): void {
-  ids.forEach((id, index) => {
-    store.run('UPDATE folders SET sort_order = ? WHERE id = ?', index, id)
-  })
+function numberFolders(
+  store: Parameters<typeof listFolders>[0],
+  ids: readonly string[],
+  dragged?: string,
+): void {
+  const numbers = new Map(listFolders(store).map(({ id, sort_order }) => [id, sort_order]))
+  for (const [id, number] of orderNumbers(ids, numbers, dragged)) {
+    store.run('UPDATE folders SET sort_order = ? WHERE id = ?', number, id)
+  }
 }

@@ -284,11 +284,15 @@ it('brings the notes of an Evernote export', async () => {
       enexNote('Покупки &amp; планы', body, files + task),
       enexNote('Ремонт', 'раз'),
       enexNote('Ремонт', 'два'),
+      enexNote(
+        'Код',
+        '<div style="-en-codeblock:true">if a:<div>  b</div><div><br/></div><div>c<br/>d</div></div>',
+      ),
     ),
   )
   const report = await bringIn(path)
   expect(report).toMatchObject({
-    ...{ pages: 3, links: 1, attachments: 1, skipped: [] },
+    ...{ pages: 4, links: 1, attachments: 1, skipped: [] },
     warnings: ['Покупки & планы: зашифрованный фрагмент не перенесён'],
   })
   const page = pagesOf(report.projectId)['Покупки & планы']
@@ -305,6 +309,7 @@ it('brings the notes of an Evernote export', async () => {
     updated_at: '2023-02-20T19:05:01.000Z',
     labels: [{ name: 'дом' }],
   })
+  expect(pagesOf(report.projectId).Код?.body).toContain('data-source="if a:\n  b\n\nc\nd"')
   const [file] = await app.invoke('files:list', { itemId: page?.id ?? '' })
   expect(readFileSync(join(app.home.attachments, file?.hash ?? ''))).toEqual(PDF)
   expect((await scan(path)).totalToImport).toBe(0)
@@ -357,7 +362,8 @@ it('brings a Notion export, also one that is packed in parts', async () => {
     [`${home}.md`]:
       `# Дом\n\n[Кухня](${encodeURI(`${home}/Кухня ${id(2)}.md`)})\n\n` +
       `[Задачи](${encodeURI(`${home}/Задачи ${id(3)}.csv`)})\n\n<aside>\n💡 Важно\n\n</aside>\n`,
-    [`${home}/Кухня ${id(2)}.md`]: '# Кухня: план\n\n![image.png](image.png)\n\n- [ ] плита\n',
+    [`${home}/Кухня ${id(2)}.md`]:
+      '# Кухня: план\n\n![image.png](image.png)\n\n- [ ] плита\n\n- Окно\n\n    на юг\n',
     [`${home}/image.png`]: PNG,
     [`${home}/Задачи ${id(3)}.csv`]: '\ufeffName\nПлитка',
     [`${home}/Задачи ${id(3)}_all.csv`]:
@@ -384,6 +390,7 @@ it('brings a Notion export, also one that is packed in parts', async () => {
     ['Щит', 'Зал', '7'],
   ])
   expect(bodyOf(pages['Кухня: план'])).toContain('<img>')
+  expect(bodyOf(pages['Кухня: план'])).toContain('<p>Окно</p><p>на юг</p>')
   expect(pages.Плитка?.labels?.map(label => label.name)).toEqual(['дом', 'Срочно'])
   expect(bodyOf(pages.Плитка)).toBe('<ul><li><p>Статус: Готово</p></li></ul><p>Текст</p>')
   const folders = app.invoke('item-folders:list', { project_id: report.projectId })
@@ -417,7 +424,7 @@ it('brings one e-mail into a project, with nothing in it that loads or runs', as
     '--r',
     'Content-Type: text/html; charset=utf-8',
     '',
-    '<style>p{}</style><table><tr><td><p style="color:#000">Привет <a href="javascript:alert(1)">x</a></p>' +
+    '<style>p{}</style><table><caption>Итог</caption><tr><td><p style="color:#000">Привет <a href="javascript:alert(1)">x</a></p>' +
       '<img src="cid:pic"><img src="https://tracker.example/x.png" data-attachment-id="1">' +
       '<div class="note-file-chip" data-file-id="a_1">y</div></td></tr></table><script>alert(1)</script>',
     '--r',
@@ -441,7 +448,7 @@ it('brings one e-mail into a project, with nothing in it that loads or runs', as
   const { projectId } = app
   await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
   expect(bodyOf(pagesOf(projectId).Смета)).toMatch(
-    /^<p>От: Анна &lt;anna@example.org&gt;<br>Кому: ivan@example.org<br>Дата: [456] февраля 2024[^<]*<\/p><p>Привет x<\/p><figure class="note-img-figure"><img><\/figure><p>y<\/p>\[smeta 1-2.pdf\]$/,
+    /^<p>От: Анна &lt;anna@example.org&gt;<br>Кому: ivan@example.org<br>Дата: [456] февраля 2024[^<]*<\/p><p>Итог<\/p><p>Привет x<\/p><figure class="note-img-figure"><img><\/figure><p>y<\/p>\[smeta 1-2.pdf\]$/,
   )
   app.clock.pass(11 * 60 * 1000)
   const late = app.invoke('import:run-eml', { runToken: offer.runToken, projectId })

@@ -1,5 +1,6 @@
 import type { itemFolderChannels } from '../../shared/channels/item-folders'
 import { orderAfterDrag } from '../../shared/lists/merge-changes'
+import { orderNumbers } from '../../shared/lists/order-numbers'
 import type { ProjectItemFolder } from '../../shared/records'
 import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
@@ -37,7 +38,7 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
     store.write(() => {
       const folder = listItemFolders(store, project_id).find(({ id }) => id === dragged)
       const ids = siblings(store, project_id, folder?.parent_id ?? null)
-      number(store, project_id, orderAfterDrag(ids, folder_ids, dragged))
+      number(store, project_id, orderAfterDrag(ids, folder_ids, dragged), dragged)
     })
     context.emit('items:changed', { projectId: project_id })
   },
@@ -60,7 +61,7 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
       store.run('UPDATE item_folders SET parent_id = ? WHERE id = ?', payload.parent_id, payload.id)
       const order = siblings(store, to, payload.parent_id).filter(id => id !== payload.id)
       order.splice(payload.index ?? order.length, 0, payload.id)
-      number(store, to, order)
+      number(store, to, order, payload.id)
     })
     context.emit('items:changed', to === from ? { projectId: from } : {})
   },
@@ -102,15 +103,15 @@ function siblings(store: Store, projectId: string, parentId: string | null): str
     .map(folder => folder.id)
 }
 
-function number(store: Store, projectId: string, ids: readonly string[]): void {
-  ids.forEach((id, index) => {
+function number(store: Store, projectId: string, ids: readonly string[], dragged?: string): void {
+  const folders = listItemFolders(store, projectId)
+  const numbers = new Map(folders.map(({ id, sort_order }) => [id, sort_order]))
+  for (const [id, place] of orderNumbers(ids, numbers, dragged)) {
     store.run(
       'UPDATE item_folders SET sort_order = ? WHERE id = ? AND project_id = ?',
-      index,
-      id,
-      projectId,
+      ...[place, id, projectId],
     )
-  })
+  }
 }
 
 // The folder and all below it.

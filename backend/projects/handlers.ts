@@ -1,5 +1,6 @@
 import type { projectChannels } from '../../shared/channels/projects'
 import { mergeChanges, orderAfterDrag } from '../../shared/lists/merge-changes'
+import { orderNumbers } from '../../shared/lists/order-numbers'
 import { normalizeProjectColor } from '../../shared/projects/colors'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Project } from '../../shared/records'
@@ -63,19 +64,18 @@ export const projectHandlers: HandlersOf<typeof projectChannels> = {
     writeWithRemap(context, 'space', () => {
       for (const { folder_id, project_ids } of updates) {
         if (folder_id !== null) requireFolder(store, folder_id)
-        const standing = store.all<{ id: string }>(
-          'SELECT id FROM projects WHERE folder_id IS ? ORDER BY sort_order, name, id',
+        const standing = store.all<{ id: string; sort_order: number }>(
+          'SELECT id, sort_order FROM projects WHERE folder_id IS ? ORDER BY sort_order, name, id',
           folder_id,
         )
-        const ids = standing.map(({ id }) => id)
-        orderAfterDrag(ids, project_ids, dragged).forEach((id, index) => {
+        const numbers = new Map(standing.map(({ id, sort_order }) => [id, sort_order]))
+        const order = orderAfterDrag([...numbers.keys()], project_ids, dragged)
+        for (const [id, number] of orderNumbers(order, numbers, dragged)) {
           store.run(
             'UPDATE projects SET folder_id = ?, sort_order = ? WHERE id = ?',
-            folder_id,
-            index,
-            id,
+            ...[folder_id, number, id],
           )
-        })
+        }
       }
     })
     context.emit('items:changed', {})

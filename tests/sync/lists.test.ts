@@ -240,6 +240,50 @@ it('E2: of the columns of a space a project lacks those that either device took 
   }
 })
 
+it.each([
+  [
+    'spaces',
+    ({ invoke }: Device, name: string) => invoke('folders:create', { name }),
+    ({ invoke }: Device) => invoke('folders:list'),
+    ({ invoke }: Device, folder_ids: string[], dragged: string) =>
+      invoke('folders:reorder', { folder_ids, dragged }),
+  ],
+  [
+    'projects',
+    ({ invoke }: Device, name: string) => invoke('projects:create', { name }),
+    ({ invoke }: Device) => invoke('projects:list'),
+    ({ invoke }: Device, project_ids: string[], dragged: string) =>
+      invoke('projects:reorder', { updates: [{ folder_id: null, project_ids }], dragged }),
+  ],
+  [
+    'folders of a project',
+    (device: Device, name: string) =>
+      device.invoke('item-folders:create', { project_id: device.idsOf('projects')[0]!, name }),
+    (device: Device) =>
+      device.invoke('item-folders:list', { project_id: device.idsOf('projects')[0]! }),
+    (device: Device, folder_ids: string[], dragged: string) =>
+      device.invoke('item-folders:reorder', {
+        ...{ project_id: device.idsOf('projects')[0]!, folder_ids, dragged },
+      }),
+  ],
+])(
+  'R3: of %s that two devices drag each stands where it was put',
+  async (_name, create, list, reorder) => {
+    const { world, devices } = await startFleet(2)
+    const [one, other] = devices as [Device, Device]
+    await exchange(world, devices)
+    const [a, b, c] = ['a', 'b', 'c'].map(name => create(one, name).id) as [string, string, string]
+    await exchange(world, devices)
+    const others = list(one).flatMap(({ id }) => ([a, b, c].includes(id) ? [] : [id]))
+    reorder(one, [...others, b, a, c], a)
+    reorder(other, [...others, a, c, b], c)
+    await exchange(world, devices)
+    for (const device of devices) {
+      expect(list(device).map(({ id }) => id)).toEqual([...others, c, b, a])
+    }
+  },
+)
+
 it('T1: only a checklist that lost words becomes a version', async () => {
   const { world, devices } = await startFleet(2)
   const [one, other] = devices as [Device, Device]

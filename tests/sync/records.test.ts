@@ -397,8 +397,8 @@ it('L3: folders that were moved into each other both stay', async () => {
   await exchange(world, one, other)
   for (const device of [one, other]) {
     expect(device.invoke('item-folders:list', { project_id: project })).toEqual([
-      expect.objectContaining({ id: second, parent_id: null }),
       expect.objectContaining({ id: first, parent_id: second }),
+      expect.objectContaining({ id: second, parent_id: null }),
     ])
   }
 })

@@ -11,6 +11,7 @@ import { ImportRefusal } from '../refusal'
 import type { Contents, ReadEntry, ReadFile, ReadJob, Source, SourceReader } from '../source'
 import { ContentStore, fileOf, type StoredContent } from '../store-content'
 import { figureOf, htmlTools, stripOutside, unwrapLayoutTables } from './outside-html'
+import { nameOfUnnamed } from './unnamed-file'
 
 const MAX_MAIL_BYTES = 200 * 1024 * 1024
 const MAX_TEXT_CHARS = 10 * 1024 * 1024
@@ -86,7 +87,7 @@ export class EmlReader implements SourceReader {
     unwrapLayoutTables(body)
     for (const [attachment, content] of stored) {
       if (shown.has(attachment)) continue
-      const name = attachment.filename?.trim() || t(locale, 'import.mailFile')
+      const name = attachment.filename?.trim() || nameOfUnnamed(attachment.mimeType, locale)
       const file = fileOf(name, content, attachment.mimeType)
       files.push(file)
       chips.push(fileChipHtml({ ...file, kind: 'copy' }))

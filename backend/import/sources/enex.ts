@@ -20,6 +20,7 @@ import { type EnexFile, type EnexNote, EnexParser } from './enex-parser'
 import { ENML_ATTRIBUTES, enmlMarkup, readEnml } from './enml'
 import { timeOf } from './markdown-file'
 import { figureOf, type HtmlTools, htmlTools, stripOutside } from './outside-html'
+import { nameOfUnnamed } from './unnamed-file'
 
 // The notes of an Evernote export.
 export class EnexReader implements SourceReader {
@@ -122,7 +123,7 @@ export class EnexReader implements SourceReader {
 
     const chipOf = (file: EnexFile) => {
       if (!file.content) return ''
-      const name = file.name || t(locale, 'import.mailFile')
+      const name = file.name || nameOfUnnamed(file.mime, locale)
       const stored = files.get(file) ?? fileOf(name, file.content, file.mime)
       files.set(file, stored)
       return fileChipHtml({ ...stored, kind: 'copy' })

@@ -22,7 +22,8 @@ export function Disclosure({ label, summary, defaultOpen = false, children }: Di
       >
         <ChevronRight aria-hidden size={ICON_SM} className={cn(isOpen && 'rotate-90')} />
         <span className="truncate">{label}</span>
-        {!isOpen && summary && <span className="truncate text-subtle">{summary}</span>}
+        {/* It gives way before a letter of the label does. */}
+        {!isOpen && summary && <span className="shrink-9999 truncate text-subtle">{summary}</span>}
       </button>
       {isOpen && <div className="pl-5">{children}</div>}
     </div>

@@ -13,6 +13,8 @@ export const searchRoom: Extension = [
   EditorView.theme({
     '.cm-panels.cm-panels-top': {
       position: 'absolute',
+      // Above what the text tells of the place under the pointer.
+      zIndex: 501,
       top: '6px',
       left: 'auto',
       right: '16px',

@@ -64,13 +64,16 @@ class PageBuilder {
   // Apart from the blocks: bold text goes on behind a picture.
   private readonly marks: { tag: string; mark: Mark }[] = []
   private markSet: readonly Mark[] = []
+  private isWhole = true
 
   get depth(): number {
     return this.elements.length
   }
 
+  // Null: something doesn't fit, and would be lost.
   doc(): Node | null {
     const [page] = this.elements
+    if (!this.isWhole) return null
     return schema.topNodeType.createAndFill(null, page?.content)
   }
 
@@ -112,7 +115,11 @@ class PageBuilder {
     }
     if (!block) for (const node of content) this.add(node)
     else if (block.type.isLeaf) this.add(block.type.create(block.attrs))
-    else this.add(block.type.createAndFill(block.attrs, content))
+    else {
+      const node = block.type.createAndFill(block.attrs, content)
+      this.isWhole &&= node !== null
+      this.add(node)
+    }
   }
 
   private add(node: Node | null): void {

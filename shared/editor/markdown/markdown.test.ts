@@ -80,6 +80,36 @@ it('loses no word of Markdown put together by chance, there and back', () => {
   expect(lost).toEqual([])
 })
 
+it('loses no word beside pictures, files and other pages, wherever they stand', () => {
+  const item = { itemId: 'n_1', href: 'zelkora://p/note/a' }
+  const known: MarkdownRenderContext = {
+    isNote: true,
+    resolveImage: path =>
+      path === 'a.png' ? { url: 'zelkora-attachment://n/a', attachmentId: 'a' } : null,
+    resolveWikilink: path => (path === 'а' ? item : null),
+    resolvePageEmbed: path =>
+      path === 'а' ? { pageId: 'n_1' } : path === 'с' ? { diagramId: 'd_1' } : null,
+    resolveFile: path => (path === 'a.pdf' ? { fileId: 'a', filename: path, mime: '' } : null),
+  }
+  const parts =
+    '\n|\n|\n\n|\n\n| |  |- |1. |- [ ] |> |# |**|*|`|    |<br>|<img src="a.png">|<img src="b.png">|<img src="https://x.y/a.png" width="9">|<p align="center">|</p>|![[a.png]]|![[b.png]]|![](a.png)|![](https://x.y/b)|![[а]]|![[с]]|![](с)|![[a.pdf]]|[](a.pdf)|[[а]]|[['.split(
+      '|',
+    )
+  const lost: unknown[] = []
+  for (let seed = 1; seed <= 1500; seed++) {
+    const random = randomOf(seed)
+    let count = 0
+    const pick = () =>
+      random() < 0.4 ? `w${++count}x` : parts[Math.floor(random() * parts.length)]
+    const markdown = Array.from({ length: 4 + random() * 16 }, pick).join('')
+    const html = canonicalizeNoteDocForPersist(markdownToDoc(markdown, known))
+    const missing = markdown.match(/w\d+x/g)?.filter(word => !html.includes(word))
+    const isCode = html.startsWith('<div class="note-code') && !/^\s*(?: {4}|`)/.test(markdown)
+    if (missing?.length || isCode) lost.push({ seed, markdown, missing, html })
+  }
+  expect(lost).toEqual([])
+})
+
 // A sign at the beginning of a line may make a list or a heading of a paragraph, but only once.
 it('settles at once, whatever Markdown is made of', () => {
   const whole = { keepsUnusedAddresses: true }

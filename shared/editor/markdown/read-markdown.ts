@@ -206,7 +206,7 @@ class MarkdownReader {
         return this.line(`h${Math.min(token.depth, 3)}`, this.inline(token.tokens))
       }
       case 'paragraph':
-        return this.paragraph(this.inline(token.tokens))
+        return this.paragraph(this.inline(withoutIndent(token.tokens ?? [])))
       case 'code': {
         const code = token as Tokens.Code
         // "```words" with nothing below: the words are no language but a text.
@@ -227,15 +227,15 @@ class MarkdownReader {
       case 'html': {
         const text = token.raw.trim()
         if (text === '') return ''
-        const image = this.htmlImage(text)
-        if (image !== null) return image
+        if (this.context.resolveImage && HTML_IMAGE.test(text)) return this.htmlImages(text)
         if (this.context.isNote && LINE_BREAK.test(text)) return ''
         if (this.context.isNote && isComparisonHtml(text)) return preservedHtml(text)
-        this.warnOnce('HTML-фрагменты сохранены как текст')
-        return `<p>${escapeText(text)}</p>`
+        return this.htmlText(text)
       }
       case 'text':
-        return this.paragraph(token.tokens ? this.inline(token.tokens) : this.text(token.text))
+        return this.paragraph(
+          token.tokens ? this.inline(withoutIndent(token.tokens)) : this.text(token.text),
+        )
       // The box of a task; the item itself says whether it is ticked.
       case 'checkbox':
         return ''
@@ -297,7 +297,7 @@ class MarkdownReader {
   private plainList(items: readonly Tokens.ListItem[], ordered: boolean, start: number): string {
     const block = (token: Token) =>
       token.type === 'text' && 'tokens' in token && token.tokens
-        ? this.paragraph(this.inline(token.tokens)) || '<p></p>'
+        ? this.paragraph(this.inline(withoutIndent(token.tokens))) || '<p></p>'
         : this.block(token)
     const content = written(items, item => `<li>${written(item.tokens, block)}</li>`)
     if (!ordered) return `<ul>${content}</ul>`
@@ -445,6 +445,23 @@ class MarkdownReader {
     return this.figure(src, alt, alt || src)
   }
 
+  private htmlText(text: string): string {
+    this.warnOnce('HTML-фрагменты сохранены как текст')
+    return `<p>${escapeText(text)}</p>`
+  }
+
+  // They stand alone, in elements that only place them, or above the next lines.
+  private htmlImages(markup: string): string {
+    return markup
+      .split(HTML_IMAGE)
+      .map((part, index) => {
+        if (index % 2 === 1) return this.paragraph(this.htmlImage(part) ?? escapeText(part))
+        const text = part.replace(PLACING_TAG, '').trim()
+        return text && this.htmlText(text)
+      })
+      .join('')
+  }
+
   // Some programs write a picture so once its size was changed.
   private htmlImage(markup: string): string | null {
     if (!this.context.resolveImage || !/^<img\s[^>]*>$/i.test(markup)) return null
@@ -481,7 +498,8 @@ class MarkdownReader {
 
   private text(raw: string): string {
     // Most texts hold no entity, and the search for one costs more than the rest.
-    const text = raw.includes('&') ? decodeHTMLStrict(raw) : raw
+    const lines = raw.includes('\n') ? raw.replace(/\n[ \t]+/g, '\n') : raw
+    const text = lines.includes('&') ? decodeHTMLStrict(lines) : lines
     if (!text.includes('[[')) return this.words(text)
     let html = ''
     let end = 0
@@ -527,6 +545,14 @@ class MarkdownReader {
   }
 }
 
+// Some programs indent what belongs to an item further than its first line. That is no text.
+function withoutIndent(tokens: readonly Token[]): readonly Token[] {
+  const [first, ...rest] = tokens
+  if (first?.type !== 'text' || !/^[ \t]/.test(first.raw)) return tokens
+  const { text } = first as Tokens.Text
+  return [{ ...first, text: text.replace(/^[ \t]+/, '') }, ...rest]
+}
+
 // The parser drops the cells that a row has more than the header, as when a "|" stands in
 // code: the header gets as many.
 function withAllCells(table: Tokens.Table): Tokens.Table {
@@ -560,6 +586,8 @@ function written<Part>(
 }
 
 const LINE_BREAK = /^<br *\/?>$/i
+const HTML_IMAGE = /(<img\s[^>]*>)/i
+const PLACING_TAG = /<\/?(?:p|div|center|figure)(?:\s[^>]*)?>/gi
 
 const HIGHLIGHT = 'highlight'
 // "==so==", but neither "a == b" nor "a==b". Keys can end like "YWJj==".
