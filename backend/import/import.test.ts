@@ -284,11 +284,15 @@ it('brings the notes of an Evernote export', async () => {
       enexNote('Покупки &amp; планы', body, files + task),
       enexNote('Ремонт', 'раз'),
       enexNote('Ремонт', 'два'),
+      enexNote(
+        'Код',
+        '<div style="-en-codeblock:true">if a:<div>  b</div><div><br/></div><div>c<br/>d</div></div>',
+      ),
     ),
   )
   const report = await bringIn(path)
   expect(report).toMatchObject({
-    ...{ pages: 3, links: 1, attachments: 1, skipped: [] },
+    ...{ pages: 4, links: 1, attachments: 1, skipped: [] },
     warnings: ['Покупки & планы: зашифрованный фрагмент не перенесён'],
   })
   const page = pagesOf(report.projectId)['Покупки & планы']
@@ -305,6 +309,7 @@ it('brings the notes of an Evernote export', async () => {
     updated_at: '2023-02-20T19:05:01.000Z',
     labels: [{ name: 'дом' }],
   })
+  expect(pagesOf(report.projectId).Код?.body).toContain('data-source="if a:\n  b\n\nc\nd"')
   const [file] = await app.invoke('files:list', { itemId: page?.id ?? '' })
   expect(readFileSync(join(app.home.attachments, file?.hash ?? ''))).toEqual(PDF)
   expect((await scan(path)).totalToImport).toBe(0)
@@ -419,7 +424,7 @@ it('brings one e-mail into a project, with nothing in it that loads or runs', as
     '--r',
     'Content-Type: text/html; charset=utf-8',
     '',
-    '<style>p{}</style><table><tr><td><p style="color:#000">Привет <a href="javascript:alert(1)">x</a></p>' +
+    '<style>p{}</style><table><caption>Итог</caption><tr><td><p style="color:#000">Привет <a href="javascript:alert(1)">x</a></p>' +
       '<img src="cid:pic"><img src="https://tracker.example/x.png" data-attachment-id="1">' +
       '<div class="note-file-chip" data-file-id="a_1">y</div></td></tr></table><script>alert(1)</script>',
     '--r',
@@ -443,7 +448,7 @@ it('brings one e-mail into a project, with nothing in it that loads or runs', as
   const { projectId } = app
   await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
   expect(bodyOf(pagesOf(projectId).Смета)).toMatch(
-    /^<p>От: Анна &lt;anna@example.org&gt;<br>Кому: ivan@example.org<br>Дата: [456] февраля 2024[^<]*<\/p><p>Привет x<\/p><figure class="note-img-figure"><img><\/figure><p>y<\/p>\[smeta 1-2.pdf\]$/,
+    /^<p>От: Анна &lt;anna@example.org&gt;<br>Кому: ivan@example.org<br>Дата: [456] февраля 2024[^<]*<\/p><p>Итог<\/p><p>Привет x<\/p><figure class="note-img-figure"><img><\/figure><p>y<\/p>\[smeta 1-2.pdf\]$/,
   )
   app.clock.pass(11 * 60 * 1000)
   const late = app.invoke('import:run-eml', { runToken: offer.runToken, projectId })

@@ -131,8 +131,26 @@ function checkItem(root: HTMLElement, isDone: boolean, line: Node[]): Element {
   return item
 }
 
+const LINE = /^(?:DIV|P|UL|OL|LI|TABLE|TR|PRE|H[1-6]|BLOCKQUOTE)$/
+
+// Of code: each line is a block, but the first one need not be, or ends with a break.
 function linesOf(block: Element): string {
-  const lines = [...block.children].filter(child => /^(?:DIV|P)$/.test(child.nodeName))
-  if (lines.length === 0) return block.textContent ?? ''
-  return lines.map(line => line.textContent ?? '').join('\n')
+  let text = ''
+  const endLine = () => {
+    if (text !== '' && !text.endsWith('\n')) text += '\n'
+  }
+  const read = (parent: Element) => {
+    for (const node of parent.childNodes) {
+      if (node.nodeName === 'BR') text += '\n'
+      else if (node.nodeType === 1) {
+        const isLine = LINE.test(node.nodeName)
+        if (isLine) endLine()
+        read(node as Element)
+        if (isLine) endLine()
+        // What parts the elements in the file is no text.
+      } else if (!/^\s*\n\s*$/.test(node.textContent ?? '')) text += node.textContent ?? ''
+    }
+  }
+  read(block)
+  return text.replace(/\n$/, '')
 }

@@ -62,7 +62,10 @@ export function unwrapLayoutTables(root: HTMLElement): void {
     const isLayout =
       table.querySelector('table') !== null || rows.every(row => row.children.length <= 1)
     if (!isLayout) continue
-    const parts = rows.flatMap(row => [...row.children])
+    const parts = [
+      ...(table.caption ? [table.caption] : []),
+      ...rows.flatMap(row => [...row.children]),
+    ]
     table.replaceWith(
       ...parts.map(cell => {
         const part = root.ownerDocument.createElement('div')
