@@ -2,12 +2,13 @@
 // A change of the backend or the host starts the whole program anew.
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
-import { checkNode, ensureInstalled, requireUnused, root } from './setup.mjs'
+import { checkNode, ensureInstalled, forgetBuild, requireUnused, root } from './setup.mjs'
 
 checkNode()
 await ensureInstalled()
 // From here on it builds under its own program.
 await requireUnused()
+forgetBuild()
 const { buildAll } = await import('./build.mjs')
 
 let program = null

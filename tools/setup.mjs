@@ -3,7 +3,15 @@
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
@@ -138,6 +146,11 @@ const build = {
     mkdirSync(join(root, 'dist'), { recursive: true })
     writeFileSync(this.stamp, wanted)
   },
+}
+
+// Whoever builds in another way: the next start builds anew.
+export function forgetBuild() {
+  rmSync(build.stamp, { force: true })
 }
 
 function describe(path, state) {

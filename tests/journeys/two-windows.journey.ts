@@ -267,10 +267,17 @@ async function openSettings(page: Page, tab: string): Promise<void> {
   await expect(page.getByRole('heading', { name: tab, exact: true })).toBeVisible()
 }
 
-// The other window's line stands as this one knows it.
+// The other window's line stands as this one knows it. In one step: what that one writes between the
+// reading and the writing would be taken back.
 async function writeOwnLine(field: Locator, name: string, time: number): Promise<string> {
-  const text = await field.inputValue()
-  await field.fill(text.replace(new RegExp(`^${name}.*`, 'm'), line => `${line} ${time}`))
+  await field.evaluate(
+    (element: HTMLTextAreaElement, [name, time]) => {
+      const text = element.value.replace(new RegExp(`^${name}.*`, 'm'), line => `${line} ${time}`)
+      element.select()
+      document.execCommand('insertText', false, text)
+    },
+    [name, time] as const,
+  )
   return `${name}:${Array.from({ length: time + 1 }, (_, number) => ` ${number}`).join('')}`
 }
 

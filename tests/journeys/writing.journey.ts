@@ -38,6 +38,23 @@ test('a page is written, found again after a restart, and its steps can still be
   await expect(text(app.page).getByText('билеты')).toHaveCount(0)
   await app.page.keyboard.press('Control+KeyY')
   await expect(text(app.page).getByText('билеты')).toBeVisible()
+
+  await app.page.keyboard.press('Control+KeyZ')
+  await expect(text(app.page).getByText('билеты')).toHaveCount(0)
+  await app.restart()
+  await expect(text(app.page).locator('h1')).toHaveText('Поездка')
+  // As another window or device does.
+  await app.page.evaluate(async () => {
+    for (const { id } of await window.api.invoke('items:list')) {
+      const { body } = (await window.api.invoke('items:get', { id })) ?? {}
+      if (!body?.includes('паспорт')) continue
+      await window.api.invoke('items:update', { id, body: `<p>Общее</p>${body}` })
+    }
+  })
+  await text(app.page).getByText('Общее').click()
+  await app.page.keyboard.press('Control+KeyY')
+  await expect(text(app.page).getByText('билеты')).toBeVisible()
+  await expect(text(app.page).getByText('Общее')).toBeVisible()
 })
 
 test('tabs and blanks are there as they were seen, also on other ways than typing', async ({

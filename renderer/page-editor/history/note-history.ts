@@ -81,7 +81,7 @@ export function createNoteEditorHistory({ getView, captureHtml, onChange }: Opti
     resetFromView,
     // Null: the whole page was replaced.
     outsideChange(step: ReplaceStep | null): void {
-      const log = engine.exportLog()
+      const log = engine.readLog()
       const view = getView()
       const kept = view && log && step && behindOutsideChange(log, step, view.state.doc)
       resetFromView()

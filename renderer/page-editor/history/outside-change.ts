@@ -26,9 +26,11 @@ export function behindOutsideChange(
   const undone = undoneBehind(groups.slice(position), outside, after)
   if (kept.length + undone.length === 0) return null
   return {
+    older: [],
     baselineDoc,
     baselineSelection: kept[0]?.selectionBefore ?? null,
     groups: [...kept, ...undone],
+    newer: [],
     position: kept.length,
   }
 }

@@ -2,10 +2,11 @@ import type { Node } from 'prosemirror-model'
 import { AttrStep, type Step } from 'prosemirror-transform'
 import type { NoteHistoryEntry, NoteHistoryState } from '../../workspace'
 import { normalizeDocumentInvariants } from '../core/document-rules'
-import { logOfStored } from './stored-states'
+import { logOfStored, readAll, withNewer, withOlder } from './stored-states'
 
 // The undo history of a page: how it was in the beginning, and the steps of every change since
-// (`groups`). So many of them as `position` says are done, the others were undone.
+// (`groups`). So many of them as `position` says are done, the others were undone. Of an earlier run
+// there are texts before them and behind them, which become steps when one goes there.
 
 const NOTE_STEP_HISTORY_MAX_DEPTH = 50
 
@@ -35,9 +36,11 @@ export type NoteHistoryApplication = { selection: HistorySelection | null } & (
 )
 
 export interface NoteHistoryLog {
+  older: readonly NoteHistoryEntry[]
   baselineDoc: Node
   baselineSelection: HistorySelection | null
   groups: readonly NoteStepGroup[]
+  newer: readonly NoteHistoryEntry[]
   position: number
 }
 
@@ -54,13 +57,14 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
   let log: NoteHistoryLog | null = null
 
   function reset(doc: Node, selection: HistorySelection | null = null): NoteHistoryLog {
-    log = { baselineDoc: doc, baselineSelection: selection, groups: [], position: 0 }
+    const nothing = { older: [], groups: [], newer: [] }
+    log = { ...nothing, baselineDoc: doc, baselineSelection: selection, position: 0 }
     return log
   }
 
   function push(change: NoteHistoryChange): void {
-    const known = log ?? reset(change.docBefore)
     // What was undone is gone once something new is written.
+    const known = { ...(log ?? reset(change.docBefore)), newer: [] }
     const done = known.groups.slice(0, known.position)
     const { steps, inverted, selectionBefore, selectionAfter, key } = change
     const last = done.at(-1)
@@ -73,7 +77,10 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
   }
 
   function move(dir: -1 | 1): NoteHistoryApplication | null {
-    if (!log || (dir < 0 ? log.position === 0 : log.position === log.groups.length)) return null
+    if (!log) return null
+    if (dir < 0 && log.position === 0) log = withOlder(log, parseHtml)
+    if (dir > 0 && log.position === log.groups.length) log = withNewer(log, parseHtml)
+    if (dir < 0 ? log.position === 0 : log.position === log.groups.length) return null
     log = { ...log, position: log.position + dir }
     return application(log, dir)
   }
@@ -89,7 +96,7 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
     // Puts a change that nobody made by hand into the newest undo step.
     amend(change: NoteHistoryChange): void {
       if (change.steps.length === 0) return
-      const isNewest = log?.position === log?.groups.length
+      const isNewest = log?.position === log?.groups.length && !log?.newer.length
       // Attributes move no positions: what was undone can still be redone behind them.
       const hasAttributes = change.steps.every(step => step instanceof AttrStep)
       if (!log || !(isNewest || hasAttributes)) {
@@ -119,10 +126,12 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
     },
     undo: () => move(-1),
     redo: () => move(1),
-    canUndo: () => log !== null && log.position > 0,
-    canRedo: () => log !== null && log.position < log.groups.length,
+    canUndo: () => log !== null && log.position + log.older.length > 0,
+    canRedo: () => log !== null && log.position < log.groups.length + log.newer.length,
     docAtCurrent: () => log && currentDoc(log),
     exportLog: (): NoteHistoryLog | null => log,
+    // With a step for each state.
+    readLog: (): NoteHistoryLog | null => log && readAll(log, parseHtml),
     importLog(exported: NoteHistoryLog): void {
       // Typing is counted anew: it must not join an old group by its number.
       const groups = exported.groups.map(group => ({ ...group, key: null }))
@@ -198,6 +207,8 @@ function joined(group: NoteStepGroup, change: NoteHistoryChange): NoteStepGroup 
 
 function withinDepth(log: NoteHistoryLog): NoteHistoryLog {
   let { groups, baselineDoc, baselineSelection, position } = log
+  const room = Math.max(0, NOTE_STEP_HISTORY_MAX_DEPTH - groups.length)
+  const older = room > 0 ? log.older.slice(-room) : []
   while (groups.length > NOTE_STEP_HISTORY_MAX_DEPTH) {
     const [oldest, ...others] = groups
     if (!oldest) break
@@ -206,7 +217,7 @@ function withinDepth(log: NoteHistoryLog): NoteHistoryLog {
     groups = others
     position -= 1
   }
-  return { groups, baselineDoc, baselineSelection, position }
+  return { ...log, older, groups, baselineDoc, baselineSelection, position }
 }
 
 // The step to the state that `log` already stands on.
@@ -226,7 +237,7 @@ function materialized(
   limit: number,
   serializeDoc: Options['serializeDoc'],
 ): NoteHistoryState {
-  const { groups, position } = log
+  const { older, groups, newer, position } = log
   const docs = [withInvariants(log.baselineDoc)]
   const docAt = (count: number): Node => {
     for (let known = docs.length; known <= count; known++) {
@@ -235,8 +246,11 @@ function materialized(
     }
     return docs[count] ?? log.baselineDoc
   }
-  const entryAt = (state: number): NoteHistoryEntry => {
+  // The texts stand before the first of these, and behind the last.
+  const entryAt = (state: number): NoteHistoryEntry | undefined => {
     if (state === position) return current
+    if (state < 0) return older.at(state)
+    if (state > groups.length) return newer[state - groups.length - 1]
     const selection = state === 0 ? log.baselineSelection : groups[state - 1]?.selectionAfter
     return { html: serializeDoc(docAt(state)), selection: selection ?? null }
   }
@@ -246,14 +260,14 @@ function materialized(
   let left = limit - sizeOf(current)
   const neighbours = (dir: -1 | 1): NoteHistoryEntry[] => {
     const taken: NoteHistoryEntry[] = []
-    for (let state = position + dir; state >= 0 && state <= groups.length; state += dir) {
+    for (let state = position + dir; ; state += dir) {
       const entry = entryAt(state)
-      if (sizeOf(entry) > left) break
+      if (!entry || sizeOf(entry) > left) break
       left -= sizeOf(entry)
       taken.push(entry)
     }
     return taken
   }
-  const older = neighbours(-1).reverse()
-  return { stack: [...older, current, ...neighbours(1)], pointer: older.length }
+  const before = neighbours(-1).reverse()
+  return { stack: [...before, current, ...neighbours(1)], pointer: before.length }
 }

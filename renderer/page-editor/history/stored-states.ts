@@ -6,10 +6,10 @@ import type { NoteHistoryEntry, NoteHistoryState } from '../../workspace'
 import { docReplaceRange, type ReplaceRange } from '../core/replace-range'
 import { type Stage, stagesBetween } from '../core/separate-changes'
 import { behindOutsideChange, opposite } from './outside-change'
-import type { NoteHistoryLog, NoteStepGroup } from './step-history'
+import { currentDoc, type NoteHistoryLog } from './step-history'
 
 // A history is stored as the texts of its states. Steps between them lead back and forth in a page
-// that others have changed since: the texts would take that away.
+// that others have changed since: the texts would take that away. Each is read when it is needed.
 
 type ParseHtml = (html: string) => Node | null
 
@@ -22,9 +22,9 @@ export function logOfStored(
 ): NoteHistoryLog | null {
   const isShown = (entry: NoteHistoryEntry | undefined) => entry?.html === html
   const known = isShown(stack[pointer]) ? pointer : stack.findLastIndex(isShown)
-  if (known >= 0) return logAround(stack, known, doc, parseHtml)
+  if (known >= 0) return logAround(stack, known, doc)
   const left = parseHtml(stack[pointer]?.html ?? '')
-  return left && behindChanges(logAround(stack, pointer, left, parseHtml), left, doc)
+  return left && behindChanges(readAll(logAround(stack, pointer, left), parseHtml), left, doc)
 }
 
 // Others have changed the page since it was left.
@@ -40,44 +40,62 @@ function behindChanges(log: NoteHistoryLog, left: Node, shown: Node): NoteHistor
   return moved
 }
 
-function logAround(
-  stack: readonly NoteHistoryEntry[],
-  shown: number,
-  doc: Node,
-  parseHtml: ParseHtml,
-): NoteHistoryLog {
-  const selection = stack[shown]?.selection ?? null
-  const from = { doc, selection }
-  const before = groupsAlong(stack.slice(0, shown).reverse(), from, parseHtml)
-  const after = groupsAlong(stack.slice(shown + 1), from, parseHtml)
+function logAround(stack: readonly NoteHistoryEntry[], at: number, doc: Node): NoteHistoryLog {
+  const shown = stack[at]
   return {
-    baselineDoc: before.end.doc,
-    baselineSelection: before.end.selection,
-    groups: [...before.groups.map(opposite).reverse(), ...after.groups],
-    position: before.groups.length,
+    older: withoutRepeats(stack.slice(0, at).reverse(), shown).reverse(),
+    baselineDoc: doc,
+    baselineSelection: shown?.selection ?? null,
+    groups: [],
+    newer: withoutRepeats(stack.slice(at + 1), shown),
+    position: 0,
   }
 }
 
-interface State {
-  doc: Node
-  selection: NoteHistoryEntry['selection']
+// A blank typed last, or an empty line at the end, makes a step of its own, but isn't stored: as
+// texts both states are one, and a key that led from one to the other would do nothing.
+function withoutRepeats(
+  entries: readonly NoteHistoryEntry[],
+  shown: NoteHistoryEntry | undefined,
+): NoteHistoryEntry[] {
+  return entries.filter(({ html }, at) => html !== (at > 0 ? entries[at - 1] : shown)?.html)
 }
 
-function groupsAlong(entries: readonly NoteHistoryEntry[], start: State, parseHtml: ParseHtml) {
-  const groups: NoteStepGroup[] = []
-  let end = start
-  for (const { html, selection } of entries) {
-    const change = changeTo(html, end.doc, parseHtml)
-    // One that can't be read ends what is known.
-    if (!change) break
-    const { doc, steps, inverted } = change
-    // A blank typed last makes a step of its own, but isn't stored: a key would do nothing.
-    if (steps.length === 0) continue
-    const selections = { selectionBefore: end.selection, selectionAfter: selection }
-    groups.push({ steps, inverted, ...selections, key: null })
-    end = { doc, selection }
+export function readAll(log: NoteHistoryLog, parseHtml: ParseHtml): NoteHistoryLog {
+  let read = log
+  while (read.older.length > 0) read = withOlder(read, parseHtml)
+  while (read.newer.length > 0) read = withNewer(read, parseHtml)
+  return read
+}
+
+// One that can't be read ends what is known.
+export function withOlder(log: NoteHistoryLog, parseHtml: ParseHtml): NoteHistoryLog {
+  const { older, baselineDoc, baselineSelection, groups, position } = log
+  const entry = older.at(-1)
+  const change = entry && changeTo(entry.html, baselineDoc, parseHtml)
+  if (!change) return { ...log, older: [] }
+  const selections = { selectionBefore: baselineSelection, selectionAfter: entry.selection }
+  return {
+    ...log,
+    older: older.slice(0, -1),
+    baselineDoc: change.doc,
+    baselineSelection: entry.selection,
+    groups: [opposite({ ...change, ...selections, key: null }), ...groups],
+    position: position + 1,
   }
-  return { groups, end }
+}
+
+export function withNewer(log: NoteHistoryLog, parseHtml: ParseHtml): NoteHistoryLog {
+  const { newer, baselineDoc, baselineSelection, groups } = log
+  const [entry, ...others] = newer
+  const last = groups.at(-1)
+  const end = last ? currentDoc({ ...log, position: groups.length }) : baselineDoc
+  const change = entry && end && changeTo(entry.html, end, parseHtml)
+  if (!change) return { ...log, newer: [] }
+  const { steps, inverted } = change
+  const selectionBefore = last?.selectionAfter ?? baselineSelection
+  const group = { steps, inverted, selectionBefore, selectionAfter: entry.selection, key: null }
+  return { ...log, newer: others, groups: [...groups, group] }
 }
 
 interface Change {
