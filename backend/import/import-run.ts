@@ -193,7 +193,8 @@ export class ImportRun {
         ...{ project_id: projectId, sidebar_folder_id: folderId, status, priority },
         body_format: item.isText ? 'text' : 'html',
         sidebar_rank: this.nextRank(folderId),
-        labels: item.tags.map(tag => this.labelOf(tag)),
+        // Some differ only in their case.
+        labels: [...new Set(item.tags.map(tag => this.labelOf(tag)))],
       },
       {
         ...{ id: itemId, slug: slugOfTitle(item.title) },

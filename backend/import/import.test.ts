@@ -75,7 +75,7 @@ function bodyOf(item: Item | undefined): string {
 describe('a folder of notes', () => {
   const notes = {
     'Дом/Ремонт.md':
-      '---\ntitle: Ремонт кухни\ntags: [дом, деньги]\ncreated: 2024-05-01T10:00:00Z\nmood: ok\n---\n\n' +
+      '---\ntitle: Ремонт кухни\ntags: [дом, деньги, Дом]\ncreated: 2024-05-01T10:00:00Z\nmood: ok\n---\n\n' +
       '- [ ] купить [[Краска|краску]]\n- [x] замерить\n\n' +
       'См. [смету](files/смета.pdf) и [список](../Список.txt).\n\n<img src="../план.png" width="200">',
     'Дом/files/смета.pdf': PDF,

@@ -27,31 +27,45 @@ export function excerptOf(
   const others = [...forms.values()].flat()
   const first = firstPlace(words, others, (...some) => firstOf(folded, 0, ...some))
   if (!first) return null
+  // The page looks for what is marked as it stands there.
+  const written = slicerOf(whole, text)
 
   const start = wordStart(text, first.start - BEFORE_CHARS, first.start)
   const end = wordEnd(text, start + EXCERPT_CHARS, first.end)
   let marked = start > 0 ? '…' : ''
   let at = start
   for (let match: Match | null = first; match && match.end <= end; ) {
-    marked += `${text.slice(at, match.start)}${OPEN}${text.slice(match.start, match.end)}${CLOSE}`
+    marked += `${written(at, match.start)}${OPEN}${written(match.start, match.end)}${CLOSE}`
     at = match.end
     match = firstOf(folded.slice(0, end), at, words, others)
   }
-  marked += text.slice(at, end) + (end < text.length ? '…' : '')
+  marked += written(at, end) + (end < text.length ? '…' : '')
   return withoutBrackets(marked.replace(/\s+/g, ' ').trim())
+}
+
+// By places in the text as it is typed.
+function slicerOf(whole: string, typed: string): (start: number, end: number) => string {
+  if (typed === whole) return (start, end) => whole.slice(start, end)
+  const places: number[] = []
+  let place = 0
+  for (const [letter] of whole.matchAll(/[\s\S][\u0300-\u036f\u00ad\u200b\u2060\ufeff]*/g)) {
+    for (let unit = asTyped(letter).length; unit > 0; unit--) places.push(place)
+    place += letter.length
+  }
+  return (start, end) => whole.slice(places[start] ?? place, places[end] ?? place)
 }
 
 // Of a long page only what stands around the word is taken apart: the whole would cost many times
 // more than looking for it.
 export function excerptOfHtml(
-  stored: string,
+  html: string,
   words: readonly string[],
   forms: WordForms,
 ): string | null {
-  if (stored.length < LONG_HTML_CHARS) return excerptOf(textOfHtml(stored), words, forms)
-  const html = asTyped(stored)
+  if (html.length < LONG_HTML_CHARS) return excerptOf(textOfHtml(html), words, forms)
+  const typed = asTyped(html)
   const others = [...forms.values()].flat()
-  const place = firstPlace(words, others, (...some) => placeInHtml(html, ...some))
+  const place = firstPlace(words, others, (...some) => placeInHtml(typed, ...some))
   if (place === null) return null
   const start = html.lastIndexOf('<', Math.max(0, place - AROUND_CHARS))
   const end = html.indexOf('<', place + AROUND_CHARS)

@@ -70,11 +70,12 @@ it('finds words that hold signs which nobody types, also those that were there b
     const hits = await Promise.all(['пушкин', 'договора', 'замок', 'йод'].map(word => find(word)))
     return hits.map(([hit]) => (hit && 'excerpt' in hit ? hit.excerpt : undefined))
   }
+  // As it stands there, where the page will look for it.
   const shown = [
     null,
-    'Старый [[договор]] и йод, замок',
-    'Старый договор и йод, [[замок]]',
-    'Старый договор и [[йод]], замок',
+    `Старый [[до\u00adго\u00adвор]] и йод, за${stress}мок`.normalize('NFD'),
+    `Старый до\u00adго\u00adвор и йод, [[за${stress}мок]]`.normalize('NFD'),
+    `Старый до\u00adго\u00adвор и [[йод]], за${stress}мок`.normalize('NFD'),
   ]
   expect(await found()).toEqual(shown)
 

@@ -19,6 +19,7 @@ import {
   useAppStore,
 } from '../shell'
 import {
+  closePopoversOf,
   cn,
   EditorContextMenuHost,
   giveFocusBack,
@@ -180,8 +181,13 @@ interface LayerProps {
 
 // Covers the work area. A hidden one stays mounted, so that it is found as it was left.
 function Layer({ isShown, part = '', onFocus, children }: LayerProps) {
+  const root = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (!isShown && root.current) closePopoversOf(root.current)
+  }, [isShown])
   return (
     <div
+      ref={root}
       {...{ [PART_ATTR]: part }}
       aria-hidden={!isShown || undefined}
       inert={!isShown}

@@ -74,7 +74,7 @@ export {
 export { type ContextMenuEntry, collapseMenuSeparators, joinMenuGroups } from './overlays/menu-rows'
 export { ModalShell } from './overlays/modal-shell'
 export { PointMenu } from './overlays/point-menu'
-export { Popover } from './overlays/popover'
+export { closePopoversOf, Popover } from './overlays/popover'
 export {
   type AnchorRect,
   clampPopoverInContainer,

@@ -90,6 +90,16 @@ test('hours are typed as one writes them', async ({ app }) => {
   await page.keyboard.type('1115')
   await page.keyboard.press('Escape')
   await expect.poll(() => hours(page, 'Смета')).toBe('11:15–16:30')
+
+  // On the way back to the board it doesn't stay behind over that.
+  await page.getByRole('button', { name: /11:15/ }).click()
+  await page.getByLabel('Время окончания').click({ position: { x: 14, y: 12 } })
+  await page.keyboard.type('1745')
+  await page.keyboard.press('Alt+ArrowLeft')
+  await expect(page.getByRole('region', { name: 'Бэклог' })).toBeVisible()
+  await expect(page.getByLabel('Время окончания')).toBeHidden()
+  await expect.poll(() => hours(page, 'Смета')).toBe('11:15–17:45')
+  await expect(page.locator('.card-open:focus')).toHaveAccessibleName('Смета')
 })
 
 test('a month with an early hour stays in view, and a series moves as a whole', async ({ app }) => {

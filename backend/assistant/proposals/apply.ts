@@ -2,6 +2,8 @@ import type { AppliedBatch, AssistantAction } from '../../../shared/assistant/sc
 import { ItemCreatePayload, ItemUpdatePayload } from '../../../shared/channels/item-payloads'
 import { DEFAULT_SPACE_ID } from '../../../shared/projects/spaces'
 import type { ItemChange, Label } from '../../../shared/records'
+import { scheduleWithSeries } from '../../../shared/schedule/occurrence-schedule'
+import { hasSchedule, scheduleSnapshotOf } from '../../../shared/schedule/schedule'
 import type { Basis } from '../../basis'
 import { UserError } from '../../errors'
 import { createItem } from '../../items/create'
@@ -208,11 +210,15 @@ function changeOf(
 ): ItemChange {
   const { labels, priority, status, title } = fields
   const own = JSON.parse(item.labels) as Label[]
+  const dates = datesOf(item)
+  const schedule = proposedSchedule(fields, dates)
   const { id: _, ...change } = ItemUpdatePayload.parse({
     id,
     ...(title !== undefined && { title: title.trim() }),
     ...{ status, priority, body },
-    ...proposedSchedule(fields, datesOf(item)),
+    ...(schedule && hasSchedule(schedule)
+      ? scheduleWithSeries(dates, scheduleSnapshotOf(schedule))
+      : schedule),
     ...(labels && { labels: labelsNamed(context, item.project_id, labels, own) }),
   })
   return change

@@ -114,6 +114,15 @@ it('applies a batch without what was deleted meanwhile, and names that', async (
   await expect(applyAll()).rejects.toThrow('«Иное» больше не существует')
 })
 
+it('gives a series another date with all its events', async () => {
+  const { id } = add('Курс', { due_date: '2026-03-01' })
+  const until = (date: string) => ({ freq: 'daily', interval: 1, end: { type: 'until', date } })
+  app.invoke('items:update', { id, recurrence: JSON.stringify(until('2026-03-03')) })
+  await ask(says(proposes(change(id, { due_date: '2026-03-10' }))))
+  await applyAll()
+  expect(JSON.parse(read(id)?.recurrence ?? '')).toEqual(until('2026-03-12'))
+})
+
 it('takes back what it did to an item that lies in the trash', async () => {
   const old = add('Старое', { due_date: '2026-03-01' })
   await ask(says(proposes(task, change(old.id, { title: 'Новое', due_date: '2026-03-10' }))))

@@ -34,7 +34,8 @@ function charsetOf(mail: string): string {
   const named = /charset="?(koi8-r|windows-1251)/i.exec(mail)?.[1]
   if (named) return named
   // Most letters are small ones. They lie where the other one has its capitals.
-  const count = (letters: RegExp) => mail.match(letters)?.length ?? 0
+  const beginning = mail.slice(0, 100_000)
+  const count = (letters: RegExp) => beginning.match(letters)?.length ?? 0
   return count(/[\xc0-\xdf]/g) > count(/[\xe0-\xff]/g) ? 'koi8-r' : 'windows-1251'
 }
 

@@ -103,13 +103,16 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
 // The buttons for undo and redo lie over the canvas there.
 const BOTTOM_ROW_PX = 56
 
-function openingView(scene: CanvasScene, { width, height }: Size) {
+function openingView(scene: CanvasScene, size: Size) {
   const { elements, appState } = scene
-  const size = { width, height: height - BOTTOM_ROW_PX }
   const isDocked = size.width > DOCKED_ABOVE_PX
   const fitted = {
-    alone: fittedView(elements, size),
-    besidePalette: fittedView(elements, { ...size, width: size.width - PALETTE_WIDTH_PX }),
+    alone: fittedView(elements, size, BOTTOM_ROW_PX),
+    besidePalette: fittedView(
+      elements,
+      { ...size, width: size.width - PALETTE_WIDTH_PX },
+      BOTTOM_ROW_PX,
+    ),
   }
   const view = isDocked && appState.openSidebar ? fitted.besidePalette : fitted.alone
   return { scene: { ...scene, appState: { ...appState, ...view } }, fitted }

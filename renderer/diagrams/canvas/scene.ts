@@ -30,9 +30,14 @@ export function canvasScene(
 
 export type SceneView = Pick<AppState, 'scrollX' | 'scrollY' | 'zoom'>
 
-export function fittedView(elements: readonly ExcalidrawElement[], size: Size): SceneView | null {
+export function fittedView(
+  elements: readonly ExcalidrawElement[],
+  size: Size,
+  coveredBelowPx = 0,
+): SceneView | null {
   const visible = elements.filter(element => !element.isDeleted)
-  const fit = visible.length > 0 ? fitToViewport(getCommonBounds(visible), size) : null
+  const fit =
+    visible.length > 0 ? fitToViewport(getCommonBounds(visible), size, coveredBelowPx) : null
   // The canvas marks zooms that passed its own limits.
   return fit && { ...fit, zoom: { value: fit.zoom as AppState['zoom']['value'] } }
 }

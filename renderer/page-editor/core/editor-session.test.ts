@@ -908,6 +908,20 @@ describe('a page that somebody else changed while it was closed', () => {
   })
 })
 
+it('takes back what was deleted beside a line that came from outside', () => {
+  const list = (...items: string[]) =>
+    `<ul class="note-checklist">${items.map(item => `<li data-done="false"><input type="checkbox" contenteditable="false"><span>${item}</span></li>`).join('')}</ul>`
+  open(`<p>до</p>${list('раз', 'два')}<p>после</p>`)
+  const { view } = session!
+  const { doc, tr } = view.state
+  view.dispatch(tr.setSelection(TextSelection.create(doc, 6, 11)).deleteSelection())
+  session!.showValue(`<p>до</p><p>извне</p>${list('два')}<p>после</p>`)
+  session!.undo()
+  expect(session!.getValue()).toBe(`<p>до</p><p>извне</p>${list('раз', 'два')}<p>после</p>`)
+  session!.redo()
+  expect(session!.getValue()).toBe(`<p>до</p><p>извне</p>${list('два')}<p>после</p>`)
+})
+
 it('takes back what was typed in code, and leaves what came there from outside', () => {
   const code = (source: string) =>
     `<div class="note-code-block note-code-plaintext" data-lang="plaintext" data-source="${source}"><span class="note-code-source-store">${source}</span></div><p>конец</p>`

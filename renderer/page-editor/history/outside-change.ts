@@ -80,7 +80,7 @@ function behind(group: NoteStepGroup, change: ReplaceStep) {
     }
     if (!inverse || touches(step.getMap(), before)) return null
     const movedInverse = inverse.map(before.getMap())
-    const earlier = before.map(inverse.getMap()) as ReplaceStep | null
+    const earlier = movedChange(before, inverse.getMap())
     const movedStep = earlier && step.map(earlier.getMap())
     if (!movedInverse || !movedStep) return null
     steps.unshift(movedStep)
@@ -123,12 +123,24 @@ function mergedText(attr: string, ...texts: [unknown, unknown, unknown]): string
   return isText ? mergeTexts(...(texts as [string, string, string]), 'text') : null
 }
 
-function touches(map: StepMap, { from, to }: ReplaceStep): boolean {
+// A block that was put beside what the step has left there isn't part of it. Letters make another
+// word of it.
+function touches(map: StepMap, { from, to, slice }: ReplaceStep): boolean {
+  const isNewBlock = from === to && slice.openStart === 0 && slice.content.firstChild?.isBlock
   let isTouched = false
   map.forEach((_oldStart, _oldEnd, start, end) => {
-    isTouched ||= start <= to && end >= from
+    const isBeside = isNewBlock && (to === start || from === end)
+    isTouched ||= start <= to && end >= from && !isBeside
   })
   return isTouched
+}
+
+// What was put where the step had taken something away stands in front of that.
+function movedChange(change: ReplaceStep, map: StepMap): ReplaceStep | null {
+  const { from, to, slice } = change
+  if (from !== to) return change.map(map) as ReplaceStep | null
+  const at = map.map(from, -1)
+  return new ReplaceStep(at, at, slice)
 }
 
 function movedSelection(selection: HistorySelection | null, map: StepMap): HistorySelection | null {

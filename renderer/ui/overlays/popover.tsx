@@ -73,6 +73,7 @@ export function Popover({
   usePanelInitialFocus(isOpen && position !== null, panel)
   useFocusReturn(isOpen, root, panel)
   useDismissal(isOpen, root, () => request(false))
+  useGoingAlong(isOpen, root, panel, () => request(false))
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it leads from the trigger to its panel
@@ -120,6 +121,14 @@ export function Popover({
         )}
     </span>
   )
+}
+
+const OUT_OF_SIGHT = 'zelkora-out-of-sight'
+
+// For a part of the window that stays mounted while something else stands in its place: its popovers lie
+// at the end of the page, and would stay over that.
+export function closePopoversOf(part: Element): void {
+  part.dispatchEvent(new Event(OUT_OF_SIGHT, { bubbles: true }))
 }
 
 const UNPLACED: CSSProperties = { top: -9999, left: -9999, visibility: 'hidden' }
@@ -250,6 +259,27 @@ function useDismissal(isOpen: boolean, root: RefObject<HTMLElement | null>, clos
       document.removeEventListener('pointerdown', press, true)
       document.removeEventListener('keydown', key, true)
     }
+  }, [isOpen])
+}
+
+function useGoingAlong(
+  isOpen: boolean,
+  root: RefObject<HTMLElement | null>,
+  panel: RefObject<HTMLElement | null>,
+  close: () => void,
+) {
+  const onHidden = useEffectEvent(({ target }: Event) => {
+    if (!(target instanceof Node) || !target.contains(root.current)) return
+    // Its field takes over what was typed, and whatever comes to the front can have the keyboard.
+    const focused = document.activeElement
+    if (focused instanceof HTMLElement && panel.current?.contains(focused)) focused.blur()
+    close()
+  })
+  useEffect(() => {
+    if (!isOpen) return
+    const hide = (event: Event) => onHidden(event)
+    document.addEventListener(OUT_OF_SIGHT, hide)
+    return () => document.removeEventListener(OUT_OF_SIGHT, hide)
   }, [isOpen])
 }
 
