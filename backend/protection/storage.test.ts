@@ -763,9 +763,9 @@ it('leaves no page behind the screen that nobody waits for', async () => {
   app.invoke('settings:save', { storage: { autoLockMinutes: 5 }, backup: { enabled: false } })
   const locks: unknown[] = []
   const answers: unknown[] = []
+  const asked: unknown[] = []
   app.backend.onEvent((name, payload) => {
-    // A field that is being typed in stays as it is.
-    if (name === 'app:flush-saves') expect(payload).toMatchObject({ isLock: true })
+    if (name === 'app:flush-saves') asked.push(payload)
     if (name !== 'storage:locked') return
     locks.push(payload)
     // The store may still be open then.
@@ -774,6 +774,8 @@ it('leaves no page behind the screen that nobody waits for', async () => {
   await pass(6)
   expect(locks[0]).toBeUndefined()
   expect(answers[0]).toThrow(LOCKED)
+  // A field that is being typed in stays as it is.
+  expect(asked[0]).toMatchObject({ isLock: true })
 })
 
 it('hides itself while somebody waits for something, and locks when that is done', async () => {
