@@ -323,6 +323,28 @@ test('what is typed in any field while the store is being locked waits there, or
     .toEqual(['Отпуск', 'Доехать до моря', expect.stringContaining('Говори кратко.')])
 })
 
+test('another browser shows nothing of a locked store to its tools, though a name is half typed there', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(protect, 'мастер-пароль')
+  await page.keyboard.type(SECRET)
+  await expect(page.getByText(/^Сохранено/)).toBeVisible()
+  const { browser, page: other } = await openSecondWindow(app.home)
+  await other.getByRole('button', { name: 'Развернуть проект' }).click()
+  await other.locator('[data-open-item]').first().click()
+  await expect(other.locator('.ProseMirror')).toContainText(SECRET)
+  await other.getByRole('treeitem', { name: 'Новый проект' }).click({ button: 'right' })
+  await other.getByRole('menuitem', { name: 'Свойства' }).click()
+  await other.getByRole('textbox', { name: 'Цель' }).fill('Доехать')
+
+  await page.evaluate(() => window.api.invoke('storage:lock')).catch(() => {})
+  await expect(other.getByTestId('unlock-screen')).toBeVisible()
+  await expect.poll(() => other.content()).not.toContain(SECRET)
+  await browser.close()
+})
+
 // Answers its id.
 async function openTask(page: Page, title: string): Promise<string> {
   const id = await page.evaluate(async title => {

@@ -1,5 +1,5 @@
 import { flushPendingSettingsWrites, useAppStore } from '../../shell'
-import { GOES_WHEN_LEFT_ATTR, isInsideFloatingPopover } from '../../ui'
+import { GOES_WHEN_LEFT_ATTR, isInsideFloatingPopover, pageBridge } from '../../ui'
 
 // What is typed outside of pages is stored when its field is left, after a pause, or by a dialog's
 // button. A lock can come before. Then the window stays as it is behind the lock screen, and no field
@@ -60,7 +60,10 @@ export function settleTypedFields(): void {
   for (const field of typed) if (!field.isConnected || !isWaiting(field)) typed.delete(field)
 }
 
+// Another browser has tools for developers: whoever opens them could read all pages of a window that
+// stays for a name half typed.
 export function hasTypedFields(): boolean {
+  if (pageBridge()?.isOwnWindow === false) return false
   return [...typed].some(field => field.isConnected)
 }
 
