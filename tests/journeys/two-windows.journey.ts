@@ -94,9 +94,7 @@ const ways: Record<string, (hand: Hand, time: number) => Promise<unknown>> = {
     facts.set(`row ${name}`, titles.filter(title => title.startsWith(`${name} ряд`)).join())
   },
   'finishes a card': async ({ page, name, facts }, time) => {
-    const card = cardOf(page, `${name} конец ${time}`)
-    await card.hover()
-    await card.locator('.card-actions').getByRole('button').first().click()
+    await pressOn(cardOf(page, `${name} конец ${time}`), 0)
     facts.set(`card ${name} конец ${time}`, 'done')
   },
   'adds a column': async ({ page, name, facts }, time) => {
@@ -251,14 +249,16 @@ const ownCard = ({ name, random }: Hand) => `${name} дело ${random.below(4)}
 
 // Of those that a card offers while the pointer is over it.
 async function openPart(page: Page, title: string, name: 'Чеклист' | 'Метки'): Promise<Locator> {
-  const card = cardOf(page, title)
-  await card.hover()
-  await card
-    .locator('.card-actions')
-    .getByRole('button')
-    .nth(name === 'Метки' ? 2 : 4)
-    .click()
+  await pressOn(cardOf(page, title), name === 'Метки' ? 2 : 4)
   return page.locator('[data-floating-popover]')
+}
+
+// Its buttons are there while the pointer is, and the other window can move it away from under that.
+async function pressOn(card: Locator, button: number): Promise<void> {
+  await expect(async () => {
+    await card.hover()
+    await card.locator('.card-actions').getByRole('button').nth(button).click({ timeout: 2000 })
+  }).toPass()
 }
 
 async function openSettings(page: Page, tab: string): Promise<void> {
