@@ -16,8 +16,11 @@ export function followTypedFields(): () => void {
   // focus before all else is inert.
   let behind: readonly Element[] = []
   const note = ({ target }: Event) => {
+    if (!(target instanceof Element) || typed.has(target)) return
+    // A page that was closed would stay in memory by its field.
+    for (const field of typed) if (!field.isConnected) typed.delete(field)
     // Nobody keeps a password.
-    if (target instanceof Element && !target.matches('[type=password]')) typed.add(target)
+    if (!target.matches('[type=password]')) typed.add(target)
   }
   const holdBack = (event: Event) => {
     const { target, type } = event
