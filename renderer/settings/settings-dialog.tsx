@@ -5,7 +5,7 @@ import { useAppStore } from '../shell'
 import { cn, ICON_MD, ICON_SM, ModalShell, scrollToAnchorTarget, useT, useToastStore } from '../ui'
 import { holdKeysOfDialog } from '../workspace'
 import { forgetConnectionCheck } from './connection/connection-check'
-import { applyTypedEndpoints, setEndpointStatus } from './connection/endpoint-apply'
+import { applyTypedEndpoints, forgetTypedEndpoints } from './connection/endpoint-apply'
 import {
   changeSettings,
   draftOf,
@@ -46,8 +46,7 @@ export function SettingsDialog() {
   useEffect(() => {
     useDraft.setState({ status: null })
     forgetConnectionCheck()
-    setEndpointStatus('endpoint', null)
-    setEndpointStatus('proxyEndpoint', null)
+    forgetTypedEndpoints()
     readSettings().catch(error => {
       console.error('settings:get failed:', error)
       if (useDraft.getState().stored) return

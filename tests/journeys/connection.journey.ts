@@ -1,6 +1,8 @@
 import { refuses, says, startModelServer } from '../../backend/assistant/llm/testing'
 import { expect, leaveWelcome, test } from './app'
 
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
 test('the assistant is connected to a server of the user, which gets no key of another', async ({
   app: { page },
 }) => {
@@ -39,4 +41,37 @@ test('the assistant is connected to a server of the user, which gets no key of a
   await page.getByRole('option', { name: 'OpenAI', exact: true }).click()
   await expect(key).toHaveValue('of-openai')
   await model.close()
+})
+
+test('an address that is typed stands there until it is applied, whatever is stored meanwhile', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await page.keyboard.press('Control+Comma')
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('button', { name: 'Подключение', exact: true }).click()
+  await dialog.getByRole('button', { name: 'Провайдер LLM' }).click()
+  await page.getByRole('option', { name: /OpenAI-совместимый/ }).click()
+  await expect(dialog.getByText('Адрес применён')).toBeVisible()
+  await dialog.getByRole('switch', { name: 'Запросы через прокси' }).click()
+
+  const fields = dialog.locator('input[type=text]:not([role]), input[type=password]')
+  const read = () => fields.evaluateAll(all => all.map(field => (field as HTMLInputElement).value))
+  const stored = () => page.evaluate(() => window.api.invoke('settings:get'))
+  await expect(fields).toHaveCount(4)
+  for (const nth of [3, 2, 1, 0]) await fields.nth(nth).fill(`http://127.0.0.1:1/${nth} `)
+  const typed = await read()
+  await expect.poll(async () => (await stored()).llm.model).toBe(typed[2])
+  // The dialog reads the settings once more behind each save.
+  await stored()
+  await page.waitForTimeout(100)
+  expect(await read()).toEqual(typed)
+
+  // Whoever leaves means what he has typed.
+  await page.keyboard.press('Escape')
+  await expect(dialog).toBeHidden()
+  expect((await stored()).llm).toMatchObject({
+    endpoint: 'http://127.0.0.1:1/0',
+    proxyEndpoint: 'http://127.0.0.1:1/3',
+  })
 })

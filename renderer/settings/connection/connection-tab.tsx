@@ -15,7 +15,7 @@ import {
   TabHeader,
 } from '../widgets'
 import { listModels, testConnection, useConnectionCheck } from './connection-check'
-import { applyTypedEndpoints } from './endpoint-apply'
+import { applyTypedEndpoints, useShownEndpoint } from './endpoint-apply'
 import { EndpointRow } from './endpoint-row'
 import { ServerFields } from './server-fields'
 
@@ -27,10 +27,9 @@ export interface LlmPartProps {
 // Where the assistant asks, and how much of a conversation goes there.
 export function ConnectionTab({ settings: { llm }, change }: TabProps) {
   const t = useT()
+  const address = useShownEndpoint('endpoint', llm)
   const isLocal =
-    llm.provider === 'ollama' ||
-    llm.provider === 'custom' ||
-    (llm.endpoint ?? '').includes('localhost')
+    llm.provider === 'ollama' || llm.provider === 'custom' || address.includes('localhost')
   const changeLlm = (patch: Partial<LlmSettings>) =>
     change(now => ({ llm: { ...now.llm, ...patch } }))
   const part = { llm, change: changeLlm }
@@ -212,6 +211,7 @@ function Limits({ llm, change }: LlmPartProps) {
 
 function ProxyFields({ llm, change }: LlmPartProps) {
   const t = useT()
+  const address = useShownEndpoint('proxyEndpoint', llm)
   return (
     <>
       <SettingsSwitchRow
@@ -227,9 +227,8 @@ function ProxyFields({ llm, change }: LlmPartProps) {
             <EndpointRow
               field="proxyEndpoint"
               label={t('settings.connProxyEndpoint')}
-              value={llm.proxyEndpoint ?? ''}
+              value={address}
               placeholder={DEFAULT_PROXY_ENDPOINT}
-              onChange={proxyEndpoint => change({ proxyEndpoint })}
             />
           </Field>
         </div>

@@ -1,30 +1,50 @@
 import { create } from 'zustand'
 import type { SetEndpointAnswer } from '../../../shared/channels/llm'
+import type { LlmSettings } from '../../../shared/settings/record'
 import { invoke } from '../../ui'
-import { draftOf, saveNow, useDraft } from '../draft'
+import { readSettings, saveNow } from '../draft'
 import { forgetConnectionCheck } from './connection-check'
 
 export type EndpointField = 'endpoint' | 'proxyEndpoint'
 // Typed: it stands in the dialog alone so far.
 export type ApplyStatus = 'typed' | 'applied' | (SetEndpointAnswer & { ok: false })['reason']
 
-// The addresses aren't saved with the other settings: where the key goes is asked for outside of
-// the page. Kept while another tab shows.
-export const useEndpointStatus = create<Record<EndpointField, ApplyStatus | null>>(() => ({
-  endpoint: null,
-  proxyEndpoint: null,
+interface TypedEndpoint {
+  status: ApplyStatus | null
+  // What stands in the field in place of the stored address, until that is the same.
+  address?: string
+}
+
+// The addresses aren't saved with the other settings, so they are no part of the draft: where the
+// key goes is asked for outside of the page. Kept while another tab shows.
+export const useTypedEndpoints = create<Record<EndpointField, TypedEndpoint>>(() => ({
+  endpoint: { status: null },
+  proxyEndpoint: { status: null },
 }))
+
+export function useShownEndpoint(field: EndpointField, stored: LlmSettings): string {
+  return useTypedEndpoints(state => state[field].address) ?? stored[field] ?? ''
+}
 
 const newest = { endpoint: 0, proxyEndpoint: 0 }
 
-export function setEndpointStatus(field: EndpointField, status: ApplyStatus | null): void {
+function show(field: EndpointField, typed: TypedEndpoint): void {
   newest[field] += 1
-  useEndpointStatus.setState({ [field]: status })
+  useTypedEndpoints.setState({ [field]: typed })
+}
+
+export function typeEndpoint(field: EndpointField, address: string): void {
+  show(field, { status: 'typed', address })
+}
+
+export function forgetTypedEndpoints(): void {
+  show('endpoint', { status: null })
+  show('proxyEndpoint', { status: null })
 }
 
 // True: requests go there from now on.
 export async function applyEndpoint(field: EndpointField, address: string): Promise<boolean> {
-  setEndpointStatus(field, null)
+  show(field, { status: null, address })
   const own = newest[field]
   // A key that was typed just now is one for the present server.
   await saveNow().catch(() => {})
@@ -32,18 +52,22 @@ export async function applyEndpoint(field: EndpointField, address: string): Prom
     field,
     value: address.trim() || null,
   }).catch((): SetEndpointAnswer => ({ ok: false, reason: 'error' }))
-  // What it told was about the former server.
-  if (answer.ok) forgetConnectionCheck()
-  if (own === newest[field]) setEndpointStatus(field, answer.ok ? 'applied' : answer.reason)
+  if (answer.ok) {
+    // What it told was about the former server.
+    forgetConnectionCheck()
+    await readSettings().catch(() => {})
+  }
+  if (own === newest[field]) {
+    show(field, answer.ok ? { status: 'applied' } : { status: answer.reason, address })
+  }
   return answer.ok
 }
 
 // For whoever tries the connection or leaves the dialog: he means what he has typed.
 export async function applyTypedEndpoints(): Promise<boolean> {
   for (const field of ['endpoint', 'proxyEndpoint'] as const) {
-    if (useEndpointStatus.getState()[field] !== 'typed') continue
-    const address = draftOf(useDraft.getState())?.llm[field] ?? ''
-    if (!(await applyEndpoint(field, address))) return false
+    const { status, address = '' } = useTypedEndpoints.getState()[field]
+    if (status === 'typed' && !(await applyEndpoint(field, address))) return false
   }
   return true
 }

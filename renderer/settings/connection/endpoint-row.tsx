@@ -4,8 +4,8 @@ import {
   type ApplyStatus,
   applyEndpoint,
   type EndpointField,
-  setEndpointStatus,
-  useEndpointStatus,
+  typeEndpoint,
+  useTypedEndpoints,
 } from './endpoint-apply'
 
 const STATUS_TEXT: Record<ApplyStatus, MessageKey> = {
@@ -23,10 +23,10 @@ interface EndpointRowProps {
   label: string
   value: string
   placeholder: string
-  onChange(address: string): void
+  onType?(): void
 }
 
-export function EndpointRow({ field, label, value, placeholder, onChange }: EndpointRowProps) {
+export function EndpointRow({ field, label, value, placeholder, onType }: EndpointRowProps) {
   const t = useT()
   const apply = () => void applyEndpoint(field, value)
   return (
@@ -38,8 +38,8 @@ export function EndpointRow({ field, label, value, placeholder, onChange }: Endp
           value={value}
           placeholder={placeholder}
           onChange={event => {
-            setEndpointStatus(field, 'typed')
-            onChange(event.target.value)
+            typeEndpoint(field, event.target.value)
+            onType?.()
           }}
           onKeyDown={event => {
             if (event.key === 'Enter' && !event.nativeEvent.isComposing) apply()
@@ -56,7 +56,7 @@ export function EndpointRow({ field, label, value, placeholder, onChange }: Endp
 
 export function EndpointStatus({ field }: { field: EndpointField }) {
   const t = useT()
-  const status = useEndpointStatus(state => state[field])
+  const status = useTypedEndpoints(state => state[field].status)
   if (!status) return null
   const isFailure = status !== 'applied' && status !== 'typed'
   return (

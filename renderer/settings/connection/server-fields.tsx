@@ -9,7 +9,7 @@ import { Select, useT } from '../../ui'
 import { saveNow } from '../draft'
 import { Field, Hint } from '../widgets'
 import type { LlmPartProps } from './connection-tab'
-import { applyEndpoint, useEndpointStatus } from './endpoint-apply'
+import { applyEndpoint, useShownEndpoint, useTypedEndpoints } from './endpoint-apply'
 import { EndpointRow, EndpointStatus } from './endpoint-row'
 
 const PROVIDERS: readonly LlmProvider[] = [
@@ -20,21 +20,20 @@ const PROVIDERS: readonly LlmProvider[] = [
 // Who answers, and at which address.
 export function ServerFields({ llm, change, isLocal }: LlmPartProps & { isLocal: boolean }) {
   const t = useT()
-  const isApplied = useEndpointStatus(state => state.endpoint === 'applied')
+  const isApplied = useTypedEndpoints(state => state.endpoint.status === 'applied')
   const [isRevealed, setIsRevealed] = useState(false)
-  const address = llm.endpoint ?? ''
+  const address = useShownEndpoint('endpoint', llm)
   const mode = endpointFieldMode(llm.provider, address)
   const isOpen = mode !== 'collapsed' || isRevealed
 
   async function chooseProvider(value: string) {
     const provider = PROVIDERS.find(each => each === value)
     if (!provider) return
-    const preset = addressOf(provider)
     // A key that was typed just now is one for the provider before.
     await saveNow().catch(() => {})
-    change({ provider, endpoint: preset })
+    change({ provider })
     setIsRevealed(false)
-    await applyEndpoint('endpoint', preset)
+    await applyEndpoint('endpoint', addressOf(provider))
   }
 
   return (
@@ -63,10 +62,8 @@ export function ServerFields({ llm, change, isLocal }: LlmPartProps & { isLocal:
               label={t('settings.connEndpoint')}
               value={address}
               placeholder={DEFAULT_CUSTOM_ENDPOINT}
-              onChange={next => {
-                change({ endpoint: next })
-                setIsRevealed(true)
-              }}
+              // One that is typed back to the service's own doesn't close under the caret.
+              onType={() => setIsRevealed(true)}
             />
             {isLocal && (
               <Hint className="mt-1">
