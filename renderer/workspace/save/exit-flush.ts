@@ -6,7 +6,7 @@ import {
   flushPendingSettingsWrites,
   keepComposerDrafts,
 } from '../../shell'
-import { GOES_WHEN_LEFT_ATTR, invoke, on } from '../../ui'
+import { endRestOfFocus, GOES_WHEN_LEFT_ATTR, invoke, on } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { persistWaitingHistories } from '../history/undo-cache'
 import { flushPendingSessionSnapshot } from '../session/session-writer'
@@ -79,9 +79,14 @@ async function flushLegs(legs: readonly Leg[], purpose: Purpose): Promise<boolea
 // and for no page: it goes on in the field, or nowhere when that has gone. Over a lock such a field
 // stays as it is.
 function leaveField(isLock: boolean): void {
+  flushSync(endRestOfFocus)
   const field = nameField()
   if (!field || (isLock && field.matches(`[${GOES_WHEN_LEFT_ATTR}]`))) return
-  flushSync(() => field.blur())
+  flushSync(() => {
+    field.blur()
+    // With the user in another program the browser says nothing.
+    endRestOfFocus()
+  })
   if (field.isConnected) {
     field.focus({ preventScroll: true })
     return
