@@ -198,6 +198,20 @@ describe('a folder of notes', () => {
     expect(files.map(({ name }) => name)).toEqual([...names.slice(0, 3), 'другая.pdf'])
   })
 
+  it('takes back texts that an export has written as attached files', async () => {
+    const folder = '_attachments/n_abcdefghijklmnop'
+    const files = { 'опись.csv': iconv.encode('стол;стул', 'win1251'), 'план.md': '# План' }
+    const names = Object.keys(files)
+    write({
+      ...Object.fromEntries(Object.entries(files).map(([n, text]) => [`${folder}/${n}`, text])),
+      'а.md': names.map(name => `[${name}](${folder}/${name})`).join('\n\n'),
+    })
+    const { projectId, skipped } = await bringIn()
+    const pages = pagesOf(projectId)
+    expect([Object.keys(pages), skipped]).toEqual([['а'], []])
+    expect(bodyOf(pages.а)).toBe(names.map(name => `[${name}]`).join(''))
+  })
+
   it('takes fields as text that mean something else than their writer thought', async () => {
     write({
       'а.md': '---\ntitle: *Важно*\n---\nА',
