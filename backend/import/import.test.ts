@@ -198,6 +198,20 @@ describe('a folder of notes', () => {
     expect(files.map(({ name }) => name)).toEqual([...names.slice(0, 3), 'другая.pdf'])
   })
 
+  it('takes back texts that an export has written as attached files', async () => {
+    const folder = '_attachments/n_abcdefghijklmnop'
+    const files = { 'опись.csv': iconv.encode('стол;стул', 'win1251'), 'план.md': '# План' }
+    const names = Object.keys(files)
+    write({
+      ...Object.fromEntries(Object.entries(files).map(([n, text]) => [`${folder}/${n}`, text])),
+      'а.md': names.map(name => `[${name}](${folder}/${name})`).join('\n\n'),
+    })
+    const { projectId, skipped } = await bringIn()
+    const pages = pagesOf(projectId)
+    expect([Object.keys(pages), skipped]).toEqual([['а'], []])
+    expect(bodyOf(pages.а)).toBe(names.map(name => `[${name}]`).join(''))
+  })
+
   it('takes fields as text that mean something else than their writer thought', async () => {
     write({
       'а.md': '---\ntitle: *Важно*\n---\nА',
@@ -491,7 +505,7 @@ it.each([
 })
 
 it('leaves an e-mail its accents, quotes and whole files', async () => {
-  const text = '“ÄÖÜß” – jäääär, 5 €'
+  const text = '“ÄÖÜß” – jäääär à midi, à pied, déjà\u00a0! 5 €'
   const head = [
     ...['From: a@example.org', 'Subject: =?windows-1252?Q?It=92s?=', 'MIME-Version: 1.0'],
     ...['Content-Type: multipart/mixed; boundary=b', '', '--b'],
@@ -510,7 +524,8 @@ it('leaves an e-mail its accents, quotes and whole files', async () => {
   const { projectId } = app
   await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
   const page = pagesOf(projectId)['It’s']
-  expect(bodyOf(page)).toBe(`<p>От: a@example.org</p><p>${text}</p>[a.bin]`)
+  const shown = text.replace('\u00a0', '&nbsp;')
+  expect(bodyOf(page)).toBe(`<p>От: a@example.org</p><p>${shown}</p>[a.bin]`)
   const [{ hash } = {}] = await app.invoke('files:list', { itemId: page?.id ?? '' })
   expect(readFileSync(join(app.home.attachments, hash ?? ''))).toEqual(file)
 })

@@ -66,6 +66,14 @@ it('keeps the days of a series whose rule moves along', async () => {
   expect(stored()).toMatchObject({ ...SPAN, recurrence })
 })
 
+it('says so when the date was changed elsewhere since, and leaves that', async () => {
+  await move('2026-03-10T10:00')
+  backend.invoke('calendar:reschedule', { id: item.id, due: '2026-03-20' })
+  expect(await rescheduleUndo.run()).toBe(false)
+  expect(stored()).toMatchObject({ due_date: '2026-03-20' })
+  expect(shown()).toEqual([expect.stringMatching(/^Страница изменилась/)])
+})
+
 it('offers the change before it again when one fails', async () => {
   await move('2026-03-10T10:00')
   page.failing.add('calendar:reschedule')

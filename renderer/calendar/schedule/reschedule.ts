@@ -1,6 +1,10 @@
 import type { Item } from '../../../shared/records'
 import { scheduleAtNewPlace } from '../../../shared/schedule/calendar-slots'
-import { type SchedulePatch, scheduleSnapshotOf } from '../../../shared/schedule/schedule'
+import {
+  type SchedulePatch,
+  schedulePatchIsNoop,
+  scheduleSnapshotOf,
+} from '../../../shared/schedule/schedule'
 import { enqueueScheduleWrite } from '../../board'
 import { itemById, itemOperations, useItemsStore } from '../../items'
 import { flushBeforeItemChange } from '../../shell'
@@ -87,7 +91,14 @@ function tellFailure(error: unknown): void {
 // All fields: whatever the schedule was, it is the same again.
 async function writeBack(moved: Item, before: SchedulePatch): Promise<boolean> {
   try {
-    await whileEventsMove(() => enqueueScheduleWrite(() => itemOperations.takeBack(before, moved)))
+    const item = await whileEventsMove(() =>
+      enqueueScheduleWrite(() => itemOperations.takeBack(before, moved)),
+    )
+    // Another window has given it another date since: that one stays.
+    if (!schedulePatchIsNoop(before, item)) {
+      useToastStore.getState().push(t('calendar.toBoardStale'), 'info')
+      return false
+    }
     flashEvents(moved.id)
     return true
   } catch (error) {

@@ -397,11 +397,10 @@ class MarkdownReader {
     const docTarget = this.context.resolveDocLink ? documentPath(href) : null
     if (docTarget !== null) {
       const found = this.context.resolveDocLink?.(docTarget) ?? null
-      if (!found) {
-        this.unresolvedLinks.add(docTarget)
-        return text
-      }
-      return this.itemLink(found, text)
+      if (found) return this.itemLink(found, text)
+      const file = this.file(docTarget, text)
+      if (file === null) this.unresolvedLinks.add(docTarget)
+      return file ?? text
     }
     const file = this.file(relativePath(href), text)
     if (file !== null) return file
