@@ -14,7 +14,8 @@ const HARMLESS = new Set([
 const CHANGES = [
   ...['items:changed', 'data:cleared', 'data:restored', 'storage:locked'],
   // The system's key store opens the keys while the window starts.
-  ...['settings:llm-changed', 'settings:columns-changed', 'ui:zoom-changed'],
+  ...['settings:llm-changed', 'settings:columns-changed', 'settings:priorities-changed'],
+  'ui:zoom-changed',
 ]
 
 // Another window can change settings without an event.

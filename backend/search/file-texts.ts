@@ -12,7 +12,8 @@ import { readTextOf, type TextKind } from '../files/office'
 import type { FileRow } from '../files/records'
 import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
-import { foldLetters, textOfHtml } from '../texts/body-text'
+import { textOfHtml } from '../texts/body-text'
+import { enterFileWords } from './bring-words'
 import { renewWords } from './renew-words'
 
 const MINUTE_MS = 60 * 1000
@@ -186,11 +187,4 @@ function insertPart(
     ...[id, part, hash, text],
   )
   if (entered) enterFileWords(store, entered.row, name, text)
-}
-
-export function enterFileWords(store: Store, row: number, name: string, text: string): void {
-  store.run(
-    'INSERT INTO file_index (rowid, name, text) VALUES (?, ?, ?)',
-    ...[row, foldLetters(name), foldLetters(text)],
-  )
 }

@@ -2,13 +2,16 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { ItemRow } from '../items/rows'
 import { enterWords } from '../items/write'
 import type { Store } from '../store/store'
+import { asTyped } from '../texts/body-text'
+import { enterFileWords } from './bring-words'
 
 // A step of the store names the items whose words the index holds in an older form.
-const KEY = 'words-to-renew'
+const ITEMS_KEY = 'words-to-renew'
+// The last text of a file that may have such words. Those below it come after it.
+const FILES_KEY = 'file-words-to-renew'
 
 export async function renewWords(store: Store, isStopped: () => boolean): Promise<void> {
-  const named = store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', KEY)
-  for (const row of named ? (JSON.parse(named.value) as number[]) : []) {
+  for (const row of JSON.parse(markOf(store, ITEMS_KEY) ?? '[]') as number[]) {
     // Between them the user's own requests have their turn.
     await nextTurn()
     if (isStopped()) return
@@ -17,5 +20,41 @@ export async function renewWords(store: Store, isStopped: () => boolean): Promis
       if (item) enterWords(store, item)
     })
   }
-  if (named) store.write(() => store.run('DELETE FROM meta WHERE key = ?', KEY))
+  forget(store, ITEMS_KEY)
+  for (;;) {
+    await nextTurn()
+    if (isStopped()) return
+    const last = markOf(store, FILES_KEY)
+    if (last === undefined) return
+    if (!renewFile(store, Number(last))) forget(store, FILES_KEY)
+  }
+}
+
+// False: there is no further one.
+function renewFile(store: Store, last: number): boolean {
+  const part = store.get<{ row: number; name: string; text: string }>(
+    `SELECT file_texts.row, name, text FROM file_texts JOIN files ON files.id = file_id
+     WHERE file_texts.row = (SELECT max(row) FROM file_texts WHERE row <= ?)`,
+    last,
+  )
+  if (!part) return false
+  const { name, row, text } = part
+  store.writeBehind(() => {
+    if (asTyped(name) !== name || asTyped(text) !== text) {
+      store.run('DELETE FROM file_index WHERE rowid = ?', row)
+      enterFileWords(store, row, name, text)
+    }
+    store.run('UPDATE meta SET value = ? WHERE key = ?', String(row - 1), FILES_KEY)
+  })
+  return true
+}
+
+function markOf(store: Store, key: string): string | undefined {
+  return store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', key)?.value
+}
+
+function forget(store: Store, key: string): void {
+  if (markOf(store, key) !== undefined) {
+    store.write(() => store.run('DELETE FROM meta WHERE key = ?', key))
+  }
 }

@@ -78,13 +78,18 @@ it('finds words that hold signs which nobody types, also those that were there b
     `Старый до\u00adго\u00adвор и [[йод]], за${stress}мок`.normalize('NFD'),
   ]
   expect(await found()).toEqual(shown)
+  const itemId = add('Опись')
+  const bytes = new TextEncoder().encode('пере\u00adдача')
+  await app.invoke('files:attach', { itemId, name: 'a.txt', mime: '', bytes })
+  await expect.poll(() => titles('передача')).toEqual(['Опись'])
 
   // As a store of an older version comes.
-  app.store.run('DELETE FROM search_index')
+  for (const index of ['search_index', 'file_index']) app.store.run(`DELETE FROM ${index}`)
   const step = migrations.find(each => each.includes('words-to-renew')) ?? ''
   for (const sql of step.split(';').slice(0, -1)) app.store.run(sql)
   await renewWords(app.store, () => false)
   expect(await found()).toEqual(shown)
+  expect(await titles('передача')).toEqual(['Опись'])
 })
 
 it('puts what the title says before what the text says, and short words that stand whole first', async () => {

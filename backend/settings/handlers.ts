@@ -1,4 +1,5 @@
 import type { SettingsPatch, settingsChannels } from '../../shared/channels/settings'
+import { isSameValue } from '../../shared/lists/same-value'
 import type { AppSettings } from '../../shared/settings/record'
 import { sanitizeUiZoom } from '../../shared/settings/ui-zoom'
 import { mergeUnversioned } from '../../shared/text/merge-unversioned'
@@ -54,6 +55,7 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels, Needs> = {
       context,
     )
     const before = settings.onDevice()
+    const { priorities } = settings.get()
     const llmBefore = JSON.stringify(before.llm)
 
     if (kanbanBySpace || kanbanColumnsByProject) {
@@ -72,6 +74,9 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels, Needs> = {
     }
     windowSettings.keep({ activeSpaceId, splitOrientation, splitRatio }, sender)
 
+    if (!isSameValue(settings.get().priorities, priorities)) {
+      emit('settings:priorities-changed', undefined)
+    }
     if (patch.uiZoom !== undefined) showZoom(context)
     if (patch.notifications) reminders.followSettings(before.notifications)
     if (patch.editor) {

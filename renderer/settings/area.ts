@@ -1,7 +1,7 @@
 import { Settings } from 'lucide-react'
 import { hasMod, type KeyPress, registerArea, useAppStore } from '../shell'
 import { on } from '../ui'
-import { readAssistantKey } from './draft'
+import { readAssistantKey, readPriorities } from './draft'
 import { NewsOverlay } from './help/news-overlay'
 import { writeLastSettingsTab } from './opened-tab'
 import { loadSettings, SettingsOverlay } from './settings-overlay'
@@ -44,6 +44,7 @@ registerArea({
     const stops = [
       on('navigate:settings', ({ tab }) => useAppStore.getState().openSettings(tab)),
       on('settings:llm-changed', () => void readAssistantKey().catch(() => {})),
+      on('settings:priorities-changed', () => void readPriorities().catch(() => {})),
     ]
     return () => {
       for (const stop of stops) stop()

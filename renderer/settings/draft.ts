@@ -76,6 +76,12 @@ export async function readAssistantKey(): Promise<void> {
   })
 }
 
+// Another window may have changed them. What is changed here and isn't stored yet stands.
+export async function readPriorities(): Promise<void> {
+  await readSettings()
+  showComplete(onlyFields(draftOf(useDraft.getState()) ?? {}, ['priorities']))
+}
+
 export type SettingsChange = Partial<DraftFields> | ((now: AppSettings) => Partial<DraftFields>)
 
 export function changeSettings(change: SettingsChange): void {

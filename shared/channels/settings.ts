@@ -69,6 +69,8 @@ export interface SettingsEvents {
   'settings:llm-changed': undefined
   // Somebody has changed the columns of a board, and no card had to move.
   'settings:columns-changed': undefined
+  // Somebody has changed the levels of priority.
+  'settings:priorities-changed': undefined
 }
 
 type WithoutDefault<Schema> = Schema extends z.ZodDefault<infer Own> | z.ZodPrefault<infer Own>

@@ -31,6 +31,7 @@ describe('a list that two have changed', () => {
     ['has what both dragged where I put it', 'a b c d', 'b c a d', 'b c d a', 'b c a d'],
     ['finds a place where the neighbour is gone', 'a b c', 'a b x c', 'a c', 'a x c'],
     ['takes a request that comes twice once', 'a b', 'a x b', 'a x b y', 'a x b y'],
+    ['keeps an order that is already stored', 'a b c d e', 'b a d e c', 'b a d e c', 'b a d e c'],
     ['loses nothing where an id stands twice', 'a a:two', 'a a:two b', 'a+ a:two', 'a+ a:two b'],
     ['can begin and end empty', '', 'a', '', 'a'],
   ])('%s', (_name, began, mine, stored, merged) => {

@@ -25,7 +25,7 @@ export function mergeOrders({ began, mine, stored }: Orders): string[] {
 
 function bothWishes({ began, mine, stored }: Orders): readonly string[] {
   if (isSameValue(mine, began)) return stored
-  if (isSameValue(stored, began)) return mine
+  if (isSameValue(stored, began) || isSameValue(stored, mine)) return mine
   const theirs = draggedIn(stored, began)
   const both = new Set([...draggedIn(mine, began)].filter(id => theirs.has(id)))
   const wishes = [mine, moveAmong(stored, began, both)].map(placesIn)

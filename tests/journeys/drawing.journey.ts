@@ -240,6 +240,32 @@ test('whoever comes to a drawing has the keys on it, and sees it whole beside th
   await expect(page.getByText(/command palette/i)).toBeHidden()
 })
 
+test('what is looked for on the canvas, and what fills it, lies under no panel', async ({
+  app: { page },
+}) => {
+  await newDiagram(page)
+  const surface = (await page.locator('[data-canvas-surface]').boundingBox())!
+  await page.mouse.dblclick(surface.x + surface.width - 80, surface.y + 200)
+  await page.keyboard.type('Склад')
+  await page.keyboard.press('Escape')
+  await choose(page, 'Поиск по холсту')
+  await page.keyboard.type('Склад')
+  const list = (await page.locator('.sidebar').boundingBox())!
+  await expect.poll(async () => (await drawnColumns(page)).last).toBeLessThan(list.x - surface.x)
+  await page.locator('.sidebar').getByRole('button', { name: 'Закрыть' }).click()
+
+  await page.mouse.click(surface.x + 400, surface.y + surface.height - 20)
+  await page.keyboard.press('Control+KeyA')
+  const panel = (await page.locator('.App-menu__left').boundingBox())!
+  await page.keyboard.press('Shift+Digit1')
+  const left = panel.x + panel.width - surface.x
+  const distance = async () => {
+    const { first, last } = await drawnColumns(page)
+    return Math.abs(first + last - left - surface.width)
+  }
+  await expect.poll(distance).toBeLessThan(8)
+})
+
 test('a link on a shape leads to its page', async ({ app: { page } }) => {
   const id = await newDiagram(page)
   const link = await page.evaluate(async () => {

@@ -350,7 +350,7 @@ async function storedFacts(): Promise<[string, string][]> {
   return facts
 }
 
-test('columns of another window are there at once, and what stood in a removed one can be dragged', async ({
+test('columns and levels of another window are there at once, and what stood in a removed column can be dragged', async ({
   app,
 }) => {
   const { page } = app
@@ -369,12 +369,22 @@ test('columns of another window are there at once, and what stood in a removed o
   await expect(page.getByRole('region', { name: 'Три' })).toBeVisible()
 
   // A window that doesn't know yet that the column is gone.
-  const task = { type: 'task', title: 'Смета', status: 'Два', project_id } as const
+  const task = {
+    ...{ title: 'Смета', status: 'Два', priority: 'high', project_id },
+    type: 'task',
+  } as const
   await page.evaluate(task => window.api.invoke('items:create', task), task)
   await drag(cardOf(page, 'Смета'), page.locator('[data-drop-zone="Три"]'), 30)
   await expect(page.getByRole('region', { name: 'Три' })).toContainText('Смета')
   const stored = () => page.evaluate(() => window.api.invoke('items:list'))
   await expect.poll(async () => (await stored())[0]?.status).toBe('Три')
+
+  await expect(cardOf(page, 'Смета')).toContainText('Высокий приоритет')
+  await page.evaluate(async () => {
+    const levels = [{ id: 'low', label: 'Низкий', color: '#64748b' }]
+    await window.api.invoke('settings:save', { priorities: { levels } })
+  })
+  await expect(cardOf(page, 'Смета')).not.toContainText('Высокий приоритет')
 })
 
 test('of two columns that two windows drag at the same time each stands where it was put', async ({

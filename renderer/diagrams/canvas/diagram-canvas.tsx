@@ -38,6 +38,7 @@ import {
 import {
   hidePrintKey,
   isClearKey,
+  keepClearOfPanels,
   keepMenuInside,
   leaveFocusElsewhere,
   leaveSelection,
@@ -105,6 +106,9 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
 
   useLayoutEffect(() => saving.start(), [saving])
   useEffect(() => (host.current ? leaveFocusElsewhere(host.current) : undefined), [])
+  useEffect(() => {
+    if (isSettled && host.current) keepClearOfPanels(host.current)
+  }, [isSettled])
   useEffect(() => {
     if (!api || !isSettled) return
     return offerCanvasCommands(

@@ -117,6 +117,28 @@ describe('typing', () => {
     },
   )
 
+  it.each([
+    ['at its beginning', '', '<p>!</p><p id>раздва</p>'],
+    ['in its middle', 'раз', '<p id>раз!</p><p>два</p>'],
+    ['at its end', 'два', '<p id>раздва!</p>'],
+  ])('a link to a line leads to its text after Enter %s', (_place, behind, after) => {
+    for (const [start, end] of [
+      ['', ''],
+      ['<ul><li>', '</li></ul>'],
+    ]) {
+      open(`${start}<p data-anchor-id="b1">раздва</p>${end}`)
+      const { view } = session!
+      if (behind) caretAt(behind)
+      const { from } = view.state.selection
+      press('Enter')
+      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from)))
+      type('!')
+      const value = session!.getValue().replace(' data-anchor-id="b1"', ' id')
+      expect(value.replace(/<.?(ul|li)>|<p><br><.p>/g, '')).toBe(after)
+      session!.destroy()
+    }
+  })
+
   it('ends a page behind its last line', () => {
     open('<p>а<br>б<br>в</p>')
     press('End', { ctrlKey: true })
