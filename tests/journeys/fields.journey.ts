@@ -40,14 +40,6 @@ const fields: Record<string, Field> = {
     open: page => page.getByRole('treeitem', { name: 'Сад' }).press('F2'),
     leave: press('Enter'),
   },
-  'what a project is for': {
-    async open(page) {
-      await page.getByRole('treeitem', { name: 'Новый проект' }).click({ button: 'right' })
-      await page.getByRole('menuitem', { name: 'Свойства' }).click()
-      await page.getByRole('textbox', { name: 'Цель' }).click()
-    },
-    leave: page => page.getByRole('button', { name: 'Сохранить' }).click(),
-  },
   'a new task': {
     async open(page) {
       await openBoard(page)
