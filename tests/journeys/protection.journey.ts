@@ -381,6 +381,8 @@ async function lockSlowly(page: Page, other: Page, write: () => Promise<void>): 
   await write()
   await makeTrouble(other, 'stall', 0)
   await isLocked
+  // Also over a page that stays behind the screen.
+  await expect(page.getByRole('button', { name: 'Забыли пароль?' })).toBeVisible()
   await unlock(page, 'мастер-пароль')
 }
 
