@@ -28,10 +28,13 @@ export async function renewWords(store: Store, isStopped: () => boolean): Promis
   forget(store, FILES_KEY)
 }
 
-// While he types, each of his saves would wait for one of ours.
+// While he types, each of his saves would wait for one of ours. And a copy of the store that is to take
+// its place has the index as it was in the beginning.
 async function userGoesFirst(store: Store, isStopped: () => boolean): Promise<void> {
   await nextTurn()
-  while (store.isBusy && !isStopped()) await sleep(200, undefined, { ref: false })
+  while (!isStopped() && (store.isBusy || store.isBeingCopied)) {
+    await sleep(200, undefined, { ref: false })
+  }
 }
 
 // Answers where to go on; 0: there is no further one.
