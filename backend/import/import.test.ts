@@ -505,7 +505,7 @@ it.each([
 })
 
 it('leaves an e-mail its accents, quotes and whole files', async () => {
-  const text = '“ÄÖÜß” – jäääär, 5 €'
+  const text = '“ÄÖÜß” – jäääär à midi, à pied, déjà\u00a0! 5 €'
   const head = [
     ...['From: a@example.org', 'Subject: =?windows-1252?Q?It=92s?=', 'MIME-Version: 1.0'],
     ...['Content-Type: multipart/mixed; boundary=b', '', '--b'],
@@ -524,7 +524,8 @@ it('leaves an e-mail its accents, quotes and whole files', async () => {
   const { projectId } = app
   await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
   const page = pagesOf(projectId)['It’s']
-  expect(bodyOf(page)).toBe(`<p>От: a@example.org</p><p>${text}</p>[a.bin]`)
+  const shown = text.replace('\u00a0', '&nbsp;')
+  expect(bodyOf(page)).toBe(`<p>От: a@example.org</p><p>${shown}</p>[a.bin]`)
   const [{ hash } = {}] = await app.invoke('files:list', { itemId: page?.id ?? '' })
   expect(readFileSync(join(app.home.attachments, hash ?? ''))).toEqual(file)
 })

@@ -23,11 +23,11 @@ async function betterCharset(mail: Email, bytes: Buffer): Promise<string | null>
 }
 
 const CHARSETS = ['utf-8', 'windows-1252', 'windows-1251', 'koi8-r']
-const MISREAD = /\ufffd|[À-ÿ]{4}|[Â-ô][\x80-\xbf]/
+const MISREAD = /\ufffd|[À-ÿ]{4}|[ÂÃÐÑ][\x80-\xbf]/
 // What no word holds in any language: letters of two alphabets, and those of UTF-8 taken one by one.
-const ODD = /\ufffd|[a-z](?=[а-яё])|[а-яё](?=[a-z])|[Â-ô][\x80-\xbf]/gi
-// The most frequent ones, half of any Russian text.
-const RUSSIAN = /[оеаинт]/gi
+const ODD = /\ufffd|[A-Za-z](?=[А-яё])|[А-яё](?=[A-Za-z])|[ÂÃÐÑ][\x80-\xbf]/g
+// The most frequent ones, half of any Russian text. French has single letters too.
+const RUSSIAN = /(?<=[а-яё])[оеаинт]/gi
 const LOOKED_AT_CHARS = 200_000
 
 function readability(mail: Email): number {
