@@ -236,6 +236,11 @@ test('whoever comes to a drawing has the keys on it, and sees it whole beside th
   // The whiteboard would tell of a key that does nothing here.
   await page.keyboard.press('Control+KeyP')
   await expect(page.getByText(/command palette/i)).toBeHidden()
+
+  await page.mouse.move(...(await center(page)))
+  await page.mouse.wheel(0, 5000)
+  await page.getByRole('button', { name: 'Вернуться к содержимому' }).click()
+  await expect(canvas).toBeFocused()
 })
 
 test('an undo takes a shape back to where the arrow keys have moved it from', async ({
