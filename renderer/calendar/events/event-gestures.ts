@@ -11,6 +11,7 @@ import {
   eventDurationMs,
   getScheduleDurationMs,
 } from '../../../shared/schedule/calendar-slots'
+import { pulledDurationMs, scheduleAfterMove } from '../../../shared/schedule/event-move'
 import { resolveItemId } from '../../../shared/schedule/occurrence-schedule'
 import {
   formatDateTimePreview,
@@ -27,7 +28,6 @@ import { beginTreeDrag, finishTreeDrag, stopTreeDrag, takeCancelledDrag } from '
 import { resolveCalendarEventIdAtTarget } from '../grid/event-content'
 import { sourceOf } from '../model/grid-event'
 import { quickAddCommands } from '../quick-add/quick-add-commands'
-import { pulledDurationMs, scheduleAfterMove } from '../schedule/event-move'
 import { rescheduleWithUndo } from '../schedule/reschedule'
 import { doneColumnOf } from '../schedule/unschedule'
 import { completeItem, requestEventDelete } from './event-actions'

@@ -1,5 +1,6 @@
 import type { Item } from '../../../shared/records'
 import { scheduleAtNewPlace } from '../../../shared/schedule/calendar-slots'
+import type { ScheduleChange } from '../../../shared/schedule/event-move'
 import {
   type SchedulePatch,
   schedulePatchIsNoop,
@@ -11,7 +12,6 @@ import { flushBeforeItemChange } from '../../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { whileEventsMove } from '../calendar-events'
 import { flashEvents } from '../grid/flash'
-import type { ScheduleChange } from './event-move'
 import { rescheduleUndo } from './reschedule-undo'
 
 // All changes of dates that the calendar makes, and how they are taken back.

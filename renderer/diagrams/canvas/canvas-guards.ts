@@ -136,3 +136,21 @@ export function keepMenuInside({ currentTarget: host }: MouseEvent<HTMLElement>)
 }
 
 const MENU_MARGIN_PX = 8
+
+// So it does with what covers its canvas: a text that was found stayed under the list of the search,
+// and a drawing was fitted into a part of the free place. It asks its container for them.
+export function keepClearOfPanels(host: HTMLElement): void {
+  const container = host.querySelector('.excalidraw-container')
+  if (!container) return
+  const find = (selector: string) => Element.prototype.querySelector.call(container, selector)
+  container.querySelector = (selector: string) => {
+    const found = find(selector)
+    if (!found || !PANELS.has(selector)) return found
+    const { x, y, width, height } = found.getBoundingClientRect()
+    const corner = container.getBoundingClientRect()
+    const place = new DOMRect(x - corner.x, y - corner.y, width, height)
+    return Object.create(found, { getBoundingClientRect: { value: () => place } })
+  }
+}
+
+const PANELS = new Set(['.sidebar', '.App-menu__left'])

@@ -227,9 +227,9 @@ class MarkdownReader {
       case 'html': {
         const text = token.raw.trim()
         if (text === '') return ''
-        if (this.context.resolveImage && HTML_IMAGE.test(text)) return this.htmlImages(text)
         if (this.context.isNote && LINE_BREAK.test(text)) return ''
         if (this.context.isNote && isComparisonHtml(text)) return preservedHtml(text)
+        if (this.context.resolveImage && HTML_IMAGE.test(text)) return this.htmlImages(text)
         return this.htmlText(text)
       }
       case 'text':
@@ -592,7 +592,7 @@ function written<Part>(
 
 const LINE_BREAK = /^<br *\/?>$/i
 const HTML_IMAGE = /(<img\s[^>]*>)/i
-const PLACING_TAG = /<\/?(?:p|div|center|figure)(?:\s[^>]*)?>/gi
+const PLACING_TAG = /<\/?(?:p|div|center|figure|figcaption)(?:\s[^>]*)?>/gi
 
 const HIGHLIGHT = 'highlight'
 // "==so==", but neither "a == b" nor "a==b". Keys can end like "YWJj==".

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { localDateString, localTimeString } from '../../../shared/schedule/days'
-import { occurrencesBetween, parseRecurrence } from '../../../shared/schedule/recurrence'
+import { localDateString, localTimeString } from './days'
 import { pulledDurationMs, scheduleAfterMove } from './event-move'
+import { occurrencesBetween, parseRecurrence } from './recurrence'
 
 const HALF_HOUR_MS = 30 * 60_000
 const at = (text: string) => new Date(`2026-${text}`)

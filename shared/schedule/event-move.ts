@@ -11,22 +11,10 @@ import {
   subMonths,
   subYears,
 } from 'date-fns'
-import type { Item } from '../../../shared/records'
-import {
-  buildReschedulePayload,
-  type CalendarReschedulePayload,
-} from '../../../shared/schedule/calendar-slots'
-import {
-  isRuleFromElsewhere,
-  recurrenceOf,
-  recurrenceText,
-} from '../../../shared/schedule/occurrence-schedule'
-import {
-  endAfterMove,
-  getRecurrenceAnchor,
-  type RecurrenceRule,
-  weekdayLater,
-} from '../../../shared/schedule/recurrence'
+import type { Item } from '../records'
+import { buildReschedulePayload, type CalendarReschedulePayload } from './calendar-slots'
+import { isRuleFromElsewhere, recurrenceOf, recurrenceText } from './occurrence-schedule'
+import { endAfterMove, getRecurrenceAnchor, type RecurrenceRule, weekdayLater } from './recurrence'
 
 // What it means for an item when one of its events is moved or pulled longer. A series has one
 // schedule for all its days: it moves as far as the event did.
@@ -45,7 +33,7 @@ export interface ScheduleChange {
   recurrence?: string | null
 }
 
-type MovedItem = Pick<Item, 'id' | 'recurrence' | 'due_date' | 'scheduled_at'> &
+export type MovedItem = Pick<Item, 'id' | 'recurrence' | 'due_date' | 'scheduled_at'> &
   Partial<Pick<Item, 'all_day'>>
 
 export function scheduleAfterMove(
