@@ -1,7 +1,8 @@
 import type { ScheduleSetPayload } from '../../shared/channels/item-payloads'
 import type { Item } from '../../shared/records'
+import { resolveOccurrenceSchedule } from '../../shared/schedule/occurrence-schedule'
+import type { SchedulePatch } from '../../shared/schedule/schedule'
 import type { Basis } from '../basis'
-
 import { UserError } from '../errors'
 import { copyTitle } from '../items/create'
 import { fieldsWith, fromColumns } from '../items/fields'
@@ -19,7 +20,7 @@ export function duplicateItem(context: Basis, id: string, schedule?: ScheduleSet
   return context.store.write(() => {
     const copy = insertItem(context, {
       ...fromColumns(original, fieldsWith({ copied: true })),
-      ...(schedule && { ...noSchedule, ...schedule }),
+      ...(schedule ? { ...noSchedule, ...schedule } : shownSchedule(context, original)),
       type: original.type,
       title: copyTitle(context, original.title),
       body: readBody(context.store, id),
@@ -29,6 +30,11 @@ export function duplicateItem(context: Basis, id: string, schedule?: ScheduleSet
     context.emit('items:changed', { projectId: original.project_id })
     return readItem(context, copy.id)
   })
+}
+
+// The copy of a series doesn't repeat: it has the day that the original shows, not its very first one.
+function shownSchedule({ now }: Basis, { all_day, ...item }: ItemRow): SchedulePatch {
+  return resolveOccurrenceSchedule({ ...item, all_day: all_day === 1 }, now()).schedule
 }
 
 // The newcomer stands last; it belongs right behind its original.

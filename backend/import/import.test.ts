@@ -175,6 +175,14 @@ describe('a folder of notes', () => {
     )
   })
 
+  it('finds pages whose names hold the sign that leads to a heading', async () => {
+    write({ 'а.md': '[[C# раз]] [[C# раз#Два]] ![[б #2.png]]', 'C# раз.md': 'А', 'б #2.png': PNG })
+    const { projectId } = await bringIn()
+    expect(bodyOf(pagesOf(projectId).а)).toBe(
+      '<p><a to="C# раз">C# раз</a> <a to="C# раз">C# раз#Два</a></p><figure class="note-img-figure"><img></figure>',
+    )
+  })
+
   it('knows files by the names that they had before an export', async () => {
     const names = ['Акт: "Ромашка".pdf', 'акт.pdf', 'акт.pdf', 'Смета']
     const paths = ['Акт- -Ромашка-.pdf', 'акт.pdf', 'акт-2.pdf', 'другая.pdf']
@@ -188,6 +196,20 @@ describe('a folder of notes', () => {
     expect(bodyOf(page)).toBe(`${shown.join('')}<p>Смета</p>[другая.pdf]`)
     const files = await app.invoke('files:list', { itemId: page?.id ?? '' })
     expect(files.map(({ name }) => name)).toEqual([...names.slice(0, 3), 'другая.pdf'])
+  })
+
+  it('takes back texts that an export has written as attached files', async () => {
+    const folder = '_attachments/n_abcdefghijklmnop'
+    const files = { 'опись.csv': iconv.encode('стол;стул', 'win1251'), 'план.md': '# План' }
+    const names = Object.keys(files)
+    write({
+      ...Object.fromEntries(Object.entries(files).map(([n, text]) => [`${folder}/${n}`, text])),
+      'а.md': names.map(name => `[${name}](${folder}/${name})`).join('\n\n'),
+    })
+    const { projectId, skipped } = await bringIn()
+    const pages = pagesOf(projectId)
+    expect([Object.keys(pages), skipped]).toEqual([['а'], []])
+    expect(bodyOf(pages.а)).toBe(names.map(name => `[${name}]`).join(''))
   })
 
   it('takes fields as text that mean something else than their writer thought', async () => {
@@ -286,7 +308,7 @@ it('brings the notes of an Evernote export', async () => {
       enexNote('Ремонт', 'два'),
       enexNote(
         'Код',
-        '<div style="-en-codeblock:true">if a:<div>  b</div><div><br/></div><div>c<br/>d</div></div>',
+        '<div style="-en-codeblock:true">if a:<div>  b</div><div><br/></div><div>c<br/>d</div><div></div><span>e</span>\n<b>f</b></div>',
       ),
     ),
   )
@@ -309,7 +331,7 @@ it('brings the notes of an Evernote export', async () => {
     updated_at: '2023-02-20T19:05:01.000Z',
     labels: [{ name: 'дом' }],
   })
-  expect(pagesOf(report.projectId).Код?.body).toContain('data-source="if a:\n  b\n\nc\nd"')
+  expect(pagesOf(report.projectId).Код?.body).toContain('data-source="if a:\n  b\n\nc\nd\n\ne\nf"')
   const [file] = await app.invoke('files:list', { itemId: page?.id ?? '' })
   expect(readFileSync(join(app.home.attachments, file?.hash ?? ''))).toEqual(PDF)
   expect((await scan(path)).totalToImport).toBe(0)
@@ -480,6 +502,32 @@ it.each([
   const { projectId } = app
   await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
   expect(bodyOf(pagesOf(projectId).Смета)).toBe('<p>От: a@example.org</p><p>Текст</p>')
+})
+
+it('leaves an e-mail its accents, quotes and whole files', async () => {
+  const text = '“ÄÖÜß” – jäääär à midi, à pied, déjà\u00a0! 5 €'
+  const head = [
+    ...['From: a@example.org', 'Subject: =?windows-1252?Q?It=92s?=', 'MIME-Version: 1.0'],
+    ...['Content-Type: multipart/mixed; boundary=b', '', '--b'],
+    ...['Content-Type: text/plain; charset=windows-1252', '', `${text}`, '--b'],
+    ...[
+      'Content-Type: application/x-data; name=a.bin',
+      'Content-Transfer-Encoding: binary',
+      '',
+      '',
+    ],
+  ]
+  const file = Buffer.from('\r\n\0\r\r\n\n\xff', 'latin1')
+  const mail = [iconv.encode(head.join('\r\n'), 'win1252'), file, Buffer.from('\r\n--b--\r\n')]
+  write({ 'письмо.eml': Buffer.concat(mail) })
+  const offer = await app.invoke('import:preview-eml', { token: grant(join(folder, 'письмо.eml')) })
+  const { projectId } = app
+  await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
+  const page = pagesOf(projectId)['It’s']
+  const shown = text.replace('\u00a0', '&nbsp;')
+  expect(bodyOf(page)).toBe(`<p>От: a@example.org</p><p>${shown}</p>[a.bin]`)
+  const [{ hash } = {}] = await app.invoke('files:list', { itemId: page?.id ?? '' })
+  expect(readFileSync(join(app.home.attachments, hash ?? ''))).toEqual(file)
 })
 
 describe('a hostile source', () => {

@@ -309,6 +309,13 @@ it('puts a copy right behind its original', () => {
   expect([...ranks].sort()).toEqual(ranks)
 })
 
+it('gives the copy of a series the day that its card shows', () => {
+  const { id } = page({ due_date: '2026-02-02' })
+  app.invoke('items:update', { id, recurrence: 'weekly' })
+  const copy = app.invoke('items:duplicate', { id })
+  expect(copy).toMatchObject({ due_date: '2026-03-09', recurrence: null })
+})
+
 it('draws the neighbourhood of an item two steps far', () => {
   const far = page({ title: 'Далёкая', body: '{"а": [1, 2]}', body_format: 'text' })
   const near = page({ title: 'Близкая', body: `<p>См. [[${far.id}]]</p>` })

@@ -1,3 +1,6 @@
+import { cpSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { addDays, addMinutes, formatISO } from 'date-fns'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PayloadOf } from '../../shared/channels/channel'
@@ -91,6 +94,24 @@ it('tells of what was planned too late for it when it begins, once', () => {
   expect(claimAfter(19)).toBe(0)
   app.invoke('items:update', { id, scheduled_at: inMinutes(20) })
   expect([1, 19, 1, 20].map(claimAfter)).toEqual([0, 1, 0, 0])
+})
+
+it('tells of what was planned in the minute before the program was killed', () => {
+  app.close()
+  app = startTestBackend({ onDisk: true })
+  app.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 60 } })
+  app.clock.pass(MINUTE)
+  claim()
+  plan()
+  const left = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
+  cpSync(app.home.root, left, { recursive: true })
+  app.close()
+  app = startTestBackend({ onDisk: true, folder: left, now: app.clock.now })
+  const counts = [0, 29, 1, 1].map(minutes => {
+    app.clock.pass(minutes * MINUTE)
+    return claim().count
+  })
+  expect(counts).toEqual([0, 0, 1, 0])
 })
 
 describe('says nothing about', () => {

@@ -30,6 +30,7 @@ interface Start {
   id: string
   start: Date
   isTimed: boolean
+  changedAt: string
 }
 
 // Finds what falls due and keeps it until a page takes it over. Each moment is looked at
@@ -122,7 +123,7 @@ export class Reminders implements StoreFollower {
     this.examine()
     if (!enabled || !this.examined) return
     const to = addMinutes(examined ?? this.examined, leadMinutes)
-    if (from < to) this.keepDue(from, to, this.examined, 0)
+    if (from < to) this.keep(this.startsIn(from, to), 0, this.examined)
   }
 
   storeHidden(): void {
@@ -228,23 +229,24 @@ export class Reminders implements StoreFollower {
     this.zoneOffset = offset
     // After a longer absence only the last day counts.
     const dayAgo = addDays(time, -1)
-    const from = addMinutes(max([this.examined, dayAgo]), leadMinutes)
-    const daysFrom = addMinutes(max([this.examinedDays, dayAgo]), leadMinutes)
-    this.keepDue(from, addMinutes(to, leadMinutes), to, leadMinutes, daysFrom)
-    this.keepLate(to, leadMinutes)
+    const since = max([this.examined, dayAgo])
+    const daysSince = max([this.examinedDays, dayAgo])
+    const starts = this.startsIn(since, addMinutes(to, leadMinutes), daysSince)
+    const due = starts.filter(
+      ({ start, isTimed }) => start >= addMinutes(isTimed ? since : daysSince, leadMinutes),
+    )
+    this.keep(due, leadMinutes, to)
+    this.keep(this.plannedLate(starts, since), 0, to)
     this.examined = to
   }
 
-  // What was planned or moved since the last look, and begins sooner than one is to be reminded, is told
-  // of when it begins.
-  private keepLate(to: Date, leadMinutes: number): void {
+  // What was planned or moved since the last look, and begins sooner than one is to be reminded, is
+  // told of when it begins. After a start it is what was changed since then.
+  private plannedLate(starts: readonly Start[], examined: Date): Start[] {
     const known = this.soon
-    const soon = this.startsIn(to, addMinutes(to, leadMinutes))
-    if (known) {
-      const late = soon.filter(start => !known.has(keyOf(start)))
-      this.keep(late, 0)
-    }
-    this.soon = new Set(soon.map(keyOf))
+    const since = examined.toISOString()
+    this.soon = new Set(starts.map(keyOf))
+    return starts.filter(start => (known ? !known.has(keyOf(start)) : start.changedAt > since))
   }
 
   // Nobody can put one off for so long: the clock was ahead when he did.
@@ -256,34 +258,24 @@ export class Reminders implements StoreFollower {
     )
   }
 
-  // Keeps a reminder of each occurrence that begins in [from, to).
-  private keepDue(
-    from: Date,
-    to: Date,
-    examined: Date,
-    leadMinutes: number,
-    daysFrom = from,
-  ): void {
-    const due = this.startsIn(from, to, daysFrom)
-    if (due.length === 0) return
-    this.context.store.write(() => {
-      this.keep(due, leadMinutes)
+  private keep(starts: readonly Start[], leadMinutes: number, examined: Date): void {
+    if (starts.length === 0) return
+    const { store } = this.context
+    store.write(() => {
+      for (const { id, start } of starts) {
+        store.run(
+          'INSERT OR IGNORE INTO reminders (item_id, starts_at, remind_at) VALUES (?, ?, ?)',
+          id,
+          start.toISOString(),
+          addMinutes(start, -leadMinutes).toISOString(),
+        )
+      }
       // Together with them: what a page has taken over is not found a second time.
       this.storeExamined(examined)
     })
   }
 
-  private keep(starts: readonly Start[], leadMinutes: number): void {
-    for (const { id, start } of starts) {
-      this.context.store.run(
-        'INSERT OR IGNORE INTO reminders (item_id, starts_at, remind_at) VALUES (?, ?, ?)',
-        id,
-        start.toISOString(),
-        addMinutes(start, -leadMinutes).toISOString(),
-      )
-    }
-  }
-
+  // Each occurrence that begins in [from, to).
   private startsIn(from: Date, to: Date, daysFrom = from): Start[] {
     const first = min([from, daysFrom])
     if (first >= to) return []
@@ -291,8 +283,8 @@ export class Reminders implements StoreFollower {
     const firstDay = dayText(addDays(first, -1))
     const dayAfter = dayText(addDays(to, 2))
     return this.context.store
-      .all<Scheduled & { id: string }>(
-        `SELECT id, due_date, scheduled_at, all_day, recurrence FROM items
+      .all<Scheduled & Pick<ItemRow, 'id' | 'updated_at'>>(
+        `SELECT id, due_date, scheduled_at, all_day, recurrence, updated_at FROM items
          WHERE deleted_at IS NULL AND status <> '${ARCHIVED_STATUS}' AND (recurrence IS NOT NULL
            OR scheduled_at >= :firstDay AND scheduled_at < :dayAfter
            OR due_date >= :firstDay AND due_date < :dayAfter)`,
@@ -303,6 +295,7 @@ export class Reminders implements StoreFollower {
           id: item.id,
           start,
           isTimed: isTimed(item),
+          changedAt: item.updated_at,
         })),
       )
   }

@@ -43,17 +43,25 @@ export function excerptOf(
   return withoutBrackets(marked.replace(/\s+/g, ' ').trim())
 }
 
-// By places in the text as it is typed.
+// By places in the text as it is typed, which are asked for in their order.
 function slicerOf(whole: string, typed: string): (start: number, end: number) => string {
   if (typed === whole) return (start, end) => whole.slice(start, end)
-  const places: number[] = []
-  let place = 0
-  for (const [letter] of whole.matchAll(/[\s\S][\u0300-\u036f\u00ad\u200b\u2060\ufeff]*/g)) {
-    for (let unit = asTyped(letter).length; unit > 0; unit--) places.push(place)
-    place += letter.length
+  const letters = whole.matchAll(LETTERS_WITH_SIGNS)
+  let next = letters.next()
+  let signs = 0
+  const placeOf = (place: number) => {
+    for (; !next.done; next = letters.next()) {
+      const { 0: letter, index } = next.value
+      const typedLength = asTyped(letter).length
+      if (index - signs + typedLength > place) break
+      signs += letter.length - typedLength
+    }
+    return place + signs
   }
-  return (start, end) => whole.slice(places[start] ?? place, places[end] ?? place)
+  return (start, end) => whole.slice(placeOf(start), placeOf(end))
 }
+
+const LETTERS_WITH_SIGNS = /[\s\S]?[\u0300-\u036f\u00ad\u200b\u2060\ufeff]+/g
 
 // Of a long page only what stands around the word is taken apart: the whole would cost many times
 // more than looking for it.

@@ -12,7 +12,8 @@ import { readTextOf, type TextKind } from '../files/office'
 import type { FileRow } from '../files/records'
 import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
-import { foldLetters, textOfHtml } from '../texts/body-text'
+import { textOfHtml } from '../texts/body-text'
+import { enterFileWords } from './bring-words'
 import { renewWords } from './renew-words'
 
 const MINUTE_MS = 60 * 1000
@@ -40,16 +41,19 @@ export class FileTexts implements StoreFollower {
   }
 
   storeOpened(): void {
-    const reading = new Reading(this.context)
-    this.reading = reading
+    this.reading = new Reading(this.context)
+    const wake = () => this.reading?.wake()
     // What the last run left, and what came to an open page with moved text. Not while the first
     // pages open.
-    this.firstLook = setTimeout(() => reading.wake(), MINUTE_MS).unref()
-    this.rounds = setInterval(() => reading.wake(), HOUR_MS).unref()
+    this.firstLook = setTimeout(wake, MINUTE_MS).unref()
+    this.rounds = setInterval(wake, HOUR_MS).unref()
   }
 
+  // What was begun is about files and pages of the store before.
   storeReplaced(): void {
-    this.reading?.wake()
+    this.reading?.close()
+    this.reading = new Reading(this.context)
+    this.reading.wake()
   }
 
   storeCloses(): void {
@@ -186,11 +190,4 @@ function insertPart(
     ...[id, part, hash, text],
   )
   if (entered) enterFileWords(store, entered.row, name, text)
-}
-
-export function enterFileWords(store: Store, row: number, name: string, text: string): void {
-  store.run(
-    'INSERT INTO file_index (rowid, name, text) VALUES (?, ?, ?)',
-    ...[row, foldLetters(name), foldLetters(text)],
-  )
 }

@@ -1,5 +1,6 @@
 import { constants } from 'node:fs'
 import { z } from 'zod'
+import { modelServer } from '../../shared/assistant/providers'
 import { KanbanSettingsSchema } from '../../shared/board/columns'
 import { PrioritySettingsSchema } from '../../shared/board/priorities'
 import {
@@ -28,7 +29,7 @@ import type { Store } from '../store/store'
 import { keepBackupSettings, readBackupSettings } from './backup-settings'
 import { KeySeal, type ModelKeys } from './key-seal'
 import { parseLeniently } from './lenient'
-import { modelServer, withKeyOfServer } from './model-server'
+import { withKeyOfServer } from './model-server'
 import {
   type PrivateSettings,
   privateOf,

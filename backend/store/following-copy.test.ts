@@ -1,7 +1,6 @@
 import { join } from 'node:path'
 import { afterEach, expect, it } from 'vitest'
-import { bringWords } from '../search/bring-words'
-import { enterFileWords } from '../search/file-texts'
+import { bringWords, enterFileWords } from '../search/bring-words'
 import { startTestBackend } from '../testing'
 import { FollowingCopy } from './following-copy'
 import { openStore } from './open'

@@ -974,8 +974,8 @@ export const migrations: readonly string[] = [
     SELECT 'words-to-renew', json_group_array(row) FROM items LEFT JOIN item_bodies ON item_id = id
     WHERE title || ifnull(body, '') GLOB '*[' || char(173, 768, 769, 8203, 8288, 65279) || ']*'
     HAVING count(*) > 0;
-  UPDATE file_texts SET hash = NULL WHERE part = 0 AND file_id IN (
-    SELECT file_id FROM file_texts
-    WHERE text GLOB '*[' || char(173, 768, 769, 8203, 8288, 65279) || ']*');
+  -- Of files there can be gigabytes: looking at them is left for later.
+  INSERT INTO meta (key, value)
+    SELECT 'file-words-to-renew', max(row) FROM file_texts HAVING count(*) > 0;
   `,
 ]

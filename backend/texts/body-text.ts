@@ -1,5 +1,6 @@
 import { decodeHtmlEntities } from '../../shared/items/links'
 import { parseDiagramItemBody } from '../../shared/pages/diagram-body'
+import { withoutHiddenSigns } from '../../shared/text/hidden-signs'
 import { endOfTag, INLINE_TAGS, nameOfTag } from '../../shared/text/html-tags'
 
 // What a reader sees of a body.
@@ -14,17 +15,10 @@ export function foldLetters(text: string): string {
   return /[ёЁ]/.test(whole) ? whole.replaceAll('ё', 'е').replaceAll('Ё', 'Е') : whole
 }
 
-// Texts from elsewhere hold signs within their words that nobody types: those that tell the stress,
-// as in "за́мок", or where a line may end. And some programs write й as two signs.
+// Without the signs that nobody types. And some programs write й as two.
 export function asTyped(text: string): string {
-  // Looking for a letter is much quicker than replacing none.
-  const whole = /[\u0300-\u036f]/.test(text) ? text.normalize().replace(STRESS, '') : text
-  return LINE_END.test(whole) ? whole.replace(LINE_ENDS, '') : whole
+  return withoutHiddenSigns(/[\u0300-\u036f]/.test(text) ? text.normalize() : text)
 }
-
-const STRESS = /(?<=\p{Script=Cyrillic})[\u0300\u0301]/gu
-const LINE_END = /[\u00ad\u200b\u2060\ufeff]/
-const LINE_ENDS = new RegExp(LINE_END, 'g')
 
 export function textOfHtml(html: string): string {
   const parts: string[] = []

@@ -122,6 +122,14 @@ it('lets nobody in by what he saw before a lock, or while the store was locked',
   expect(await statusAt('/', next)).toBe(200)
   expect(await statusAt(unopened.pathname + unopened.search, { host })).toBe(403)
   expect(asked).toEqual(['storage:unlock'])
+
+  // The other window asks for the password too. That is no reason to leave.
+  const second = openSocket(inWindow(), [], own, 'second-window')
+  await once(second, 'open')
+  second.send(encodeFrame({ kind: 'request', id: 1, channel: 'storage:unlock' }))
+  await once(second, 'message')
+  expect(page.readyState).toBe(page.OPEN)
+  expect(await statusAt('/', next)).toBe(200)
   await own.close()
 })
 

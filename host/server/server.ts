@@ -134,14 +134,20 @@ export async function startServer({
   })
 
   // Whoever unlocks the store goes on. Another browser, and whoever took a cookie while it was locked,
-  // needs a new address.
+  // needs a new address. A second window where the password is typed later ends nothing more: what
+  // is being written in the first one would be lost.
+  let wasLocked = true
   const watched: PageBackend = {
     ...backend,
     request(channel, payload, sender) {
       const answer = backend.request(channel, payload, sender)
       if (!UNLOCKS.has(channel) && channel !== 'storage:lock') return answer
       return Promise.resolve(answer).then(async done => {
-        await (UNLOCKS.has(channel) ? admitAfterUnlock(current.get(sender.id)) : toldLocked)
+        if (!UNLOCKS.has(channel)) await toldLocked
+        else if (wasLocked) {
+          wasLocked = false
+          await admitAfterUnlock(current.get(sender.id))
+        }
         return done
       })
     },
@@ -185,6 +191,7 @@ export async function startServer({
 
   const stopEvents = backend.onEvent((name, payload, pageId) => {
     const message = encodeFrame({ kind: 'event', name, payload })
+    wasLocked ||= name === 'storage:locked'
     if (name === 'storage:locked' && !payload) {
       created.forget()
       toldLocked = tellLocked(message)

@@ -20,7 +20,7 @@ import { CalendarDropTimeCard } from './drag/drop-time-card'
 import { useEmptyInfo } from './empty/empty-lookup'
 import { CalendarEmptyState } from './empty/empty-state'
 import { EventDeleteQuestion } from './events/event-actions'
-import { endGestures, followCalendarKeys } from './events/event-gestures'
+import { allowCopyingPress, endGestures, followCalendarKeys } from './events/event-gestures'
 import { useEventFocus } from './events/use-event-focus'
 import { CalendarGrid } from './grid/calendar-grid'
 import { EventIcons } from './grid/event-icons'
@@ -96,6 +96,7 @@ export function CalendarScreen() {
       <div
         ref={container}
         onContextMenu={menu.onContextMenu}
+        onMouseDownCapture={press => allowCopyingPress(press.nativeEvent)}
         {...focusKeeping}
         className={cn('calendar relative min-h-0 flex-1 px-4 pb-4', weekendClasses(settings))}
       >

@@ -9,6 +9,7 @@ import {
 } from '../../shared/editor/html-payload'
 import { withWholeTables } from '../../shared/editor/table-places'
 import { MAX_CELL_SPAN } from '../../shared/limits'
+import { insertBlock } from './commands'
 import { isRowHidden } from './tables/contents/filter-plugin'
 import { withCellsWritten } from './tables/contents/write-cells'
 
@@ -230,7 +231,7 @@ export function insertTable(
   colWidths?: readonly (number | null)[],
 ): boolean {
   const sized = colWidths ? withColumnWidths(table, colWidths) : table
-  dispatch?.(state.tr.replaceSelectionWith(sized).scrollIntoView())
+  dispatch?.(insertBlock(state.tr, sized, state.selection))
   return true
 }
 

@@ -317,6 +317,18 @@ it('replaces words by words of the same look, whatever is to be typed next', () 
   )
 })
 
+it('finds words with signs that nobody types, and replaces them whole', () => {
+  const { state } = open(
+    '<p>|\u00adдо\u00adго\u00adво\u0301р, <b>дого\u0301вор\u00ad</b> и договор</p>',
+  )
+  for (const typed of ['договор', 'до\u00adго\u00adвор']) {
+    const { matches } = searchNote(state.doc, typed, NO_SEARCH_FLAGS)
+    expect(docToHtml(replaceMatches(state.tr, matches, 'акт').doc)).toBe(
+      '<p>\u00adакт, <strong>акт</strong> и акт</p>',
+    )
+  }
+})
+
 it('replaces in code, captions and titles too, but not the names of files', () => {
   const page = (word: string) =>
     `<div class="note-section"><div class="note-section-header"><span class="note-section-title">${word} и ${word}</span></div><div class="note-section-body"><p>${word}</p></div></div>` +

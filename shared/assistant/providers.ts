@@ -111,6 +111,14 @@ export function llmTarget(llm: Connection): string | undefined {
   return withoutSlashes(llm.endpoint) || providerEndpoint(llm.provider)
 }
 
+export const NO_SERVER = ''
+
+// A key belongs to one server.
+export function modelServer(llm: Connection): string {
+  const target = llmTarget(llm)
+  return target && URL.canParse(target) ? new URL(target).origin : NO_SERVER
+}
+
 export type LlmEndpoint =
   { kind: 'invalid' } | { kind: 'loopback' | 'known' | 'custom'; origin: string; href: string }
 

@@ -67,14 +67,15 @@ it('begins a series on a day on which it falls', () => {
   )
 })
 
-// The series of 2 to 4 March.
 it.each([
-  ['2026-03-04', '2026-03-04'],
-  ['2026-03-05', '2026-03-07'],
-  ['2026-02-01', '2026-03-04'],
-])('begun on %s, a series ends on %s', (day, last) => {
+  ['daily', '2026-03-04', '2026-03-04', '2026-03-04'],
+  ['daily', '2026-03-04', '2026-03-05', '2026-03-07'],
+  ['daily', '2026-03-04', '2026-02-01', '2026-03-04'],
+  // Four months differ in length.
+  ['monthly', '2026-06-02', '2026-06-30', '2026-09-30'],
+] as const)('a %s series from 2 March to %s, begun on %s, ends on %s', (freq, end, day, last) => {
   const until = (date: string) => ({ type: 'until', date }) as const
-  const recurrence = serializeRecurrence({ freq: 'daily', end: until('2026-03-04') })
+  const recurrence = serializeRecurrence({ freq, end: until(end) })
   const moved = scheduleWithSeries({ ...wholeDays('2026-03-02'), recurrence }, wholeDays(day))
   expect(parseRecurrence(moved.recurrence ?? recurrence)?.end).toEqual(until(last))
 })

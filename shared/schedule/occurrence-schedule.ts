@@ -1,7 +1,8 @@
-import { addDays, addMilliseconds, differenceInCalendarDays, startOfDay } from 'date-fns'
+import { addMilliseconds, differenceInCalendarDays, startOfDay } from 'date-fns'
 import type { Item } from '../records'
 import { localDateString, parseDay, safeParseISO } from './days'
 import {
+  endAfterMove,
   findCurrentOccurrence,
   getFirstOccurrence,
   getRecurrenceAnchor,
@@ -97,9 +98,7 @@ function endNotBefore(
   const start = getRecurrenceAnchor(schedule.due_date, schedule.scheduled_at)
   if (!last || !start || last >= startOfDay(start)) return rule
   const before = getRecurrenceAnchor(former.due_date, former.scheduled_at) ?? start
-  const days = differenceInCalendarDays(last, before)
-  const date = localDateString(addDays(start, Math.max(0, days)))
-  return { ...rule, end: { type: 'until', date } }
+  return { ...rule, end: endAfterMove(rule, before, rule, start) }
 }
 
 // A series begins on a day on which it falls: from this one on.

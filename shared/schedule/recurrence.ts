@@ -177,6 +177,26 @@ export function computeNextOccurrence(draft: RuleDraft, anchor: Date, after = an
   return null
 }
 
+// The end of a series that moves from one anchor to another, maybe with another rule. Its last day
+// moves as far, unless that would lose or add an occurrence: months differ in length.
+export function endAfterMove(
+  former: RecurrenceRule,
+  anchor: Date,
+  rule: RecurrenceRule,
+  start: Date,
+): RecurrenceEnd {
+  const last = former.end.type === 'until' ? parseDay(former.end.date) : null
+  if (!last) return former.end
+  const movedLast = addDays(last, differenceInCalendarDays(start, anchor))
+  const { length } = occurrencesBetween(former, anchor, anchor, addDays(last, 1))
+  const moved = { type: 'until', date: localDateString(movedLast) } as const
+  const kept = occurrencesBetween({ ...rule, end: moved }, start, start, addDays(movedLast, 1))
+  if (length === 0 || kept.length === length) return moved
+  const counted: RecurrenceRule = { ...rule, end: { type: 'count', count: length } }
+  const asMany = occurrencesBetween(counted, start, start, addYears(start, MAX_YEARS))
+  return { type: 'until', date: localDateString(asMany.at(-1) ?? start) }
+}
+
 // What is due now: today's occurrence, also when its time is over, or the next one.
 export function findCurrentOccurrence(
   draft: RuleDraft,

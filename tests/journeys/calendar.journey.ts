@@ -145,6 +145,53 @@ test('a month with an early hour stays in view, and a series moves as a whole', 
   await expect.poll(async () => new Set(await days())).toEqual(new Set([3]))
 })
 
+test('what is dragged at night stays in view, though the grid begins with another hour then', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.getByRole('button', { name: 'Календарь', exact: true }).click()
+  await page.getByRole('button', { name: 'Следующий период' }).click()
+  const day = await page.locator('.fc-timegrid-col[data-date]').nth(2).getAttribute('data-date')
+  for (const [title, hour] of [
+    ['Поезд', '01:30'],
+    ['Пересадка', '04:00'],
+  ]) {
+    const start = new Date(`${day}T${hour}`)
+    const end = new Date(start.getTime() + 30 * 60_000).toISOString()
+    const times = { scheduled_at: start.toISOString(), scheduled_end_at: end, all_day: false }
+    await create(page, { title: `${title}`, ...times })
+  }
+  await event(page, 'Поезд').scrollIntoViewIfNeeded()
+  await drag(event(page, 'Поезд'), await slot(page, day, '02:30'))
+  await expect(page.locator('.fc-timegrid-slot-lane').first()).toHaveAttribute('data-time', /^02/)
+  await expect(event(page, 'Поезд')).toBeInViewport()
+  await expect.poll(() => hours(page, 'Поезд')).toBe('02:30–03:00')
+})
+
+test('Ctrl copies an event, also to where a message lies', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.getByRole('button', { name: 'Календарь', exact: true }).click()
+  await page.getByRole('button', { name: 'Следующий период' }).click()
+  const days = page.locator('.fc-timegrid-col[data-date]')
+  const day = await days.nth(4).getAttribute('data-date')
+  const at = (time: string) => new Date(`${day}T${time}`).toISOString()
+  const times = { scheduled_at: at('10:00'), scheduled_end_at: at('11:00'), all_day: false }
+  await create(page, { title: 'Йога', ...times })
+  await drag(event(page, 'Йога'), await slot(page, day, '12:00'))
+  const told = page.locator('[data-toast-band] > *', { hasText: '→' })
+  await expect(told).toBeVisible()
+
+  const message = await told.boundingBox()
+  if (!message) throw new Error('The message is gone')
+  await page.keyboard.down('Control')
+  await drag(event(page, 'Йога'), { x: message.x + message.width / 2, y: message.y + 10 })
+  await page.keyboard.up('Control')
+  await expect(event(page, 'Йога (копия)')).toBeVisible()
+  expect(await hours(page, 'Йога')).toBe('12:00–13:00')
+})
+
 function event(page: Page, title: string): Locator {
   return page.locator('.fc-event:not(.fc-event-mirror)', { hasText: title }).first()
 }

@@ -43,6 +43,34 @@ test('the assistant is connected to a server of the user, which gets no key of a
   await model.close()
 })
 
+test('whoever fills in the connection from above to below is connected with his key', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  const model = await startModelServer(says('да'))
+  await page.keyboard.press('Control+Comma')
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('button', { name: 'Подключение', exact: true }).click()
+  const key = dialog.getByLabel('API Key')
+  await key.fill('of-openai')
+  await dialog.getByRole('button', { name: 'Изменить адрес…' }).click()
+  const address = dialog.getByLabel('Endpoint', { exact: true })
+  await address.fill(model.address)
+  await expect(key).toHaveValue('')
+  await key.fill('of-mine')
+  await dialog.getByLabel('Модель').fill('small')
+  await dialog.getByRole('button', { name: 'Тест соединения' }).click()
+  await expect(dialog.getByText(/Подключение успешно/)).toBeVisible()
+  await expect(key).toHaveValue('of-mine')
+  expect(model.asked.at(-1)?.headers.authorization).toBe('Bearer of-mine')
+
+  // The one before has kept its own.
+  await address.fill('https://api.openai.com/v1')
+  await dialog.getByRole('button', { name: 'Применить' }).click()
+  await expect(key).toHaveValue('of-openai')
+  await model.close()
+})
+
 test('an address that is typed stands there until it is applied, whatever is stored meanwhile', async ({
   app: { page },
 }) => {

@@ -109,6 +109,8 @@ test('a text on the canvas can be finished when the drawing is changed elsewhere
   await page.evaluate(change => window.api.invoke('items:update', change), change)
   // By then the window has heard of it.
   await page.waitForTimeout(1000)
+  // Nor does a look into another program end it.
+  await field.dispatchEvent('blur')
   await page.keyboard.type(' и офис')
   await expect(field).toHaveValue('Склад и офис')
   expect(await canvas?.evaluate(element => element.isConnected)).toBe(true)
@@ -236,6 +238,54 @@ test('whoever comes to a drawing has the keys on it, and sees it whole beside th
   // The whiteboard would tell of a key that does nothing here.
   await page.keyboard.press('Control+KeyP')
   await expect(page.getByText(/command palette/i)).toBeHidden()
+
+  await page.mouse.move(...(await center(page)))
+  await page.mouse.wheel(0, 5000)
+  await page.getByRole('button', { name: 'Вернуться к содержимому' }).click()
+  await expect(canvas).toBeFocused()
+})
+
+test('an undo takes a shape back to where the arrow keys have moved it from', async ({
+  app: { page },
+}) => {
+  const id = await newDiagram(page)
+  await drawBox(page, 0, 0)
+  await expect.poll(() => storedIds(page, id)).toHaveLength(1)
+  const place = async () => (await storedElements(page, id))[0]?.x ?? 0
+  const start = await place()
+  await page.keyboard.press('ArrowRight')
+  await page.keyboard.press('Shift+ArrowRight')
+  await expect.poll(place).toBe(start + 6)
+  await page.keyboard.press('Control+KeyZ')
+  await expect.poll(place).toBe(start + 1)
+  await page.keyboard.press('Control+KeyZ')
+  await expect.poll(place).toBe(start)
+})
+
+test('what is looked for on the canvas, and what fills it, lies under no panel', async ({
+  app: { page },
+}) => {
+  await newDiagram(page)
+  const surface = (await page.locator('[data-canvas-surface]').boundingBox())!
+  await page.mouse.dblclick(surface.x + surface.width - 80, surface.y + 200)
+  await page.keyboard.type('Склад')
+  await page.keyboard.press('Escape')
+  await choose(page, 'Поиск по холсту')
+  await page.keyboard.type('Склад')
+  const list = (await page.locator('.sidebar').boundingBox())!
+  await expect.poll(async () => (await drawnColumns(page)).last).toBeLessThan(list.x - surface.x)
+  await page.locator('.sidebar').getByRole('button', { name: 'Закрыть' }).click()
+
+  await page.mouse.click(surface.x + 400, surface.y + surface.height - 20)
+  await page.keyboard.press('Control+KeyA')
+  const panel = (await page.locator('.App-menu__left').boundingBox())!
+  await page.keyboard.press('Shift+Digit1')
+  const left = panel.x + panel.width - surface.x
+  const distance = async () => {
+    const { first, last } = await drawnColumns(page)
+    return Math.abs(first + last - left - surface.width)
+  }
+  await expect.poll(distance).toBeLessThan(8)
 })
 
 test('a link on a shape leads to its page', async ({ app: { page } }) => {
@@ -332,11 +382,15 @@ async function storeBody(page: Page, id: string, elements: object[]): Promise<vo
 }
 
 async function storedIds(page: Page, id: string): Promise<string[]> {
+  return (await storedElements(page, id)).map(element => element.id)
+}
+
+async function storedElements(page: Page, id: string): Promise<{ id: string; x: number }[]> {
   const item = await page.evaluate(id => window.api.invoke('items:get', { id }), id)
   const scene = parseDiagramItemBody(item?.body)
   if (scene.kind === 'legacy') throw new Error('No scene is stored')
-  const elements = scene.payload.elements as { id: string; isDeleted: boolean }[]
-  return elements.filter(element => !element.isDeleted).map(element => element.id)
+  const elements = scene.payload.elements as { id: string; x: number; isDeleted: boolean }[]
+  return elements.filter(element => !element.isDeleted)
 }
 
 async function updatedAt(page: Page, id: string): Promise<string | undefined> {

@@ -1,4 +1,6 @@
-import type { Page } from '@playwright/test'
+import { join } from 'node:path'
+import { chromium, type Page } from '@playwright/test'
+import { handOver } from '../../host/hand-over'
 import { expect, leaveWelcome, reload, test } from './app'
 import { openSecondWindow } from './second-window'
 
@@ -11,14 +13,7 @@ test('a window keeps its tabs and sizes beside another one, when it loads anew a
 }) => {
   const { page } = app
   await leaveWelcome(page)
-  await page.evaluate(async () => {
-    const { invoke } = window.api
-    const [project] = await invoke('projects:list')
-    const project_id = project?.id ?? ''
-    for (const title of ['Смета', 'Паспорт', 'Билеты']) {
-      await invoke('items:create', { type: 'note', title, project_id })
-    }
-  })
+  await createPages(page, 'Смета', 'Паспорт', 'Билеты')
   await openPage(page, 'Смета')
   const second = await openSecondWindow(app.home)
   second.page.on('dialog', question => question.accept())
@@ -90,6 +85,54 @@ test('a window shows its own space beside another one, and finds there what it s
   await expect(app.page.getByRole('button', { name: 'Развернуть колонку' })).toHaveCount(1)
 })
 
+test('a tab of another browser finds its pages after it slept, and a copy of it leaves them alone', async ({
+  app,
+}) => {
+  await leaveWelcome(app.page)
+  await createPages(app.page, 'Смета', 'Паспорт')
+  const wish = { files: [], address: null, capture: false, hasWindow: false }
+  const { browserAddress } = (await handOver(app.home, wish)) ?? {}
+  const extension = join(process.cwd(), 'host/window/extension')
+  const browser = await chromium.launchPersistentContext(join(app.home, 'tmp/other'), {
+    executablePath: process.env.ZELKORA_BROWSER,
+    args: [`--disable-extensions-except=${extension}`, `--load-extension=${extension}`],
+    ignoreDefaultArgs: ['--disable-extensions'],
+  })
+  const worker = browser.serviceWorkers()[0] ?? (await browser.waitForEvent('serviceworker'))
+  const ask = (command: 'discard' | 'duplicate' | 'reload', place: number) =>
+    worker.evaluate(
+      async ([command, place]) => {
+        const { tabs } = (globalThis as unknown as { chrome: Record<'tabs', Tabs> }).chrome
+        const tab = (await tabs.query({}))[place]
+        if (tab) await tabs[command](tab.id)
+      },
+      [command, place] as const,
+    )
+  const page = browser.pages()[0] ?? (await browser.newPage())
+  await page.goto(browserAddress ?? '')
+  await expectTabs(page, 'Новая страница')
+  await openPage(page, 'Смета')
+
+  const copying = browser.waitForEvent('page')
+  await ask('duplicate', 0)
+  const copy = await copying
+  await expectTabs(copy, 'Новая страница')
+  await openPage(copy, 'Паспорт')
+  await copy.bringToFront()
+  // Longer than a change of the tabs waits to be kept.
+  await page.waitForTimeout(500)
+  await ask('discard', 0)
+  const waking = browser.waitForEvent('page')
+  await ask('reload', 0)
+  await expectTabs(await waking, 'Новая страница', 'Смета')
+  await browser.close()
+})
+
+interface Tabs
+  extends Record<'discard' | 'duplicate' | 'reload', (id: number) => Promise<unknown>> {
+  query(wanted: object): Promise<{ id: number }[]>
+}
+
 async function goToSpace(page: Page, name: string): Promise<void> {
   await page.getByTestId('space-switcher').click()
   await page.getByRole('menu').getByText(name, { exact: true }).click()
@@ -111,6 +154,14 @@ async function widenSidebar(page: Page, by: number): Promise<void> {
   await page.mouse.move(x + width + by, 400, { steps: 3 })
   await page.mouse.up()
 }
+
+const createPages = (page: Page, ...titles: string[]) =>
+  page.evaluate(async titles => {
+    const { invoke } = window.api
+    const [project] = await invoke('projects:list')
+    const project_id = project?.id ?? ''
+    for (const title of titles) await invoke('items:create', { type: 'note', title, project_id })
+  }, titles)
 
 async function openPage(page: Page, title: string): Promise<void> {
   await page.keyboard.press('Control+KeyK')

@@ -343,6 +343,18 @@ test('another browser shows nothing of a locked store to its tools, though a nam
   await expect(other.getByTestId('unlock-screen')).toBeVisible()
   await expect.poll(() => other.content()).not.toContain(SECRET)
   await browser.close()
+
+  // The end of a name is that its field is left.
+  await unlock(page, 'мастер-пароль')
+  const naming = await openSecondWindow(app.home)
+  await naming.page.getByRole('treeitem', { name: 'Новый проект' }).click()
+  await naming.page.keyboard.press('F2')
+  await naming.page.keyboard.type('Отпуск')
+  await page.evaluate(() => window.api.invoke('storage:lock')).catch(() => {})
+  // The program's own window opens with the other one.
+  await unlock(naming.page, 'мастер-пароль')
+  await expect(page.getByRole('treeitem', { name: 'Отпуск' })).toBeVisible()
+  await naming.browser.close()
 })
 
 // Answers its id.
@@ -370,6 +382,8 @@ async function lockSlowly(page: Page, other: Page, write: () => Promise<void>): 
   await write()
   await makeTrouble(other, 'stall', 0)
   await isLocked
+  // Also over a page that stays behind the screen.
+  await expect(page.getByRole('button', { name: 'Забыли пароль?' })).toBeVisible()
   await unlock(page, 'мастер-пароль')
 }
 

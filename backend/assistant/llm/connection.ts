@@ -1,5 +1,5 @@
+import { modelServer, NO_SERVER } from '../../../shared/assistant/providers'
 import type { LlmSettings } from '../../../shared/settings/record'
-import { modelServer, NO_SERVER } from '../../settings/model-server'
 
 // The stored connection after a change. A key belongs to the server that it was given for: another
 // one never gets it, and it is there again once its user comes back to that server.

@@ -2,8 +2,6 @@ import type { AppliedBatch, AssistantAction } from '../../../shared/assistant/sc
 import { ItemCreatePayload, ItemUpdatePayload } from '../../../shared/channels/item-payloads'
 import { DEFAULT_SPACE_ID } from '../../../shared/projects/spaces'
 import type { ItemChange, Label } from '../../../shared/records'
-import { scheduleWithSeries } from '../../../shared/schedule/occurrence-schedule'
-import { hasSchedule, scheduleSnapshotOf } from '../../../shared/schedule/schedule'
 import type { Basis } from '../../basis'
 import { UserError } from '../../errors'
 import { createItem } from '../../items/create'
@@ -17,7 +15,7 @@ import { labelsNamed } from '../llm/labels'
 import type { AssistantMemory } from '../llm/memory'
 import { hashOfText, rewritableText } from '../llm/read-text'
 import { datesOf, markApplied, requireProposal, type StoredProposal } from './proposals'
-import { proposedSchedule } from './schedule'
+import { proposedSchedule, scheduleByProposal } from './schedule'
 import { keepUndo, type Step } from './undo'
 
 type Needs = Basis & { assistant: AssistantMemory; outsideDocuments: OutsideDocuments }
@@ -158,7 +156,7 @@ async function rewritten(
 
 // Inside a write.
 function carryOut(context: Basis, proposal: StoredProposal, body: string | undefined): Step {
-  const { action, projectId = '', spaceId = DEFAULT_SPACE_ID } = proposal
+  const { action, createdAt, projectId = '', spaceId = DEFAULT_SPACE_ID } = proposal
   switch (action.action) {
     case 'create_project': {
       const { color, due, goal, name } = action
@@ -171,7 +169,8 @@ function carryOut(context: Basis, proposal: StoredProposal, body: string | undef
     case 'update_item': {
       const before = requireItem(context.store, action.id)
       if (body !== undefined) closeVersion(context, before)
-      const change = changeOf(context, action, before, body)
+      const schedule = scheduleByProposal(action.fields, datesOf(before), new Date(createdAt))
+      const change = { ...changeOf(context, action, before, body), ...schedule }
       const { row } = changeItem(context, action.id, change)
       return { kind: 'changed', before, after: row }
     }
@@ -210,15 +209,10 @@ function changeOf(
 ): ItemChange {
   const { labels, priority, status, title } = fields
   const own = JSON.parse(item.labels) as Label[]
-  const dates = datesOf(item)
-  const schedule = proposedSchedule(fields, dates)
   const { id: _, ...change } = ItemUpdatePayload.parse({
     id,
     ...(title !== undefined && { title: title.trim() }),
     ...{ status, priority, body },
-    ...(schedule && hasSchedule(schedule)
-      ? scheduleWithSeries(dates, scheduleSnapshotOf(schedule))
-      : schedule),
     ...(labels && { labels: labelsNamed(context, item.project_id, labels, own) }),
   })
   return change

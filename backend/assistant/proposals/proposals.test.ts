@@ -1,3 +1,4 @@
+import { addHours } from 'date-fns'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../testing'
 import {
@@ -121,6 +122,27 @@ it('gives a series another date with all its events', async () => {
   await ask(says(proposes(change(id, { due_date: '2026-03-10' }))))
   await applyAll()
   expect(JSON.parse(read(id)?.recurrence ?? '')).toEqual(until('2026-03-12'))
+})
+
+// The model reads of each series its current event: the one of Monday, 9 March.
+it.each([
+  ['its events later', { scheduled_at: '2026-03-09T12:00' }, '2026-02-02T12:00', 1, 1],
+  ['its events longer', { scheduled_end_at: '2026-03-09T12:00' }, '2026-02-02T10:00', 2, 1],
+  ['another weekday', { scheduled_at: '2026-03-11T10:00' }, '2026-02-04T10:00', 1, 3],
+])('gives a series %s', async (_name, dates, start, hours, weekday) => {
+  const at = (text: string) => new Date(text).toISOString()
+  const slot = { scheduled_at: at('2026-02-02T10:00'), scheduled_end_at: at('2026-02-02T11:00') }
+  const { id } = add('Планёрка', { ...slot, all_day: false })
+  const rule = { freq: 'weekly', end: { type: 'count', count: 9 }, byWeekday: [1] }
+  app.invoke('items:update', { id, recurrence: JSON.stringify(rule) })
+  await ask(says(proposes(change(id, dates))))
+  await applyAll()
+  const item = read(id)
+  expect(item).toMatchObject({
+    scheduled_at: at(start),
+    scheduled_end_at: addHours(new Date(start), hours).toISOString(),
+  })
+  expect(JSON.parse(item?.recurrence ?? '')).toMatchObject({ ...rule, byWeekday: [weekday] })
 })
 
 it('takes back what it did to an item that lies in the trash', async () => {

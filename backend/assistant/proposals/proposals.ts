@@ -19,7 +19,7 @@ import type { AssistantMemory } from '../llm/memory'
 import { unquoted } from '../llm/quoting'
 import type { Scope } from '../llm/scope'
 import { parseAction } from './action-blocks'
-import { dayOf, proposedSchedule } from './schedule'
+import { dayOf, proposedSchedule, scheduleByProposal } from './schedule'
 
 // What the assistant proposes is checked, bounded and stored here before the user sees it. Only he
 // can have it carried out.
@@ -92,7 +92,8 @@ export class Proposer {
     if (!item || item.locked === 1 || !this.isAllowed(item.project_id)) return null
     if (fields.body !== undefined && (item.type === 'diagram' || !this.readBodies.has(id)))
       return null
-    if (fields.title?.trim() === '' || proposedSchedule(fields, datesOf(item)) === null) return null
+    const schedule = scheduleByProposal(fields, datesOf(item), this.context.now())
+    if (fields.title?.trim() === '' || schedule === null) return null
     const known = this.withKnownNames(fields, item.project_id)
     if (Object.keys(known).length === 0) return null
     return {

@@ -132,6 +132,7 @@ function checkItem(root: HTMLElement, isDone: boolean, line: Node[]): Element {
 }
 
 const LINE = /^(?:DIV|P|UL|OL|LI|TABLE|TR|PRE|H[1-6]|BLOCKQUOTE)$/
+const BREAK = new RegExp(`^BR$|${LINE.source}`)
 
 // Of code: each line is a block, but the first one need not be, or ends with a break.
 function linesOf(block: Element): string {
@@ -141,16 +142,26 @@ function linesOf(block: Element): string {
   }
   const read = (parent: Element) => {
     for (const node of parent.childNodes) {
-      if (node.nodeName === 'BR') text += '\n'
-      else if (node.nodeType === 1) {
-        const isLine = LINE.test(node.nodeName)
-        if (isLine) endLine()
-        read(node as Element)
-        if (isLine) endLine()
-        // What parts the elements in the file is no text.
-      } else if (!/^\s*\n\s*$/.test(node.textContent ?? '')) text += node.textContent ?? ''
+      const isLine = LINE.test(node.nodeName)
+      if (isLine) endLine()
+      if (node.nodeName === 'BR' || (isLine && isEmpty(node as Element))) text += '\n'
+      else if (node.nodeType === 1) read(node as Element)
+      else text += textBeside(node)
+      if (isLine) endLine()
     }
   }
   read(block)
   return text.replace(/\n$/, '')
+}
+
+function isEmpty(line: Element): boolean {
+  return line.textContent === '' && !line.querySelector('br, div, p')
+}
+
+// Between lines that are elements, what parts them in the file is no text.
+function textBeside({ nextSibling, previousSibling, textContent }: Node): string {
+  const text = textContent ?? ''
+  const isBetween = [previousSibling, nextSibling].some(node => BREAK.test(node?.nodeName ?? ''))
+  if (isBetween && /^\s*\n\s*$/.test(text)) return ''
+  return previousSibling?.nodeName === 'BR' ? text.replace(/^\r?\n/, '') : text
 }

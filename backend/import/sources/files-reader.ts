@@ -132,6 +132,9 @@ export class FilesReader implements SourceReader {
     const reason = this.naming.skipReason?.(path, paths)
     if (reason) return { ...found, kind: 'skip', reason }
     const isPage = isMarkdown(file) || this.naming.isPage?.(file)
+    if (ATTACHED.test(path) && size <= LARGE_FILE_COPY_CEILING_BYTES) {
+      return { ...found, kind: 'asset' }
+    }
     if (isPage && size <= DIAGRAM_DROP_MAX_BYTES) return { ...found, kind: 'page' }
     if (isExcalidrawFileName(file) && size <= DIAGRAM_DROP_MAX_BYTES) {
       return { ...found, kind: 'diagram' }
@@ -184,6 +187,9 @@ export class FilesReader implements SourceReader {
     return { ...item, ...converted, updatedAt: converted.updatedAt ?? item.updatedAt }
   }
 }
+
+// Where our own exports keep the files of pages. Texts among them are files too.
+const ATTACHED = /(?:^|\/)(?:_attachments|[^/]+\.assets)\/[nt]_[a-z\d]{16}\//
 
 // Without their ids, the folders of two pages called "Встреча" would become one. By their paths, so that
 // a later import names them the same.

@@ -160,7 +160,7 @@ export class LocalFiles {
 function isMendedName(name: string, known: string): boolean {
   const { name: start, ext } = posix.parse(shortFileName(sanitizeFileName(known, '')))
   if (!start || /[\\/]/.test(known) || !name.startsWith(start) || !name.endsWith(ext)) return false
-  return /^(?:-\d+)?$/.test(name.slice(start.length, name.length - ext.length))
+  return /^(?:-\d{1,3})?$/.test(name.slice(start.length, name.length - ext.length))
 }
 
 // Systems differ in how they write letters with signs, and programs in whether case counts.

@@ -1,43 +1,58 @@
 import { isUtf8 } from 'node:buffer'
 import PostalMime, { type Email } from 'postal-mime'
+import { withoutFiles, withWholeFiles } from './mail-files'
 
 // Older programs wrote e-mails in the letters of their system, without a word about it: subjects and
 // names of files everywhere, and texts that name no charset, or one without such letters.
-export async function parseMail(bytes: Buffer): Promise<Email> {
-  const mail = await PostalMime.parse(isUtf8(bytes) ? bytes : withNamedLetters(bytes, false))
-  if (!isMisread(mail)) return mail
-  const other = await PostalMime.parse(withNamedLetters(bytes, true))
-  return isMisread(other) ? mail : other
+export async function parseMail(file: Buffer): Promise<Email> {
+  const bytes = withWholeFiles(file)
+  const mail = await PostalMime.parse(bytes)
+  const charset = MISREAD.test(wordsOf(mail)) ? await betterCharset(mail, bytes) : null
+  return withWesternSigns(charset ? await PostalMime.parse(withNamedLetters(bytes, charset)) : mail)
 }
 
-// In no western language four such letters follow each other.
-function isMisread({ html = '', text = '' }: Email): boolean {
-  return /\ufffd|[À-ÿ]{4}/.test(`${text} ${html}`)
+// Null: none makes more sense than what the e-mail says itself.
+async function betterCharset(mail: Email, bytes: Buffer): Promise<string | null> {
+  const words = withoutFiles(bytes)
+  let best = { charset: null as string | null, readability: readability(mail) }
+  for (const charset of CHARSETS) {
+    const other = readability(await PostalMime.parse(withNamedLetters(words, charset)))
+    if (other > best.readability) best = { charset, readability: other }
+  }
+  return best.charset
 }
 
-function withNamedLetters(bytes: Buffer, areTextsMisread: boolean): Buffer {
-  const mail = bytes.toString('latin1')
-  const charset = charsetOf(mail)
+const CHARSETS = ['utf-8', 'windows-1252', 'windows-1251', 'koi8-r']
+const MISREAD = /\ufffd|[À-ÿ]{4}|[ÂÃÐÑ][\x80-\xbf]/
+// What no word holds in any language: letters of two alphabets, and those of UTF-8 taken one by one.
+const ODD = /\ufffd|[A-Za-z](?=[А-яё])|[А-яё](?=[A-Za-z])|[ÂÃÐÑ][\x80-\xbf]/g
+// The most frequent ones, half of any Russian text. French has single letters too.
+const RUSSIAN = /(?<=[а-яё])[оеаинт]/gi
+const LOOKED_AT_CHARS = 200_000
+
+function readability(mail: Email): number {
+  const words = wordsOf(mail)
+  const count = (letters: RegExp) => words.match(letters)?.length ?? 0
+  return count(RUSSIAN) - 5 * count(ODD)
+}
+
+function wordsOf({ attachments, html = '', subject = '', text = '' }: Email): string {
+  const names = attachments.map(({ filename }) => filename)
+  return [subject, ...names, text, html].map(each => each?.slice(0, LOOKED_AT_CHARS)).join('\n')
+}
+
+function withNamedLetters(bytes: Buffer, charset: string): Buffer {
   const decoder = new TextDecoder(charset)
-  const named = mail.replace(HEADERS, headers => {
+  const named = bytes.toString('latin1').replace(HEADERS, headers => {
     const raw = Buffer.from(headers, 'latin1')
     const readable = isUtf8(raw) ? headers : Buffer.from(decoder.decode(raw)).toString('latin1')
-    return areTextsMisread ? withCharset(readable, charset) : readable
+    return withCharset(readable, charset)
   })
   return Buffer.from(named, 'latin1')
 }
 
 // Those of the e-mail, and of each of its parts.
 const HEADERS = /(?:^|\n--[^\r\n]+\r?\n(?=Content-))[\s\S]*?(?=\r?\n\r?\n|$)/gi
-
-function charsetOf(mail: string): string {
-  const named = /charset="?(koi8-r|windows-1251)/i.exec(mail)?.[1]
-  if (named) return named
-  // Most letters are small ones. They lie where the other one has its capitals.
-  const beginning = mail.slice(0, 100_000)
-  const count = (letters: RegExp) => beginning.match(letters)?.length ?? 0
-  return count(/[\xc0-\xdf]/g) > count(/[\xe0-\xff]/g) ? 'koi8-r' : 'windows-1251'
-}
 
 function withCharset(headers: string, charset: string): string {
   if (!/^content-type:/im.test(headers)) {
@@ -51,3 +66,19 @@ function withCharset(headers: string, charset: string): string {
 
 const WITHOUT_LETTERS =
   /charset="?(?:us-ascii|ascii|iso-8859-1|latin1|windows-1252|unknown-8bit|x-unknown)\b"?/i
+
+// Node 20 takes windows-1252 for Latin-1, which has control signs in the place of quotes, dashes and
+// the euro.
+function withWesternSigns<Part>(part: Part): Part {
+  // Each part keeps its form.
+  if (typeof part === 'string') return part.replace(CONTROL_SIGNS, westernSign) as Part
+  if (Array.isArray(part)) return part.map(withWesternSigns) as Part
+  if (part?.constructor !== Object) return part
+  return Object.fromEntries(
+    Object.entries(part).map(([name, inner]) => [name, withWesternSigns(inner)]),
+  ) as Part
+}
+
+const CONTROL_SIGNS = /[\x80-\x9f]/g
+const SIGNS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
+const westernSign = (sign: string) => SIGNS.charAt(sign.charCodeAt(0) - 0x80)

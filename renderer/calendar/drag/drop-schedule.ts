@@ -7,13 +7,13 @@ import {
   TRAY_DROP_DURATION_MINUTES,
 } from '../../../shared/schedule/calendar-slots'
 import { buildMoment, localTimeString, safeParseISO } from '../../../shared/schedule/days'
+import { scheduleAfterMove } from '../../../shared/schedule/event-move'
 import { type SchedulePatch, scheduleSnapshotOf } from '../../../shared/schedule/schedule'
 import { formatDateTimePreview } from '../../../shared/schedule/schedule-labels'
 import { DEFAULT_LOCALE } from '../../../shared/settings/record'
 import { itemById, useItemsStore } from '../../items'
 import { readCachedLocale } from '../../ui'
 import { useCalendarView } from '../calendar-view'
-import { scheduleAfterMove } from '../schedule/event-move'
 import { rescheduleWithUndo } from '../schedule/reschedule'
 import type { Schedule } from './drop-intents'
 

@@ -11,6 +11,7 @@ import {
   eventDurationMs,
   getScheduleDurationMs,
 } from '../../../shared/schedule/calendar-slots'
+import { pulledDurationMs, scheduleAfterMove } from '../../../shared/schedule/event-move'
 import { resolveItemId } from '../../../shared/schedule/occurrence-schedule'
 import {
   formatDateTimePreview,
@@ -19,14 +20,14 @@ import {
 import { DEFAULT_LOCALE } from '../../../shared/settings/record'
 import { duplicateItem, itemById, resolveCalendarClickAction, useItemsStore } from '../../items'
 import { useAppStore } from '../../shell'
-import { readCachedLocale, translateCached as t } from '../../ui'
+import { readCachedLocale, translateCached as t, uiPlatform } from '../../ui'
 import { setCalendarDrag } from '../drag/calendar-drag'
 import { dropTask, dropTimeCard } from '../drag/drop-schedule'
 import { beginTrayDrag, finishTrayDrag, stopTrayDrag } from '../drag/tray-drag'
 import { beginTreeDrag, finishTreeDrag, stopTreeDrag, takeCancelledDrag } from '../drag/tree-drag'
+import { resolveCalendarEventIdAtTarget } from '../grid/event-content'
 import { sourceOf } from '../model/grid-event'
 import { quickAddCommands } from '../quick-add/quick-add-commands'
-import { pulledDurationMs, scheduleAfterMove } from '../schedule/event-move'
 import { rescheduleWithUndo } from '../schedule/reschedule'
 import { doneColumnOf } from '../schedule/unschedule'
 import { completeItem, requestEventDelete } from './event-actions'
@@ -112,6 +113,15 @@ export const GESTURES: CalendarOptions = {
     if (takeCancelledDrag() || !itemId) return
     void dropTask(itemId, date, allDay)
   },
+}
+
+// The grid takes every press with Ctrl for a right click, as it is on a Mac: elsewhere nothing would be
+// dragged by it, and so nothing copied. The drop tells by itself whether the key is held.
+export function allowCopyingPress(press: MouseEvent): void {
+  if (!press.ctrlKey || uiPlatform() === 'darwin') return
+  if (resolveCalendarEventIdAtTarget(press.target)) {
+    Object.defineProperty(press, 'ctrlKey', { value: false })
+  }
 }
 
 export function endGestures(): void {

@@ -22,6 +22,7 @@ import { hiddenDaysOf, scrollTimeForWorkDay } from '../model/visible-days'
 import { quickAddCommands } from '../quick-add/quick-add-commands'
 import { drawEventWith } from './event-content'
 import { connectGrid } from './grid-api'
+import { useHoursInView } from './hours-in-view'
 
 const HOURS = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
 
@@ -100,6 +101,7 @@ export const CalendarGrid = memo(function CalendarGrid({
   )
   const slotMax = useMemo(() => resolveSlotMaxTime(workDayEnd, events), [workDayEnd, events])
   const scrollTime = useMemo(() => scrollTimeForWorkDay(workDayStart, new Date()), [workDayStart])
+  useHoursInView(slotMin, slotMax, scrollTime)
   const connect = useCallback(
     (grid: FullCalendar | null) => connectGrid(grid?.getApi() ?? null),
     [],

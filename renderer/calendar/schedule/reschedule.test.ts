@@ -2,11 +2,11 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import type { Item } from '../../../shared/records'
+import { type EventMove, scheduleAfterMove } from '../../../shared/schedule/event-move'
 import { itemOperations } from '../../items'
 import { connectWorkspacePorts, useAppStore } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { useToastStore } from '../../ui'
-import { type EventMove, scheduleAfterMove } from './event-move'
 import { rescheduleWithUndo } from './reschedule'
 import { rescheduleUndo } from './reschedule-undo'
 import { runUnschedule } from './unschedule'
@@ -64,6 +64,14 @@ it('keeps the days of a series whose rule moves along', async () => {
   expect(stored()).toMatchObject({ due_date: '2026-03-04', due_end_date: '2026-03-06' })
   await rescheduleUndo.run()
   expect(stored()).toMatchObject({ ...SPAN, recurrence })
+})
+
+it('says so when the date was changed elsewhere since, and leaves that', async () => {
+  await move('2026-03-10T10:00')
+  backend.invoke('calendar:reschedule', { id: item.id, due: '2026-03-20' })
+  expect(await rescheduleUndo.run()).toBe(false)
+  expect(stored()).toMatchObject({ due_date: '2026-03-20' })
+  expect(shown()).toEqual([expect.stringMatching(/^Страница изменилась/)])
 })
 
 it('offers the change before it again when one fails', async () => {

@@ -1,13 +1,17 @@
 import type { Item } from '../../../shared/records'
 import { scheduleAtNewPlace } from '../../../shared/schedule/calendar-slots'
-import { type SchedulePatch, scheduleSnapshotOf } from '../../../shared/schedule/schedule'
+import type { ScheduleChange } from '../../../shared/schedule/event-move'
+import {
+  type SchedulePatch,
+  schedulePatchIsNoop,
+  scheduleSnapshotOf,
+} from '../../../shared/schedule/schedule'
 import { enqueueScheduleWrite } from '../../board'
 import { itemById, itemOperations, useItemsStore } from '../../items'
 import { flushBeforeItemChange } from '../../shell'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { whileEventsMove } from '../calendar-events'
 import { flashEvents } from '../grid/flash'
-import type { ScheduleChange } from './event-move'
 import { rescheduleUndo } from './reschedule-undo'
 
 // All changes of dates that the calendar makes, and how they are taken back.
@@ -87,7 +91,14 @@ function tellFailure(error: unknown): void {
 // All fields: whatever the schedule was, it is the same again.
 async function writeBack(moved: Item, before: SchedulePatch): Promise<boolean> {
   try {
-    await whileEventsMove(() => enqueueScheduleWrite(() => itemOperations.takeBack(before, moved)))
+    const item = await whileEventsMove(() =>
+      enqueueScheduleWrite(() => itemOperations.takeBack(before, moved)),
+    )
+    // Another window has given it another date since: that one stays.
+    if (!schedulePatchIsNoop(before, item)) {
+      useToastStore.getState().push(t('calendar.toBoardStale'), 'info')
+      return false
+    }
     flashEvents(moved.id)
     return true
   } catch (error) {

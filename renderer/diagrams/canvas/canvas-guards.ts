@@ -25,9 +25,12 @@ export const CANVAS_OPTIONS: ExcalidrawProps['UIOptions'] = {
 // The end of a text gives the whiteboard the keyboard, also when it ends because one goes on writing
 // somewhere else. Answers how to stop.
 export function leaveFocusElsewhere(host: HTMLElement): () => void {
-  const leave = ({ target, relatedTarget }: FocusEvent) => {
-    const isText = target instanceof Element && target.matches('textarea')
-    if (!isText || !(relatedTarget instanceof Node) || host.contains(relatedTarget)) return
+  const leave = (event: FocusEvent) => {
+    const { target, relatedTarget } = event
+    if (!(target instanceof Element && target.matches('textarea'))) return
+    // Whoever looks into another program comes back to it.
+    if (target === document.activeElement) event.stopPropagation()
+    if (!(relatedTarget instanceof Node) || host.contains(relatedTarget)) return
     // The whiteboard asks for the focus before this event is over, and gets none without the
     // attribute.
     const canvas = host.querySelector('.excalidraw-container')
@@ -136,3 +139,21 @@ export function keepMenuInside({ currentTarget: host }: MouseEvent<HTMLElement>)
 }
 
 const MENU_MARGIN_PX = 8
+
+// So it does with what covers its canvas: a text that was found stayed under the list of the search,
+// and a drawing was fitted into a part of the free place. It asks its container for them.
+export function keepClearOfPanels(host: HTMLElement): void {
+  const container = host.querySelector('.excalidraw-container')
+  if (!container) return
+  const find = (selector: string) => Element.prototype.querySelector.call(container, selector)
+  container.querySelector = (selector: string) => {
+    const found = find(selector)
+    if (!found || !PANELS.has(selector)) return found
+    const { x, y, width, height } = found.getBoundingClientRect()
+    const corner = container.getBoundingClientRect()
+    const place = new DOMRect(x - corner.x, y - corner.y, width, height)
+    return Object.create(found, { getBoundingClientRect: { value: () => place } })
+  }
+}
+
+const PANELS = new Set(['.sidebar', '.App-menu__left'])

@@ -3,7 +3,7 @@ import { NodeSelection, Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
-import { acceptText } from '../../workspace'
+import { giveText } from '../../workspace'
 import * as commands from '../commands'
 import { moveBlockDown, moveBlockUp } from '../input/block-move'
 import { setTextColor } from '../toolbar/formatting'
@@ -116,6 +116,28 @@ describe('typing', () => {
       expect(session?.getValue()).toMatch(/^<p>до<\/p><(hr|table|div).*<p>и после<\/p>$/)
     },
   )
+
+  it.each([
+    ['at its beginning', '', '<p>!</p><p id>раздва</p>'],
+    ['in its middle', 'раз', '<p id>раз!</p><p>два</p>'],
+    ['at its end', 'два', '<p id>раздва!</p>'],
+  ])('a link to a line leads to its text after Enter %s', (_place, behind, after) => {
+    for (const [start, end] of [
+      ['', ''],
+      ['<ul><li>', '</li></ul>'],
+    ]) {
+      open(`${start}<p data-anchor-id="b1">раздва</p>${end}`)
+      const { view } = session!
+      if (behind) caretAt(behind)
+      const { from } = view.state.selection
+      press('Enter')
+      view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from)))
+      type('!')
+      const value = session!.getValue().replace(' data-anchor-id="b1"', ' id')
+      expect(value.replace(/<.?(ul|li)>|<p><br><.p>/g, '')).toBe(after)
+      session!.destroy()
+    }
+  })
 
   it('ends a page behind its last line', () => {
     open('<p>а<br>б<br>в</p>')
@@ -676,7 +698,7 @@ describe('the owner and its text', () => {
     caretAt('конец')
     type('!')
     const written = '<p>новое начало</p><p>ещё</p><p>конец!</p><p>и всё</p>'
-    acceptText('note-1', written)
+    giveText('note-1', written, 'accepted')
     session!.showValue(written)
     session!.undo()
     expect(session!.getValue()).toBe('<p>начало</p><p>конец!</p>')

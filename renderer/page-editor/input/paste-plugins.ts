@@ -204,6 +204,7 @@ export function pastePlugin(): Plugin {
   const reader = new ForeignReader()
   let isForeign = true
   let drop: DragEvent | null = null
+  let endsWithFrame = false
   // What is dropped comes elsewhere than what is pasted.
   const placeIn = (view: EditorView): ResolvedPos => {
     // An event has no phase any more once it is over.
@@ -212,11 +213,14 @@ export function pastePlugin(): Plugin {
   }
   return new Plugin({
     // One goes on behind what was pasted. The library selects a block, so that the next letter would
-    // take its place, and behind several it looks for the next text, be it in another cell.
+    // take its place, and behind several it looks for the next text, be it in another cell, or in the
+    // last one of a table that ends the page.
     appendTransaction(transactions, before, state) {
       const end = pastedEnd(transactions)
       const { selection, tr } = state
-      if (end === null || (selection instanceof TextSelection && selection.to <= end)) return null
+      if (end === null) return null
+      const isText = selection instanceof TextSelection
+      if (isText && selection.to <= end && !endsWithFrame) return null
       const $end = state.doc.resolve(end)
       return $end.nodeBefore?.isTextblock
         ? tr.setSelection(Selection.near($end, -1))
@@ -228,6 +232,8 @@ export function pastePlugin(): Plugin {
       handlePaste(view, event, slice) {
         const { html, text } = readClipboard(event)
         if (isForeign && html) alignEmptyLine(view, slice)
+        const { lastChild } = slice.content
+        endsWithFrame = slice.openEnd === 0 && lastChild?.isBlock === true && !lastChild.isTextblock
         return text + html === '' && event.clipboardData?.items?.length === 0
       },
       clipboardParser: reader,

@@ -419,6 +419,22 @@ it.each([
   expect([cell?.textContent, next?.textContent]).toEqual(['1раздальше', '2'])
 })
 
+const columns =
+  '<div class="note-layout"><div class="note-layout-row"><div class="note-layout-col"><p></p></div><div class="note-layout-col"><p>2</p></div></div></div>'
+it.each([
+  ['a table into an empty page', '', '<p></p>', 1],
+  ['a table into a column', '', columns, 4],
+  ['a text and its table into an empty page', '<p>план</p>', '<p></p>', 1],
+])('one goes on below %s', (_name, above, html, caret) => {
+  const editor = open(html)
+  const { doc, tr } = editor.view.state
+  editor.view.dispatch(tr.setSelection(TextSelection.create(doc, caret)))
+  const table = cells('<td><p>а</p></td><td><p>б</p></td>')
+  paste(above + table, editor)
+  editor.view.dispatch(editor.view.state.tr.insertText('дальше'))
+  expect(editor.getValue()).toContain(`${above}${table}<p>дальше</p>`)
+})
+
 it('lines pasted into an empty cell leave the picture below it', () => {
   const picture = '<figure class="note-img-figure"><img src="data:image/png;base64,AA=="></figure>'
   const { view } = open(cells('<td><p></p></td>', `<td>${picture}</td>`))

@@ -3,6 +3,7 @@ import { Text } from '@codemirror/state'
 import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import { SEARCH_COUNT_CAP } from '../../../shared/limits'
+import { HIDDEN_SIGNS, withoutHiddenSigns } from '../../../shared/text/hidden-signs'
 import { readBlockText, replaceInBlockText, type TextRange } from './block-texts'
 
 // Finds text in a page. Each block is searched for itself, with the rules by which text
@@ -44,6 +45,8 @@ interface SearchBlock {
   pos: number
   node: Node
   text: Text
+  // The places of the signs that the text here lacks.
+  hidden: readonly number[]
   // The block keeps its text for itself.
   isApart: boolean
   // Not to be replaced.
@@ -62,38 +65,44 @@ function searchBlocks(doc: Node): SearchBlock[] {
     const own = readBlockText(node)
     if (own) {
       hasFixed ||= own.isFixed
-      const text = Text.of(own.text.split('\n'))
-      blocks.push({ pos, node, text, isApart: true, isFixed: own.isFixed })
+      blocks.push({ pos, node, ...searchedText(own.text), isApart: true, isFixed: own.isFixed })
     }
     if (!node.isTextblock) return true
     // A letter for each position, so that a place in the text is one in the page.
     const text = node.textBetween(0, node.content.size, null, leaf =>
       leaf.type.name === 'hard_break' ? '\n' : '\ufffc',
     )
-    const lines = Text.of(text.split('\n'))
-    if (text) blocks.push({ pos, node, text: lines, isApart: false, isFixed: false })
+    if (text) blocks.push({ pos, node, ...searchedText(text), isApart: false, isFixed: false })
     return false
   })
   if (!hasFixed) blocksOfDoc.set(doc, blocks)
   return blocks
 }
 
+function searchedText(text: string): Pick<SearchBlock, 'text' | 'hidden'> {
+  const typed = withoutHiddenSigns(text)
+  const signs = typed === text ? [] : text.matchAll(HIDDEN_SIGNS)
+  return { text: Text.of(typed.split('\n')), hidden: Array.from(signs, ({ index }) => index) }
+}
+
 export function searchNote(
   doc: Node,
-  search: string,
+  typed: string,
   flags: NoteSearchFlags,
   cap = SEARCH_COUNT_CAP,
 ): NoteSearchOutcome {
+  const search = withoutHiddenSigns(typed)
   if (search === '') return NOTHING_SOUGHT
   const query = new SearchQuery({ search, ...flags })
   if (!query.valid) return { matches: [], capped: false, invalid: true, replaceable: false }
   const matches: NoteMatch[] = []
   let hasEmpty = false
   let isWhole = !flags.regexp
-  for (const { pos, node, text, isApart, isFixed } of searchBlocks(doc)) {
+  for (const { pos, node, text, hidden, isApart, isFixed } of searchBlocks(doc)) {
     const cursor = query.getCursor(text)
     for (let hit = cursor.next(); !hit.done; hit = cursor.next()) {
-      const { from, to } = hit.value
+      const from = placeAmong(hidden, hit.value.from)
+      const to = placeAmong(hidden, hit.value.to)
       if (from === to) {
         hasEmpty = true
         continue
@@ -112,6 +121,15 @@ export function searchNote(
     }
   }
   return { matches, capped: false, invalid: hasEmpty && matches.length === 0, replaceable: isWhole }
+}
+
+function placeAmong(hidden: readonly number[], found: number): number {
+  let place = found
+  for (const sign of hidden) {
+    if (sign > place) break
+    place += 1
+  }
+  return place
 }
 
 // From the last to the first: the others keep their places.

@@ -15,7 +15,7 @@ import {
   TabHeader,
 } from '../widgets'
 import { listModels, testConnection, useConnectionCheck } from './connection-check'
-import { applyTypedEndpoints, useShownEndpoint } from './endpoint-apply'
+import { applyTypedEndpoints, typeKey, useShownEndpoint, useShownKey } from './endpoint-apply'
 import { EndpointRow } from './endpoint-row'
 import { ServerFields } from './server-fields'
 
@@ -38,7 +38,7 @@ export function ConnectionTab({ settings: { llm }, change }: TabProps) {
       <TabHeader title={t('settings.connTitle')} hint={t('settings.connHint')} />
       <div className="flex flex-col gap-3.5">
         <ServerFields {...part} isLocal={isLocal} />
-        <KeyField {...part} isLocal={isLocal} />
+        <KeyField llm={llm} isLocal={isLocal} />
         <ModelField {...part} isLocal={isLocal} />
         <ConnectionTest />
       </div>
@@ -50,8 +50,9 @@ export function ConnectionTab({ settings: { llm }, change }: TabProps) {
   )
 }
 
-function KeyField({ llm, change, isLocal }: LlmPartProps & { isLocal: boolean }) {
+function KeyField({ llm, isLocal }: Pick<LlmPartProps, 'llm'> & { isLocal: boolean }) {
   const t = useT()
+  const apiKey = useShownKey(llm)
   const isKeptOpenly = useIsKeptOpenly()
   const hint = (
     {
@@ -66,11 +67,11 @@ function KeyField({ llm, change, isLocal }: LlmPartProps & { isLocal: boolean })
         autoComplete="off"
         aria-label={t('settings.connApiKey')}
         placeholder={isLocal ? t('settings.connApiKeyPlaceholderLocal') : ''}
-        value={llm.apiKey ?? ''}
-        onChange={event => change({ apiKey: event.target.value })}
+        value={apiKey}
+        onChange={event => typeKey(event.target.value)}
       />
       {hint && <Hint className="mt-1">{t(hint)}</Hint>}
-      {llm.apiKey && isKeptOpenly && (
+      {apiKey && isKeptOpenly && (
         <p className="mt-1 text-chrome-xs text-warning">{t('settings.apiKeyPlaintext')}</p>
       )}
     </Field>

@@ -1,8 +1,9 @@
 import { create } from 'zustand'
+import { modelServer } from '../../../shared/assistant/providers'
 import type { SetEndpointAnswer } from '../../../shared/channels/llm'
 import type { LlmSettings } from '../../../shared/settings/record'
 import { invoke } from '../../ui'
-import { readSettings, saveNow } from '../draft'
+import { changeSettings, draftOf, readSettings, saveNow, useDraft } from '../draft'
 import { forgetConnectionCheck } from './connection-check'
 
 export type EndpointField = 'endpoint' | 'proxyEndpoint'
@@ -15,15 +16,45 @@ interface TypedEndpoint {
   address?: string
 }
 
+interface TypedServer extends Record<EndpointField, TypedEndpoint> {
+  // Typed for the server that stands in the dialog, while requests still go to another one.
+  apiKey?: string | undefined
+}
+
 // The addresses aren't saved with the other settings, so they are no part of the draft: where the
 // key goes is asked for outside of the page. Kept while another tab shows.
-export const useTypedEndpoints = create<Record<EndpointField, TypedEndpoint>>(() => ({
+export const useTypedEndpoints = create<TypedServer>(() => ({
   endpoint: { status: null },
   proxyEndpoint: { status: null },
 }))
 
 export function useShownEndpoint(field: EndpointField, stored: LlmSettings): string {
   return useTypedEndpoints(state => state[field].address) ?? stored[field] ?? ''
+}
+
+// That of the server whose address stands there.
+export function useShownKey(stored: LlmSettings): string {
+  const typed = useTypedEndpoints()
+  return (isOtherServer(stored, typed) ? typed.apiKey : stored.apiKey) ?? ''
+}
+
+export function typeKey(apiKey: string): void {
+  if (isOtherServerShown()) useTypedEndpoints.setState({ apiKey })
+  else changeSettings(({ llm }) => ({ llm: { ...llm, apiKey } }))
+}
+
+function isOtherServerShown(): boolean {
+  const stored = draftOf(useDraft.getState())?.llm
+  return stored !== undefined && isOtherServer(stored, useTypedEndpoints.getState())
+}
+
+function isOtherServer(stored: LlmSettings, { endpoint, proxyEndpoint }: TypedServer): boolean {
+  const shown = {
+    ...stored,
+    endpoint: endpoint.address ?? stored.endpoint,
+    proxyEndpoint: proxyEndpoint.address ?? stored.proxyEndpoint,
+  }
+  return modelServer(shown) !== modelServer(stored)
 }
 
 const newest = { endpoint: 0, proxyEndpoint: 0 }
@@ -38,15 +69,22 @@ export function typeEndpoint(field: EndpointField, address: string): void {
 }
 
 export function forgetTypedEndpoints(): void {
+  forgetTypedKey()
   show('endpoint', { status: null })
   show('proxyEndpoint', { status: null })
+}
+
+export function forgetTypedKey(): void {
+  useTypedEndpoints.setState({ apiKey: undefined })
 }
 
 // True: requests go there from now on.
 export async function applyEndpoint(field: EndpointField, address: string): Promise<boolean> {
   show(field, { status: null, address })
   const own = newest[field]
-  // A key that was typed just now is one for the present server.
+  // It was for a server that was typed in between.
+  if (!isOtherServerShown()) forgetTypedKey()
+  // A key that was typed before the address is one for the present server.
   await saveNow().catch(() => {})
   const answer = await invoke('llm:set-endpoint', {
     field,
@@ -60,7 +98,17 @@ export async function applyEndpoint(field: EndpointField, address: string): Prom
   if (own === newest[field]) {
     show(field, answer.ok ? { status: 'applied' } : { status: answer.reason, address })
   }
+  if (answer.ok) await storeTypedKey()
   return answer.ok
+}
+
+async function storeTypedKey(): Promise<void> {
+  const { apiKey } = useTypedEndpoints.getState()
+  // The other address may still stand there alone.
+  if (apiKey === undefined || isOtherServerShown()) return
+  forgetTypedKey()
+  typeKey(apiKey)
+  await saveNow().catch(() => {})
 }
 
 // For whoever tries the connection or leaves the dialog: he means what he has typed.

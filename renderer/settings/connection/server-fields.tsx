@@ -9,7 +9,12 @@ import { Select, useT } from '../../ui'
 import { saveNow } from '../draft'
 import { Field, Hint } from '../widgets'
 import type { LlmPartProps } from './connection-tab'
-import { applyEndpoint, useShownEndpoint, useTypedEndpoints } from './endpoint-apply'
+import {
+  applyEndpoint,
+  forgetTypedKey,
+  useShownEndpoint,
+  useTypedEndpoints,
+} from './endpoint-apply'
 import { EndpointRow, EndpointStatus } from './endpoint-row'
 
 const PROVIDERS: readonly LlmProvider[] = [
@@ -30,6 +35,7 @@ export function ServerFields({ llm, change, isLocal }: LlmPartProps & { isLocal:
     const provider = PROVIDERS.find(each => each === value)
     if (!provider) return
     // A key that was typed just now is one for the provider before.
+    forgetTypedKey()
     await saveNow().catch(() => {})
     change({ provider })
     setIsRevealed(false)

@@ -6,14 +6,14 @@ import {
   flushPendingSettingsWrites,
   keepComposerDrafts,
 } from '../../shell'
-import { GOES_WHEN_LEFT_ATTR, invoke, on } from '../../ui'
+import { endRestOfFocus, invoke, on } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { persistWaitingHistories } from '../history/undo-cache'
 import { flushPendingSessionSnapshot } from '../session/session-writer'
 import { keepView } from '../session/view-over-lock'
 import { heldTabs } from '../state'
 import { TITLE_FIELD_ATTR } from '../ui/use-title-field'
-import { hasTypedFields, settleTypedFields } from './typed-fields'
+import { hasTypedFields, settleTypedFields, staysOverLock } from './typed-fields'
 
 // Before the program ends, or the window closes for good, the backend asks for everything
 // that still waits here. It keeps the window open when the answer is no.
@@ -76,12 +76,17 @@ async function flushLegs(legs: readonly Leg[], purpose: Purpose): Promise<boolea
 }
 
 // A name that is being typed counts when its field is left. What is still typed then is for that name
-// and for no page: it goes on in the field, or nowhere when that has gone. Over a lock such a field
-// stays as it is.
+// and for no page: it goes on in the field, or nowhere when that has gone. Where the window stays over
+// a lock, so does such a field.
 function leaveField(isLock: boolean): void {
+  flushSync(endRestOfFocus)
   const field = nameField()
-  if (!field || (isLock && field.matches(`[${GOES_WHEN_LEFT_ATTR}]`))) return
-  flushSync(() => field.blur())
+  if (!field || (isLock && staysOverLock(field))) return
+  flushSync(() => {
+    field.blur()
+    // With the user in another program the browser says nothing.
+    endRestOfFocus()
+  })
   if (field.isConnected) {
     field.focus({ preventScroll: true })
     return

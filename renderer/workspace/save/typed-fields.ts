@@ -63,12 +63,17 @@ export function settleTypedFields(): void {
   for (const field of typed) if (!field.isConnected || !isWaiting(field)) typed.delete(field)
 }
 
+export function hasTypedFields(): boolean {
+  return mayStay() && [...typed].some(field => field.isConnected)
+}
+
+// Its name would be sent to the locked store when the lock screen takes the keyboard.
+export const staysOverLock = (field: Element) =>
+  mayStay() && field.matches(`[${GOES_WHEN_LEFT_ATTR}]`)
+
 // Another browser has tools for developers: whoever opens them could read all pages of a window that
 // stays for a name half typed.
-export function hasTypedFields(): boolean {
-  if (pageBridge()?.isOwnWindow === false) return false
-  return [...typed].some(field => field.isConnected)
-}
+const mayStay = () => pageBridge()?.isOwnWindow !== false
 
 // For the end of a name, the Enter of a small panel, or the button of a dialog.
 function isWaiting(field: Element): boolean {

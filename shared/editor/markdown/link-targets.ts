@@ -19,8 +19,13 @@ export function isImageFileName(name: string): boolean {
   return dot >= 0 && IMAGE_EXTENSIONS.has(name.slice(dot + 1).toLowerCase())
 }
 
-export function wikilinkTarget(inner: string): string {
-  return (inner.split('|')[0] ?? '').split('#')[0]?.trim() ?? ''
+// Behind "#" stands the place in the page, but the sign can also belong to its name: "C# заметки". The
+// usual one comes last.
+export function wikilinkTargets(inner: string): string[] {
+  const [name = ''] = inner.split('|')
+  const [start = ''] = name.split('#')
+  const ends = name === start ? [] : [name.length, name.lastIndexOf('#')]
+  return [...ends.map(end => name.slice(0, end)), start].map(target => target.trim())
 }
 
 export function wikilinkAlias(inner: string): string {

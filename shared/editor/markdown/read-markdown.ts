@@ -23,7 +23,7 @@ import {
   isSafeBodyLinkHref,
   relativePath,
   wikilinkAlias,
-  wikilinkTarget,
+  wikilinkTargets,
 } from './link-targets'
 
 // Markdown as HTML of a page. What a page can't hold stays readable as text.
@@ -227,9 +227,9 @@ class MarkdownReader {
       case 'html': {
         const text = token.raw.trim()
         if (text === '') return ''
-        if (this.context.resolveImage && HTML_IMAGE.test(text)) return this.htmlImages(text)
         if (this.context.isNote && LINE_BREAK.test(text)) return ''
         if (this.context.isNote && isComparisonHtml(text)) return preservedHtml(text)
+        if (this.context.resolveImage && HTML_IMAGE.test(text)) return this.htmlImages(text)
         return this.htmlText(text)
       }
       case 'text':
@@ -260,7 +260,7 @@ class MarkdownReader {
   // go on after the picture.
   private line(tag: string, inline: string, attributes = ''): string {
     const line = (text: string) => `<${tag}${attributes}>${withoutLastBlanks(text)}</${tag}>`
-    if (!this.hasInnerBlocks) return line(inline)
+    if (!this.hasInnerBlocks || inline === '') return line(inline)
     const files = inline.match(FILE_CHIPS) ?? []
     const names = files.map(file => plainOf(/data-filename="([^"]*)"/.exec(file)?.[1] ?? ''))
     return inline
@@ -397,11 +397,10 @@ class MarkdownReader {
     const docTarget = this.context.resolveDocLink ? documentPath(href) : null
     if (docTarget !== null) {
       const found = this.context.resolveDocLink?.(docTarget) ?? null
-      if (!found) {
-        this.unresolvedLinks.add(docTarget)
-        return text
-      }
-      return this.itemLink(found, text)
+      if (found) return this.itemLink(found, text)
+      const file = this.file(docTarget, text)
+      if (file === null) this.unresolvedLinks.add(docTarget)
+      return file ?? text
     }
     const file = this.file(relativePath(href), text)
     if (file !== null) return file
@@ -517,20 +516,26 @@ class MarkdownReader {
   }
 
   private wikilink(isEmbed: boolean, inner: string, whole: string): string {
-    const target = wikilinkTarget(inner)
+    const { resolvePageEmbed, resolveWikilink } = this.context
+    const targets = wikilinkTargets(inner)
+    const target =
+      targets.find(each => resolveWikilink?.(each) || resolvePageEmbed?.(each)) ??
+      targets.find(isImageFileName) ??
+      targets.at(-1) ??
+      ''
     const label = wikilinkAlias(inner)
     if (isEmbed && isImageFileName(target)) {
       const [, words = label] = this.context.isNote ? inner.split(/\|(.*)/s) : []
       return this.figure(target, words, target)
     }
     if (isEmbed) {
-      const found = this.context.resolvePageEmbed?.(target)
+      const found = resolvePageEmbed?.(target)
       if (found) {
         this.hasInnerBlocks = true
         return embedHtml(found)
       }
     } else {
-      const found = this.context.resolveWikilink?.(target)
+      const found = resolveWikilink?.(target)
       if (found) return this.itemLink(found, escapeText(label || target))
     }
     const file = this.file(target, escapeText(label || target))
@@ -587,7 +592,7 @@ function written<Part>(
 
 const LINE_BREAK = /^<br *\/?>$/i
 const HTML_IMAGE = /(<img\s[^>]*>)/i
-const PLACING_TAG = /<\/?(?:p|div|center|figure)(?:\s[^>]*)?>/gi
+const PLACING_TAG = /<\/?(?:p|div|center|figure|figcaption)(?:\s[^>]*)?>/gi
 
 const HIGHLIGHT = 'highlight'
 // "==so==", but neither "a == b" nor "a==b". Keys can end like "YWJj==".

@@ -26,7 +26,8 @@ export function ToastHost() {
       role="status"
       aria-live="polite"
       aria-atomic="false"
-      className="pointer-events-none fixed z-400 flex w-[28rem] flex-col gap-2"
+      // As long as a press lasts that began behind it, it lets through what is dragged.
+      className="pointer-events-none fixed z-400 flex w-[28rem] flex-col gap-2 [#root:active~&>*]:pointer-events-none"
       style={{ left, bottom, maxWidth }}
     >
       {drawn.map(toast => (

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { localDateString, localTimeString } from '../../../shared/schedule/days'
-import { occurrencesBetween, parseRecurrence } from '../../../shared/schedule/recurrence'
+import { localDateString, localTimeString } from './days'
 import { pulledDurationMs, scheduleAfterMove } from './event-move'
+import { occurrencesBetween, parseRecurrence } from './recurrence'
 
 const HALF_HOUR_MS = 30 * 60_000
 const at = (text: string) => new Date(`2026-${text}`)
@@ -108,6 +108,18 @@ it.each([
     expect(found).toEqual(days.map(day => at(`${day}T10:00`)))
   },
 )
+
+it.each([
+  ['Monday to Wednesday', [1], '03-02', '03-04', undefined],
+  ['Tuesday and Thursday to the day after', [2, 4], '03-03', '03-04', undefined],
+  ['Monday and Friday to Thursday and Monday', [1, 5], '03-02', '03-05', 4],
+])('keeps weeks that begin on Monday while they can: %s', (_name, byWeekday, day, next, begins) => {
+  const recurrence = JSON.stringify({ freq: 'weekly', interval: 2, byWeekday })
+  const item = { id: 'x', recurrence, due_date: `2026-${day}` }
+  const [from, to] = [at(`${day}T00:00`), at(`${next}T00:00`)]
+  const moved = scheduleAfterMove(item, { from, to, allDay: true, durationMs: 0 }).recurrence
+  expect(parseRecurrence(moved)?.weekStartsOn).toBe(begins)
+})
 
 it('names the weekdays anew when an event of a series from another time zone is moved', () => {
   const zone = process.env.TZ

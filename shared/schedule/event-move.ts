@@ -1,6 +1,7 @@
 import {
   addDays,
   addMilliseconds,
+  type Day,
   differenceInCalendarDays,
   differenceInCalendarMonths,
   differenceInCalendarYears,
@@ -10,22 +11,10 @@ import {
   subMonths,
   subYears,
 } from 'date-fns'
-import type { Item } from '../../../shared/records'
-import {
-  buildReschedulePayload,
-  type CalendarReschedulePayload,
-} from '../../../shared/schedule/calendar-slots'
-import { localDateString, parseDay } from '../../../shared/schedule/days'
-import {
-  isRuleFromElsewhere,
-  recurrenceOf,
-  recurrenceText,
-} from '../../../shared/schedule/occurrence-schedule'
-import {
-  getRecurrenceAnchor,
-  type RecurrenceRule,
-  weekdayLater,
-} from '../../../shared/schedule/recurrence'
+import type { Item } from '../records'
+import { buildReschedulePayload, type CalendarReschedulePayload } from './calendar-slots'
+import { isRuleFromElsewhere, recurrenceOf, recurrenceText } from './occurrence-schedule'
+import { endAfterMove, getRecurrenceAnchor, type RecurrenceRule, weekdayLater } from './recurrence'
 
 // What it means for an item when one of its events is moved or pulled longer. A series has one
 // schedule for all its days: it moves as far as the event did.
@@ -44,7 +33,7 @@ export interface ScheduleChange {
   recurrence?: string | null
 }
 
-type MovedItem = Pick<Item, 'id' | 'recurrence' | 'due_date' | 'scheduled_at'> &
+export type MovedItem = Pick<Item, 'id' | 'recurrence' | 'due_date' | 'scheduled_at'> &
   Partial<Pick<Item, 'all_day'>>
 
 export function scheduleAfterMove(
@@ -62,7 +51,7 @@ export function scheduleAfterMove(
     minutes: to.getMinutes(),
   })
   const payload = buildReschedulePayload(item.id, start, allDay, durationMs)
-  const moved = ruleAfterMove(rule, from, to, start)
+  const moved = ruleAfterMove(rule, { anchor, from, to, start })
   return moved === rule && !isRuleFromElsewhere(item)
     ? { payload }
     : { payload, recurrence: recurrenceText(moved) }
@@ -78,25 +67,37 @@ function firstDayAfterMove({ freq }: RecurrenceRule, anchor: Date, from: Date, t
   return addDays(startOfDay(anchor), differenceInCalendarDays(to, from))
 }
 
-function ruleAfterMove(rule: RecurrenceRule, from: Date, to: Date, start: Date): RecurrenceRule {
+function ruleAfterMove(
+  rule: RecurrenceRule,
+  { anchor, from, to, start }: Record<'anchor' | 'from' | 'to' | 'start', Date>,
+): RecurrenceRule {
   const days = differenceInCalendarDays(to, from)
   if (days === 0) return rule
-  const { byWeekday = [], end, freq, interval, monthDay, weekStartsOn = 1 } = rule
+  const { byWeekday = [], freq, interval, monthDay, weekStartsOn = 1 } = rule
   const moved = { ...rule }
-  // The last day moves too: else what is moved behind it would be gone.
-  const last = end.type === 'until' ? parseDay(end.date) : null
-  if (last) moved.end = { type: 'until', date: localDateString(addDays(last, days)) }
   if (byWeekday.length > 0 && days % 7 !== 0) {
     moved.byWeekday = byWeekday.map(day => weekdayLater(day, days))
-    // Of every other week all its days stay together, also over the end of one.
-    if (interval > 1) moved.weekStartsOn = weekdayLater(weekStartsOn, days)
+    if (interval > 1) {
+      const weekdays = [...moved.byWeekday, weekdayLater(anchor.getDay(), days)]
+      moved.weekStartsOn = weekStartAfterMove(weekdays, weekdayLater(weekStartsOn, days))
+    }
   }
   if (freq === 'monthly' || freq === 'yearly') {
     const isCut = start.getDate() !== to.getDate()
     if (isCut) moved.monthDay = to.getDate()
     else if (monthDay) delete moved.monthDay
   }
+  // Else what is moved behind the last day would be gone.
+  moved.end = endAfterMove(rule, anchor, moved, start)
   return recurrenceText(moved) === recurrenceText(rule) ? rule : moved
+}
+
+// Of every other week all its days stay together, also over the end of one. Where they don't reach
+// over it the week begins on Monday again: days that are added later are those of the same week.
+function weekStartAfterMove(weekdays: readonly number[], moved: Day): Day {
+  const monday = weekdayLater(1, -moved)
+  const isInFirstPart = weekdays.map(day => weekdayLater(day, -moved) < monday)
+  return new Set(isInFirstPart).size > 1 ? moved : 1
 }
 
 // An event that was pulled is never shorter than a slot of the grid.
