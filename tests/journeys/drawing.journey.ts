@@ -109,6 +109,8 @@ test('a text on the canvas can be finished when the drawing is changed elsewhere
   await page.evaluate(change => window.api.invoke('items:update', change), change)
   // By then the window has heard of it.
   await page.waitForTimeout(1000)
+  // Nor does a look into another program end it.
+  await field.dispatchEvent('blur')
   await page.keyboard.type(' и офис')
   await expect(field).toHaveValue('Склад и офис')
   expect(await canvas?.evaluate(element => element.isConnected)).toBe(true)
