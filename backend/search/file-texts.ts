@@ -41,16 +41,19 @@ export class FileTexts implements StoreFollower {
   }
 
   storeOpened(): void {
-    const reading = new Reading(this.context)
-    this.reading = reading
+    this.reading = new Reading(this.context)
+    const wake = () => this.reading?.wake()
     // What the last run left, and what came to an open page with moved text. Not while the first
     // pages open.
-    this.firstLook = setTimeout(() => reading.wake(), MINUTE_MS).unref()
-    this.rounds = setInterval(() => reading.wake(), HOUR_MS).unref()
+    this.firstLook = setTimeout(wake, MINUTE_MS).unref()
+    this.rounds = setInterval(wake, HOUR_MS).unref()
   }
 
+  // What was begun is about files and pages of the store before.
   storeReplaced(): void {
-    this.reading?.wake()
+    this.reading?.close()
+    this.reading = new Reading(this.context)
+    this.reading.wake()
   }
 
   storeCloses(): void {

@@ -1,4 +1,4 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
+import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises'
 import type { ItemRow } from '../items/rows'
 import { enterWords } from '../items/write'
 import type { Store } from '../store/store'
@@ -12,8 +12,7 @@ const FILES_KEY = 'file-words-to-renew'
 
 export async function renewWords(store: Store, isStopped: () => boolean): Promise<void> {
   for (const row of JSON.parse(markOf(store, ITEMS_KEY) ?? '[]') as number[]) {
-    // Between them the user's own requests have their turn.
-    await nextTurn()
+    await userGoesFirst(store, isStopped)
     if (isStopped()) return
     store.writeBehind(() => {
       const item = store.get<ItemRow>('SELECT * FROM items WHERE row = ?', row)
@@ -21,32 +20,40 @@ export async function renewWords(store: Store, isStopped: () => boolean): Promis
     })
   }
   forget(store, ITEMS_KEY)
-  for (;;) {
-    await nextTurn()
+  for (let row = Number(markOf(store, FILES_KEY) ?? 0); row > 0; ) {
+    await userGoesFirst(store, isStopped)
     if (isStopped()) return
-    const last = markOf(store, FILES_KEY)
-    if (last === undefined) return
-    if (!renewFile(store, Number(last))) forget(store, FILES_KEY)
+    row = renewFile(store, row)
+  }
+  forget(store, FILES_KEY)
+}
+
+// While he types, each of his saves would wait for one of ours. And a copy of the store that is to take
+// its place has the index as it was in the beginning.
+async function userGoesFirst(store: Store, isStopped: () => boolean): Promise<void> {
+  await nextTurn()
+  while (!isStopped() && (store.isBusy || store.isBeingCopied)) {
+    await sleep(200, undefined, { ref: false })
   }
 }
 
-// False: there is no further one.
-function renewFile(store: Store, last: number): boolean {
+// Answers where to go on; 0: there is no further one.
+function renewFile(store: Store, last: number): number {
   const part = store.get<{ row: number; name: string; text: string }>(
     `SELECT file_texts.row, name, text FROM file_texts JOIN files ON files.id = file_id
      WHERE file_texts.row = (SELECT max(row) FROM file_texts WHERE row <= ?)`,
     last,
   )
-  if (!part) return false
+  if (!part) return 0
   const { name, row, text } = part
-  store.writeBehind(() => {
-    if (asTyped(name) !== name || asTyped(text) !== text) {
+  if (asTyped(name) !== name || asTyped(text) !== text) {
+    store.writeBehind(() => {
       store.run('DELETE FROM file_index WHERE rowid = ?', row)
       enterFileWords(store, row, name, text)
-    }
-    store.run('UPDATE meta SET value = ? WHERE key = ?', String(row - 1), FILES_KEY)
-  })
-  return true
+      store.run('UPDATE meta SET value = ? WHERE key = ?', String(row - 1), FILES_KEY)
+    })
+  }
+  return row - 1
 }
 
 function markOf(store: Store, key: string): string | undefined {

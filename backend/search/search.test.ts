@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { utils, write } from '@e965/xlsx'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import type { PayloadOf } from '../../shared/channels/channel'
@@ -87,7 +88,14 @@ it('finds words that hold signs which nobody types, also those that were there b
   for (const index of ['search_index', 'file_index']) app.store.run(`DELETE FROM ${index}`)
   const step = migrations.find(each => each.includes('words-to-renew')) ?? ''
   for (const sql of step.split(';').slice(0, -1)) app.store.run(sql)
-  await renewWords(app.store, () => false)
+  // What replaces the store soon was copied before.
+  const notes = app.store.noteRows()
+  const renewing = renewWords(app.store, () => false)
+  await expect.poll(() => app.store.isBusy, { timeout: 5000 }).toBe(false)
+  await sleep(300)
+  expect(await titles('передача')).toEqual([])
+  notes.end()
+  await renewing
   expect(await found()).toEqual(shown)
   expect(await titles('передача')).toEqual(['Опись'])
 })

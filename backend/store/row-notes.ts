@@ -14,7 +14,10 @@ const TAKEN_AT_ONCE = 1000
 export class RowNotes {
   private readonly tables: readonly NotedTable[]
 
-  constructor(private readonly database: Database.Database) {
+  constructor(
+    private readonly database: Database.Database,
+    private readonly ended: () => void,
+  ) {
     const names = database
       .prepare<[], string>(
         `SELECT name FROM pragma_table_list
@@ -27,6 +30,7 @@ export class RowNotes {
   }
 
   end(): void {
+    this.ended()
     if (this.database.open) this.database.exec(this.tables.map(({ end }) => end).join(''))
   }
 

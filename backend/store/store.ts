@@ -30,6 +30,7 @@ export class Store {
   private lastWriteAt = Number.NEGATIVE_INFINITY
   private place: Place | null = null
   private logKeeper: LogKeeper | null = null
+  private readonly copies = new Set<RowNotes>()
 
   constructor(
     // null: it is locked.
@@ -210,7 +211,14 @@ export class Store {
 
   // From now on, for a copy that is made while it is written to.
   noteRows(): RowNotes {
-    return new RowNotes(this.db)
+    const notes = new RowNotes(this.db, () => this.copies.delete(notes))
+    this.copies.add(notes)
+    return notes
+  }
+
+  // What is written only into an index meanwhile doesn't come into the copy.
+  get isBeingCopied(): boolean {
+    return this.copies.size > 0
   }
 
   // Closes the database for a change of its file. What `change` answers is used from then on.

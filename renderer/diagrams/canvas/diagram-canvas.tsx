@@ -23,6 +23,7 @@ import {
 import { type CanvasCommands, offerCanvasCommands } from '../canvas-commands'
 import { isShapePaletteHotkey, SHAPE_PALETTE_SIDEBAR } from '../shapes/palette-sidebar'
 import { loadShapePaletteState } from '../shapes/palette-state'
+import { noteArrowMoves } from './arrow-moves'
 import { createCanvasBackground } from './canvas-background'
 import { CanvasEditor } from './canvas-editor'
 import {
@@ -109,6 +110,7 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
   useEffect(() => {
     if (isSettled && host.current) keepClearOfPanels(host.current)
   }, [isSettled])
+  useEffect(() => (api ? noteArrowMoves(api) : undefined), [api])
   useEffect(() => {
     if (!api || !isSettled) return
     return offerCanvasCommands(
@@ -185,6 +187,11 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
           runCanvasKey(event, api, itemId)
         }}
         onContextMenu={keepMenuInside}
+        onClickCapture={({ target }) => {
+          // It goes when it was pressed, and would take the keyboard along.
+          const isWayBack = target instanceof Element && target.closest('.scroll-back-to-content')
+          if (isWayBack) focusCanvas(host.current)
+        }}
         // The pane would take the keyboard from what is being written on the canvas.
         onMouseDown={event => event.stopPropagation()}
       >
