@@ -12,7 +12,7 @@ const HARMLESS = new Set([
 ])
 
 const CHANGES = [
-  ...['items:changed', 'data:cleared', 'data:restored', 'storage:locked'],
+  ...['items:changed', 'data:cleared', 'data:restored', 'storage:locked', 'storage:unlocked'],
   // The system's key store opens the keys while the window starts.
   ...['settings:llm-changed', 'settings:columns-changed', 'settings:priorities-changed'],
   'ui:zoom-changed',

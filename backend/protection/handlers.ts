@@ -1,12 +1,13 @@
 import type { StorageStatus, storageChannels } from '../../shared/channels/storage'
 import type { ExitFlush } from '../app/exit-flush'
 import type { Backups } from '../backup/backups'
-import type { Basis, HandlersOf } from '../basis'
+import type { Basis, HandlersOf, Sender } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import type { AttachmentEncryption } from '../blobs/encryption'
 import { UserError } from '../errors'
 import type { Imports } from '../import/imports'
 import type { Keyring } from '../keys/keyring'
+import type { Navigation } from '../navigate/navigation'
 import type { Search } from '../search/search'
 import type { Followers } from '../store/followers'
 import { protectChoice } from '../sync/service/chosen-storage'
@@ -24,6 +25,7 @@ type Needs = Basis & {
   idleLock: IdleLock
   imports: Imports
   keyring: Keyring
+  navigation: Navigation
   search: Search
   storeLock: StoreLock
   sync: Sync
@@ -73,13 +75,23 @@ export const storageHandlers: HandlersOf<typeof storageChannels, Needs> = {
     sync.heardInput()
   },
 
-  'storage:unlock': ({ password }, { keyring, storeLock }) =>
-    storeLock.unlock(() => keyring.openByPassword(password), 'storage.wrongPassword'),
+  'storage:unlock': async ({ password }, context, sender) => {
+    const { keyring, storeLock } = context
+    await storeLock.unlock(() => keyring.openByPassword(password), 'storage.wrongPassword')
+    openOwnWindow(context, sender)
+  },
 
-  'storage:unlock-recovery': async ({ phrase, newPassword }, { keyring, storeLock }) => {
+  'storage:unlock-recovery': async ({ phrase, newPassword }, context, sender) => {
+    const { keyring, storeLock } = context
     requireLongEnough(newPassword)
     await storeLock.unlock(() => keyring.openByPhrase(phrase, newPassword), 'storage.wrongPhrase')
+    openOwnWindow(context, sender)
   },
+}
+
+// Links, files and reminders go there. Behind its lock screen nobody would see them.
+function openOwnWindow({ emit, navigation: { ownPage } }: Needs, sender: Sender): void {
+  if (ownPage && ownPage !== sender.id) emit('storage:unlocked', undefined, ownPage)
 }
 
 async function sealKeys(context: Basis): Promise<boolean> {

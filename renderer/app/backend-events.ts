@@ -1,4 +1,11 @@
-import { allAreas, followExchange, showLocked, useUpdateStore } from '../shell'
+import {
+  allAreas,
+  followExchange,
+  openStore,
+  showLocked,
+  useAppStore,
+  useUpdateStore,
+} from '../shell'
 import { invoke, on, useToastStore } from '../ui'
 
 // What the backend tells the window by itself: what concerns it as a whole here, all else in
@@ -10,6 +17,9 @@ export function listenToBackend(): () => void {
     on('app:toast', ({ message, level }) => useToastStore.getState().push(message, level)),
     on('app:update-status', setStatus),
     on('storage:locked', lock => showLocked(lock?.goesOn)),
+    on('storage:unlocked', () => {
+      if (useAppStore.getState().storageLocked) openStore()
+    }),
     followExchange(),
     ...allAreas().flatMap(area => area.listen?.() ?? []),
   ]

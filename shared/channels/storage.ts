@@ -59,6 +59,8 @@ export const storageChannels = {
 export interface StorageEvents {
   // `goesOn`: the windows only hide what is there, and what they wait for comes to its end.
   'storage:locked': { goesOn: true } | undefined
+  // In another browser. The program's own window alone hears it, and opens too.
+  'storage:unlocked': undefined
   'storage:attachments-progress': AttachmentsEncryptionProgress
   'storage:attachments-outcome': AttachmentsEncryptionOutcome
 }

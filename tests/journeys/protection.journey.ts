@@ -351,7 +351,8 @@ test('another browser shows nothing of a locked store to its tools, though a nam
   await naming.page.keyboard.press('F2')
   await naming.page.keyboard.type('Отпуск')
   await page.evaluate(() => window.api.invoke('storage:lock')).catch(() => {})
-  await unlock(page, 'мастер-пароль')
+  // The program's own window opens with the other one.
+  await unlock(naming.page, 'мастер-пароль')
   await expect(page.getByRole('treeitem', { name: 'Отпуск' })).toBeVisible()
   await naming.browser.close()
 })
@@ -381,6 +382,8 @@ async function lockSlowly(page: Page, other: Page, write: () => Promise<void>): 
   await write()
   await makeTrouble(other, 'stall', 0)
   await isLocked
+  // Also over a page that stays behind the screen.
+  await expect(page.getByRole('button', { name: 'Забыли пароль?' })).toBeVisible()
   await unlock(page, 'мастер-пароль')
 }
 

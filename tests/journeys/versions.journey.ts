@@ -102,6 +102,8 @@ test('what is typed while an older version comes back is kept, in both panes', a
   await expect(code(page)).toHaveText('первая')
   await page.keyboard.press('Escape')
   await code(page).click()
+  // No step leads back from it.
+  await page.keyboard.press('Control+KeyZ')
   await page.keyboard.press('Control+End')
   await page.keyboard.type(', иначе')
   await page.getByRole('button', { name: 'Вернуться к текущей' }).click()

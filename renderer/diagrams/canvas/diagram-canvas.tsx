@@ -187,6 +187,11 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
           runCanvasKey(event, api, itemId)
         }}
         onContextMenu={keepMenuInside}
+        onClickCapture={({ target }) => {
+          // It goes when it was pressed, and would take the keyboard along.
+          const isWayBack = target instanceof Element && target.closest('.scroll-back-to-content')
+          if (isWayBack) focusCanvas(host.current)
+        }}
         // The pane would take the keyboard from what is being written on the canvas.
         onMouseDown={event => event.stopPropagation()}
       >

@@ -3,7 +3,7 @@ import { NodeSelection, Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
-import { acceptText } from '../../workspace'
+import { giveText } from '../../workspace'
 import * as commands from '../commands'
 import { moveBlockDown, moveBlockUp } from '../input/block-move'
 import { setTextColor } from '../toolbar/formatting'
@@ -698,7 +698,7 @@ describe('the owner and its text', () => {
     caretAt('конец')
     type('!')
     const written = '<p>новое начало</p><p>ещё</p><p>конец!</p><p>и всё</p>'
-    acceptText('note-1', written)
+    giveText('note-1', written, 'accepted')
     session!.showValue(written)
     session!.undo()
     expect(session!.getValue()).toBe('<p>начало</p><p>конец!</p>')

@@ -7,7 +7,7 @@ import { peekPendingAnchorReveal } from '../../items'
 import { useAppStore } from '../../shell'
 import { nextFocusStamp } from '../../text-editor'
 import { invoke, isFocusReturning, subscribeLocale, translateCached } from '../../ui'
-import { isAcceptedText } from '../../workspace'
+import { givenText } from '../../workspace'
 import { fileBlockActions } from '../arriving/linked-files'
 import { choosePicture } from '../arriving/pasted-and-dropped'
 import { maximizedNoteCodeBlockIndex, restoreNoteCodeMaximized } from '../blocks/code/maximize'
@@ -300,7 +300,8 @@ export class EditorSession {
       return
     }
     this.emission.accept(html)
-    const key = isAcceptedText(this.itemId, html) ? `accepted:${crypto.randomUUID()}` : null
+    const isAccepted = givenText(this.itemId, html) === 'accepted'
+    const key = isAccepted ? `accepted:${crypto.randomUUID()}` : null
     for (const stage of stagesBetween(before, htmlToDoc(html))) this.showStage(stage, key)
     const caret = movedCaret(selection, view.state.selection)
     if (caret) {

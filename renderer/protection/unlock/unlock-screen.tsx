@@ -182,10 +182,14 @@ function readFirstLetters(): string {
 function useHasRecovery(): boolean | null {
   const [hasRecovery, setHasRecovery] = useState<boolean | null>(null)
   useEffect(() => {
-    invoke('storage:status').then(
-      status => setHasRecovery(status.hasRecovery),
-      () => setHasRecovery(false),
-    )
+    const ask = () => invoke('storage:status')
+    // Over a page that stays behind the screen the lock has just ended the connection.
+    ask()
+      .catch(ask)
+      .then(
+        status => setHasRecovery(status.hasRecovery),
+        () => setHasRecovery(false),
+      )
   }, [])
   return hasRecovery
 }

@@ -6,7 +6,7 @@ import {
   flushPendingSettingsWrites,
   keepComposerDrafts,
 } from '../../shell'
-import { invoke, on } from '../../ui'
+import { endRestOfFocus, invoke, on } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { persistWaitingHistories } from '../history/undo-cache'
 import { flushPendingSessionSnapshot } from '../session/session-writer'
@@ -79,9 +79,14 @@ async function flushLegs(legs: readonly Leg[], purpose: Purpose): Promise<boolea
 // and for no page: it goes on in the field, or nowhere when that has gone. Where the window stays over
 // a lock, so does such a field.
 function leaveField(isLock: boolean): void {
+  flushSync(endRestOfFocus)
   const field = nameField()
   if (!field || (isLock && staysOverLock(field))) return
-  flushSync(() => field.blur())
+  flushSync(() => {
+    field.blur()
+    // With the user in another program the browser says nothing.
+    endRestOfFocus()
+  })
   if (field.isConnected) {
     field.focus({ preventScroll: true })
     return
