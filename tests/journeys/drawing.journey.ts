@@ -199,6 +199,11 @@ test('the canvas keeps its menu in sight, and the words of a pasted web page', a
     document.activeElement?.dispatchEvent(new ClipboardEvent('paste', init))
   })
   await expect.poll(() => storedIds(page, id)).toHaveLength(1)
+
+  // By this key the drawing is only looked at, until somebody takes a tool.
+  await page.keyboard.press('Alt+KeyR')
+  await drawBox(page, 0, 0)
+  await expect.poll(() => storedIds(page, id)).toHaveLength(2)
 })
 
 test('whoever comes to a drawing has the keys on it, and sees it whole beside the shapes', async ({
