@@ -944,6 +944,25 @@ it('takes back what was deleted beside a line that came from outside', () => {
   expect(session!.getValue()).toBe(`<p>до</p><p>извне</p>${list('два')}<p>после</p>`)
 })
 
+it('brings back nothing that stands there again', () => {
+  const page = '<p>раз</p><p>два</p><p>три</p>'
+  open(page)
+  const deleteLine = () => {
+    const { doc, tr } = session!.view.state
+    session!.view.dispatch(tr.setSelection(TextSelection.create(doc, 6, 11)).deleteSelection())
+  }
+  deleteLine()
+  session!.showValue(page)
+  session!.undo()
+  expect(session!.getValue()).toBe(page)
+
+  caretAt('три')
+  type('!')
+  giveText('note-1', page, 'restored')
+  session!.showValue(page)
+  expect([session!.canUndo(), session!.canRedo()]).toEqual([false, false])
+})
+
 it('takes back what was typed in code, and leaves what came there from outside', () => {
   const code = (source: string) =>
     `<div class="note-code-block note-code-plaintext" data-lang="plaintext" data-source="${source}"><span class="note-code-source-store">${source}</span></div><p>конец</p>`

@@ -300,14 +300,15 @@ export class EditorSession {
       return
     }
     this.emission.accept(html)
-    const isAccepted = givenText(this.itemId, html) === 'accepted'
-    const key = isAccepted ? `accepted:${crypto.randomUUID()}` : null
+    const given = givenText(this.itemId, html)
+    const key = given === 'accepted' ? `accepted:${crypto.randomUUID()}` : null
     for (const stage of stagesBetween(before, htmlToDoc(html))) this.showStage(stage, key)
     const caret = movedCaret(selection, view.state.selection)
     if (caret) {
       const tr = view.state.tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true)
       view.dispatch(writeUnstored(tr, unstoredBefore(selection)))
     }
+    if (given === 'restored') this.history.resetFromView()
     this.tellStats()
     this.tellFormat(view.state)
   }
