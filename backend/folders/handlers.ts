@@ -50,8 +50,8 @@ export const folderHandlers: HandlersOf<typeof folderChannels> = {
     const { store } = context
     store.write(() => {
       const spaces = listFolders(store).filter(folder => !folder.parent_id)
-      const ids = spaces.map(folder => folder.id)
-      numberFolders(store, orderAfterDrag(ids, folder_ids, dragged), dragged)
+      const stored = new Map(spaces.map(({ id, sort_order }) => [id, sort_order]))
+      numberFolders(store, orderAfterDrag(stored, folder_ids, dragged), dragged)
     })
     context.emit('items:changed', {})
   },

@@ -36,9 +36,11 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
   'item-folders:reorder': ({ project_id, folder_ids, dragged }, context) => {
     const { store } = context
     store.write(() => {
-      const folder = listItemFolders(store, project_id).find(({ id }) => id === dragged)
-      const ids = siblings(store, project_id, folder?.parent_id ?? null)
-      number(store, project_id, orderAfterDrag(ids, folder_ids, dragged), dragged)
+      const folders = listItemFolders(store, project_id)
+      const parentId = folders.find(({ id }) => id === dragged)?.parent_id
+      const beside = folders.filter(folder => (folder.parent_id ?? null) === (parentId ?? null))
+      const stored = new Map(beside.map(({ id, sort_order }) => [id, sort_order]))
+      number(store, project_id, orderAfterDrag(stored, folder_ids, dragged), dragged)
     })
     context.emit('items:changed', { projectId: project_id })
   },

@@ -70,7 +70,7 @@ export function sidebarRanks(
   )
   const now = sortBoardItems(items.map(({ id, rank }) => ({ id, board_rank: rank })))
   const order = orderAfterDrag(
-    now.map(item => item.id),
+    new Map(now.map(({ id, board_rank }) => [id, board_rank])),
     items.map(item => item.id),
     newcomer || dragged,
   )

@@ -69,7 +69,7 @@ export const projectHandlers: HandlersOf<typeof projectChannels> = {
           folder_id,
         )
         const numbers = new Map(standing.map(({ id, sort_order }) => [id, sort_order]))
-        const order = orderAfterDrag([...numbers.keys()], project_ids, dragged)
+        const order = orderAfterDrag(numbers, project_ids, dragged)
         for (const [id, number] of orderNumbers(order, numbers, dragged)) {
           store.run(
             'UPDATE projects SET folder_id = ?, sort_order = ? WHERE id = ?',

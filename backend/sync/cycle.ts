@@ -14,6 +14,7 @@ import { writeLog } from './log/write-log'
 import { hasReadAll, noteNotices } from './notices'
 import { forgetOldLists } from './records/earlier-lists'
 import { forgetOldTexts } from './records/earlier-texts'
+import { bringOwnLists } from './records/joined-lists'
 import { settleHistories, shareLockKey } from './records/locked-pages'
 import { replaceLostProjects } from './records/lost-projects'
 import { localOf } from './records/news'
@@ -86,6 +87,10 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     // The columns of a place that came back meanwhile aren't shown yet: they would be written over.
     await settlePlaces(local, false)
     bringBackColumns(local, columns)
+    local.news.tell(exchange.emit)
+  }
+  if (hasReadAll(exchange)) {
+    bringOwnLists(local)
     local.news.tell(exchange.emit)
   }
   store.write(() => leaveBehind(store, [ownNode(store), ...members]))

@@ -1,4 +1,4 @@
-import { mergeOrders } from '../../shared/lists/merge-orders'
+import { mergeOrders, moveAmong } from '../../shared/lists/merge-orders'
 import { isSameValue, type Value } from './merge'
 import { joined, knows, nodeOf, type Stamp, type Stamps, timeOf } from './stamps'
 
@@ -14,6 +14,9 @@ export interface List {
   // was taken out keeps the stamps that its remover knew.
   stamps: Stamps
 }
+
+// The stamp of what nobody has written: it was there at first. Older than any other.
+export const NEVER = '0'
 
 // Names of stamps. Those of an entry's parts hold no slash.
 const ORDER = ''
@@ -98,6 +101,39 @@ export function mergeLists(held: List, other: List, began: Entries | null = null
   return { entries, stamps }
 }
 
+// J6. With the entries that somebody had made in a list of his own before his device joined, and with what
+// he had changed in those that were there at first. What the fleet has ever changed or taken out stays so.
+export function withOwnEntries(list: List, own: List): Map<string, Entry> {
+  const isOlder = (name: string) => timeOf(list.stamps[name] ?? '') <= 0
+  const entries = new Map(list.entries)
+  const added = new Set<string>()
+  for (const [id, entry] of own.entries) {
+    if (!isOlder(ofEntry(id))) continue
+    const there = list.entries.get(id)
+    if (there) {
+      const parts = changedParts(there, entry).filter(
+        part => own.stamps[ofPart(id, part)] && isOlder(ofPart(id, part)),
+      )
+      entries.set(id, withParts(there, entry, parts))
+    } else if (own.stamps[ofEntry(id)] !== NEVER) {
+      entries.set(id, entry)
+      added.add(id)
+    }
+  }
+  const order = moveAmong([...list.entries.keys()], [...own.entries.keys()], added)
+  return new Map(order.map(id => [id, entries.get(id)!]))
+}
+
+// What came with a device that joined counts like anything else from now on.
+export function asWritten({ entries, stamps }: List, stamp: Stamp): List {
+  const written = Object.entries(stamps).map(([name, each]) => {
+    const id = idIn(name)
+    const isThere = id === null || entries.has(id)
+    return [name, isThere && each !== NEVER && timeOf(each) === 0 ? stamp : each]
+  })
+  return { entries, stamps: Object.fromEntries(written) }
+}
+
 export function isSameList(one: List, other: List): boolean {
   return isSameValue(one.stamps, other.stamps) && changesBetween(one.entries, other.entries) === 0
 }
@@ -115,11 +151,15 @@ function mergeEntry(id: string, held: List, other: List): Entry | null {
   if (!one) return two && !knowsEntry(held, other, id, two) ? two : null
   if (!two) return knowsEntry(other, held, id, one) ? null : one
   const later = changedParts(one, two).filter(part => isLater(other, held, id, part))
-  if (later.length === 0) return one
+  return withParts(one, two, later)
+}
+
+function withParts(one: Entry, other: Entry, parts: readonly string[]): Entry {
+  if (parts.length === 0) return one
   const { ...entry } = one
-  for (const part of later) {
-    if (two[part] === undefined) delete entry[part]
-    else entry[part] = two[part]
+  for (const part of parts) {
+    if (other[part] === undefined) delete entry[part]
+    else entry[part] = other[part]
   }
   return entry
 }

@@ -5,7 +5,7 @@ import { useDragContext } from '../dnd'
 import { useItemsStore } from '../items'
 import { ProjectBullet, useActiveSpace, useTreeStore } from '../projects'
 import { restoreComposerDraft, useAppStore, useComposerDraft } from '../shell'
-import { Button, Input, isFocusLeaving, useT } from '../ui'
+import { Button, Input, useT } from '../ui'
 import { boardCommands } from './board-store'
 import { createCard } from './create-card'
 import { useBoard } from './use-board-view-model'
@@ -137,7 +137,7 @@ function FirstTask({ isOpen, onOpen }: { isOpen: boolean; onOpen(isOpen: boolean
       placeholder={t('board.emptyCreatePlaceholder')}
       value={draft}
       onChange={event => setDraft(event.target.value)}
-      onBlur={event => isFocusLeaving(event) && onOpen(false)}
+      onBlur={() => onOpen(false)}
       onKeyDown={event => {
         if (event.nativeEvent.isComposing) return
         if (event.key === 'Enter') void submit()

@@ -18,12 +18,15 @@ interface BoardState {
   selection: CardSelection
   // The column for which a task is being typed.
   typingIn: string | null
+  // The card of which a panel is open, as it was then.
+  held: Item | null
 }
 
 const CLOSED: BoardState = {
   filters: EMPTY_BOARD_FILTERS,
   selection: NOTHING_SELECTED,
   typingIn: null,
+  held: null,
 }
 
 export const useBoardStore = create<BoardState>(() => CLOSED)
@@ -53,6 +56,15 @@ export const boardCommands = {
   },
 
   typeIn: (typingIn: string | null) => set({ typingIn }),
+
+  // Answers how to let it go.
+  holdCard(id: string) {
+    const held = shown?.boardTasks.find(task => task.id === id)
+    // A panel can open another one.
+    if (!held || useBoardStore.getState().held) return () => {}
+    set({ held })
+    return () => set({ held: null })
+  },
 
   close: () => set(CLOSED),
 }

@@ -93,7 +93,9 @@ async function undo(moved: Item, prior: SchedulePatch, afterWrite?: () => void):
       const item = await invoke('items:get', { id })
       if (item?.recurrence) push(t('scheduleSlot.recurringNow'), 'warn')
       else {
-        await enqueueScheduleWrite(() => itemOperations.takeBack(prior, moved))
+        const back = await enqueueScheduleWrite(() => itemOperations.takeBack(prior, moved))
+        // A date that was given elsewhere since stays.
+        if (!schedulePatchIsNoop(prior, back)) failed()
         afterWrite?.()
       }
     } catch {

@@ -46,6 +46,9 @@ export function useBoardViewModel(): BoardViewModel {
   const doneDisplay = useAppStore(state => state.kanbanDoneDisplay)
   const hideDays = useAppStore(state => state.kanbanDoneHideDays)
   const filters = useBoardStore(state => state.filters)
+  const inPanel = useBoardStore(state => state.held)
+  // Most panels open and close without any change of the card.
+  const held = inPanel && !items.includes(inPanel) ? inPanel : null
   const day = useAtRefresh(() => localDateString(new Date()))
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: on another day other tasks are late
@@ -58,6 +61,7 @@ export function useBoardViewModel(): BoardViewModel {
         currentProjectId,
         scopeProjectIds: projects.map(project => project.id),
         filters,
+        held,
         doneDisplay,
         hideDays,
         now: new Date(),
@@ -69,6 +73,7 @@ export function useBoardViewModel(): BoardViewModel {
       currentProjectId,
       projects,
       filters,
+      held,
       doneDisplay,
       hideDays,
       day,

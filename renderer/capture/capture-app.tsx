@@ -1,5 +1,6 @@
 import { Check, CornerDownLeft } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import {
   Button,
   beginAnew,
@@ -55,12 +56,18 @@ export function CaptureApp() {
       setPicking(false)
       void beginAnewUnseen()
     }
+    // Who has only looked something up goes on where he was.
     const comeBack = () => {
-      markArrival()
-      start()
+      field.current?.focus()
+      markArrival(field.current?.selectionStart)
+      void arrive()
     }
     takeEarlyText()
-    const stopReceiving = receiveLetters(addLetters)
+    const stopReceiving = receiveLetters(letters => {
+      const caret = (field.current?.selectionStart ?? 0) + letters.length
+      flushSync(() => addLetters(letters))
+      field.current?.setSelectionRange(caret, caret)
+    })
     start()
     // Loaded anew, the window would come to the front by itself.
     if (!isBegunAnew) invoke('capture:ready').catch(() => {})
@@ -88,7 +95,7 @@ export function CaptureApp() {
   }, [])
 
   useEffect(() => {
-    if (!isPicking) focusEnd(field.current)
+    if (!isPicking) field.current?.focus()
   }, [isPicking])
 
   function onKeyDown(event: KeyboardEvent) {

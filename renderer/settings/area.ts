@@ -1,7 +1,8 @@
 import { Settings } from 'lucide-react'
 import { hasMod, type KeyPress, registerArea, useAppStore } from '../shell'
 import { on } from '../ui'
-import { readAssistantKey, readPriorities } from './draft'
+import { applyKnownEndpoints } from './connection/endpoint-apply'
+import { readPriorities, readSettings } from './draft'
 import { NewsOverlay } from './help/news-overlay'
 import { writeLastSettingsTab } from './opened-tab'
 import { loadSettings, SettingsOverlay } from './settings-overlay'
@@ -40,10 +41,12 @@ registerArea({
       run: () => useAppStore.getState().openFeedbackForm(),
     },
   ],
+  beforeExit: applyKnownEndpoints,
   listen() {
     const stops = [
       on('navigate:settings', ({ tab }) => useAppStore.getState().openSettings(tab)),
-      on('settings:llm-changed', () => void readAssistantKey().catch(() => {})),
+      // Another window may have chosen another server: a key belongs to the one that shows.
+      on('settings:llm-changed', () => void readSettings().catch(() => {})),
       on('settings:priorities-changed', () => void readPriorities().catch(() => {})),
     ]
     return () => {

@@ -8,7 +8,6 @@ import {
   changeSettings,
   draftOf,
   nameEmptyPriorities,
-  readAssistantKey,
   readSettings,
   saveNow,
   useDraft,
@@ -142,7 +141,7 @@ it('never takes the key of one server along to another', async () => {
   changeSettings(({ llm }) => ({ llm: { ...llm, provider: 'deepseek' } }))
   await pause()
   expect(key()).toBeUndefined()
-  await readAssistantKey()
+  await readSettings()
   expect(shown().llm).not.toHaveProperty('apiKey')
   changeSettings(({ llm }) => ({ llm: { ...llm, provider: 'openai' } }))
   await pause()

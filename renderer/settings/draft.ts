@@ -9,7 +9,7 @@ import {
   sanitizePrioritySettingsForSave,
 } from '../../shared/board/priorities'
 import type { SettingsSave } from '../../shared/channels/settings'
-import type { AppSettings, LlmSettings } from '../../shared/settings/record'
+import type { AppSettings } from '../../shared/settings/record'
 import {
   changeUnsaved,
   createDebouncedSettingsWriter,
@@ -60,19 +60,6 @@ export async function readSettings(): Promise<void> {
       kanbanDoneDisplay: resolveKanbanDoneDisplay(settings.kanbanDoneDisplay),
       kanbanDoneHideDays: resolveKanbanDoneHideDays(settings.kanbanDoneHideDays),
     },
-  })
-}
-
-// Another server, another key.
-export async function readAssistantKey(): Promise<void> {
-  const { apiKey } = (await invoke('settings:get')).llm
-  const withKey = ({ apiKey: _, ...llm }: LlmSettings) => ({ ...llm, ...(apiKey && { apiKey }) })
-  useDraft.setState(({ changed, isKeyTyped, stored }) => {
-    if (isKeyTyped || !stored) return {}
-    return {
-      stored: { ...stored, llm: withKey(stored.llm) },
-      ...(changed.llm && { changed: { ...changed, llm: withKey(changed.llm) } }),
-    }
   })
 }
 

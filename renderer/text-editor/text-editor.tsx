@@ -4,8 +4,8 @@ import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, use
 import { useT } from '../ui'
 import {
   EditorToolbar,
+  givenText,
   type ItemEditorProps,
-  isAcceptedText,
   ToolbarButton,
   ToolbarRule,
 } from '../workspace'
@@ -81,7 +81,7 @@ export function TextEditor(props: TextEditorProps) {
 
   // Not a passive effect: by the time it ran the user could have typed on, and an older
   // text would take the place of the newer one.
-  useLayoutEffect(() => view.current?.showBody(body, isAcceptedText(itemId, body)), [itemId, body])
+  useLayoutEffect(() => view.current?.showBody(body, givenText(itemId, body)), [itemId, body])
   useEffect(
     () => view.current?.configure({ editable, language, spellcheck }),
     [editable, language, spellcheck],

@@ -65,11 +65,20 @@ it('a text from outside leaves the caret in its line, and its change to nobody�
   expect(text.readBody()).toBe('ноль\nодин\nдва')
 })
 
+it('an undo behind a restored version brings nothing back a second time', () => {
+  const { text, view } = open('один\nдва')
+  view.dispatch({ changes: { from: 0, to: 8, insert: 'другое' } })
+  text.readBody()
+  text.showBody('один\nдва', 'restored')
+  text.undo()
+  expect(text.readBody()).toBe('один\nдва')
+})
+
 it('a text from outside that the user has accepted is undone before what he typed', () => {
   const { text, type } = open('раз')
   type(' два')
   text.readBody()
-  text.showBody('раз два три', true)
+  text.showBody('раз два три', 'accepted')
   text.undo()
   expect(text.readBody()).toBe('раз два')
   text.undo()
@@ -145,6 +154,18 @@ it.each(['раз', 'раз\r\n'])(
     expect(other.text.readBody()).toBe('другое')
   },
 )
+
+it('an undo brings nothing that others have brought back since the page was left', () => {
+  const first = open('один\nдва\nтри')
+  first.view.dispatch({ changes: { from: 0, to: 5 } })
+  first.type(' и', 3)
+  first.text.destroy()
+
+  const { text } = open('один\nдва и\nтри', first.histories.at(-1))
+  text.undo()
+  text.undo()
+  expect(text.readBody()).toBe('один\nдва\nтри')
+})
 
 it('an undo after the page was left brings back the line breaks of Windows', () => {
   const first = open('раз\r\nдва')

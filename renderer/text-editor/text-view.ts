@@ -9,10 +9,12 @@ import {
 } from '@codemirror/commands'
 import {
   Annotation,
+  type ChangeSet,
   type ChangeSpec,
   Compartment,
   EditorState,
   type Extension,
+  type StateCommand,
   Text,
   Transaction,
 } from '@codemirror/state'
@@ -21,9 +23,13 @@ import type { TextPageLanguage } from '../../shared/code/languages'
 import { LARGE_CODE_BODY_CHARS } from '../../shared/limits'
 import { textMark } from '../../shared/text/text-mark'
 import { registerCodeSurface, translateCached } from '../ui'
-import { type CodeHistoryState, placeBehind, type UndoCache } from '../workspace'
+import { type CodeHistoryState, type GivenText, placeBehind, type UndoCache } from '../workspace'
 import type { CodeEditorHandle } from './editor/code-editor-handle'
-import { createEditorState, serializeCodeEditorState } from './editor/code-editor-state'
+import {
+  createEditorState,
+  forgetHistory,
+  serializeCodeEditorState,
+} from './editor/code-editor-state'
 import { reconfigureLanguage } from './editor/code-language'
 import {
   type CodeEditorStats,
@@ -73,7 +79,7 @@ export interface TextView {
   readBody(): string
   countHeavy(): void
   // A text from outside. One that the user has accepted can be undone.
-  showBody(body: string, isAccepted?: boolean): void
+  showBody(body: string, as?: GivenText | null): void
   configure(options: { editable: boolean; language: TextPageLanguage; spellcheck: boolean }): void
   undo(): void
   redo(): void
@@ -224,7 +230,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     handle,
     readBody,
     countHeavy: () => onStatsChange(collectStats(view)),
-    showBody(body, isAccepted = false) {
+    showBody(body, as = null) {
       // What the user types now is newer than any text from outside.
       if (body === told || isPending) return
       told = body
@@ -234,10 +240,13 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
         effects: lineEnds.reconfigure(lineEndsOf(body)),
         annotations: [
           fromOutside.of(true),
-          isAccepted ? isolateHistory.of('full') : Transaction.addToHistory.of(false),
+          as === 'accepted' ? isolateHistory.of('full') : Transaction.addToHistory.of(false),
         ],
       })
       written.begin(body)
+      if (as !== 'restored') return
+      forgetHistory(view)
+      tellHistory(historyDepth(view.state))
     },
     configure(next) {
       const { editable, spellcheck } = next
@@ -295,14 +304,50 @@ function changesTo(body: string, { doc }: EditorState): ChangeSpec[] {
 
 function historyBehind(saved: CodeHistoryState, body: string): CodeHistoryState | undefined {
   try {
-    const left = EditorState.fromJSON(saved, { extensions: history() }, { history: historyField })
-    const changes = changesTo(body, left)
-    const { state } = left.update({ changes, annotations: Transaction.addToHistory.of(false) })
+    const read = (kept: CodeHistoryState) =>
+      EditorState.fromJSON(kept, { extensions: history() }, { history: historyField })
+    const left = read(saved)
+    const changes = left.changes(changesTo(body, left))
+    // So `historyField` writes them, the newest last.
+    const { done, undone } = saved.history as { done: unknown[]; undone: unknown[] }
+    const kept = {
+      done: done.slice(done.length - stepsBehind(left, undo, changes)),
+      undone: undone.slice(undone.length - stepsBehind(left, redo, changes)),
+    }
+    const annotations = Transaction.addToHistory.of(false)
+    const { state } = read({ ...saved, history: kept }).update({ changes, annotations })
     return { ...serializeCodeEditorState(state), doc: body }
   } catch (error) {
     console.warn('Не удалось восстановить undo-историю код-страницы:', error)
     return undefined
   }
+}
+
+// How many steps lead back, or forth, behind a change from outside: up to the first that would bring
+// what stands there again by now.
+function stepsBehind(left: EditorState, command: StateCommand, outside: ChangeSet): number {
+  let [state, changes] = [left, outside]
+  for (let count = 0; ; count++) {
+    const steps: Transaction[] = []
+    command({ state, dispatch: step => steps.push(step) })
+    const [step] = steps
+    if (!step || bringTheSame(step.changes, changes)) return count
+    changes = changes.map(step.changes)
+    state = step.state
+  }
+}
+
+function bringTheSame(mine: ChangeSet, theirs: ChangeSet): boolean {
+  let isSame = false
+  mine.iterChanges((from, to, _from, _to, inserted) => {
+    const text = inserted.toString().trim()
+    theirs.iterChanges((start, end, _start, _end, other) => {
+      const come = other.toString().trim()
+      const isBeside = start <= to && end >= from && text !== '' && come !== ''
+      isSame ||= isBeside && (text.includes(come) || come.includes(text))
+    })
+  })
+  return isSame
 }
 
 // The editor splits what comes in at these alone: other line breaks would stand inside of a line.

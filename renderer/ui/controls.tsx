@@ -1,5 +1,6 @@
-import type { ComponentProps, ElementType, ReactNode, WheelEvent } from 'react'
+import type { ComponentProps, ElementType, FocusEvent, ReactNode, WheelEvent } from 'react'
 import { cn } from './cn'
+import { isFocusComingBack, isFocusLeaving } from './focus'
 import { Tip } from './overlays/tip'
 import {
   type ButtonVariants,
@@ -18,6 +19,20 @@ export function Button({ variant, size, type = 'button', className, ...props }: 
   )
 }
 
+// For whoever types, a look into another program is no end: what a field does when it is left or
+// entered waits until it is.
+function whenLeftOrEntered<Field extends Element>({ onBlur, onFocus }: FocusProps<Field>) {
+  return {
+    onBlur: (event: FocusEvent<Field>) => isFocusLeaving(event) && onBlur?.(event),
+    onFocus: (event: FocusEvent<Field>) => isFocusComingBack(event) || onFocus?.(event),
+  }
+}
+
+interface FocusProps<Field> {
+  onBlur?: ((event: FocusEvent<Field>) => void) | undefined
+  onFocus?: ((event: FocusEvent<Field>) => void) | undefined
+}
+
 export type InputProps = ComponentProps<'input'> & InputVariants
 
 // The browser writes down what stands in fields, in plain files. `autoComplete` keeps it from that.
@@ -34,6 +49,7 @@ export function Input({ variant, inputSize, type = 'text', className, ...props }
       className={cn(inputVariants({ variant, inputSize }), className)}
       onWheel={type === 'number' ? keepNumber : undefined}
       {...props}
+      {...whenLeftOrEntered(props)}
     />
   )
 }
@@ -74,6 +90,7 @@ export function Textarea({ variant, inputSize, className, ...props }: TextareaPr
       autoComplete="off"
       className={cn(inputVariants({ variant, inputSize }), className)}
       {...props}
+      {...whenLeftOrEntered(props)}
     />
   )
 }

@@ -41,6 +41,38 @@ export function isFocusLeaving({ currentTarget, relatedTarget }: FocusEvent): bo
   return !currentTarget.contains(relatedTarget) && !currentTarget.contains(document.activeElement)
 }
 
+// Where the focus rests.
+let resting: Element | null = null
+
+export function isFocusComingBack({ target }: FocusEvent): boolean {
+  return target === resting
+}
+
+// The browser doesn't tell a control that the focus went elsewhere while it rested there.
+export function endRestOfFocus(): void {
+  const left = resting
+  if (!left || left === document.activeElement) return
+  resting = null
+  tellOfLeaving(left)
+}
+
+// Nor does it tell of this while the user is in another program, or the window is closing.
+export function takeFocusFrom(field: HTMLElement): void {
+  let isTold = false
+  const hear = () => {
+    isTold = true
+  }
+  field.addEventListener('blur', hear)
+  field.blur()
+  field.removeEventListener('blur', hear)
+  if (!isTold) tellOfLeaving(field)
+}
+
+function tellOfLeaving(element: Element): void {
+  element.dispatchEvent(new FocusEvent('blur'))
+  element.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+}
+
 // For a row of tools that scrolls: one that is cut off at the edge the browser would leave there when
 // it gets the focus. Under the mouse none may move.
 export function showFocusedWhole({ target }: { target: EventTarget | null }): void {
@@ -102,9 +134,13 @@ export function followFocus(): () => void {
     isFocusByKey = false
   }
   const leave = ({ target }: Event) => {
-    if (target) wasFocusByKey.set(target, isFocusByKey)
+    if (!(target instanceof Element)) return
+    wasFocusByKey.set(target, isFocusByKey)
+    resting = target === document.activeElement ? target : null
   }
   const follow = ({ target }: Event) => {
+    endRestOfFocus()
+    resting = null
     if (!(target instanceof Element)) return
     isFocusByKey = isFocusReturning
       ? wasFocusByKey.get(target) === true

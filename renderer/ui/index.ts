@@ -18,10 +18,12 @@ export { CustomColorSwatch } from './custom-color-swatch'
 export { CutText, isCutOff } from './cut-text'
 export { DRAG_CLASS, NO_DRAG_CLASS } from './drag-region'
 export {
+  endRestOfFocus,
   focusableIn,
   followFocus,
   giveFocusBack,
   isFocusByKey,
+  isFocusComingBack,
   isFocusLeaving,
   isFocusLost,
   isFocusReturning,
@@ -31,6 +33,7 @@ export {
   PART_START_ATTR,
   rememberHeir,
   showFocusedWhole,
+  takeFocusFrom,
   useFieldFocus,
 } from './focus'
 export { keepFocusIn, useFocusTrap } from './focus-trap'
@@ -74,7 +77,7 @@ export {
 export { type ContextMenuEntry, collapseMenuSeparators, joinMenuGroups } from './overlays/menu-rows'
 export { ModalShell } from './overlays/modal-shell'
 export { PointMenu } from './overlays/point-menu'
-export { closePopoversOf, Popover } from './overlays/popover'
+export { closePopoversOf, OwnerOfPopovers, Popover } from './overlays/popover'
 export {
   type AnchorRect,
   clampPopoverInContainer,

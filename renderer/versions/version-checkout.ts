@@ -2,7 +2,7 @@ import { create } from 'zustand'
 import type { Item } from '../../shared/records'
 import { flushPendingEditorSaves } from '../shell'
 import { invoke, translateCached, useToastStore } from '../ui'
-import { clearEditorSessionHistory, replaceSaved } from '../workspace'
+import { clearEditorSessionHistory, giveText, replaceSaved } from '../workspace'
 
 // Grows when the versions of some item have changed in a way that no event tells of. Whoever
 // shows versions reads them again then.
@@ -42,7 +42,11 @@ export async function replaceStored(
   const item = await replaceSaved(
     itemId,
     'versionCheckout.blockedUnsaved',
-    request,
+    async () => {
+      const answer = await request()
+      if (answer) giveText(itemId, answer.body ?? '', 'restored')
+      return answer
+    },
     answer => answer,
   )
   // The steps of the text before don't lead back from this one.

@@ -90,7 +90,18 @@ it.each([
   ],
   ['stays when the request comes twice', 'a c b x', 'a c b', 'c', 'a c b x'],
 ])('a row that is dropped between two others %s', (_name, stored, shown, dragged, order) => {
-  expect(orderAfterDrag(stored.split(' '), shown.split(' '), dragged).join(' ')).toBe(order)
+  const numbers = new Map(stored.split(' ').map((id, number) => [id, number]))
+  expect(orderAfterDrag(numbers, shown.split(' '), dragged).join(' ')).toBe(order)
+})
+
+it('a row goes where the line was among those that two computers gave the same number', () => {
+  const numbers = new Map([
+    ['Work', 1],
+    ['Дом', 1],
+    ['Сад', 2],
+  ])
+  const shown = ['Дом', 'Сад', 'Work']
+  expect(orderAfterDrag(numbers, shown, 'Сад')).toEqual(shown)
 })
 
 it('an order moves only what was dragged', () => {

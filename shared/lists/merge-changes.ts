@@ -1,4 +1,4 @@
-import { dropAmong, mergeOrders } from './merge-orders'
+import { asShown, dropAmong, mergeOrders } from './merge-orders'
 import { isSameValue } from './same-value'
 
 // What two hands have made of one value, put together: records by their fields, lists by the ids of
@@ -56,14 +56,16 @@ function isWrittenIn({ began, stored }: Pick<Sides<unknown>, 'began' | 'stored'>
 }
 
 // `wanted` is a list as a page showed it when its user dragged one row there. What isn't in the list
-// any more doesn't come back by it. Without `dragged` the whole order is meant.
+// any more doesn't come back by it. Without `dragged` the whole order is meant. `stored`: by which number
+// or rank each stands. Two computers can give the same one twice: pages show these by their names.
 export function orderAfterDrag(
-  stored: readonly string[],
+  stored: ReadonlyMap<string, number | string | null>,
   wanted: readonly string[],
   dragged: string | undefined,
 ): readonly string[] {
   if (dragged === undefined) return wanted
-  return stored.includes(dragged) ? dropAmong(stored, wanted, new Set([dragged])) : stored
+  const order = asShown(stored, wanted)
+  return stored.has(dragged) ? dropAmong(order, wanted, new Set([dragged])) : order
 }
 
 // Old lists can hold an id twice, and lose nothing by it.

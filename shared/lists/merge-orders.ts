@@ -88,6 +88,19 @@ export function dropAmong(
   return moveAmong(stored.toReversed(), wanted.toReversed(), dragged).toReversed()
 }
 
+// `stored`: by which value each stands. Those with the same one stand as they were shown.
+export function asShown(
+  stored: ReadonlyMap<string, unknown>,
+  shown: readonly string[],
+): readonly string[] {
+  const places = placesIn(shown)
+  const values = [...new Set(stored.values())]
+  const runs = new Map(values.map((value, run) => [value, run]))
+  const run = (id: string) => runs.get(stored.get(id))!
+  const place = (id: string) => places.get(id) ?? shown.length
+  return [...stored.keys()].sort((a, b) => run(a) - run(b) || place(a) - place(b))
+}
+
 // As few as lead from the one order to the other. Of two neighbours that changed places nobody can tell
 // which one was dragged: neither counts.
 function draggedIn(order: readonly string[], began: readonly string[]): Set<string> {

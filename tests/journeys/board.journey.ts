@@ -46,6 +46,36 @@ test('cards are made, moved one by one and together, and stand where they were a
   await expect.poll(() => board(app.page)).toEqual(finished)
 })
 
+test('a card whose panel is open stays, though the board is narrowed to others by then', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const [project] = await window.api.invoke('projects:list')
+    const labels = [{ name: 'Дом', color: '#22c55e' }]
+    const task = { type: 'task', title: 'Смета', project_id: project?.id ?? '', labels } as const
+    await window.api.invoke('items:create', task)
+  })
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Фильтр', exact: true }).click()
+  await page.locator('[data-floating-popover]').getByText('Дом').click()
+  await page.keyboard.press('Escape')
+  await card(page, 'Смета').hover()
+  await card(page, 'Смета').locator('.card-actions').getByRole('button').nth(2).click()
+  await page.getByRole('button', { name: 'Убрать метку Дом' }).click()
+  const labels = async () => {
+    const items = await page.evaluate(() => window.api.invoke('items:list'))
+    return items.find(({ title }) => title === 'Смета')?.labels?.map(({ name }) => name)
+  }
+  await expect.poll(labels).toEqual([])
+  await page.locator('[data-floating-popover]').getByRole('textbox').click()
+  await page.keyboard.type('Сад')
+  await page.keyboard.press('Enter')
+  await expect.poll(labels).toEqual(['Сад'])
+  await page.keyboard.press('Escape')
+  await expect(card(page, 'Смета')).toBeHidden()
+})
+
 test('a task that was begun is there after a restart, however long its project is called', async ({
   app,
 }) => {

@@ -103,3 +103,57 @@ test('an address that is typed stands there until it is applied, whatever is sto
     proxyEndpoint: 'http://127.0.0.1:1/3',
   })
 })
+
+test('a key that is typed reaches only the server that stood there, and nothing typed is lost', async ({
+  app,
+}) => {
+  await leaveWelcome(app.page)
+  const own = 'http://127.0.0.1:1/v1'
+  const open = async () => {
+    const { page } = app
+    await page.keyboard.press('Control+Comma')
+    const dialog = page.getByRole('dialog')
+    await dialog.getByRole('button', { name: 'Подключение', exact: true }).click()
+    return {
+      key: dialog.getByLabel('API Key'),
+      address: dialog.getByLabel('Endpoint', { exact: true }),
+      proxy: dialog.getByRole('switch', { name: 'Запросы через прокси' }),
+      press: (name: string) => dialog.getByRole('button', { name }).click(),
+      dialog,
+    }
+  }
+  const { address, dialog, key, press, proxy } = await open()
+  await key.fill('of-openai')
+  await proxy.click()
+  await expect(key).toHaveValue('')
+  await proxy.click()
+  await expect(key).toHaveValue('of-openai')
+
+  await press('Изменить адрес…')
+  await address.fill(own)
+  await key.fill('of-mine')
+  await proxy.click()
+  await expect(key).toHaveValue('')
+  await dialog.getByLabel('Endpoint прокси').fill('http://127.0.0.1:2/v1')
+  await expect(key).toHaveValue('')
+  await proxy.click()
+  await expect(key).toHaveValue('of-mine')
+
+  // The first attempt tells that it is none. The second one doesn't ask another server instead.
+  await address.fill('127.0.0.1:3/v1')
+  for (const _ of 'ab') await press('Тест соединения')
+  await expect(dialog.getByText('Не адрес: нужен http(s)-URL')).toBeVisible()
+  await expect(dialog.getByText(/^Ошибка/)).toHaveCount(0)
+
+  // As another window does.
+  await app.page.evaluate(() =>
+    window.api.invoke('llm:set-endpoint', { field: 'endpoint', value: 'http://127.0.0.1:4/v1' }),
+  )
+  await address.fill('http://127.0.0.1:5/v1')
+  await key.fill('of-the-fifth')
+  await app.restart()
+  await expect(app.page.locator('.ProseMirror')).toBeVisible()
+  const again = await open()
+  await expect(again.address).toHaveValue('http://127.0.0.1:5/v1')
+  await expect(again.key).toHaveValue('of-the-fifth')
+})

@@ -109,6 +109,8 @@ test('a text on the canvas can be finished when the drawing is changed elsewhere
   await page.evaluate(change => window.api.invoke('items:update', change), change)
   // By then the window has heard of it.
   await page.waitForTimeout(1000)
+  // Nor does a look into another program end it.
+  await field.dispatchEvent('blur')
   await page.keyboard.type(' и офис')
   await expect(field).toHaveValue('Склад и офис')
   expect(await canvas?.evaluate(element => element.isConnected)).toBe(true)
@@ -197,6 +199,11 @@ test('the canvas keeps its menu in sight, and the words of a pasted web page', a
     document.activeElement?.dispatchEvent(new ClipboardEvent('paste', init))
   })
   await expect.poll(() => storedIds(page, id)).toHaveLength(1)
+
+  // By this key the drawing is only looked at, until somebody takes a tool.
+  await page.keyboard.press('Alt+KeyR')
+  await drawBox(page, 0, 0)
+  await expect.poll(() => storedIds(page, id)).toHaveLength(2)
 })
 
 test('whoever comes to a drawing has the keys on it, and sees it whole beside the shapes', async ({

@@ -17,7 +17,9 @@ export async function openRealScreen(): Promise<RealScreen | null> {
   })
   const env = { ...process.env, DISPLAY: name }
   const manager = spawn('openbox', [], { env, stdio: 'ignore' })
-  await sleep(500)
+  // It takes the keyboard itself first, and tells of its desktops after that.
+  const hasBegun = () => spawnSync('xdotool', ['get_num_desktops'], { env }).status === 0
+  while (!hasBegun()) await sleep(20)
   return new RealScreen(name, [manager, server])
 }
 

@@ -66,6 +66,31 @@ test('where the toolbar has no room for it, the menu of the page leads to its ve
   await expect(drawer(page)).toBeVisible()
 })
 
+test('a paragraph that a version has brought back is not doubled by an undo', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await page.keyboard.type('один')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('два')
+  await page.getByRole('button', { name: 'Версии' }).click()
+  await saveVersion(page, 'обе')
+  await rich(page).getByText('один').click()
+  await page.keyboard.press('Home')
+  await page.keyboard.press('Shift+ArrowDown')
+  await page.keyboard.press('Delete')
+  await page.getByRole('button', { name: 'Версии' }).click()
+  await page.getByRole('button', { name: 'Все версии…' }).click()
+  const card = drawer(page).getByRole('article').filter({ hasText: 'Переименовать…' })
+  await card.getByRole('button', { name: 'Перейти к этой версии' }).click()
+  await expect(rich(page).locator('> p')).toHaveText(['один', 'два'])
+  await page.keyboard.press('Escape')
+  await rich(page).getByText('два').click()
+  await page.keyboard.press('Control+KeyZ')
+  await page.keyboard.type('!')
+  await expect(rich(page).locator('> p')).toHaveText(['один', /!/])
+})
+
 test('what is typed while an older version comes back is kept, in both panes', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)
@@ -102,6 +127,8 @@ test('what is typed while an older version comes back is kept, in both panes', a
   await expect(code(page)).toHaveText('первая')
   await page.keyboard.press('Escape')
   await code(page).click()
+  // No step leads back from it.
+  await page.keyboard.press('Control+KeyZ')
   await page.keyboard.press('Control+End')
   await page.keyboard.type(', иначе')
   await page.getByRole('button', { name: 'Вернуться к текущей' }).click()

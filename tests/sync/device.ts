@@ -50,6 +50,7 @@ interface Memory {
   takenOut: Map<string, string>
   // The levels of priority that somebody gave to tasks here.
   levels: Map<string, string>
+  wasMember: boolean
 }
 
 export interface Image {
@@ -527,7 +528,10 @@ export class Device {
   // False: another device was first, or it was cut off.
   async found(): Promise<boolean> {
     const isDone = (await unlessCutOff(foundFleet(this.exchange()))) ?? false
-    if (isDone) this.chooseStorage()
+    if (isDone) {
+      this.chooseStorage()
+      this.memory.wasMember = true
+    }
     return isDone
   }
 
@@ -603,9 +607,12 @@ export class Device {
     )
     if (isDone) {
       this.chooseStorage()
-      // Its board is older than that of the others (J6).
-      this.memory.onBoards.clear()
-      this.memory.levels.clear()
+      // J6. What the others have had before they may have taken out.
+      if (this.memory.wasMember) {
+        this.memory.onBoards.clear()
+        this.memory.levels.clear()
+      }
+      this.memory.wasMember = true
       // What it took out before, its lists don't tell.
       this.memory.takenOut.clear()
     }
@@ -826,6 +833,7 @@ function emptyMemory(): Memory {
     onBoards: new Map(),
     takenOut: new Map(),
     levels: new Map(),
+    wasMember: false,
   }
 }
 

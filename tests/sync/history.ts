@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { unprotected } from '../../backend/keys/protection'
+import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import { Device, type Image } from './device'
 import { editByChance, passwords } from './edits'
 import { protectedBy } from './passwords'
@@ -26,7 +27,7 @@ export async function runHistory(seed: number): Promise<string[]> {
   // In the middle of an exchange.
   const busy = new Set<Device>()
   const asleep = new Set<Device>()
-  let wasRestored = false
+  let canBeApart = false
   let words = 0
   let keys = 0
   const newWord = (kind: string) => `${kind}${++words}.`
@@ -58,7 +59,7 @@ export async function runHistory(seed: number): Promise<string[]> {
   await settle()
   // Whoever was revoked by devices that all came back as others can't learn of it: nobody there can
   // prove to him who he is. The user misses them in the list.
-  for (const device of wasRestored ? devices.slice(1) : []) {
+  for (const device of canBeApart ? devices.slice(1) : []) {
     if (devices[0]!.others().includes(device.node())) continue
     world.time += HOUR_MS
     await device.join(devices[0]!)
@@ -143,6 +144,9 @@ export async function runHistory(seed: number): Promise<string[]> {
     else if (devices.length < 7 && device.isMember()) {
       const newcomer = Device.create(world, device.shared)
       newcomer.newItem(newcomer.idsOf('projects')[0]!, newWord('text'))
+      for (const list of ['columns', 'priorities']) {
+        newcomer.changeBoard(list, DEFAULT_SPACE_ID, newWord('entry'), random)
+      }
       if (await joinAt(newcomer, device)) devices.push(newcomer)
     }
   }
@@ -167,7 +171,7 @@ export async function runHistory(seed: number): Promise<string[]> {
   async function startFromArchive(device: Device): Promise<void> {
     const members = devices.filter(other => other !== device && other.isMember())
     if (members.length === 0) return
-    wasRestored = true
+    canBeApart = true
     await within(device, async () => {
       device.leaveFleet()
       if (await joinAt(device, random.pick(members))) return
@@ -323,6 +327,7 @@ export async function runHistory(seed: number): Promise<string[]> {
     if (others.length < 2 || members.length === 0) return
     const member = random.pick(members)
     const isDone = await within(member, () => member.revoke(node))
+    canBeApart = true
     if (!isDone || random.oneIn(2)) return
     for (const gone of devices) if (!others.includes(gone)) gone.close()
     devices = others

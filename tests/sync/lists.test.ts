@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
+import type { Item } from '../../shared/records'
 import { type BoardEntry, boardLists } from './board-lists'
 import { Device } from './device'
 import { exchange, newPage, startFleet } from './fleet'
@@ -102,24 +103,55 @@ it('E2: more columns than one device can add stay, and can be changed', async ()
   expect(read(other, space)).toHaveLength(16)
 })
 
-it('J6: of the columns of a device that joins only what it changes from then on comes to the others', async () => {
+it.each([
+  ['columns', ['Бэклог', 'Прежняя', 'Ревью', 'Сделано']],
+  ['priorities', ['Прежняя', 'Низкий', 'Ревью', 'Высокий', 'Потом']],
+])('J6: %s of a device that joins come back among those of the others', async (name, labels) => {
   const { world, devices } = await startFleet(1)
   const [member] = devices as [Device]
-  const { read, save } = boardLists.columns!
+  const { read, save } = boardLists[name]!
   const space = DEFAULT_SPACE_ID
-  const [color, review, later] = ['#111111', 'Ревью', 'Потом']
-  save(member, space, [...read(member, space), { label: review, color }])
+  const made = (label: string, id = label) => ({ id, label, color: '#111111' })
+  const [first, , last] = read(member, space) as [BoardEntry, BoardEntry, BoardEntry]
+  save(member, space, [first, made('Ревью'), last])
   await exchange(world, devices)
   const newcomer = Device.create(world)
-  save(newcomer, space, [{ label: 'Прежняя', color }, ...read(newcomer, space)])
+  save(newcomer, space, [
+    made('Прежняя'),
+    ...read(newcomer, space),
+    made('ревью', 'own'),
+    made('Потом'),
+  ])
+  const project_id = newcomer.idsOf('projects')[0]!
+  const [reviewed, later] = ['own', 'Потом'].map(entry =>
+    newcomer.invoke('items:create', {
+      ...{ type: 'task', title: entry, project_id, status: entry, priority: entry },
+    }),
+  ) as [Item, Item]
   world.time += 60_000
   expect(await newcomer.join(member)).toBe(true)
-  save(newcomer, space, [...read(newcomer, space), { label: later, color }])
   await exchange(world, [newcomer, member])
+  const field = name === 'columns' ? 'status' : 'priority'
   for (const device of [member, newcomer]) {
-    const labels = read(device, space).map(({ label }) => label)
-    expect(labels).toEqual(expect.arrayContaining([review, later]))
-    expect(labels).not.toContain('Прежняя')
+    expect(read(device, space).map(({ label }) => label)).toEqual(labels)
+    const [one, other] = [reviewed, later].map(({ id }) => device.invoke('items:get', { id }))
+    expect(one?.[field]).toBe('Ревью')
+    // What was done there is done here.
+    expect(other?.[field]).toBe(name === 'columns' ? last.id : 'Потом')
+  }
+
+  // An older copy has nothing of its own but what was made there.
+  const copy = Device.copyOf(world, member.image())
+  const others = read(member, space).filter(({ label }) => label !== 'Ревью')
+  save(member, space, others)
+  await exchange(world, [newcomer, member])
+  copy.leaveFleet()
+  save(copy, space, [first, made('Новая'), ...read(copy, space).slice(1)])
+  expect(await copy.join(member)).toBe(true)
+  await exchange(world, [copy, newcomer, member])
+  for (const device of [member, newcomer, copy]) {
+    const ids = read(device, space).map(({ id }) => id)
+    expect(ids.toSorted()).toEqual(['Новая', ...others.map(({ id }) => id)].toSorted())
   }
 })
 

@@ -2,6 +2,7 @@ import { beginAgain } from '../cycle'
 import type { Exchange } from '../fleet'
 import type { HeadName } from '../log/head'
 import { foundStorage } from '../log/manifest'
+import { rememberOwnLists } from '../records/joined-lists'
 import { noteSettings } from '../records/stamp-changes'
 import { firstKnowledge, type Knowledge, remember, withStatements } from '../roster/knowledge'
 import { SECRET_LENGTH } from '../roster/members'
@@ -29,6 +30,7 @@ export function enterFleet(
   store.write(() => {
     becomeSelf(store, self)
     noteSettings(store, read === null)
+    if (read) rememberOwnLists(store)
     store.run('DELETE FROM sync_statements')
     store.run('DELETE FROM sync_fleet_keys')
     store.run('DELETE FROM sync_requests')

@@ -10,6 +10,9 @@ export interface EarlierList {
   list: List
 }
 
+// Begins the field of those that wait for their place among the fleet's (J6).
+export const OWN = 'own/'
+
 const KEPT_LISTS = 20
 const KEPT_MS = 30 * 24 * 60 * 60 * 1000
 
@@ -52,5 +55,8 @@ export function keepEarlierList(
 }
 
 export function forgetOldLists(store: Store, nowMs: number): void {
-  store.run('DELETE FROM sync_lists WHERE kept_at < ?', nowMs - KEPT_MS)
+  store.run(
+    `DELETE FROM sync_lists WHERE kept_at < ? AND field NOT GLOB '${OWN}*'`,
+    nowMs - KEPT_MS,
+  )
 }

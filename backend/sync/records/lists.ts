@@ -8,6 +8,7 @@ import {
   isSameList,
   knowsWhole,
   mergeLists,
+  NEVER,
   newList,
   withUsed,
   withWhole,
@@ -26,9 +27,6 @@ import {
 } from './stored-lists'
 
 // What happens to the lists in records (docs/sync.md: E).
-
-// Older than any stamp.
-const NEVER = '0'
 
 // What somebody made of a field here. In a list only the entries that he changed count as written.
 export function changeField(
@@ -128,7 +126,7 @@ function listAtFirst(store: Store, id: string, name: string): EarlierList | null
 }
 
 // `known`: one that its writer can have had, besides those that stood here before.
-function listIn(
+export function listIn(
   store: Store,
   id: string,
   fields: Fields,

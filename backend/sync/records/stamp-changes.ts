@@ -64,14 +64,17 @@ export async function stampChanges(local: Stamping): Promise<boolean> {
   return true
 }
 
-// When sync is set up. A device that joins has older settings of the board than the fleet (J6), but for
-// what is changed in them from now on.
+// Stands before every device.
+const NOBODY = '0'
+
+// When sync is set up. A device that joins has older settings of the board than the fleet (J6), also than
+// those that came with another one, but for what is changed in them from now on.
 export function noteSettings(store: Store, isFounder: boolean): void {
   for (const id of settingIds) {
     if (isFounder) noteChange(store, id, IS_NEW)
     else {
       forgetChanges(store, id)
-      stampSetting(store, id, () => nextStamp('', 0, ownNode(store)))
+      stampSetting(store, id, () => nextStamp('', 0, NOBODY))
     }
   }
 }

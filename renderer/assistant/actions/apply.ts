@@ -1,7 +1,7 @@
 import type { AppliedBatch as Applied, AssistantAction } from '../../../shared/assistant/schemas'
 import { flushPendingEditorSaves } from '../../shell'
 import { invoke, translateCached as t, userError, useToastStore } from '../../ui'
-import { acceptText } from '../../workspace'
+import { giveText } from '../../workspace'
 import { removePendingAction } from '../chat-edits'
 import { catchLostFocus } from '../composer/field-focus'
 import type { Proposal } from './action-title'
@@ -27,7 +27,7 @@ export async function applyOne(
   // Asked for before the editor hears of the change.
   if (action.action === 'update_item' && action.fields.body !== undefined) {
     const item = await invoke('items:get', { id: action.id }).catch(() => null)
-    if (item) acceptText(item.id, item.body ?? '')
+    if (item) giveText(item.id, item.body ?? '', 'accepted')
   }
   removePendingAction(chatKey, actionId)
   catchLostFocus()

@@ -1,4 +1,5 @@
 import { CircleCheck } from 'lucide-react'
+import { useCallback } from 'react'
 import type { Item } from '../../../shared/records'
 import {
   bulkActions,
@@ -11,7 +12,8 @@ import {
 } from '../../item-panel'
 import { itemClusterActions } from '../../items'
 import { useAppStore } from '../../shell'
-import { cn, ICON_MD, useT } from '../../ui'
+import { cn, ICON_MD, OwnerOfPopovers, useT } from '../../ui'
+import { boardCommands } from '../board-store'
 import { labelPaletteOf } from '../label-palette'
 import { ownPresses } from './card-parts'
 
@@ -25,6 +27,7 @@ interface KanbanCardQuickActionsProps {
 export function KanbanCardQuickActions({ item, isDone, className }: KanbanCardQuickActionsProps) {
   const t = useT()
   const priorities = useAppStore(state => state.priorities)
+  const hold = useCallback(() => boardCommands.holdCard(item.id), [item.id])
   const facts = {
     selectionCount: 1,
     onBoard: item.on_board,
@@ -39,33 +42,35 @@ export function KanbanCardQuickActions({ item, isDone, className }: KanbanCardQu
     moveToBoardClearsDate: false,
   }
   return (
-    <div className={cn('card-actions', className)} {...ownPresses}>
-      {itemClusterActions(facts).map(action => (
-        <PropertyIconTrigger
-          key={action.id}
-          title={t(action.label(facts))}
-          onClick={() => void bulkActions.finish(item)}
-        >
-          <CircleCheck aria-hidden size={ICON_MD} />
-        </PropertyIconTrigger>
-      ))}
-      <DueControl trigger="icon" item={item} onChange={patch => editItem(item.id, patch)} />
-      <LabelsControl
-        trigger="icon"
-        value={item.labels}
-        palette={labelPaletteOf(item.project_id)}
-        onChange={labels => editItem(item.id, { labels })}
-      />
-      <PriorityControl
-        trigger="icon"
-        value={item.priority}
-        priorities={priorities}
-        onChange={priority => editItem(item.id, { priority })}
-      />
-      <ChecklistControl
-        value={item.checklist}
-        onChange={checklist => editItem(item.id, { checklist })}
-      />
-    </div>
+    <OwnerOfPopovers value={hold}>
+      <div className={cn('card-actions', className)} {...ownPresses}>
+        {itemClusterActions(facts).map(action => (
+          <PropertyIconTrigger
+            key={action.id}
+            title={t(action.label(facts))}
+            onClick={() => void bulkActions.finish(item)}
+          >
+            <CircleCheck aria-hidden size={ICON_MD} />
+          </PropertyIconTrigger>
+        ))}
+        <DueControl trigger="icon" item={item} onChange={patch => editItem(item.id, patch)} />
+        <LabelsControl
+          trigger="icon"
+          value={item.labels}
+          palette={labelPaletteOf(item.project_id)}
+          onChange={labels => editItem(item.id, { labels })}
+        />
+        <PriorityControl
+          trigger="icon"
+          value={item.priority}
+          priorities={priorities}
+          onChange={priority => editItem(item.id, { priority })}
+        />
+        <ChecklistControl
+          value={item.checklist}
+          onChange={checklist => editItem(item.id, { checklist })}
+        />
+      </div>
+    </OwnerOfPopovers>
   )
 }

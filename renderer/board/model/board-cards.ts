@@ -20,6 +20,8 @@ export interface BoardInput extends ColumnSources {
   currentProjectId: string | null
   scopeProjectIds: readonly string[]
   filters: BoardFilters
+  // Stays where it is and in sight, whatever has become of it.
+  held?: Item | null
   doneDisplay: KanbanDoneDisplay
   hideDays: number
   now: Date
@@ -44,8 +46,11 @@ export interface BoardCards extends ScopeColumns {
 const NO_CARDS: readonly Item[] = []
 
 export function boardCards(input: BoardInput): BoardCards {
-  const { kanban, currentProjectId, filters, doneDisplay: mode, hideDays, now } = input
-  const boardTasks = input.items.filter(
+  const { kanban, currentProjectId, filters, held, doneDisplay: mode, hideDays, now } = input
+  const items = held
+    ? input.items.map(item => (item.id === held.id ? atPlaceOf(item, held) : item))
+    : input.items
+  const boardTasks = items.filter(
     item =>
       item.on_board &&
       item.status !== ARCHIVED_STATUS &&
@@ -58,7 +63,10 @@ export function boardCards(input: BoardInput): BoardCards {
     item.status === doneColumnOf(item.project_id)
   const filter = (tasks: readonly Item[]) => applyBoardFilters(tasks, filters, { isDone, now })
 
-  const filtered = filter(boardTasks)
+  const passesFilters = (item: Item) => filter([item]).length > 0
+  const filtered = held
+    ? boardTasks.filter(task => task.id === held.id || passesFilters(task))
+    : filter(boardTasks)
   const byStatus = groupByStatus(filtered)
   const known = new Set(kanban.columns.map(column => column.id))
   // Cards of a column that is gone: they stand behind those of the first one.
@@ -84,11 +92,17 @@ export function boardCards(input: BoardInput): BoardCards {
     },
     getColumnCount: columnId => (byStatus.get(columnId)?.length ?? 0) + orphansIn(columnId).length,
     getColumnTasksForMenu: columnId => byStatus.get(columnId) ?? NO_CARDS,
-    passesFilters: item => filter([item]).length > 0,
+    passesFilters,
     baseVisibleCount: boardTasks.filter(isBaseVisible).length,
     filteredVisibleCount: filtered.filter(isBaseVisible).length,
   }
 }
+
+const atPlaceOf = (item: Item, { status, board_rank }: Item): Item => ({
+  ...item,
+  status,
+  board_rank,
+})
 
 function groupByStatus(tasks: readonly Item[]): Map<string, readonly Item[]> {
   const groups = new Map<string, Item[]>()

@@ -1,7 +1,11 @@
 import type { ScheduleSnapshot } from '../../../shared/channels/calendar'
 import type { Item } from '../../../shared/records'
 import { resolveTrayDropAction } from '../../../shared/schedule/calendar-slots'
-import { hasSchedule, scheduleSnapshotOf } from '../../../shared/schedule/schedule'
+import {
+  hasSchedule,
+  schedulePatchIsNoop,
+  scheduleSnapshotOf,
+} from '../../../shared/schedule/schedule'
 import { claimScheduleUndoToast, enqueueScheduleWrite, releaseScheduleUndoToast } from '../../board'
 import {
   beginBoardLocationOp,
@@ -47,7 +51,11 @@ export async function runUnschedule(itemId: string): Promise<void> {
 async function undo(moved: Item, prior: ScheduleSnapshot): Promise<void> {
   await once(moved.id, async () => {
     try {
-      await whileEventsMove(() => enqueueScheduleWrite(() => itemOperations.takeBack(prior, moved)))
+      const item = await whileEventsMove(() =>
+        enqueueScheduleWrite(() => itemOperations.takeBack(prior, moved)),
+      )
+      // A date that was given elsewhere since stays.
+      if (!schedulePatchIsNoop(prior, item)) push(t('calendar.toBoardStale'), 'info')
     } catch {
       push(t('calendar.unscheduleUndoFailed'), 'warn')
     }

@@ -25,9 +25,12 @@ export const CANVAS_OPTIONS: ExcalidrawProps['UIOptions'] = {
 // The end of a text gives the whiteboard the keyboard, also when it ends because one goes on writing
 // somewhere else. Answers how to stop.
 export function leaveFocusElsewhere(host: HTMLElement): () => void {
-  const leave = ({ target, relatedTarget }: FocusEvent) => {
-    const isText = target instanceof Element && target.matches('textarea')
-    if (!isText || !(relatedTarget instanceof Node) || host.contains(relatedTarget)) return
+  const leave = (event: FocusEvent) => {
+    const { target, relatedTarget } = event
+    if (!(target instanceof Element && target.matches('textarea'))) return
+    // Whoever looks into another program comes back to it.
+    if (target === document.activeElement) event.stopPropagation()
+    if (!(relatedTarget instanceof Node) || host.contains(relatedTarget)) return
     // The whiteboard asks for the focus before this event is over, and gets none without the
     // attribute.
     const canvas = host.querySelector('.excalidraw-container')

@@ -6,6 +6,13 @@ import type { ToolId } from './tool-state'
 type Api = ExcalidrawImperativeAPI
 
 export function selectTool(api: Api, id: Exclude<ToolId, 'custom'>): void {
+  // Whoever takes one no longer wants to look only.
+  if (api.getAppState().viewModeEnabled) {
+    api.updateScene({
+      appState: { viewModeEnabled: false },
+      captureUpdate: CaptureUpdateAction.NEVER,
+    })
+  }
   if (id === 'image') api.setActiveTool({ type: id, insertOnCanvasDirectly: true })
   else api.setActiveTool({ type: id })
 }

@@ -3,7 +3,7 @@ import { NodeSelection, Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
-import { acceptText } from '../../workspace'
+import { giveText } from '../../workspace'
 import * as commands from '../commands'
 import { moveBlockDown, moveBlockUp } from '../input/block-move'
 import { setTextColor } from '../toolbar/formatting'
@@ -698,7 +698,7 @@ describe('the owner and its text', () => {
     caretAt('конец')
     type('!')
     const written = '<p>новое начало</p><p>ещё</p><p>конец!</p><p>и всё</p>'
-    acceptText('note-1', written)
+    giveText('note-1', written, 'accepted')
     session!.showValue(written)
     session!.undo()
     expect(session!.getValue()).toBe('<p>начало</p><p>конец!</p>')
@@ -942,6 +942,25 @@ it('takes back what was deleted beside a line that came from outside', () => {
   expect(session!.getValue()).toBe(`<p>до</p><p>извне</p>${list('раз', 'два')}<p>после</p>`)
   session!.redo()
   expect(session!.getValue()).toBe(`<p>до</p><p>извне</p>${list('два')}<p>после</p>`)
+})
+
+it('brings back nothing that stands there again', () => {
+  const page = '<p>раз</p><p>два</p><p>три</p>'
+  open(page)
+  const deleteLine = () => {
+    const { doc, tr } = session!.view.state
+    session!.view.dispatch(tr.setSelection(TextSelection.create(doc, 6, 11)).deleteSelection())
+  }
+  deleteLine()
+  session!.showValue(page)
+  session!.undo()
+  expect(session!.getValue()).toBe(page)
+
+  caretAt('три')
+  type('!')
+  giveText('note-1', page, 'restored')
+  session!.showValue(page)
+  expect([session!.canUndo(), session!.canRedo()]).toEqual([false, false])
 })
 
 it('takes back what was typed in code, and leaves what came there from outside', () => {

@@ -7,7 +7,7 @@ import { peekPendingAnchorReveal } from '../../items'
 import { useAppStore } from '../../shell'
 import { nextFocusStamp } from '../../text-editor'
 import { invoke, isFocusReturning, subscribeLocale, translateCached } from '../../ui'
-import { isAcceptedText } from '../../workspace'
+import { givenText } from '../../workspace'
 import { fileBlockActions } from '../arriving/linked-files'
 import { choosePicture } from '../arriving/pasted-and-dropped'
 import { maximizedNoteCodeBlockIndex, restoreNoteCodeMaximized } from '../blocks/code/maximize'
@@ -300,13 +300,15 @@ export class EditorSession {
       return
     }
     this.emission.accept(html)
-    const key = isAcceptedText(this.itemId, html) ? `accepted:${crypto.randomUUID()}` : null
+    const given = givenText(this.itemId, html)
+    const key = given === 'accepted' ? `accepted:${crypto.randomUUID()}` : null
     for (const stage of stagesBetween(before, htmlToDoc(html))) this.showStage(stage, key)
     const caret = movedCaret(selection, view.state.selection)
     if (caret) {
       const tr = view.state.tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true)
       view.dispatch(writeUnstored(tr, unstoredBefore(selection)))
     }
+    if (given === 'restored') this.history.resetFromView()
     this.tellStats()
     this.tellFormat(view.state)
   }

@@ -78,7 +78,7 @@ function behind(group: NoteStepGroup, change: ReplaceStep) {
       before = inBlock.before
       continue
     }
-    if (!inverse || touches(step.getMap(), before)) return null
+    if (!inverse || touches(step.getMap(), before, inverse)) return null
     const movedInverse = inverse.map(before.getMap())
     const earlier = movedChange(before, inverse.getMap())
     const movedStep = earlier && step.map(earlier.getMap())
@@ -123,16 +123,29 @@ function mergedText(attr: string, ...texts: [unknown, unknown, unknown]): string
   return isText ? mergeTexts(...(texts as [string, string, string]), 'text') : null
 }
 
-// A block that was put beside what the step has left there isn't part of it. Letters make another
-// word of it.
-function touches(map: StepMap, { from, to, slice }: ReplaceStep): boolean {
-  const isNewBlock = from === to && slice.openStart === 0 && slice.content.firstChild?.isBlock
+// A block that was put beside what the step has left there isn't part of it, unless it is what an undo
+// would bring back. Letters make another word of it.
+function touches(map: StepMap, change: ReplaceStep, inverse: Step): boolean {
+  const { from, to, slice } = change
+  const isBlock = from === to && slice.openStart === 0 && slice.content.firstChild?.isBlock
+  const isNewBlock = isBlock && !bringsTheSame(change, inverse)
   let isTouched = false
   map.forEach((_oldStart, _oldEnd, start, end) => {
     const isBeside = isNewBlock && (to === start || from === end)
     isTouched ||= start <= to && end >= from && !isBeside
   })
   return isTouched
+}
+
+function bringsTheSame({ slice }: ReplaceStep, inverse: Step): boolean {
+  const back = inverse instanceof ReplaceStep ? inverse.slice.content.content : []
+  return slice.content.content.some(({ isLeaf, textContent }, at) =>
+    back.some(block =>
+      textContent === ''
+        ? isLeaf && block.eq(slice.content.child(at))
+        : block.textContent === textContent,
+    ),
+  )
 }
 
 // What was put where the step had taken something away stands in front of that.

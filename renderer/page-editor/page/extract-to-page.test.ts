@@ -41,6 +41,18 @@ it('a page made of a selection goes and comes back with undo and redo', async ()
   await expect.poll(pages).toContain('два')
 })
 
+it('comes back with a redo of what an earlier run has undone', async () => {
+  const { projectId: project_id } = backend
+  const page = { type: 'note', title: 'три', project_id, prepend_note_date: false } as const
+  const { id } = backend.invoke('items:create', page)
+  const { state, dispatch } = session.view
+  dispatch(state.tr.replaceWith(0, 5, state.schema.node('page_embed', { pageId: id })))
+  session.undo()
+  backend.invoke('items:delete', { id })
+  session.redo()
+  await expect.poll(pages).toContain('три')
+})
+
 it('stays when somebody has written on in it', async () => {
   const made = backend.invoke('items:list').find(({ title }) => title === 'два')!
   backend.invoke('items:update', { id: made.id, body: '<p>два три</p>' })

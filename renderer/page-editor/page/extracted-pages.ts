@@ -4,9 +4,8 @@ import { useItemsStore } from '../../items'
 import { invoke } from '../../ui'
 import { tabOf, useEditorStore } from '../../workspace'
 
-// Pages made of what stood in another, while the window lives. With an undo the text is back in its
-// place, and the page would be a second copy of it: it goes to the trash, and comes back with a
-// redo.
+// Pages made of what stood in another. With an undo the text is back in its place, and the page would
+// be a second copy of it: it goes to the trash, and comes back with a redo, also after a restart.
 
 interface Extracted {
   made: Item
@@ -17,6 +16,7 @@ interface Extracted {
   settled: Promise<void>
 }
 
+// Those made since the window was opened.
 const extracted = new Map<string, Extracted>()
 
 export function rememberExtracted(made: Item, blocks: readonly Node[]): void {
@@ -27,8 +27,13 @@ export function rememberExtracted(made: Item, blocks: readonly Node[]): void {
 
 // After a step of the history of a page.
 export function settleExtracted(pageId: string | null, before: Node, after: Node): void {
-  if (extracted.size === 0) return
   const [had, has] = [embeddedPages(before), embeddedPages(after)]
+  for (const id of has) {
+    // Undone in an earlier run: the page may be the only one that has the text now.
+    const isOlder = !had.has(id) && !extracted.has(id)
+    const isTextGone = isOlder && after.textContent.length < before.textContent.length
+    if (isTextGone) bringBack(id).catch(error => console.error('A page did not come back:', error))
+  }
   for (const [id, page] of extracted) {
     if (had.has(id) === has.has(id)) continue
     // The page can also leave without its text coming back: then it is the only one that has it.
@@ -58,12 +63,17 @@ function holds(doc: Node, block: Node | undefined): boolean {
   return isFound
 }
 
+// From the trash, if it is there.
+async function bringBack(id: string): Promise<void> {
+  const item = await invoke('items:trash-restore', { id })
+  if (item) useItemsStore.getState().updateLocal(item)
+}
+
 async function settle(page: Extracted, textPageId: string | null): Promise<void> {
   const { id } = page.made
   if (page.isEmbedded && page.isInTrash) {
-    const item = await invoke('items:trash-restore', { id })
+    await bringBack(id)
     page.isInTrash = false
-    if (item) useItemsStore.getState().updateLocal(item)
   } else if (!page.isEmbedded && !page.isInTrash && (await isUntouched(page.made, textPageId))) {
     await invoke('items:delete', { id })
     page.isInTrash = true

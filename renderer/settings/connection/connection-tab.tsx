@@ -15,7 +15,13 @@ import {
   TabHeader,
 } from '../widgets'
 import { listModels, testConnection, useConnectionCheck } from './connection-check'
-import { applyTypedEndpoints, typeKey, useShownEndpoint, useShownKey } from './endpoint-apply'
+import {
+  applyTypedEndpoints,
+  switchProxy,
+  typeKey,
+  useShownEndpoint,
+  useShownKey,
+} from './endpoint-apply'
 import { EndpointRow } from './endpoint-row'
 import { ServerFields } from './server-fields'
 
@@ -44,7 +50,7 @@ export function ConnectionTab({ settings: { llm }, change }: TabProps) {
       </div>
       <SettingsSection title={t('settings.connPrivacy')}>
         <Limits {...part} />
-        <ProxyFields {...part} />
+        <ProxyFields llm={llm} />
       </SettingsSection>
     </>
   )
@@ -165,7 +171,7 @@ function ConnectionTest() {
 
 // At the address that stands there. One that can't be applied says so itself.
 async function withTypedAddress(check: () => Promise<void>): Promise<void> {
-  if (await applyTypedEndpoints()) await check()
+  if (await applyTypedEndpoints({ withRefused: true })) await check()
 }
 
 const HISTORY_LIMITS = [4, 8, 16, 32] as const
@@ -210,7 +216,7 @@ function Limits({ llm, change }: LlmPartProps) {
   )
 }
 
-function ProxyFields({ llm, change }: LlmPartProps) {
+function ProxyFields({ llm }: Pick<LlmPartProps, 'llm'>) {
   const t = useT()
   const address = useShownEndpoint('proxyEndpoint', llm)
   return (
@@ -220,7 +226,7 @@ function ProxyFields({ llm, change }: LlmPartProps) {
         label={t('settings.connUseProxy')}
         hint={t('settings.connUseProxyHint')}
         checked={llm.useProxy ?? false}
-        onCheckedChange={useProxy => change({ useProxy })}
+        onCheckedChange={useProxy => void switchProxy(useProxy)}
       />
       {llm.useProxy && (
         <div className="mt-3">

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import { modelServer } from '../../../shared/assistant/providers'
+import { classifyLlmEndpoint, modelServer } from '../../../shared/assistant/providers'
 import type { SetEndpointAnswer } from '../../../shared/channels/llm'
 import type { LlmSettings } from '../../../shared/settings/record'
 import { invoke } from '../../ui'
@@ -85,11 +85,9 @@ export async function applyEndpoint(field: EndpointField, address: string): Prom
   // It was for a server that was typed in between.
   if (!isOtherServerShown()) forgetTypedKey()
   // A key that was typed before the address is one for the present server.
-  await saveNow().catch(() => {})
-  const answer = await invoke('llm:set-endpoint', {
-    field,
-    value: address.trim() || null,
-  }).catch((): SetEndpointAnswer => ({ ok: false, reason: 'error' }))
+  const answer = await saveNow()
+    .then(() => invoke('llm:set-endpoint', { field, value: address.trim() || null }))
+    .catch((): SetEndpointAnswer => ({ ok: false, reason: 'error' }))
   if (answer.ok) {
     // What it told was about the former server.
     forgetConnectionCheck()
@@ -112,10 +110,34 @@ async function storeTypedKey(): Promise<void> {
 }
 
 // For whoever tries the connection or leaves the dialog: he means what he has typed.
-export async function applyTypedEndpoints(): Promise<boolean> {
+export async function applyTypedEndpoints({ withRefused = false } = {}): Promise<boolean> {
   for (const field of ['endpoint', 'proxyEndpoint'] as const) {
-    const { status, address = '' } = useTypedEndpoints.getState()[field]
-    if (status === 'typed' && !(await applyEndpoint(field, address))) return false
+    const { status, address } = useTypedEndpoints.getState()[field]
+    const isWaiting = status === 'typed' || (withRefused && status !== null)
+    if (address === undefined || !isWaiting) continue
+    if (!(await applyEndpoint(field, address))) return false
   }
   return true
+}
+
+// Whoever closes the program can't be asked whether an unknown server may have what he writes.
+export async function applyKnownEndpoints(): Promise<void> {
+  for (const field of ['endpoint', 'proxyEndpoint'] as const) {
+    const { status, address = '' } = useTypedEndpoints.getState()[field]
+    const { kind } = classifyLlmEndpoint(address)
+    if (status === 'typed' && (kind === 'loopback' || kind === 'known')) {
+      await applyEndpoint(field, address)
+    }
+  }
+}
+
+// The proxy is another server: a key that was typed before is none for it.
+export async function switchProxy(useProxy: boolean): Promise<void> {
+  if (useTypedEndpoints.getState().apiKey !== undefined && !(await applyTypedEndpoints())) return
+  forgetTypedKey()
+  // What can't be stored the dialog tells itself.
+  await saveNow().then(
+    () => changeSettings(({ llm }) => ({ llm: { ...llm, useProxy } })),
+    () => {},
+  )
 }

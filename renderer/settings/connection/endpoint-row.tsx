@@ -1,5 +1,6 @@
 import type { MessageKey } from '../../../shared/messages'
 import { Button, cn, Input, useT } from '../../ui'
+import { bringIntoView } from '../widgets'
 import {
   type ApplyStatus,
   applyEndpoint,
@@ -61,8 +62,10 @@ export function EndpointStatus({ field }: { field: EndpointField }) {
   const isFailure = status !== 'applied' && status !== 'typed'
   return (
     <p
+      // Whoever pressed something further below would miss it.
+      ref={isFailure ? bringIntoView : null}
       role="status"
-      className={cn('mt-1 text-chrome-xs', isFailure ? 'text-danger' : 'text-subtle')}
+      className={cn('mt-1 scroll-my-3 text-chrome-xs', isFailure ? 'text-danger' : 'text-subtle')}
     >
       {t(STATUS_TEXT[status])}
     </p>

@@ -36,7 +36,11 @@ export function ServerFields({ llm, change, isLocal }: LlmPartProps & { isLocal:
     if (!provider) return
     // A key that was typed just now is one for the provider before.
     forgetTypedKey()
-    await saveNow().catch(() => {})
+    const isStored = await saveNow().then(
+      () => true,
+      () => false,
+    )
+    if (!isStored) return
     change({ provider })
     setIsRevealed(false)
     await applyEndpoint('endpoint', addressOf(provider))

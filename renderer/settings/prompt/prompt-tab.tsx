@@ -53,15 +53,17 @@ function Persona() {
       ) : (
         <>
           <Hint className="mb-1.5">{t('assistantConfig.personaDescription')}</Hint>
-          <Textarea
-            rows={4}
-            className="resize-y"
-            aria-label={t('assistantConfig.personaHeading')}
-            placeholder={t('assistantConfig.personaPlaceholder')}
-            value={text}
-            onChange={event => persona.edit(() => event.target.value)}
-            onBlur={persona.saveSoon}
-          />
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: it only hears of the field */}
+          <div onBlur={persona.saveSoon}>
+            <Textarea
+              rows={4}
+              className="resize-y"
+              aria-label={t('assistantConfig.personaHeading')}
+              placeholder={t('assistantConfig.personaPlaceholder')}
+              value={text}
+              onChange={event => persona.edit(() => event.target.value)}
+            />
+          </div>
         </>
       )}
     </SettingsSection>

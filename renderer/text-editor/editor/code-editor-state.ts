@@ -15,13 +15,7 @@ import {
   selectNextOccurrence,
   selectSelectionMatches,
 } from '@codemirror/search'
-import {
-  type Compartment,
-  EditorState,
-  type Extension,
-  Prec,
-  type Transaction,
-} from '@codemirror/state'
+import { Compartment, EditorState, type Extension, Prec, type Transaction } from '@codemirror/state'
 import {
   type Command,
   EditorView,
@@ -214,10 +208,18 @@ export function isFormatKeyDown(event: KeyboardEvent): boolean {
 const specialCharsWithoutTab =
   /[\0-\x08\x0a-\x1f\x7f-\x9f\xad\u061c\u200b-\u200f\u2028\u2029\ufeff\ufff9-\ufffc]/g
 
+const undoHistory = new Compartment()
+
+export function forgetHistory(view: EditorView): void {
+  for (const extension of [[], history()]) {
+    view.dispatch({ effects: undoHistory.reconfigure(extension) })
+  }
+}
+
 const sharedStart = (): Extension => [
   translatedPhrases(),
   lineGutter,
-  history(),
+  undoHistory.of(history()),
   EditorState.tabSize.of(2),
   EditorState.allowMultipleSelections.of(true),
   selectionDrawing(),

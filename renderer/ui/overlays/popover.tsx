@@ -1,12 +1,14 @@
 import {
   type CSSProperties,
   cloneElement,
+  createContext,
   isValidElement,
   type ReactElement,
   type KeyboardEvent as ReactKeyboardEvent,
   type MouseEvent as ReactMouseEvent,
   type ReactNode,
   type RefObject,
+  useContext,
   useEffect,
   useEffectEvent,
   useLayoutEffect,
@@ -74,6 +76,9 @@ export function Popover({
   useFocusReturn(isOpen, root, panel)
   useDismissal(isOpen, root, () => request(false))
   useGoingAlong(isOpen, root, panel, () => request(false))
+  const holdOwner = useContext(OwnerOfPopovers)
+  // The focus is back at the trigger before that may go elsewhere.
+  useEffect(() => (isOpen ? holdOwner?.() : undefined), [isOpen, holdOwner])
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it leads from the trigger to its panel
@@ -122,6 +127,10 @@ export function Popover({
     </span>
   )
 }
+
+// What the popovers inside belong to is told when one opens, and by the answer when it closes. If it went
+// elsewhere in between, they would go with it, under the hand of whoever types there.
+export const OwnerOfPopovers = createContext<(() => () => void) | null>(null)
 
 const OUT_OF_SIGHT = 'zelkora-out-of-sight'
 

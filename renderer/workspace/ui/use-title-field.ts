@@ -6,7 +6,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { RENAME_MAX_LENGTH, useT } from '../../ui'
+import { isFocusComingBack, isFocusLeaving, RENAME_MAX_LENGTH, useT } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { isNewPageTitle } from '../save/fresh-drafts'
 import { changeTabTitle } from '../save/tab-titles'
@@ -52,12 +52,17 @@ export function useTitleField(itemId: string, onLeave: () => void) {
       event.currentTarget.focus()
     },
     onFocus(event: FocusEvent<Field>) {
+      const comesBack = isFocusComingBack(event)
+      if (comesBack && draft !== null) return
       titleBefore.current = title
       setDraft(title)
-      if (isNewPageTitle(title)) event.target.select()
+      if (!comesBack && isNewPageTitle(title)) event.target.select()
     },
     onChange: (event: ChangeEvent<Field>) => edit(event.target.value.replace(/\s*\n\s*/g, ' ')),
-    onBlur: () => setDraft(null),
+    // What was typed waits for whoever looks into another program, with its blanks.
+    onBlur(event: FocusEvent<Field>) {
+      if (isFocusLeaving(event) || draft === titleBefore.current) setDraft(null)
+    },
     onKeyDown(event: KeyboardEvent<Field>) {
       if (event.nativeEvent.isComposing) return
       if (event.key !== 'Enter' && event.key !== 'Escape') return

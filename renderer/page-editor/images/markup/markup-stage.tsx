@@ -6,6 +6,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { isFocusLeaving } from '../../../ui'
 import { drawMark } from './canvas'
 import {
   appendStrokePoint,
@@ -182,7 +183,7 @@ export function MarkupStage(props: MarkupStageProps) {
             font: `${look.width}px / 1 sans-serif`,
           }}
           onChange={event => props.onDraft({ ...draft, value: event.target.value })}
-          onBlur={props.onDraftDone}
+          onBlur={event => isFocusLeaving(event) && props.onDraftDone()}
           onKeyDown={event => {
             if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
             event.preventDefault()

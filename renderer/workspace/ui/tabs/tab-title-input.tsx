@@ -1,4 +1,4 @@
-import { ESC_OWNER_ATTR, useT } from '../../../ui'
+import { ESC_OWNER_ATTR, isFocusLeaving, useT } from '../../../ui'
 import { focusActivePage } from '../../save/pane-registry'
 import { useTitleField } from '../use-title-field'
 
@@ -19,9 +19,9 @@ export function TabTitleInput({ itemId, placeholder, onEnd }: TabTitleInputProps
       className="tab-input"
       aria-label={t('tabBar.renameTabAria')}
       placeholder={placeholder}
-      onBlur={() => {
-        title.onBlur()
-        onEnd()
+      onBlur={event => {
+        title.onBlur(event)
+        if (isFocusLeaving(event)) onEnd()
       }}
     />
   )
