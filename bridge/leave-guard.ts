@@ -14,20 +14,32 @@ export function holdWindow(): void {
 export function holdTab(connection: Connection): Connection {
   let typed = 0
   let saved = 0
+  let typedIn: EventTarget | null = null
   const running = new Map<string, number>()
 
-  function save(): void {
+  function save(isHidden = false): void {
     const id = crypto.randomUUID()
-    running.set(id, typed)
-    connection.deliver('app:flush-saves', { id })
+    // A name counts when its field is left. While one looks at another tab it is not.
+    const isWaiting = isHidden && typedIn instanceof HTMLInputElement
+    running.set(id, isWaiting && typedIn === document.activeElement ? typed - 1 : typed)
+    connection.deliver('app:flush-saves', { id, isHidden })
   }
 
   // Editors put in what is pasted or dropped by themselves: no `input` tells of it.
   for (const name of ['input', 'paste', 'cut', 'drop']) {
-    window.addEventListener(name, () => (typed += 1), true)
+    const note = ({ target }: Event) => {
+      typed += 1
+      typedIn = target
+    }
+    window.addEventListener(name, note, true)
   }
+  // A tab that closes goes out of sight after that, and some browsers ask it nothing before.
+  let isClosing = false
+  window.addEventListener('pagehide', () => {
+    isClosing = true
+  })
   document.addEventListener('visibilitychange', () => {
-    if (document.hidden && typed > saved) save()
+    if (document.hidden && typed > saved) save(!isClosing)
   })
   window.addEventListener('beforeunload', event => {
     if (isFree || typed === saved) return

@@ -53,8 +53,24 @@ export function endRestOfFocus(): void {
   const left = resting
   if (!left || left === document.activeElement) return
   resting = null
-  left.dispatchEvent(new FocusEvent('blur'))
-  left.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  tellOfLeaving(left)
+}
+
+// Nor does it tell of this while the user is in another program, or the window is closing.
+export function takeFocusFrom(field: HTMLElement): void {
+  let isTold = false
+  const hear = () => {
+    isTold = true
+  }
+  field.addEventListener('blur', hear)
+  field.blur()
+  field.removeEventListener('blur', hear)
+  if (!isTold) tellOfLeaving(field)
+}
+
+function tellOfLeaving(element: Element): void {
+  element.dispatchEvent(new FocusEvent('blur'))
+  element.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
 }
 
 // For a row of tools that scrolls: one that is cut off at the edge the browser would leave there when

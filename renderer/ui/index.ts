@@ -33,6 +33,7 @@ export {
   PART_START_ATTR,
   rememberHeir,
   showFocusedWhole,
+  takeFocusFrom,
   useFieldFocus,
 } from './focus'
 export { keepFocusIn, useFocusTrap } from './focus-trap'

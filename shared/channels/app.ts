@@ -45,8 +45,9 @@ export const appChannels = {
 
 export interface AppEvents {
   // `goesOn`: the page stays, and its user may be typing. `isLock`: its window
-  // stays, locked or with another store, and loads anew.
-  'app:flush-saves': { id: string; goesOn?: boolean; isLock?: boolean }
+  // stays, locked or with another store, and loads anew. `isHidden`: another tab of the browser is in
+  // front, and its user may come back.
+  'app:flush-saves': { id: string; goesOn?: boolean; isLock?: boolean; isHidden?: boolean }
   // A message of the backend's own, for what no pending request can report.
   'app:toast': { message: string; level: 'info' | 'warn' | 'error' }
   'app:update-status': UpdateStatus

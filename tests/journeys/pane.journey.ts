@@ -270,6 +270,24 @@ test('in a plain browser, what was pasted last is stored when the tab closes', (
     await expect.poll(body).toBe('<p>из письма</p>')
   }))
 
+test('in a plain browser, a name half typed waits for whoever looks at another tab', () =>
+  inPlainBrowser(async (program, browser) => {
+    const page = await openTab(program, browser)
+    await begin(page)
+    await page.getByRole('treeitem', { name: 'Новый проект' }).press('F2')
+    await page.keyboard.type('Дом')
+    await page.evaluate(() => {
+      Object.defineProperty(document, 'hidden', { value: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    })
+    const answered = () => page.evaluate(() => window.api?.invoke('projects:list'))
+    for (let times = 0; times < 3; times++) await answered()
+    await page.keyboard.type(' и сад')
+    await page.close({ runBeforeUnload: true })
+    const names = async () => (await program.invoke('projects:list')).map(({ name }) => name)
+    await expect.poll(names).toEqual(['Дом и сад'])
+  }))
+
 test('two tabs write into one page at once, and say when their program has ended', () =>
   inPlainBrowser(async (program, browser) => {
     const one = await openTab(program, browser)
@@ -303,5 +321,5 @@ test('two tabs write into one page at once, and say when their program has ended
 
     await program.kill()
     await other.keyboard.type('!')
-    await expect(other.getByText(/Zelkora завершена/)).toBeVisible()
+    await expect(other.getByText(/больше не связана с Zelkora/)).toBeVisible()
   }))

@@ -199,6 +199,14 @@ function pastedEnd(transactions: readonly Transaction[]): number | null {
   return end
 }
 
+// A whole table, section or column. In a list or a quote one goes on.
+function isFrameAtEnd({ content, openEnd }: Slice): boolean {
+  let node = content.lastChild
+  let depth = 0
+  for (; node && !node.type.spec.isolating; depth++) node = node.lastChild
+  return node !== null && depth >= openEnd
+}
+
 // Lines are paragraphs, also where they come as one block.
 export function pastePlugin(): Plugin {
   const reader = new ForeignReader()
@@ -232,8 +240,7 @@ export function pastePlugin(): Plugin {
       handlePaste(view, event, slice) {
         const { html, text } = readClipboard(event)
         if (isForeign && html) alignEmptyLine(view, slice)
-        const { lastChild } = slice.content
-        endsWithFrame = slice.openEnd === 0 && lastChild?.isBlock === true && !lastChild.isTextblock
+        endsWithFrame = isFrameAtEnd(slice)
         return text + html === '' && event.clipboardData?.items?.length === 0
       },
       clipboardParser: reader,

@@ -435,6 +435,16 @@ it.each([
   expect(editor.getValue()).toContain(`${above}${table}<p>дальше</p>`)
 })
 
+it.each([
+  ['list', 'ul', '<li><p>хлеб</p></li>'],
+  ['quote', 'blockquote', '<p>хлеб</p>'],
+])('one goes on in the %s that ends a copied page', (_name, tag, end) => {
+  const editor = open()
+  paste(`<p data-pm-slice="0 0 []">план</p><${tag}>${end}</${tag}>`, editor)
+  editor.view.dispatch(editor.view.state.tr.insertText(' и соль'))
+  expect(editor.getValue()).toContain('хлеб и соль')
+})
+
 it('lines pasted into an empty cell leave the picture below it', () => {
   const picture = '<figure class="note-img-figure"><img src="data:image/png;base64,AA=="></figure>'
   const { view } = open(cells('<td><p></p></td>', `<td>${picture}</td>`))

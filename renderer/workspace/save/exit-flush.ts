@@ -6,7 +6,7 @@ import {
   flushPendingSettingsWrites,
   keepComposerDrafts,
 } from '../../shell'
-import { endRestOfFocus, invoke, on } from '../../ui'
+import { endRestOfFocus, invoke, on, takeFocusFrom } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { persistWaitingHistories } from '../history/undo-cache'
 import { flushPendingSessionSnapshot } from '../session/session-writer'
@@ -17,9 +17,12 @@ import { hasTypedFields, settleTypedFields, staysOverLock } from './typed-fields
 
 // Before the program ends, or the window closes for good, the backend asks for everything
 // that still waits here. It keeps the window open when the answer is no.
-export async function runExitFlush(answer: (ok: boolean) => void, goesOn = false): Promise<void> {
+export async function runExitFlush(
+  answer: (ok: boolean) => void,
+  purpose: Purpose = 'end',
+): Promise<void> {
   const legs: Leg[] = [...TYPED, ['снимок вкладок', flushPendingSessionSnapshot]]
-  answer(await flushAll(legs, goesOn ? 'pause' : 'end'))
+  answer(await flushAll(legs, purpose))
 }
 
 // Before the store is locked. When only the order of the tabs can't be noted, as on a full disk, no
@@ -42,8 +45,9 @@ export function isAllSaved(): boolean {
 // something.
 let isFlushed = true
 
-// What follows it: the user goes on, the store is locked under the window, or the window closes.
-type Purpose = 'pause' | 'lock' | 'end'
+// What follows it: the user goes on, or looks at another tab of his browser, the store is locked under
+// the window, or the window closes.
+type Purpose = 'pause' | 'look' | 'lock' | 'end'
 
 async function flushAll(legs: readonly Leg[], purpose: Purpose): Promise<boolean> {
   isFlushed = false
@@ -55,7 +59,7 @@ async function flushLegs(legs: readonly Leg[], purpose: Purpose): Promise<boolea
   const goesOn = purpose === 'pause'
   if (!goesOn) {
     settleTypedFields()
-    leaveField(purpose === 'lock')
+    if (purpose !== 'look') leaveField(purpose === 'lock')
   }
   const outcomes = await Promise.allSettled(legs.map(async ([, flush]) => flush(goesOn)))
   let ok = true
@@ -82,11 +86,7 @@ function leaveField(isLock: boolean): void {
   flushSync(endRestOfFocus)
   const field = nameField()
   if (!field || (isLock && staysOverLock(field))) return
-  flushSync(() => {
-    field.blur()
-    // With the user in another program the browser says nothing.
-    endRestOfFocus()
-  })
+  flushSync(() => takeFocusFrom(field))
   if (field.isConnected) {
     field.focus({ preventScroll: true })
     return
@@ -136,13 +136,13 @@ async function savePersistently(goesOn: boolean): Promise<boolean> {
 
 // The window closes only after this answer, or after a long wait for it.
 export function answerExitRequests(): () => void {
-  return on('app:flush-saves', ({ id, goesOn, isLock }) => {
+  return on('app:flush-saves', ({ id, goesOn, isLock, isHidden }) => {
     const answer = (ok: boolean) => {
       invoke('app:flush-complete', { id, ok }).catch(error =>
         console.error('app:flush-complete failed:', error),
       )
     }
     if (isLock) void saveAllTyped().then(answer)
-    else void runExitFlush(answer, goesOn)
+    else void runExitFlush(answer, goesOn ? 'pause' : isHidden ? 'look' : 'end')
   })
 }
