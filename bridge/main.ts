@@ -37,7 +37,7 @@ if (window === window.top && globalThis.zelkoraHost) {
       return new WebSocket(address + (messages?.join('') ?? '&again'))
     },
     proof,
-    // A program that is started again has another address.
+    // The address of a tab is over when the program ends, or the store is unlocked elsewhere.
     isApplicationWindow ? 'bridge.unreachable' : 'bridge.ended',
   )
   const connection = offerEditorMenu(page === 'main' ? askEarly(plain) : plain)

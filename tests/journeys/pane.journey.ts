@@ -321,5 +321,5 @@ test('two tabs write into one page at once, and say when their program has ended
 
     await program.kill()
     await other.keyboard.type('!')
-    await expect(other.getByText(/Zelkora завершена/)).toBeVisible()
+    await expect(other.getByText(/больше не связана с Zelkora/)).toBeVisible()
   }))

@@ -323,6 +323,26 @@ test('what is typed in any field while the store is being locked waits there, or
     .toEqual(['Отпуск', 'Доехать до моря', expect.stringContaining('Говори кратко.')])
 })
 
+test('a name that was left half typed is stored before the store is locked', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(protect, 'мастер-пароль')
+  await page.getByRole('treeitem', { name: 'Новый проект' }).click()
+  await page.keyboard.press('F2')
+  await page.keyboard.type('Отпуск')
+  // Nobody has been there for a minute.
+  await page.evaluate(() => {
+    const now = performance.now.bind(performance)
+    performance.now = () => now() + 60_000
+  })
+  await page.evaluate(() => window.api.invoke('storage:lock')).catch(() => {})
+  await expect(page.getByTestId('unlock-screen')).toBeVisible()
+  await app.kill()
+  await app.start()
+  await unlock(app.page, 'мастер-пароль')
+  await expect(app.page.getByRole('treeitem', { name: 'Отпуск' })).toBeVisible()
+})
+
 test('another browser shows nothing of a locked store to its tools, though a name is half typed there', async ({
   app,
 }) => {

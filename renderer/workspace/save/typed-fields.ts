@@ -7,6 +7,7 @@ import { GOES_WHEN_LEFT_ATTR, isInsideFloatingPopover, pageBridge } from '../../
 
 const typed = new Set<Element>()
 let left = new Set<Element>()
+let actedAt = Number.NEGATIVE_INFINITY
 
 // Answers how to stop.
 export function followTypedFields(): () => void {
@@ -33,6 +34,9 @@ export function followTypedFields(): () => void {
   const listening = new AbortController()
   const options = { capture: true, signal: listening.signal }
   window.addEventListener('input', note, options)
+  for (const type of ['keydown', 'pointerdown']) {
+    window.addEventListener(type, () => (actedAt = performance.now()), options)
+  }
   for (const type of ['blur', 'focusout', 'pointerdown']) {
     window.addEventListener(type, holdBack, options)
   }
@@ -67,9 +71,15 @@ export function hasTypedFields(): boolean {
   return mayStay() && [...typed].some(field => field.isConnected)
 }
 
-// Its name would be sent to the locked store when the lock screen takes the keyboard.
-export const staysOverLock = (field: Element) =>
-  mayStay() && field.matches(`[${GOES_WHEN_LEFT_ATTR}]`)
+// A name in which somebody is typing goes on in its field. One that he has left alone is stored while
+// that can be done: he may close the window before he opens the store again.
+export function staysOverLock(field: Element): boolean {
+  const isTyping = performance.now() - actedAt < TYPING_MS
+  return mayStay() && isTyping && field.matches(`[${GOES_WHEN_LEFT_ATTR}]`)
+}
+
+// Shorter than the store waits before it locks itself.
+const TYPING_MS = 30_000
 
 // Another browser has tools for developers: whoever opens them could read all pages of a window that
 // stays for a name half typed.
