@@ -14,6 +14,7 @@ const env = {
 const texts = [
   'renderer/workspace/save/typing.test.ts',
   'renderer/page-editor/tables/table-walk.test.ts',
+  'renderer/page-editor/history/written-by-two.test.ts',
 ]
 await run('npx', ['vitest', 'run', ...texts], { env })
 const walks = ['typing', 'walking', 'table-walk', 'two-windows'].map(name => `${name}.journey`)
