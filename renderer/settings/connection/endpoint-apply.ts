@@ -120,8 +120,10 @@ export async function applyTypedEndpoints({ withRefused = false } = {}): Promise
   return true
 }
 
-// Whoever closes the program can't be asked whether an unknown server may have what he writes.
+// Whoever closes the program can't be asked whether an unknown server may have what he writes. A tab of
+// another browser also saves while one looks up the rest of an address.
 export async function applyKnownEndpoints(): Promise<void> {
+  if (!isOwnWindow()) return
   for (const field of ['endpoint', 'proxyEndpoint'] as const) {
     const { status, address = '' } = useTypedEndpoints.getState()[field]
     const { kind } = classifyLlmEndpoint(address)
@@ -135,8 +137,10 @@ export async function applyKnownEndpoints(): Promise<void> {
 export function hasTypedEndpoints(): boolean {
   const { endpoint, proxyEndpoint } = useTypedEndpoints.getState()
   const isTyped = [endpoint, proxyEndpoint].some(({ status }) => status === 'typed')
-  return isTyped && pageBridge()?.isOwnWindow !== false
+  return isTyped && isOwnWindow()
 }
+
+const isOwnWindow = () => pageBridge()?.isOwnWindow !== false
 
 // The proxy is another server: a key that was typed before is none for it.
 export async function switchProxy(useProxy: boolean): Promise<void> {
