@@ -1,7 +1,7 @@
 import { Settings } from 'lucide-react'
 import { hasMod, type KeyPress, registerArea, useAppStore } from '../shell'
 import { on } from '../ui'
-import { applyKnownEndpoints } from './connection/endpoint-apply'
+import { applyKnownEndpoints, hasTypedEndpoints } from './connection/endpoint-apply'
 import { readPriorities, readSettings } from './draft'
 import { NewsOverlay } from './help/news-overlay'
 import { writeLastSettingsTab } from './opened-tab'
@@ -42,6 +42,7 @@ registerArea({
     },
   ],
   beforeExit: applyKnownEndpoints,
+  hasUnsaved: hasTypedEndpoints,
   listen() {
     const stops = [
       on('navigate:settings', ({ tab }) => useAppStore.getState().openSettings(tab)),

@@ -1,5 +1,6 @@
 import { refuses, says, startModelServer } from '../../backend/assistant/llm/testing'
 import { expect, leaveWelcome, test } from './app'
+import { protect, unlock } from './password'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -156,4 +157,23 @@ test('a key that is typed reaches only the server that stood there, and nothing 
   const again = await open()
   await expect(again.address).toHaveValue('http://127.0.0.1:5/v1')
   await expect(again.key).toHaveValue('of-the-fifth')
+})
+
+test('an address and its key that wait for a word of the user are there again after a lock', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await page.evaluate(protect, 'мастер-пароль')
+  await page.keyboard.press('Control+Comma')
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('button', { name: 'Подключение', exact: true }).click()
+  await dialog.getByRole('button', { name: 'Изменить адрес…' }).click()
+  await dialog.getByLabel('Endpoint', { exact: true }).fill('https://llm.example.org/v1')
+  await dialog.getByLabel('API Key').fill('of-mine')
+  await page.evaluate(() => window.api.invoke('storage:lock')).catch(() => {})
+  await unlock(page, 'мастер-пароль')
+  await expect(dialog.getByLabel('Endpoint', { exact: true })).toHaveValue(
+    'https://llm.example.org/v1',
+  )
+  await expect(dialog.getByLabel('API Key')).toHaveValue('of-mine')
 })

@@ -2,7 +2,7 @@ import { create } from 'zustand'
 import { classifyLlmEndpoint, modelServer } from '../../../shared/assistant/providers'
 import type { SetEndpointAnswer } from '../../../shared/channels/llm'
 import type { LlmSettings } from '../../../shared/settings/record'
-import { invoke } from '../../ui'
+import { invoke, pageBridge } from '../../ui'
 import { changeSettings, draftOf, readSettings, saveNow, useDraft } from '../draft'
 import { forgetConnectionCheck } from './connection-check'
 
@@ -129,6 +129,13 @@ export async function applyKnownEndpoints(): Promise<void> {
       await applyEndpoint(field, address)
     }
   }
+}
+
+// Over a lock the program's own window keeps what waits here, as it does with a half-filled form.
+export function hasTypedEndpoints(): boolean {
+  const { endpoint, proxyEndpoint } = useTypedEndpoints.getState()
+  const isTyped = [endpoint, proxyEndpoint].some(({ status }) => status === 'typed')
+  return isTyped && pageBridge()?.isOwnWindow !== false
 }
 
 // The proxy is another server: a key that was typed before is none for it.

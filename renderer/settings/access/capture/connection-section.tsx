@@ -93,7 +93,7 @@ function PortField({ port, onChange }: { port: number; onChange(port: number): v
   const [known, setKnown] = useState(port)
   if (port !== known) {
     setKnown(port)
-    setTyped(String(port))
+    if (typed === String(known)) setTyped(String(port))
   }
 
   function leave() {
