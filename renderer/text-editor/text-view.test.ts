@@ -65,13 +65,14 @@ it('a text from outside leaves the caret in its line, and its change to nobody�
   expect(text.readBody()).toBe('ноль\nодин\nдва')
 })
 
-it('an undo behind a restored version brings nothing back a second time', () => {
-  const { text, view } = open('один\nдва')
+it.each(['restored', null] as const)('an undo brings nothing that stands there again: %s', as => {
+  const { text, view, type } = open('один\nдва')
+  type('!')
   view.dispatch({ changes: { from: 0, to: 8, insert: 'другое' } })
   text.readBody()
-  text.showBody('один\nдва', 'restored')
+  text.showBody('один\nдва!', as)
   text.undo()
-  expect(text.readBody()).toBe('один\nдва')
+  expect(text.readBody()).toBe('один\nдва!')
 })
 
 it('a text from outside that the user has accepted is undone before what he typed', () => {

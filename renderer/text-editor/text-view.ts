@@ -235,8 +235,11 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       if (body === told || isPending) return
       told = body
       isHistoryNew = true
+      const changes = view.state.changes(changesTo(body, view.state))
+      const step = nextStep(view.state, undo)
+      const isOver = as === 'restored' || (step !== undefined && isThereAgain(step, changes))
       view.dispatch({
-        changes: changesTo(body, view.state),
+        changes,
         effects: lineEnds.reconfigure(lineEndsOf(body)),
         annotations: [
           fromOutside.of(true),
@@ -244,7 +247,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
         ],
       })
       written.begin(body)
-      if (as !== 'restored') return
+      if (!isOver) return
       forgetHistory(view)
       tellHistory(historyDepth(view.state))
     },
@@ -328,26 +331,29 @@ function historyBehind(saved: CodeHistoryState, body: string): CodeHistoryState 
 function stepsBehind(left: EditorState, command: StateCommand, outside: ChangeSet): number {
   let [state, changes] = [left, outside]
   for (let count = 0; ; count++) {
-    const steps: Transaction[] = []
-    command({ state, dispatch: step => steps.push(step) })
-    const [step] = steps
-    if (!step || bringTheSame(step.changes, changes)) return count
+    const step = nextStep(state, command)
+    if (!step || isThereAgain(step, changes)) return count
     changes = changes.map(step.changes)
     state = step.state
   }
 }
 
-function bringTheSame(mine: ChangeSet, theirs: ChangeSet): boolean {
-  let isSame = false
-  mine.iterChanges((from, to, _from, _to, inserted) => {
+function nextStep(state: EditorState, command: StateCommand): Transaction | undefined {
+  const steps: Transaction[] = []
+  command({ state, dispatch: step => steps.push(step) })
+  return steps[0]
+}
+
+function isThereAgain({ changes, startState }: Transaction, outside: ChangeSet): boolean {
+  const now = outside.apply(startState.doc)
+  let isThere = false
+  changes.iterChanges((from, to, _from, _to, inserted) => {
     const text = inserted.toString().trim()
-    theirs.iterChanges((start, end, _start, _end, other) => {
-      const come = other.toString().trim()
-      const isBeside = start <= to && end >= from && text !== '' && come !== ''
-      isSame ||= isBeside && (text.includes(come) || come.includes(text))
-    })
+    const there = now.sliceString(outside.mapPos(from, -1), outside.mapPos(to, 1)).trim()
+    // A letter or two can stand in any other words that came.
+    isThere ||= text !== '' && there.includes(text) && there.length < 2 * text.length
   })
-  return isSame
+  return isThere
 }
 
 // The editor splits what comes in at these alone: other line breaks would stand inside of a line.
