@@ -75,6 +75,15 @@ it.each(['restored', null] as const)('an undo brings nothing that stands there a
   expect(text.readBody()).toBe('один\nдва!')
 })
 
+it('what comes elsewhere in the text leaves the undo of a word that was written anew', () => {
+  const { text, view } = open('дома\nдва')
+  view.dispatch({ changes: { from: 0, to: 4, insert: 'домам' } })
+  text.readBody()
+  text.showBody('домам\nдва\nтри', null)
+  text.undo()
+  expect(text.readBody()).toBe('дома\nдва\nтри')
+})
+
 it('a text from outside that the user has accepted is undone before what he typed', () => {
   const { text, type } = open('раз')
   type(' два')

@@ -348,6 +348,8 @@ function isThereAgain({ changes, startState }: Transaction, outside: ChangeSet):
   const now = outside.apply(startState.doc)
   let isThere = false
   changes.iterChanges((from, to, _from, _to, inserted) => {
+    // A word that was written anew may hold the former one.
+    if (!outside.touchesRange(from, to)) return
     const text = inserted.toString().trim()
     const there = now.sliceString(outside.mapPos(from, -1), outside.mapPos(to, 1)).trim()
     // A letter or two can stand in any other words that came.
