@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import type { Item, ProjectFolder } from '../../shared/records'
+import { changeColumns } from '../board/column-set-writer'
 import { type ActiveSpace, selectSpace, useActiveSpace, useTreeStore } from '../projects'
 import { refreshWorkspace, useAppStore, useScopeStore } from '../shell'
 import { connectPage } from '../shell/testing'
@@ -84,6 +85,21 @@ it('follows a project that becomes the current one, or moves while it is', async
   await refresh()
   expect(space.id).toBe(DEFAULT_SPACE_ID)
   expect(app().currentProjectId).toBe(atWork.project_id)
+})
+
+it("shows a new column also while others are read that don't have it yet", async () => {
+  const { columns } = app().kanban
+  const named = { columns: [{ id: 'new', label: 'Новая', color: '#111111' }, ...columns] }
+  const shown = () => app().kanban.columns[0]?.label
+  const reading = backend.invoke('settings:get')
+  const saving = changeColumns(named, 'board.saveColumnLabelFailed')
+  await act(async () => useAppStore.getState().setKanbanTaxonomy({ ...reading.kanbanBySpace }))
+  expect(shown()).toBe('Новая')
+  await act(() => saving)
+  expect(shown()).toBe('Новая')
+  backend.invoke('settings:save', { kanbanBySpace: { [DEFAULT_SPACE_ID]: { columns } } })
+  await refresh()
+  expect(shown()).toBe(columns[0]?.label)
 })
 
 it('leads back from a page of another space in one step', async () => {

@@ -77,12 +77,15 @@ async function followToSpace(spaceId: string): Promise<boolean> {
 
 function useSpaceColumns({ id, spaces, workspaceFolders }: ActiveSpace): void {
   const kanbanBySpace = useAppStore(state => state.kanbanBySpace)
+  const isSaving = useAppStore(state => state.isSavingColumns)
   const spaceName = spaces.find(space => space.id === id)?.name ?? ''
   useEffect(() => {
-    const { setKanban, setKanbanScope } = useAppStore.getState()
+    const { kanbanScope, setKanban, setKanbanScope } = useAppStore.getState()
+    // A new column would be gone for a moment, and with it the field in which it is being named.
+    if (isSaving && kanbanScope?.spaceId === id) return
     setKanban(resolveKanbanForSpace({ kanbanBySpace }, id, workspaceFolders))
     setKanbanScope({ spaceId: id, spaceName })
-  }, [kanbanBySpace, id, spaceName, workspaceFolders])
+  }, [kanbanBySpace, id, isSaving, spaceName, workspaceFolders])
 }
 
 // Tells code outside the root which projects belong to the space. The set is replaced

@@ -25,6 +25,7 @@ export async function changeColumns(
   const { spaceId } = kanbanScope
   const of = (columns: KanbanSettings) => ({ kanbanBySpace: { [spaceId]: columns } })
   waiting += 1
+  useAppStore.setState({ isSavingColumns: true })
   const write = writes.take(() =>
     invoke('settings:save', { ...of(set), began: of(sanitizeKanbanSettingsForSave(began)) }),
   )
@@ -41,7 +42,9 @@ export async function changeColumns(
 
 export async function showStoredColumns(): Promise<void> {
   const settings = await invoke('settings:get').catch(() => null)
-  if (!settings || waiting > 0) return
+  if (waiting > 0) return
+  useAppStore.setState({ isSavingColumns: false })
+  if (!settings) return
   const { kanbanBySpace, kanbanColumnsByProject } = settings
   useAppStore.getState().setKanbanTaxonomy({ ...kanbanBySpace }, { ...kanbanColumnsByProject })
 }

@@ -131,6 +131,7 @@ test('a card gets a date and another column by its menu, and a filter says what 
   await page.keyboard.press('Alt+ArrowRight')
   await expect(page.getByRole('textbox', { name: 'Текст заметки' })).toBeFocused()
   await page.keyboard.press('Alt+ArrowLeft')
+  await expect(focused).toHaveAccessibleName('Отчёт за год')
   await page.keyboard.press('Shift+F10')
   await page.getByRole('menuitem', { name: 'Дублировать' }).press('Enter')
   await expect.poll(() => board(page)).toEqual([[], ['Отчёт за год', 'Отчёт за год (копия)'], []])

@@ -19,10 +19,11 @@ export function noteArrowMoves(api: ExcalidrawImperativeAPI): () => void {
     },
   })
   const onKeyUp = () => {
-    // The whiteboard hears of the same key, and binds lines to what they have reached.
-    if (note) setTimeout(note)
+    note?.()
     note = null
   }
-  document.addEventListener('keyup', onKeyUp)
-  return () => document.removeEventListener('keyup', onKeyUp)
+  // Behind the whiteboard, which listens at the document: it binds lines to what they have reached. And
+  // before the next key, which is a step of its own.
+  window.addEventListener('keyup', onKeyUp)
+  return () => window.removeEventListener('keyup', onKeyUp)
 }

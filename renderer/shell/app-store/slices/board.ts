@@ -27,6 +27,8 @@ export interface BoardSlice {
   // The columns of the active space, and whose they are.
   kanban: KanbanSettings
   kanbanScope: KanbanScope | null
+  // The user has changed them, and the sets below don't have it yet.
+  isSavingColumns: boolean
   kanbanBySpace: KanbanBySpace
   kanbanColumnsByProject: KanbanColumnsByProject
   kanbanDoneDisplay: KanbanDoneDisplay
@@ -43,6 +45,7 @@ export interface BoardSlice {
 export const boardSlice: Slice<BoardSlice> = set => ({
   kanban: DEFAULT_KANBAN_SETTINGS,
   kanbanScope: null,
+  isSavingColumns: false,
   kanbanBySpace: {},
   kanbanColumnsByProject: {},
   kanbanDoneDisplay: DEFAULT_KANBAN_DONE_DISPLAY,
