@@ -88,13 +88,21 @@ it('follows a project that becomes the current one, or moves while it is', async
 })
 
 it("shows a new column also while others are read that don't have it yet", async () => {
+  let store = () => {}
+  const stored = new Promise<void>(resolve => {
+    store = resolve
+  })
+  connectPage(async (channel, payload) => {
+    if (channel === 'settings:save') await stored
+    return backend.request(channel, payload)
+  })
   const { columns } = app().kanban
   const named = { columns: [{ id: 'new', label: 'Новая', color: '#111111' }, ...columns] }
   const shown = () => app().kanban.columns[0]?.label
-  const reading = backend.invoke('settings:get')
   const saving = changeColumns(named, 'board.saveColumnLabelFailed')
-  await act(async () => useAppStore.getState().setKanbanTaxonomy({ ...reading.kanbanBySpace }))
+  await refresh()
   expect(shown()).toBe('Новая')
+  store()
   await act(() => saving)
   expect(shown()).toBe('Новая')
   backend.invoke('settings:save', { kanbanBySpace: { [DEFAULT_SPACE_ID]: { columns } } })
