@@ -113,7 +113,7 @@ export { Select } from './select'
 export { isTypeAheadKey, moveActiveIndex, typeAheadMatch } from './select-keys'
 export { onSingleClick } from './single-click'
 export { beginAnew, isBegunAnew } from './texts/begin-anew'
-export { askNoMore, invoke, on, pageBridge } from './texts/invoke'
+export { askNoMore, invoke, isOwnWindow, on, pageBridge } from './texts/invoke'
 export {
   LOCALE_OPTIONS,
   LocaleContext,

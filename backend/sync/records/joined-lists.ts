@@ -15,9 +15,9 @@ import { timeOf } from '../stamps'
 import { earlierLists, keepEarlierList, OWN } from './earlier-lists'
 import { listIn } from './lists'
 import type { Local } from './news'
-import { PRIORITIES, settingOf, showSetting } from './settings'
-import { forgetChanges, stampRecord } from './stamp-changes'
-import { putChanged, recordState } from './state'
+import { PRIORITIES, settingOf } from './settings'
+import { stampRecord, writeSetting } from './stamp-changes'
+import { recordState } from './state'
 import { listNames, writeList } from './stored-lists'
 
 // J6. The columns and levels of priority that somebody had made on a device before it joined. The fleet's
@@ -75,10 +75,7 @@ function bringList(local: Local, record: string, name: string, own: List): void 
   const list = asWritten(changeList(before.list, entries, stamp), stamp)
   if (timeOf(before.stamp) > 0 && isSameList(list, before.list)) return
   writeList(record, fields, name, list, stamp)
-  const live = { fields, text: null }
-  putChanged(store, record, { live, tombstone: null })
-  showSetting(store, record, live)
-  forgetChanges(store, record)
+  writeSetting(store, record, fields)
 }
 
 function twinOf(

@@ -256,11 +256,16 @@ function stampUsedLevels(store: Store, changed: ReadonlySet<string>, makeStamp: 
   const row = rowOf(store, PRIORITIES)
   const fields = { ...(row && stateBefore(PRIORITIES, row, null).live?.fields) }
   if (!markUsedInList(store, PRIORITIES, fields, WHOLE, { entries, stamp: makeStamp() })) return
-  const live = { fields, text: null }
-  putChanged(store, PRIORITIES, { live, tombstone: null })
   // The usual levels are stored from now on, though nobody has changed them.
-  showSetting(store, PRIORITIES, live)
-  forgetChanges(store, PRIORITIES)
+  writeSetting(store, PRIORITIES, fields)
+}
+
+// In its record, and where the program reads it.
+export function writeSetting(store: Store, id: string, fields: LiveState['fields']): void {
+  const live = { fields, text: null }
+  putChanged(store, id, { live, tombstone: null })
+  showSetting(store, id, live)
+  forgetChanges(store, id)
 }
 
 // Deleted for good. Of projects and folders that is a field (D2), and they can come back with what was

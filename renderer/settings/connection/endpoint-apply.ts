@@ -2,7 +2,7 @@ import { create } from 'zustand'
 import { classifyLlmEndpoint, modelServer } from '../../../shared/assistant/providers'
 import type { SetEndpointAnswer } from '../../../shared/channels/llm'
 import type { LlmSettings } from '../../../shared/settings/record'
-import { invoke, pageBridge } from '../../ui'
+import { invoke, isOwnWindow } from '../../ui'
 import { changeSettings, draftOf, readSettings, saveNow, useDraft } from '../draft'
 import { forgetConnectionCheck } from './connection-check'
 
@@ -139,8 +139,6 @@ export function hasTypedEndpoints(): boolean {
   const isTyped = [endpoint, proxyEndpoint].some(({ status }) => status === 'typed')
   return isTyped && isOwnWindow()
 }
-
-const isOwnWindow = () => pageBridge()?.isOwnWindow !== false
 
 // The proxy is another server: a key that was typed before is none for it.
 export async function switchProxy(useProxy: boolean): Promise<void> {

@@ -1,5 +1,5 @@
 import { createJSONStorage } from 'zustand/middleware'
-import { PANEL_WIDTH, pageBridge } from '../../ui'
+import { isOwnWindow, PANEL_WIDTH } from '../../ui'
 import { places } from '../places'
 import type { AppState } from './app-store'
 import { persistedSidebarOpen } from './slices/sidebar'
@@ -12,7 +12,7 @@ type PersistedLayout = Pick<
 
 export const persistedLayout = {
   // A tab of another browser has another size, and so have the panels in it.
-  name: pageBridge()?.isOwnWindow === false ? 'zelkora-layout:browser' : 'zelkora-layout',
+  name: isOwnWindow() ? 'zelkora-layout' : 'zelkora-layout:browser',
   version: 1,
   storage: createJSONStorage<PersistedLayout>(() => places),
   partialize: (state: AppState): PersistedLayout => ({

@@ -31,6 +31,9 @@ export function pageBridge(): PageBridge | undefined {
   return globalThis.window?.api
 }
 
+// False in a tab of another browser.
+export const isOwnWindow = (): boolean => pageBridge()?.isOwnWindow !== false
+
 function missingBridge(): Error {
   return userError(t(readCachedLocale() ?? DEFAULT_LOCALE, 'bridge.missing'))
 }

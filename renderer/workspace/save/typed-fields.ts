@@ -1,5 +1,5 @@
 import { flushPendingSettingsWrites, useAppStore } from '../../shell'
-import { GOES_WHEN_LEFT_ATTR, isInsideFloatingPopover, pageBridge } from '../../ui'
+import { GOES_WHEN_LEFT_ATTR, isInsideFloatingPopover, isOwnWindow } from '../../ui'
 
 // What is typed outside of pages is stored when its field is left, after a pause, or by a dialog's
 // button. A lock can come before. Then the window stays as it is behind the lock screen, and no field
@@ -67,23 +67,21 @@ export function settleTypedFields(): void {
   for (const field of typed) if (!field.isConnected || !isWaiting(field)) typed.delete(field)
 }
 
+// Another browser has tools for developers: whoever opens them could read all pages of a window that
+// stays for a name half typed.
 export function hasTypedFields(): boolean {
-  return mayStay() && [...typed].some(field => field.isConnected)
+  return isOwnWindow() && [...typed].some(field => field.isConnected)
 }
 
 // A name in which somebody is typing goes on in its field. One that he has left alone is stored while
 // that can be done: he may close the window before he opens the store again.
 export function staysOverLock(field: Element): boolean {
   const isTyping = performance.now() - actedAt < TYPING_MS
-  return mayStay() && isTyping && field.matches(`[${GOES_WHEN_LEFT_ATTR}]`)
+  return isOwnWindow() && isTyping && field.matches(`[${GOES_WHEN_LEFT_ATTR}]`)
 }
 
 // Shorter than the store waits before it locks itself.
 const TYPING_MS = 30_000
-
-// Another browser has tools for developers: whoever opens them could read all pages of a window that
-// stays for a name half typed.
-const mayStay = () => pageBridge()?.isOwnWindow !== false
 
 // For the end of a name, the Enter of a small panel, or the button of a dialog.
 function isWaiting(field: Element): boolean {
