@@ -40,7 +40,7 @@ export interface Home {
     ground: string
     // There as long as the store has a password: the address for what is written while it is locked.
     letters: string
-    // By which a restored store is told what was chosen here (backend/backup/chosen-here.ts).
+    // By which a restored store is told what was chosen here (backend/backup/restoring/chosen-here.ts).
     chosen: string
     // Where the backups go, and which of those there are the store's own: in the folder somebody else
     // could say that those of other stores are.

@@ -5,7 +5,7 @@ import {
   bringBack,
   restoreCommand,
   withWayBack,
-} from '../backend/backup/without-store'
+} from '../backend/backup/restoring/without-store'
 import { UserError } from '../backend/errors'
 import { type Home, openHome } from '../backend/home'
 import { StoreError, storeError } from '../backend/store/open'

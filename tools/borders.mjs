@@ -68,14 +68,19 @@ const OPENS_OTHERS = [
 // For files that are open already.
 const ON_OPEN_FILES = ['closeSync', 'constants', 'fstatSync', 'fsyncSync', 'readSync', 'writeSync']
 
+// What the rooms of the editor stand on. It knows none of them; renderer/page-editor/editor/ puts them
+// together.
+const EDITOR = 'renderer/page-editor/'
+const EDITOR_FLOOR = `${EDITOR}core/`
+
 const SIDES = ['backend', 'bridge', 'host', 'renderer', 'shared', 'tests']
 
 const modules = new Map()
 for (const side of SIDES) for (const file of filesIn(side)) modules.set(file, read(file))
 
 const problems = [
-  ...[...entrances(), ...circles(), ...climbs(), ...detours()],
-  ...[...unreachable(), ...unusedExports()],
+  ...[...entrances(), ...circles(), ...climbs(), ...editorClimbs()],
+  ...[...detours(), ...unreachable(), ...unusedExports()],
 ]
 for (const problem of problems) console.error(problem)
 if (problems.length > 0) process.exit(1)
@@ -212,6 +217,18 @@ function climbs() {
     }
     for (const target of new Set(imports.map(each => each.target))) {
       if (!target.startsWith('backend/') || floorOf(target) <= floor) continue
+      found.push(`${file}: imports ${target}, which lies above it; move what it needs down`)
+    }
+  }
+  return found
+}
+
+function editorClimbs() {
+  const found = []
+  for (const [file, { imports }] of modules) {
+    if (!file.startsWith(EDITOR_FLOOR) || isTest(file)) continue
+    for (const target of new Set(imports.map(each => each.target))) {
+      if (!target.startsWith(EDITOR) || target.startsWith(EDITOR_FLOOR)) continue
       found.push(`${file}: imports ${target}, which lies above it; move what it needs down`)
     }
   }

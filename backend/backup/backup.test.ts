@@ -23,7 +23,7 @@ import { openStore, StoreError } from '../store/open'
 import { empty, startTestBackend, type TestBackend } from '../testing'
 import { packArchive } from './archive-work'
 import { type Manifest, openBackup } from './manifest'
-import { backupsOfLost, bringBack, withWayBack } from './without-store'
+import { backupsOfLost, bringBack, withWayBack } from './restoring/without-store'
 
 let app: TestBackend
 // What the user picks in the dialogs.

@@ -15,8 +15,8 @@ import type { Sync } from '../sync/service/sync'
 import type { Backups } from './backups'
 import { type Manifest, type OpenBackup, openBackup } from './manifest'
 import { Refusal } from './refusal'
-import { restoreImage } from './restore-image'
-import { restorePortable } from './restore-portable'
+import { restoreImage } from './restoring/restore-image'
+import { restorePortable } from './restoring/restore-portable'
 
 type Needs = Basis & {
   backups: Backups

@@ -6,7 +6,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { AttachedFile } from '../../../shared/channels/files'
 import { routeDroppedFiles } from '../../transfer/drops/drop-batch'
 import { resolveOsDropZoneAtPoint } from '../../transfer/drops/os-drop-zone'
-import type { EditorSession } from '../core/editor-session'
+import type { EditorSession } from '../editor/editor-session'
 import { answers, file, page, settled, shown } from '../files/testing'
 import { takePageFiles } from './files'
 

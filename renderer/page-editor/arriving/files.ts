@@ -11,7 +11,7 @@ import {
   registerNoteEditorFileAttach,
 } from '../../transfer'
 import { insertDiagramAt, insertFileChipAt, insertImageFigureAt } from '../commands'
-import type { EditorSession } from '../core/editor-session'
+import type { EditorSession } from '../editor/editor-session'
 import { findFileChipPos, offerConvert } from '../files/chip-convert'
 import { bringBlockToLeftPage } from './left-pages'
 import { keepPlace, type Place } from './places'

@@ -8,7 +8,7 @@ import { allArrived } from '../../transfer/on-its-way'
 import { useEditorStore } from '../../workspace'
 import { connectWorkspace } from '../../workspace/save/install'
 import { registerPaneApi } from '../../workspace/save/pane-registry'
-import { openPage } from '../core/testing'
+import { openPage } from '../editor/testing'
 import { placeInOrder } from './files'
 import { fileBlockActions } from './linked-files'
 

@@ -3,7 +3,7 @@ import { NodeSelection } from 'prosemirror-state'
 import { describe, expect, it } from 'vitest'
 import { registerArea } from '../../shell'
 import { useToastStore } from '../../ui'
-import type { EditorSession } from '../core/editor-session'
+import type { EditorSession } from '../editor/editor-session'
 import { answers, file, page, settled, shown } from './testing'
 
 const toasts = () => useToastStore.getState().toasts.map(({ message }) => message)

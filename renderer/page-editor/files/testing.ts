@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, vi } from 'vitest'
 import type { AttachedFile } from '../../../shared/channels/files'
 import { useToastStore } from '../../ui'
-import { EditorSession } from '../core/editor-session'
+import { EditorSession } from '../editor/editor-session'
 
 // Pages with files and pictures, for the tests that import this.
 

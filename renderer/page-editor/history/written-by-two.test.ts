@@ -2,9 +2,9 @@
 import { TextSelection } from 'prosemirror-state'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
-import type { EditorSession } from '../core/editor-session'
-import { openPage, press, type } from '../core/testing'
 import type { PageUndoCache } from '../core/undo-cache-port'
+import type { EditorSession } from '../editor/editor-session'
+import { openPage, press, type } from '../editor/testing'
 
 beforeEach(() => {
   vi.useFakeTimers()

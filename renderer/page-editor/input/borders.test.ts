@@ -4,8 +4,8 @@ import { NodeSelection, Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { afterEach, beforeAll, expect, it } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
-import type { EditorSession } from '../core/editor-session'
-import { caretAt, openPage, press, type } from '../core/testing'
+import type { EditorSession } from '../editor/editor-session'
+import { caretAt, openPage, press, type } from '../editor/testing'
 
 // Each word is a letter of its own, so that half a word is none.
 const WORD = /[\u0400-\u9fff]/g

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { TextSelection } from 'prosemirror-state'
 import { expect, it, vi } from 'vitest'
-import type { EditorSession } from '../core/editor-session'
-import { openPage } from '../core/testing'
+import type { EditorSession } from '../editor/editor-session'
+import { openPage } from '../editor/testing'
 
 const section = (...lines: string[]) =>
   `<div class="note-section" data-collapsed="false"><div class="note-section-header"><span class="note-section-title">Имя</span></div><div class="note-section-body">${p(...lines)}</div></div>`

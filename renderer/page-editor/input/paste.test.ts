@@ -3,8 +3,8 @@ import { TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
-import type { EditorSession } from '../core/editor-session'
-import { openPage } from '../core/testing'
+import type { EditorSession } from '../editor/editor-session'
+import { openPage } from '../editor/testing'
 
 let session: EditorSession | undefined
 afterEach(() => {

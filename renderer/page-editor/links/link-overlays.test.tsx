@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { expect, it, vi } from 'vitest'
 import { TooltipProvider } from '../../ui'
 import { NOTE_BASE_FONT_PX } from '../core/active-format'
-import { EditorSession } from '../core/editor-session'
+import { EditorSession } from '../editor/editor-session'
 import { LinkOverlays } from './link-overlays'
 import { linkTargetAtPos } from './link-ranges'
 

@@ -7,7 +7,7 @@ import { copyLinkAddress } from '../../items'
 import { openFileHref, openWebLink } from '../../shell'
 import { type AnchorRect, Button, Input, MENU_NOTE_CLASS, useT } from '../../ui'
 import { type KeptPlace, keepPlace } from '../arriving/places'
-import type { EditorSession } from '../core/editor-session'
+import type { EditorSession } from '../editor/editor-session'
 import { Rule, ToolButton } from '../toolbar/toolbar-parts'
 import { DismissLayer, FloatingPanel } from './floating-panel'
 import {

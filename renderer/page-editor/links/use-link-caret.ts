@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
-import type { EditorSession } from '../core/editor-session'
+import type { EditorSession } from '../editor/editor-session'
 import { type LinkTarget, linkTargetAtPos } from './link-ranges'
 
 // A press inside the bar is none in the text.

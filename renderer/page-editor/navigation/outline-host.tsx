@@ -9,8 +9,8 @@ import {
   type OutlineRailEntry,
   useOutlinePane,
 } from '../../workspace'
-import type { EditorSession } from '../core/editor-session'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
+import type { EditorSession } from '../editor/editor-session'
 import { blockElement, offsetIn, showPlace } from './anchor-reveal'
 import { buildDocOutline, type NoteOutlineEntry } from './doc-outline'
 import { SCROLL_MARGIN_VERTICAL } from './scroll-plugins'

@@ -11,7 +11,7 @@ import {
   type PanelPosition,
   useT,
 } from '../../ui'
-import type { EditorSession } from '../core/editor-session'
+import type { EditorSession } from '../editor/editor-session'
 import {
   applySlashCommand,
   filterSlashCommands,

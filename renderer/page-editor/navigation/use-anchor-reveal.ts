@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { usePendingRevealStore } from '../../items'
 import { translateCached, useToastStore } from '../../ui'
-import type { EditorSession } from '../core/editor-session'
+import type { EditorSession } from '../editor/editor-session'
 import { revealAnchorInView } from './anchor-reveal'
 
 // A link to a block opens the page there.

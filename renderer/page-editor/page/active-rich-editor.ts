@@ -1,4 +1,4 @@
-import type { EditorSession } from '../core/editor-session'
+import type { EditorSession } from '../editor/editor-session'
 
 // The document that the user has before him, in the pane with the focus.
 let active: EditorSession | null = null

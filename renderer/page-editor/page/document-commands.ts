@@ -3,7 +3,7 @@ import { matchesOutlineHotkey, type PaletteContext, type PaletteEntry } from '..
 import { getActiveCodeSurfaceFocusedAt } from '../../text-editor'
 import { translateCached, useToastStore } from '../../ui'
 import { canShowOutline, toggleOutline, useEditorStore } from '../../workspace'
-import type { EditorSession } from '../core/editor-session'
+import type { EditorSession } from '../editor/editor-session'
 import { classifyPaste, type PageTextLanguage } from '../input/classify-paste'
 import { openTextAsMarkupPage } from '../input/text-to-page'
 import { copyActiveBlockLink } from '../links/block-links'

@@ -4,8 +4,8 @@ import { afterEach, beforeEach, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import { useItemsStore } from '../../items'
 import { connectPage } from '../../shell/testing'
-import type { EditorSession } from '../core/editor-session'
-import { openPage } from '../core/testing'
+import type { EditorSession } from '../editor/editor-session'
+import { openPage } from '../editor/testing'
 import { extractSelectionToPage } from './extract-to-page'
 
 let backend: TestBackend

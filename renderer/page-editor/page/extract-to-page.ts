@@ -5,7 +5,7 @@ import type { Item } from '../../../shared/records'
 import { itemById, useItemsStore } from '../../items'
 import { invoke, localizeIpcError, translateCached, useToastStore } from '../../ui'
 import { insertBlock } from '../commands'
-import type { EditorSession } from '../core/editor-session'
+import type { EditorSession } from '../editor/editor-session'
 import { rememberExtracted } from './extracted-pages'
 
 const TITLE_MAX_CHARS = 60

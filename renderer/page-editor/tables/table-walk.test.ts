@@ -4,8 +4,8 @@ import { Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection, TableMap } from 'prosemirror-tables'
 import { afterEach, beforeAll, expect, it } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
-import type { EditorSession } from '../core/editor-session'
-import { openPage, press, type } from '../core/testing'
+import type { EditorSession } from '../editor/editor-session'
+import { openPage, press, type } from '../editor/testing'
 import { execSetColumnFilter, execToggleTableFilter } from './commands/feature-commands'
 import {
   execAddColumn,

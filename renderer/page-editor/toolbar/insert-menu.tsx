@@ -3,7 +3,7 @@ import { Fragment, memo, useState } from 'react'
 import { Button, ICON_MD, MENU_HINT_CLASS, MenuSeparator, Popover, Tip, useT } from '../../ui'
 import { CALLOUT_KINDS } from '../blocks/containers/callout-kind-menu'
 import { insertCallout } from '../commands'
-import type { EditorSession } from '../core/editor-session'
+import type { EditorSession } from '../editor/editor-session'
 import { insertMenuBlocks } from '../navigation/block-catalog'
 import { MenuRow } from './toolbar-parts'
 

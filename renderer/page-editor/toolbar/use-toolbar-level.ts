@@ -1,7 +1,7 @@
 import { isInTable } from 'prosemirror-tables'
 import { useCallback, useSyncExternalStore } from 'react'
 import { useCompactMode } from '../../workspace'
-import type { EditorSession } from '../core/editor-session'
+import type { EditorSession } from '../editor/editor-session'
 
 const COMPACT_BELOW_PX = 922
 const COMPACT2_BELOW_PX = 766

@@ -6,7 +6,7 @@ import { createRoot } from 'react-dom/client'
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { PageBridge } from '../../../../bridge/page-bridge'
 import { LocaleProvider } from '../../../ui'
-import { EditorSession } from '../../core/editor-session'
+import { EditorSession } from '../../editor/editor-session'
 import { codeEditorAt } from './registry'
 
 let session: EditorSession

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import type { EditorView as CodeView } from '@codemirror/view'
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { EditorSession } from '../../core/editor-session'
+import { EditorSession } from '../../editor/editor-session'
 import { NO_SEARCH_FLAGS, replaceMatches, searchNote } from '../../search/note-search'
 import type { CodePane } from './code-pane'
 import { codePanesAt } from './registry'

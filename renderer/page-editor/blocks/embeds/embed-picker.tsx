@@ -16,7 +16,7 @@ import {
   useToastStore,
 } from '../../../ui'
 import { insertDiagramEmbed, insertPageEmbed } from '../../commands'
-import type { EditorSession } from '../../core/editor-session'
+import type { EditorSession } from '../../editor/editor-session'
 import { DismissLayer, FloatingPanel } from '../../links/floating-panel'
 import { useItemLinkCandidates } from '../../links/item-candidates'
 

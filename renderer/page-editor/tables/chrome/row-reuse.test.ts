@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { NOTE_BASE_FONT_PX } from '../../core/active-format'
-import { EditorSession } from '../../core/editor-session'
+import { EditorSession } from '../../editor/editor-session'
 
 const COUNT = 150
 let session: EditorSession

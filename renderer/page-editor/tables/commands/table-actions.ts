@@ -4,7 +4,7 @@ import { canonicalizeNoteDocForPersist } from '../../../../shared/editor/canonic
 import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
 import type { MessageKey } from '../../../../shared/messages'
 import { invoke, translateCached, useToastStore } from '../../../ui'
-import type { EditorSession } from '../../core/editor-session'
+import type { EditorSession } from '../../editor/editor-session'
 import { createPageOf, cutTitle } from '../../page/extract-to-page'
 import { rememberExtracted } from '../../page/extracted-pages'
 import { isNoteTable } from '../contents/table-attrs'

@@ -1,7 +1,7 @@
 import type { EditorState } from 'prosemirror-state'
 import { mergeCells, splitCell } from 'prosemirror-tables'
 import { useSyncExternalStore } from 'react'
-import type { EditorSession } from '../../core/editor-session'
+import type { EditorSession } from '../../editor/editor-session'
 import { hasMergedBodyCells } from './cells'
 import { countTableExemptRows } from './filter-plugin'
 import { activeFilters } from './filters'

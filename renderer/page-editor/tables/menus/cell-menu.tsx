@@ -10,7 +10,7 @@ import {
 import { useState } from 'react'
 import type { MessageKey } from '../../../../shared/messages'
 import { MenuSeparator, Tip, useT } from '../../../ui'
-import type { EditorSession } from '../../core/editor-session'
+import type { EditorSession } from '../../editor/editor-session'
 import { OwnColorInput } from '../../toolbar/own-color-input'
 import { autofitColumnAtCell } from '../chrome/column-autofit'
 import {

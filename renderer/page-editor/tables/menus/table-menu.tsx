@@ -13,7 +13,7 @@ import {
 import { useState } from 'react'
 import { itemById, useItemsStore } from '../../../items'
 import { Button, ICON_MD, MenuSeparator, Popover, Tip, useT } from '../../../ui'
-import type { EditorSession } from '../../core/editor-session'
+import type { EditorSession } from '../../editor/editor-session'
 import { MenuTrigger } from '../../toolbar/toolbar-parts'
 import {
   execToggleRowNumbers,

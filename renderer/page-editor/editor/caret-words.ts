@@ -3,9 +3,9 @@ import { NodeSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { placeBehind } from '../../workspace'
 import { codeEditorAt } from '../blocks/code/registry'
+import { caretBeside } from '../core/document-rules'
 import { writeUnstored } from '../navigation/unstored'
 import { readBlockText } from '../search/block-texts'
-import { caretBeside } from './document-rules'
 
 // The caret of a page in words, for when the page is shown as plain text or was it before.
 

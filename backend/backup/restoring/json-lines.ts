@@ -1,7 +1,7 @@
 import type { z } from 'zod'
-import { parseSimpleJson } from '../texts/simple-json'
-import type { Archive } from './read-archive'
-import { Refusal } from './refusal'
+import { parseSimpleJson } from '../../texts/simple-json'
+import type { Archive } from '../read-archive'
+import { Refusal } from '../refusal'
 
 // The longest body is 64 million characters.
 const MAX_LINE_BYTES = 400 * 1024 * 1024

@@ -1,6 +1,6 @@
-import { Turns } from '../../shared/turns'
-import { UserError } from '../errors'
-import { endArchiveWork } from './archive-work'
+import { Turns } from '../../../shared/turns'
+import { UserError } from '../../errors'
+import { endArchiveWork } from '../archive-work'
 
 // What is done with the store as a whole, or with its backups: one piece at a time. The locking of the
 // store breaks it off.

@@ -1,5 +1,5 @@
-import type { Basis } from '../basis'
-import type { BlobFiles } from '../blobs/blob-files'
+import type { Basis } from '../../basis'
+import type { BlobFiles } from '../../blobs/blob-files'
 import type { OwnImages } from './own-images'
 
 const MINUTE_MS = 60 * 1000

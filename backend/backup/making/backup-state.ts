@@ -1,9 +1,9 @@
 import { z } from 'zod'
-import { BACKUP_FAILURE_REASONS } from '../../shared/channels/backup'
-import { MAX_BACKUP_SETTINGS } from '../../shared/settings/record'
-import { readFileSync } from '../disk/own-files'
-import { randomId } from '../ids'
-import { KINDS } from './backup-names'
+import { BACKUP_FAILURE_REASONS } from '../../../shared/channels/backup'
+import { MAX_BACKUP_SETTINGS } from '../../../shared/settings/record'
+import { readFileSync } from '../../disk/own-files'
+import { randomId } from '../../ids'
+import { KINDS } from '../backup-names'
 
 // What is known of a store's backups. The folder of the store and the machine both keep it, and the
 // machine's word counts.

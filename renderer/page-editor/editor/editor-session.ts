@@ -12,6 +12,25 @@ import { fileBlockActions } from '../arriving/linked-files'
 import { choosePicture } from '../arriving/pasted-and-dropped'
 import { maximizedNoteCodeBlockIndex, restoreNoteCodeMaximized } from '../blocks/code/maximize'
 import { buildNodeViews } from '../blocks/node-views'
+import { getActiveFormat, type NoteActiveFormat, sameFormat } from '../core/active-format'
+import { copiedHtml } from '../core/copied-html'
+import { caretBeside } from '../core/document-rules'
+import { keepSelectionInSight, settleCaret } from '../core/kept-selection'
+import { LateEdits } from '../core/late-edits'
+import { movedCaret } from '../core/moved-caret'
+import { htmlToDoc } from '../core/page-reader'
+import { mapPosThroughReplace, replaceWithin } from '../core/replace-range'
+import { type Stage, stagesBetween } from '../core/separate-changes'
+import {
+  ANCHOR_ASSIGN_TR,
+  NOTE_CODE_LOOKS_TR,
+  NOTE_CODE_MIRROR_TR,
+  NOTE_HISTORY_APPLY_TR,
+  SCROLL_SUPPRESS_TR,
+  TABLE_ORDER_TR,
+  UNSTORED_TR,
+} from '../core/transaction-metas'
+import type { PageUndoCache } from '../core/undo-cache-port'
 import {
   createNoteEditorHistory,
   type HistoryAvailability,
@@ -35,28 +54,9 @@ import { unstoredBefore, writeUnstored } from '../navigation/unstored'
 import { settleExtracted } from '../page/extracted-pages'
 import { plainTextOf } from '../tables/contents/table-text'
 import type { TableRequest } from '../tables/menus/table-requests'
-import { getActiveFormat, type NoteActiveFormat, sameFormat } from './active-format'
-import { copiedHtml } from './copied-html'
-import { caretBeside } from './document-rules'
 import { createZelkoraEditorState } from './editor-state'
 import { Emission } from './emission'
-import { keepSelectionInSight, settleCaret } from './kept-selection'
-import { LateEdits } from './late-edits'
-import { movedCaret } from './moved-caret'
 import { collectNoteStats, type NoteStats } from './note-stats'
-import { htmlToDoc } from './page-reader'
-import { mapPosThroughReplace, replaceWithin } from './replace-range'
-import { type Stage, stagesBetween } from './separate-changes'
-import {
-  ANCHOR_ASSIGN_TR,
-  NOTE_CODE_LOOKS_TR,
-  NOTE_CODE_MIRROR_TR,
-  NOTE_HISTORY_APPLY_TR,
-  SCROLL_SUPPRESS_TR,
-  TABLE_ORDER_TR,
-  UNSTORED_TR,
-} from './transaction-metas'
-import type { PageUndoCache } from './undo-cache-port'
 
 const BACKGROUND_METAS = [ANCHOR_ASSIGN_TR, NOTE_HISTORY_APPLY_TR, NOTE_CODE_LOOKS_TR, UNSTORED_TR]
 const NOTE_STATS_DEBOUNCE_MS = 200

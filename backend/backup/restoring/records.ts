@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { ItemChangeSchema, ItemTypeSchema } from '../../shared/records'
+import { ItemChangeSchema, ItemTypeSchema } from '../../../shared/records'
 
 // The records of a portable archive, as they are read again. They come from anywhere: what does
 // not fit is left out.

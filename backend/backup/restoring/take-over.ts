@@ -1,9 +1,9 @@
-import type { Home } from '../home'
-import { openStore, StoreError } from '../store/open'
-import type { Store } from '../store/store'
+import type { Home } from '../../home'
+import { openStore, StoreError } from '../../store/open'
+import type { Store } from '../../store/store'
+import { IMAGES_PROTECTED } from '../secrets/protect-image'
 import { keepChosen, remembered } from './chosen-here'
 import { keepAccess } from './keep-access'
-import { IMAGES_PROTECTED } from './protect-image'
 import { schemaOf } from './restore-image'
 
 interface Code {

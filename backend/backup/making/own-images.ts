@@ -1,12 +1,14 @@
 import { basename, dirname, isAbsolute, join, relative } from 'node:path'
-import type { Log } from '../basis'
-import { mountOf } from '../disk/mount'
-import { existsSync, mkdirSync, readdir, readdirSync, statSync } from '../disk/own-files'
-import { replaceFile } from '../disk/replace-file'
-import type { Home } from '../home'
-import { randomId } from '../ids'
-import type { Store } from '../store/store'
-import { freePath, KINDS, type Kind, markOfHalf, partsOf } from './backup-names'
+import type { Log } from '../../basis'
+import { mountOf } from '../../disk/mount'
+import { existsSync, mkdirSync, readdir, readdirSync, statSync } from '../../disk/own-files'
+import { replaceFile } from '../../disk/replace-file'
+import type { Home } from '../../home'
+import { randomId } from '../../ids'
+import type { Store } from '../../store/store'
+import { freePath, KINDS, type Kind, markOfHalf, partsOf } from '../backup-names'
+import { ATTACHMENTS } from '../kept-files'
+import { type OpenBackup, openBackup } from '../manifest'
 import {
   MarkSchema,
   MOST_FOLDERS,
@@ -16,8 +18,6 @@ import {
   readState,
   type State,
 } from './backup-state'
-import { ATTACHMENTS } from './kept-files'
-import { type OpenBackup, openBackup } from './manifest'
 
 export interface FoundImage {
   archive: string | null

@@ -1,9 +1,9 @@
-import { existsSync, rm } from '../disk/own-files'
-import type { Making } from './make-image'
-import { openBackup } from './manifest'
-import type { FoundImage } from './own-images'
+import { existsSync, rm } from '../../disk/own-files'
+import type { Making } from '../making/make-image'
+import type { FoundImage } from '../making/own-images'
+import { openBackup } from '../manifest'
+import { isDamaged } from '../refusal'
 import { IMAGES_PROTECTED, protectImage, wrapsIn } from './protect-image'
-import { isDamaged } from './refusal'
 
 // Images that were made before the store got its password, or under a former one: no other than the
 // present one may open any. One after the other; what is cut off goes on when the store is opened next.

@@ -1,13 +1,14 @@
 import { closeSync, readSync } from 'node:fs'
 import { join } from 'node:path'
-import type { PortableRestoreResult } from '../../shared/channels/backup'
-import { isCleanNoteHtml } from '../../shared/editor/note-sanitizer'
-import { mkdir, open, openSync, rm } from '../disk/own-files'
-import { bindAgain, boundLinks } from '../files/records'
-import { randomId } from '../ids'
-import { unpackFiles } from './archive-work'
+import type { PortableRestoreResult } from '../../../shared/channels/backup'
+import { isCleanNoteHtml } from '../../../shared/editor/note-sanitizer'
+import { mkdir, open, openSync, rm } from '../../disk/own-files'
+import { bindAgain, boundLinks } from '../../files/records'
+import { randomId } from '../../ids'
+import { unpackFiles } from '../archive-work'
+import { DATABASE, type OpenBackup } from '../manifest'
+import { Refusal, refuseWhileSyncing } from '../refusal'
 import { parseRecord, readLines, readRecords } from './json-lines'
-import { DATABASE, type OpenBackup } from './manifest'
 import {
   type ArchivedItem,
   FileSchema,
@@ -16,7 +17,6 @@ import {
   ItemSchema,
   ProjectSchema,
 } from './records'
-import { Refusal, refuseWhileSyncing } from './refusal'
 import { keepPresentBlobs, lackingBlobs, type RestoreNeeds, takeInBlobs } from './restore-image'
 import { mergeContent, replaceContent } from './write-into-store'
 import { clearWorkspace, writeRecords } from './write-records'
@@ -170,7 +170,7 @@ async function cleanBody({ type, body, body_format }: ArchivedItem): Promise<str
   if (type === 'diagram' || body_format === 'text' || isCleanNoteHtml(body)) return body
   const [{ JSDOM }, { NoteReader }] = await Promise.all([
     import('jsdom'),
-    import('../../shared/editor'),
+    import('../../../shared/editor'),
   ])
   return new NoteReader(new JSDOM().window.document).canonicalizeNoteHtmlForPersist(body)
 }

@@ -1,9 +1,9 @@
 import { dirname, join } from 'node:path'
-import { mkdir, rename, rm } from '../disk/own-files'
-import { syncFolder } from '../disk/replace-file'
-import { randomId } from '../ids'
-import { type PackedFile, packArchive } from './archive-work'
-import type { OpenBackup } from './manifest'
+import { mkdir, rename, rm } from '../../disk/own-files'
+import { syncFolder } from '../../disk/replace-file'
+import { randomId } from '../../ids'
+import { type PackedFile, packArchive } from '../archive-work'
+import type { OpenBackup } from '../manifest'
 
 interface NextArchive {
   files: readonly PackedFile[]

@@ -1,5 +1,5 @@
 import { TextSelection } from 'prosemirror-state'
-import { NOTE_BASE_FONT_PX } from './active-format'
+import { NOTE_BASE_FONT_PX } from '../core/active-format'
 import { EditorSession, type EditorSessionOptions } from './editor-session'
 
 // Pages in a document without layout, and hands that write in them.

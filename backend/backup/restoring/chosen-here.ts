@@ -1,21 +1,21 @@
 import { createHash } from 'node:crypto'
 import { dirname } from 'node:path'
-import type { EventName } from '../../shared/channels/index'
-import type { Basis } from '../basis'
-import { mkdirSync, readFileSync } from '../disk/own-files'
-import { replaceFile } from '../disk/replace-file'
-import type { EventQueue } from '../events'
-import type { Home } from '../home'
+import type { EventName } from '../../../shared/channels/index'
+import type { Basis } from '../../basis'
+import { mkdirSync, readFileSync } from '../../disk/own-files'
+import { replaceFile } from '../../disk/replace-file'
+import type { EventQueue } from '../../events'
+import type { Home } from '../../home'
 import {
   type PrivateSettings,
   privateOf,
   readPrivate,
   storePrivate,
-} from '../settings/private-settings'
-import type { StoreFollower } from '../store/follower'
-import type { Store } from '../store/store'
-import { becomeStranger } from '../sync/leave-fleet'
-import { exchangePlace } from '../sync/service/chosen-storage'
+} from '../../settings/private-settings'
+import type { StoreFollower } from '../../store/follower'
+import type { Store } from '../../store/store'
+import { becomeStranger } from '../../sync/leave-fleet'
+import { exchangePlace } from '../../sync/service/chosen-storage'
 
 // Who gets what is written here: the server of the language model, the programs that read by MCP, and
 // the devices of a fleet. A backup can be anybody's, so it chooses none of them. What the machine

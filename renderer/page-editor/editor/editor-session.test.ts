@@ -5,12 +5,12 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { giveText } from '../../workspace'
 import * as commands from '../commands'
+import { NOTE_CODE_LOOKS_TR } from '../core/transaction-metas'
 import { moveBlockDown, moveBlockUp } from '../input/block-move'
 import { setTextColor } from '../toolbar/formatting'
 import type { EditorSession } from './editor-session'
 import { collectNoteStats } from './note-stats'
 import { caretAt as caretIn, openPage, press as pressIn, type as typeIn } from './testing'
-import { NOTE_CODE_LOOKS_TR } from './transaction-metas'
 
 const owner = { told: [] as string[] }
 let session: EditorSession | undefined

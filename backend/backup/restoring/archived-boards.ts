@@ -1,13 +1,13 @@
-import { DEFAULT_KANBAN_SETTINGS, getLastColumnId } from '../../shared/board/columns'
-import { normalizePrioritySettings, type PrioritySettings } from '../../shared/board/priorities'
+import { DEFAULT_KANBAN_SETTINGS, getLastColumnId } from '../../../shared/board/columns'
+import { normalizePrioritySettings, type PrioritySettings } from '../../../shared/board/priorities'
 import {
   DEFAULT_SPACE_ID,
   resolveKanbanForSpace,
   spaceIdOfFolder,
-} from '../../shared/projects/spaces'
-import { type BoardLayout, boardColumns, boardsOf, readLayout } from '../kanban/boards'
-import { boardSettingsOf, writeBoardSettings } from '../settings/settings'
-import type { Store } from '../store/store'
+} from '../../../shared/projects/spaces'
+import { type BoardLayout, boardColumns, boardsOf, readLayout } from '../../kanban/boards'
+import { boardSettingsOf, writeBoardSettings } from '../../settings/settings'
+import type { Store } from '../../store/store'
 
 // The columns and priorities that the items of an archive refer to.
 export interface ArchivedBoards extends BoardLayout {
