@@ -7,6 +7,7 @@ import { ProjectBullet, useActiveSpace, useTreeStore } from '../projects'
 import { restoreComposerDraft, useAppStore, useComposerDraft } from '../shell'
 import { Button, Input, useT } from '../ui'
 import { boardCommands } from './board-store'
+import { cardDraftKey } from './columns/card-drafts'
 import { createCard } from './create-card'
 import { useBoard } from './use-board-view-model'
 
@@ -118,7 +119,10 @@ function FirstTask({ isOpen, onOpen }: { isOpen: boolean; onOpen(isOpen: boolean
     if (!title) return
     onOpen(false)
     clearDraft()
-    if (!(await createCard(firstColumnId, title))) restoreComposerDraft(draftKey, draft)
+    // The next one is typed where this one goes.
+    boardCommands.typeIn(firstColumnId)
+    if (await createCard(firstColumnId, title)) return
+    restoreComposerDraft(cardDraftKey(boardScopeKey, firstColumnId), draft)
   }
 
   if (!isOpen) {

@@ -11,9 +11,8 @@ test('cards are made, moved one by one and together, and stand where they were a
 }) => {
   await leaveWelcome(app.page)
   await app.page.getByRole('button', { name: 'Доска', exact: true }).first().click()
-  const add = async (column: string, ...titles: string[]) => {
-    const region = app.page.getByRole('region', { name: column })
-    await region.getByRole('button', { name: '+ Задача' }).click()
+  const add = async (button: Locator, ...titles: string[]) => {
+    await button.click()
     for (const title of titles) {
       await app.page.keyboard.type(title)
       await app.page.keyboard.press('Enter')
@@ -21,8 +20,10 @@ test('cards are made, moved one by one and together, and stand where they were a
     for (const title of titles) await expect(card(app.page, title)).toBeVisible()
     await app.page.keyboard.press('Escape')
   }
-  await add('Бэклог', 'Позвонить', 'Купить чай', 'Написать письмо')
-  await add('В работе', 'Смета')
+  const first = app.page.getByRole('button', { name: 'Новая задача' })
+  await add(first, 'Позвонить', 'Купить чай', 'Написать письмо')
+  const inWork = app.page.getByRole('region', { name: 'В работе' })
+  await add(inWork.getByRole('button', { name: '+ Задача' }), 'Смета')
   await expect
     .poll(() => board(app.page))
     .toEqual([['Позвонить', 'Купить чай', 'Написать письмо'], ['Смета'], []])
