@@ -91,14 +91,23 @@ test('hours are typed as one writes them', async ({ app }) => {
   await page.keyboard.press('Escape')
   await expect.poll(() => hours(page, 'Смета')).toBe('11:15–16:30')
 
-  // On the way back to the board it doesn't stay behind over that.
+  // A start behind the end moves that, while it is being pressed.
   await page.getByRole('button', { name: /11:15/ }).click()
+  await page.getByLabel('Время начала').click({ position: { x: 14, y: 12 } })
+  await page.keyboard.type('1800')
   await page.getByLabel('Время окончания').click({ position: { x: 14, y: 12 } })
-  await page.keyboard.type('1745')
+  await page.keyboard.type('2130')
+  await page.keyboard.press('Escape')
+  await expect.poll(() => hours(page, 'Смета')).toBe('18:00–21:30')
+
+  // On the way back to the board it doesn't stay behind over that.
+  await page.getByRole('button', { name: /18:00/ }).click()
+  await page.getByLabel('Время окончания').click({ position: { x: 14, y: 12 } })
+  await page.keyboard.type('2245')
   await page.keyboard.press('Alt+ArrowLeft')
   await expect(page.getByRole('region', { name: 'Бэклог' })).toBeVisible()
   await expect(page.getByLabel('Время окончания')).toBeHidden()
-  await expect.poll(() => hours(page, 'Смета')).toBe('11:15–17:45')
+  await expect.poll(() => hours(page, 'Смета')).toBe('18:00–22:45')
   await expect(page.locator('.card-open:focus')).toHaveAccessibleName('Смета')
 })
 

@@ -1,5 +1,5 @@
 import { ChevronRight, Sun } from 'lucide-react'
-import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import { type FocusEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import type { MessageKey } from '../../../shared/messages'
 import { localDateString, parseDay, safeFormat } from '../../../shared/schedule/days'
 import type { ScheduleFields, SchedulePatch } from '../../../shared/schedule/schedule'
@@ -152,8 +152,22 @@ function TimeField({ name, value, onChange }: TimeFieldProps) {
   useLayoutEffect(() => {
     takeLast.current = take
   })
+  const taking = useRef(0)
   // Closing what it stands in is another way to leave it.
-  useLayoutEffect(() => () => takeLast.current(), [])
+  useLayoutEffect(
+    () => () => {
+      clearTimeout(taking.current)
+      takeLast.current()
+    },
+    [],
+  )
+  function leave({ relatedTarget }: FocusEvent) {
+    // The browser builds a time anew when it changes. One that is just being pressed would not get the
+    // focus then, and what is typed next would go to the page.
+    if (relatedTarget?.matches('[type=time]')) {
+      taking.current = window.setTimeout(() => takeLast.current())
+    } else take()
+  }
   return (
     <Input
       type="time"
@@ -163,7 +177,7 @@ function TimeField({ name, value, onChange }: TimeFieldProps) {
       className="w-auto"
       value={typed ?? value}
       onChange={event => setTyped(event.target.value)}
-      onBlur={take}
+      onBlur={leave}
       onKeyDown={event => event.key === 'Enter' && take()}
     />
   )
