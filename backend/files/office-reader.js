@@ -88,7 +88,8 @@ async function readSheets() {
     // order of a date to whoever looks.
     if (book.bookType === 'ods') return unmistakable(text, format, cell.v)
     if (XLSX.SSF.is_date(format)) return dateText(format, cell.v)
-    const number = isCutShort(format, cell.v) ? wholeNumber(cell.v) : withMinus(text, cell.v)
+    const shown = isHalf(format, cell.v) ? XLSX.SSF.format(format, roundedUp(cell.v)) : text
+    const number = isCutShort(format, cell.v) ? wholeNumber(cell.v) : withMinus(shown, cell.v)
     if (!options.isRussian) return number
     return number.replace(/(?<=\d)[.,](?=\d)/g, mark => (mark === ',' ? '\u00a0' : ','))
   }
@@ -128,6 +129,16 @@ function isCutShort(format, value) {
 // As many digits as such programs keep.
 function wholeNumber(value) {
   return String(Number(value.toPrecision(15)))
+}
+
+// 1499.985 lies a little below its half kopeck in binary digits, and would be rounded down. Long
+// formats show more digits than that changes.
+function isHalf(format, value) {
+  return /50*$/.test(value.toPrecision(15)) && !/General|@|[0#?]{9}/.test(format)
+}
+
+function roundedUp(value) {
+  return Number(wholeNumber(value)) * (1 + 2 ** -51)
 }
 
 // Null: neither a workbook nor text. The library would read any bytes as some table. Old programs

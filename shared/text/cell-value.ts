@@ -58,6 +58,8 @@ const AMOUNT = new RegExp(
     `([\\d.,](?:[\\d.,]|${GAP}\\d)*)(${GAP}*(?:%|${CURRENCY})?)$`,
   'u',
 )
+// As accountants write what is owed.
+const OWED = /^(\p{Sc}\s*)\((.*)\)$/u
 // As spreadsheets show what is very large or small.
 const POWER = new RegExp(`^(${SIGN}?)(\\d(?:[.,]\\d+)?)e([+-]\\d{1,3})$`, 'iu')
 // With the country in front, and nothing between its digits.
@@ -66,7 +68,8 @@ const PHONE = /^\+\d{10,15}$/
 const MAX_DIGITS = 15
 
 function readNumber(text: string, locale: Locale): WrittenNumber | null {
-  const [, first = '', before = '', second = '', digits = '', behind = ''] = AMOUNT.exec(text) ?? []
+  const [, first = '', before = '', second = '', digits = '', behind = ''] =
+    AMOUNT.exec(text.replace(OWED, '-$1$2')) ?? []
   if (digits === '') return readPower(text)
   const figure = readFigure(digits, locale)
   const units = [before, behind].map(unit => unit.trim())
