@@ -978,4 +978,12 @@ export const migrations: readonly string[] = [
   INSERT INTO meta (key, value)
     SELECT 'file-words-to-renew', max(row) FROM file_texts HAVING count(*) > 0;
   `,
+  `
+  -- A deleted item hides the answers about it alone. Of those of before nobody knows what they were about.
+  ALTER TABLE chat_sources ADD COLUMN is_subject INTEGER NOT NULL DEFAULT 1;
+  -- What rests on a locked page is hidden without it, too.
+  CREATE TRIGGER chat_locked_gone AFTER DELETE ON items WHEN OLD.locked BEGIN
+    UPDATE chat_sources SET is_subject = 1 WHERE item_id = OLD.id;
+  END;
+  `,
 ]

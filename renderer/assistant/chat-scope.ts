@@ -60,13 +60,22 @@ export function scopeLabel(
   return projects.find(each => each.id === projectId)?.name ?? t('chat.contextProjectFallback')
 }
 
+// What the user has before him: a page in front, else the one at the side of a board.
+export function openItemId(): string | null {
+  return itemInFront() ?? useAppStore.getState().selectedItemId
+}
+
+function itemInFront(): string | null {
+  const { activeTabId, editorMinimized } = useEditorStore.getState()
+  return editorMinimized ? null : activeTabId
+}
+
 function findScope(): Found {
   const app = useAppStore.getState()
   if (app.chatScopePin) return app.chatScopePin
-  const { activeTabId, editorMinimized } = useEditorStore.getState()
   const attached = projectOf(app.chatAttach)
   if (attached) return { projectId: attached, hint: 'chat.contextFromAttached' }
-  const inFront = editorMinimized ? null : projectOf(activeTabId)
+  const inFront = projectOf(itemInFront())
   if (inFront) return { projectId: inFront, hint: 'chat.contextFromTab' }
   const selected = projectOf(app.selectedItemId)
   if (selected) return { projectId: selected, hint: 'chat.contextFromSelected' }

@@ -7,7 +7,7 @@ import { invoke, on, translateCached as t } from '../ui'
 import { warnIfOverCap } from './chat-cap'
 import { addMessage, dropLastAnswer, lastQuestion, messagesOf, showMessages } from './chat-edits'
 import { reloadConversation } from './chat-hydration'
-import { type ChatScope, chatScope } from './chat-scope'
+import { type ChatScope, chatScope, openItemId } from './chat-scope'
 import { useChatStore } from './chat-store'
 import { persistAppend } from './chat-writes'
 import { applyPromptPreset } from './commands/slash-commands'
@@ -101,15 +101,17 @@ async function ask(
   requestId: string,
 ): Promise<ChatResponse | undefined> {
   const { chatPinned } = useAppStore.getState()
+  const openId = openItemId()
   // The answer knows what was typed a moment ago. The editor tells of a failure.
   await flushPendingEditorSaves().catch(() => {})
   if (liveAnswer(chatKey, requestId)?.isStopped !== false) return undefined
   return invoke('llm:chat', {
     requestId,
-    message: applyPromptPreset(message),
+    message: applyPromptPreset(message, openId !== null && chatPinned.length === 0),
     mode,
     ...(projectId && { projectId }),
     ...(workspaceFolderId && { workspaceFolderId }),
+    ...(openId && { openItemId: openId }),
     ...(chatPinned.length > 0 && { pinnedItemIds: [...chatPinned] }),
   })
 }
@@ -180,7 +182,7 @@ function closeWith(
   const live = liveAnswer(chatKey, requestId)
   // The store was replaced: the question is no longer there.
   if (!live) return
-  const { content, sources, actionRefusal, contextFill, notice } = answer
+  const { content, sources, subjects, actionRefusal, contextFill, notice } = answer
   warnIfOverCap(content, 'chat.answerTooLong')
   if (contextFill) setContextFill(chatKey, contextFill)
   const message: ChatMessage = {
@@ -189,6 +191,7 @@ function closeWith(
     timestamp: now(),
     // Without it the answer would be hidden.
     sources,
+    ...(subjects && { subjects }),
     ...(pendingActions.length > 0 && { pendingActions }),
     ...(live.steps.length > 0 && { agentSteps: [...live.steps] }),
     ...(actionRefusal && { actionRefusal }),

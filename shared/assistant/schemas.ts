@@ -80,6 +80,8 @@ export const ChatRequestSchema = z.object({
   projectId: cappedId('идентификатор проекта длиннее допустимого').optional(),
   workspaceFolderId: cappedId('идентификатор папки длиннее допустимого').optional(),
   mode: cappedId('режим чата длиннее допустимого').optional(),
+  // What the user has before him: "this page".
+  openItemId: cappedId('идентификатор элемента длиннее допустимого').optional(),
   pinnedItemIds: withPayloadCap(
     failFastArray(cappedId('идентификатор элемента длиннее допустимого')),
     orderedIdsOverflow(
@@ -111,6 +113,8 @@ const ChatResponseSchema = z.object({
   actions: z.array(ActionSchema),
   // Every item the reply may depend on.
   sources: z.array(z.string()),
+  // Those of them that the question was about. Absent: all.
+  subjects: z.array(z.string()).optional(),
   actionRefusal: z.literal(true).optional(),
   // What the program itself says at the end of `content`.
   notice: z.string().optional(),

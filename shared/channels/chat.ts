@@ -15,6 +15,8 @@ const ChatMessageSchema = z.object({
   timestamp,
   // Items that an answer may depend on. Without the list the answer is hidden.
   sources: z.array(CappedItemId).optional(),
+  // Those of them that the question was about: it is hidden without them. Absent: all.
+  subjects: z.array(CappedItemId).optional(),
   // Proposals that wait for the user.
   pendingActions: z
     .array(PendingActionSchema.omit({ credentialId: true, sourceRevisions: true }))

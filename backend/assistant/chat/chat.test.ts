@@ -126,6 +126,28 @@ it('hides answers by what they rest on, and tells only when that changes', async
   expect(maskings).toBe(3)
 })
 
+it('hides with a deleted page what was about it, and with a locked one all that rests on it', async () => {
+  const [one, other] = [page(), page()]
+  say('Про одну', 1, { sources: [one, other], subjects: [one] })
+  say('Про другую', 2, { sources: [one, other], subjects: [other] })
+  await events()
+  app.invoke('items:delete', { id: one })
+  app.invoke('items:trash-purge', { id: one })
+  await events()
+  expect(shown()).toEqual(['', 'Про другую'])
+  expect(maskings).toBe(1)
+
+  const secret = page()
+  say('Мимоходом', 3, { sources: [secret], subjects: [] })
+  app.invoke('items:delete', { id: secret })
+  await events()
+  expect(maskings).toBe(1)
+  app.store.run('UPDATE items SET locked = 1 WHERE id = ?', secret)
+  expect(shown()).toEqual(['', 'Про другую', ''])
+  app.invoke('items:trash-purge', { id: secret })
+  expect(shown()).toEqual(['', 'Про другую', ''])
+})
+
 it('tells of a hidden answer also when the conversation goes on at once', async () => {
   const [one, other] = [page(), page()]
   say('Про одну', 1, { sources: [one] })

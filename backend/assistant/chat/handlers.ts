@@ -10,7 +10,7 @@ import {
   waitingProposals,
 } from './history'
 import type { Masking } from './masking'
-import { hiddenAmong, maskOf } from './masking'
+import { hiddenAnswers } from './masking'
 
 // None of them waits for anything: what pages send is applied in its order of arrival.
 export const chatHandlers: HandlersOf<typeof chatChannels, Basis & { masking: Masking }> = {
@@ -24,12 +24,9 @@ export const chatHandlers: HandlersOf<typeof chatChannels, Basis & { masking: Ma
   'chat:history-append': ({ projectKey, message }, { emit, masking, store }) => {
     // Changes of items are told a moment later: by then they would seem to hide this message, too.
     masking.check()
-    store.write(() => appendMessage(store, projectKey, message))
+    const row = store.write(() => appendMessage(store, projectKey, message))
     // A page got its lock while the answer was made from it: the answer stands on the screen.
-    const { role, sources = [] } = message
-    if (role === 'assistant' && maskOf(sources, hiddenAmong(store, sources))) {
-      emit('chat:masking-changed', undefined)
-    }
+    if (hiddenAnswers(store, [row]).size > 0) emit('chat:masking-changed', undefined)
   },
 
   'chat:history-truncate': ({ projectKey, keep, after, last }, context) => {

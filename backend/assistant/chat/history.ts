@@ -3,7 +3,7 @@ import type { ChatHistory, ChatMessage } from '../../../shared/channels/chat'
 import type { Basis } from '../../basis'
 import type { Store } from '../../store/store'
 import { dropProposals } from '../proposals/proposals'
-import { type HiddenSources, hiddenAmong, hiddenSources, maskOf } from './masking'
+import { hiddenAnswers } from './masking'
 
 interface MessageRow {
   row: number
@@ -20,18 +20,17 @@ type Details = Pick<ChatMessage, 'pendingActions' | 'agentSteps' | 'actionRefusa
 // `chatKey`: only the messages of this conversation.
 export function readHistory(store: Store, chatKey?: string): ChatHistory {
   const messagesByProject: ChatHistory['messagesByProject'] = {}
-  if (chatKey === undefined) {
-    const hidden = hiddenSources(store)
-    for (const row of store.all<MessageRow>('SELECT * FROM chat_messages ORDER BY row')) {
-      messagesByProject[row.chat_key] ??= []
-      messagesByProject[row.chat_key]?.push(toMessage(row, hidden))
-    }
-  } else {
-    const rows = store.all<MessageRow>(
-      'SELECT * FROM chat_messages WHERE chat_key = ? ORDER BY row',
-      chatKey,
-    )
-    if (rows.length > 0) messagesByProject[chatKey] = toMessages(store, rows)
+  const rows =
+    chatKey === undefined
+      ? store.all<MessageRow>('SELECT * FROM chat_messages ORDER BY row')
+      : store.all<MessageRow>(
+          'SELECT * FROM chat_messages WHERE chat_key = ? ORDER BY row',
+          chatKey,
+        )
+  const messages = toMessages(store, rows)
+  for (const [at, { chat_key }] of rows.entries()) {
+    messagesByProject[chat_key] ??= []
+    messagesByProject[chat_key].push(messages[at]!)
   }
   const modes = store.all<{ chat_key: string; mode: string }>('SELECT * FROM chat_modes')
   return {
@@ -60,22 +59,25 @@ export function waitingProposals(store: Store): string[] {
   return [...new Set(keys)]
 }
 
+// A hidden answer keeps its place, for the page counts the same list.
 function toMessages(store: Store, rows: readonly MessageRow[]): ChatMessage[] {
-  const sources = rows.flatMap(row => JSON.parse(row.sources ?? '[]') as string[])
-  const hidden = hiddenAmong(store, sources)
-  return rows.map(row => toMessage(row, hidden))
+  const hidden = hiddenAnswers(
+    store,
+    rows.map(({ row }) => row),
+  )
+  return rows.map(row => toMessage(row, hidden.get(row.row)))
 }
 
-// A hidden answer keeps its place, for the page counts the same list.
-function toMessage(row: MessageRow, hidden: HiddenSources): ChatMessage {
-  const { role, timestamp, content, sources, details } = row
+function toMessage(
+  { content, details, role, sources, timestamp }: MessageRow,
+  mask: ChatMessage['maskedReason'],
+): ChatMessage {
   if (role === 'user') return { role, timestamp, content }
-  const ids = sources === null ? null : (JSON.parse(sources) as string[])
-  const maskedReason = ids === null ? 'unknown' : maskOf(ids, hidden)
+  const maskedReason = sources === null ? 'unknown' : mask
   if (maskedReason) return { role, timestamp, content: '', masked: true, maskedReason }
   return {
     ...{ role, timestamp, content },
-    ...(ids && { sources: ids }),
+    ...(sources !== null && { sources: JSON.parse(sources) as string[] }),
     ...(JSON.parse(details) as Details),
   }
 }
@@ -84,9 +86,9 @@ export function hasMessages(store: Store): boolean {
   return store.get('SELECT 1 FROM chat_messages') !== undefined
 }
 
-// Inside a write.
-export function appendMessage(store: Store, chatKey: string, message: ChatMessage): void {
-  const { role, timestamp, content, sources } = message
+// Inside a write. Answers its row.
+export function appendMessage(store: Store, chatKey: string, message: ChatMessage): number {
+  const { role, timestamp, content, sources, subjects = sources } = message
   const { pendingActions, agentSteps, actionRefusal, notice } = message
   const ids = sources && JSON.stringify(sources)
   const { row } = store.get<{ row: number }>(
@@ -101,11 +103,14 @@ export function appendMessage(store: Store, chatKey: string, message: ChatMessag
   )!
   if (role === 'assistant' && ids) {
     store.run(
-      'INSERT OR IGNORE INTO chat_sources (item_id, message) SELECT value, ? FROM json_each(?)',
+      `INSERT OR IGNORE INTO chat_sources (item_id, message, is_subject)
+       SELECT value, ?, value IN (SELECT value FROM json_each(?)) FROM json_each(?)`,
       row,
+      JSON.stringify(subjects),
       ids,
     )
   }
+  return row
 }
 
 export function truncateHistory(

@@ -6,53 +6,24 @@ import type { Store } from '../../store/store'
 
 type Mask = 'locked' | 'missing'
 
-export type HiddenSources = ReadonlyMap<string, Mask>
-
-// Pages with a lock and items that are gone, as far as answers rest on them. The lock counts, not
-// whether the page was opened in this run.
-export function hiddenSources(store: Store): HiddenSources {
-  // Jumps from item to item: as a rule many answers rest on the same.
-  return hiddenOf(
-    store,
-    `WITH RECURSIVE source (id) AS (
-       SELECT MIN(item_id) FROM chat_sources
-       UNION ALL
-       SELECT (SELECT MIN(item_id) FROM chat_sources WHERE item_id > id)
-       FROM source WHERE id IS NOT NULL
-     )`,
+// Of answers, by their rows. Pages with a lock hide all that rests on them, items that are gone only
+// what was asked about them. The lock counts, not whether the page was opened in this run.
+export function hiddenAnswers(store: Store, rows: readonly number[]): ReadonlyMap<number, Mask> {
+  const hidden = store.all<{ message: number; mask: Mask }>(
+    // "locked" comes before "missing".
+    `SELECT message, min(${maskSql('items')}) AS mask
+     FROM chat_sources LEFT JOIN items ON items.id = item_id
+     WHERE message IN (SELECT value FROM json_each(?)) AND (is_subject OR items.locked)
+     GROUP BY message HAVING mask IS NOT NULL`,
+    JSON.stringify(rows),
   )
-}
-
-// The same, where only some answers are asked for.
-export function hiddenAmong(store: Store, sources: readonly string[]): HiddenSources {
-  return hiddenOf(
-    store,
-    'WITH source (id) AS (SELECT value FROM json_each(?))',
-    JSON.stringify(sources),
-  )
-}
-
-function hiddenOf(store: Store, source: string, ...values: string[]): HiddenSources {
-  const rows = store.all<{ id: string; mask: Mask }>(
-    `${source}
-     SELECT source.id, ${maskSql('items')} AS mask
-     FROM source LEFT JOIN items ON items.id = source.id
-     WHERE source.id IS NOT NULL AND mask IS NOT NULL`,
-    ...values,
-  )
-  return new Map(rows.map(({ id, mask }) => [id, mask]))
+  return new Map(hidden.map(({ mask, message }) => [message, mask]))
 }
 
 // Of a row of the items, which may be missing.
 function maskSql(row: string): string {
   return `CASE WHEN ${row}.locked THEN 'locked'
     WHEN ${row}.id IS NULL OR ${row}.deleted_at IS NOT NULL THEN 'missing' END`
-}
-
-// Of an answer that rests on these items.
-export function maskOf(sources: readonly string[], hidden: HiddenSources): Mask | undefined {
-  const masks = sources.map(id => hidden.get(id))
-  return masks.includes('locked') ? 'locked' : masks.find(mask => mask !== undefined)
 }
 
 // Tells the pages when answers rest on other hidden items than before. Each such event empties the shown
@@ -98,7 +69,8 @@ export class Masking implements StoreFollower {
     const changed = store.get(
       `SELECT 1 FROM masks_before AS before LEFT JOIN items ON items.id = before.id
        WHERE before.mask IS NOT ${maskSql('items')}
-         AND EXISTS (SELECT 1 FROM chat_sources WHERE item_id = before.id)`,
+         AND EXISTS (SELECT 1 FROM chat_sources WHERE item_id = before.id
+           AND (is_subject OR 'locked' IN (before.mask, ${maskSql('items')})))`,
     )
     store.run('DELETE FROM masks_before')
     if (changed) emit('chat:masking-changed', undefined)

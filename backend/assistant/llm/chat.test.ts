@@ -298,6 +298,28 @@ describe('what the model reads', () => {
     expect(contextFill).toMatchObject({ budgetApplied: true, totalItems: 2 })
   })
 
+  it('begins with the open page, and the answer is about that and what was read', async () => {
+    const open = addPage('Смета', '<p>Итого 500</p>')
+    const [near, read] = [
+      addPage('Эта страница', '<p>О чём эта страница</p>'),
+      addPage('Ещё', '<p>1</p>'),
+    ]
+    const { sources, subjects } = await ask(
+      'О чём эта страница?',
+      { openItemId: open.id },
+      calls(['read_item', { id: read.id }]),
+      says('О смете'),
+    )
+    const [, workspace = ''] = sent()[0]?.content.split('<workspace>\n') ?? []
+    expect(workspace.match(/<item id="\w+"/)?.[0]).toBe(`<item id="${open.id}"`)
+    expect(workspace).toContain(`открыта запись #${open.id}`)
+    expect(sources).toContain(near.id)
+    expect(subjects).toEqual([open.id, read.id])
+    const elsewhere = app.invoke('projects:create', { name: 'Другой' })
+    await ask('?', { openItemId: open.id, projectId: elsewhere.id }, says('Да'))
+    expect(sent()[0]?.content).not.toContain('Итого')
+  })
+
   // The 10th in India, where it is the 5th now.
   it.each([
     ['once', null, '2026-03-10T01:30'],

@@ -16,7 +16,7 @@ import type { Scope } from './scope'
 type Needs = Basis & { outsideDocuments: OutsideDocuments; search: Search }
 
 // What the model gets to read with a question, within the user's limit: the pinned items, one that
-// the question names, those that know its words, then the newest. What doesn't fit is named by its
+// the question names, the open one, those that know its words, then the newest. What doesn't fit is named by its
 // title alone.
 
 export interface ContextBlock {
@@ -24,6 +24,8 @@ export interface ContextBlock {
   fill: ChatContextFill
   // Items of whose text something was given.
   sources: ReadonlySet<string>
+  // Those of them that the question is about. The others only go along.
+  subjects: ReadonlySet<string>
 }
 
 export const CHARS_PER_TOKEN = 4
@@ -43,7 +45,8 @@ export async function buildContext(
   const block = new Block(contextTokenBudget * CHARS_PER_TOKEN, context.now())
 
   // These can be asked to be changed, so their texts come in a form for that.
-  for (const { id } of [...scope.pinned, ...namedItems(context, scope, question)]) {
+  const open = scope.open ? [scope.open] : []
+  for (const { id } of [...scope.pinned, ...namedItems(context, scope, question), ...open]) {
     const row = findItem(context.store, id)
     if (!row || block.has(id)) continue
     const text = row.locked ? '' : await wholeText(context, row, readBodies, block.room)
@@ -53,6 +56,7 @@ export async function buildContext(
     if (!block.sources.has(id)) readBodies.delete(id)
   }
 
+  const subjects = new Set(block.sources)
   const projectIds = scope.projects.map(project => project.id)
   const related = await context.search.ask({
     kind: 'related',
@@ -66,7 +70,7 @@ export async function buildContext(
     if (!block.hasRoom) break
     block.add(row, block.takesTexts ? textOf(context, row) : null)
   }
-  return block.done(contextTokenBudget)
+  return { ...block.done(contextTokenBudget), subjects }
 }
 
 function textOf({ store }: Basis, row: ItemRow): string {
@@ -145,7 +149,7 @@ class Block {
     this.put(row.id, title)
   }
 
-  done(budgetTokens: number): ContextBlock {
+  done(budgetTokens: number): Omit<ContextBlock, 'subjects'> {
     const text = [...this.parts.values()].join('\n')
     return {
       text,

@@ -18,7 +18,7 @@ const CONTEXT_MARK = '{context}'
 
 export function systemPrompt(
   context: Basis,
-  { projectId, reach }: Scope,
+  { open, projectId, reach }: Scope,
   mode: string | undefined,
   workspace: string,
 ): string {
@@ -33,6 +33,7 @@ export function systemPrompt(
     workspace,
     '</workspace>',
     projectId ? `Текущий проект: ${projectId}.` : '',
+    open ? `Сейчас у пользователя открыта запись #${open.id}: «эта страница» — это она.` : '',
   ]
     .filter(Boolean)
     .join('\n')

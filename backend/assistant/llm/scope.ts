@@ -21,13 +21,15 @@ export interface Scope {
   projects: readonly Project[]
   // In the user's order.
   pinned: readonly ItemRow[]
+  // What the user has before him, within reach.
+  open: ItemRow | undefined
   // These projects, and those of the pinned items.
   reach: readonly Project[]
 }
 
 export function scopeOf(
   { store }: Basis,
-  { pinnedItemIds = [], projectId, workspaceFolderId }: ChatRequest,
+  { openItemId = '', pinnedItemIds = [], projectId, workspaceFolderId }: ChatRequest,
   activeSpaceId: string | undefined,
 ): Scope {
   const all = listProjects(store)
@@ -41,6 +43,7 @@ export function scopeOf(
       : filterProjectsBySpace(active, folders, spaceId)
   const pinned = pinnedItemIds.flatMap(id => findItem(store, id) ?? [])
   const near = new Set([...projects, ...pinned.map(item => ({ id: item.project_id }))].map(idOf))
+  const open = findItem(store, openItemId)
   return {
     // As the window has it, also before a space was ever chosen.
     chatKey: chatContextKey(projectId, workspaceFolderId, activeSpaceId ?? spaceId),
@@ -48,6 +51,7 @@ export function scopeOf(
     projectId: workspaceFolderId ? undefined : projectId,
     projects,
     pinned,
+    open: open && near.has(open.project_id) ? open : undefined,
     reach: all.filter(project => near.has(project.id)),
   }
 }

@@ -56,6 +56,8 @@ export interface Looked {
   summary: string
   // Items of whose text something was given.
   sources: readonly string[]
+  // The one that was read, not only found.
+  readId?: string
 }
 
 export class Lookup {
@@ -102,6 +104,7 @@ export class Lookup {
       answer: quoted(JSON.stringify(found)),
       summary: summaryOf(this.context, 'lookup.read', title),
       sources: [row.id],
+      readId: row.id,
     }
   }
 }

@@ -67,6 +67,7 @@ export async function answerQuestion(
     buildContext(context, scope, request.message, readBodies),
   ])
   const sources = new Set([...workspace.sources, ...past.sources])
+  const subjects = new Set(workspace.subjects)
   const proposer = new Proposer(context, scope, readBodies, action =>
     tell('llm:stream:action', action),
   )
@@ -87,6 +88,7 @@ export async function answerQuestion(
       ...(notice.length > 0 && { notice: notice.join('\n\n') }),
       actions: proposer.actions,
       sources: [...sources],
+      subjects: [...subjects],
       ...(proposer.hasRefused && { actionRefusal: true }),
       contextFill: {
         ...workspace.fill,
@@ -132,6 +134,7 @@ export async function answerQuestion(
         }
         const looked = await Promise.race([end, lookup.run(call)])
         for (const id of looked.sources) sources.add(id)
+        if (looked.readId) subjects.add(looked.readId)
         tellSources()
         tell('llm:stream:tool-call', { name: call.name, summary: looked.summary })
         messages.push({ role: 'tool', content: looked.answer, callId: call.id })

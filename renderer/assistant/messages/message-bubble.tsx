@@ -83,7 +83,7 @@ function Sources({ ids }: { ids: readonly string[] }) {
   const [areAllShown, setAreAllShown] = useState(false)
   const shown = areAllShown ? ids : ids.slice(0, SOURCES_SHOWN)
   return (
-    <div className="chat-foot flex-wrap">
+    <div className="chat-foot flex-wrap not-has-[button]:hidden">
       {t('chat.sources')}
       {shown.map(id => (
         <Source key={id} id={id} />
@@ -103,13 +103,16 @@ function Sources({ ids }: { ids: readonly string[] }) {
 }
 
 function Source({ id }: { id: string }) {
+  const title = useItemTitle(id)
+  // Deleted since: the answer was not about it.
+  if (title === undefined) return null
   return (
     <button
       type="button"
       className="flex max-w-40 text-accent hover:underline"
       onClick={() => openById(id)}
     >
-      <CutText>{useItemTitle(id) ?? id}</CutText>
+      <CutText>{title}</CutText>
     </button>
   )
 }
