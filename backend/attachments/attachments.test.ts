@@ -212,32 +212,47 @@ describe('destroying the original of a redacted picture', () => {
     show(page, url)
     app.invoke('versions:create', { itemId: page })
     await save(page, redacted)
-    expect(app.invoke('attachments:delete', { url })).toEqual({ deleted: true })
+    expect(app.invoke('attachments:delete', { url })).toEqual({ deleted: true, shownIn: [] })
     expect(files()).not.toContain(hash)
     expect(await served()).toBeNull()
-    expect(app.invoke('attachments:delete', { url })).toEqual({ deleted: true })
+    expect(app.invoke('attachments:delete', { url })).toEqual({ deleted: true, shownIn: [] })
 
     // The user can still put the same picture in anew.
     await save(page)
     expect(await served()).toEqual(Buffer.from(picture))
   })
 
-  const others: [string, (url: string) => void][] = [
-    ['another page', url => void createPage(`<img src="${url}">`)],
+  const others: [string, object, (url: string) => void][] = [
+    [
+      'another page',
+      { kind: 'page', title: 'Страница' },
+      url => void createPage(`<img src="${url}">`),
+    ],
     [
       'a page in the trash',
+      { kind: 'trash', title: 'Страница' },
       url => void app.invoke('items:delete', { id: createPage(`<img src="${url}">`) }),
     ],
-    ['a template', url => app.invoke('templates:save', { name: 'Ш', body: url })],
+    [
+      'a template',
+      { kind: 'template', title: 'Ш' },
+      url => app.invoke('templates:save', { name: 'Ш', body: url }),
+    ],
   ]
-  it.each(others)('leaves it when %s shows it', async (_name, showElsewhere) => {
-    const page = createPage()
-    const { url } = await save(page)
-    show(page, url)
-    showElsewhere(url)
-    expect(app.invoke('attachments:delete', { url })).toEqual({ deleted: false })
-    expect(await served()).not.toBeNull()
-  })
+  it.each(others)(
+    'leaves it when %s shows it, and names that',
+    async (_name, place, showElsewhere) => {
+      const page = createPage()
+      const { url } = await save(page)
+      show(page, url)
+      showElsewhere(url)
+      expect(app.invoke('attachments:delete', { url })).toEqual({
+        deleted: false,
+        shownIn: [place],
+      })
+      expect(await served()).not.toBeNull()
+    },
+  )
 
   it('removes all that it was made from, and what else came of that', async () => {
     const page = createPage()
@@ -259,7 +274,10 @@ describe('destroying the original of a redacted picture', () => {
       id: page,
       body: `<img src="${black.url}"><img src="${other.url}">`,
     })
-    expect(app.invoke('attachments:delete', { url: drawnOn.url })).toEqual({ deleted: true })
+    expect(app.invoke('attachments:delete', { url: drawnOn.url })).toEqual({
+      deleted: true,
+      shownIn: [],
+    })
     expect(files().sort()).toEqual([black.id, other.id].sort())
   })
 
@@ -268,6 +286,6 @@ describe('destroying the original of a redacted picture', () => {
     const { url } = await save(first)
     show(first, url)
     await save(copy, redacted)
-    expect(app.invoke('attachments:delete', { url })).toEqual({ deleted: false })
+    expect(app.invoke('attachments:delete', { url })).toMatchObject({ deleted: false })
   })
 })

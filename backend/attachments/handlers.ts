@@ -6,11 +6,15 @@ import {
   extractAttachmentRefOccurrences,
 } from '../../shared/attachments/names'
 import { rasterDimensions } from '../../shared/attachments/raster'
-import type { attachmentChannels, StoredAttachment } from '../../shared/channels/attachments'
+import type {
+  attachmentChannels,
+  DestroyedPicture,
+  StoredAttachment,
+} from '../../shared/channels/attachments'
 import type { Basis, HandlersOf } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { inParts } from '../blobs/blob-files'
-import { isShownElsewhere } from '../blobs/blob-refs'
+import { isShownElsewhere, placesElsewhere } from '../blobs/blob-refs'
 import { noteSource, sourcesOf } from '../blobs/blob-sources'
 import { noteDestroyed, unseenRelatives } from '../blobs/destroyed-blobs'
 import { requireOpenItem } from '../items/rows'
@@ -51,7 +55,7 @@ export const attachmentHandlers: HandlersOf<typeof attachmentChannels, Needs> = 
     host.clipboard.addPicture(sender.id, url)
   },
 
-  'attachments:delete': ({ url }, context) => ({ deleted: destroyPicture(context, url) }),
+  'attachments:delete': ({ url }, context) => destroyPicture(context, url),
 
   'attachments:find-missing': ({ names }, { store }) =>
     names.filter(
@@ -91,23 +95,24 @@ function storedHash(url: string): string | null {
   return ref ? attachmentHashOf(ref.filename) : null
 }
 
-// Whether the picture is gone for good, also when it was before.
-function destroyPicture({ blobs, lastPicture, now, store }: Needs, url: string): boolean {
+function destroyPicture({ blobs, lastPicture, now, store }: Needs, url: string): DestroyedPicture {
   const [ref] = extractAttachmentRefOccurrences(url)
   const hash = storedHash(url)
-  if (!ref || !hash) return true
+  if (!ref || !hash) return { deleted: true, shownIn: [] }
   // The redacted picture was stored a moment ago, for the page it stands in. The address
   // names another page when the old one came here with copied text.
   const itemId = lastPicture.itemId ?? ref.itemId
-  const { destroyed, isAll } = store.write(() => {
+  const { destroyed, ...answer } = store.write(() => {
     const isKept = blobs.has(hash) && isShownElsewhere(store, hash, itemId)
     const unseen = unseenRelatives(store, hash)
     const destroyed = isKept ? unseen : [hash, ...unseen]
     for (const each of destroyed) noteDestroyed(store, each, now())
-    const isAll =
-      !isKept && !sourcesOf(store, hash).some(each => isShownElsewhere(store, each, itemId))
-    return { destroyed, isAll }
+    const kept = [...(isKept ? [hash] : []), ...sourcesOf(store, hash)].filter(each =>
+      isShownElsewhere(store, each, itemId),
+    )
+    const shownIn = kept.flatMap(each => placesElsewhere(store, each, itemId))
+    return { destroyed, deleted: kept.length === 0, shownIn }
   })
   for (const each of destroyed) blobs.remove(each)
-  return isAll
+  return answer
 }

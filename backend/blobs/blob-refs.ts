@@ -1,5 +1,6 @@
 import { chipFileIds } from '../../shared/attachments/chips'
 import { attachmentHashOf, extractAttachmentRefOccurrences } from '../../shared/attachments/names'
+import type { PicturePlace } from '../../shared/channels/attachments'
 import type { Store } from '../store/store'
 
 // Writes down which blobs and files a stored body names. Serving, deleting and collecting rest
@@ -72,6 +73,17 @@ export function isShownElsewhere(store: Store, hash: string, itemId: string | nu
     { hash, itemId },
   )
   return other !== undefined || isInTemplate(store, hash)
+}
+
+// The pages and templates among them, as the user knows them.
+export function placesElsewhere(store: Store, hash: string, itemId: string): PicturePlace[] {
+  return store.all<PicturePlace>(
+    `SELECT DISTINCT iif(deleted_at IS NULL, 'page', 'trash') AS kind, title
+       FROM blob_refs JOIN items ON items.id = item_id
+       WHERE hash = :hash AND version_id IS NULL AND item_id <> :itemId
+     UNION ALL SELECT 'template', name FROM templates WHERE body LIKE '%' || :hash || '%'`,
+    { hash, itemId },
+  )
 }
 
 export function isInTemplate(store: Store, hash: string): boolean {

@@ -27,6 +27,18 @@ export type FetchedAttachment =
 
 const storedPicture = z.object({ url: z.string().max(4096) })
 
+// Where a picture is to be seen.
+export interface PicturePlace {
+  kind: 'page' | 'trash' | 'template'
+  title: string
+}
+
+export interface DestroyedPicture {
+  // False: other texts or an attached file still hold it.
+  deleted: boolean
+  shownIn: PicturePlace[]
+}
+
 export type AttachmentEvents = {
   // One that a page asked for came from another device.
   'attachments:arrived': { hash: string }
@@ -55,9 +67,8 @@ export const attachmentChannels = {
   // Puts a stored picture on the clipboard, beside the text that is there.
   'attachments:copy-image': request(storedPicture).answers<void>(),
 
-  // Destroys the original of a redacted picture, with all that it was made from. False: another
-  // text still shows one of them.
-  'attachments:delete': request(storedPicture).answers<{ deleted: boolean }>(),
+  // Destroys the original of a redacted picture, with all that it was made from.
+  'attachments:delete': request(storedPicture).answers<DestroyedPicture>(),
 
   // Of the pictures, files, diagrams and pages that a text names, those that this store never had.
   'attachments:find-missing': request(

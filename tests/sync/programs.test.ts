@@ -390,7 +390,7 @@ describe('devices that share a folder', () => {
     const blackened = await save(home, 'чёрное')
     home.invoke('items:update', { id: page, body: shows(blackened) })
     for (const url of [secret, shared]) {
-      expect(await home.invoke('attachments:delete', { url })).toEqual({ deleted: true })
+      expect(await home.invoke('attachments:delete', { url })).toMatchObject({ deleted: true })
     }
     await exchange(home, other)
     // As it does each hour.

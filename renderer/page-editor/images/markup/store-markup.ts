@@ -66,15 +66,27 @@ async function destroyOriginal(
   const isStored = await saveTab(itemId).catch(() => false)
   if (!isStored) return warn(t('imageMarkup.originalDeleteFailed'))
   dropNoteHistoryAfterIrreversibleEdit(itemId)
-  const isElsewhere = findFigure(view.state.doc, attachmentId) !== null
-  if (isElsewhere || attachmentUrlOf(src) === null) return
+  const warnOfPlaces = (places: string[]) =>
+    warn(t('imageMarkup.originalShownIn', { places: places.join(', ') }))
+  if (findFigure(view.state.doc, attachmentId) !== null) {
+    return warnOfPlaces([t('imageMarkup.shownOnThisPage')])
+  }
+  if (attachmentUrlOf(src) === null) return
   try {
-    const { deleted } = await invoke('attachments:delete', { url: src })
-    if (!deleted) warn(t('imageMarkup.originalKeptInFile'))
+    const { deleted, shownIn } = await invoke('attachments:delete', { url: src })
+    if (shownIn.length > 0)
+      warnOfPlaces(shownIn.map(({ kind, title }) => t(PLACES[kind], { title })))
+    else if (!deleted) warn(t('imageMarkup.originalKeptInFile'))
   } catch {
     warn(t('imageMarkup.originalDeleteFailed'))
   }
 }
+
+const PLACES = {
+  page: 'imageMarkup.shownInPage',
+  trash: 'imageMarkup.shownInTrash',
+  template: 'imageMarkup.shownInTemplate',
+} as const
 
 // The same picture can stand in a page twice: that of the place goes first.
 function findFigure(doc: Node, attachmentId: string, pos = -1): number | null {
