@@ -1,6 +1,7 @@
 import { decodeHTMLStrict } from 'entities'
 import { Lexer, type Token } from 'marked'
 import { Mark, type Node } from 'prosemirror-model'
+import { hideFormulaLines, hideFormulas } from './formulas'
 
 // The text of a block in runs of equal marks, with no mark where Markdown could not read it.
 
@@ -22,14 +23,45 @@ export const byOrder = (a: Mark, b: Mark) =>
 
 const WRITTEN_WITH_SIGNS: ReadonlySet<string> = new Set(['bold', 'italic', 'strike'])
 
-export function runsOf(block: Node, isWritten: (mark: Mark, text: string) => boolean): Run[] {
+export function runsOf(
+  block: Node,
+  isWritten: (mark: Mark, text: string) => boolean,
+  isInTable: boolean,
+): Run[] {
   const runs = block.children.map(child => ({
     text: child.text ?? null,
     marks: child.marks.filter(
       mark => mark.type.name === 'code' || isWritten(mark, child.text ?? ''),
     ),
   }))
-  return settled(runs)
+  return settled(block.textContent.includes('$') ? withHiddenFormulas(runs, isInTable) : runs)
+}
+
+// In one with marks their signs would be text, and no cell can hold "\|" as it is.
+function withHiddenFormulas(runs: readonly Run[], isInTable: boolean): Run[] {
+  const starts: number[] = []
+  let whole = ''
+  for (const { text } of runs) {
+    starts.push(whole.length)
+    whole += text ?? '\n'
+  }
+  const isPlain = (formula: string, start: number) => {
+    const inside = runs.filter(
+      ({ text }, index) =>
+        text !== null &&
+        (starts[index] ?? 0) < start + formula.length &&
+        (starts[index] ?? 0) + text.length > start,
+    )
+    return (
+      inside.every(({ marks }) => Mark.sameSet(marks, inside[0]?.marks ?? [])) &&
+      !(isInTable && formula.includes('\\|'))
+    )
+  }
+  const hidden = hideFormulas(hideFormulaLines(whole, isPlain), isPlain)
+  return runs.map(({ text, marks }, index) => {
+    const start = starts[index] ?? 0
+    return { text: text === null ? null : hidden.slice(start, start + text.length), marks }
+  })
 }
 
 export function linkOf(run: Run | undefined): Mark | undefined {

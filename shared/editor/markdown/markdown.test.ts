@@ -137,6 +137,27 @@ it('settles at once, whatever Markdown is made of', () => {
   expect(changed).toEqual([])
 })
 
+describe('formulas', () => {
+  it.each([
+    ['в *$\\{a*b*c\\}\\,_x$* и `$a*b*c$`', 'в <em>$\\{a*b*c\\}\\,_x$</em> и <code>$a*b*c$</code>'],
+    ['$$\na \\\\\n+ c\n$$', '$$<br>a \\\\<br>+ c<br>$$'],
+    ['$5 *only* today, $10 later', '$5 <em>only</em> today, $10 later'],
+    ['$5, а **не** 10$', '$5, а <strong>не</strong> 10$'],
+  ])('stay as they are written, and prices are none: %s', (markdown, html) => {
+    const page = markdownToDoc(markdown, { isNote: true })
+    expect(canonicalizeNoteDocForPersist(page)).toBe(`<p>${html}</p>`)
+    expect(docToMarkdown(page).markdown).toBe(`${markdown}\n`)
+  })
+
+  it('stay in cells, quotes and items, and signs around dollars of other text do too', () => {
+    const markdown =
+      '> $$\n> + c\n> $$\n\n- $$\n  + c\n  $$\n\n| $\\|x\\|_1*a*$ | 5$ |\n| --- | --- |\n| $5 | \\$a*b*$ |\n'
+    const page = markdownToDoc(markdown, { isNote: true })
+    expect(page.textContent).toBe('$$+ c$$$$+ c$$$|x|_1*a*$5$$5$ab$')
+    expect(docToMarkdown(page).markdown).toBe(markdown)
+  })
+})
+
 describe('Markdown in', () => {
   it.each([
     [

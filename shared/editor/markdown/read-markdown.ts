@@ -1,5 +1,5 @@
 import { decodeHTMLStrict } from 'entities'
-import { Marked, type Token, type Tokens } from 'marked'
+import { Lexer, Marked, type Token, type Tokens } from 'marked'
 import { fenceLanguage } from '../../code/languages'
 import { canonicalZelkoraUri } from '../../items/links'
 import { withAllBlanks, withoutLastBlanks } from '../../text/kept-blanks'
@@ -16,6 +16,7 @@ import {
 import { CHECKLIST_CLASS, normalizeOrderedListStart } from '../schema/list-nodes'
 import { DATA_ZELKORA_ITEM_ID, ZELKORA_ITEM_LINK_CLASS } from '../schema/marks'
 import { calloutHtml } from './callouts'
+import { hideFormulaLines, hideFormulas, showSigns } from './formulas'
 import {
   decodePercent,
   documentPath,
@@ -92,17 +93,18 @@ function htmlOf(
 ): string {
   // The mark at the start of some files would hide a heading. The places stay the same.
   const unmarked = markdown.replace(/^\ufeff/, '\n')
-  const text = blockSrcOffsets ? unmarked.replace(/\r\n?/g, '\n') : unmarked
+  const text = hideFormulaLines(blockSrcOffsets ? unmarked.replace(/\r\n?/g, '\n') : unmarked)
   try {
     const [head = '', fields] = FRONT_MATTER.exec(text) ?? []
-    const tokens: Token[] = parser.lexer(text.slice(head.length))
+    const tokens: Token[] = new NoteLexer(parser.defaults).lex(text.slice(head.length))
     if (fields) tokens.unshift({ type: 'code', lang: 'yaml', raw: head, text: fields })
-    return reader.topBlocks(tokens, blockSrcOffsets ? computeBlockSrcOffsets(text, tokens) : null)
+    const offsets = blockSrcOffsets ? computeBlockSrcOffsets(text, tokens) : null
+    return showSigns(reader.topBlocks(tokens, offsets), escapeAttribute)
   } catch (error) {
     // Thousands of quotes or lists within each other overflow the stack. Nobody wrote
     // such a text to be a page: it stays as it is.
     if (!(error instanceof RangeError)) throw error
-    return codeHtml({ type: 'code', raw: text, text })
+    return codeHtml({ type: 'code', raw: unmarked, text: unmarked })
   }
 }
 
@@ -122,6 +124,12 @@ const parser = new Marked({
 })
 const LINK_ADDRESS =
   /^ {0,3}\[(?!\^)(?:[^\]\\]|\\.)*\]:\s*(?:[</#.]|[a-z][a-z\d+.-]*:|\S*\.[a-z])/is
+
+class NoteLexer extends Lexer {
+  override inlineTokens(text: string, tokens?: Token[]): Token[] {
+    return super.inlineTokens(hideFormulas(text), tokens)
+  }
+}
 
 // Null when the blocks do not add up to the text: then no place is told at all.
 export function computeBlockSrcOffsets(text: string, tokens: readonly Token[]): number[] | null {
@@ -389,7 +397,7 @@ class MarkdownReader {
   private link(link: Tokens.Link): string {
     // No link can stand within another one.
     if (this.isInLink) return this.inline(link.tokens)
-    const href = decodeHTMLStrict(link.href)
+    const href = showSigns(decodeHTMLStrict(link.href))
     this.isInLink = true
     // A link without a text could neither be seen nor stored.
     const text = this.inline(link.tokens) || escapeText(href)
@@ -436,7 +444,7 @@ class MarkdownReader {
 
   private image({ href, text }: Pick<Tokens.Image, 'href' | 'text'>): string {
     const alt = decodeHTMLStrict(text)
-    const src = decodePercent(decodeHTMLStrict(href))
+    const src = decodePercent(showSigns(decodeHTMLStrict(href)))
     if (/^(?:https?|data|file):/i.test(src)) {
       if (this.isInLink || !isSafeBodyLinkHref(src)) return escapeText(alt || src)
       return `<a href="${escapeAttribute(src)}">${escapeText(alt || src)}</a>`
@@ -504,7 +512,9 @@ class MarkdownReader {
     let end = 0
     for (const found of text.matchAll(WIKILINK_RE)) {
       const [whole, embed, inner = ''] = found
-      html += this.words(text.slice(end, found.index)) + this.wikilink(embed === '!', inner, whole)
+      html +=
+        this.words(text.slice(end, found.index)) +
+        this.wikilink(embed === '!', showSigns(inner), whole)
       end = found.index + whole.length
     }
     return html + this.words(text.slice(end))

@@ -18,6 +18,7 @@ import {
   plainText,
   webTarget,
 } from './escapes'
+import { escapeDollars, HIDDEN_BAR, hideFormulas, plainFormulaLines, showSigns } from './formulas'
 import type { Run } from './inline-runs'
 import { byOrder, isCodeRun, linkOf, misreadRun, runsOf, withoutSigns } from './inline-runs'
 
@@ -44,7 +45,7 @@ export function docToMarkdown(
   resolvers: MarkdownExportResolvers = {},
 ): { markdown: string; warnings: MessageKey[] } {
   const writer = new MarkdownWriter(resolvers)
-  const text = writer.blocks(doc).join('\n\n').trimEnd()
+  const text = showSigns(writer.blocks(doc).join('\n\n').trimEnd())
   return { markdown: text && `${text}\n`, warnings: [...writer.warnings] }
 }
 
@@ -226,11 +227,16 @@ class MarkdownWriter {
       : `[${escapeMdText(target.title)}](${encodeMdTarget(target.href)})`
   }
 
-  // Marks that Markdown would not read as they are meant are left out, one after the other.
   private inline(block: Node): string {
+    return escapeDollars(plainFormulaLines(this.marked(block)))
+  }
+
+  // Marks that Markdown would not read as they are meant are left out, one after the other.
+  private marked(block: Node): string {
     let runs = runsOf(
       block,
       (mark, text) => this.delimiters(mark)[0] !== '' && !isMailLink(mark.attrs.href, text),
+      this.isInTable,
     )
     let text = this.inlineRuns(runs, '*')
     let misread = misreadRun(runs, text)
@@ -334,7 +340,8 @@ class MarkdownWriter {
     }
     if (!href) return ['', '']
     const title = attrs.title ? ` ${linkTitle(attrs.title)}` : ''
-    return ['[', `](${webTarget(href)}${title})`]
+    const target = hideFormulas(webTarget(href), formula => !formula.includes('\\'))
+    return ['[', `](${target}${title})`]
   }
 }
 
@@ -405,7 +412,7 @@ function oneLineOf(text: string): string {
 }
 
 function tableCell(text: string): string {
-  return inOneLine(text).replaceAll('|', '\\|')
+  return inOneLine(text).replaceAll('|', '\\|').replaceAll(HIDDEN_BAR, '\\|')
 }
 
 function imageOf(alt: string, target: string): string {

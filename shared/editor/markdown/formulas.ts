@@ -1,0 +1,66 @@
+// What stands between dollars is a formula: no sign in it is one of Markdown's. While Markdown is read
+// or written, letters that no text may hold stand for them.
+
+const SIGNS = '!"#$%&\'()*+,-./:;<=>?@[\\]^_`{|}~'
+const FIRST_HIDDEN = 0xfdd0
+const HIDDEN = /[\ufdd0-\ufdef]/g
+
+const hidden = (sign: string) => String.fromCharCode(FIRST_HIDDEN + SIGNS.indexOf(sign))
+const HIDDEN_DOLLARS = hidden('$').repeat(2)
+export const HIDDEN_BAR = hidden('|')
+
+// Neither prices ("$5 today, $10 later") nor what code and links hold. A table writes "\|" as "\\\|".
+const PART = '(?:(?!\\]\\(|\\\\\\\\\\|)(?:\\\\.|[^\\\\$`\\n]))+'
+const FORMULA = new RegExp(
+  `(?<![\\\\$\\p{L}\\p{N}?&])(?:\\$(?![\\s$]|\\d[\\d.,]*\\s[^\\\\^_={$]*\\$)${PART}(?<!\\s)\\$(?![\\d$])|\\$\\$${PART}\\$\\$(?!\\$))`,
+  'gu',
+)
+
+// Several lines between two dollars each, also in a quote or an item.
+const LINES =
+  /^([ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+(?=.*\r?\n[ \t]{2}))?)(\$\$(?!\$)(?:(?!\n[ \t>]*\r?\n)(?:\\.|[^\\$`]))+\$\$)(?=[ \t]*\r?$)/gm
+
+function hideSigns(text: string): string {
+  return text.replace(/[!-/:-@[-`{-~]/g, hidden)
+}
+
+export function showSigns(text: string, write = (sign: string) => sign): string {
+  return text.replace(HIDDEN, letter => write(SIGNS.charAt(letter.charCodeAt(0) - FIRST_HIDDEN)))
+}
+
+type Test = (formula: string, start: number) => boolean
+
+export function hideFormulas(text: string, isMeant: Test = () => true): string {
+  if (!text.includes('$')) return text
+  return text.replace(FORMULA, (formula, start: number) =>
+    isMeant(formula, start) ? hideSigns(formula) : formula,
+  )
+}
+
+export function hideFormulaLines(text: string, isMeant: Test = () => true): string {
+  if (!text.includes('$$')) return text
+  return text.replace(LINES, (whole, before: string, formula: string, start: number) => {
+    if (!isMeant(formula, start + before.length)) return whole
+    const lines = hideSigns(formula)
+    return before + (before.includes('>') ? lines.replace(QUOTED, '>') : lines)
+  })
+}
+const QUOTED = new RegExp(`(?<=\\n[ \\t${hidden('>')}]*)${hidden('>')}`, 'g')
+
+// Of written lines: in a formula they end and begin without signs.
+export function plainFormulaLines(text: string): string {
+  return text.replace(WRITTEN_LINES, lines =>
+    lines
+      .replace(/ {2}\n/g, '\n')
+      .replaceAll('&#32;', ' ')
+      .replaceAll('&#9;', '\t'),
+  )
+}
+const WRITTEN_LINES = new RegExp(`${HIDDEN_DOLLARS}[^${hidden('$')}]+${HIDDEN_DOLLARS}`, 'g')
+
+// Dollars that would be read as those of a formula.
+export function escapeDollars(text: string): string {
+  if (!text.includes('$')) return text
+  const escaped = text.replace(LINES, '$1\\$2').replace(FORMULA, '\\$&')
+  return escaped === text ? text : escapeDollars(escaped)
+}
