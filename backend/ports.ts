@@ -107,11 +107,12 @@ export interface PaperPage {
 
 // Notices of the system, without a sound.
 export interface NoticePort {
-  // Whether the user can see the main window: it is neither minimised nor closed.
-  // Null: there is none of ours. Pages in other browsers tell by themselves, as long as one is in front.
-  isWindowVisible(): Promise<boolean | null>
-  // `open` is the word on its button.
-  show(notice: { title: string; text: string; open: string }, onClick: () => void): void
+  // Whether the main window has the keyboard. Any other can lie behind another program, or on another
+  // desktop. Null: there is none of ours. Pages in other browsers tell by themselves, as long as one is
+  // in front.
+  isWindowFocused(): Promise<boolean | null>
+  // `open` is the word on its button. Answers whether the system took it.
+  show(notice: { title: string; text: string; open: string }, onClick: () => void): Promise<boolean>
   // Those that are still in the system's list.
   removeAll(): void
 }

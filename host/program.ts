@@ -66,7 +66,8 @@ export async function run(
       },
       desktop: createDesktop(),
       notices: {
-        isWindowVisible: async () => window && !(await window.isMinimized()),
+        // When the browser doesn't say, one notice too many is better than none.
+        isWindowFocused: async () => window && (await window.isFocused().catch(() => false)),
         show: showNotice,
         removeAll: removeNotices,
       },

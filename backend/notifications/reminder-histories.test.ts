@@ -40,7 +40,11 @@ function playHistory(run: number, from: Date): void {
   const app = startTestBackend({ now: from })
   const story = [`run ${run}, ${leadMinutes} minutes ahead`]
   const note = (text: string) => story.push(`${localTimeString(app.clock.now)} ${text}`)
-  const claim = () => app.invoke('notifications:claim-pending').count
+  // As a page does: until nothing is due.
+  const claim = (): number => {
+    const { count } = app.invoke('notifications:claim-pending')
+    return count && count + claim()
+  }
   const tasks: Task[] = []
 
   function act(): void {

@@ -130,13 +130,26 @@ describe('says nothing about', () => {
         app.invoke('settings:save', { notifications: { ...notifications, enabled: true } })
       },
     ],
-    ['what was missed more than a day ago', () => app.clock.pass(25 * HOUR)],
+    ['what was missed more than a week ago', () => app.clock.pass(8 * 24 * HOUR)],
   ])('%s', (_name, change) => {
     const { id } = plan()
     change(id)
     app.clock.pass(30 * MINUTE)
     expect(claim()).toEqual({ count: 0 })
   })
+})
+
+it('names what falls due at one moment one by one, and sums up what was missed over a weekend', () => {
+  const daily = plan({ title: 'Зарядка' })
+  plan()
+  app.invoke('items:update', { id: daily.id, recurrence: '{"freq":"daily","interval":1}' })
+  app.clock.pass(30 * MINUTE)
+  const titles = [claim(), claim(), claim()].map(({ single }) => single?.title)
+  expect(titles.sort()).toEqual(['Зарядка', 'Созвон', undefined])
+  plan({ title: 'Счёт' })
+  app.clock.pass(3 * 24 * HOUR - HOUR)
+  // The series counts once.
+  expect([claim(), claim()]).toMatchObject([{ count: 2 }, { count: 0 }])
 })
 
 it('comes back after a snooze, which each ticket allows once', () => {
@@ -167,7 +180,7 @@ it('loses none to a clock that was years ahead, put off or not', () => {
   expect(claim().count).toBe(0)
   app.clock.now = now
   app.clock.pass(40 * MINUTE)
-  expect([claim().count, claim().count]).toEqual([2, 0])
+  expect([claim().count, claim().count, claim().count]).toEqual([1, 1, 0])
 })
 
 it.each([
@@ -207,14 +220,15 @@ it('reminds of each occurrence of a series', () => {
 })
 
 it.each([
-  ['a window that is seen', true, true, 0],
-  ['a window that is minimized', false, false, 1],
+  ['a window that has the keyboard', true, true, 0],
+  ['a window behind another program', false, false, 1],
+  ['that window, where the system takes no notice', false, true, 1],
   ['a page of another browser that is in front', null, true, 0],
   ['pages of other browsers that nobody sees', null, false, 1],
-])('reminds by a notice where no page does: %s', async (_name, isVisible, isClaimed, count) => {
+])('reminds by a notice where no page does: %s', async (_name, isFocused, isClaimed, count) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  const show = vi.fn()
-  const notices = { isWindowVisible: async () => isVisible, show, removeAll() {} }
+  const show = vi.fn(async () => !isClaimed)
+  const notices = { isWindowFocused: async () => isFocused, show, removeAll() {} }
   const watched = startTestBackend({ notices })
   try {
     watched.backend.onEvent(name => {

@@ -15,6 +15,10 @@ const MINUTE_MS = 60 * 1000
 const TICKET_MS = 60 * MINUTE_MS
 // A page in front has claimed them by then.
 const CLAIM_MS = 2000
+// Until then nobody has missed one.
+const JUST_DUE_MS = 2 * MINUTE_MS
+// After a longer absence only the last week counts.
+const GRACE_DAYS = 7
 const MORNING_HOUR = 9
 const EXAMINED = 'reminders-examined'
 
@@ -67,10 +71,24 @@ export class Reminders implements StoreFollower {
   claim(): ClaimedReminders {
     if (this.isClosed) return { count: 0 }
     this.examine()
-    const reminders = this.waiting()
     const { store, now } = this.context
-    // Those that don't hold any more go with them.
-    store.run('DELETE FROM reminders WHERE remind_at <= ?', now().toISOString())
+    const time = now()
+    const due = this.waiting(time)
+    // What was missed is told together. What falls due just now goes one by one, each with its name.
+    const justDue = new Date(time.getTime() - JUST_DUE_MS).toISOString()
+    const missed = due.filter(reminder => reminder.remind_at <= justDue)
+    const taken = new Set(missed.length > 0 ? missed : due.slice(0, 1))
+    store.write(() => {
+      // Those that don't hold any more go with them.
+      store.run('DELETE FROM reminders WHERE remind_at <= ?', time.toISOString())
+      for (const reminder of due) {
+        if (taken.has(reminder)) continue
+        const { item_id, starts_at, remind_at } = reminder
+        store.run('INSERT INTO reminders VALUES (?, ?, ?)', item_id, starts_at, remind_at)
+      }
+    })
+    // Of a series that was missed several times only the last.
+    const reminders = [...new Map([...taken].map(each => [each.item_id, each])).values()]
     const [first] = reminders
     if (!first) return { count: 0 }
     return {
@@ -173,19 +191,25 @@ export class Reminders implements StoreFollower {
     let due = findDue()
     if (due.length === 0) return
     const { notices } = host
-    const isSeen = notices ? await notices.isWindowVisible() : true
-    if (isSeen !== false) emit('notifications:due', undefined, navigation.ownPage)
+    const isSeen = notices ? await notices.isWindowFocused() : true
+    const tellPages = () => emit('notifications:due', undefined, navigation.ownPage)
+    if (isSeen !== false) tellPages()
     if (!notices || isSeen) return
     if (isSeen === null) {
+      const { length } = due
       await new Promise(resolve => setTimeout(resolve, CLAIM_MS).unref())
       if (this.isClosed) return
       due = findDue()
+      // A page that took the first one shows the others after it.
+      if (due.length < length) return
     }
     const open = t(this.context.settings.get().uiLocale, 'notifications.open')
-    for (const reminder of due) {
+    const areTaken = due.map(reminder => {
       const { project_name: text, title } = reminder
-      notices.show({ title, text, open }, () => this.open(reminder))
-    }
+      return notices.show({ title, text, open }, () => this.open(reminder))
+    })
+    // Without notices a window beside another program is better than nothing.
+    if (isSeen === false && !(await Promise.all(areTaken)).includes(true)) tellPages()
   }
 
   // A clicked notice has done its work.
@@ -227,10 +251,9 @@ export class Reminders implements StoreFollower {
     }
     this.examinedDays = addMinutes(max([this.examined, this.examinedDays]), movedMinutes)
     this.zoneOffset = offset
-    // After a longer absence only the last day counts.
-    const dayAgo = addDays(time, -1)
-    const since = max([this.examined, dayAgo])
-    const daysSince = max([this.examinedDays, dayAgo])
+    const earliest = addDays(time, -GRACE_DAYS)
+    const since = max([this.examined, earliest])
+    const daysSince = max([this.examinedDays, earliest])
     const starts = this.startsIn(since, addMinutes(to, leadMinutes), daysSince)
     const due = starts.filter(
       ({ start, isTimed }) => start >= addMinutes(isTimed ? since : daysSince, leadMinutes),

@@ -8,18 +8,23 @@ interface Notice {
 }
 
 // A notice of the system. Its texts name pages, and every account of the machine can read what stands
-// in a command line: they go another way.
-export function showNotice(
+// in a command line: they go another way. Answers whether the system took it.
+export async function showNotice(
   notice: Notice,
   onClick: () => void,
   platform: string = process.platform,
-): void {
-  if (platform === 'darwin') showOnMac(notice)
-  // Without a desktop there are no notices; what is due is shown in the window.
-  else if (platform === 'linux') showOnLinux(notice, onClick).catch(() => {})
+): Promise<boolean> {
+  if (platform === 'darwin') return showOnMac(notice)
+  return (
+    platform === 'linux' &&
+    showOnLinux(notice, onClick).then(
+      () => true,
+      () => false,
+    )
+  )
 }
 
-function showOnMac({ title, text }: Notice): void {
+function showOnMac({ title, text }: Notice): boolean {
   const script = `const app = Application.currentApplication()
 app.includeStandardAdditions = true
 app.displayNotification(${JSON.stringify(text)}, { withTitle: ${JSON.stringify(title)} })`
@@ -30,6 +35,7 @@ app.displayNotification(${JSON.stringify(text)}, { withTitle: ${JSON.stringify(t
   child.stdin.on('error', () => {})
   child.stdin.end(script)
   child.unref()
+  return true
 }
 
 const SERVICE = 'org.freedesktop.Notifications'

@@ -1,5 +1,6 @@
 import type { CDPSession, Protocol } from 'puppeteer-core'
 import type { Size } from './app-browser'
+import type { Helper } from './helper'
 
 // The window's place on the screen; the system draws its title bar and buttons.
 export class WindowFrame {
@@ -53,8 +54,10 @@ export class WindowFrame {
     await this.setState((await this.isMaximized()) ? 'normal' : 'maximized')
   }
 
-  async isMinimized(): Promise<boolean> {
-    return (await this.bounds()).windowState === 'minimized'
+  // The page can't say: it takes its own focus for that of the window while tools look at it.
+  async isFocused(helper: Helper): Promise<boolean> {
+    const { windowId } = await this.page.send('Browser.getWindowForTarget')
+    return Boolean(await helper.run(`chrome.windows.get(${windowId}).then(each => each.focused)`))
   }
 
   async isMaximized(): Promise<boolean> {

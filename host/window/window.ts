@@ -16,7 +16,7 @@ import { Zoom } from './zoom'
 
 export interface AppWindow extends WindowPort {
   readonly dialogs: BrowserDialogs
-  isMinimized(): Promise<boolean>
+  isFocused(): Promise<boolean>
   // Shows the system's dialog for a document, and resolves when it has closed.
   print(html: string): Promise<void>
   // The window is gone, and the browser with it.
@@ -117,7 +117,7 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
     minimize: () => frame.minimize(),
     toggleMaximize: () => frame.toggleMaximize(),
     isMaximized: () => frame.isMaximized(),
-    isMinimized: () => frame.isMinimized(),
+    isFocused: () => frame.isFocused(helper),
     setZoom: factor => zoom.set(factor),
     dragOut: path => dragOut(page, path),
     closeDialogs: () => closeDialogs(browser, page),

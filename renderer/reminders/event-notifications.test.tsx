@@ -15,19 +15,20 @@ function Probe() {
   return null
 }
 
+const reminderOf = (title: string) => ({
+  count: 1,
+  single: { title, projectName: 'Работа', itemId: 't_1', projectId: 'p', type: 'task' },
+  snoozeTicket: title,
+})
+
 it('shows a due reminder once, and puts it off', async () => {
-  const single = {
-    title: 'Созвон',
-    projectName: 'Работа',
-    itemId: 't_1',
-    projectId: 'p',
-    type: 'task',
-  }
   const answers: Record<string, unknown> = {
-    'notifications:claim-pending': { count: 1, single, snoozeTicket: 'ticket' },
     'notifications:snooze': { ok: true, until: new Date(2026, 2, 6, 9, 0).toISOString() },
   }
-  const page = connectPage(channel => answers[channel])
+  const due = [reminderOf('Созвон')]
+  const page = connectPage(channel =>
+    channel === 'notifications:claim-pending' ? (due.shift() ?? { count: 0 }) : answers[channel],
+  )
   const toast = () => useToastStore.getState().toasts[0]
   const labels = () => toast()?.actions?.map(action => action.label)
   const root = createRoot(document.createElement('div'))
@@ -50,6 +51,21 @@ it('shows a due reminder once, and puts it off', async () => {
   await expect
     .poll(() => useToastStore.getState().toasts.at(-1)?.message)
     .toBe('Напомню завтра в 09:00')
-  expect(page.sent.at(-1)?.payload).toEqual({ ticket: 'ticket', preset: 'tomorrow' })
+  expect(page.sent.at(-1)?.payload).toEqual({ ticket: 'Созвон', preset: 'tomorrow' })
+  await act(async () => root.unmount())
+})
+
+it('names each of several at one moment, and takes no more than there is room for', async () => {
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true)
+  useToastStore.setState({ toasts: [] })
+  const due = ['Созвон', 'Отчёт', 'Аренда', 'Врач', 'Почта'].map(reminderOf)
+  connectPage(() => due.shift() ?? { count: 0 })
+  const root = createRoot(document.createElement('div'))
+  await act(async () => root.render(<Probe />))
+  const names = () => useToastStore.getState().toasts.map(({ message }) => message.split(' ')[0])
+  expect(names()).toEqual(['Созвон', 'Отчёт', 'Аренда'])
+  const { dismiss, toasts } = useToastStore.getState()
+  await act(async () => dismiss(toasts[1]!.id))
+  expect(names()).toEqual(['Созвон', 'Аренда', 'Врач'])
   await act(async () => root.unmount())
 })

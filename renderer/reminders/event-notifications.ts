@@ -27,13 +27,22 @@ export function useEventNotifications(nav: ReminderNavigation) {
   })
 
   const isClaiming = useRef(false)
-  // While one claim runs others are dropped: its answer holds all that is due.
+  const shown = useRef(0)
+  // While one claim runs others are dropped: it goes on until nothing is due. What there is no room for
+  // stays with the backend until another one has gone.
   const claim = useCallback(async () => {
     if (isClaiming.current || !pageBridge()) return
     isClaiming.current = true
     try {
-      const claimed = await invoke('notifications:claim-pending')
-      if (claimed.count > 0) showReminders(claimed, latest)
+      while (shown.current < AT_ONCE) {
+        const claimed = await invoke('notifications:claim-pending')
+        if (claimed.count === 0) break
+        shown.current += 1
+        showReminders(claimed, latest, () => {
+          shown.current -= 1
+          if (document.hasFocus()) void claim()
+        })
+      }
     } catch (error) {
       // Tried again soon. A toast for each try would bury the window.
       console.error('claim-pending failed', error)
@@ -86,11 +95,15 @@ function showSnoozePresets(
   })
 }
 
-const toast = useToastStore.getState().push
+// Beside them other messages have room.
+const AT_ONCE = 3
+
+const { push: toast, pauseTtl, resumeTtl } = useToastStore.getState()
 
 function showReminders(
   { count, single, snoozeTicket }: ClaimedReminders,
   latest: RefObject<{ nav: ReminderNavigation; t: Translate; locale: Locale }>,
+  onDismiss: () => void,
 ): void {
   const { t, locale } = latest.current
   const isSingle = count === 1 && single !== undefined
@@ -110,8 +123,9 @@ function showReminders(
           }),
       }
     : { label: t('notifications.openCalendar'), onClick: () => latest.current.nav.onOpenCalendar() }
+  const options = { durationMs: REMINDER_TOAST_MS, onDismiss }
   if (!snoozeTicket) {
-    toast(message, 'info', { durationMs: REMINDER_TOAST_MS, actions: [open] })
+    holdUntilSeen(toast(message, 'info', { ...options, actions: [open] }))
     return
   }
   // Each later toast of the same reminders takes the place of this one.
@@ -121,7 +135,14 @@ function showReminders(
     keepOpen: true,
     onClick: () => showSnoozePresets(invoke, t, message, group, snoozeTicket),
   }
-  toast(message, 'info', { group, durationMs: REMINDER_TOAST_MS, actions: [open, later] })
+  holdUntilSeen(toast(message, 'info', { ...options, group, actions: [open, later] }))
+}
+
+// Without the keyboard the window may lie behind another program.
+function holdUntilSeen(id: string): void {
+  if (document.hasFocus()) return
+  pauseTtl(id)
+  window.addEventListener('focus', () => resumeTtl(id), { once: true })
 }
 
 async function snooze(
