@@ -67,11 +67,12 @@ describe('the read-only form of a page', () => {
     ['td', 'background-color: #FFF; width: 9px', 'background-color: #FFF'],
     [
       'td',
-      'background-color: red; background-color: rgb(1, 2, 3)',
+      'background-color: url(x); background-color: rgb(1, 2, 3)',
       'background-color: rgb(1, 2, 3)',
     ],
     ['mark', 'background-color: rgba(1,2,3,0.5); color: #fff', 'background-color: rgba(1,2,3,0.5)'],
-    ['span', 'font-size: 12PX; color: red', 'font-size: 12px'],
+    ['span', 'font-size: 12PX; color: red', 'font-size: 12px; color: red'],
+    ['span', 'font-size: 14.0pt', 'font-size: 14.0pt'],
     [
       'span',
       'color: #123456; font-size: 120px; text-decoration: underline',

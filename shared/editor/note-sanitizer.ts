@@ -1,4 +1,5 @@
 import { MAX_CELL_SPAN } from '../limits'
+import { cssColor, cssSize } from './css-value'
 import { isAllowedHref, isAllowedSrc } from './safe-address'
 
 // Makes a stored body fit to be put into the page as markup, read-only. Only what is
@@ -130,14 +131,14 @@ function keptDeclaration(tag: string, name: string, value: string): string | nul
       case 'mark background-color':
       case 'span color':
       case 'span text-decoration-color':
-        return isSafeCssColor(value)
+        return cssColor(value) !== null
       case 'p text-align':
       case 'h1 text-align':
       case 'h2 text-align':
       case 'h3 text-align':
         return /^(?:left|center|right|justify)$/i.test(value)
       case 'span font-size':
-        return isSafeFontSizePx(value)
+        return isFontSize(value)
       case 'span white-space':
         return value.toLowerCase() === 'pre-wrap'
       case 'span text-decoration':
@@ -150,18 +151,10 @@ function keptDeclaration(tag: string, name: string, value: string): string | nul
   return `${name}: ${name.endsWith('color') ? value : value.toLowerCase()}`
 }
 
-function isSafeCssColor(value: string): boolean {
-  return (
-    /^#(?:[0-9a-f]{3}|[0-9a-f]{6}|[0-9a-f]{8})$/i.test(value) ||
-    /^rgba?\( *\d{1,3} *, *\d{1,3} *, *\d{1,3} *(?:, *(?:0(?:\.\d+)?|1(?:\.0+)?) *)?\)$/i.test(
-      value,
-    )
-  )
-}
-
-function isSafeFontSizePx(value: string): boolean {
-  const size = /^(\d{1,3})px$/i.exec(value)
-  return size !== null && Number(size[1]) >= 8 && Number(size[1]) <= 96
+// Office programs write it in points.
+function isFontSize(value: string): boolean {
+  const size = /^([\d.]+)px$/i.exec(value)
+  return size ? Number(size[1]) >= 8 && Number(size[1]) <= 96 : cssSize(value) !== null
 }
 
 function unknownElementToMarkup(element: Element): string {
