@@ -1,7 +1,8 @@
 import { decodeHtmlEntities } from '../../shared/items/links'
 import { tokenizeHtml } from '../../shared/pages/rich-to-text'
+import { spanOf } from '../../shared/text/html-parts'
 
-const BLOCKS = /^(?:p|div|h[1-6]|ul|ol|table|blockquote|pre|figure|figcaption|hr)$/
+const BLOCKS = /^(?:p|div|h[1-6]|ul|ol|blockquote|pre|figure|figcaption|hr)$/
 
 // A stored document to be read in any program: blocks with a blank line between them, entries of
 // lists with their signs, cells of tables with tabs.
@@ -10,7 +11,8 @@ export function documentText(html: string): string {
   for (const { kind, value, tag } of tokenizeHtml(html)) {
     if (kind === 'text') writer.write(decodeHtmlEntities(value))
     else if (tag === 'br') writer.write('\n')
-    else if (tag === 'td' || tag === 'th') writer.cell(kind)
+    else if (tag === 'table') writer.table()
+    else if (tag === 'td' || tag === 'th') writer.cell(kind, value)
     else if (tag === 'tr') writer.row(kind)
     else if (tag === 'li') writer.entry(kind, value)
     else if (tag === 'ul' || tag === 'ol') writer.list(kind, tag === 'ol' ? startOf(value) : null)
@@ -33,6 +35,9 @@ class TextWriter {
   private cells: string[] = []
   private cellText: string[] = []
   private openCells = 0
+  private span = { width: 1, height: 1 }
+  // By column, in how many rows from this one on a merged cell stands there.
+  private taken: number[] = []
 
   text(): string {
     return `${this.parts.join('').trimEnd()}\n`
@@ -72,17 +77,36 @@ class TextWriter {
     else this.sign = sign
   }
 
-  cell(side: Side): void {
+  table(): void {
+    this.breakLines(2)
+    if (this.openCells === 0) this.taken = []
+  }
+
+  cell(side: Side, tag: string): void {
+    if (side === 'open' && this.openCells === 0) {
+      this.span = { width: spanOf(tag, 'colspan'), height: spanOf(tag, 'rowspan') }
+    }
     this.openCells += side === 'open' ? 1 : -1
     if (side === 'open' || this.openCells > 0) return
-    this.cells.push(this.cellText.join('').replace(/\s+/g, ' ').trim())
+    this.skipTaken()
+    const text = this.cellText.join('').replace(/\s+/g, ' ').trim()
+    for (let place = 0; place < this.span.width; place++) {
+      this.taken[this.cells.length] = this.span.height
+      this.cells.push(place === 0 ? text : '')
+    }
     this.cellText = []
+  }
+
+  private skipTaken(): void {
+    while (this.taken[this.cells.length]) this.cells.push('')
   }
 
   row(side: Side): void {
     if (side === 'open' || this.openCells > 0) return
+    this.skipTaken()
     this.write(this.cells.join('\t'))
     this.cells = []
+    this.taken = this.taken.map(rows => Math.max(0, rows - 1))
     this.breaks = 1
   }
 

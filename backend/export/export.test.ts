@@ -261,3 +261,17 @@ it('writes a document as plain text', () => {
     'Смета\n\nСтол & стул\nдважды\n\n3. три\n  - внутри\n4. четыре\n\n[x] готово\n\nЧто\tЦена\nСтол дуб\t\n\nКонец\n',
   )
 })
+
+it('keeps values of a table below their headings, beside merged cells', () => {
+  const row = (...cells: string[]) => `<tr>${cells.join('')}</tr>`
+  const cell = (text: string, span = '') => `<td${span}><p>${text}</p></td>`
+  const table = [
+    row(cell('Что'), cell('Кто'), cell('Дата'), cell('Цена')),
+    row(cell('Стол', ' rowspan="2"'), cell('Заказано', ' colspan="2"'), cell('5')),
+    row(cell('Иван'), cell('1.02'), cell('7')),
+    row(cell('Итого', ' colspan="3"'), cell('12')),
+  ]
+  expect(documentText(`<table><tbody>${table.join('')}</tbody></table>`)).toBe(
+    'Что\tКто\tДата\tЦена\nСтол\tЗаказано\t\t5\n\tИван\t1.02\t7\nИтого\t\t\t12\n',
+  )
+})

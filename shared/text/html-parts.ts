@@ -60,7 +60,7 @@ export function widthOfTable(table: string): number {
   return cells.reduce((sum, cell) => sum + spanOf(cell, 'colspan'), 0)
 }
 
-function spanOf(cell: string, name: 'colspan' | 'rowspan'): number {
+export function spanOf(cell: string, name: 'colspan' | 'rowspan'): number {
   const tag = cell.slice(0, endOfTag(cell, 0))
   return Number(new RegExp(` ${name}="(\\d+)"`).exec(tag)?.[1] ?? 1)
 }
