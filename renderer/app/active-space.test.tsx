@@ -152,19 +152,16 @@ it('leads back over projects that were deleted', async () => {
 })
 
 it.each([
-  ['gives way', false],
-  ['stays as long as one writes in it', true],
-])('a page in front whose project moves to another space %s', async (_name, isWriting) => {
+  ['in front stays', false],
+  ['behind the board gives way', true],
+])('a page %s when its project moves to another space', async (_name, isBehind) => {
   await open(atHome)
-  const pane = document.body.appendChild(document.createElement('section'))
-  pane.dataset.workspacePane = 'primary'
-  if (isWriting) pane.appendChild(document.createElement('textarea')).focus()
+  if (isBehind) await act(async () => app().setCurrentView('board'))
   backend.invoke('projects:update', { id: backend.projectId, folder_id: work.id })
   backend.invoke('projects:create', { name: 'Остаётся' })
   await refresh()
   expect(space.id).toBe(DEFAULT_SPACE_ID)
-  expect(editor().activeTabId).toBe(isWriting ? atHome.id : null)
-  pane.remove()
+  expect(editor().activeTabId).toBe(isBehind ? null : atHome.id)
 })
 
 it('leaves a space that was deleted, also in the settings', async () => {

@@ -152,8 +152,8 @@ function useSpaceTabs(
         followedId = null
         break
       case 'deactivate-foreign':
-        // Moved from elsewhere, it must not go from under the hands of whoever writes in it.
-        if (!isWritingInPage()) switchTabs(space.id, boundary)
+        // In front it stays: the next words would go into a page that nobody chose.
+        if (useEditorStore.getState().editorMinimized) switchTabs(space.id, boundary)
         break
       case 'auto-switch':
         void followToSpace(action.targetSpaceId)
@@ -164,11 +164,6 @@ function useSpaceTabs(
         action satisfies never
     }
   }, [boundary, isRestoring, isLeaving, space.id, activeTabId, projectId, tabSpaceId])
-}
-
-function isWritingInPage(): boolean {
-  const text = document.activeElement?.closest('textarea, [contenteditable]')
-  return Boolean(text?.closest('[data-workspace-pane]'))
 }
 
 function switchTabs(spaceId: string, projectIds: ReadonlySet<string>): void {

@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { expect, it, vi } from 'vitest'
 import type { ChecklistItem, Item } from '../../shared/records'
 import { useItemsStore } from '../items'
-import { TooltipProvider } from '../ui'
+import { TooltipProvider, useToastStore } from '../ui'
 import { ChecklistEditor } from './checklist/checklist-editor'
 import { editItem, flushItemEdits, useEditedItem } from './item-edits'
 
@@ -97,6 +97,23 @@ it('never takes for its own what another window wrote while a change was on its 
   expect(requests[sent + 1]?.change).toMatchObject({
     checklist: list('мои слова', 'чужие слова'),
     began: { checklist: list('мои с', 'чужие слова') },
+  })
+  await requests[sent + 1]?.answer(true)
+})
+
+it('tells that a task went to another project, and leads back', async () => {
+  const sent = requests.length
+  useItemsStore.getState().updateLocal({ id: 't_1', project_id: 'home', status: 'todo' } as Item)
+  editItem('t_1', { project_id: 'work' })
+  await expect.poll(() => requests).toHaveLength(sent + 1)
+  await requests[sent]?.answer(true)
+  const back = () => useToastStore.getState().toasts.at(-1)?.actions?.[0]
+  await expect.poll(back).toBeDefined()
+  back()?.onClick()
+  await expect.poll(() => requests).toHaveLength(sent + 2)
+  expect(requests[sent + 1]?.change).toMatchObject({
+    project_id: 'home',
+    left: { project_id: 'work' },
   })
   await requests[sent + 1]?.answer(true)
 })

@@ -1,6 +1,12 @@
 import { create } from 'zustand'
 import type { Item, ItemChange } from '../../shared/records'
-import { itemById, itemOperations, useItemsStore } from '../items'
+import {
+  boardLocationFeedback,
+  captureBoardLocationSnapshot,
+  itemById,
+  itemOperations,
+  useItemsStore,
+} from '../items'
 import {
   changeUnsaved,
   isUnsaved,
@@ -108,11 +114,13 @@ async function writeAll(id: string, retry: number): Promise<void> {
 async function store(id: string, edit: ItemEdit, retry: number): Promise<boolean> {
   const { began, mine } = edit
   const lists = LISTS.filter(field => mine[field])
+  const before = itemById(useItemsStore.getState().items, id)
   try {
-    await itemOperations.updateItem(id, {
+    const item = await itemOperations.updateItem(id, {
       ...mine,
       ...(lists.length > 0 && { began: onlyFields<ItemChange>(began, lists) }),
     })
+    if (before && mine.project_id) void offerFormerProject(before, item)
   } catch (error) {
     // What a lock cut off is stored as soon as the store is open.
     if (useAppStore.getState().storageLocked) return false
@@ -124,6 +132,15 @@ async function store(id: string, edit: ItemEdit, retry: number): Promise<boolean
   }
   settle(id, edit)
   return true
+}
+
+async function offerFormerProject(before: Item, moved: Item): Promise<void> {
+  const { project_id } = before
+  if (moved.project_id === project_id) return
+  const { buildReturnedToTreeMessage, undoAction } = boardLocationFeedback
+  const message = await buildReturnedToTreeMessage(moved, 'location.movedToTree')
+  const undo = undoAction(moved, captureBoardLocationSnapshot(before), { project_id })
+  useToastStore.getState().push(message, 'info', { actions: [undo] })
 }
 
 // What was changed while the write was under way is still to be stored.

@@ -117,11 +117,12 @@ export const itemOperations = {
 
 function placeAndDateOf(item: Item): ItemPayload<'items:update'>['left'] {
   const { due_date, due_end_date, scheduled_at, scheduled_end_at, all_day, recurrence } = item
-  const { on_board, status, board_rank, sidebar_folder_id } = item
+  const { on_board, status, board_rank, project_id, sidebar_folder_id } = item
   const { sidebar_rank, sidebar_sort_order } = item
   return {
     ...{ due_date, due_end_date, scheduled_at, scheduled_end_at, all_day, recurrence },
-    ...{ on_board, status, board_rank, sidebar_folder_id, sidebar_rank, sidebar_sort_order },
+    ...{ on_board, status, board_rank, project_id, sidebar_folder_id },
+    ...{ sidebar_rank, sidebar_sort_order },
   }
 }
 

@@ -38,7 +38,7 @@ export type SpaceTabAction =
   | { kind: 'switch-space' }
   // A tab of another space was opened: the workspace follows it there.
   | { kind: 'auto-switch'; targetSpaceId: string }
-  // The active tab moved to another space: it stays open, but not active.
+  // The active tab moved to another space: it stays open, and active only as long as one sees it.
   | { kind: 'deactivate-foreign' }
   | { kind: 'none' }
 

@@ -104,6 +104,7 @@ export const ItemUpdatePayload = ItemChangeSchema.omit({ locked: true }).extend(
     on_board: true,
     status: true,
     board_rank: true,
+    project_id: true,
     sidebar_folder_id: true,
     sidebar_rank: true,
     sidebar_sort_order: true,
