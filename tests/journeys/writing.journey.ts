@@ -463,7 +463,9 @@ test('a picture chosen below the last line in sight comes into view', async ({ a
   await expect(shown).toBeInViewport({ ratio: 1 })
 })
 
-test('the outline of a long page leads to a heading that was never in view', async ({ app }) => {
+test('a long page leads to a heading that was never in view, and opens where it was left', async ({
+  app,
+}) => {
   const { page } = app
   await newPage(page)
   const uri = await page.evaluate(async () => {
@@ -509,6 +511,20 @@ test('the outline of a long page leads to a heading that was never in view', asy
   await expect(page.getByRole('button', { name: 'Новая Глава 30' })).toBeFocused()
   await page.keyboard.press('Escape')
   await expect(text(page)).toBeFocused()
+
+  const placeOf = async () => (await text(app.page).getByText('Глава 30').boundingBox())?.y
+  const left = await placeOf()
+  await app.restart()
+  await expect.poll(placeOf).toBe(left)
+  // Unless one comes for a word.
+  const { keyboard } = app.page
+  await keyboard.press('Control+KeyW')
+  await expect(text(app.page)).not.toContainText('Глава')
+  await keyboard.press('Control+KeyK')
+  await keyboard.type('Глава 1')
+  await expect(app.page.getByRole('option').first()).toContainText('Глава 1')
+  await keyboard.press('Enter')
+  await expect(text(app.page).getByText('Глава 1', { exact: true })).toBeInViewport()
 })
 
 test('what office programs copy comes in with its lists, links and merged cells', async ({

@@ -42,6 +42,7 @@ import { readLateCaret } from '../input/late-caret'
 import { handleEditorPaddingClick } from '../input/pointer'
 import type { RichContextCapture } from '../menu/context-snapshot'
 import { type BlockActions, textBlockActions } from '../navigation/block-catalog'
+import { holdScroll } from '../navigation/hold-scroll'
 import {
   SCROLL_MARGIN_HORIZONTAL,
   SCROLL_MARGIN_VERTICAL,
@@ -278,15 +279,19 @@ export class EditorSession {
     view.focus()
   }
 
-  // What lies between two heights of the window.
-  scrollToBox({ top, bottom }: { top: number; bottom: number }): void {
+  // What lies between two heights of the window, as long as they can be measured.
+  scrollToBox(measure: () => { top: number; bottom: number } | null | undefined): void {
     const scroller = this.getScrollContainer()
     if (!scroller) return
-    const box = scroller.getBoundingClientRect()
-    const isInView = top >= box.top + FIND_PANEL_PX && bottom <= box.bottom
-    // In the upper third one sees what stands around it.
-    const place = Math.max(FIND_PANEL_PX, box.height / 3)
-    if (!isInView) scroller.scrollTop += top - box.top - place
+    holdScroll(scroller, () => {
+      const place = this.isClosed ? null : measure()
+      if (!place) return null
+      const { top, bottom, height } = scroller.getBoundingClientRect()
+      const isInView = place.top >= top + FIND_PANEL_PX && place.bottom <= bottom
+      // In the upper third one sees what stands around it.
+      const aim = Math.max(FIND_PANEL_PX, height / 3)
+      return scroller.scrollTop + (isInView ? 0 : place.top - top - aim)
+    })
   }
 
   // The owner's text. What it was told by this editor is no news. Of anything else only what

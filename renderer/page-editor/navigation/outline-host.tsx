@@ -13,6 +13,7 @@ import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import type { EditorSession } from '../editor/editor-session'
 import { blockElement, offsetIn, showPlace } from './anchor-reveal'
 import { buildDocOutline, type NoteOutlineEntry } from './doc-outline'
+import { releaseScroll } from './hold-scroll'
 import { SCROLL_MARGIN_VERTICAL } from './scroll-plugins'
 
 const NOTE_OUTLINE_DEBOUNCE_MS = 250
@@ -34,6 +35,7 @@ export function NoteOutline({ session, onCopyAnchor }: NoteOutlineProps) {
     const entry = entries[index]
     if (!entry || !scroller) return
     const element = blockElement(view, entry.target)
+    releaseScroll(scroller)
     if (element && isLongPage(view)) showPlace(scroller, element)
     else if (element) scrollToAnchorTarget(scroller, offsetIn(scroller, element), element)
     const { doc, tr } = view.state

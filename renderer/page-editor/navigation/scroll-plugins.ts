@@ -6,7 +6,14 @@ import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { droppedSpaces } from './dropped-spaces'
 import { holdScroll } from './hold-scroll'
 import { followText, lettersAround } from './left-place'
-import { type EditorSessionRecord, loadSession, openPlaces, saveSession } from './session-record'
+import {
+  type EditorSessionRecord,
+  loadSession,
+  openPlaces,
+  type SavedPosition,
+  saveSession,
+} from './session-record'
+import { placeAtTop, scrollTopAt, type TopPlace } from './top-place'
 import { unstoredBefore, writeUnstored } from './unstored'
 
 export const SCROLL_MARGIN_VERTICAL = 40
@@ -89,26 +96,36 @@ export function sessionPlugin(
   return new Plugin({
     view(view) {
       const scroller = getScrollContainer()
-      const record = restore ? loadSession(itemId) : null
-      const { scrollTop = 0, maximizedCodeIndex } = record ?? {}
-      const hold = scroller && scrollTop > 0 ? holdScroll(scroller, () => scrollTop) : null
-      const { selection } = view.state
+      const record = loadSession(itemId)
+      const { selection, doc } = view.state
+      // As they were last seen.
+      let scrollTop = record?.scrollTop ?? 0
+      let top: TopPlace | null = null
+      if (restore && record?.top) {
+        const { pos } = positionNow(doc, restore.left, record.top)
+        top = { pos, distance: record.top.distance }
+      }
+      const target = () => (scroller && top && scrollTopAt(view, scroller, top)) ?? scrollTop
+      const hold = restore && scroller && scrollTop > 0 ? holdScroll(scroller, target) : null
       let timer: ReturnType<typeof setTimeout> | undefined
       queueMicrotask(() => {
         if (view.isDestroyed) return
         // A word that was sought may have been shown by now.
         const isUntouched = view.state.selection.eq(selection)
         if (restore && record && isUntouched) restoreCaret(view, record, restore.left)
-        restoreNoteCodeMaximized(view, maximizedCodeIndex)
+        if (restore) restoreNoteCodeMaximized(view, record?.maximizedCodeIndex)
       })
 
       const save = () => {
         clearTimeout(timer)
-        const isShown = scroller?.checkVisibility() !== false
-        const top = isShown ? (scroller?.scrollTop ?? 0) : (loadSession(itemId)?.scrollTop ?? 0)
+        if (scroller?.checkVisibility() && !hold?.isActive()) {
+          scrollTop = scroller.scrollTop
+          top = placeAtTop(view, scroller)
+        }
         const { doc, selection } = view.state
         saveSession(itemId, {
-          scrollTop: hold?.isActive() ? scrollTop : top,
+          scrollTop,
+          top: top && { ...top, droppedSpaces: droppedSpaces(doc, top.pos) },
           pos: selection.from,
           droppedSpaces: droppedSpaces(doc, selection.from),
           unstored: unstoredBefore(selection),
@@ -137,15 +154,11 @@ export function sessionPlugin(
 }
 
 function restoreCaret(view: EditorView, record: EditorSessionRecord, left: Node | null): void {
-  if (record.pos === undefined) return
+  const { pos: savedPos, droppedSpaces } = record
+  if (savedPos === undefined) return
   const { doc, tr } = view.state
-  const place = { pos: record.pos, dropped: record.droppedSpaces ?? 0, side: 1 }
-  const followed = left && left !== doc ? followText(left, doc, record.pos) : place
-  const { pos: savedPos, dropped, side } = followed
-  // The page as it was left still has them.
-  const isAsLeft = droppedSpaces(doc, Math.min(savedPos, doc.content.size)) === dropped
-  const pos = isAsLeft ? savedPos : savedPos - dropped
-  const $pos = doc.resolve(Math.max(0, Math.min(pos, doc.content.size)))
+  const { pos, side } = positionNow(doc, left, { pos: savedPos, droppedSpaces })
+  const $pos = doc.resolve(pos)
   // Somebody else wrote here since: no word is to be split by the next letter.
   const letters = lettersAround($pos)
   const isSameWord = String(letters) === String(record.inWord ?? null)
@@ -154,4 +167,16 @@ function restoreCaret(view: EditorView, record: EditorSessionRecord, left: Node 
   if (!caret) return
   tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true)
   view.dispatch(left === doc ? tr : writeUnstored(tr, record.unstored ?? ''))
+}
+
+// Where a saved position stands in the page as it was read, and on which side of it to look for
+// text.
+function positionNow(doc: Node, left: Node | null, saved: SavedPosition) {
+  const place = { pos: saved.pos, dropped: saved.droppedSpaces ?? 0, side: 1 }
+  const followed = left && left !== doc ? followText(left, doc, saved.pos) : place
+  const { pos, dropped, side } = followed
+  // The page as it was left still has them.
+  const isAsLeft = droppedSpaces(doc, Math.min(pos, doc.content.size)) === dropped
+  const now = isAsLeft ? pos : pos - dropped
+  return { pos: Math.max(0, Math.min(now, doc.content.size)), side }
 }

@@ -1,17 +1,23 @@
 import { places } from '../../shell'
 import type { LettersAround } from './left-place'
+import type { TopPlace } from './top-place'
 
 // Where one was in a page, for the next time it opens.
-export interface EditorSessionRecord {
+export interface EditorSessionRecord extends Partial<SavedPosition> {
   scrollTop?: number
-  pos?: number
-  // Before `pos`. The page comes back without them once it is read from the store.
-  droppedSpaces?: number
+  // What `scrollTop` alone can't say. Null: one sees the beginning of the page.
+  top?: (SavedPosition & TopPlace) | null
   // Right before `pos`, where one goes on.
   unstored?: string
   // Of a word in which `pos` stands, how many letters lie before and behind it.
   inWord?: LettersAround | null
   maximizedCodeIndex?: number | null
+}
+
+export interface SavedPosition {
+  pos: number
+  // Before `pos`. The page comes back without them once it is read from the store.
+  droppedSpaces?: number
 }
 
 const KEY = 'zelkora-editor-sessions'

@@ -7,6 +7,7 @@ import { codePlaceAt } from '../blocks/code/registry'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import type { EditorSession } from '../editor/editor-session'
 import { unfoldAround } from '../navigation/anchor-reveal'
+import { releaseScroll } from '../navigation/hold-scroll'
 import { drawnBlockText } from './block-texts'
 import {
   NO_SEARCH_FLAGS,
@@ -216,11 +217,14 @@ function scrollToMatch(session: EditorSession, { from, inBlock }: NoteMatch, goe
     // The lines of a code editor get their places only when they are drawn: it knows best how to
     // come there.
     const effects = CodeView.scrollIntoView(inCode.from, { y: 'center' })
+    const scroller = session.getScrollContainer()
+    if (scroller) releaseScroll(scroller)
     inCode.pane.code.dispatch({ selection, effects })
     return
   }
-  const place = inBlock
-    ? drawnBlockText(view, from, inBlock)?.getBoundingClientRect()
-    : view.coordsAtPos(from)
-  if (place) session.scrollToBox(place)
+  session.scrollToBox(() =>
+    inBlock
+      ? drawnBlockText(view, from, inBlock)?.getBoundingClientRect()
+      : view.coordsAtPos(Math.min(from, view.state.doc.content.size)),
+  )
 }
