@@ -68,7 +68,9 @@ export function isEncrypted(path: string): boolean {
 
 const PLAIN = Buffer.from('SQLite format 3\0').toString('hex')
 
-// Null: there is no such file, or it is empty.
+// Null: there is no such file, or it is empty. Never of a database that is open in this process: closing
+// the file takes from SQLite all locks that it holds there, and the next program that only reads the
+// database then deletes its log.
 function firstBytes(path: string): string | null {
   let file: number
   try {

@@ -104,7 +104,7 @@ async function recodeStore(
   key: DatabaseKey,
   step: { before(): void; after(): void },
 ): Promise<void> {
-  const { backups, followers, home, search, store } = context
+  const { backups, followers, home, keyring, search, store } = context
   const work = join(backups.workshop, randomId(12))
   const next = join(work, DATABASE)
   const notes = store.noteRows()
@@ -125,8 +125,8 @@ async function recodeStore(
     notes.end()
     copy?.close()
     await rm(work, { recursive: true, force: true })
-    removeFormerForms(home)
-    removeOpenFormers(home)
+    removeFormerForms(home, keyring.isProtected())
+    removeOpenFormers(home, keyring.isProtected())
   }
 }
 

@@ -3,19 +3,21 @@ import { filesNamed, rmSync } from '../disk/own-files'
 import type { Home } from '../home'
 import { formerName, isEncrypted } from '../keys/key-file'
 
+// Whether the store has a password is told by `isProtected`: its database is open by now, and only
+// SQLite may read that file (`firstBytes` in backend/keys/key-file.ts).
+
 // Copies of the database that are encrypted while it is not, or the other way round: nobody can
 // open the one kind, and anybody the other.
-export function removeFormerForms({ database, root }: Home): void {
-  const isNowEncrypted = isEncrypted(database)
+export function removeFormerForms({ database, root }: Home, isProtected: boolean): void {
   for (const path of filesNamed(root, `${basename(database)}.version-`)) {
-    if (isEncrypted(path) !== isNowEncrypted) rmSync(path)
+    if (isEncrypted(path) !== isProtected) rmSync(path)
   }
 }
 
 // Of those that a backup took the place of, once the store has got a password. Not at a start: the
 // backup can have had one, and its user was just told where the damaged store lies.
-export function removeOpenFormers(home: Home): void {
-  if (!isEncrypted(home.database)) return
+export function removeOpenFormers(home: Home, isProtected: boolean): void {
+  if (!isProtected) return
   const files = filesNamed(home.root, formerName(home))
   const encrypted = files.filter(isEncrypted)
   for (const path of files) {

@@ -22,6 +22,6 @@ export async function openAtStart(
   const isOpen = !keyring.isProtected() || (await keyring.openByDevice())
   const store = isOpen ? openStore(home.database, keyring.key('database')) : lockedStore()
   // The program may have ended just after the password came or went.
-  removeFormerForms(home)
+  removeFormerForms(home, keyring.isProtected())
   return { store, keyring }
 }

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import {
   chmodSync,
   copyFileSync,
@@ -30,6 +31,15 @@ function change(edit: (db: Database.Database) => void): void {
   const db = new Database(path)
   edit(db)
   db.close()
+}
+
+// Another program that gets the whole file deletes the log when it closes it. Those with an older SQLite
+// try that whenever they have read something.
+function takeElsewhere(path: string): void {
+  const take = `const db = new (require('better-sqlite3-multiple-ciphers'))(process.argv[1], { timeout: 0 })
+    db.pragma('locking_mode = EXCLUSIVE')
+    db.pragma('user_version')`
+  execFileSync(process.execPath, ['-e', take, path], { stdio: 'pipe' })
 }
 
 it.each<[string, StoreError['kind'], () => void]>([
@@ -90,6 +100,7 @@ it('brings an older store up to date and keeps a copy of it alone', () => {
   const store = openStore(path)
   expect(store.get('SELECT name FROM templates')).toEqual({ name: 'Встреча' })
   expect(store.all('SELECT * FROM blobs')).toEqual([])
+  expect(() => takeElsewhere(path)).toThrow('database is locked')
   store.close()
 
   const copy = new Database(`${path}.version-2`, { readonly: true })

@@ -43,7 +43,8 @@ export function unlockStore(store: Store, path: string, key: DatabaseKey): void 
   store.unlock({ database: openDatabase(path, key), key })
 }
 
-function openDatabase(path: string, key: DatabaseKey): Database.Database {
+// `isKept`: in its former version, before an update.
+function openDatabase(path: string, key: DatabaseKey, isKept = false): Database.Database {
   const isNew = path === ':memory:' || !existsSync(path)
   let db: Database.Database | undefined
   try {
@@ -61,7 +62,8 @@ function openDatabase(path: string, key: DatabaseKey): Database.Database {
     // between what is stored there later.
     db.pragma('secure_delete = ON')
     if (!isNew) checkFile(db, path)
-    migrate(db, path, isNew)
+    if (!isNew && !isKept && keepVersion(db, path)) return openDatabase(path, key, true)
+    migrate(db, path)
     tryWriting(db)
     return db
   } catch (error) {
@@ -166,26 +168,32 @@ function tryWriting(db: Database.Database): void {
   }
 }
 
-function migrate(db: Database.Database, path: string, isNew: boolean): void {
+// Copies a database that is to be updated. True: it is closed now, for SQLite loses its locks on a file
+// that somebody else in this process opens and closes.
+function keepVersion(db: Database.Database, path: string): boolean {
+  const from = schemaVersion(db)
+  if (from === 0 || from === migrations.length) return false
+  if (db.pragma('quick_check(1)', { simple: true }) !== 'ok') throw new StoreError('damaged', path)
+  db.pragma('wal_checkpoint(TRUNCATE)')
+  db.close()
+  // Written whole before it gets its name: a copy is complete or isn't there.
+  const copy = `${path}.version-${from}`
+  try {
+    copyFileSync(path, `${copy}.part`)
+    renameSync(`${copy}.part`, copy)
+  } catch (error) {
+    // Half a copy would keep a full disk full.
+    rmSync(`${copy}.part`, { force: true })
+    throw error
+  }
+  return true
+}
+
+function migrate(db: Database.Database, path: string): void {
   const from = schemaVersion(db)
   if (from === migrations.length) {
     noteChanges(db)
     return
-  }
-  if (!isNew && from > 0) {
-    if (db.pragma('quick_check(1)', { simple: true }) !== 'ok')
-      throw new StoreError('damaged', path)
-    db.pragma('wal_checkpoint(TRUNCATE)')
-    // Written whole before it gets its name: a copy is complete or isn't there.
-    const copy = `${path}.version-${from}`
-    try {
-      copyFileSync(path, `${copy}.part`)
-      renameSync(`${copy}.part`, copy)
-    } catch (error) {
-      // Half a copy would keep a full disk full.
-      rmSync(`${copy}.part`, { force: true })
-      throw error
-    }
   }
   db.transaction(() => {
     for (const step of migrations.slice(from)) db.exec(step)

@@ -26,6 +26,7 @@ it(`keeps every answered write over ${rounds} kills`, {
       await expectStored(program, answered, deleted)
       const writing = writeUntilDeath(program, answered, deleted, round)
       await sleep(20 + Math.random() * 400)
+      expectHeld(join(home, 'zelkora.db'))
       await program.kill()
       await writing
       expectWhole(join(home, 'zelkora.db'))
@@ -140,6 +141,18 @@ async function expectStored(
   // The last deletion may have been cut off, whole.
   const undead = [...deleted].filter(id => items.has(id))
   expect(undead.length).toBeLessThanOrEqual(rounds * 3)
+}
+
+// Other programs can read the file, and with an older SQLite they delete its log when they close it,
+// unless the program holds its lock.
+function expectHeld(path: string): void {
+  const db = new Database(path, { timeout: 0 })
+  try {
+    db.pragma('locking_mode = EXCLUSIVE')
+    expect(() => db.pragma('user_version')).toThrow('database is locked')
+  } finally {
+    db.close()
+  }
 }
 
 // The file is sound, and every item has its body, its version and its search text.
