@@ -14,6 +14,11 @@ const rows = (page: Page) =>
       ),
     )
 
+const columnWidths = (page: Page) =>
+  table(page)
+    .locator('tbody tr:first-child > *')
+    .evaluateAll(cells => cells.map(cell => Math.round(cell.getBoundingClientRect().width)))
+
 // The table's menu stays open for several switches.
 async function choose(page: Page, ...names: string[]): Promise<void> {
   await page.getByRole('button', { name: 'Таблица', exact: true }).click()
@@ -55,9 +60,7 @@ async function writeTable(page: Page): Promise<void> {
 test('a table is typed cell by cell, sorted, filtered and added up', async ({ app }) => {
   const { page } = app
   await writeTable(page)
-  const widths = await table(page)
-    .locator('tr:first-child > *')
-    .evaluateAll(cells => cells.map(cell => Math.round(cell.getBoundingClientRect().width)))
+  const widths = await columnWidths(page)
   // No letter has moved a column.
   expect(widths).toEqual(Array(3).fill(widths[0]))
   await choose(page, 'Сортировка', 'Фильтр', 'Итоги')
@@ -140,6 +143,8 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await page.mouse.move((head?.x ?? 0) + 20, (head?.y ?? 0) + 8)
   await page.locator('.note-table-insert-handle').click()
   await expect(table(page).locator('th')).toHaveCount(4)
+  // Empty as it is, it has room for words.
+  expect(Math.min(...(await columnWidths(page)))).toBeGreaterThanOrEqual(140)
 
   await table(page).getByText('Ёлкин').click()
   await choose(page, 'Экспорт в Excel')
