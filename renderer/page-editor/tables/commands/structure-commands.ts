@@ -4,7 +4,6 @@ import {
   addColumn,
   addRow,
   CellSelection,
-  deleteRow,
   deleteTable,
   mergeCells,
   removeColumn,
@@ -29,6 +28,7 @@ import {
 import {
   caretIntoCellTr,
   caretIntoRowTr,
+  cellPosAt,
   resolveTableAt,
   rowStart,
   safeSelectedRect,
@@ -131,6 +131,7 @@ export function execDeleteColumn(editor: TableEditor): boolean {
     place = table ? { ...rect, table, map: TableMap.get(table) } : null
   }
   remapColumnBindingsTr(tr, tablePos, { kind: 'delete', from: left, count: right - left })
+  caretNearTr(tr, tablePos, rect.top, left)
   editor.dispatch(setTableFilterExemptMeta(tr, { keepExempt: tablePos }))
   editor.focus()
   return true
@@ -166,18 +167,31 @@ export function execDeleteRow(editor: TableEditor): boolean {
   const { state } = editor
   const rect = safeSelectedRect(state)
   if (!rect) return false
+  const { top, bottom, left, map } = rect
   const tablePos = rect.tableStart - 1
-  const rows = Array.from({ length: rect.bottom - rect.top }, (_, at) => rect.top + at)
-  const shown = rows.filter(row => !isRowHidden(state, tablePos, row))
-  if (shown.length === rows.length) return run(editor, deleteRow)
+  const isShown = (row: number) => !isRowHidden(state, tablePos, row)
+  const gone = Array.from({ length: bottom - top }, (_, at) => top + at).filter(isShown)
+  if (gone.length === 0 || gone.length === map.height) return false
+  let next = bottom
+  while (next < map.height && !isShown(next)) next++
+  if (next === map.height) next = top - 1
+  while (next > 0 && !isShown(next)) next--
   const { tr } = state
-  for (const row of shown.reverse()) {
+  for (const row of gone.reverse()) {
     const table = tableInfoAtPos(tr.doc, tablePos)?.table
     if (table) removeRow(tr, { ...rect, table, map: TableMap.get(table) }, row)
   }
-  editor.dispatch(tr)
+  editor.dispatch(caretNearTr(tr, tablePos, next < top ? next : next - gone.length, left))
   editor.focus()
-  return shown.length > 0
+  return true
+}
+
+// What it stood in is gone. The next press of the same button is about what lies beside that.
+function caretNearTr(tr: Transaction, tablePos: number, row: number, column: number): Transaction {
+  const place = tableInfoAtPos(tr.doc, tablePos)
+  const last = place ? TableMap.get(place.table).width - 1 : 0
+  const cellPos = place && cellPosAt(place, Math.max(0, row), Math.min(column, last))
+  return cellPos === null ? tr : caretIntoCellTr(tr, cellPos)
 }
 
 export function execMergeCells(editor: TableEditor): boolean {

@@ -309,6 +309,24 @@ it('what a filter hides is neither deleted nor walked into', () => {
   expect(editor.texts()).toEqual([['x'], ['нет'], ['4']])
 })
 
+it('the caret stays beside the row or the column that was deleted', () => {
+  const editor = new Editor([
+    ['а', 'б', 'в'],
+    ['г', 'д', 'е'],
+    ['ж', 'з', 'и'],
+    ['к', 'л', 'м'],
+  ])
+  const written = () => editor.state.selection.$head.parent.textContent
+  execDeleteRow(editor.at(3, 1))
+  expect(written()).toBe('з')
+  execDeleteRow(editor.at(1, 1))
+  expect(written()).toBe('з')
+  execDeleteColumn(editor.at(1, 2))
+  expect(written()).toBe('з')
+  execDeleteColumn(editor.at(0, 0))
+  expect(written()).toBe('б')
+})
+
 it('a range is pasted into the rows that are shown', () => {
   const filter = `data-table-filter="true" data-note-filters='["!нет"]'`
   const editor = new Editor(
