@@ -68,6 +68,11 @@ test('in a small window nothing lies over anything else', async ({ app }) => {
   await expect(page.getByRole('textbox', { name: 'Ассистент' })).toBeVisible()
   await look('a page beside the assistant')
   await page.keyboard.press('Control+KeyJ')
+  // What has no button there stands in the menu.
+  await page.getByRole('button', { name: 'Вставить блок' }).click()
+  await expect(page.getByRole('button', { name: 'Картинка', exact: true })).toBeVisible()
+  await page.getByRole('button', { name: 'Таблица', exact: true }).click()
+  await expect(page.locator('.ProseMirror table')).toBeVisible()
 
   await page.keyboard.press('Control+Shift+KeyN')
   await expect(page.getByRole('button', { name: 'Карандаш' })).toBeVisible()

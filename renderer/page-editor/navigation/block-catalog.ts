@@ -50,8 +50,8 @@ interface Block {
   tipKey?: MessageKey
   icon: LucideIcon
   keywords: readonly string[]
-  // The toolbar has a button of its own for it.
-  isInToolbar?: boolean
+  // The toolbar has a button of its own for it, or only while it is wide enough.
+  isInToolbar?: true | 'when-wide'
   // None: it needs more than the page, and whoever shows the page does it.
   insert?(view: EditorView): void
 }
@@ -118,7 +118,7 @@ const blocks = {
     labelKey: 'noteToolbar.table',
     icon: Table2,
     keywords: ['таблица', 'table', 'сетка', 'grid'],
-    isInToolbar: true,
+    isInToolbar: 'when-wide',
     insert: insertTable,
   },
   image: {
@@ -126,7 +126,7 @@ const blocks = {
     labelKey: 'noteToolbar.image',
     icon: ImagePlus,
     keywords: ['картинка', 'изображение', 'image', 'picture', 'фото'],
-    isInToolbar: true,
+    isInToolbar: 'when-wide',
   },
   codeBlock: {
     group: 'object',
@@ -237,6 +237,9 @@ function insertMermaid(view: EditorView): void {
   insertCodeBlock(view, source, { language: 'mermaid', langPinned: true })
 }
 
-export function insertMenuBlocks(actions: BlockActions): BlockCatalogEntry[] {
-  return BLOCK_CATALOG.filter(({ id, isInToolbar }) => !isInToolbar && actions[id])
+export function insertMenuBlocks(actions: BlockActions, isNarrow: boolean): BlockCatalogEntry[] {
+  return BLOCK_CATALOG.filter(({ id, isInToolbar }) => {
+    const isMissing = !isInToolbar || (isNarrow && isInToolbar === 'when-wide')
+    return isMissing && actions[id]
+  })
 }

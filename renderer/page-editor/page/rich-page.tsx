@@ -212,7 +212,7 @@ const PageTools = memo(({ pageActions, ...props }: PageToolsProps) => {
         </div>
         <Rule />
         <SearchToggle search={search} />
-        <InsertMenu session={session} compact={level > 0} />
+        <InsertMenu session={session} compactLevel={level} />
         <div className="ml-auto flex items-center">{pageActions}</div>
       </div>
       <div className="@container relative z-35">

@@ -6,13 +6,14 @@ import { insertCallout } from '../commands'
 import type { EditorSession } from '../editor/editor-session'
 import { insertMenuBlocks } from '../navigation/block-catalog'
 import { MenuRow } from './toolbar-parts'
+import type { ToolbarLevel } from './use-toolbar-level'
 
 interface InsertMenuProps {
   session: EditorSession
-  compact: boolean
+  compactLevel: ToolbarLevel
 }
 
-export const InsertMenu = memo(function InsertMenu({ session, compact }: InsertMenuProps) {
+export const InsertMenu = memo(function InsertMenu({ session, compactLevel }: InsertMenuProps) {
   const t = useT()
   const [isOpen, setIsOpen] = useState(false)
   const [hasKinds, setHasKinds] = useState(false)
@@ -25,7 +26,7 @@ export const InsertMenu = memo(function InsertMenu({ session, compact }: InsertM
     action()
   }
   const actions = isOpen ? session.blockActions() : {}
-  const blocks = insertMenuBlocks(actions)
+  const blocks = insertMenuBlocks(actions, compactLevel === 3)
   return (
     <Popover
       label={t('noteToolbar.insertBlock')}
@@ -35,7 +36,7 @@ export const InsertMenu = memo(function InsertMenu({ session, compact }: InsertM
       trigger={
         <Button size="sm">
           <Plus aria-hidden size={ICON_MD} />
-          {!compact && t('noteToolbar.insert')}
+          {compactLevel === 0 && t('noteToolbar.insert')}
         </Button>
       }
     >
