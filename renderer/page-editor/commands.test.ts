@@ -91,7 +91,16 @@ describe('a new block', () => {
       'of tasks takes the selected lines',
       insertChecklist,
       '<p>|а</p><h1>б|</h1><p>в</p>',
-      `${tasks('а', 'б|')}<p>в</p>`,
+      `${tasks('|а', 'б')}<p>в</p>`,
+    ],
+    [
+      'of tasks leaves its lines selected for the next press',
+      view => {
+        insertChecklist(view)
+        toggleBulletList(view)
+      },
+      '<p>|а</p><p>б</p><p>в|</p>',
+      '<ul><li><p>|а</p></li><li><p>б</p></li><li><p>в</p></li></ul>',
     ],
     [
       'takes the caret in',

@@ -22,7 +22,7 @@ import {
   splitsLine,
 } from './core/document-rules'
 import { textWidth } from './images/image-size'
-import { changeListKind } from './list-kinds'
+import { changeListKind, replaceLines } from './list-kinds'
 
 // What toolbar, menus and views do to the page. The editor has the focus afterwards.
 
@@ -184,7 +184,7 @@ export function setCalloutKind(view: EditorView, pos: number, kind: string): voi
 // Selected lines become its items, and so do the points of another list.
 export function insertChecklist(view: EditorView): void {
   const [list, item] = [typeOf(view, 'checklist'), typeOf(view, 'checklist_item')]
-  const { empty, ranges } = view.state.selection
+  const { empty } = view.state.selection
   let hasPoints = false
   const turnLines: Wrap = (tr, range) => {
     const { parent, start, end, startIndex, endIndex } = range
@@ -194,9 +194,7 @@ export function insertChecklist(view: EditorView): void {
     const areLines = lines.every(({ type }) => type.name === 'paragraph' || type.name === 'heading')
     if (!areLines || !parent.canReplaceWith(startIndex, endIndex, list)) return
     const items = lines.map(line => item.create(null, line.content))
-    tr.replaceWith(start, end, list.create(null, items))
-    if (ranges.length > 1) return
-    tr.setSelection(TextSelection.near(tr.doc.resolve(tr.mapping.map(end)), -1))
+    replaceLines(tr, start, end, [list.create(null, items)])
   }
   if (!wrapSelected(view, turnLines) && !hasPoints)
     insertAndEnter(view, list.create(null, item.create()))

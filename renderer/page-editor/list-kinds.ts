@@ -44,7 +44,13 @@ function withoutLastLine(lines: readonly Node[]): readonly Node[] {
   return isBelowList ? lines.slice(0, -1) : lines
 }
 
-function replaceLines(tr: Transaction, from: number, to: number, blocks: readonly Node[]): void {
+// What was selected stays so.
+export function replaceLines(
+  tr: Transaction,
+  from: number,
+  to: number,
+  blocks: readonly Node[],
+): void {
   const { selection } = tr
   const anchor = lettersTo(tr.doc, from, selection.anchor)
   const head = lettersTo(tr.doc, from, selection.head)
