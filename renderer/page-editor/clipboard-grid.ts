@@ -10,6 +10,7 @@ import {
 import { withWholeTables } from '../../shared/editor/table-places'
 import { MAX_CELL_SPAN } from '../../shared/limits'
 import { insertBlock } from './commands'
+import { blockInsertRange } from './core/document-rules'
 import { isRowHidden } from './tables/contents/filter-plugin'
 import { withCellsWritten } from './tables/contents/write-cells'
 
@@ -231,7 +232,7 @@ export function insertTable(
   colWidths?: readonly (number | null)[],
 ): boolean {
   const sized = colWidths ? withColumnWidths(table, colWidths) : table
-  dispatch?.(insertBlock(state.tr, sized, state.selection))
+  dispatch?.(insertBlock(state.tr, sized, blockInsertRange(state)))
   return true
 }
 

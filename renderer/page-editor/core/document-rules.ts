@@ -145,6 +145,9 @@ export function blockInsertRange(
     return { from: $from.after(-1), to: $from.after(-1) }
   }
   const isEmptyBlock = block.isTextblock && (block.childCount === 0 || isBlankLine(block))
+  // Split at its end, a task would leave an empty one below the block.
+  const isBehindTask = block.type.name === 'checklist_item' && from === $from.end()
+  if (from === to && isBehindTask && !isEmptyBlock) return { from: from + 1, to: from + 1 }
   return from === to && isEmptyBlock && $from.depth > 0
     ? { from: $from.before(), to: $from.after() }
     : { from, to }

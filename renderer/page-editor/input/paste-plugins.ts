@@ -58,11 +58,11 @@ export function tablePastePlugin(): Plugin {
         }
         // Copied from a page, it keeps its own form.
         const isForeign = !html.includes('data-pm-slice') && html.length <= NOTE_PASTE_PAGE_CHARS
-        const table = isForeign ? copied : null
-        if (table && !isInCells) {
-          const { width } = TableMap.get(table)
-          const widths = parseClipboardColWidths(html, width, bandWidthAt(view)) ?? undefined
-          return insertTable(state, dispatch, table, widths)
+        const isWhole = slice.content.childCount === 1 && slice.content.firstChild === copied
+        if (copied && !isInCells && (isForeign || isWhole)) {
+          const { width } = TableMap.get(copied)
+          const widths = isForeign && parseClipboardColWidths(html, width, bandWidthAt(view))
+          return insertTable(state, dispatch, copied, widths || undefined)
         }
         if (copied && isInCells) {
           const fillsSelection = !isForeign && !isAtCaret

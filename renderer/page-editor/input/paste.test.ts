@@ -436,6 +436,22 @@ it.each([
 })
 
 it.each([
+  ['behind a task', 'хлеб', 6],
+  ['over an empty task', '', 2],
+])('a table pasted %s leaves no empty one', (_name, text, caret) => {
+  const task = (words: string) => `<li data-done="false"><span>${words}</span></li>`
+  const editor = open(`<ul class="note-checklist">${task(text)}${task('соль')}</ul>`)
+  const { doc, tr } = editor.view.state
+  editor.view.dispatch(tr.setSelection(TextSelection.create(doc, caret)))
+  paste(cells('<td><p>а</p></td>'), editor)
+  const { content } = editor.view.state.doc
+  const tasks = content.content.filter(({ type }) => type.name === 'checklist')
+  expect(tasks.flatMap(list => list.children.map(({ textContent }) => textContent))).toEqual(
+    [text, 'соль'].filter(Boolean),
+  )
+})
+
+it.each([
   ['list', 'ul', '<li><p>хлеб</p></li>'],
   ['quote', 'blockquote', '<p>хлеб</p>'],
 ])('one goes on in the %s that ends a copied page', (_name, tag, end) => {
