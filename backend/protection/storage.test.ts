@@ -257,6 +257,9 @@ it('lets no other device in who finds the store open without the password', asyn
     ['sync:unrevoke-device', { node: 'x' }],
     ['sync:set-cloud-key', { enabled: true }],
     ['sync:join-open', storage],
+    ['sync:upload-again', undefined],
+    ['sync:configure', { ...storage, folderPath: join(app.home.root, 'copy'), enabled: true }],
+    ['sync:renew-access', { login: 'thief', secret: 'x' }],
   ] as const) {
     const asked = async () => app.request(channel, payload)
     await expect(asked(), channel).rejects.toThrow('owner-wanted')

@@ -41,7 +41,7 @@ export const fleetHandlers: Pick<
   | 'sync:enroll-cancel'
 > = {
   'sync:configure': async ({ enabled, ...choice }, context) => {
-    const { sync } = context
+    const { keyring, sync } = context
     const present = chosenStorage(context)?.choice
     // Without a descriptor a network storage is the one set up before.
     const isMeant = (present: StorageChoice) =>
@@ -57,8 +57,9 @@ export const fleetHandlers: Pick<
       return sync.success
     }
     if (!present) throw new UserError('syncTrouble.notSetUp')
+    const isKnown = !choice.descriptor || JSON.stringify(choice) === JSON.stringify(present)
+    if (!isPresent || !isKnown) keyring.requireOwner()
     await sync.change(async () => {
-      const isKnown = !choice.descriptor || JSON.stringify(choice) === JSON.stringify(present)
       if (isPresent && isKnown) return sync.switch(true)
       // The same data under another path, or another way in.
       if (!(await isHome(context, sync.reach(choice).storage)))
@@ -90,10 +91,11 @@ export const fleetHandlers: Pick<
     }),
 
   'sync:upload-again': async (_payload, context) => {
-    const { store, sync } = context
+    const { keyring, store, sync } = context
     const present = chosenStorage(context)?.choice
     if (!present) throw new UserError('syncTrouble.notSetUp')
     if (isShutOut(store)) throw new UserError('syncTrouble.revoked')
+    keyring.requireOwner()
     await sync.change(async () => {
       const exchange = sync.reach(present)
       const fleetId = fleetIdOf(store)
@@ -134,8 +136,8 @@ export const fleetHandlers: Pick<
 
   'sync:enroll-apply': async (_payload, { store, sync }) => {
     const choice = sync.candidate
-    // Let in before, it says so again.
-    if (!choice) return { applied: hasJoined(store) }
+    // Let in before, it says so again. A storage that was named since then is for another request.
+    if (!choice || hasJoined(store)) return { applied: hasJoined(store) }
     return sync.change(async () => {
       const answer = await applyApproval(sync.reach(choice))
       if (answer.applied) sync.choose(choice, await isDurable(choice), false)

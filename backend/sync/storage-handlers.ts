@@ -11,6 +11,7 @@ import { t } from '../../shared/translate'
 import type { Basis, HandlersOf } from '../basis'
 import { realPath } from '../disk/own-files'
 import { UserError } from '../errors'
+import type { Keyring } from '../keys/keyring'
 import { manifestStop } from './cycle'
 import { MANIFEST } from './log/manifest'
 import { fleetIdOf } from './roster/knowledge'
@@ -25,7 +26,7 @@ import type { SyncStorage } from './storages/storage'
 
 // Looking for a storage and checking it, and signing in to it anew.
 export const storageHandlers: Pick<
-  HandlersOf<typeof syncChannels, Basis & { sync: Sync }>,
+  HandlersOf<typeof syncChannels, Basis & { keyring: Keyring; sync: Sync }>,
   | 'sync:detect-clouds'
   | 'sync:pick-folder'
   | 'sync:probe-folder'
@@ -66,7 +67,8 @@ export const storageHandlers: Pick<
   },
 
   'sync:renew-access': async (access, context) => {
-    const { store, sync } = context
+    const { keyring, store, sync } = context
+    keyring.requireOwner()
     const present = chosenStorage(context)?.choice
     if (!present?.descriptor) throw new UserError('syncTrouble.notSetUp')
     const choice = { ...present, descriptor: withAccess(present.descriptor, access) }

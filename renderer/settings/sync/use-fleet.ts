@@ -72,13 +72,13 @@ export function useFleet() {
 
   const renewAccess = (access: { login: string; secret: string }) =>
     perform('syncSettings.accessFailed', async () => {
-      setStatus(await invoke('sync:renew-access', access))
+      setStatus(await asOwner(() => invoke('sync:renew-access', access)))
       toast(translateCached('syncSettings.accessToast'))
     })
 
   const uploadAgain = () =>
     perform('syncSettings.errorToast', async () => {
-      setStatus(await invoke('sync:upload-again'))
+      setStatus(await asOwner(() => invoke('sync:upload-again')))
       setStatus(await invoke('sync:run'))
     })
 
