@@ -8,7 +8,7 @@ export default defineConfig({
   workers: 4,
   // A busy machine is slow, not wrong. These only end what would never come.
   timeout: 300_000,
-  expect: { timeout: 30_000 },
+  expect: { timeout: 100_000 },
   outputDir: 'dist/test-results/journeys',
   reporter: [['list'], ['json', { outputFile: 'dist/test-results/journeys.json' }]],
 })

@@ -23,11 +23,12 @@ export default defineConfig({
   test: {
     include: ['{shared,bridge,renderer,backend,host,tests/kill,tests/sync}/**/*.test.{ts,tsx}'],
     environment: 'node',
+    setupFiles: ['tools/patient-waiting.ts'],
     sequence: { sequencer: LongestFirst },
     env: { XDG_STATE_HOME: stateFolder, XDG_RUNTIME_DIR: '' },
     // A busy machine is slow, not wrong. These only end what would never come.
     testTimeout: 300_000,
     hookTimeout: 300_000,
-    expect: { poll: { timeout: 30_000 } },
+    expect: { poll: { timeout: 200_000 } },
   },
 })

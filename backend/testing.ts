@@ -39,7 +39,9 @@ export interface TestBackend {
   // To set `now` alone is to set the machine's clock.
   clock: { now: Date; uptime: number; pass(ms: number): void }
   projectId: string
-  close(): void
+  // The folder goes once the backend has ended: a thread that is cut off while SQLite reports an error
+  // to it takes the whole process along.
+  close(): Promise<void>
 }
 
 export function startTestBackend({
@@ -134,9 +136,9 @@ export function startTestBackend({
     store,
     clock,
     projectId: invoke('projects:list')[0]?.id ?? '',
-    close() {
+    async close() {
       isClosing = true
-      backend.close()
+      await backend.close()
       empty(folder)
       empty(dirname(home.machine.letters))
     },

@@ -100,4 +100,4 @@ it('installs and builds once for all starts, and nothing under a program that ru
   writeFileSync(join(folder, 'host/newer.js'), '')
   expect(await refusal()).toBeNull()
   expect(done()).toEqual(['installed', 'built', 'built', 'built'])
-}, 60_000)
+})

@@ -84,7 +84,7 @@ it.skipIf(process.platform === 'win32')(
       '-e',
       `require('net').createServer().listen('${socket}')`,
     ])
-    await vi.waitUntil(() => existsSync(socket), 5000)
+    await vi.waitUntil(() => existsSync(socket))
     const ended = new Promise(resolve => child.once('exit', resolve))
     child.kill('SIGKILL')
     await ended

@@ -15,9 +15,16 @@ await build({
   root,
   logLevel: 'warn',
   build: {
-    ssr: join(root, 'tests/bench/main.ts'),
+    ssr: true,
     outDir: join(root, 'dist/bench'),
     target: 'node20',
+    rollupOptions: {
+      input: {
+        main: join(root, 'tests/bench/main.ts'),
+        // The stores that it fills need their thread beside them.
+        'log-worker': join(root, 'backend/store/log-worker.js'),
+      },
+    },
   },
 })
 await build({

@@ -148,5 +148,5 @@ it('fetches only what was pasted, also when the word of it comes a moment later'
   app.backend.request('attachments:grant-paste-urls', { urls: [url] }, bridge, true)
   const answer = await fetched
   expect(answer).toMatchObject({ width: 2, height: 1, url: expect.stringMatching(/\.gif$/) })
-  app.close()
+  await app.close()
 })

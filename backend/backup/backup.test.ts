@@ -31,11 +31,7 @@ let picked: string
 let events: string[]
 
 beforeEach(() => start())
-afterEach(async () => {
-  // What it breaks off on its way out could be the work of the next one.
-  await app.backend.close()
-  app.close()
-})
+afterEach(() => app.close())
 
 function start(options: Parameters<typeof startTestBackend>[0] = {}): void {
   events = []
@@ -267,7 +263,7 @@ it('takes no attachment of the store for one of an archive that was moved beside
     backup?.archive.close()
     return Boolean(backup?.manifest.keys)
   }
-  await expect.poll(isProtected, { timeout: 20_000 }).toBe(true)
+  await expect.poll(isProtected).toBe(true)
   await app.invoke('export:all', {})
   expect(readdirSync(app.home.attachments).join()).toContain(later)
 })
@@ -275,7 +271,7 @@ it('takes no attachment of the store for one of an archive that was moved beside
 it('puts no image into the empty place of a disk that is away', async () => {
   const mount = mkdtempSync(join(tmpdir(), 'zelkora-mount-'))
   const dir = join(mount, 'backups')
-  app.close()
+  await app.close()
   start({ settings: { backup: { dir, mount } }, log: { error() {} } })
   await expect(app.invoke('backup:run-now')).rejects.toThrow('не подключён')
   expect(readdirSync(mount)).toEqual([])
@@ -291,7 +287,7 @@ it('puts no image into the empty place of a disk that is away', async () => {
 it.each(['its folder is the chosen one', 'another folder was chosen since'])(
   'gives those on a disk that was away the new password once it is back: %s',
   async now => {
-    app.close()
+    await app.close()
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
     try {
       start()
@@ -311,7 +307,7 @@ it.each(['its folder is the chosen one', 'another folder was chosen since'])(
         return app.store.all("SELECT value FROM meta WHERE key = 'images-protected'")
       }
       const isNamed = expect.stringContaining(picked)
-      await expect.poll(protectedFolders, { timeout: 20_000 }).toEqual([{ value: isNamed }])
+      await expect.poll(protectedFolders).toEqual([{ value: isNamed }])
       if (now.includes('since')) await app.invoke('backup:set-dir', { token: null })
       renameSync(picked, `${picked}-away`)
       const change = { current: 'пароль пароль', next: 'другой пароль' }
@@ -335,7 +331,7 @@ it.each(['its folder is the chosen one', 'another folder was chosen since'])(
 )
 
 it('explains once to whoever wants a folder that nothing can show them', async () => {
-  app.close()
+  await app.close()
   const dialogs = {
     openFolder: async () => {
       throw new UserError('refusal.noFolderDialog')
@@ -488,8 +484,7 @@ it.each([
       expect(usage?.count).toBe(2)
       expect(existsSync(filePath)).toBe(true)
     }
-    await copy.backend.close()
-    copy.close()
+    await copy.close()
     rmSync(shared, { recursive: true })
   },
 )
@@ -516,8 +511,7 @@ it.each(['', ' that an earlier version made'])(
     await app.invoke('backup:run-now')
     // It is known again, and goes as usual.
     expect(existsSync(own.filePath)).toBe(false)
-    await other.backend.close()
-    other.close()
+    await other.close()
   },
 )
 
@@ -622,11 +616,10 @@ describe('whoever writes in the folder of the store', () => {
       backup?.archive.close()
       return Boolean(backup?.manifest.keys)
     }
-    await expect.poll(isProtected, { timeout: 20_000 }).toBe(true)
+    await expect.poll(isProtected).toBe(true)
     await app.invoke('export:all', {})
     expect(contentOf()).toEqual(expect.arrayContaining(before))
-    await other.backend.close()
-    other.close()
+    await other.close()
     rmSync(shared, { recursive: true })
   })
 })
@@ -646,7 +639,7 @@ describe('the schedule', () => {
   })
 
   it('makes what is due, and thins out its own images alone', async () => {
-    app.close()
+    await app.close()
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
     try {
       start()
@@ -665,7 +658,7 @@ describe('the schedule', () => {
         await vi.waitFor(async () => {
           vi.advanceTimersByTime(60_000)
           expect(await app.invoke('backup:status')).toMatchObject({ lastBackupAt })
-        }, 10_000)
+        })
         made.push(...images().filter(name => name !== foreign && !made.includes(name)))
         await expect.poll(images).toEqual([foreign, ...made.slice(-2)].sort())
       }
@@ -693,7 +686,7 @@ describe('a portable archive', () => {
   // As if on another computer.
   async function carryToNewStore(): Promise<string> {
     const bytes = readFileSync((await app.invoke('export:all', {})).filePath)
-    app.close()
+    await app.close()
     start()
     const path = join(app.home.root, 'archive.zip')
     writeFileSync(path, bytes)

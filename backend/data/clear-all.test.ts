@@ -10,9 +10,9 @@ beforeEach(() => {
   app = startTestBackend({ onDisk: true })
 })
 
-afterEach(() => {
+afterEach(async () => {
   vi.restoreAllMocks()
-  app.close()
+  await app.close()
 })
 
 async function picture(text: string) {

@@ -47,7 +47,7 @@ it('writes tables as a workbook: numbers as numbers, texts as texts', async () =
   expect([written.A2?.t, written.A2?.f, written['!merges']]).toEqual(['s', undefined, sheet.merges])
   expect(await app.invoke('export:xlsx', request)).toBeNull()
   expect(asked[0]).toBe('смета.xlsx')
-  app.close()
+  await app.close()
 })
 
 it('names sheets as spreadsheets allow', () => {

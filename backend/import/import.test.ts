@@ -23,8 +23,8 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'zelkora-import-'))
   app = startTestBackend()
 })
-afterEach(() => {
-  app.close()
+afterEach(async () => {
+  await app.close()
   rmSync(folder, { recursive: true, force: true })
 })
 

@@ -19,9 +19,9 @@ beforeEach(async () => {
   token = app.invoke('ingress:issue-token').token
   grant(app.projectId)
 })
-afterEach(() => {
+afterEach(async () => {
   confirm.mockClear()
-  app.close()
+  await app.close()
 })
 
 function grant(...projectIds: string[]): void {

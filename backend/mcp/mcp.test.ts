@@ -18,7 +18,7 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   for (const client of clients.splice(0)) await client.close()
-  app.close()
+  await app.close()
 })
 
 const tokenNow = () => app.invoke('mcp:status').token ?? ''

@@ -28,12 +28,12 @@ it.each([
   ['Europe/Berlin', '2026-03-28T23:00'],
   ['America/New_York', '2026-10-31T23:00'],
   ['Europe/Moscow', '2026-12-31T22:00'],
-])('tells of each task once, in %s from %s on', (name, from) => {
+])('tells of each task once, in %s from %s on', async (name, from) => {
   process.env.TZ = name
-  for (let run = 1; run <= RUNS; run++) playHistory(run, new Date(from))
+  for (let run = 1; run <= RUNS; run++) await playHistory(run, new Date(from))
 })
 
-function playHistory(run: number, from: Date): void {
+async function playHistory(run: number, from: Date): Promise<void> {
   const random = randomOf(run)
   const pick = (below: number) => Math.floor(random() * below)
   const leadMinutes = [0, 10, 60, 1440][run % 4] ?? 0
@@ -89,6 +89,6 @@ function playHistory(run: number, from: Date): void {
       expect(claim(), [...story, localTimeString(app.clock.now)].join('\n')).toBe(due.length)
     }
   } finally {
-    app.close()
+    await app.close()
   }
 }

@@ -16,9 +16,9 @@ beforeEach(() => {
   app.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 0 } })
   claim()
 })
-afterEach(() => {
+afterEach(async () => {
   vi.unstubAllEnvs()
-  app.close()
+  await app.close()
 })
 
 const claim = () => app.invoke('notifications:claim-pending')
@@ -96,8 +96,8 @@ it('tells of what was planned too late for it when it begins, once', () => {
   expect([1, 19, 1, 20].map(claimAfter)).toEqual([0, 1, 0, 0])
 })
 
-it('tells of what was planned in the minute before the program was killed', () => {
-  app.close()
+it('tells of what was planned in the minute before the program was killed', async () => {
+  await app.close()
   app = startTestBackend({ onDisk: true })
   app.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 60 } })
   app.clock.pass(MINUTE)
@@ -105,7 +105,7 @@ it('tells of what was planned in the minute before the program was killed', () =
   plan()
   const left = mkdtempSync(join(tmpdir(), 'zelkora-test-'))
   cpSync(app.home.root, left, { recursive: true })
-  app.close()
+  await app.close()
   app = startTestBackend({ onDisk: true, folder: left, now: app.clock.now })
   const counts = [0, 29, 1, 1].map(minutes => {
     app.clock.pass(minutes * MINUTE)
@@ -245,7 +245,7 @@ it.each([
     expect(show).toHaveBeenCalledTimes(count)
     expect(watched.invoke('notifications:claim-pending').count).toBe(isClaimed ? 0 : 1)
   } finally {
-    watched.close()
+    await watched.close()
     vi.useRealTimers()
   }
 })
@@ -292,7 +292,7 @@ it('tells the page at the moment itself, and again when a snooze ends', async ()
     await pass(MINUTE)
     expect(due).toHaveBeenCalledTimes(told + 1)
   } finally {
-    watched.close()
+    await watched.close()
     vi.useRealTimers()
   }
 })

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { startTestBackend } from '../testing'
 
-it('gives files to open one by one, with the reason for those it refuses', () => {
+it('gives files to open one by one, with the reason for those it refuses', async () => {
   const app = startTestBackend()
   const file = (name: string, text = '') => {
     writeFileSync(join(app.home.root, name), text)
@@ -19,5 +19,5 @@ it('gives files to open one by one, with the reason for those it refuses', () =>
     { reason: 'directory' },
     null,
   ])
-  app.close()
+  await app.close()
 })

@@ -83,9 +83,7 @@ function listen(): void {
 
 afterEach(async () => {
   vi.useRealTimers()
-  // What it breaks off on its way out could be the work of the next one.
-  await app.backend.close()
-  app.close()
+  await app.close()
 })
 
 const write = (title: string, body = `<p>${SECRET}</p>`) =>
@@ -703,7 +701,7 @@ it('makes a backup that falls due while files are being sealed as soon as they a
   expect((await app.invoke('storage:status')).attachments?.status).toBe('busy')
   vi.advanceTimersByTime(60_000)
   const isMade = async () => (await app.invoke('backup:status')).lastBackupAt !== null
-  await vi.waitUntil(isMade, 20_000)
+  await vi.waitUntil(isMade)
   expect((await app.invoke('backup:status')).lastFailure).toBeNull()
 })
 

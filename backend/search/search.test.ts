@@ -91,7 +91,7 @@ it('finds words that hold signs which nobody types, also those that were there b
   // What replaces the store soon was copied before.
   const notes = app.store.noteRows()
   const renewing = renewWords(app.store, () => false)
-  await expect.poll(() => app.store.isBusy, { timeout: 5000 }).toBe(false)
+  await expect.poll(() => app.store.isBusy).toBe(false)
   await sleep(300)
   expect(await titles('передача')).toEqual([])
   notes.end()

@@ -7,11 +7,7 @@ import { openStore } from './open'
 import type { Store } from './store'
 
 const app = startTestBackend({ onDisk: true })
-afterEach(async () => {
-  // What was deleted is tidied up meanwhile.
-  await app.backend.close()
-  app.close()
-})
+afterEach(() => app.close())
 
 // All that can be read in it, and where the search finds which word.
 function contentOf(store: Store): Record<string, string[]> {

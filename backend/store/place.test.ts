@@ -36,8 +36,8 @@ beforeEach(() => {
   id = app.invoke('items:create', { ...fields, prepend_note_date: false }).id
   write('прежний')
 })
-afterEach(() => {
-  app.close()
+afterEach(async () => {
+  await app.close()
   vi.useRealTimers()
 })
 

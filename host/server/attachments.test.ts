@@ -14,7 +14,7 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   await server.close()
-  app.close()
+  await app.close()
 })
 
 async function store(mime: string, text: string): Promise<string> {

@@ -59,7 +59,7 @@ beforeEach(async () => {
 })
 afterEach(async () => {
   await act(async () => root.unmount())
-  backend.close()
+  await backend.close()
 })
 
 it('follows an opened page into its space, and shows each space its own tab', async () => {

@@ -80,7 +80,7 @@ it('keeps every letter of a checklist, however slow its store is', async () => {
   expect(useItemsStore.getState().items[0]?.checklist).toEqual([
     { ...first, text: 'купить молоко' },
   ])
-}, 30_000)
+})
 
 it('never takes for its own what another window wrote while a change was on its way', async () => {
   const list = (...texts: string[]) => texts.map(text => ({ id: text[0] ?? '', text, done: false }))

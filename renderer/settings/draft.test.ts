@@ -23,8 +23,8 @@ beforeEach(async () => {
   useDraft.setState({ stored: null, changed: {}, began: {}, isKeyTyped: false, status: null })
   await readSettings()
 })
-afterEach(() => {
-  backend.close()
+afterEach(async () => {
+  await backend.close()
   vi.useRealTimers()
 })
 

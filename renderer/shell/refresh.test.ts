@@ -50,7 +50,7 @@ afterEach(async () => {
   vi.useRealTimers()
   cancelDeferredItemsRefresh()
   await quiet()
-  backend.close()
+  await backend.close()
   vi.restoreAllMocks()
 })
 

@@ -32,7 +32,7 @@ it('pages of all kinds, changed by two at once, keep each word and open as they 
   }
   expect(refused).toBeLessThan(RUNS / 15)
   // A busy machine takes its time for them.
-}, 120_000)
+})
 
 function wordsIn(doc: Node): Set<string> {
   const words = new Set<string>()

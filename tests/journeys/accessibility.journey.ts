@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import axe from 'axe-core'
-import { expect, leaveWelcome, test } from './app'
+import { expect, leaveWelcome, standsStill, test } from './app'
 
 declare const window: Window & {
   api: import('../../bridge/page-bridge').PageBridge
@@ -58,6 +58,7 @@ for (const theme of ['light', 'dark'] as const) {
     await again.evaluate(axe.source)
     const found: Record<string, string[]> = {}
     const look = async (screen: string) => {
+      await standsStill(again)
       const troubles = [...(await troublesOf(again)), ...(await lostInContrast(again))]
       if (troubles.length > 0) found[screen] = troubles
     }

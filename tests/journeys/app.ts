@@ -36,3 +36,15 @@ export async function reload(page: Page): Promise<void> {
   await page.evaluate(() => void setTimeout(() => location.reload()))
   await isNew
 }
+
+// Colours and places are judged once nothing fades or slides any more. What moves for ever, does.
+export async function standsStill(page: Page): Promise<void> {
+  await page.waitForFunction(() =>
+    document
+      .getAnimations()
+      .every(
+        ({ effect, playState }) =>
+          playState !== 'running' || effect?.getComputedTiming().endTime === Infinity,
+      ),
+  )
+}

@@ -41,7 +41,6 @@ test('a backup brings back a deleted project with what was typed a moment before
 })
 
 test('a backup with a password asks for it before it replaces anything', async ({ app }) => {
-  test.setTimeout(120_000)
   const { page, files } = app
   await leaveWelcome(page)
   await page.evaluate(async () => {
@@ -55,7 +54,7 @@ test('a backup with a password asks for it before it replaces anything', async (
   await settings.getByRole('button', { name: 'Выбрать…' }).click()
   await expect(settings.getByText(files)).toBeVisible()
   await settings.getByRole('button', { name: 'Сделать бэкап сейчас' }).click()
-  await expect(page.getByText(`Бэкап сохранён: ${files}`)).toBeVisible({ timeout: 30_000 })
+  await expect(page.getByText(`Бэкап сохранён: ${files}`)).toBeVisible()
   await settings.getByRole('button', { name: 'Заменить всё…' }).click()
 
   const secret = page.getByLabel('Введите пароль или recovery-фразу этого бэкапа')
@@ -66,8 +65,8 @@ test('a backup with a password asks for it before it replaces anything', async (
     await page.getByRole('button', { name: 'Восстановить', exact: true }).click()
   }
   await restore('другой пароль')
-  await expect(page.getByText('Этот пароль не открывает бэкап')).toBeVisible({ timeout: 30_000 })
+  await expect(page.getByText('Этот пароль не открывает бэкап')).toBeVisible()
   await restore('пароль бэкапа')
-  await expect(page.getByTestId('unlock-screen')).toBeVisible({ timeout: 60_000 })
+  await expect(page.getByTestId('unlock-screen')).toBeVisible()
   await expect(page.getByText('Разблокируйте хранилище паролем этого бэкапа.')).toBeVisible()
 })

@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import type { Item } from '../../shared/records'
-import { expect, leaveWelcome, test } from './app'
+import { expect, leaveWelcome, standsStill, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -192,6 +192,7 @@ test('Ctrl copies an event, also to where a message lies', async ({ app }) => {
   const told = page.locator('[data-toast-band] > *', { hasText: '→' })
   await expect(told).toBeVisible()
 
+  await standsStill(page)
   const message = await told.boundingBox()
   if (!message) throw new Error('The message is gone')
   await page.keyboard.down('Control')

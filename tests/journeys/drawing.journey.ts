@@ -4,7 +4,7 @@ import {
   parseDiagramItemBody,
   serializeExcalidrawDiagramBody,
 } from '../../shared/pages/diagram-body'
-import { expect, leaveWelcome, reload, test } from './app'
+import { expect, leaveWelcome, reload, standsStill, test } from './app'
 
 declare const window: Window &
   typeof globalThis & { api: import('../../bridge/page-bridge').PageBridge }
@@ -277,12 +277,14 @@ test('what is looked for on the canvas, and what fills it, lies under no panel',
   await page.keyboard.press('Escape')
   await choose(page, 'Поиск по холсту')
   await page.keyboard.type('Склад')
+  await standsStill(page)
   const list = (await page.locator('.sidebar').boundingBox())!
   await expect.poll(async () => (await drawnColumns(page)).last).toBeLessThan(list.x - surface.x)
   await page.locator('.sidebar').getByRole('button', { name: 'Закрыть' }).click()
 
   await page.mouse.click(surface.x + 400, surface.y + surface.height - 20)
   await page.keyboard.press('Control+KeyA')
+  await standsStill(page)
   const panel = (await page.locator('.App-menu__left').boundingBox())!
   await page.keyboard.press('Shift+Digit1')
   const left = panel.x + panel.width - surface.x

@@ -34,7 +34,7 @@ test('a page with a picture, a table and a file leaves in every form', async ({ 
     await page.getByRole('button', { name: 'Действия' }).click()
     await page.getByRole('button', { name: 'Экспортировать страницу…' }).click()
     await page.getByRole('dialog').getByRole('button', { name: format }).click()
-    await expect(page.getByText(/Экспортировано: .*/).last()).toBeVisible({ timeout: 60_000 })
+    await expect(page.getByText(/Экспортировано: .*/).last()).toBeVisible()
   }
   const written = (extension: string) => {
     const name = readdirSync(app.files).find(each => each.endsWith(`.${extension}`))
@@ -47,14 +47,14 @@ test('a page with a picture, a table and a file leaves in every form', async ({ 
   expect(written('md').toString()).toContain('Только что набрано.')
   expectWholeLinks(app.files)
   await exportAs('PDF (.pdf)')
-  await expect.poll(() => readdirSync(app.files).join(), { timeout: 60_000 }).toContain('.pdf')
+  await expect.poll(() => readdirSync(app.files).join()).toContain('.pdf')
   // The long picture is whole, on a sheet of its own.
   const sheets = written('pdf')
     .toString('latin1')
     .match(/\/Type \/Page\b/g)
   expect(sheets).toHaveLength(3)
   await exportAs('Картинка (.png)')
-  await expect.poll(() => readdirSync(app.files).join(), { timeout: 60_000 }).toContain('.png')
+  await expect.poll(() => readdirSync(app.files).join()).toContain('.png')
   expect(written('png').readUInt32BE(16)).toBe(1600)
   await exportAs('Excel (.xlsx)')
   await expect.poll(() => readdirSync(app.files).join()).toContain('.xlsx')
@@ -83,7 +83,7 @@ test('everything leaves as Markdown whose links work, and as a site to read offl
   await page.keyboard.press('Control+K')
   await page.keyboard.type('>Экспортировать всё в Markdown')
   await page.keyboard.press('Enter')
-  await expect(page.getByText(/Markdown сохранён/)).toBeVisible({ timeout: 60_000 })
+  await expect(page.getByText(/Markdown сохранён/)).toBeVisible()
   const files = readdirSync(app.files, { recursive: true }).map(String)
   expect(files.filter(name => name.endsWith('.png')).length).toBeGreaterThan(1)
   expect(files.some(name => name.endsWith('Договор (1) 50%.txt'))).toBe(true)
@@ -92,7 +92,7 @@ test('everything leaves as Markdown whose links work, and as a site to read offl
   await page.getByRole('button', { name: 'Настройки' }).click()
   await page.getByRole('dialog').getByRole('button', { name: 'Данные' }).click()
   await page.getByRole('button', { name: 'Автономный архив' }).click()
-  await expect(page.getByText(/Архив сохранён/)).toBeVisible({ timeout: 60_000 })
+  await expect(page.getByText(/Архив сохранён/)).toBeVisible()
   const archive = readdirSync(app.files).find(name => name.endsWith('.zip')) ?? ''
   const site = join(app.home, 'site')
   await unpack(join(app.files, archive), site)

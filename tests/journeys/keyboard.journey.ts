@@ -458,7 +458,7 @@ test('a page that comes while a dialog saves has what was typed for it', async (
   await keyboard.type('Sea')
   await keyboard.press('Enter')
   await keyboard.type('sea page')
-  await expect(text(page)).toHaveText('sea page', { timeout: 30_000 })
+  await expect(text(page)).toHaveText('sea page')
   const texts = () =>
     page.evaluate(async () => {
       const { invoke } = window.api

@@ -7,7 +7,6 @@ declare const window: Window & { api: import('../../bridge/page-bridge').PageBri
 test('a store whose file is gone is not taken for a new one: its backup comes back, or stays', async ({
   app,
 }) => {
-  test.setTimeout(120_000)
   await leaveWelcome(app.page)
   await app.page.keyboard.type('Ключи у соседа')
   await expect(app.page.getByText(/^Сохранено/)).toBeVisible()

@@ -138,7 +138,7 @@ test('what a large photograph shows can be hidden', async ({ app }) => {
   await drag(page, [20, 20], [300, 300])
   await page.getByTestId('image-markup-apply').click()
   await page.getByRole('button', { name: 'Замазать необратимо' }).click()
-  await expect(area(page)).toBeHidden({ timeout: 60_000 })
+  await expect(area(page)).toBeHidden()
   await expect(picture(page)).toHaveAttribute('src', /\.jpg$/)
   expect(await colourAt(page, 500, 500)).toEqual([0, 0, 0])
 })

@@ -1,10 +1,7 @@
 import type { Page } from '@playwright/test'
-import { expect as expectSoon } from './app'
+import { expect } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
-
-// Passwords take long to check, on purpose, and much longer on a busy machine.
-export const expect = expectSoon.configure({ timeout: 40_000 })
 
 // In the browser.
 export function protect(password: string) {

@@ -2,12 +2,10 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { chromium, type Page } from '@playwright/test'
 import { startProgram } from '../program'
-import { leaveWelcome, reload, test } from './app'
-import { expect, protect, unlock } from './password'
+import { expect, leaveWelcome, reload, test } from './app'
+import { protect, unlock } from './password'
 import { openSecondWindow } from './second-window'
 import { makeTrouble, takeConnection } from './troubled-connection'
-
-test.describe.configure({ timeout: 180_000 })
 
 const SECRET = 'Ключ от дачи под третьим камнем'
 

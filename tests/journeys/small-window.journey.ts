@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, leaveWelcome, test } from './app'
+import { expect, leaveWelcome, standsStill, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -60,6 +60,7 @@ test('in a small window nothing lies over anything else', async ({ app }) => {
   await page.setViewportSize({ width: 640, height: 480 })
   const found: Record<string, string[]> = {}
   const look = async (screen: string) => {
+    await standsStill(page)
     const troubles = await crowded(page)
     if (troubles.length > 0) found[screen] = troubles
   }

@@ -66,7 +66,7 @@ test('a window that is closed before anything stands in it ends the program', as
   const home = join(app.home, 'another')
   const program = spawn(process.execPath, ['dist/host/main.js', '--home', home], {
     env,
-    timeout: 30_000,
+    timeout: 200_000,
     killSignal: 'SIGKILL',
   })
   expect(await once(program, 'exit')).toEqual([0, null])

@@ -42,7 +42,7 @@ test('two computers are joined by a code, and a word typed on one appears on the
     await joining.getByRole('button', { name: 'вручную по фразе' }).click()
     await other.keyboard.type('раз два три четыре пять шесть семь во')
     await other.keyboard.press('Enter')
-    await expect(joining.getByRole('alert')).toBeVisible({ timeout: 30_000 })
+    await expect(joining.getByRole('alert')).toBeVisible()
     await other.keyboard.type('семь')
     await expect(joining.getByRole('textbox')).toHaveValue(/ восемь$/)
     await joining.getByRole('button', { name: 'Назад' }).click()

@@ -341,11 +341,11 @@ describe('devices that share a folder', () => {
     await home.invoke('sync:run')
     await vi.waitFor(async () => {
       expect((await home.invoke('sync:run')).lastError).toContain('не читается')
-    }, 30_000)
+    })
     await vi.waitFor(async () => {
       await other.invoke('sync:run')
       expect(textOf(other, page)).toBe(body)
-    }, 30_000)
+    })
     expect(await other.invoke('files:list', { itemId: page })).toEqual([])
     expect(home.invoke('sync:status').outboxCount).toBe(2)
 
@@ -357,7 +357,7 @@ describe('devices that share a folder', () => {
       expect(shown).not.toBeNull()
       expect(await other.invoke('files:list', { itemId: page })).toHaveLength(1)
       expect(home.invoke('sync:status').outboxCount).toBe(0)
-    }, 30_000)
+    })
   })
 
   it('B4: a picture that was destroyed for what it shows goes everywhere, unless another page shows it', async () => {
@@ -539,7 +539,7 @@ describe('devices that share a folder', () => {
     home.invoke('items:lock', { id })
     await exchange(home, other)
     for (const path of [earlier.filePath, filePath]) {
-      await expect.poll(() => titlesInBackup(path), { timeout: 20_000 }).not.toContain(id)
+      await expect.poll(() => titlesInBackup(path)).not.toContain(id)
       expect(await titlesInBackup(path)).toContain(kept)
     }
     const setAside = openStore(former)

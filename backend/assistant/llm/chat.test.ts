@@ -35,7 +35,7 @@ async function start(options?: { llmPatienceMs: number }): Promise<void> {
 afterEach(async () => {
   vi.unstubAllEnvs()
   await model.close()
-  app.close()
+  await app.close()
 })
 
 async function connect(llm: object, address = model.address) {
@@ -165,7 +165,7 @@ describe('an answer', () => {
 
 describe('a service that falls silent', () => {
   beforeEach(async () => {
-    app.close()
+    await app.close()
     // Everywhere else a service is waited for as long as it needs.
     await start({ llmPatienceMs: 500 })
   })
@@ -234,7 +234,7 @@ describe('the address', () => {
   it('of a strange server needs a yes that no page can give', async () => {
     const questions: string[] = []
     const answers: (boolean | null)[] = [false, null, true]
-    app.close()
+    await app.close()
     app = startTestBackend({
       dialogs: {
         async confirm(question) {

@@ -26,7 +26,7 @@ beforeEach(async () => {
 
 afterEach(async () => {
   await model.close()
-  app.close()
+  await app.close()
 })
 
 async function ask(...replies: Reply[]) {
@@ -226,7 +226,7 @@ describe('a new text for a page', () => {
     const later = startTestBackend({ store: app.store })
     const applied = later.invoke('llm:apply-action', { actionId: cards[0]?.actionId ?? '' })
     await expect(applied).rejects.toThrow('уже не помнит текст «Страница»')
-    later.close()
+    await later.close()
   })
 
   it('is refused when the page changed since, got a lock, or was never read', async () => {

@@ -38,7 +38,7 @@ it('leaves no connection to a storage when the store is locked', async () => {
   expect(connections.size).toBeGreaterThan(0)
   await app.invoke('storage:lock')
   await expect.poll(() => connections.size).toBe(0)
-  app.close()
+  await app.close()
   server.close()
 })
 
@@ -58,5 +58,5 @@ it('forgets the password of a storage when the store is locked', async () => {
   await joining
   expect(memory()).not.toContain('geheim')
   reach.mockRestore()
-  app.close()
+  await app.close()
 })

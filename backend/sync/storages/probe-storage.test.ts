@@ -27,8 +27,8 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'zelkora-sync-'))
   app = startTestBackend({ dialogs: { openFolder: async () => folder } })
 })
-afterEach(() => {
-  app.close()
+afterEach(async () => {
+  await app.close()
   rmSync(folder, { recursive: true, force: true })
 })
 

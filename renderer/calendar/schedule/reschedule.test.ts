@@ -40,9 +40,9 @@ beforeEach(async () => {
   item = backend.invoke('items:create', { type: 'task', title: 'Ярмарка', project_id, ...SPAN })
   await itemOperations.fetchItems()
 })
-afterEach(() => {
+afterEach(async () => {
   rescheduleUndo.close()
-  backend.close()
+  await backend.close()
 })
 
 it('keeps the days of an event that moves, and brings them back from a single hour', async () => {

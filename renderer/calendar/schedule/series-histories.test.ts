@@ -35,10 +35,10 @@ beforeEach(() => {
   connectWorkspacePorts({ flushItemPanelSave: async () => {} })
   useAppStore.setState({ currentProjectId: null })
 })
-afterEach(() => {
+afterEach(async () => {
   rescheduleUndo.close()
   useToastStore.setState({ toasts: [] })
-  backend.close()
+  await backend.close()
 })
 afterAll(() => {
   process.env.TZ = zone

@@ -30,10 +30,10 @@ beforeEach(async () => {
   stop = followStoredChanges()
   page.sent.length = 0
 })
-afterEach(() => {
+afterEach(async () => {
   stop()
   cancelDeferredItemsRefresh()
-  backend.close()
+  await backend.close()
 })
 
 function tell(items?: ChangedItem[]) {

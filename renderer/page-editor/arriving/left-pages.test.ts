@@ -43,9 +43,9 @@ beforeEach(async () => {
   id = backend.invoke('items:create', page).id
   await workspacePorts.openNoteEditor(id)
 })
-afterEach(() => {
+afterEach(async () => {
   useEditorStore.getState().closeAllTabs()
-  backend.close()
+  await backend.close()
 })
 
 async function pasteAndLeave() {

@@ -28,5 +28,5 @@ it('offers the pages beside the own one, whichever project is chosen in the tree
   )
   expect(container.textContent).toContain('Теплица')
   await act(async () => root.unmount())
-  backend.close()
+  await backend.close()
 })

@@ -25,9 +25,9 @@ beforeEach(async () => {
   dispatch(state.tr.setSelection(TextSelection.create(state.doc, 6, 9)))
   await extractSelectionToPage(session)
 })
-afterEach(() => {
+afterEach(async () => {
   session.destroy()
-  backend.close()
+  await backend.close()
 })
 
 const pages = () => backend.invoke('items:list').map(({ title }) => title)

@@ -41,7 +41,7 @@ beforeEach(() => {
 afterEach(async () => {
   await act(async () => root.unmount())
   document.body.replaceChildren()
-  backend.close()
+  await backend.close()
 })
 
 it('counts a space as made once it is stored, though the lists cannot be read', async () => {

@@ -29,7 +29,7 @@ beforeEach(async () => {
 afterEach(async () => {
   await act(async () => root.unmount())
   document.body.replaceChildren()
-  app.close()
+  await app.close()
 })
 
 const card = (name: string) => document.querySelector(`section[aria-label="${name}"]`)

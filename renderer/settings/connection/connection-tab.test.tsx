@@ -51,5 +51,5 @@ it('a model that one writes while the server is asked stays, and so does its fie
   await act(async () => field?.blur())
   expect(document.body.textContent).toContain('своя')
   await act(async () => root.unmount())
-  backend.close()
+  await backend.close()
 })

@@ -31,7 +31,7 @@ beforeEach(() => {
 afterEach(async () => {
   await act(async () => root.unmount())
   document.body.replaceChildren()
-  backend.close()
+  await backend.close()
 })
 
 const question = () => document.querySelector('[role=dialog]')?.textContent ?? null

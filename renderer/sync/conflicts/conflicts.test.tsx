@@ -55,7 +55,7 @@ afterEach(async () => {
   await act(async () => root.unmount())
   document.body.replaceChildren()
   useEditorStore.getState().closeAllTabs()
-  app.close()
+  await app.close()
 })
 
 const show = (...conflicts: SyncConflict[]) =>

@@ -25,10 +25,10 @@ beforeEach(async () => {
   id = backend.invoke('items:create', draft).id
   await openNoteEditor(id)
 })
-afterEach(() => {
+afterEach(async () => {
   registerPaneApi('primary', null)
   editor().closeAllTabs()
-  backend.close()
+  await backend.close()
   vi.restoreAllMocks()
 })
 

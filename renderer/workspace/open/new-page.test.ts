@@ -32,10 +32,10 @@ beforeEach(() => {
   useProjectsStore.getState().setProjects(backend.invoke('projects:list'))
   stop = installEditorWorkspace()
 })
-afterEach(() => {
+afterEach(async () => {
   editor().closeAllTabs()
   stop()
-  backend.close()
+  await backend.close()
   vi.useRealTimers()
   vi.restoreAllMocks()
 })

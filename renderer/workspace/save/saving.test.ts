@@ -56,13 +56,13 @@ beforeEach(() => {
   useToastStore.setState({ toasts: [] })
   stop = installEditorWorkspace()
 })
-afterEach(() => {
+afterEach(async () => {
   registerPaneApi('primary', null)
   useWorkspaceChromeStore.getState().clearConfirm()
   editor().closeAllTabs()
   editor().minimizeEditor()
   stop()
-  backend.close()
+  await backend.close()
   vi.useRealTimers()
   vi.restoreAllMocks()
 })

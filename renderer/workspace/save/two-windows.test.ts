@@ -27,9 +27,9 @@ beforeEach(() => {
   connectWorkspace()
   useItemsStore.setState({ items: [] })
 })
-afterEach(() => {
+afterEach(async () => {
   editor().closeAllTabs()
-  backend.close()
+  await backend.close()
 })
 
 const elsewhere = (channel: string, payload?: object) =>

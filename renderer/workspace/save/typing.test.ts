@@ -49,10 +49,10 @@ beforeEach(() => {
   stops = []
   connectWorkspace()
 })
-afterEach(() => {
+afterEach(async () => {
   editor().closeAllTabs()
   for (const stop of stops) stop()
-  backend.close()
+  await backend.close()
   vi.useRealTimers()
   vi.restoreAllMocks()
 })

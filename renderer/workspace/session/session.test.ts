@@ -24,10 +24,10 @@ beforeEach(() => {
   editor().closeAllTabs()
   stop = installSessionTabsWriter()
 })
-afterEach(() => {
+afterEach(async () => {
   stop()
   editor().closeAllTabs()
-  backend.close()
+  await backend.close()
   vi.useRealTimers()
 })
 

@@ -72,7 +72,7 @@ afterEach(async () => {
   editor().closeAllTabs()
   useEditorStore.setState({ editorMinimized: false })
   useItemsStore.setState({ items: [] })
-  backend.close()
+  await backend.close()
 })
 
 function openPages(...titles: string[]) {
