@@ -297,13 +297,16 @@ it('brings the notes of an Evernote export', async () => {
     '<en-crypt hint="кот">xyz</en-crypt><div style="--en-task-group:true; --en-id:g1;"></div>' +
     '<script>alert(1)</script><img src="https://tracker.example/x.png" data-attachment-id="1"/>'
   const task =
-    '<task><title>Позвонить</title><taskStatus>completed</taskStatus><taskGroupNoteLevelID>g1</taskGroupNoteLevelID></task>'
+    '<task><title>Позвонить</title><taskStatus>completed</taskStatus><taskGroupNoteLevelID>g1</taskGroupNoteLevelID>' +
+    '<dueDate>20240204T210000Z</dueDate><dueDateUIOption>date_only</dueDateUIOption><timeZone>Europe/Moscow</timeZone></task>'
   const files =
     enexFile('план.png', 'image/png', PNG) + enexFile('смета.pdf', 'application/pdf', PDF)
+  const clipping =
+    '<note-attributes><source-url>https://a.b/%D0%B2?d=1&amp;e=2</source-url><reminder-time>20240131T094500Z</reminder-time></note-attributes>'
   writeFileSync(
     path,
     enex(
-      enexNote('Покупки &amp; планы', body, files + task),
+      enexNote('Покупки &amp; планы', body, files + task + clipping),
       enexNote('Ремонт', 'раз'),
       enexNote('Ремонт', 'два'),
       enexNote(
@@ -319,14 +322,16 @@ it('brings the notes of an Evernote export', async () => {
   })
   const page = pagesOf(report.projectId)['Покупки & планы']
   expect(bodyOf(page)).toBe(
-    '<ul class="note-checklist"><li data-done="true"><span>Молоко</span></li>' +
+    '<p>Источник: <a href="https://a.b/%D0%B2?d=1&amp;e=2">https://a.b/в?d=1&amp;e=2</a></p>' +
+      '<ul class="note-checklist"><li data-done="true"><span>Молоко</span></li>' +
       '<li data-done="false"><span>Хлеб <strong>ржаной</strong></span></li></ul>' +
       '<ul class="note-checklist"><li data-done="true"><span>Сыр</span></li></ul>' +
       '<p>см. <mark style="background-color: #ffef9e">сюда</mark> <a to="Ремонт">Ремонт</a></p><figure class="note-img-figure"><img></figure><p>Смета</p>[смета.pdf]' +
       '<p>[зашифрованный фрагмент остался в Evernote, подсказка: кот]</p>' +
-      '<ul class="note-checklist"><li data-done="true"><span>Позвонить</span></li></ul>',
+      '<ul class="note-checklist"><li data-done="true"><span>Позвонить (до 5 февраля 2024 г.)</span></li></ul>',
   )
   expect(page).toMatchObject({
+    ...{ scheduled_at: '2024-01-31T09:45:00.000Z', all_day: false },
     created_at: '2023-01-15T08:30:00.000Z',
     updated_at: '2023-02-20T19:05:01.000Z',
     labels: [{ name: 'дом' }],

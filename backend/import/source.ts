@@ -73,6 +73,7 @@ export interface ReadItem {
   tags: string[]
   createdAt?: string | undefined
   updatedAt?: string | undefined
+  remindAt?: string | undefined
   files: ReadFile[]
   // By hash, what wasn't handed over with an earlier item.
   parts: Map<string, string>

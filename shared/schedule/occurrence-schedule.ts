@@ -60,7 +60,7 @@ function ownZone(): string {
 const dayFormats = new Map<string, Intl.DateTimeFormat | null>()
 
 // Null: this machine doesn't know the zone.
-function dayIn(timeZone: string, moment: Date): string | null {
+export function dayIn(timeZone: string, moment: Date): string | null {
   let format = dayFormats.get(timeZone)
   if (format === undefined) {
     try {

@@ -14,6 +14,9 @@ export interface EnexNote {
   content: string | null
   created: string
   updated: string
+  // The page on the web that it was taken from.
+  source: string
+  reminder: string
   tags: string[]
   files: EnexFile[]
   tasks: EnexTask[]
@@ -31,6 +34,10 @@ export interface EnexTask {
   isDone: boolean
   group: string
   place: string
+  due: string
+  // The time of the day counts, too.
+  isTimed: boolean
+  zone: string
 }
 
 const MAX_NOTE_CHARS = 10 * 1024 * 1024
@@ -196,6 +203,12 @@ export class EnexParser {
       case 'note/updated':
         note.updated = text
         break
+      case 'note/note-attributes/source-url':
+        note.source = text
+        break
+      case 'note/note-attributes/reminder-time':
+        note.reminder = text
+        break
       case 'note/tag':
         if (text) note.tags.push(text)
         break
@@ -222,6 +235,15 @@ export class EnexParser {
         break
       case 'note/task/sortWeight':
         task.place = text
+        break
+      case 'note/task/dueDate':
+        task.due = text
+        break
+      case 'note/task/dueDateUIOption':
+        task.isTimed = text === 'date_time'
+        break
+      case 'note/task/timeZone':
+        task.zone = text
         break
     }
   }
@@ -252,7 +274,10 @@ const entityOf = (_: string, name: string) => ENTITIES[name] ?? ''
 
 const emptyNote = (): EnexNote => ({
   ...{ title: '', isWanted: true, content: '', created: '', updated: '' },
-  ...{ tags: [], files: [], tasks: [] },
+  ...{ source: '', reminder: '', tags: [], files: [], tasks: [] },
 })
 const emptyFile = (): EnexFile => ({ name: '', mime: '', content: null })
-const emptyTask = (): EnexTask => ({ title: '', isDone: false, group: '', place: '' })
+const emptyTask = (): EnexTask => ({
+  ...{ title: '', isDone: false, group: '', place: '' },
+  ...{ due: '', isTimed: false, zone: '' },
+})

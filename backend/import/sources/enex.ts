@@ -2,7 +2,10 @@ import { createReadStream } from 'node:fs'
 import { basename } from 'node:path'
 import { attachmentFilenameFor, attachmentUrl } from '../../../shared/attachments/names'
 import { fileChipHtml } from '../../../shared/editor/panel-html'
-import { t } from '../../../shared/translate'
+import { parseDay, safeParseISO } from '../../../shared/schedule/days'
+import { dayIn } from '../../../shared/schedule/occurrence-schedule'
+import type { Locale } from '../../../shared/settings/record'
+import { dateTag, t } from '../../../shared/translate'
 import { linkTarget } from '../link-targets'
 import { ImportRefusal } from '../refusal'
 import type {
@@ -16,7 +19,7 @@ import type {
 } from '../source'
 import { ContentStore, fileOf } from '../store-content'
 import { unreadable } from '../unreadable'
-import { type EnexFile, type EnexNote, EnexParser } from './enex-parser'
+import { type EnexFile, type EnexNote, EnexParser, type EnexTask } from './enex-parser'
 import { ENML_ATTRIBUTES, enmlMarkup, readEnml } from './enml'
 import { timeOf } from './markdown-file'
 import { figureOf, type HtmlTools, htmlTools, stripOutside } from './outside-html'
@@ -67,6 +70,7 @@ export class EnexReader implements SourceReader {
         ...{ path, type: 'note', title: name, isText: false, tags: note.tags, assets: [] },
         ...page,
         ...{ createdAt: enexTime(note.created), updatedAt: enexTime(note.updated) },
+        remindAt: enexTime(note.reminder),
         parts: contents.takeParts(),
       }
     }
@@ -131,7 +135,7 @@ export class EnexReader implements SourceReader {
     const root = parse(enmlMarkup(note.content ?? ''))
     stripOutside(root, ENML_ATTRIBUTES)
     readEnml(root, {
-      tasks: note.tasks,
+      tasks: note.tasks.map(task => ({ ...task, title: titleWithDate(task, locale) })),
       media(root, hash) {
         const file = byHash.get(hash)
         if (!file?.content) return null
@@ -158,6 +162,7 @@ export class EnexReader implements SourceReader {
         return t(locale, hint ? 'import.encryptedHint' : 'import.encryptedText', { hint })
       },
     })
+    if (/^https?:/i.test(note.source)) root.prepend(sourceLine(root, note.source, locale))
     let body = toPage(root)
     for (const file of note.files) {
       if (!file.content) warn('import.fileLost', file.name)
@@ -165,6 +170,32 @@ export class EnexReader implements SourceReader {
     }
     return { body, files: [...files.values()], links, warnings: [...warnings] }
   }
+}
+
+function sourceLine(root: HTMLElement, address: string, locale: Locale): Element {
+  const { ownerDocument } = root
+  const link = ownerDocument.createElement('a')
+  link.href = address
+  try {
+    // Words in it that are not English are written by their numbers.
+    link.textContent = decodeURI(address)
+  } catch {
+    link.textContent = address
+  }
+  const line = ownerDocument.createElement('p')
+  line.append(`${t(locale, 'import.noteSource')} `, link)
+  return line
+}
+
+function titleWithDate({ due, isTimed, title, zone }: EnexTask, locale: Locale): string {
+  const moment = safeParseISO(enexTime(due))
+  if (!moment) return title
+  // A day alone is the one that it was where the task was made.
+  const day = isTimed ? null : parseDay(dayIn(zone, moment))
+  const date = (day ?? moment).toLocaleString(dateTag(locale), {
+    ...{ dateStyle: 'long', timeStyle: isTimed ? 'short' : undefined },
+  })
+  return t(locale, 'import.taskDue', { title, date })
 }
 
 // "20240131T094500Z".
