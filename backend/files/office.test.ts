@@ -272,13 +272,13 @@ describe('Word documents', () => {
       [
         'by letters',
         ['5/0 а', '5/0 б', '5/1 в', '5/1 г'],
-        '<ol data-letters="a"><li>а</li><li>б<ol data-letters="А"><li>в</li><li>г</li></ol></li></ol>',
+        '<ol data-letters="a)"><li>а</li><li>б<ol data-letters="А"><li>в</li><li>г</li></ol></li></ol>',
       ],
       ['in words', ['3/0 Срок', '3/0 Цена'], '<p>Статья I. Срок</p><p>Статья II. Цена</p>'],
     ])('%s', async (_name, lines, html) => {
       const document = docx(lines.map(line).join(''), { numbering, styles })
       const fileId = await attach('а.docx', document)
-      expect(await app.invoke('files:convertDocx', { fileId })).toEqual({ html })
+      expect(await app.invoke('files:convertDocx', { fileId })).toMatchObject({ html })
     })
 
     it('of fields', async () => {

@@ -65,7 +65,7 @@ class Numbers {
     return {
       level: own.level,
       isOrdered: !isBullet,
-      letters: LIST_LETTERS[level.format] ?? null,
+      letters: isBullet ? null : lettersOf(level),
       number: counts[own.level],
       // The numbers of the lines above it that its own goes on from.
       outer: shown.filter(each => each < own.level).map(each => [each, counts[each]]),
@@ -213,6 +213,12 @@ function numberingIn(xml) {
 const LIST_LETTERS = {
   ...{ lowerLetter: 'a', upperLetter: 'A', lowerRoman: 'i', upperRoman: 'I' },
   ...{ russianLower: 'а', russianUpper: 'А' },
+}
+
+// Null: by numbers. Russian letters have their bracket anyway.
+function lettersOf({ format, text }) {
+  const letters = LIST_LETTERS[format] ?? null
+  return text.endsWith(')') && !format.startsWith('russian') ? `${letters ?? 1})` : letters
 }
 
 const LETTERS = {

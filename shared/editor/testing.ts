@@ -129,7 +129,7 @@ class DocMaker {
       heading: { level: this.pick([1, 2, 3]), align: this.pick([null, 'center']) },
       ordered_list: {
         order: this.pick([0, 1, 5, 999_999_999]),
-        letters: this.pick([null, null, 'I', 'а']),
+        letters: this.pick([null, null, 'I', 'а', '1)']),
       },
       checklist_item: { done: flag },
       code_block: {

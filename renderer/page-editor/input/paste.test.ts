@@ -89,8 +89,8 @@ describe('lists of Word', () => {
     ],
     [
       'count by letters of every kind',
-      word('l0 1 h. а', 'l0 1 i. б', 'l1 1 iii. в', 'l1 1 iv. г', 'l2 1 и) д', 'l2 1 к) е'),
-      `<ol start="8" data-letters="a">${li('а', 'б')}</ol><ol start="3" data-letters="i">${li('в', 'г')}</ol><ol start="9" data-letters="а">${li('д', 'е')}</ol>`,
+      word('l0 1 h. а', 'l0 1 i. б', 'l1 1 iii) в', 'l1 1 iv) г', 'l2 1 и) д', 'l2 1 к) е'),
+      `<ol start="8" data-letters="a">${li('а', 'б')}</ol><ol start="3" data-letters="i)">${li('в', 'г')}</ol><ol start="9" data-letters="а">${li('д', 'е')}</ol>`,
     ],
     [
       'count by letters behind the last one',

@@ -11,7 +11,7 @@ interface ListLine {
   level: number
   // What its mark can count ("i." is 1 or 9). Null: a bullet.
   numbers: number[] | null
-  // The kind of letters, as HTML names it. Null: digits.
+  // The kind of letters, as HTML names it, and of bracket. Null: digits.
   letters: string | null
 }
 
@@ -145,11 +145,14 @@ function numbersOf(mark: string): number[] | null {
 }
 
 function lettersOf(mark: string, numbers: number[] | null): string | null {
+  if (!numbers) return null
+  const bracket = mark.endsWith(')') ? ')' : ''
   const [letters] = /[a-zа-яё]+/i.exec(mark) ?? []
-  if (!letters || !numbers) return null
+  if (!letters) return bracket && `1${bracket}`
   const small = letters.toLowerCase()
   const isRoman = /^[ivxlcdm]+$/.test(small) && romanNumber(small) === Math.min(...numbers)
-  const kind = /[а-яё]/.test(small) ? 'а' : isRoman ? 'i' : 'a'
+  // Russian letters have their bracket anyway.
+  const kind = /[а-яё]/.test(small) ? 'а' : `${isRoman ? 'i' : 'a'}${bracket}`
   return letters === small ? kind : kind.toUpperCase()
 }
 

@@ -9,9 +9,9 @@ export function normalizeOrderedListStart(text: string | null | undefined): numb
   return start
 }
 
-// By what a list can count besides numbers. HTML knows all but the Russian ones by `type`, which
-// no style sheet tells "a" from "A" by.
-const LIST_LETTERS = ['a', 'A', 'i', 'I', 'а', 'А']
+// By what a list can count besides numbers. HTML knows the first four by `type`, which no style
+// sheet tells "a" from "A" by. A bracket stands where there is a point otherwise.
+const LIST_LETTERS = ['a', 'A', 'i', 'I', 'а', 'А', '1)', 'a)', 'A)', 'i)', 'I)']
 
 function lettersOf(list: HTMLElement): string | null {
   const letters = list.dataset.letters ?? list.getAttribute('type')
