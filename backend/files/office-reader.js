@@ -190,23 +190,25 @@ function russianName(found, day, name) {
 
 async function readDocument() {
   const { default: mammoth } = await import('mammoth')
-  const { source, styleMap } = await readableDocument(file)
+  const { source, styleMap, missing } = await readableDocument(file)
   const pictures = []
   let bytesLeft = options.maxUnpackedBytes
   const { value } = await mammoth.convertToHtml(source, {
     styleMap: ['u => u', ...styleMap],
     externalFileAccess: false,
     convertImage: mammoth.images.imgElement(async image => {
-      // One picture can stand in thousands of places.
+      // The library leaves out one that can't be read: it is missing then.
+      const index = pictures.push(null) - 1
       const picture = new Uint8Array(await image.readAsBuffer())
+      // One picture can stand in thousands of places.
       bytesLeft -= picture.length
       if (bytesLeft < 0) throw new Error(TOO_LARGE)
-      pictures.push(picture)
-      return { src: `${options.pictureMark}${pictures.length - 1}` }
+      pictures[index] = picture
+      return { src: `${options.pictureMark}${index}` }
     }),
   })
   if (value.length > options.maxChars) throw new Error(TOO_LARGE)
-  return { html: withoutListMarks(value), pictures }
+  return { html: withoutListMarks(value), pictures, missing }
 }
 
 async function readText() {

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import zlib from 'node:zlib'
 import { CFB, utils, type WorkBook, write } from '@e965/xlsx'
 import { afterAll, describe, expect, it } from 'vitest'
+import { KEPT_BLANKS } from '../../shared/text/kept-blanks'
 import { startTestBackend } from '../testing'
 
 const app = startTestBackend()
@@ -188,9 +189,12 @@ describe('Word documents', () => {
     )
     add(
       '/word/_rels/document.xml.rels',
-      relations(`<Relationship Id="p" Type="${office}/image" Target="media/p.png"/>`),
+      relations(
+        `<Relationship Id="p" Type="${office}/image" Target="media/p.png"/><Relationship Id="m" Type="${office}/image" Target="media/m.emf"/>`,
+      ),
     )
     add('/word/media/p.png', png)
+    add('/word/media/m.emf', Buffer.from([1, 0, 0, 0, 108, 0, 0, 0]))
     add(
       '/word/document.xml',
       `<?xml version="1.0"?><w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:v="urn:schemas-microsoft-com:vml" xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math" xmlns:r="${office}" xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture"><w:body>${body}</w:body></w:document>`,
@@ -310,6 +314,7 @@ describe('Word documents', () => {
 
   it.each([
     ['a tooltip', ['HYPERLINK "https://a.b/c" \\o "Подсказка"'], 'https://a.b/c'],
+    ['a place and a tooltip', ['HYPERLINK \\l "_Раздел" \\o "Подсказка"'], '#_Раздел'],
     ['parts', [' HYPERLINK "', 'https://a.b', '" \\l "d" \\t "_blank" '], 'https://a.b#d'],
   ])('keep the address of a link with %s', async (_name, code, href) => {
     const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`
@@ -340,6 +345,32 @@ describe('Word documents', () => {
     expect(await convert(lines.join(''), { styles })).toBe(
       '<p><strong><em>Срок</em></strong><em> 5 дней</em></p><p><strong>Цена</strong></p><h1>Глава</h1><p>текст</p>',
     )
+  })
+
+  it('keep the colours of letters, tabs and blanks', async () => {
+    const lines = [
+      run('К оплате', '<w:b/><w:color w:val="C00000"/><w:highlight w:val="yellow"/>'),
+      run(':', '<w:color w:val="000000"/><w:shd w:val="clear" w:color="auto" w:fill="FFFFFF"/>'),
+      '<w:r><w:t>100</w:t><w:ptab w:relativeTo="margin" w:alignment="right" w:leader="none"/><w:t>200</w:t></w:r>',
+      run('   ₽'),
+      '<w:r><w:rPr><w:u w:val="single"/></w:rPr><w:tab/></w:r>',
+    ]
+    expect(await convert(`<w:p>${lines.join('')}</w:p>`)).toBe(
+      '<p><span style="color: #c00000; background-color: #ffff00"><strong>К оплате</strong></span>:100' +
+        `${KEPT_BLANKS}\t</span>200${KEPT_BLANKS}   </span>₽<u>${KEPT_BLANKS}        </span></u></p>`,
+    )
+  })
+
+  it('tell what they lose', async () => {
+    const object = (data: string) =>
+      `<w:r><w:drawing><wp:inline><a:graphic><a:graphicData>${data}</a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`
+    const chart = object('<c:chart xmlns:c="urn:c" r:id="c"/>')
+    const metafile = picture.replace('r:embed="p"', 'r:embed="m"')
+    const comment = '<w:r><w:commentReference w:id="0"/></w:r>'
+    const document = docx(`${picture}${metafile}<w:p>${run('Смета')}${chart}${comment}</w:p>`)
+    const fileId = await attach('а.docx', document)
+    const { missing } = await app.invoke('files:convertDocx', { fileId })
+    expect(missing).toEqual({ pictures: 1, charts: 1, comments: 1 })
   })
 
   it('keep what stands in shapes', async () => {

@@ -1,8 +1,9 @@
 import { buffer } from 'node:stream/consumers'
 import { Worker } from 'node:worker_threads'
-import type { SheetPreview } from '../../shared/channels/files'
+import type { ConvertedDocument, SheetPreview } from '../../shared/channels/files'
 import { fileExtensionOf, isSpreadsheetFile } from '../../shared/code/languages'
 import { escapeAttribute } from '../../shared/editor/html-text'
+import { withAllBlanks } from '../../shared/text/kept-blanks'
 import type { MessageKey } from '../../shared/translate'
 import { keepInnerPicture } from '../attachments/inner-picture'
 import type { Basis } from '../basis'
@@ -75,12 +76,12 @@ function cutToPage(sheets: Sheet[]): SheetPreview[] {
   })
 }
 
-export async function convertDocx(context: Needs, fileId: string): Promise<{ html: string }> {
+export async function convertDocx(context: Needs, fileId: string): Promise<ConvertedDocument> {
   const file = requireCopy(context, fileId)
   const failure = 'refusal.documentUnreadable'
   if (fileExtensionOf(file.name) !== 'docx') throw new UserError(failure)
   const pictureMark = `${randomId(24)}-`
-  const document = await read<{ html: string; pictures: Uint8Array[] }>(
+  const document = await read<ConvertedDocument & { pictures: (Uint8Array | null)[] }>(
     context,
     file,
     'document',
@@ -89,15 +90,20 @@ export async function convertDocx(context: Needs, fileId: string): Promise<{ htm
   )
   // The page would lose a plain picture, which only names a place on the web.
   const pictures = await Promise.all(
-    document.pictures.map(bytes => storePicture(context, file.item_id ?? '', bytes)),
+    document.pictures.map(bytes => bytes && storePicture(context, file.item_id ?? '', bytes)),
   )
-  const html = document.html.replace(/<img [^>]*>/g, image => {
+  const text = document.html
+    // Browsers draw no line below a tab, and whoever signs needs one.
+    .replace(/(?<=<u>)[^<]+/g, line => line.replaceAll('\t', ' '.repeat(8)))
+    .replace(/(?<=>)[^<]+/g, withAllBlanks)
+  const html = text.replace(/<img [^>]*>/g, image => {
     const index = image.split(pictureMark)[1]
     const alt = / alt="[^"]*"/.exec(image)?.[0] ?? ''
     return index ? `${pictures[Number.parseInt(index, 10)] ?? ''}`.replace(/(?=>$)/, alt) : ''
   })
   if (!textOfHtml(html) && !html.includes('<img ')) throw new UserError(failure)
-  return { html }
+  const lost = pictures.filter(picture => !picture).length
+  return { html, missing: { ...document.missing, pictures: lost } }
 }
 
 // As the page's schema reads it. What no browser shows is left out.

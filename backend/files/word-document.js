@@ -1,10 +1,12 @@
 import { buffer } from 'node:stream/consumers'
 import { fromBufferPromise } from 'yauzl'
 import { ZipFile } from 'yazl'
+import { withColors } from './word-colors.js'
 import { withStyledLetters } from './word-letters.js'
 import { withNumbers } from './word-numbers.js'
 
-// A Word document in which the library finds all that it says, and the style map for its lists.
+// A Word document in which the library finds all that it says, the style map for that, and how much
+// of it no page can show.
 export async function readableDocument(file) {
   const parts = new Map()
   const zip = await fromBufferPromise(file)
@@ -15,10 +17,13 @@ export async function readableDocument(file) {
   const nameOf = kind =>
     [...parts.keys()].find(name => new RegExp(`^word/${kind}\\d*\\.xml$`).test(name))
   const [document, numbering, styles] = ['document', 'numbering', 'styles'].map(nameOf)
-  if (!document) return { source: { buffer: file }, styleMap: [] }
+  if (!document)
+    return { source: { buffer: file }, styleMap: [], missing: { charts: 0, comments: 0 } }
   const textOf = name => parts.get(name)?.toString() ?? ''
-  const text = withStyledLetters(withoutLook(textOf(document)), textOf(styles))
-  const { xml, styleMap } = withNumbers(text, textOf(numbering), textOf(styles))
+  const whole = textOf(document)
+  const text = withStyledLetters(withoutLook(whole), textOf(styles))
+  const numbered = withNumbers(text, textOf(numbering), textOf(styles))
+  const { xml, styleMap } = withColors(numbered.xml)
   // The reader would make lists of its own from it.
   parts.delete(numbering)
   parts.set(document, Buffer.from(xml))
@@ -29,7 +34,14 @@ export async function readableDocument(file) {
     packed.addBuffer(known, name, { compress: false })
   }
   packed.end()
-  return { source: { buffer: await buffer(packed.outputStream) }, styleMap }
+  return {
+    source: { buffer: await buffer(packed.outputStream) },
+    styleMap: [...numbered.styleMap, ...styleMap],
+    missing: {
+      charts: whole.match(/<(?:c:chart|dgm:relIds) /g)?.length ?? 0,
+      comments: whole.match(/<w:commentReference /g)?.length ?? 0,
+    },
+  }
 }
 
 // What the page doesn't take over is most of a document that people worked on for long. The library
@@ -38,6 +50,7 @@ function withoutLook(xml) {
   return xml
     .replace(FORMER_LOOK, '')
     .replace(LOOK, '')
+    .replace(/<w:(?:color|shd) [^>]*>/g, look => (COLOR.test(look) ? look : ''))
     .replace(/ w:rsid\w*="[^"]*"/g, '')
     .replace(/<w:rPr><\/w:rPr>/g, '')
     .replace(RUNS, joinAlike)
@@ -46,7 +59,9 @@ function withoutLook(xml) {
 // Beside the look that a line has, a document that keeps its changes names the one that it had.
 const FORMER_LOOK = /<w:([pr]PrChange) [^>]*>[\s\S]*?<\/w:\1>/g
 const LOOK =
-  /<w:(?:rFonts|color|spacing|w|kern|position|szC?s?|lang|[bi]Cs|noProof|shd|ind|jc|keepNext|keepLines|widowControl|proofErr|bookmarkStart|bookmarkEnd|lastRenderedPageBreak)(?: [^>]*)?\/>/g
+  /<w:(?:rFonts|spacing|w|kern|position|szC?s?|lang|[bi]Cs|noProof|ind|jc|keepNext|keepLines|widowControl|proofErr|bookmarkStart|bookmarkEnd|lastRenderedPageBreak)(?: [^>]*)?\/>/g
+// Black letters on white are what the page has anyway.
+const COLOR = /(?:<w:color [^>]*w:val|w:fill)="(?!000000|ffffff)[\da-f]{6}"/i
 const RUN =
   '<w:r>(<w:rPr>(?:<w:\\w+(?: [^>]*)?\\/>)*<\\/w:rPr>)?<w:t(?: [^>]*)?>([^<]*)<\\/w:t><\\/w:r>'
 const RUNS = new RegExp(`(?:${RUN}){2,}`, 'g')
@@ -65,13 +80,14 @@ function joinAlike(runs) {
 }
 
 // The library passes over what it doesn't know with all the text in it: fields, text of a direction,
-// ovals, line breaks of a kind, reading aids, formulas.
+// ovals, line breaks and tabs of a kind, reading aids, formulas.
 function withoutUnknown(xml) {
   return xml
     .replace(FIELD, plainLink)
     .replace(READING_AID, (_, aid, words) => `${words}${inBrackets(aid)}`)
     .replace(/<\/?(?:w:(?:fldSimple|dir|bdo)|v:oval|m:oMathPara)(?: [^>]*)?>/g, '')
     .replace(/<w:cr ?\/>/g, '<w:br/>')
+    .replace(/<w:ptab [^>]*>/g, '<w:tab/>')
     .replace(/<m:oMath(?: [^>]*)?>([\s\S]*?)<\/m:oMath>/g, (_, formula) => {
       const text = inOneLine(formula)
       return text && `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
@@ -85,9 +101,10 @@ const CODE = /(<w:instrText(?: [^>]*)?>)([^<]*)/g
 // The library takes all that follows an address, like its tooltip, for a part of it.
 function plainLink(field) {
   const code = [...field.matchAll(CODE)].map(([, , text]) => text).join('')
-  const [, address, place = ''] =
-    /^\s*HYPERLINK\s+"([^"]*)"(?:.*\\l\s+"([^"]*)")?/.exec(code.replaceAll('&quot;', '"')) ?? []
-  if (!address) return field
+  const [, address = '', place = ''] =
+    /^\s*HYPERLINK(?:\s+"([^"]*)")?(?:.*\\l\s+"([^"]*)")?/.exec(code.replaceAll('&quot;', '"')) ??
+    []
+  if (!address && !place) return field
   let link = `HYPERLINK "${address}${place && `#${place}`}"`
   return field.replace(CODE, (_, tag) => {
     const text = link

@@ -51,6 +51,13 @@ export interface SheetPreview {
   truncated: boolean
 }
 
+// A Word document as a page takes it in.
+export interface ConvertedDocument {
+  html: string
+  // How many of them stay in the file alone.
+  missing: Record<'pictures' | 'charts' | 'comments', number>
+}
+
 // A file as a page takes it in: read on disk by its token, or handed over.
 export type ContainerSource = z.output<typeof containerSource>
 
@@ -126,7 +133,7 @@ export const fileChannels = {
   ).answers<{ sheets: SheetPreview[] }>(),
   // As the search knows it.
   'files:readText': onFile.answers<{ text: string; truncated: boolean }>(),
-  'files:convertDocx': onFile.answers<{ html: string }>(),
+  'files:convertDocx': onFile.answers<ConvertedDocument>(),
 
   'files:grant-read-path': request(z.object({ path: z.string().max(32_768) })).answers<string>(),
   'files:revoke-read-grants': request(

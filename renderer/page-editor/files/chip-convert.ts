@@ -1,12 +1,13 @@
-import { Fragment, type Node, type Schema } from 'prosemirror-model'
+import { Fragment, type Node, type Schema, Slice } from 'prosemirror-model'
 import type { EditorView } from 'prosemirror-view'
-import type { AttachedFile, SheetPreview } from '../../../shared/channels/files'
+import type { AttachedFile, ConvertedDocument, SheetPreview } from '../../../shared/channels/files'
 import { isSpreadsheetFile } from '../../../shared/code/languages'
 import { imageChipConvertible } from '../../transfer'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { gridToTableNode } from '../clipboard-grid'
 import { defaultInsertImageWidth, focusWhenFree } from '../commands'
 import { ForeignReader } from '../input/foreign-markup'
+import { withoutPaperLook } from '../input/paper-look'
 
 // Turns the chip of an attached file into content of the page.
 
@@ -69,21 +70,36 @@ export function convertFileChipToTable(
 export function convertFileChipToContent(
   view: EditorView,
   fileId: string,
-  readHtml: (fileId: string) => Promise<{ html: string }>,
+  readDocument: (fileId: string) => Promise<ConvertedDocument>,
   { getPosHint }: ConvertOptions = {},
 ): Promise<void> {
   return withChipConvertGuard(fileId, async () => {
-    const answer = await orTell(readHtml(fileId), 'docxConvert.readFailed')
+    const answer = await orTell(readDocument(fileId), 'docxConvert.readFailed')
     if (!answer || view.isDestroyed) return
-    const content = new ForeignReader().readPage(answer.html)
+    const page = new ForeignReader().readPage(answer.html)
+    const content = withoutPaperLook(new Slice(page, 0, 0)).content
     const chip = copyChip(view, fileId, getPosHint)
     if (!chip) return void toast(t('docxConvert.chipNotFound'), 'warn')
+    const missing = MISSING.filter(([kind]) => answer.missing[kind] > 0)
+    const end = chip.pos + chip.node.nodeSize
     const { tr } = view.state
-    view.dispatch(tr.replaceWith(chip.pos, chip.pos + chip.node.nodeSize, content).scrollIntoView())
+    // What no page can show is only in the file.
+    if (missing.length > 0) tr.insert(end, content)
+    else tr.replaceWith(chip.pos, end, content)
+    view.dispatch(tr.scrollIntoView())
     focusWhenFree(view)
-    toast(t('docxConvert.convertedToText'))
+    if (missing.length > 0) {
+      const names = missing.map(([kind, name]) => t(name, { count: answer.missing[kind] }))
+      toast(t('docxConvert.convertedInPart', { names: names.join(', ') }), 'warn')
+    } else toast(t('docxConvert.convertedToText'))
   })
 }
+
+const MISSING = [
+  ['pictures', 'docxConvert.pictures'],
+  ['charts', 'docxConvert.charts'],
+  ['comments', 'docxConvert.comments'],
+] as const
 
 export function convertFileChipToImage(
   view: EditorView,

@@ -1,4 +1,4 @@
-import type { AttachedFile, SheetPreview } from '../../../shared/channels/files'
+import type { AttachedFile, ConvertedDocument, SheetPreview } from '../../../shared/channels/files'
 import { itemById, useItemsStore } from '../../items'
 import { commandOf, workspacePorts } from '../../shell'
 import { offerDragOut, openAttachedFile, relinkAttachedFile } from '../../transfer'
@@ -8,7 +8,7 @@ import { invoke } from '../../ui'
 export interface FileChipHooks {
   openFile?(fileId: string): void
   readSpreadsheet?(fileId: string, mode?: 'convert'): Promise<{ sheets: SheetPreview[] }>
-  convertDocx?(fileId: string): Promise<{ html: string }>
+  convertDocx?(fileId: string): Promise<ConvertedDocument>
   findInFile?(fileId: string, filename: string, anchor: DOMRect): void
   getFileMeta?(fileId: string): Promise<AttachedFile | null>
   // The page has a lock, also while it is open.

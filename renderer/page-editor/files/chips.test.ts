@@ -89,10 +89,12 @@ describe('the chip', () => {
     expect(shown(session)).toContain('[смета.xlsx]')
   })
 
+  const missing = { pictures: 0, charts: 0, comments: 0 }
+
   it('becomes text with its pictures', async () => {
     const picture = '<img src="zelkora-attachment://n1/ab.png" data-attachment-id="ab" width="9">'
     const html = `<h1>Договор</h1><p>Подпись: ${picture}</p><ol><li>Раз</li></ol><table><tr><td><p>А</p></td></tr></table>`
-    answers['files:convertDocx'] = () => ({ html })
+    answers['files:convertDocx'] = () => ({ html, missing })
     const session = page(chipHtml('договор.docx'))
     press(session, 'В текст')
     await settled()
@@ -110,7 +112,7 @@ describe('the chip', () => {
 
   it('keeps raised numbers and small headings', async () => {
     const html = '<h4>Объём</h4><p>10<sup>6</sup> м<sup>3</sup></p>'
-    answers['files:convertDocx'] = () => ({ html })
+    answers['files:convertDocx'] = () => ({ html, missing })
     const session = page(chipHtml('договор.docx'))
     press(session, 'В текст')
     await settled()
@@ -128,9 +130,19 @@ describe('the chip', () => {
     await settled()
     const { view } = session
     view.dispatch(view.state.tr.delete(0, 1))
-    arrive({ html: '<h1>Договор</h1>' })
+    arrive({ html: '<h1>Договор</h1>', missing })
     await settled()
     expect(session.getValue()).toBe('<p>Текст</p>')
     expect(toasts()).toEqual(['Файл-чип не найден\u00a0— возможно, удалён'])
+  })
+
+  it('stays above its text when that lacks something', async () => {
+    const html = '<p>Итог:<span style="white-space: pre-wrap">\t</span>5</p>'
+    answers['files:convertDocx'] = () => ({ html, missing: { ...missing, charts: 2, comments: 1 } })
+    const session = page(chipHtml('отчёт.docx'))
+    press(session, 'В текст')
+    await settled()
+    expect(shown(session).slice(0, 2)).toEqual(['[отчёт.docx]', 'Итог:\t5'])
+    expect(toasts().at(-1)).toMatch('Не перенеслись: 2 диаграммы, 1 примечание')
   })
 })

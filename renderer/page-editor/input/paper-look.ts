@@ -21,7 +21,7 @@ export function paperLookPlugin(): Plugin {
   })
 }
 
-function withoutPaperLook(slice: Slice): Slice {
+export function withoutPaperLook(slice: Slice): Slice {
   const paperSize = commonSize(slice.content)
   const isKept = ({ type, attrs }: Mark, marks: readonly Mark[], isHeading: boolean) => {
     // A heading's size is told by its level.
