@@ -1,3 +1,5 @@
+import { copyFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, leaveWelcome, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
@@ -38,6 +40,22 @@ test('a backup brings back a deleted project with what was typed a moment before
   await page.keyboard.press('ArrowRight')
   await page.getByRole('treeitem', { name: 'Новая страница' }).click()
   await expect(text).toHaveText('Ключи у соседа')
+})
+
+test('a portable archive takes the place of everything below an open page', async ({ app }) => {
+  const { page, files } = app
+  await leaveWelcome(page)
+  await page.keyboard.type('Ключи у соседа')
+  const { filePath } = await page.evaluate(() => window.api.invoke('export:all', {}))
+  copyFileSync(filePath, join(files, 'archive.zip'))
+
+  await page.keyboard.press('Control+Comma')
+  const settings = page.getByRole('dialog', { name: 'Настройки' })
+  await settings.getByRole('button', { name: 'Данные' }).click()
+  await settings.getByRole('button', { name: 'Заменить всё…' }).click()
+  await page.getByTestId('confirm-word-input').fill('ЗАМЕНИТЬ')
+  await page.getByRole('button', { name: 'Восстановить', exact: true }).click()
+  await expect(page.getByText('Восстановлено: проектов 1, страниц 1')).toBeVisible()
 })
 
 test('a backup with a password asks for it before it replaces anything', async ({ app }) => {

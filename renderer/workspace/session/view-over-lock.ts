@@ -30,10 +30,12 @@ interface Place {
   itemPanelFullscreen: boolean
 }
 
+// Noted twice, the same view is no change: a restore asks again whether anything has changed.
+const id = crypto.randomUUID()
+
 export function keepView(): void {
   const { currentProjectId, currentView, itemPanelFullscreen, selectedItemId } =
     useAppStore.getState()
-  const id = crypto.randomUUID()
   const view: View = { id, currentView, isEditorBehind: useEditorStore.getState().editorMinimized }
   const place: Place = { currentProjectId, itemPanelFullscreen, selectedItemId }
   // What tells something of the store goes with it. There all windows note theirs.
