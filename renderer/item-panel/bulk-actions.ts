@@ -6,6 +6,7 @@ import {
   buildPriorityPatch,
   buildRemoveLabelPatches,
   itemOperations,
+  tellOfSeries,
   useItemsStore,
 } from '../items'
 import { flushBeforeItemChange, useAppStore, workspacePorts } from '../shell'
@@ -27,18 +28,21 @@ export const bulkActions = {
   complete: (items: readonly Item[]) =>
     change('bulk.completeFailed', async () => {
       await itemOperations.completeItemsBulk(idsOf(items))
-      tell('bulk.completed', { tasks: taskCount(items.length) })
+      const isTold = tellOfSeries(items) && items.length === 1
+      if (!isTold) tell('bulk.completed', { tasks: taskCount(items.length) })
     }),
 
   // Without a word, as below: the cards are seen moving.
-  finish: ({ id }: Item) =>
+  finish: (item: Item) =>
     change('bulk.completeFailed', async () => {
-      await itemOperations.completeItem(id)
+      await itemOperations.completeItem(item.id)
+      tellOfSeries([item])
     }),
 
   move: (items: readonly Item[], status: string) =>
     change('item.moveFailed', async () => {
       await itemOperations.updateItemsBulk(items.map(({ id }) => ({ id, patch: { status } })))
+      tellOfSeries(items)
     }),
 
   setPriority: (items: readonly Item[], priority: string) =>
@@ -69,7 +73,8 @@ export const bulkActions = {
     change('bulk.archiveFailed', async () => {
       const patch = { status: ARCHIVED_STATUS }
       await itemOperations.updateItemsBulk(items.map(({ id }) => ({ id, patch })))
-      tell('bulk.archived', { tasks: taskCount(items.length) })
+      const isTold = tellOfSeries(items) && items.length === 1
+      if (!isTold) tell('bulk.archived', { tasks: taskCount(items.length) })
     }),
 
   delete: deleteItems,

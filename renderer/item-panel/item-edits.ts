@@ -5,6 +5,7 @@ import {
   captureBoardLocationSnapshot,
   itemById,
   itemOperations,
+  tellOfSeries,
   useItemsStore,
 } from '../items'
 import {
@@ -121,6 +122,7 @@ async function store(id: string, edit: ItemEdit, retry: number): Promise<boolean
       ...(lists.length > 0 && { began: onlyFields<ItemChange>(began, lists) }),
     })
     if (before && mine.project_id) void offerFormerProject(before, item)
+    if (before && mine.status) tellOfSeries([before])
   } catch (error) {
     // What a lock cut off is stored as soon as the store is open.
     if (useAppStore.getState().storageLocked) return false

@@ -206,6 +206,35 @@ test('what a card asks and shows stays above it, and opens nothing', async ({ ap
   await expect(page.getByRole('region', { name: 'Бэклог' })).toBeVisible()
 })
 
+test('what is done with one date of a series is told of all, and can be taken back', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const [project] = await window.api.invoke('projects:list')
+    const task = { type: 'task', title: 'Зарядка', project_id: project?.id ?? '' } as const
+    const { id } = await window.api.invoke('items:create', { ...task, status: 'todo' })
+    await window.api.invoke('items:update', { id, due_date: '2030-01-07', recurrence: 'weekly' })
+  })
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  const state = () => stored(page, 'Зарядка').then(item => [item.status, item.due_date])
+  const undo = async (told: RegExp) => {
+    await expect(page.getByRole('status').getByText(told)).toBeVisible()
+    expect(await state()).not.toEqual(['todo', '2030-01-07'])
+    await page.getByRole('button', { name: 'Отменить' }).click()
+    await expect.poll(state).toEqual(['todo', '2030-01-07'])
+  }
+  await drag(card(page, 'Зарядка'), page.getByRole('region', { name: 'Сделано' }).getByText('Нет'))
+  await undo(/^Выполнена вся серия · Зарядка/)
+
+  await card(page, 'Зарядка').hover()
+  await card(page, 'Зарядка').locator('.card-actions button').nth(1).click()
+  await page.getByRole('button', { name: 'Завтра' }).click()
+  await page.keyboard.press('Escape')
+  await undo(/^Срок: .* · вся серия$/)
+})
+
 function card(page: Page, title: string): Locator {
   return page.locator('.kanban-card', { hasText: title })
 }

@@ -150,6 +150,7 @@ test('a month with an early hour stays in view, and a series moves as a whole', 
   if (!cell) throw new Error('The month is not shown')
   await drag(second, { x: cell.x + cell.width * 1.5, y: cell.y + cell.height / 2 })
   await expect.poll(async () => new Set(await days())).toEqual(new Set([4]))
+  await expect(page.getByText(/ → .* · вся серия$/)).toBeVisible()
   await page.keyboard.press('Control+Z')
   await expect.poll(async () => new Set(await days())).toEqual(new Set([3]))
 })

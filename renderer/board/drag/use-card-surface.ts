@@ -8,12 +8,13 @@ import {
   endBoardLocationOp,
   itemById,
   itemOperations,
+  tellOfSeries,
   useItemsStore,
 } from '../../items'
 import { localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { boardCommands, useBoardStore } from '../board-store'
 import { type BoardView, loadListSort } from '../board-ui-state'
-import { reorderCards } from '../card-order'
+import { reorderCards, saveCardOrder } from '../card-order'
 import { CardLook } from '../columns/board-columns'
 import { notifyIfHiddenByFilter } from '../create-card'
 import { shouldMultiDragCard } from '../model/card-selection'
@@ -72,7 +73,10 @@ function commit(board: BoardViewModel, drop: Drop, isSorted: boolean): void {
       shownIds: id => board.getColumnTasks(id).map(item => item.id),
     })
     if (result.kind === 'noop') return
-    reorderCards(result.updates, isGroup ? selectedIds : [drop.source.id])
+    const dragged = isGroup ? selectedIds : new Set([drop.source.id])
+    const series = board.boardTasks.filter(item => dragged.has(item.id) && item.recurrence)
+    reorderCards(result.updates, dragged)
+    if (series.length > 0) void saveCardOrder().then(() => tellOfSeries(series))
     if (result.kind === 'multi-status') boardCommands.clearSelection()
   } catch (error) {
     console.error('Не удалось сохранить порядок задач:', error)

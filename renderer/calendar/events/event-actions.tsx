@@ -7,6 +7,7 @@ import {
   calendarDeleteConfirmText,
   itemById,
   itemOperations,
+  tellOfSeries,
   useItemsStore,
   useWhenItemGoes,
 } from '../../items'
@@ -22,8 +23,10 @@ import {
 // An event stands for its item. What is done with one is done with the whole series.
 
 export async function completeItem(itemId: string): Promise<void> {
-  await withItem(itemId, async ({ status, board_rank }) => {
+  await withItem(itemId, async item => {
+    const { status, board_rank } = item
     const done = await itemOperations.completeItem(itemId)
+    if (tellOfSeries([item])) return
     const before = { status, ...(board_rank != null && { board_rank }) }
     const message = [t('calendar.completed'), done.title.trim()].filter(Boolean).join(' · ')
     const undo = () => void orTell(() => itemOperations.takeBack(before, done))

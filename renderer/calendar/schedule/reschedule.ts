@@ -42,7 +42,8 @@ export async function rescheduleWithUndo(wanted: Reschedule): Promise<Item | nul
       onUndo?.()
       return writeBack(item, wanted.before ?? before)
     }
-    const record = { itemId, text: `${from} → ${to}`, undo }
+    const text = [`${from} → ${to}`, item.recurrence && t('item.wholeSeries')]
+    const record = { itemId, text: text.filter(Boolean).join(' · '), undo }
     if (own === newest) rescheduleUndo.arm(record)
     else rescheduleUndo.record(record)
     return item

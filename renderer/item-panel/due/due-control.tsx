@@ -1,5 +1,5 @@
 import { CalendarDays, CalendarX2, Repeat } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { Item, ItemChange } from '../../../shared/records'
 import { isResolvedScheduleOverdue } from '../../../shared/schedule/due-state'
 import {
@@ -19,6 +19,7 @@ import {
   schedulePatchIsNoop,
 } from '../../../shared/schedule/schedule'
 import { formatScheduleRangeLabel } from '../../../shared/schedule/schedule-labels'
+import { tellOfSeries } from '../../items'
 import { useAtRefresh } from '../../projects'
 import {
   Button,
@@ -32,6 +33,7 @@ import {
   useT,
 } from '../../ui'
 import { PropertyChip, PropertyChipTrigger, PropertyIconTrigger } from '../controls/property-chip'
+import { flushItemEdits } from '../item-edits'
 import { RecurrenceFields } from './recurrence-fields'
 import { ScheduleRangeFields } from './schedule-range-fields'
 
@@ -126,6 +128,7 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
           {isScheduled && (
             <RecurrenceFields item={item} onChange={recurrence => onChange({ recurrence })} />
           )}
+          <SeriesStep item={item} />
         </div>
       </Popover>
       <ConfirmDialog
@@ -139,6 +142,15 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
       />
     </>
   )
+}
+
+// A message would lie behind the panel: what was done there is told when that has closed.
+function SeriesStep({ item }: { item: Item }) {
+  const [before] = useState(item)
+  useEffect(() => {
+    if (before.recurrence) return () => void flushItemEdits().then(() => tellOfSeries([before]))
+  }, [before])
+  return null
 }
 
 const QUICK_SLOTS = [

@@ -1,0 +1,58 @@
+import { ARCHIVED_STATUS } from '../../shared/board/columns'
+import type { Item } from '../../shared/records'
+import { schedulePatchIsNoop, scheduleSnapshotOf } from '../../shared/schedule/schedule'
+import { formatScheduleRangeLabel } from '../../shared/schedule/schedule-labels'
+import { DEFAULT_LOCALE } from '../../shared/settings/record'
+import { projectDoneColumns } from '../projects'
+import { useAppStore } from '../shell'
+import { localizeIpcError, readCachedLocale, translateCached as t, useToastStore } from '../ui'
+import { itemById } from './store/item-list'
+import { useItemsStore } from './store/items-store'
+import { itemOperations } from './use-items'
+
+// A series is one item: what is done with the date that one sees is done with all of them. After a step
+// that was stored this says so, and offers the way back. `before`: the items as they were.
+// Answers whether there was a series among them.
+export function tellOfSeries(before: readonly Item[]): boolean {
+  const { items } = useItemsStore.getState()
+  const steps = before.flatMap(former => {
+    const item = itemById(items, former.id)
+    const step = item && former.recurrence && item.recurrence ? stepTo(item, former) : null
+    return item && step ? [{ item, ...step }] : []
+  })
+  for (const { item, message, back } of steps) {
+    useToastStore.getState().push(message, 'info', {
+      group: `series:${item.id}`,
+      actions: [{ label: t('item.undo'), onClick: () => void takeBack(back, item) }],
+    })
+  }
+  return steps.length > 0
+}
+
+function stepTo(item: Item, former: Item) {
+  const { status, board_rank } = former
+  const doneColumnOf = projectDoneColumns(useAppStore.getState())
+  if (item.status !== status) {
+    const isArchived = item.status === ARCHIVED_STATUS
+    if (!isArchived && item.status !== doneColumnOf(item.project_id)) return null
+    const step = t(isArchived ? 'item.seriesArchived' : 'item.seriesCompleted')
+    const message = [step, item.title.trim()].filter(Boolean).join(' · ')
+    return { message, back: { status, ...(board_rank != null && { board_rank }) } }
+  }
+  const schedule = scheduleSnapshotOf(former)
+  if (schedulePatchIsNoop(schedule, item)) return null
+  const date = formatScheduleRangeLabel(item, readCachedLocale() ?? DEFAULT_LOCALE)
+  const message = `${t('scheduleSlot.moved', { date })} · ${t('item.wholeSeries')}`
+  return { message, back: { ...schedule, recurrence: former.recurrence ?? null } }
+}
+
+async function takeBack(
+  back: Parameters<typeof itemOperations.takeBack>[0],
+  item: Item,
+): Promise<void> {
+  try {
+    await itemOperations.takeBack(back, item)
+  } catch (error) {
+    useToastStore.getState().push(localizeIpcError(error, t('item.undoMoveFailed')), 'warn')
+  }
+}
