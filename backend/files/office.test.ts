@@ -383,11 +383,15 @@ describe('Word documents', () => {
     const r = (text: string) => `<m:r><w:rPr/><m:t>${text}</m:t></m:r>`
     const root = `<m:rad><m:radPr><m:degHide m:val="1"/></m:radPr><m:deg/><m:e>${r('a+1')}</m:e></m:rad>`
     const power = `<m:sSup><m:e>${r('x')}</m:e><m:sup>${r('2')}</m:sup></m:sSup>`
-    const formula = `<m:oMath>${r('f(x)=')}<m:f><m:num>${root}</m:num><m:den>${power}</m:den></m:f></m:oMath>`
+    const signs = (...all: [string, string][]) =>
+      all.map(([name, sign]) => `<m:${name} m:val="${sign}"/>`).join('')
+    const sum = `<m:nary><m:naryPr>${signs(['chr', '∑'])}</m:naryPr><m:sub>${r('i=1')}</m:sub><m:sup>${r('n')}</m:sup><m:e>${r('i')}</m:e></m:nary>`
+    const size = `<m:d><m:dPr>${signs(['begChr', '|'], ['endChr', '|'])}</m:dPr><m:e><m:acc><m:accPr>${signs(['chr', '\u0304'])}</m:accPr><m:e>${r('x')}</m:e></m:acc></m:e></m:d>`
+    const formula = `<m:oMath>${r('f(x)=')}<m:f><m:num>${root}</m:num><m:den>${power}</m:den></m:f>${r('+')}${sum}${r('+')}${size}</m:oMath>`
     const document = docx(`<w:p><m:oMathPara>${formula}</m:oMathPara></w:p>`)
     const fileId = await attach('а.docx', document)
     const { html } = await app.invoke('files:convertDocx', { fileId })
-    expect(html).toBe('<p>f(x)=(√(a+1))/(x^2)</p>')
+    expect(html).toBe('<p>f(x)=(√(a+1))/(x^2)+∑_(i=1)^n i+|x\u0304|</p>')
   })
 
   it.each([

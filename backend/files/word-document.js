@@ -2,6 +2,7 @@ import { buffer } from 'node:stream/consumers'
 import { fromBufferPromise } from 'yauzl'
 import { ZipFile } from 'yazl'
 import { withColors } from './word-colors.js'
+import { formulaText } from './word-formulas.js'
 import { withStyledLetters } from './word-letters.js'
 import { withNumbers } from './word-numbers.js'
 
@@ -89,7 +90,7 @@ function withoutUnknown(xml) {
     .replace(/<w:cr ?\/>/g, '<w:br/>')
     .replace(/<w:ptab [^>]*>/g, '<w:tab/>')
     .replace(/<m:oMath(?: [^>]*)?>([\s\S]*?)<\/m:oMath>/g, (_, formula) => {
-      const text = inOneLine(formula)
+      const text = formulaText(formula)
       return text && `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
     })
 }
@@ -119,27 +120,4 @@ const READING_AID =
 function inBrackets(runs) {
   const sign = text => `<w:r><w:t>${text}</w:t></w:r>`
   return sign('(') + runs + sign(')')
-}
-
-// Brackets that the formula doesn't have itself: a fraction's parts need none when they are short.
-const [OPEN, CLOSE] = ['\ue000', '\ue001']
-const SIGNS = [
-  [/>\s+</g, '><'],
-  [/<m:num>/g, OPEN],
-  [/<\/m:num>/g, `${CLOSE}/${OPEN}`],
-  [/<m:sup>/g, `^${OPEN}`],
-  [/<m:sub>/g, `_${OPEN}`],
-  [/<m:rad>/g, `√${OPEN}`],
-  [/<\/m:(?:den|su[bp]|rad)>/g, CLOSE],
-  [/<m:d>/g, '('],
-  [/<\/m:d>/g, ')'],
-  [/<[^>]*>/g, ''],
-  [/\ue000([\p{L}\p{N}]*)\ue001/gu, '$1'],
-  [/\ue000/g, '('],
-  [/\ue001/g, ')'],
-]
-
-// "(a+b)/2", as one would type it.
-function inOneLine(formula) {
-  return SIGNS.reduce((text, [found, sign]) => text.replace(found, sign), formula)
 }

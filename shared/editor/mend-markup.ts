@@ -1,3 +1,5 @@
+import { settleFormulas } from './formula-text'
+import { mendBoxes } from './mend-boxes'
 import { mendLists } from './mend-lists'
 import { CODE_BLOCK_CLASS } from './schema/code-block'
 import { CHECKLIST_CLASS } from './schema/list-nodes'
@@ -8,6 +10,7 @@ import { ROW_NUMBER_CLASS, TOTALS_CLASS } from './schema/table-nodes'
 // places where the schema has none, and it would be lost or put elsewhere. The tree is
 // brought into a form that reads whole; what this program writes stays as it is.
 export function mendMarkup(root: Element): void {
+  settleFormulas(root)
   // From the inside out: what one block lets go can be swallowed by the next one too.
   const blocks = root.querySelectorAll('div[class], figure[class], span[class]')
   for (const block of [...blocks].reverse()) {
@@ -17,6 +20,7 @@ export function mendMarkup(root: Element): void {
     if (isOwnPart) releaseSwallowed(block, isOwnPart)
   }
   mendLists(root)
+  mendBoxes(root)
   const hasChecklists = root.querySelector(`.${CHECKLIST_CLASS}`) !== null
   for (const item of root.querySelectorAll('li')) {
     if (hasChecklists && item.closest(`.${CHECKLIST_CLASS}`)) layOutChecklistItem(item)

@@ -5,6 +5,7 @@ import {
   type Slice,
 } from 'prosemirror-model'
 import { styleOf } from '../../../shared/editor/css-value'
+import { settleFormulas } from '../../../shared/editor/formula-text'
 import { mendMarkup } from '../../../shared/editor/mend-markup'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { readBlockAlign } from '../../../shared/editor/schema/text-nodes'
@@ -70,11 +71,7 @@ function removeUnseen(root: Element): void {
     const isData = /^T[DHR]$/.test(element.nodeName) && element.textContent?.trim()
     if (isHidden && !isData) element.remove()
   }
-  // A formula comes along with its source, and drawn twice. The source has a form here.
-  for (const source of root.querySelectorAll('annotation[encoding="application/x-tex"]')) {
-    const formula = source.closest('.katex') ?? source.closest('math')
-    formula?.replaceWith(source.textContent?.trim() ?? '')
-  }
+  settleFormulas(root)
   // Word's marks of the ends of paragraphs.
   for (const element of root.querySelectorAll('o\\:p, span.EOP')) {
     if (!element.textContent?.trim()) element.remove()

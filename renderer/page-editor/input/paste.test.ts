@@ -187,6 +187,41 @@ describe('lists of office programs in a browser', () => {
   ])('%s', (_name, html, page) => expect(paste(html)).toBe(page))
 })
 
+describe('boxes to tick', () => {
+  const box = '<input type="checkbox">'
+  const ticked = '<input type="checkbox" checked>'
+  const tasks = (...lines: string[]) =>
+    `<ul class="note-checklist">${lines
+      .map(line => {
+        const isDone = line.startsWith('x ')
+        const input = `<input type="checkbox" contenteditable="false"${isDone ? ' checked="checked"' : ''}>`
+        return `<li data-done="${isDone}">${input}<span>${line.replace(/^x /, '')}</span></li>`
+      })
+      .join('')}</ul>`
+  it.each([
+    [
+      'of tasks, also below others',
+      `<ul class="contains-task-list"><li>${ticked} а<ul><li><label>${box} б</label></li></ul></li><li><p>${box} в</p></li></ul>`,
+      tasks('x а', 'б', 'в'),
+    ],
+    [
+      'that begin lines',
+      `<p>${ticked} а</p>\n<div><label>${box}б</label></div>`,
+      tasks('x а', 'б'),
+    ],
+    [
+      'within lines, and of some items only',
+      `<p>${ticked} есть ${box}нет</p><ul><li>${box} а</li><li>б</li></ul>`,
+      `<p>☑ есть ☐ нет</p><ul>${li('☐ а', 'б')}</ul>`,
+    ],
+    [
+      'in cells',
+      `<p>а</p><table><tr><td>${ticked}</td><td>${box} б</td></tr></table>`,
+      `<p>а</p>${cells('<td><p>☑</p></td><td><p>☐ б</p></td>')}`,
+    ],
+  ])('%s', (_name, html, page) => expect(paste(html)).toBe(page))
+})
+
 describe('tabs in the text beside the HTML', () => {
   const tab = "<span style='mso-tab-count:1'>   </span>"
   it.each([
@@ -254,6 +289,11 @@ describe('what pages have no form for', () => {
       'formulas',
       '<p>а <span class="katex"><math><semantics><mi>x</mi><annotation encoding="application/x-tex">x^2</annotation></semantics></math><span aria-hidden="true">x2</span></span></p>',
       '<p>а x^2</p>',
+    ],
+    [
+      'formulas without their source',
+      '<math><mfrac><mrow><mi>s</mi><mo>+</mo><mn>1</mn></mrow><msup><mi>a</mi><mn>2</mn></msup></mfrac><mo>=</mo><munderover><mo>∑</mo><mi>i</mi><mi>k</mi></munderover><mover><mi>x</mi><mo>¯</mo></mover></math>',
+      '<p>(s+1)/a²=∑_i^k x̄</p>',
     ],
     [
       'text that is not seen',

@@ -139,6 +139,15 @@ describe('pictures in pasted HTML', () => {
     expect(tokens).toHaveLength(1)
   })
 
+  it('are letters where a page has drawn the formulas of a sentence', () => {
+    const formula =
+      '<img class="mwe-math-fallback-image-inline" src="https://example.org/media/math/render/svg/1" alt="{\\displaystyle x^{2}}">'
+    const page = `<p>Пусть ${formula}, <img src="https://example.org/math.png" alt="x = 1"></p><p>${formula}</p>`
+    const { html, tokens } = transformPastedImagesHtml(page, new Map())
+    expect(html).toMatch(/^<p>Пусть x\^\{2\}, <img /)
+    expect(tokens).toHaveLength(2)
+  })
+
   it.each([
     ['https://example.org/a.png', true],
     ['ftp://example.org/a.png', false],

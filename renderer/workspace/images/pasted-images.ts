@@ -19,6 +19,17 @@ export interface PastedImages {
 const EMOJI_RE =
   /^(?:[\p{Extended_Pictographic}\p{Regional_Indicator}]|[\d#*]\ufe0f?\u20e3)[\p{Emoji_Component}\p{Extended_Pictographic}]*$/u
 
+// So do some pages with their formulas.
+const DRAWN_FORMULA = /(?:^|[\s-])(?:latex|tex|math|formula|equation)|\/math\/render\/|latex[./?]/i
+const FORMULA_SIGN = /[\\^_={}<>/]|^[^\s.]{1,3}$/
+const FORMULA_STYLE = /^\{\\(?:display|text)style\s*([\s\S]*)\}$/
+
+function isFormulaInLine(image: HTMLImageElement): boolean {
+  const { alt, className, src } = image
+  if (!DRAWN_FORMULA.test(`${className} ${src}`) || !FORMULA_SIGN.test(alt.trim())) return false
+  return Boolean(image.closest('p, li, td, th, dd, div')?.textContent?.trim())
+}
+
 // Tokens of placeholders whose pictures are still to come on this page.
 const liveTokens = new Set<string>()
 
@@ -70,8 +81,8 @@ export function transformPastedImagesHtml(
   const digits = digitsOf(body.querySelectorAll('img[src^="file:" i]'), readRtf)
   for (const image of body.querySelectorAll('img')) {
     const src = image.getAttribute('src') ?? ''
-    if (EMOJI_RE.test(image.alt)) {
-      image.replaceWith(image.alt)
+    if (EMOJI_RE.test(image.alt) || isFormulaInLine(image)) {
+      image.replaceWith(image.alt.replace(FORMULA_STYLE, '$1').trim())
       continue
     }
     if (image.hasAttribute('data-pending-token') || isStored(image, src)) continue

@@ -1,0 +1,60 @@
+import { CHECKLIST_CLASS } from './schema/list-nodes'
+
+// Boxes to tick, as forms, lists and documents of other programs have them. Pages have them in
+// checklists alone: where one begins a line, it becomes a task, and elsewhere a letter.
+export function mendBoxes(root: Element): void {
+  const boxes = [...root.querySelectorAll(BOX)].filter(box => !box.closest(OWN))
+  if (boxes.length === 0) return
+  for (const list of root.querySelectorAll('ul')) {
+    const isOther = list.closest(`${OWN}, td, th`) || !list.querySelector(BOX)
+    if (!isOther && [...list.querySelectorAll('li')].every(isTask)) {
+      list.classList.add(CHECKLIST_CLASS)
+    }
+  }
+  for (const box of boxes) {
+    if (box.closest(OWN)) continue
+    const line = box.closest(LINE)
+    if (line?.matches('p, div') && !line.closest('li, td, th') && isTask(line)) makeTask(line)
+    else box.replaceWith(letterOf(box))
+  }
+}
+
+// Some pages open their menus by hidden ones.
+const BOX = 'input[type="checkbox"]:not([role="button"])'
+const OWN = `.${CHECKLIST_CLASS}, li[data-done]`
+const LINE =
+  'p, div, li, td, th, h1, h2, h3, h4, h5, h6, dt, dd, blockquote, section, article, main, form, fieldset'
+const OTHER_PARTS = 'table, img, figure, pre, hr, ol, blockquote, h1, h2, h3, h4, h5, h6'
+
+// Words behind one box, and nothing that no task has.
+function isTask(line: Element): boolean {
+  const isItem = line.matches('li')
+  const [box, ...others] = [...line.querySelectorAll(BOX)].filter(
+    each => !isItem || each.closest('li') === line,
+  )
+  if (!box || others.length > 0 || !line.textContent?.trim()) return false
+  if (line.querySelector(isItem ? OTHER_PARTS : `${OTHER_PARTS}, ${LINE}, ul`)) return false
+  const before = line.ownerDocument.createRange()
+  before.setStart(line, 0)
+  before.setEndBefore(box)
+  return before.toString().trim() === ''
+}
+
+// Lines that follow each other are one list.
+function makeTask(line: Element): void {
+  const item = line.ownerDocument.createElement('li')
+  item.append(...line.childNodes)
+  let before = line.previousSibling
+  while (before?.nodeType === 3 && !before.textContent?.trim()) before = before.previousSibling
+  const isNext = before?.nodeType === 1 && (before as Element).matches(`ul.${CHECKLIST_CLASS}`)
+  const list = isNext ? (before as Element) : line.ownerDocument.createElement('ul')
+  list.classList.add(CHECKLIST_CLASS)
+  list.append(item)
+  if (isNext) line.remove()
+  else line.replaceWith(list)
+}
+
+function letterOf(box: Element): string {
+  const next = box.nextSibling?.textContent ?? ''
+  return `${box.hasAttribute('checked') ? '☑' : '☐'}${/^[\p{L}\p{N}]/u.test(next) ? ' ' : ''}`
+}
