@@ -86,16 +86,17 @@ describe('typing', () => {
     expect(session?.getValue()).toBe(html)
   })
 
-  it('makes a ticked item, and a paragraph after an empty one', () => {
+  it.each(['[x] ', '- [x] '])('%s makes a ticked item, and Enter a paragraph', signs => {
     open('')
-    type('[x] паспорт')
+    type(`${signs}паспорт`)
     press('Enter')
     type('билет')
     press('Enter')
     press('Enter')
     type('всё')
     const value = session!.getValue()
-    expect(value).toMatch(/data-done="true".*паспорт.*data-done="false".*билет.*<p>всё<\/p>$/)
+    expect(value).toMatch(/^<ul class="note-checklist"><li data-done="true".*паспорт/)
+    expect(value).toMatch(/data-done="false".*билет.*<p>всё<\/p>$/)
   })
 
   const comparison =

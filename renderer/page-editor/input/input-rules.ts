@@ -7,6 +7,7 @@ import {
 import { type Plugin, TextSelection } from 'prosemirror-state'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { isWebHref } from '../../../shared/pages/web-links'
+import { changeListKind } from '../list-kinds'
 import { autoPairRules, type IsTypographyOn, typographyRules } from './typography'
 
 // What typed signs turn into. Only what is typed: pasted text stays as it is.
@@ -33,6 +34,7 @@ export function buildInputRules(isTypographyOn: IsTypographyOn): Plugin {
   })
 }
 
+// Also in a list, as "- [ ] " is typed.
 function checklistInputRule(): InputRule {
   const { checklist, checklist_item: item } = zelkoraSchema.nodes
   return new InputRule(/^\[([ xX]?)\]\s$/, (state, match, start, end) => {
@@ -41,6 +43,14 @@ function checklistInputRule(): InputRule {
     const $end = state.doc.resolve(end)
     const text = $start.parent.content.cut($end.parentOffset)
     const isDone = match[1]?.toLowerCase() === 'x'
+    const range = $start.node(-1).type.name === 'list_item' && $start.blockRange()
+    if (range) {
+      const tr = state.tr.delete(start, end)
+      const $text = tr.doc.resolve(start)
+      if (!changeListKind(tr, $text.blockRange() ?? range, checklist)) return null
+      const { $from } = tr.selection
+      return isDone ? tr.setNodeAttribute($from.before(), 'done', true) : tr
+    }
     const list = checklist.create(null, item.create({ done: isDone }, text))
     const from = $start.before()
     if (!$start.node(-1).canReplaceWith($start.index(-1), $start.indexAfter(-1), checklist)) {
