@@ -61,3 +61,14 @@ it('what an item has besides its text goes along, or is named', async () => {
     expect(content).toMatch(/<span>Стол<\/span>.*<a href="[^"]*">акт.pdf<\/a>/s)
   }
 })
+
+it('each project has a folder by its present name', async () => {
+  const projects = [...workspace.projects, { id: 'дача', name: 'Дом' } as Project]
+  const all = [...items, task('сад', { project_id: 'дача' })]
+  const entries = await layOutTree(
+    { ...workspace, projects, items: all, multiProject: true },
+    async item => item,
+  )
+  const paths = entries.map(({ relPath }) => relPath)
+  expect(paths.toSorted()).toEqual(['Дом-2/сад.md', 'Дом/код.txt', 'Дом/план.md'])
+})
