@@ -67,7 +67,18 @@ img { max-width: 100%; height: auto; }
 [data-rotation="270"] img { rotate: 270deg; }
 .note-layout-row { display: flex; gap: 1.5em; }
 .note-layout-col { flex: 1; min-width: 0; }
-blockquote, .note-callout { margin-inline: 0; padding-left: 1em; border-left: 3px solid #d0d7de; }
+blockquote { margin-inline: 0; padding-left: 1em; border-left: 3px solid #d0d7de; }
+.note-callout { display: flex; gap: 0.75em; margin-block: 1em; padding: 0.75em 1em; border-radius: 8px; background: #e8f1fb; }
+.note-callout::before { flex: none; width: 1em; text-align: center; content: "ℹ"; }
+.note-callout[data-kind="warning"] { background: #fdf2dc; }
+.note-callout[data-kind="warning"]::before { content: "⚠"; }
+.note-callout[data-kind="tip"] { background: #e7f5ea; }
+.note-callout[data-kind="tip"]::before { content: "✦"; }
+.note-callout[data-kind="quote"] { background: #f3f3f2; }
+.note-callout[data-kind="quote"]::before { content: "❝"; }
+.note-callout-icon { display: none; }
+:is(.note-callout, .note-callout-body) > :first-child { margin-top: 0; }
+.note-callout-body > :last-child { margin-bottom: 0; }
 .note-section-title { font-weight: 600; }
 .note-file-chip { margin-block: 0.5em; color: #59636e; }
 hr { border: 0; border-top: 1px solid #d0d7de; }

@@ -1,4 +1,14 @@
-// A callout is a quote in Markdown, which begins with its sign.
+import { escapeText } from '../html-text'
+
+// A callout is a quote in Markdown, which begins with its name, as most programs know it.
+export const CALLOUT_NAMES: Readonly<Record<string, string>> = {
+  info: 'note',
+  warning: 'warning',
+  tip: 'tip',
+  quote: 'quote',
+}
+
+// In a cell it begins with a sign, and so it did everywhere once.
 export const CALLOUT_ICONS: Readonly<Record<string, string>> = {
   info: 'ℹ',
   warning: '⚠',
@@ -6,8 +16,7 @@ export const CALLOUT_ICONS: Readonly<Record<string, string>> = {
   quote: '❝',
 }
 
-// Other programs begin it with a name.
-const NAMED: Readonly<Record<string, string>> = {
+const KINDS: Readonly<Record<string, string>> = {
   ...{ warning: 'warning', caution: 'warning', danger: 'warning', failure: 'warning' },
   ...{ tip: 'tip', important: 'tip', success: 'tip', quote: 'quote', cite: 'quote' },
 }
@@ -15,13 +24,20 @@ const NAMED: Readonly<Record<string, string>> = {
 const BEGINNING = /^<p>(?:<strong>(ℹ|⚠|💡|❝)<\/strong>|\[!([\w-]+)\][+-]?)(?: |<br>)*/u
 const OTHER_BLOCKS = /<(?:h[1-3]|hr|[uo]l|blockquote|div|figure|table)\b/
 
-// Of what stands in a quote. Null: it is a mere quote, or holds what no callout can.
+// Of what stands in a quote. Null: it is a mere quote. A callout holds lines of text: what follows
+// them stays a quote, below it.
 export function calloutHtml(quote: string): string | null {
   const [beginning, icon, name = ''] = BEGINNING.exec(quote) ?? []
-  if (!beginning || OTHER_BLOCKS.test(quote)) return null
+  const end = quote.search(OTHER_BLOCKS)
+  if (!beginning || (icon && end >= 0)) return null
   const kind = icon
     ? Object.keys(CALLOUT_ICONS).find(each => CALLOUT_ICONS[each] === icon)
-    : (NAMED[name.toLowerCase()] ?? 'info')
-  const content = `<p>${quote.slice(beginning.length)}`
-  return `<div class="note-callout" data-kind="${kind}"><div class="note-callout-body">${content}</div></div>`
+    : (KINDS[name.toLowerCase()] ?? 'info')
+  const [lines, rest] = end < 0 ? [quote, ''] : [quote.slice(0, end), quote.slice(end)]
+  const text = lines.slice(beginning.length)
+  const title = rest && text === '</p>' ? escapeText(name) : ''
+  return (
+    `<div class="note-callout" data-kind="${kind}"><div class="note-callout-body"><p>${title}${text}</div></div>` +
+    (rest && `<blockquote>${rest}</blockquote>`)
+  )
 }

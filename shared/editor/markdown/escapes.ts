@@ -24,8 +24,10 @@ function escapedText(text: string, isInLink: boolean): string {
   const escaped = escapeMdText(text)
     .replace(/&#?\w+;/g, name => (decodeHTMLStrict(name) === name ? name : `\\${name}`))
     .replace(HIGHLIGHT_START, '\\$&')
-  return isInLink ? escaped : escaped.replace(ADDRESS, '\\$&')
+  return isInLink ? escaped : escaped.replace(FOOTNOTE, '[$1]').replace(ADDRESS, '\\$&')
 }
+// "[^1]" leads to its note in other programs, unless it begins a link.
+const FOOTNOTE = /\\\[(\^[\p{L}\p{N}-]+)\\\](?![([]|\\\[)/gu
 // Some programs highlight "==so==".
 const HIGHLIGHT_START = /(?<![\p{L}\p{N}=])==(?=[^\s=]|$)/gu
 const ADDRESS =

@@ -288,6 +288,16 @@ describe('Markdown in', () => {
       '<div class="note-callout" data-kind="warning"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body"><p>а</p><p>б</p></div></div>',
     ]),
     [
+      'a callout with a list, which stands below its lines',
+      '> [!tip] а\n> - б\n\n> [!note]\n> - в',
+      [
+        'tip"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body"><p>а</p></div></div><blockquote><ul><li><p>б</p></li></ul>',
+        'info"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body"><p>note</p></div></div><blockquote><ul><li><p>в</p></li></ul>',
+      ]
+        .map(callout => `<div class="note-callout" data-kind="${callout}</blockquote>`)
+        .join(''),
+    ],
+    [
       'the fields above it, whatever their names',
       '---\ncompleted?: no\ndate created: 2024\n---\nа',
       '<div class="note-code-block note-code-yaml" data-lang="yaml" data-source="completed?: no\ndate created: 2024"><span class="note-code-source-store">completed?: no\ndate created: 2024</span></div><p>а</p>',
@@ -429,7 +439,16 @@ describe('Markdown out', () => {
     ['two lists in a row', '<ul><li><p>а</p></li></ul><ul><li><p>б</p></li></ul>', '- а\n\n* б\n'],
     ['a paragraph that looks like a heading', '<p># а</p>', '# а\n'],
     ['lines of which one would be a list', '<p>а<br>- б<br>1. в</p>', 'а  \n\\- б  \n1\\. в\n'],
-    ['a hint', '<div class="note-callout" data-kind="tip"><p>а</p></div>', '> **💡** а\n'],
+    [
+      'a hint',
+      '<div class="note-callout" data-kind="tip"><p>- а</p><p>б</p></div>',
+      '> [!tip]\n> \\- а\n>\n> б\n',
+    ],
+    [
+      'footnotes, but no brackets before a link',
+      '<p>а[^1], [^2](б)</p><p>[^1]: в [г]</p>',
+      'а[^1], \\[^2\\](б)\n\n[^1]: в \\[г\\]\n',
+    ],
     ['a list from ten', '<ol start="10"><li><p>а</p><p>б</p></li></ol>', '10. а\n\n    б\n'],
     [
       'a picture without a file',

@@ -4,7 +4,7 @@ import type { MessageKey } from '../../messages'
 import { COMPARE_CLASS, comparedCode } from '../schema/html-block'
 import type { ZelkoraNodeName } from '../schema/schema'
 import { tablePlaces } from '../table-places'
-import { CALLOUT_ICONS } from './callouts'
+import { CALLOUT_ICONS, CALLOUT_NAMES } from './callouts'
 import { columnRule } from './column-rule'
 import {
   codeSpan,
@@ -58,8 +58,11 @@ class MarkdownWriter {
   blocks(parent: Node): string[] {
     const blocks: string[] = []
     const nodes = parent.children.filter(node => !isBlankLine(node))
+    // A list would stand below a callout.
+    const isText = parent.type.name === 'callout'
     for (const [index, node] of nodes.entries()) {
-      const isAlone = !looksLikeItem(nodes[index - 1]) && !looksLikeItem(nodes[index + 1])
+      const isAlone =
+        !isText && !looksLikeItem(nodes[index - 1]) && !looksLikeItem(nodes[index + 1])
       const block = this.block(node, isAlone, blocks.at(-1) ?? '')
       if (block.trim() !== '') blocks.push(block)
     }
@@ -107,8 +110,10 @@ class MarkdownWriter {
         return target ? `[${name}](${encodeMdTarget(target)})` : plainLines(name, isAlone)
       }
       case 'callout': {
+        const text = this.blocks(node).join('\n\n')
         const icon = CALLOUT_ICONS[attrs.kind] ?? CALLOUT_ICONS.info
-        return this.quote(`**${icon}** ${this.blocks(node).join('\n\n')}`.trimEnd())
+        if (this.isInTable) return `**${icon}** ${text}`.trimEnd()
+        return this.quote(`[!${CALLOUT_NAMES[attrs.kind] ?? 'note'}]\n${text}`.trimEnd())
       }
       case 'section': {
         const title = oneLineOf(attrs.title)
