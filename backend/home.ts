@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { chmodSync, existsSync, mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { dirname, isAbsolute, join, relative, sep } from 'node:path'
+import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path'
 import { realPath } from './disk/own-files'
 
 // The folder that holds everything of one user. Only its owner can read it.
@@ -57,9 +57,8 @@ export function openHome(name: string, forBrowser?: string): Home {
   const root = realPath(name)
   // The folder may be older than this program and open to others.
   if (process.platform !== 'win32') chmodSync(root, 0o700)
-  // One for each store.
-  const id = createHash('sha256').update(root).digest('hex').slice(0, 16)
-  const own = join(realPath(machineFolder()), id)
+  const own = placeOnMachine(root)
+  const id = basename(own)
   const ofBrowser = realPath(forBrowser ?? machineFolder())
   return {
     root,
@@ -89,6 +88,12 @@ export function openHome(name: string, forBrowser?: string): Home {
       dictionaries: join(ofBrowser, 'dictionaries'),
     },
   }
+}
+
+// Where the machine keeps what belongs to the store in a folder.
+export function placeOnMachine(home: string): string {
+  const id = createHash('sha256').update(realPath(home)).digest('hex').slice(0, 16)
+  return join(realPath(machineFolder()), id)
 }
 
 // Of this user, on this machine alone.

@@ -1,8 +1,6 @@
-import { randomUUID } from 'node:crypto'
-import { lstatSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { connect, type Socket } from 'node:net'
-import { join } from 'node:path'
-import { atSocket, opened, SOCKET_NAME } from './in-use.js'
+import { placeOnMachine } from '../backend/home'
+import { atSocket, opened } from './in-use.js'
 
 // How a start reaches the program that runs already. Only Node's own modules: they load at once.
 
@@ -24,41 +22,16 @@ export async function handOver(
   wish: Wish,
 ): Promise<{ browserAddress: string | null } | null> {
   try {
-    requireOwner(home)
-    return await atSocket(home, async path => {
+    return await atSocket(placeOnMachine(home), async path => {
       const socket = connect({ path, allowHalfOpen: true })
       socket.setTimeout(PATIENCE_MS, () => socket.destroy())
       await opened(socket, 'connect')
-      // Exchanged in between, it would answer in our name.
-      requireOwner(home)
       socket.end(JSON.stringify(wish))
       const [answer, browserAddress = null] = (await readText(socket)).split(' ')
       return answer === TAKEN ? { browserAddress } : null
     })
   } catch {
     return null
-  }
-}
-
-// Where others may write in the folder above, one of them can put his own in the place of the home.
-// What he answers is an address that the user opens.
-function requireOwner(home: string): void {
-  const user = process.getuid?.()
-  if (user === undefined) return
-  const owners = [statSync(home), lstatSync(join(home, SOCKET_NAME))].map(({ uid }) => uid)
-  if (owners.every(owner => owner === user)) return
-  const here = ownerOfNewFile(home)
-  if (owners.some(owner => owner !== here)) throw new Error('Another account answers there')
-}
-
-// Some disks in the network give all files to one account.
-function ownerOfNewFile(folder: string): number {
-  const path = join(folder, `.zelkora-${randomUUID()}`)
-  writeFileSync(path, '', { flag: 'wx' })
-  try {
-    return lstatSync(path).uid
-  } finally {
-    rmSync(path)
   }
 }
 

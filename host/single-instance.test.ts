@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process'
-import { chownSync, existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, expect, it, onTestFinished, vi } from 'vitest'
-import { handOver, type Wish } from './hand-over'
+import { placeOnMachine } from '../backend/home'
+import type { Wish } from './hand-over'
 import { claimInstance, type Instance } from './single-instance'
 
 const folder = mkdtempSync(join(tmpdir(), 'zelkora-instance-'))
@@ -28,11 +29,14 @@ async function claim(home: string, file: string): Promise<Instance | null> {
 }
 
 it.each([
-  ['', newHome('usual')],
-  [' in a folder too deep for the name of a socket', newHome('a'.repeat(150))],
+  ['', 'usual'],
+  [' where its folder is too deep for the name of a socket', 'a'.repeat(150)],
 ])(
   'of starts at the same moment one stays and gets the wishes of all others%s',
-  async (_, home) => {
+  async (_, name) => {
+    vi.stubEnv('XDG_STATE_HOME', join(folder, 'state', name))
+    onTestFinished(() => void vi.unstubAllEnvs())
+    const home = newHome(name)
     const files = ['/a', '/b', '/c', '/d']
     const wishes: Wish[] = []
     const claims = await Promise.all(files.map(file => claim(home, file)))
@@ -43,20 +47,10 @@ it.each([
       return null
     })
     expect(wishes.flatMap(wish => wish.files).toSorted()).toEqual(files.toSpliced(stayed, 1))
+    // Sticks and many disks in the network know no sockets.
+    expect(readdirSync(home)).toEqual(['instance.lock'])
   },
 )
-
-it.skipIf(!process.getuid)('hands nothing over to another account', async () => {
-  const home = newHome('foreign')
-  const instance = await claim(home, '/a')
-  const wish = { files: [], address: null, capture: false, hasWindow: false }
-  instance?.onWish(async () => 'http://127.0.0.1:1/')
-  expect(await handOver(home, wish)).toEqual({ browserAddress: 'http://127.0.0.1:1/' })
-  // Only an administrator can give files away.
-  if (process.getuid?.() !== 0) return
-  chownSync(join(home, 'instance.sock'), 4242, 4242)
-  expect(await handOver(home, wish)).toBeNull()
-})
 
 it.each(['ends', 'decides to end'])(
   'leaves a start that comes while it %s to stay in its place',
@@ -79,7 +73,9 @@ it.skipIf(process.platform === 'win32')(
   'starts over what a killed process left behind',
   async () => {
     const home = newHome('killed')
-    const socket = join(home, 'instance.sock')
+    const place = placeOnMachine(home)
+    mkdirSync(place, { recursive: true })
+    const socket = join(place, 'instance.sock')
     const child = spawn(process.execPath, [
       '-e',
       `require('net').createServer().listen('${socket}')`,

@@ -4,7 +4,8 @@ import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promi
 import Database from 'better-sqlite3-multiple-ciphers'
 import { z } from 'zod'
 import { requireOwnDatabase } from '../backend/disk/own-database'
-import { realPath, rmSync, statSync, truncateSync } from '../backend/disk/own-files'
+import { mkdirSync, realPath, rmSync, statSync, truncateSync } from '../backend/disk/own-files'
+import { placeOnMachine } from '../backend/home'
 import { StoreError } from '../backend/store/open'
 import { handOver, PATIENCE_MS, readText, TAKEN, type Wish } from './hand-over'
 import { atSocket, opened, SOCKET_NAME } from './in-use.js'
@@ -90,12 +91,15 @@ async function listen(home: string, lock: Database.Database): Promise<Instance> 
       })
       .catch(() => socket.destroy())
   })
-  if (process.platform !== 'win32') rmSync(join(realPath(home), SOCKET_NAME), { force: true })
+  // Sticks and many disks in the network know no sockets. Nobody but the user can put one there, either.
+  const place = placeOnMachine(home)
   try {
-    await atSocket(home, path => opened(server.listen(path), 'listening'))
+    mkdirSync(place, { mode: 0o700 })
+    if (process.platform !== 'win32') rmSync(join(place, SOCKET_NAME), { force: true })
+    await atSocket(place, path => opened(server.listen(path), 'listening'))
   } catch (error) {
-    lock.close()
-    throw error
+    // A later start says that the store is in use.
+    console.error('[instance]', error)
   }
 
   return {

@@ -6,7 +6,7 @@ import { createInterface } from 'node:readline'
 import { buffer } from 'node:stream/consumers'
 import type { Page } from '@playwright/test'
 import { WebSocket } from 'ws'
-import { handOver } from '../host/hand-over'
+import { handOver, type Wish } from '../host/hand-over'
 import { NEW_ENTRY } from '../host/server/attachments'
 import { attachmentPath } from '../shared/attachments/path'
 import type { AnswerOf, PayloadOf } from '../shared/channels/channel'
@@ -32,6 +32,22 @@ export interface Program {
   // As Ctrl+C does. A killed one leaves what it wrote last in the log of its store.
   end(): Promise<void>
   kill(): Promise<void>
+}
+
+// As another start on the same machine.
+export function askRunning(
+  home: string,
+  wish: Partial<Wish> = {},
+  state = join(home, 'state'),
+): ReturnType<typeof handOver> {
+  const { XDG_STATE_HOME: own } = process.env
+  process.env.XDG_STATE_HOME = state
+  try {
+    return handOver(home, { files: [], address: null, capture: false, hasWindow: false, ...wish })
+  } finally {
+    if (own === undefined) delete process.env.XDG_STATE_HOME
+    else process.env.XDG_STATE_HOME = own
+  }
 }
 
 // Every command of the project runs in its folder.
@@ -120,8 +136,7 @@ export async function startProgram(
     process: child,
     async show(page) {
       // The first address was good for this connection alone. Another start asks for one more.
-      const wish = { files: [], address: null, capture: false, hasWindow: false }
-      const taken = await handOver(home, wish)
+      const taken = await askRunning(home, {}, env.XDG_STATE_HOME)
       await page.goto(taken?.browserAddress ?? '')
       await page.waitForURL(`${origin}/`)
     },

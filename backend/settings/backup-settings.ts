@@ -22,6 +22,11 @@ export function keepBackupSettings(home: Home, settings: BackupSettings): void {
   const text = JSON.stringify(settings)
   if (text === JSON.stringify(readBackupSettings(home))) return
   const { backupSettings } = home.machine
-  mkdirSync(dirname(backupSettings), { mode: 0o700 })
-  replaceFile(backupSettings, text)
+  try {
+    mkdirSync(dirname(backupSettings), { mode: 0o700 })
+    replaceFile(backupSettings, text)
+  } catch (error) {
+    // Where the machine keeps none, the copy counts at the next start, too.
+    if (readBackupSettings(home)) throw error
+  }
 }

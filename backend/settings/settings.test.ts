@@ -8,7 +8,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { type SettingsPatch, settingsChannels } from '../../shared/channels/settings'
 import { type Home, openHome } from '../home'
@@ -142,6 +142,16 @@ describe('settings.json', () => {
     }
     expect(await keyAt('https://elsewhere.example/v1')).toBeUndefined()
     expect(await keyAt()).toBe('sk-geheim')
+  })
+
+  it('takes changes also where the machine can keep nothing of its own', () => {
+    const place = dirname(home.machine.backupSettings)
+    mkdirSync(dirname(place), { recursive: true })
+    writeFileSync(place, '')
+    const settings = open()
+    settings.save({ theme: 'dark', backup: { ...settings.get().backup, keepCount: 3 } })
+    expect(open().get()).toMatchObject({ theme: 'dark', backup: { keepCount: 3 } })
+    expect(logged).toEqual([])
   })
 
   it('keeps a file that is no JSON at all', () => {

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { chromium, type Page } from '@playwright/test'
-import { handOver } from '../../host/hand-over'
+import { askRunning } from '../program'
 import { expect, leaveWelcome, reload, test } from './app'
 import { openSecondWindow } from './second-window'
 
@@ -90,8 +90,7 @@ test('a tab of another browser finds its pages after it slept, and a copy of it 
 }) => {
   await leaveWelcome(app.page)
   await createPages(app.page, 'Смета', 'Паспорт')
-  const wish = { files: [], address: null, capture: false, hasWindow: false }
-  const { browserAddress } = (await handOver(app.home, wish)) ?? {}
+  const { browserAddress } = (await askRunning(app.home)) ?? {}
   const extension = join(process.cwd(), 'host/window/extension')
   const browser = await chromium.launchPersistentContext(join(app.home, 'tmp/other'), {
     executablePath: process.env.ZELKORA_BROWSER,

@@ -4,8 +4,7 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { handOver } from '../../host/hand-over'
-import { startProgram } from '../program'
+import { askRunning, startProgram } from '../program'
 import { remove } from '../window'
 import { expect, leaveWelcome, test } from './app'
 import { makeTrouble, takeConnection } from './troubled-connection'
@@ -73,7 +72,6 @@ test('a window that is closed before anything stands in it ends the program', as
 })
 
 test('a program without a window opens one for the next start, or says where a browser finds it', async () => {
-  const wish = { files: [], address: null, capture: false, hasWindow: true }
   for (const [browser, isShown] of [
     [process.env.ZELKORA_BROWSER ?? '', true],
     ['/bin/false', false],
@@ -82,7 +80,7 @@ test('a program without a window opens one for the next start, or says where a b
     const env = { ZELKORA_BROWSER: browser, ZELKORA_TEST_WINDOW: 'headless' }
     const program = await startProgram(home, { env })
     try {
-      const taken = await handOver(home, wish)
+      const taken = await askRunning(home, { hasWindow: true })
       expect(taken?.browserAddress === null).toBe(isShown)
       if (!taken?.browserAddress) await program.invoke('window:close')
       // It goes on for the other pages.

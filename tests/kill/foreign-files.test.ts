@@ -35,7 +35,6 @@ beforeAll(async () => {
   await program.invoke('storage:protect', { password: PASSWORD, trustDevice: false })
   await useAll(program)
   await program.kill()
-  rmSync(join(home, 'instance.sock'))
   for (const name of ['browser', 'dragged', 'opened', 'drafts', 'backups/unfinished']) {
     mkdirSync(join(home, name), { recursive: true })
     writeFileSync(join(home, name, 'letter'), 'of the user')

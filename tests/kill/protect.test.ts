@@ -39,11 +39,9 @@ beforeAll(async () => {
   const backup = { enabled: false }
   await program.invoke('settings:save', { llm: { apiKey: MODEL_KEY }, backup })
   await program.kill()
-  rmSync(join(home, 'instance.sock'), { force: true })
-  cpSync(home, plain, { recursive: true })
+  cpSync(home, plain, { recursive: true, filter: path => !path.endsWith('.sock') })
   await changeUntil(plain, protect, Number.POSITIVE_INFINITY)
-  rmSync(join(home, 'instance.sock'), { force: true })
-  cpSync(home, encrypted, { recursive: true })
+  cpSync(home, encrypted, { recursive: true, filter: path => !path.endsWith('.sock') })
 })
 
 afterAll(() => rmSync(folder, { recursive: true, force: true }))

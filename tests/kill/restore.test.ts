@@ -45,10 +45,9 @@ beforeAll(async () => {
   for (const page of pages) await program.invoke('items:delete', { id: page.id })
   await create(program, OLD[0] ?? '')
   await program.kill()
-  rmSync(join(home, 'instance.sock'), { force: true })
   rmSync(join(home, 'attachments', id))
   rmSync(join(home, 'backups'), { recursive: true })
-  cpSync(home, before, { recursive: true })
+  cpSync(home, before, { recursive: true, filter: path => !path.endsWith('.sock') })
 })
 
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
