@@ -24,6 +24,7 @@ const at = (time: string) => new Date(`2026-03-05T${time}`).toISOString()
 const planned = {
   ...{ slug: 'новая-страница', on_board: true, all_day: false },
   ...{ scheduled_at: at('14:00'), scheduled_end_at: at('15:00') },
+  recurrence: JSON.stringify({ freq: 'weekly', interval: 2, byWeekday: [4] }),
 }
 const items = [task('план', planned), task('код', { body_format: 'text', body: 'x = 1' })]
 const workspace = {
@@ -48,7 +49,7 @@ it('what an item has besides its text goes along, or is named', async () => {
   const page = folder.files.find(({ relPath }) => relPath === 'план.md')
   expect(page?.content).toMatch(/Текст\n\n- \[x\] Стол\n\n\[акт.pdf\]\(.*акт.pdf\)\n$/)
   expect(page?.content).toMatch(
-    /status: Бэклог\npriority: Низкий\ndue: 2026-03-05 14:00\ndue_end: 2026-03-05 15:00\n/,
+    /status: Бэклог\npriority: Низкий\ndue: 2026-03-05 14:00\ndue_end: 2026-03-05 15:00\nrepeat: "Каждые 2 недели: чт"\n/,
   )
   expect(folder.attachments.map(({ itemId }) => itemId).sort()).toEqual(['код', 'план'])
   expect(folder.warnings).toEqual(['код: Чек-лист не выгружен: в файле только текст'])
@@ -56,7 +57,7 @@ it('what an item has besides its text goes along, or is named', async () => {
   const rest = { spaces: [], drawings: [], boards: {}, exportedAt: '' }
   const site = await buildSiteExportPlan({ ...workspace, ...rest })
   const planOnSite = site.files.find(({ relPath }) => relPath.endsWith('/план.html'))
-  expect(planOnSite?.content).toContain('срок 05.03.2026, 14:00–15:00')
+  expect(planOnSite?.content).toContain('срок 05.03.2026, 14:00–15:00 · Каждые 2 недели: чт')
   for (const { content } of site.files.slice(0, 2)) {
     expect(content).toMatch(/<span>Стол<\/span>.*<a href="[^"]*">акт.pdf<\/a>/s)
   }

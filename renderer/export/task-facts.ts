@@ -5,9 +5,11 @@ import type { ItemSummary, Project, ProjectFolder } from '../../shared/records'
 import { isPage } from '../../shared/records'
 import { localDateString, localTimeString, safeParseISO } from '../../shared/schedule/days'
 import { isTimed } from '../../shared/schedule/due-state'
-import type { AppSettings } from '../../shared/settings/record'
+import { recurrenceOf } from '../../shared/schedule/occurrence-schedule'
+import { formatRecurrenceLabel } from '../../shared/schedule/recurrence-labels'
+import { type AppSettings, DEFAULT_LOCALE } from '../../shared/settings/record'
 import { localizedPriorityLabel } from '../item-panel'
-import { translateCached as t } from '../ui'
+import { readCachedLocale, translateCached as t } from '../ui'
 
 // What the board and the calendar say of a task, for whoever reads it elsewhere.
 
@@ -44,16 +46,24 @@ export function dateLabel(item: ItemSummary): string {
     : `${shown(start)} – ${shown(end)}`
 }
 
+// "Еженедельно: пн, чт". Empty: it takes place once.
+export function repeatLabel(item: ItemSummary): string {
+  const rule = recurrenceOf(item)
+  return rule ? formatRecurrenceLabel(rule, readCachedLocale() ?? DEFAULT_LOCALE) : ''
+}
+
 // For the head of a Markdown file, where other programs read it.
 export interface TaskFields {
   status?: string
   priority?: string
   due?: string
   due_end?: string
+  repeat?: string
 }
 
 export function taskFields(item: ItemSummary, project: Project, place: Boards): TaskFields {
   const [due, due_end] = datesOf(item)
+  const repeat = due && repeatLabel(item)
   return {
     ...(isCard(item) && {
       status: columnLabel(item.status, columnsOf(project, place)),
@@ -61,6 +71,7 @@ export function taskFields(item: ItemSummary, project: Project, place: Boards): 
     }),
     ...(due && { due }),
     ...(due_end && { due_end }),
+    ...(repeat && { repeat }),
   }
 }
 

@@ -5,7 +5,7 @@ import type { Item, ItemSummary, Project } from '../../../shared/records'
 import { buildItemFolderTree, type ItemFolderNode } from '../../projects'
 import { translateCached as t } from '../../ui'
 import { hrefBetween } from '../file-names'
-import { type Boards, columnLabel, columnsOf, dateLabel, isCard } from '../task-facts'
+import { type Boards, columnLabel, columnsOf, dateLabel, isCard, repeatLabel } from '../task-facts'
 import { heading, link, metaLine } from './site-document'
 import type { SiteExportEntry, SiteExportInput } from './site-plan'
 
@@ -130,5 +130,5 @@ function archivedSuffix({ status }: Project): string {
 
 function dueLabel(item: ItemSummary): string {
   const date = dateLabel(item)
-  return date && t('siteExport.due', { date })
+  return date && [t('siteExport.due', { date }), repeatLabel(item)].filter(Boolean).join(' · ')
 }
