@@ -14,6 +14,7 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import type { ImportReport, ImportScan } from '../../shared/channels/import'
 import type { Item } from '../../shared/records'
 import { startTestBackend, type TestBackend } from '../testing'
+import { outsideHtmlToPage, pageToMarkdown } from '../texts/outside-html'
 import { enex, enexFile, enexNote, md5, PNG, writeZip } from './testing'
 
 let app: TestBackend
@@ -340,6 +341,49 @@ it('brings the notes of an Evernote export', async () => {
   const [file] = await app.invoke('files:list', { itemId: page?.id ?? '' })
   expect(readFileSync(join(app.home.attachments, file?.hash ?? ''))).toEqual(PDF)
   expect((await scan(path)).totalToImport).toBe(0)
+})
+
+it('what came from a form, a web page and a clip says the same once it left as Markdown and came back', async () => {
+  const box = (isTicked: number) =>
+    `<w:sdt><w:sdtPr><w14:checkbox><w14:checked w14:val="${isTicked}"/></w14:checkbox></w:sdtPr><w:sdtContent><w:r><w:t>☐</w:t></w:r></w:sdtContent></w:sdt>`
+  const run = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
+  const cell = (content: string) => `<w:tc><w:p>${content}</w:p></w:tc>`
+  const form =
+    `<w:p>${box(1)}${run(' Согласен')}</w:p><w:p>${run('Дети: ')}${box(1)}${run(' есть ')}${box(0)}${run(' нет')}</w:p>` +
+    `<w:tbl><w:tr>${cell(run('Виза'))}${cell(box(1))}</w:tr></w:tbl>` +
+    '<w:p><m:oMath><m:d><m:dPr><m:begChr m:val="|"/><m:endChr m:val="|"/></m:dPr><m:e><m:r><m:t>x_1*a*</m:t></m:r></m:e></m:d></m:oMath></w:p>'
+  const relations = 'http://schemas.openxmlformats.org/officeDocument/2006'
+  await writeZip(join(folder, 'форма.docx'), {
+    '_rels/.rels': `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="r" Type="${relations}/relationships/officeDocument" Target="word/document.xml"/></Relationships>`,
+    'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:w14="http://schemas.microsoft.com/office/word/2010/wordml" xmlns:m="${relations}/math"><w:body>${form}</w:body></w:document>`,
+  })
+  const page =
+    '<p>Пусть $\\{a*b*c\\}\\,\\in$ и <math><mfrac><mi>s</mi><mi>t</mi></mfrac></math>, цена — $5 <em>только</em> сегодня, завтра $10[^1].</p>' +
+    '<p>$$<br>a \\\\<br>+ c<br>$$</p><ul><li><input type="checkbox" checked> проверить</li></ul>' +
+    '<div class="note-callout" data-kind="tip"><p>Совет</p></div><p>[^1]: без доставки</p>'
+  const clip =
+    '<div><en-todo checked="true"/>Молоко</div><div>2*3*4, [x] и &lt;b&gt;</div><ol><li>раз</li></ol>'
+  const address = '<note-attributes><source-url>https://a.b/c_d?e=1</source-url></note-attributes>'
+  writeFileSync(join(folder, 'Вырезки.enex'), enex(enexNote('Вырезка', clip, address)))
+
+  const item = { type: 'note', project_id: app.projectId, body: '' } as const
+  const { id: itemId } = app.invoke('items:create', { ...item, title: 'Анкета' })
+  const bytes = readFileSync(join(folder, 'форма.docx'))
+  const file = await app.invoke('files:attach', { itemId, name: 'форма.docx', mime: '', bytes })
+  const { html } = await app.invoke('files:convertDocx', { fileId: file.id })
+  const clips = await bringIn(join(folder, 'Вырезки.enex'))
+  const bodies = {
+    Анкета: outsideHtmlToPage(html, new Map()),
+    Формулы: outsideHtmlToPage(page, new Map()),
+    Вырезка: pagesOf(clips.projectId).Вырезка?.body ?? '',
+  }
+  expect(bodies.Анкета).toMatch(/data-done="true".*Согласен.*Дети: ☑ есть ☐ нет.*☑.*\|x_1\*a\*\|/)
+  for (const [name, body] of Object.entries(bodies)) {
+    write({ [`Назад/${name}.md`]: pageToMarkdown(body, new Map()) })
+  }
+  const { projectId } = await bringIn(join(folder, 'Назад'))
+  const back = Object.entries(pagesOf(projectId)).map(([name, { body }]) => [name, body])
+  expect(Object.fromEntries(back)).toEqual(bodies)
 })
 
 it('keeps the notes of an Evernote export apart, whatever their titles', async () => {
