@@ -11,11 +11,12 @@ export function mendBoxes(root: Element): void {
       list.classList.add(CHECKLIST_CLASS)
     }
   }
+  for (const block of new Set(boxes.map(box => box.closest('p, div')))) {
+    const isInside = block && root.contains(block)
+    if (!block?.closest(`${OWN}, li, td, th`)) makeTasks(isInside ? block : root, root)
+  }
   for (const box of boxes) {
-    if (box.closest(OWN)) continue
-    const line = box.closest(LINE)
-    if (line?.matches('p, div') && !line.closest('li, td, th') && isTask(line)) makeTask(line)
-    else box.replaceWith(letterOf(box))
+    if (!box.closest(OWN)) box.replaceWith(letterOf(box))
   }
 }
 
@@ -33,7 +34,7 @@ function isTask(line: Element): boolean {
     each => !isItem || each.closest('li') === line,
   )
   if (!box || others.length > 0 || !line.textContent?.trim()) return false
-  if (line.querySelector(isItem ? OTHER_PARTS : `${OTHER_PARTS}, ${LINE}, ul`)) return false
+  if (line.querySelector(OTHER_PARTS)) return false
   const before = line.ownerDocument.createRange()
   before.setStart(line, 0)
   before.setEndBefore(box)
@@ -41,17 +42,37 @@ function isTask(line: Element): boolean {
 }
 
 // Lines that follow each other are one list.
-function makeTask(line: Element): void {
-  const item = line.ownerDocument.createElement('li')
-  item.append(...line.childNodes)
-  let before = line.previousSibling
+function makeTasks(block: Element, root: Element): void {
+  const lines = block.querySelector(`${LINE}, ul`) ? [] : linesOf(block)
+  if (lines.length === 0 || !lines.every(isTask)) return
+  let before = block.previousSibling
   while (before?.nodeType === 3 && !before.textContent?.trim()) before = before.previousSibling
   const isNext = before?.nodeType === 1 && (before as Element).matches(`ul.${CHECKLIST_CLASS}`)
-  const list = isNext ? (before as Element) : line.ownerDocument.createElement('ul')
+  const list = isNext ? (before as Element) : block.ownerDocument.createElement('ul')
   list.classList.add(CHECKLIST_CLASS)
-  list.append(item)
-  if (isNext) line.remove()
-  else line.replaceWith(list)
+  for (const line of lines) {
+    const item = block.ownerDocument.createElement('li')
+    item.append(...line.childNodes)
+    list.append(item)
+  }
+  if (block === root) block.replaceChildren(list)
+  else if (isNext) block.remove()
+  else block.replaceWith(list)
+}
+
+// Copies: a box behind a break begins a line of its own.
+function linesOf(block: Element): Element[] {
+  const lines: Element[] = [block.cloneNode() as Element]
+  for (const node of block.childNodes) {
+    let next = node.nextSibling
+    while (next?.nodeType === 3 && !next.textContent?.trim()) next = next.nextSibling
+    const isBox =
+      next?.nodeType === 1 &&
+      ((next as Element).matches(BOX) || (next as Element).querySelector(BOX))
+    if (node.nodeName === 'BR' && isBox) lines.push(block.cloneNode() as Element)
+    else lines.at(-1)?.append(node.cloneNode(true))
+  }
+  return lines
 }
 
 function letterOf(box: Element): string {

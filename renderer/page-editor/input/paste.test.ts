@@ -210,6 +210,12 @@ describe('boxes to tick', () => {
       tasks('x а', 'б'),
     ],
     [
+      'one below the other in one block',
+      `<p><label>${ticked} а</label><br>\n<label>${box} б</label><br>и в</p>`,
+      tasks('x а', 'б<br>и в'),
+    ],
+    ['alone', `<label>${box} а</label>`, tasks('а')],
+    [
       'within lines, and of some items only',
       `<p>${ticked} есть ${box}нет</p><ul><li>${box} а</li><li>б</li></ul>`,
       `<p>☑ есть ☐ нет</p><ul>${li('☐ а', 'б')}</ul>`,
