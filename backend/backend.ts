@@ -38,7 +38,8 @@ export interface Backend {
   windowGone(): void
   // What the windows show: the store, a lock with pages that go on behind it, or nothing but a lock.
   shown(): Shown
-  close(): Promise<void>
+  // `served`: what pages have asked for last.
+  close(served?: Promise<void>): Promise<void>
 }
 
 export type Shown = 'store' | 'lock over pages' | 'lock'
@@ -121,10 +122,11 @@ export function createBackend(options: BackendOptions): Backend {
       if (storeLock.curtain.hasPagesBehind) return 'lock over pages'
       return store.isLocked || storeLock.curtain.isDown ? 'lock' : 'store'
     },
-    async close() {
+    async close(served = Promise.resolve()) {
       // One that fails leaves the others to end, and no readable copies behind.
       const ended = (ending: Promise<void>) => ending.catch(error => log.error('end', error))
-      const halvesGone = ended(context.backups.close())
+      const halvesGone = ended(context.backups.close(served))
+      await ended(served)
       await ended(followers.end('cutOff'))
       events.close()
       if (!store.isLocked) {

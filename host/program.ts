@@ -111,8 +111,7 @@ export async function run(
     try {
       await window?.dispose()
       await app?.stop()
-      await server?.close()
-      await backend.close()
+      await backend.close(server?.close())
     } catch (error) {
       console.error('[end]', error)
     }

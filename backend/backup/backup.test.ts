@@ -432,21 +432,21 @@ function startShortly(hoursLater = 0): void {
 
 it('leaves nothing half done when the program ends, and is made up for in a short run', async () => {
   page('Дневник', `<p>${'слово '.repeat(100_000)}</p>`)
+  const { filePath: first } = await app.invoke('backup:run-now')
   const backup = Promise.resolve(app.invoke('backup:run-now')).catch(() => 'cut off')
   const { backups } = app.home
-  await vi.waitUntil(() => existsSync(backups) && readdirSync(backups).length > 1)
+  await vi.waitUntil(() => readdirSync(backups).some(name => name.endsWith('.part')))
   await app.backend.close()
   expect(await backup).toBe('cut off')
-  expect(images()).toEqual([])
+  expect(images()).toHaveLength(1)
   const left = readdirSync(backups, { recursive: true, encoding: 'utf8' })
   expect(left.filter(name => /part|unfinished\/./.test(name))).toEqual([])
 
-  // The next run goes about it with half the work.
+  // The next run goes about it with half the work, though none is due.
   startShortly()
-  await expect.poll(images).toHaveLength(1)
-  const [hasty = ''] = images()
-  const { filePath } = await app.invoke('backup:run-now')
-  expect(statSync(archiveOf(hasty)).size).toBeGreaterThan(2 * statSync(filePath).size)
+  await expect.poll(images).toHaveLength(2)
+  const hasty = images().find(name => archiveOf(name) !== first)
+  expect(statSync(archiveOf(hasty)).size).toBeGreaterThan(2 * statSync(first).size)
 })
 
 it.each([

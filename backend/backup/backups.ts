@@ -18,6 +18,7 @@ import { WorkTurns } from './making/work-turns'
 import type { OpenBackup } from './manifest'
 import { ImageProtection } from './secrets/image-protection'
 
+const SHORT_MS = 1500
 const LAST_MS = 2000
 
 const REASON_TEXTS: Record<BackupFailureReason, MessageKey> = {
@@ -80,6 +81,10 @@ export class Backups implements StoreFollower {
     return this.isBusy
   }
 
+  get isUnfinished(): boolean {
+    return this.folders.own.state.isUnderWay
+  }
+
   async status(): Promise<BackupStatus> {
     const { lastBackupAt, lastFailure } = this.folders.own.state
     return { lastBackupAt, lastFailure, usage: await this.folders.usage() }
@@ -91,12 +96,12 @@ export class Backups implements StoreFollower {
       const { own } = this.folders
       try {
         if (store.isLocked) throw new BackupError('vault-locked', null)
+        const isHasty = own.state.isUnderWay
+        own.remember({ isUnderWay: true })
         await requireSealed(blobs)
         // What can't be saved now stays in its page; the rest is worth a backup all the same.
         await exitFlush.saveOpenPages()
         if (!store.isInPlace) throw new BackupError('unknown', new Error('The store is gone'))
-        const isHasty = own.state.isUnderWay
-        own.remember({ isUnderWay: true })
         const path = await makeImage(this.making, 'backup', { live: home.database }, { isHasty })
         own.remember({ lastBackupAt: now().toISOString(), lastFailure: null, isUnderWay: false })
         this.folders.noteMount()
@@ -202,9 +207,14 @@ export class Backups implements StoreFollower {
     this.folders.own.expect(backup)
   }
 
-  // The program ends, and what is half done goes. It is made up for by the next run.
-  async close(): Promise<void> {
+  // The program ends, and what is half done goes. It is made up for by the next run. `served`: what
+  // pages have asked for. Only a small store's backup is worth waiting for.
+  async close(served?: Promise<void>): Promise<void> {
     this.schedule.close()
+    await Promise.race([
+      served,
+      ...(this.isUnfinished ? [sleep(SHORT_MS, null, { ref: false })] : []),
+    ])
     await Promise.race([this.turns.close(), sleep(LAST_MS, null, { ref: false })])
   }
 }

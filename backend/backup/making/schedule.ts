@@ -14,6 +14,8 @@ const RETRY_MS = HOUR_MS
 
 export interface Works {
   readonly isBusy: boolean
+  // The last backup: a lock or the end of the program has cut it off.
+  readonly isUnfinished: boolean
   // Waits for what is under way.
   idle(): Promise<void>
   run(): Promise<unknown>
@@ -87,7 +89,7 @@ export class BackupSchedule {
     }
     const { enabled, intervalHours } = settings.onDevice().backup
     const hasAged = uptime() - this.madeAt >= share * intervalHours * HOUR_MS
-    const isDue = enabled && hasAged && this.mayTry('run')
+    const isDue = (works.isUnfinished || (enabled && hasAged)) && this.mayTry('run')
     this.isWaiting = isDue && blobs.isSealing
     // The failure is logged and kept for the page.
     if (isDue && !this.isWaiting) works.run().catch(() => {})
