@@ -489,6 +489,24 @@ it.each([
   },
 )
 
+it('keeps the newest of a store on a stick that two machines use in turn', async () => {
+  app.invoke('settings:save', { backup: { keepCount: 3 } })
+  const machine = dirname(app.home.machine.backupState)
+  const made: string[] = []
+  for (const [hours, isOther] of [false, false, true, true, false].entries()) {
+    await app.backend.close()
+    const away = `${machine}-away`
+    if (isOther) renameSync(machine, away)
+    start({ folder: app.home.root, now: addHours(app.clock.now, hours) })
+    made.push(basename(dirname((await app.invoke('backup:run-now')).filePath)))
+    await app.backend.close()
+    if (!isOther) continue
+    empty(machine)
+    renameSync(away, machine)
+  }
+  expect(images()).toEqual(made.slice(-3))
+})
+
 it.each(['', ' that an earlier version made'])(
   'thins out none of another store that was here%s',
   async by => {

@@ -7,7 +7,7 @@ import { KINDS, type Kind } from '../backup-names'
 import { archiveOf, BackupError } from '../image'
 import { commonFolder, KEPT_NAME } from '../kept-files'
 import { openBackup } from '../manifest'
-import { type FoundImage, OwnImages } from './own-images'
+import { type FoundImage, newestFirst, OwnImages } from './own-images'
 
 // The folders in which images lie, and what is too much there.
 export class ImageFolders {
@@ -75,13 +75,14 @@ export class ImageFolders {
     const { log, settings } = this.context
     const folder = this.chosen
     try {
-      const own = (await readdir(folder)).filter(name => this.own.has(folder, name)).sort()
-      const placeOf = (name: string) => this.own.state.made.indexOf(name)
-      const others = own
-        .filter(name => name.startsWith(KINDS[kind]) && archiveOf(folder, name) !== newest)
-        .sort((one, other) => placeOf(one) - placeOf(other))
+      const others = (await readdir(folder))
+        .filter(name => this.own.has(folder, name) && name.startsWith(KINDS[kind]))
+        .filter(name => archiveOf(folder, name) !== newest)
+        .map(name => ({ name }))
       const keeps = settings.onDevice().backup.keepCount - 1
-      const surplus = others.slice(0, Math.max(0, others.length - keeps))
+      const surplus = newestFirst(others, this.own.state.made)
+        .slice(keeps)
+        .map(({ name }) => name)
       for (const name of surplus) {
         // Half of one would count.
         const going = join(folder, `${name}.part`)

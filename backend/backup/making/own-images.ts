@@ -240,6 +240,20 @@ export function namesMade(home: Home): string[] {
   return knownState(home)?.made ?? []
 }
 
+// Those that are known to be made one after the other stand so, among the rest: one of a clock that was
+// ahead would be the newest for years. The rest another machine has made, in the same folder.
+export function newestFirst<T extends { name: string }>(
+  images: readonly T[],
+  made: readonly string[],
+): T[] {
+  const placeOf = ({ name }: T) => made.indexOf(name)
+  const known = images.filter(image => placeOf(image) >= 0)
+  known.sort((one, other) => placeOf(one) - placeOf(other))
+  return images
+    .toSorted((one, other) => (one.name < other.name ? 1 : -1))
+    .map(image => (placeOf(image) >= 0 && known.pop()) || image)
+}
+
 function knownState({ backupState, machine }: Home): State | null {
   return readState(machine.backupState) ?? readState(backupState)
 }

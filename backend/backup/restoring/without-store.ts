@@ -28,7 +28,7 @@ import { keepFile, openStore, StoreError } from '../../store/open'
 import { unpackFiles } from '../archive-work'
 import { freePath, partsOf, workshopOf } from '../backup-names'
 import { writeImage } from '../image'
-import { knownMarks, namesMade, OwnImages } from '../making/own-images'
+import { knownMarks, namesMade, newestFirst, OwnImages } from '../making/own-images'
 import { DATABASE, openBackup } from '../manifest'
 import { Refusal } from '../refusal'
 import { fetchBlobs, lackingBlobs, prepare, takeInBlobs } from './restore-image'
@@ -103,19 +103,9 @@ function imagesOf(home: Home): Record<'own' | 'former' | 'others', Image[]> {
       return [{ name, path, time, of }]
     })
   })
-  images.sort((one, other) => (one.name < other.name ? 1 : -1))
-  const inOrder = asMade(images, namesMade(home))
+  const inOrder = newestFirst(images, namesMade(home))
   const only = (wanted: string) => inOrder.filter(({ of }) => of === wanted)
   return { own: only('own'), former: only('former'), others: only('others') }
-}
-
-// Those that are known to be made one after the other stand so, among the rest: one of a clock that was
-// ahead would be the newest for years.
-function asMade<T extends { name: string }>(images: readonly T[], made: readonly string[]): T[] {
-  const placeOf = ({ name }: T) => made.indexOf(name)
-  const known = images.filter(image => placeOf(image) >= 0)
-  known.sort((one, other) => placeOf(one) - placeOf(other))
-  return images.map(image => (placeOf(image) >= 0 && known.pop()) || image)
 }
 
 function readSaved<Content>(path: string, schema: z.ZodType<Content>): Content | null {
