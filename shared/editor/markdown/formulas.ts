@@ -12,7 +12,7 @@ export const HIDDEN_BAR = hidden('|')
 // Neither prices ("$5 today, $10 later") nor what code and links hold. A table writes "\|" as "\\\|".
 const PART = '(?:(?!\\]\\(|\\\\\\\\\\|)(?:\\\\.|[^\\\\$`\\n]))+'
 const FORMULA = new RegExp(
-  `(?<![\\\\$\\p{L}\\p{N}?&])(?:\\$(?![\\s$]|\\d[\\d.,]*\\s[^\\\\^_={$]*\\$)${PART}(?<!\\s)\\$(?![\\d$])|\\$\\$${PART}\\$\\$(?!\\$))`,
+  `(?<![\\\\$\\p{L}\\p{N}?&])(?:\\$(?![\\s$]|\\d[\\d.,]*\\s[^\\\\^_={$]*\\$)${PART}(?<!\\s|[*_~([{"«“>](?=\\$\\p{L}))\\$(?![\\d$])|\\$\\$${PART}\\$\\$(?!\\$))`,
   'gu',
 )
 

@@ -143,6 +143,7 @@ describe('formulas', () => {
     ['$$\na \\\\\n+ c\n$$', '$$<br>a \\\\<br>+ c<br>$$'],
     ['$5 *only* today, $10 later', '$5 <em>only</em> today, $10 later'],
     ['$5, а **не** 10$', '$5, а <strong>не</strong> 10$'],
+    ['**$name** и ($a) *и* ($b)', '<strong>$name</strong> и ($a) <em>и</em> ($b)'],
   ])('stay as they are written, and prices are none: %s', (markdown, html) => {
     const page = markdownToDoc(markdown, { isNote: true })
     expect(canonicalizeNoteDocForPersist(page)).toBe(`<p>${html}</p>`)
