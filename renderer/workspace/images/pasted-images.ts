@@ -20,13 +20,15 @@ const EMOJI_RE =
   /^(?:[\p{Extended_Pictographic}\p{Regional_Indicator}]|[\d#*]\ufe0f?\u20e3)[\p{Emoji_Component}\p{Extended_Pictographic}]*$/u
 
 // So do some pages with their formulas.
-const DRAWN_FORMULA = /(?:^|[\s-])(?:latex|tex|math|formula|equation)|\/math\/render\/|latex[./?]/i
+const FORMULA_CLASS = /(?:^|[\s-])(?:latex|tex|texrender|math|formula|equation)(?:[\s-]|$)/i
+const FORMULA_ADDRESS = /\/math\/render\/|latex[./?]/i
 const FORMULA_SIGN = /[\\^_={}<>/]|^[^\s.]{1,3}$/
 const FORMULA_STYLE = /^\{\\(?:display|text)style\s*([\s\S]*)\}$/
 
 function isFormulaInLine(image: HTMLImageElement): boolean {
   const { alt, className, src } = image
-  if (!DRAWN_FORMULA.test(`${className} ${src}`) || !FORMULA_SIGN.test(alt.trim())) return false
+  const isDrawn = FORMULA_CLASS.test(className) || FORMULA_ADDRESS.test(src)
+  if (!isDrawn || !FORMULA_SIGN.test(alt.trim())) return false
   return Boolean(image.closest('p, li, td, th, dd, div')?.textContent?.trim())
 }
 
