@@ -8,7 +8,7 @@ export function settleFormulas(root: Element): void {
     formula?.replaceWith(source.textContent?.trim() ?? '')
   }
   for (const formula of root.querySelectorAll('math')) {
-    const drawn = formula.closest('.MathJax') ?? formula
+    const drawn = formula.closest('span.MathJax, mjx-container') ?? formula
     drawn.replaceWith(textOf(formula))
   }
 }
@@ -44,6 +44,9 @@ function textOf(element: Element): string {
       return parts.join(' ')
     case 'mtable':
       return parts.join('; ')
+    // Words between signs have their blanks.
+    case 'mtext':
+      return element.textContent ?? ''
     case 'annotation':
     case 'annotation-xml':
       return ''

@@ -298,8 +298,8 @@ describe('what pages have no form for', () => {
     ],
     [
       'formulas without their source',
-      '<math><mfrac><mrow><mi>s</mi><mo>+</mo><mn>1</mn></mrow><msup><mi>a</mi><mn>2</mn></msup></mfrac><mo>=</mo><munderover><mo>∑</mo><mi>i</mi><mi>k</mi></munderover><mover><mi>x</mi><mo>¯</mo></mover></math>',
-      '<p>(s+1)/a²=∑_i^k x̄</p>',
+      '<math><mfrac><mrow><mi>s</mi><mo>+</mo><mn>1</mn></mrow><msup><mi>a</mi><mn>2</mn></msup></mfrac><mo>=</mo><munderover><mo>∑</mo><mi>i</mi><mi>k</mi></munderover><mover><mi>x</mi><mo>¯</mo></mover><mtext> при </mtext><mi>k</mi></math>',
+      '<p>(s+1)/a²=∑_i^k x̄ при k</p>',
     ],
     [
       'text that is not seen',
