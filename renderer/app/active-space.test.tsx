@@ -6,6 +6,7 @@ import { startTestBackend, type TestBackend } from '../../backend/testing'
 import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import type { Item, ProjectFolder } from '../../shared/records'
 import { changeColumns } from '../board/column-set-writer'
+import { openCard } from '../board/open-card'
 import { type ActiveSpace, selectSpace, useActiveSpace, useTreeStore } from '../projects'
 import { refreshWorkspace, useAppStore, useScopeStore } from '../shell'
 import { connectPage } from '../shell/testing'
@@ -136,6 +137,16 @@ it('leads back to the board of the space that it showed', async () => {
   await act(() => history().back())
   expect(editor().editorMinimized).toBe(true)
   expect(space.id).toBe(DEFAULT_SPACE_ID)
+})
+
+it('leads back from a card to the board of all projects', async () => {
+  await act(async () => app().setActiveScope({ kind: 'all' }))
+  await act(async () => app().setCurrentView('board'))
+  await act(async () => openCard(atHome))
+  expect(app().currentProjectId).toBe(atHome.project_id)
+  await act(() => useNavHistoryStore.getState().back())
+  expect(editor().editorMinimized).toBe(true)
+  expect(app().currentProjectId).toBeNull()
 })
 
 it('leads back over projects that were deleted', async () => {

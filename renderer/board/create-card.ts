@@ -3,6 +3,7 @@ import { Turns } from '../../shared/turns'
 import { createTaskInSight } from '../items'
 import { translateCached as t, useToastStore } from '../ui'
 import { boardCommands, shownBoard } from './board-store'
+import { reorderCards } from './card-order'
 
 const creations = new Turns()
 
@@ -15,8 +16,21 @@ export function createCard(columnId: string, title: string): Promise<boolean> {
 
 async function create(columnId: string, title: string): Promise<boolean> {
   const item = await createTaskInSight({ columnId, title })
-  if (item) notifyIfHiddenByFilter(item)
-  return item !== null
+  if (!item) return false
+  standLast(item)
+  notifyIfHiddenByFilter(item)
+  return true
+}
+
+// It comes behind the last card of its project. Where the column shows others too, that may be far
+// from the field in which it was typed.
+function standLast({ id, status, board_rank = '' }: Item): void {
+  const others =
+    shownBoard()
+      ?.getColumnTasks(status)
+      .filter(card => card.id !== id) ?? []
+  if (others.every(card => (card.board_rank ?? '') < board_rank)) return
+  reorderCards([{ status, item_ids: [...others.map(card => card.id), id] }], [id])
 }
 
 export function notifyIfHiddenByFilter(item: Item): void {

@@ -1,9 +1,10 @@
 import type { Item } from '../../shared/records'
 import { type OpenItemOptions, useAppStore } from '../shell'
+import { runWithoutCapture } from '../workspace'
 
-// The board follows into the card's project, so that the way back leads there.
+// The board follows into the card's project. The way back leads to what it showed before.
 export function openCard({ id, project_id }: Item, options?: OpenItemOptions): void {
   const { setCurrentProjectId, openItem } = useAppStore.getState()
-  setCurrentProjectId(project_id)
+  runWithoutCapture(() => setCurrentProjectId(project_id))
   openItem(id, options)
 }
