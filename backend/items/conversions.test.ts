@@ -127,6 +127,8 @@ it('takes a conversion back, and nothing that was done since', async () => {
   }
   const takeBack = await undo()
   expect(takeBack()).toMatchObject({ body: before?.body, body_format: 'html' })
+  // It is the page again, and no older version that one looks at.
+  expect(app.invoke('versions:checkout-state', { itemId: id })).toBeNull()
   const takeBackLater = await undo()
   const done = {
     status: 'done',

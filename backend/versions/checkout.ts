@@ -2,8 +2,7 @@ import type { Item, ItemChange, ItemVersionSnapshot, Label } from '../../shared/
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { copyTitle } from '../items/create'
-import { toColumns } from '../items/fields'
-import { type ItemRow, isGated, readItem, requireItem } from '../items/rows'
+import { isGated, readItem, requireItem } from '../items/rows'
 import { changeItem, insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { addVersion, closeVersion, enterVersion, leaveVersion, type VersionRow } from './keep'
@@ -11,7 +10,7 @@ import { requireVersion } from './read'
 
 // Puts an item back to one of its versions, which becomes the active one. The
 // present state is kept first when no version holds it. `onlyText`: what else has changed since the
-// version stays, and makes a new one with its text.
+// version stays, and makes a new one with its text. Nobody looks at an old one then.
 export function activateVersion(context: Basis, id: string, onlyText: boolean): Item {
   const { store } = context
   const version = requireVersion(store, id)
@@ -20,7 +19,7 @@ export function activateVersion(context: Basis, id: string, onlyText: boolean): 
     throw new UserError('refusal.pageLockedRetry')
   }
   store.write(() => {
-    if (onlyText && hasOtherProperties(item, contentOf(version))) {
+    if (onlyText) {
       closeVersion(context, item)
       changeItem(context, item.id, textOf(contentOf(version)))
       return
@@ -68,12 +67,6 @@ function textOf(content: ItemChange): ItemChange {
   return Object.fromEntries(
     textFields.flatMap(field => (content[field] === undefined ? [] : [[field, content[field]]])),
   )
-}
-
-function hasOtherProperties(item: ItemRow, content: ItemChange): boolean {
-  const { body_format: _, language: __, lang_pinned: ___, ...others } = content
-  const former = toColumns(others)
-  return Object.entries(former).some(([name, value]) => item[name as keyof ItemRow] !== value)
 }
 
 // What of a version goes back into an item. Project, place and recurrence stay.
