@@ -13,7 +13,7 @@ export function mendBoxes(root: Element): void {
   }
   for (const block of new Set(boxes.map(box => box.closest('p, div')))) {
     const isInside = block && root.contains(block)
-    if (!block?.closest(`${OWN}, li, td, th`)) makeTasks(isInside ? block : root, root)
+    if (!block?.closest(`ul, ol, td, th, ${OWN}`)) makeTasks(isInside ? block : root, root)
   }
   for (const box of boxes) {
     if (!box.closest(OWN)) box.replaceWith(letterOf(box))
@@ -33,12 +33,22 @@ function isTask(line: Element): boolean {
   const [box, ...others] = [...line.querySelectorAll(BOX)].filter(
     each => !isItem || each.closest('li') === line,
   )
-  if (!box || others.length > 0 || !line.textContent?.trim()) return false
+  if (!box || others.length > 0) return false
   if (line.querySelector(OTHER_PARTS)) return false
+  // The tasks below it come behind its text.
+  const inner = line.querySelector('ul')
+  if (inner && (inner.parentElement !== line || textBehind(inner))) return false
+  if (line.textContent?.trim() === (inner?.textContent?.trim() ?? '')) return false
   const before = line.ownerDocument.createRange()
   before.setStart(line, 0)
   before.setEndBefore(box)
   return before.toString().trim() === ''
+}
+
+function textBehind(element: Element): string {
+  let text = ''
+  for (let next = element.nextSibling; next; next = next.nextSibling) text += next.textContent
+  return text.trim()
 }
 
 // Lines that follow each other are one list.

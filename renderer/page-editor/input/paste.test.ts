@@ -428,6 +428,9 @@ it('loses no word of foreign HTML, and doubles none', () => {
     '<ul><ul><li>#</li>#</ul>#</ul>',
     '<table><tr><td rowspan="2">#</td></tr><tr><td>#</td><td colspan="2">#</td></tr></table>',
     ...['<p>#<img data-attachment-id="a">#</p>', '<p><img>#</p>', '#&nbsp;<sup>#</sup>', '<br>#'],
+    ...['<p>√#</p>', '<div>√#<br>√#</div>', '<ul><li>√#<ul><li>√#</li></ul></li></ul>', '√#'].map(
+      form => form.replaceAll('√', '<input type="checkbox">'),
+    ),
     ...['l0 1 1. #', 'l0 2 · #', 'l1 1 а) #', 'l1 3 5. #'].map(line => word(line)),
   ]
   for (let seed = 1; seed <= 60; seed++) {
