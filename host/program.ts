@@ -3,6 +3,7 @@ import { extname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { createBackend } from '../backend/backend'
+import { UserError } from '../backend/errors'
 import type { DialogPort, WindowPort } from '../backend/ports'
 import { Turns } from '../shared/turns'
 import { type Arguments, isForCapture } from './arguments'
@@ -256,9 +257,15 @@ function portTo(window: () => AppWindow | null): Omit<WindowPort, 'show'> {
 }
 
 function dialogsOf(window: () => AppWindow | null): DialogPort {
+  // Another browser tells no path.
+  const ofWindow = () => {
+    const shown = window()
+    if (!shown) throw new UserError('refusal.noWindow')
+    return shown.dialogs
+  }
   return {
-    saveFile: async name => (await window()?.dialogs.saveFile(name)) ?? null,
-    openFile: async extensions => (await window()?.dialogs.openFile(extensions)) ?? null,
+    saveFile: async name => ofWindow().saveFile(name),
+    openFile: async extensions => ofWindow().openFile(extensions),
     openFolder: chooseFolder,
     confirm: async question =>
       (await askQuestion(question)) ?? (await window()?.dialogs.confirm(question)) ?? null,

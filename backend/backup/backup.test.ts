@@ -330,19 +330,18 @@ it.each(['its folder is the chosen one', 'another folder was chosen since'])(
   },
 )
 
-it('explains once to whoever wants a folder that nothing can show them', async () => {
+it('explains once to whoever wants a file or folder that nothing can show them', async () => {
   await app.close()
-  const dialogs = {
-    openFolder: async () => {
-      throw new UserError('refusal.noFolderDialog')
-    },
+  const refuse = async () => {
+    throw new UserError('refusal.noFolderDialog')
   }
+  const dialogs = { openFolder: refuse, openFile: refuse }
   app = startTestBackend({ dialogs })
   const toasts: unknown[] = []
   app.backend.onEvent((name, payload) => {
     if (name === 'app:toast') toasts.push(payload)
   })
-  for (const channel of ['backup:pick-dir', 'import:pick-folder'] as const) {
+  for (const channel of ['backup:pick-dir', 'backup:pick-restore'] as const) {
     expect(await app.invoke(channel)).toBeNull()
   }
   const message = expect.stringContaining('установите программу zenity')

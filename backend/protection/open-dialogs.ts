@@ -5,17 +5,18 @@ import type { DialogPort } from '../ports'
 export class OpenDialogs {
   count = 0
 
-  // `explain`: why there is none to choose a folder with. Whoever asked takes that for a cancel.
+  // `explain`: why there is none to choose with. Whoever asked takes that for a cancel.
   watch(dialogs: DialogPort, explain: (refusal: UserError) => void): DialogPort {
+    const choice = (answer: Promise<string | null>) =>
+      this.during(answer).catch(error => {
+        if (!(error instanceof UserError)) throw error
+        explain(error)
+        return null
+      })
     return {
-      saveFile: name => this.during(dialogs.saveFile(name)),
-      openFile: extensions => this.during(dialogs.openFile(extensions)),
-      openFolder: () =>
-        this.during(dialogs.openFolder()).catch(error => {
-          if (!(error instanceof UserError)) throw error
-          explain(error)
-          return null
-        }),
+      saveFile: name => choice(dialogs.saveFile(name)),
+      openFile: extensions => choice(dialogs.openFile(extensions)),
+      openFolder: () => choice(dialogs.openFolder()),
       confirm: question => this.during(dialogs.confirm(question)),
     }
   }

@@ -5,7 +5,7 @@ import {
   useAppStore,
   workspacePorts,
 } from '../shell'
-import { on, pageBridge } from '../ui'
+import { on, pageBridge, translateCached, useToastStore } from '../ui'
 import { PageExportModal } from './page-export-modal'
 import { usePageExportStore } from './page-export-store'
 import { isPrintablePage, onPrintPrepared, runPrintPage } from './print-page'
@@ -19,7 +19,7 @@ const exportMarkdown = () => import('./markdown-command').then(module => module.
 
 function printablePageId(): string | null {
   const itemId = workspacePorts.activeTabId()
-  return canPrint && isPrintablePage(itemId) ? itemId : null
+  return isPrintablePage(itemId) ? itemId : null
 }
 
 const palette: readonly PaletteEntry[] = [
@@ -40,12 +40,12 @@ const palette: readonly PaletteEntry[] = [
     hotkey: {
       action: 'hotkeys.global.printPage',
       matches: press => isPrintHotkey(press),
-      isFree: () => canPrint,
     },
-    isApplicable: () => printablePageId() !== null,
+    isApplicable: () => canPrint && printablePageId() !== null,
     run() {
       const itemId = printablePageId()
-      if (itemId) void runPrintPage(itemId)
+      if (itemId && canPrint) void runPrintPage(itemId)
+      else if (itemId) useToastStore.getState().push(translateCached('refusal.noWindow'), 'error')
     },
   },
   {
