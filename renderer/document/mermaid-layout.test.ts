@@ -14,11 +14,14 @@ it.each([
   expect(layout).toMatchObject({ fit, scale, hasControls, bottomInset: hasControls ? 38 : 8 })
 })
 
-it('can be made smaller where its frame may not grow as high as it is', () => {
-  const controlsIn = (maxHeight: number) =>
-    layoutDiagram({ width: 200, height: 600 }, { width: 800, height: 0 }, 'hug', null, maxHeight)
-      ?.hasControls
-  expect([controlsIn(480), controlsIn(700)]).toEqual([true, false])
+it.each([
+  ['whole', 600, 446, 400 / 600, 400 / 600],
+  ['whole at its own size', 600, 700, 1, 1],
+  ['readable when it is very tall', 4000, 446, 0.1, 1],
+])('a diagram is %s in a frame that may grow so high', (_name, height, maxHeight, fit, scale) => {
+  const frame = { width: 800, height: 0 }
+  const layout = layoutDiagram({ width: 200, height }, frame, 'hug', null, maxHeight)
+  expect(layout).toMatchObject({ fit, scale, hasControls: fit < 1 })
 })
 
 it('needs a frame and a view box', () => {

@@ -18,6 +18,8 @@ const MERMAID_VIEW_MIN_SCALE = 0.2
 export const MERMAID_VIEW_MAX_SCALE = 4
 export const MERMAID_VIEW_ZOOM_FACTOR = 1.25
 
+// Nobody could read a very tall diagram as a whole: it begins as wide as it may be, and scrolls.
+const READABLE_SCALE = 0.6
 const ALMOST = 0.0001
 
 export interface MermaidLayout {
@@ -25,6 +27,8 @@ export interface MermaidLayout {
   scale: number
   bottomInset: number
   hasControls: boolean
+  // What a frame that follows the diagram would need to show it as wide as it is itself.
+  frameHeight: number
 }
 
 // `zoom` is what the user chose, null while the diagram follows its frame. `maxHeight`: a frame
@@ -36,18 +40,16 @@ export function layoutDiagram(
   zoom: number | null,
   maxHeight = Number.POSITIVE_INFINITY,
 ): MermaidLayout | null {
+  const widthFit = Math.min(1, (frame.width - 2 * MERMAID_VIEW_PADDING) / natural.width)
   const fitAbove = (bottomInset: number) => {
-    const width = frame.width - 2 * MERMAID_VIEW_PADDING
-    const height =
-      mode === 'hug' ? Number.POSITIVE_INFINITY : frame.height - MERMAID_VIEW_PADDING - bottomInset
-    if (width <= 0 || height <= 0) return null
-    return Math.min(1, width / natural.width, height / natural.height)
+    const frameHeight = mode === 'hug' ? maxHeight : frame.height
+    const height = frameHeight - MERMAID_VIEW_PADDING - bottomInset
+    if (widthFit <= 0 || height <= 0) return null
+    return Math.min(widthFit, height / natural.height)
   }
-  const scaleAt = (fit: number) => (zoom === null ? fit : clampScale(zoom, fit))
-  const isCut = (fit: number) =>
-    mode === 'hug' && natural.height * fit + 2 * MERMAID_VIEW_PADDING > maxHeight
-  const hasControlsAt = (fit: number) =>
-    fit < 1 - ALMOST || !isSameScale(scaleAt(fit), fit) || isCut(fit)
+  const firstScale = (fit: number) => (mode === 'hug' && fit < READABLE_SCALE ? widthFit : fit)
+  const scaleAt = (fit: number) => (zoom === null ? firstScale(fit) : clampScale(zoom, fit))
+  const hasControlsAt = (fit: number) => fit < 1 - ALMOST || !isSameScale(scaleAt(fit), fit)
 
   const firstFit = fitAbove(MERMAID_VIEW_PADDING)
   if (firstFit === null) return null
@@ -55,7 +57,8 @@ export function layoutDiagram(
   const bottomInset =
     MERMAID_VIEW_PADDING + (hasControlsAt(firstFit) ? MERMAID_VIEW_CONTROLS_BAND : 0)
   const fit = fitAbove(bottomInset) ?? firstFit
-  return { fit, scale: scaleAt(fit), bottomInset, hasControls: hasControlsAt(fit) }
+  const frameHeight = natural.height * widthFit + MERMAID_VIEW_PADDING + bottomInset
+  return { fit, scale: scaleAt(fit), bottomInset, hasControls: hasControlsAt(fit), frameHeight }
 }
 
 // A diagram larger than its frame can always be made to fit.

@@ -54,7 +54,7 @@ class MermaidView {
   private readonly zoomOut = this.addButton(() => this.step(-1))
   private readonly percent = this.addButton(() => this.setScale(1))
   private readonly zoomIn = this.addButton(() => this.step(1))
-  private readonly fit = this.addButton(() => this.follow())
+  private readonly fit = this.addButton(() => this.showWhole())
   private readonly listeners = new AbortController()
   private readonly sizes = new ResizeObserver(() => this.arrange())
   private readonly stopRelabelling: () => void
@@ -116,6 +116,11 @@ class MermaidView {
     this.arrange()
   }
 
+  private showWhole(): void {
+    this.follow()
+    if (this.layout) this.setScale(this.layout.fit)
+  }
+
   private step(direction: 1 | -1, pointer?: MouseEvent): void {
     if (this.layout) {
       this.setScale(this.layout.scale * MERMAID_VIEW_ZOOM_FACTOR ** direction, pointer)
@@ -153,14 +158,14 @@ class MermaidView {
       if (mode === 'hug') host.style.removeProperty('height')
       return
     }
-    const { fit, scale, bottomInset, hasControls } = this.layout
+    const { fit, scale, bottomInset, hasControls, frameHeight } = this.layout
     scroll.style.padding = `${MERMAID_VIEW_PADDING}px`
     scroll.style.paddingBottom = `${bottomInset}px`
     svg.style.maxWidth = 'none'
     svg.style.width = `${Math.round(natural.width * scale)}px`
     svg.style.height = `${Math.round(natural.height * scale)}px`
     if (mode === 'hug') {
-      const height = `${Math.round(natural.height * fit) + MERMAID_VIEW_PADDING + bottomInset}px`
+      const height = `${Math.round(frameHeight)}px`
       if (host.style.height !== height) host.style.height = height
     }
     this.controls.hidden = !hasControls
