@@ -56,6 +56,8 @@ export interface WindowPort {
   // Gives the pressed mouse a file of the disk to drag out. The file need not be there
   // before the drag has begun.
   dragOut(path: string): Promise<DragOutcome>
+  // Its page begins to draw, or has done so: what takes for ever is ended.
+  limitDrawing(isDrawing: boolean): Promise<void>
   // Cancels the browser's own dialogs, a print preview say. Behind them the page stands still and
   // goes on showing what it shows.
   closeDialogs(): Promise<void>

@@ -181,6 +181,7 @@ const idleHost: HostPorts = {
     close: async () => {},
     setZoom: async () => {},
     dragOut: async () => 'unable',
+    limitDrawing: async () => {},
     closeDialogs: async () => {},
   },
   capture: { show: async () => {}, hide: async () => {}, command: ['zelkora', '--capture'] },

@@ -6,7 +6,8 @@ const QUESTIONS = ['storage:status', 'settings:get', 'projects:list', 'sidebar:t
 // A start also sends these. None of them changes an answer to the questions.
 const HARMLESS = new Set([
   ...['telemetry:record', 'app:update-state', 'app:about', 'session:tabs-take'],
-  ...['session:tabs-save', 'notifications:claim-pending', 'files:takeMirrorRemovalNotice'],
+  ...['session:tabs-save', 'session:tabs-coming', 'notifications:claim-pending'],
+  'files:takeMirrorRemovalNotice',
   ...['sync:status', 'sync:conflicts-list', 'chat:history-load', 'assistant:get-config'],
   'chat:waiting-proposals',
 ])

@@ -252,6 +252,7 @@ function portTo(window: () => AppWindow | null): Omit<WindowPort, 'show'> {
     close: async () => window()?.close(),
     setZoom: async factor => window()?.setZoom(factor),
     dragOut: async path => (await window()?.dragOut(path)) ?? 'unable',
+    limitDrawing: async isDrawing => window()?.limitDrawing(isDrawing),
     closeDialogs: async () => window()?.closeDialogs(),
   }
 }

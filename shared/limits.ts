@@ -53,6 +53,7 @@ export const NOTE_CODE_UNWRAP_MAX_PARAGRAPHS = 5000
 // Headings in the outline of a page.
 export const OUTLINE_ENTRY_CAP = 500
 export const MERMAID_RENDER_MAX_CHARS = 50_000
+export const LONGEST_DRAWING_MS = 10_000
 export const PAGE_DOC_CONVERT_MAX_CHARS = 2 * MIB
 // From this length on a change of the page's format shows that it takes a while.
 export const PAGE_CONVERT_BUSY_CHARS = 256 * 1024

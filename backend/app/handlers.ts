@@ -2,11 +2,17 @@ import type { appChannels } from '../../shared/channels/app'
 import type { Basis, HandlersOf } from '../basis'
 import { shownFolder } from '../home'
 import type { Navigation } from '../navigate/navigation'
+import type { SessionTabs } from '../session/tabs'
 import { readDiagnostics } from './diagnostics'
 import type { ExitFlush } from './exit-flush'
 import type { Updates } from './updates'
 
-type Needs = Basis & { exitFlush: ExitFlush; navigation: Navigation; updates: Updates }
+type Needs = Basis & {
+  exitFlush: ExitFlush
+  navigation: Navigation
+  sessionTabs: SessionTabs
+  updates: Updates
+}
 
 export const appHandlers: HandlersOf<typeof appChannels, Needs> = {
   'app:about': (_, { home, host }) => ({
@@ -18,8 +24,10 @@ export const appHandlers: HandlersOf<typeof appChannels, Needs> = {
     },
   }),
   'app:diagnostics': (_, context) => readDiagnostics(context),
-  'app:flush-complete': ({ id, ok }, { exitFlush }, sender) =>
-    exitFlush.complete(id, ok, sender.id),
+  'app:flush-complete': ({ id, ok }, { exitFlush, sessionTabs }, sender) => {
+    sessionTabs.coming(true, sender)
+    exitFlush.complete(id, ok, sender.id)
+  },
 
   // A window that was made hidden is shown with its first painted view.
   'app:ui-ready': async (_, { host, log }, sender) => {

@@ -19,7 +19,8 @@ const ANSWERED: ReadonlySet<string> = new Set<ChannelName>([
   'window:is-maximized',
   'window:minimize',
   'window:toggle-maximize',
-  // Ids in a file that needs no store.
+  // Ids in files that need no store.
+  'session:tabs-coming',
   'session:tabs-save',
   'session:tabs-take',
   // Asked for all the time, and answered from memory.

@@ -11,4 +11,6 @@ export const sessionHandlers: HandlersOf<
   'session:places': (_payload, { store }) => readPlaces(store),
   'session:keep-place': (place, { store }) => keepPlace(store, place),
   'session:tabs-take': ({ loadId }, { sessionTabs }, sender) => sessionTabs.take(loadId, sender),
+  'session:tabs-coming': ({ isDone }, { sessionTabs }, sender) =>
+    sessionTabs.coming(isDone, sender),
 }

@@ -3,7 +3,7 @@ import { type SessionTabsSnapshot, SessionTabsSnapshotSchema } from '../../share
 import type { AnswerOf } from '../../shared/channels/channel'
 import type { sessionChannels } from '../../shared/channels/session'
 import type { Log, Sender } from '../basis'
-import { readFileSync, rmSync } from '../disk/own-files'
+import { appendFileSync, existsSync, readFileSync, rmSync } from '../disk/own-files'
 import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
 
@@ -18,19 +18,25 @@ const OWN = ''
 // none, what another browser has changed last.
 export class SessionTabs {
   private readonly windows = new Map<string, Held>()
+  // The last start ended before its window had answered with its tabs.
+  private isUnanswered: boolean
 
   constructor(
     private readonly home: Home,
     private readonly log: Log,
-  ) {}
+  ) {
+    this.isUnanswered = existsSync(home.tabsComing)
+  }
 
   take(loadId: string, { id, tab = OWN }: Sender): Promise<Taken> {
     const former = this.windows.get(tab)
     if (former?.loadId === loadId) return former.taken
     const layout = former?.layout.catch(() => this.read()) ?? this.read()
+    const mode = this.isUnanswered ? 'unanswered' : 'restore'
+    this.isUnanswered = false
     const taken = layout.then(snapshot =>
       snapshot && snapshot.tabIds.length > 0
-        ? ({ mode: 'restore', snapshot } as const)
+        ? ({ mode, snapshot } as const)
         : ({ mode: 'cold', snapshot: null } as const),
     )
     // Each load counts its saves from 1.
@@ -54,6 +60,13 @@ export class SessionTabs {
     return { outcome: 'stored' }
   }
 
+  // A page can stop the window for good, and would do so again at each start.
+  coming(isDone: boolean, sender: Sender): void {
+    if (!this.isKept(sender)) return
+    if (isDone) rmSync(this.home.tabsComing, { force: true })
+    else appendFileSync(this.home.tabsComing, '')
+  }
+
   // The next start shows what this window does.
   isKept({ tab }: Sender): boolean {
     return tab === undefined || !this.windows.has(OWN)
@@ -66,7 +79,7 @@ export class SessionTabs {
 
   clear(): void {
     this.windows.clear()
-    rmSync(this.home.tabs, { force: true })
+    for (const file of [this.home.tabs, this.home.tabsComing]) rmSync(file, { force: true })
   }
 
   private async read(): Promise<SessionTabsSnapshot | null> {

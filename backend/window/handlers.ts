@@ -12,6 +12,10 @@ export const windowHandlers: HandlersOf<typeof windowChannels> = {
     // Not awaited: the window asks this page to save first, and then goes.
     attempt(context, window => window.close())
   },
+  'window:limit-drawing': async ({ isDrawing }, context, { tab }) => {
+    // Other browsers ask their user.
+    if (tab === undefined) await attempt(context, window => window.limitDrawing(isDrawing))
+  },
 }
 
 async function attempt<Answer>(

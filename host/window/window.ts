@@ -5,6 +5,7 @@ import { forgetLastBackground, keepBackground, showLastBackground } from './back
 import { type OnPrivileged, serveBridge } from './bridge-calls'
 import { type BrowserDialogs, closeDialogs, createDialogs } from './dialogs'
 import { dragOut } from './drag-out'
+import { DrawingLimit } from './drawing-limit'
 import { WindowFrame } from './frame'
 import { helperOf } from './helper'
 import { loadClean } from './inspection'
@@ -58,6 +59,7 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
   const place = new PlaceKeeper(page, machine.window)
   const helper = helperOf(browser)
   const zoom = new Zoom(helper, page, options.onZoom)
+  const drawingLimit = new DrawingLimit(page)
 
   function mayLeave(): Promise<boolean> {
     // Not awaited: the page may hang. It answers this before it saves.
@@ -120,6 +122,7 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
     isFocused: () => frame.isFocused(helper),
     setZoom: factor => zoom.set(factor),
     dragOut: path => dragOut(page, path),
+    limitDrawing: async isDrawing => drawingLimit.watch(isDrawing),
     closeDialogs: () => closeDialogs(browser, page),
     print: html => printInWindow(page, html),
     close: () => questions.closeWindow(),

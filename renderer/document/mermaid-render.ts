@@ -1,7 +1,7 @@
 import type { Mermaid } from 'mermaid'
-import { MERMAID_RENDER_MAX_CHARS } from '../../shared/limits'
+import { LONGEST_DRAWING_MS, MERMAID_RENDER_MAX_CHARS } from '../../shared/limits'
 import { Turns } from '../../shared/turns'
-import { type ResolvedTheme, translateCached } from '../ui'
+import { invoke, type ResolvedTheme, translateCached } from '../ui'
 import { naturalSizeFromViewBox } from './mermaid-layout'
 import { svgFileText } from './svg-file-text'
 
@@ -124,13 +124,47 @@ async function draw(text: string, look: MermaidLook, id: string): Promise<Mermai
     const mermaid = await ensureMermaidLook(look)
     // Boxes take their size from the texts: measured in another font, these would not fit.
     await document.fonts.load(`16px ${fontOf(look)}`, text)
-    const { svg } = await mermaid.render(id, text, workbench)
+    // The library's own queue would wait for a drawing that was ended.
+    const { svg } = await inTime(text, () => mermaid.mermaidAPI.render(id, text, workbench))
     return { ok: true, svg }
   } catch (error) {
     return { ok: false, error: error instanceof Error ? error.message : String(error) }
   } finally {
     workbench.remove()
   }
+}
+
+// One would wait for them again with each look at their page.
+const endless = new Set<string>()
+
+async function inTime<Drawn>(text: string, draw: () => Promise<Drawn>): Promise<Drawn> {
+  const tooLong = () => new Error(translateCached('mermaidView.tooLong'))
+  if (endless.has(text)) throw tooLong()
+  let pulse: ReturnType<typeof setInterval> | undefined
+  limitDrawing(true)
+  try {
+    return await new Promise((resolve, reject) => {
+      let last = performance.now()
+      pulse = setInterval(() => {
+        const now = performance.now()
+        // What has held up the page for so long was ended, and never answers.
+        if (now - last > LONGEST_DRAWING_MS) {
+          endless.add(text)
+          reject(tooLong())
+        }
+        last = now
+      }, 200)
+      // In a task of its own: nothing of it goes on then.
+      setTimeout(() => draw().then(resolve, reject))
+    })
+  } finally {
+    clearInterval(pulse)
+    limitDrawing(false)
+  }
+}
+
+function limitDrawing(isDrawing: boolean): void {
+  invoke('window:limit-drawing', { isDrawing }).catch(() => {})
 }
 
 // Texts are measured in the page itself. Out of sight and with a size of its own, so that

@@ -26,6 +26,10 @@ export const sessionChannels = {
     }),
   ).answers<void>(),
   'session:tabs-take': request(z.object({ loadId: z.string().max(128) })).answers<
-    { mode: 'restore'; snapshot: SessionTabsSnapshot } | { mode: 'cold'; snapshot: null }
+    // `unanswered`: the window hung with these tabs the last time, and leaves them closed.
+    | { mode: 'restore' | 'unanswered'; snapshot: SessionTabsSnapshot }
+    | { mode: 'cold'; snapshot: null }
   >(),
+  // The tabs come back now. `isDone`: the window still answers with them.
+  'session:tabs-coming': request(z.object({ isDone: z.boolean() })).answers<void>(),
 }

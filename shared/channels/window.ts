@@ -1,3 +1,4 @@
+import { z } from 'zod'
 import { request } from './channel'
 
 export const windowChannels = {
@@ -5,6 +6,7 @@ export const windowChannels = {
   'window:toggle-maximize': request().answers<void>(),
   'window:is-maximized': request().answers<boolean>(),
   'window:close': request().answers<void>(),
+  'window:limit-drawing': request(z.object({ isDrawing: z.boolean() })).answers<void>(),
 }
 
 export interface WindowEvents {

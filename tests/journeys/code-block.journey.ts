@@ -75,6 +75,24 @@ test('a diagram is drawn in its place, and its text is a double click away', asy
   await expect(block(page).locator('.cm-line').first()).toHaveText('flowchart TD')
 })
 
+test('a diagram that would be drawn for ever is ended, and one writes on', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await expect(text(page)).toBeFocused()
+  await page.evaluate(async () => {
+    const [item] = await window.api.invoke('items:list')
+    const codeOf = (source: string) =>
+      `<div class="note-code-block note-code-mermaid" data-lang="mermaid"><span class="note-code-source-store">${source}</span></div>`
+    const body = `${codeOf('block-beta\n  space:2000000000')}<p>Ниже</p>${codeOf('flowchart TD\n  a[Дом]')}`
+    await window.api.invoke('items:update', { id: item?.id ?? '', body })
+  })
+  await expect(block(page).first()).toContainText('слишком долго')
+  await expect(block(page).last().locator('svg[id^="mermaid"]')).toContainText('Дом')
+  await text(page).getByText('Ниже').click()
+  await page.keyboard.type('!')
+  await expect(text(page)).toContainText('Ниже!')
+})
+
 test('a block covers the page and is compared there, and Escape leads back step by step', async ({
   app,
 }) => {

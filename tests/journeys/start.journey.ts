@@ -34,6 +34,27 @@ test('a start without tabs shows the page that one wrote last', async ({ app }) 
   await expect(text(app.page)).toHaveText('Список дел')
 })
 
+test('tabs with which the window stopped answering stay closed, and come back one by one', async ({
+  app,
+}) => {
+  await leaveWelcome(app.page)
+  await expect(text(app.page)).toBeFocused()
+  await app.page.keyboard.type('Список дел')
+  await expect(app.page.getByText(/^Сохранено/)).toBeVisible()
+  await app.restart()
+  await expect(text(app.page)).toHaveText('Список дел')
+  app.page.evaluate('for (;;);').catch(() => {})
+  await app.kill()
+
+  await app.start()
+  await expect(app.page.getByText(/перестало отвечать/)).toBeVisible()
+  await expect(tabs(app.page)).toHaveCount(0)
+  await app.page.keyboard.press('Control+Shift+KeyT')
+  await expect(text(app.page)).toHaveText('Список дел')
+  await app.restart()
+  await expect(text(app.page)).toHaveText('Список дел')
+})
+
 test('the blank page of a start goes with its tab, after a restart too', async ({ app }) => {
   await leaveWelcome(app.page)
   await expect(text(app.page)).toBeVisible()

@@ -1,13 +1,24 @@
 import { useEffect, useRef, useState } from 'react'
 import type { SessionTabsSnapshot } from '../../../shared/app/session-tabs'
+import type { AnswerOf } from '../../../shared/channels/channel'
+import type { sessionChannels } from '../../../shared/channels/session'
 import { editorKindFromId } from '../../../shared/records'
 import {
   claimSessionRestore,
+  claimStartupLanding,
   isAfterExchange,
   isStartupLandingClaimed,
   releaseSessionRestore,
 } from '../../shell'
-import { invoke, pageBridge } from '../../ui'
+import {
+  formatHotkey,
+  invoke,
+  pageBridge,
+  translateCached,
+  uiPlatform,
+  useToastStore,
+} from '../../ui'
+import { pushClosedTab } from '../closed-tabs'
 import { useEditorStore } from '../editor-store'
 import { offerKeyboardInFront } from '../keyboard/awaited-page'
 import { openItemInBackgroundTab } from '../open/open-item'
@@ -17,6 +28,12 @@ import { writeNow } from './session-writer'
 
 // Names this load of the page: only the newest one may save the tabs.
 const LOAD_ID = crypto.randomUUID()
+const DRAWN_MS = 5000
+
+type TakenTabs = Extract<
+  AnswerOf<(typeof sessionChannels)['session:tabs-take']>,
+  { snapshot: object }
+>
 
 // How the window started, and with how many tabs.
 export type RecordBoot = (event: { kind: 'renderer-boot'; mode: string; tabs: number }) => void
@@ -27,7 +44,7 @@ export type RecordBoot = (event: { kind: 'renderer-boot'; mode: string; tabs: nu
 export function useSessionRestore({ ready, record }: { ready: boolean; record: RecordBoot }): void {
   useState(claimSessionRestore)
   const isAsked = useRef(false)
-  const [snapshot, setSnapshot] = useState<SessionTabsSnapshot | null>(null)
+  const [taken, setTaken] = useState<TakenTabs | null>(null)
 
   useEffect(() => {
     if (isAsked.current) return
@@ -43,7 +60,7 @@ export function useSessionRestore({ ready, record }: { ready: boolean; record: R
         const hasTabs = answer.mode !== 'cold' && answer.snapshot.tabIds.length > 0
         // They were opened in another store.
         if (isAfterExchange) startCold('cold')
-        else if (hasTabs) setSnapshot(answer.snapshot)
+        else if (hasTabs) setTaken(answer)
         else startCold(answer.mode)
       },
       () => startCold('cold'),
@@ -52,19 +69,43 @@ export function useSessionRestore({ ready, record }: { ready: boolean; record: R
 
   const isApplied = useRef(false)
   useEffect(() => {
-    if (!ready || !snapshot || isApplied.current) return
+    if (!ready || !taken || isApplied.current) return
     isApplied.current = true
-    restoreTabs(snapshot)
+    const { mode, snapshot } = taken
+    const isUnanswered = mode === 'unanswered'
+    if (!isUnanswered) tellComing(false)
+    const restored = isUnanswered ? leaveClosed(snapshot) : restoreTabs(snapshot)
+    restored
       .then(
-        tabs => record({ kind: 'renderer-boot', mode: 'restore', tabs }),
+        tabs => record({ kind: 'renderer-boot', mode, tabs }),
         error => console.error('The tabs of the last session could not be restored:', error),
       )
       .finally(() => {
         releaseSessionRestore()
+        if (isUnanswered) void writeNow()
+        else setTimeout(() => tellComing(true), DRAWN_MS)
         // Board and calendar have single keys, and no place for a text.
         if (useEditorStore.getState().editorMinimized) pageBridge()?.takeFirstLetters()
       })
-  }, [ready, snapshot, record])
+  }, [ready, taken, record])
+}
+
+// A page that stops the window does so when it is drawn, or soon after.
+function tellComing(isDone: boolean): void {
+  invoke('session:tabs-coming', { isDone }).catch(() => {})
+}
+
+// One of them has stopped the window, and nobody knows which.
+async function leaveClosed({ activeTabId, tabIds }: SessionTabsSnapshot): Promise<number> {
+  // Nor may the page last worked on come by itself.
+  claimStartupLanding()
+  // The one that showed comes back last.
+  const others = tabIds.filter(id => id !== activeTabId).reverse()
+  for (const id of [activeTabId, ...others]) if (id) pushClosedTab(id)
+  const hotkey = formatHotkey('Mod+Shift+T', uiPlatform())
+  const message = translateCached('workspacePane.tabsLeftClosed', { hotkey })
+  useToastStore.getState().push(message, 'warn', { durationMs: 60_000 })
+  return 0
 }
 
 // Answers how many tabs came back. Items that are gone or locked are left out.
