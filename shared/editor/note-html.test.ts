@@ -210,6 +210,23 @@ describe('broken HTML', () => {
     }
   })
 
+  it('leads to headings and footnotes as the document did that it came from', () => {
+    const page = canonical(
+      '<p><a href="#_Toc12">Глава</a><sup><a href="#footnote-1" id="footnote-ref-1">1</a></sup></p>' +
+        '<h1><a id="_Toc12"></a>Глава</h1>' +
+        '<ol><li id="footnote-1"><p>сноска <a href="#footnote-ref-1">↑</a></p></li></ol>',
+    )
+    const links = [...page.matchAll(/href="#(\w+)"/g)].map(([, name]) => name)
+    const blocks = [...page.matchAll(/<(\w+)[^>]* data-anchor-id="(\w+)"/g)]
+    expect(links).toEqual(['toc12', 'footnote1', 'footnoteref1'])
+    expect(blocks.map(([, tag, name]) => [tag, name])).toEqual([
+      ['p', 'footnoteref1'],
+      ['h1', 'toc12'],
+      ['p', 'footnote1'],
+    ])
+    expect(canonical(page)).toBe(page)
+  })
+
   it.each([
     ['blockquotes', '<blockquote>', 20_000],
     ['marks', '<font color=red><b title="</b></font>">', 20_000],

@@ -1,5 +1,6 @@
 import { type Node, DOMParser as SchemaReader } from 'prosemirror-model'
 import { canonicalizeNoteDocForPersist } from './canonical'
+import { nameLinkedBlocks } from './inner-links'
 import { mendMarkup } from './mend-markup'
 import { nestsTooDeeply, withoutNesting } from './nesting'
 import { zelkoraSchema } from './schema/schema'
@@ -22,6 +23,7 @@ export class NoteReader {
     const container = this.inert.createElement('div')
     // In one element of its own: jsdom takes quadratic time to put in many at once.
     container.innerHTML = `<zelkora-page>${markup.trim()}`
+    if (markup.includes('href="#')) nameLinkedBlocks(container)
     this.prepare?.(container)
     mendMarkup(container)
     const doc = withWholeTables(this.reader.parse(container))

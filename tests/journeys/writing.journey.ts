@@ -475,7 +475,7 @@ test('a long page leads to a heading that was never in view, and opens where it 
       type: 'note',
       title: 'Отчёт',
       project_id: project?.id ?? '',
-      body: Array.from({ length: 40 }, (_, n) => `<h2>Глава ${n + 1}</h2>${section}`).join(''),
+      body: `<p><a href="#глава-20">В середину</a></p>${Array.from({ length: 40 }, (_, n) => `<h2>Глава ${n + 1}</h2>${section}`).join('')}`,
       prepend_note_date: false,
     })
     const other = { type: 'note', title: 'План', project_id: project?.id ?? '', body: '' } as const
@@ -489,6 +489,9 @@ test('a long page leads to a heading that was never in view, and opens where it 
     .click()
   await text(page).getByRole('link', { name: 'Отчёт' }).click()
   await expect(text(page)).toContainText('Глава 40')
+  await text(page).getByText('В середину').click()
+  await expect(text(page).getByText('Глава 20')).toBeInViewport()
+  await page.keyboard.press('Control+Home')
   await text(page).getByText('Глава 1', { exact: true }).dblclick()
   await page.keyboard.press('Control+Shift+KeyO')
   await page.getByRole('button', { name: 'Глава 30' }).focus()

@@ -137,7 +137,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     pastePlugin(),
     paperLookPlugin(),
     pasteSuggestionPlugin(itemId),
-    zelkoraLinkPlugin(options.resolveRef),
+    zelkoraLinkPlugin(itemId, options.resolveRef),
     checklistPlugin(options.onChecklistChange),
     ...(itemId ? arrivalPlugins(itemId, getScrollContainer) : []),
     tableFeaturesPlugin(),

@@ -14,7 +14,7 @@ import {
 } from './linkify'
 import { handleNoteEditorLinkClick } from './open-item-link'
 
-export function zelkoraLinkPlugin(resolveRef: ResolveRef): Plugin {
+export function zelkoraLinkPlugin(pageId: string | null, resolveRef: ResolveRef): Plugin {
   return new Plugin({
     view(view) {
       void linkifyZelkoraRefsInView(view, resolveRef)
@@ -22,7 +22,7 @@ export function zelkoraLinkPlugin(resolveRef: ResolveRef): Plugin {
     },
     props: {
       handleDOMEvents: {
-        click: (_view, event) => handleNoteEditorLinkClick(event, resolveRef),
+        click: (_view, event) => handleNoteEditorLinkClick(event, pageId, resolveRef),
         blur(view) {
           void linkifyZelkoraRefsInView(view, resolveRef)
         },

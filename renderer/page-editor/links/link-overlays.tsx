@@ -20,7 +20,7 @@ import {
   zelkoraLinkAttrsForItem,
 } from './link-ranges'
 import { insertReference, linkifyZelkoraRefsInView } from './linkify'
-import { openZelkoraLink } from './open-item-link'
+import { openInnerLink, openZelkoraLink } from './open-item-link'
 import { PageSuggestions } from './page-suggestions'
 import { LINK_CARET_BAR_ATTR, useLinkCaret } from './use-link-caret'
 
@@ -77,7 +77,7 @@ function LinkCaretBar({ session, target, anchor, onEdit }: LinkCaretBarProps) {
   function open() {
     if (isItem) void openZelkoraLink(href, zelkoraItemId, session.resolveRef)
     else if (isFileHref(href)) void openFileHref(href)
-    else openWebLink(href)
+    else if (!openInnerLink(href, session.itemId)) openWebLink(href)
   }
 
   return (

@@ -1,6 +1,7 @@
+import { decodePercent } from '../../../shared/editor/markdown/link-targets'
 import { parseZelkoraItemUri } from '../../../shared/items/uri'
 import { isFileHref } from '../../../shared/pages/web-links'
-import { itemById, useItemsStore } from '../../items'
+import { itemById, useItemsStore, usePendingRevealStore } from '../../items'
 import { isWebLinkAnchor, openFileHref, openWebLink, useAppStore } from '../../shell'
 import { runWithoutCapture } from '../../workspace'
 import type { ResolveRef } from './linkify'
@@ -24,8 +25,20 @@ export async function openZelkoraLink(
   openItem(id, { beside, ...(revealAnchor && { revealAnchor }) })
 }
 
+// True: the address names a place in the page itself.
+export function openInnerLink(href: string, pageId: string | null): boolean {
+  if (!href.startsWith('#') || !pageId) return false
+  const anchorId = decodePercent(href.slice(1))
+  usePendingRevealStore.getState().request(pageId, { kind: 'anchor', anchorId })
+  return true
+}
+
 // True: the click was for a link.
-export function handleNoteEditorLinkClick(event: MouseEvent, resolveRef: ResolveRef): boolean {
+export function handleNoteEditorLinkClick(
+  event: MouseEvent,
+  pageId: string | null,
+  resolveRef: ResolveRef,
+): boolean {
   const anchor = event.target instanceof Element ? event.target.closest('a[href]') : null
   if (!(anchor instanceof HTMLAnchorElement)) return false
   const href = anchor.getAttribute('href') ?? ''
@@ -34,7 +47,7 @@ export function handleNoteEditorLinkClick(event: MouseEvent, resolveRef: Resolve
   else if (href.startsWith('zelkora://')) {
     const itemId = anchor.getAttribute('data-zelkora-item-id')
     void openZelkoraLink(href, itemId, resolveRef, event.ctrlKey || event.metaKey)
-  } else return false
+  } else if (!openInnerLink(href, pageId)) return false
   event.preventDefault()
   return true
 }

@@ -23,7 +23,7 @@ import {
 import type { EditorSession } from '../editor/editor-session'
 import type { LinkPopoverState } from '../links/link-overlays'
 import { linkTargetAtPos, removeLinkAtPos } from '../links/link-ranges'
-import { openZelkoraLink } from '../links/open-item-link'
+import { openInnerLink, openZelkoraLink } from '../links/open-item-link'
 import { extractSelectionToPage } from '../page/extract-to-page'
 import { emptyCells } from '../tables/commands/cell-keys-plugin'
 import { NoteTableMenuItems } from '../tables/menus/cell-menu'
@@ -123,7 +123,7 @@ function runMenuItem(
     'webLink.open'() {
       if (target.kind !== 'web-link') return
       if (target.isFile) void openFileHref(target.href)
-      else openWebLink(target.href)
+      else if (!openInnerLink(target.href, session.itemId)) openWebLink(target.href)
     },
     'webLink.edit'() {
       const link = linkPos === null ? null : linkTargetAtPos(view.state, linkPos)

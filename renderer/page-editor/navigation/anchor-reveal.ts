@@ -5,6 +5,7 @@ import { findAnchorPos } from '../../../shared/editor/anchors'
 import { flashAnchorTarget } from '../../ui'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { setTableFilterExemptMeta } from '../tables/contents/filter-plugin'
+import { findHeadingNamed } from './doc-outline'
 import { holdScroll } from './hold-scroll'
 import { SCROLL_MARGIN_VERTICAL } from './scroll-plugins'
 
@@ -19,7 +20,8 @@ export function revealAnchorInView(
   scroller: HTMLElement,
   anchorId: string,
 ): boolean {
-  const pos = findAnchorPos(view.state.doc, anchorId)
+  const { doc } = view.state
+  const pos = findAnchorPos(doc, anchorId) ?? findHeadingNamed(doc, anchorId)
   if (pos === null) return false
   const { tr } = view.state
   unfoldAround(tr, pos)

@@ -26,6 +26,27 @@ export function buildDocOutline(doc: Node): NoteOutlineEntry[] {
   return entries
 }
 
+// Markdown leads to a heading by its words, with hyphens between them and a number behind those that
+// came before.
+export function findHeadingNamed(doc: Node, name: string): number | null {
+  const known = new Map<string, number>()
+  for (const { text, pos } of buildDocOutline(doc)) {
+    const words = hyphened(text)
+    const count = known.get(words) ?? 0
+    known.set(words, count + 1)
+    if (hyphened(name) === (count > 0 ? `${words}-${count}` : words)) return pos
+  }
+  return null
+}
+
+function hyphened(text: string): string {
+  return text
+    .toLowerCase()
+    .replace(/[^\p{L}\p{M}\p{N}\s_-]/gu, '')
+    .trim()
+    .replace(/\s/g, '-')
+}
+
 // An entry can be older than the page: the nearest heading that reads the same.
 export function matchDocOutlineEntry(
   doc: Node,
