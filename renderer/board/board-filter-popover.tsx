@@ -30,12 +30,16 @@ export function BoardFilterPopover() {
         </Button>
       }
     >
-      {activeCount > 0 && (
-        <Button size="sm" className="w-full shrink-0" onClick={boardCommands.resetFilters}>
-          {t('boardFilter.resetAll')}
-        </Button>
-      )}
       <FilterChoices />
+      <Button
+        size="sm"
+        // Always there: if it came with the first tick, a long list would make room for it.
+        aria-disabled={activeCount === 0}
+        className="w-full shrink-0"
+        onClick={boardCommands.resetFilters}
+      >
+        {t('boardFilter.resetAll')}
+      </Button>
     </Popover>
   )
 }

@@ -206,6 +206,37 @@ test('what a card asks and shows stays above it, and opens nothing', async ({ ap
   await expect(page.getByRole('region', { name: 'Бэклог' })).toBeVisible()
 })
 
+test('a popup stays where it was opened, whatever is chosen there', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const [project] = await window.api.invoke('projects:list')
+    const task = { type: 'task', title: 'Отчёт', project_id: project?.id ?? '' } as const
+    await window.api.invoke('items:create', { ...task, status: 'todo' })
+  })
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await card(page, 'Отчёт').hover()
+  await card(page, 'Отчёт').locator('.card-actions button').nth(1).click()
+  const days = page.locator('[data-day]')
+  const place = async (element: Locator) => (await element.boundingBox())?.y
+  const before = await place(days.first())
+  // The card grows by its date.
+  await days.nth(15).click()
+  await expect.poll(async () => (await stored(page, 'Отчёт')).due_date).not.toBeNull()
+  await expect(page.getByText('Повторять')).toBeVisible()
+  expect(await place(days.first())).toBe(before)
+  const nextMonth = await days.last().getAttribute('data-day')
+  await days.last().dblclick()
+  await expect.poll(async () => (await stored(page, 'Отчёт')).due_date).toBe(nextMonth)
+  await page.keyboard.press('Escape')
+
+  await page.getByRole('button', { name: 'Фильтр' }).click()
+  const choice = page.getByRole('checkbox', { name: 'Средний' })
+  const choicePlace = await place(choice)
+  await choice.check()
+  expect(await place(choice)).toBe(choicePlace)
+})
+
 test('what is done with one date of a series is told of all, and can be taken back', async ({
   app,
 }) => {

@@ -129,7 +129,8 @@ export function MiniCalendar({
                   'font-strong text-accent after:absolute after:bottom-0.5 after:size-1 after:rounded-full after:bg-accent',
                 isSelected && 'bg-accent-solid text-on-solid hover:bg-accent-solid',
               )}
-              onClick={() => onSelect(day)}
+              // The first click of two can turn to another month, and put another day there.
+              onClick={({ detail }) => detail < 2 && onSelect(day)}
               onFocus={() => setFocusedKey(key)}
             >
               {day.getDate()}

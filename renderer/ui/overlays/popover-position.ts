@@ -34,14 +34,22 @@ export function computePopoverPositionFromRect(
   gap = GAP,
 ): PanelPosition {
   const { width, height } = panel.getBoundingClientRect()
+  const below = anchor.bottom + gap
+  const above = anchor.top - height - gap
+  const isBelowFull = below + height > window.innerHeight - VIEWPORT_PADDING
+  return keepInWindow(
+    {
+      top: isBelowFull && above >= VIEWPORT_PADDING ? above : below,
+      left: align === 'right' ? anchor.right - width : anchor.left,
+    },
+    panel,
+  )
+}
+
+export function keepInWindow({ top, left }: PanelPosition, panel: Element): PanelPosition {
+  const { width, height } = panel.getBoundingClientRect()
   const lowestTop = window.innerHeight - VIEWPORT_PADDING - height
   const rightmostLeft = window.innerWidth - VIEWPORT_PADDING - width
-
-  let top = anchor.bottom + gap
-  const above = anchor.top - height - gap
-  if (top > lowestTop && above >= VIEWPORT_PADDING) top = above
-  const left = align === 'right' ? anchor.right - width : anchor.left
-
   return {
     top: Math.max(VIEWPORT_PADDING, Math.min(top, lowestTop)),
     left: Math.max(VIEWPORT_PADDING, Math.min(left, rightmostLeft)),

@@ -27,6 +27,7 @@ import {
   computePopoverPosition,
   FLOATING_POPOVER_ATTR,
   isInsideFloatingPopover,
+  keepInWindow,
   type PanelPosition,
   type PopoverAlign,
 } from './popover-position'
@@ -181,8 +182,8 @@ function PopoverTrigger({ trigger, label, tip, isOpen, onToggle }: PopoverTrigge
   )
 }
 
-// Null until the panel has been measured. It follows the window, every scrolled
-// container and its own content.
+// Null until the panel has been measured. It follows the window and whatever scrolls its trigger, and
+// its own content until somebody presses there: the next press is meant for what lies there now.
 function usePanelPosition(
   isDrawn: boolean,
   root: RefObject<HTMLElement | null>,
@@ -196,20 +197,34 @@ function usePanelPosition(
       setPosition(null)
       return
     }
-    function place() {
-      if (!anchorElement || !panelElement) return
+    const unlessSame = (now: PanelPosition | null, next: PanelPosition) =>
+      now?.top === next.top && now.left === next.left ? now : next
+    const place = () => {
       const next = computePopoverPosition(anchorElement, panelElement, align)
-      setPosition(now => (now?.top === next.top && now.left === next.left ? now : next))
+      setPosition(now => unlessSame(now, next))
+    }
+    let isPressed = false
+    const press = () => {
+      isPressed = true
+    }
+    const fit = () => {
+      if (isPressed) setPosition(now => now && unlessSame(now, keepInWindow(now, panelElement)))
+      else place()
+    }
+    const scroll = ({ target }: Event) => {
+      if (target instanceof Node && target.contains(anchorElement)) place()
     }
     place()
     showChosenRow(panelElement)
-    const stopObserving = observeSize([anchorElement, panelElement], place)
+    const stopObserving = observeSize([anchorElement, panelElement], fit)
+    panelElement.addEventListener('pointerdown', press, true)
     window.addEventListener('resize', place)
-    window.addEventListener('scroll', place, { capture: true, passive: true })
+    window.addEventListener('scroll', scroll, { capture: true, passive: true })
     return () => {
       stopObserving()
+      panelElement.removeEventListener('pointerdown', press, true)
       window.removeEventListener('resize', place)
-      window.removeEventListener('scroll', place, { capture: true })
+      window.removeEventListener('scroll', scroll, { capture: true })
     }
   }, [isDrawn, align, root, panel])
   return position
