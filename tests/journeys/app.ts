@@ -40,11 +40,12 @@ export async function reload(page: Page): Promise<void> {
 // Colours and places are judged once nothing fades or slides any more. What moves for ever, does.
 export async function standsStill(page: Page): Promise<void> {
   await page.waitForFunction(() =>
-    document
-      .getAnimations()
-      .every(
-        ({ effect, playState }) =>
-          playState !== 'running' || effect?.getComputedTiming().endTime === Infinity,
-      ),
+    document.getAnimations().every(
+      ({ effect, playState, timeline }) =>
+        playState !== 'running' ||
+        // Its time is how far something is scrolled.
+        !(timeline instanceof DocumentTimeline) ||
+        effect?.getComputedTiming().endTime === Infinity,
+    ),
   )
 }
