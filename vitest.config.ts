@@ -17,7 +17,13 @@ class LongestFirst extends BaseSequencer {
 
 // Instead of the user's own. Tests leave files there, and each start of a backend reads all of them.
 const stateFolder = mkdtempSync(join(tmpdir(), 'zelkora-tests-'))
-process.on('exit', () => rmSync(stateFolder, { recursive: true, force: true }))
+process.on('exit', () => {
+  try {
+    rmSync(stateFolder, { recursive: true, force: true })
+  } catch {
+    // What was cut off may still be writing there.
+  }
+})
 
 export default defineConfig({
   test: {

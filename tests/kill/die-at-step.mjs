@@ -1,11 +1,14 @@
 // Loaded before the program: counts what a change of the whole store does to the files, and kills
-// the program just before the step number DIE_AT. Names the steps in STEPS_FILE.
+// the program just before the step number DIE_AT, or /the first of that name/, or the one after
+// /that name/+. Names the steps in STEPS_FILE.
 import fs from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { basename } from 'node:path'
 
 const { DIE_AT, STEPS_FILE } = process.env
 const { appendFileSync } = fs
+const [, dieAtName, isNext] = /^\/(.*)\/(\+?)$/.exec(DIE_AT) ?? []
+let dieAt = Number(DIE_AT)
 let steps = 0
 
 function counted(functions, names) {
@@ -19,8 +22,10 @@ function counted(functions, names) {
       if (steps > 0 || begins) {
         steps += 1
         const names = [path, other].filter(each => each?.includes('/')).map(each => basename(each))
-        appendFileSync(STEPS_FILE, `${name} ${names.join(' ')}\n`)
-        if (steps === Number(DIE_AT)) process.kill(process.pid, 'SIGKILL')
+        const step = `${name} ${names.join(' ')}`
+        appendFileSync(STEPS_FILE, `${step}\n`)
+        if (dieAtName && !dieAt && new RegExp(dieAtName).test(step)) dieAt = steps + isNext.length
+        if (steps === dieAt) process.kill(process.pid, 'SIGKILL')
       }
       return original.apply(functions, parameters)
     }

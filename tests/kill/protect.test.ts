@@ -93,15 +93,15 @@ it.each([
   async ({ before, change, decisive, outcomes }) => {
     const all = await changeUntil(before(), change, Number.POSITIVE_INFINITY)
     expect(await opensWith()).toBe(outcomes[1])
-    const at = all.findIndex(step => decisive.test(step))
-    expect(at).toBeGreaterThan(0)
-    // The archive from before is whole, and has no name yet.
-    const archived = all.findIndex(step => /^rename zelkora-\S+\.part/.test(step))
-    const few = [...(archived < 0 ? [] : [archived]), at, at + 1]
-    const steps = everyStep ? all.map((_, step) => step) : few
+    expect(all.findIndex(step => decisive.test(step))).toBeGreaterThan(0)
+    // By their names: on a busy machine others come between them. The archive from before is whole,
+    // and has no name yet.
+    const archived = /^rename zelkora-\S+\.part/
+    const few = [...(all.some(step => archived.test(step)) ? [archived] : []), decisive]
+    const steps = everyStep ? all.map((_, step) => step + 1) : [...few.map(String), `${decisive}+`]
     const met: string[] = []
     for (const step of steps) {
-      await changeUntil(before(), change, step + 1)
+      await changeUntil(before(), change, step)
       met.push(await opensWith())
     }
     // Both sides of the step were met, in their order.
@@ -114,7 +114,7 @@ it.each([
 async function changeUntil(
   before: string,
   change: (program: Program) => Promise<unknown>,
-  step: number,
+  step: number | string,
 ): Promise<string[]> {
   rmSync(home, { recursive: true, force: true })
   cpSync(before, home, { recursive: true })
