@@ -144,8 +144,11 @@ function FirstTask({ isOpen, onOpen }: { isOpen: boolean; onOpen(isOpen: boolean
       onBlur={() => onOpen(false)}
       onKeyDown={event => {
         if (event.nativeEvent.isComposing) return
-        if (event.key === 'Enter') void submit()
-        else if (event.key === 'Escape') {
+        if (event.key === 'Enter') {
+          // The next field would begin with a new line.
+          event.preventDefault()
+          void submit()
+        } else if (event.key === 'Escape') {
           event.stopPropagation()
           clearDraft()
           onOpen(false)

@@ -15,6 +15,7 @@ test('cards are made, moved one by one and together, and stand where they were a
     await button.click()
     for (const title of titles) {
       await app.page.keyboard.type(title)
+      await expect(app.page.locator(':focus')).toHaveValue(title)
       await app.page.keyboard.press('Enter')
     }
     for (const title of titles) await expect(card(app.page, title)).toBeVisible()
