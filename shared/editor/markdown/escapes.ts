@@ -1,4 +1,5 @@
 import { decodeHTMLStrict } from 'entities'
+import { escapeDollars } from './formulas'
 
 // Text as Markdown reads it back: whatever would be taken for a sign is marked as text.
 
@@ -9,10 +10,11 @@ export function escapeMdText(text: string): string {
 // "&copy;" would be read as a sign, and an address outside a link as a link. Mail addresses stay as
 // they are, for people copy them: read again, they are links.
 export function plainText(text: string, isInLink: boolean): string {
-  return text
+  const escaped = text
     .split(MAIL_ADDRESS)
     .map((part, index) => (index % 2 === 0 ? escapedText(part, isInLink) : part))
     .join('')
+  return escapeDollars(escaped)
 }
 const MAIL_ADDRESS = /((?<![\w.+-])[a-z\d](?:[\w.+-]*[a-z\d])?@(?:[a-z\d-]+\.)+[a-z]{2,}(?![\w-]))/i
 

@@ -450,6 +450,11 @@ describe('Markdown out', () => {
       '<p>а[^1], [^2](б)</p><p>[^1]: в [г]</p>',
       'а[^1], \\[^2\\](б)\n\n[^1]: в \\[г\\]\n',
     ],
+    [
+      'a title between dollars, whose signs are escaped',
+      '<div class="note-section"><span class="note-section-title">$a_b$</span><div class="note-section-body"><p>в</p></div></div>',
+      '**\\$a\\_b$**\n\nв\n',
+    ],
     ['a list from ten', '<ol start="10"><li><p>а</p><p>б</p></li></ol>', '10. а\n\n    б\n'],
     [
       'a picture without a file',
