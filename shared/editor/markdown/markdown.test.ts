@@ -329,7 +329,7 @@ describe('Markdown in', () => {
 
   it('of a note keeps two pieces of code side by side, which other programs show too', () => {
     const pane = (source: string) => ({ ...emptyPane('python'), source })
-    const panes = [pane('а\n\n# <б>'), pane('в')] as const
+    const panes = [pane('а\n\n# <б>'), pane('$$\n<в>\n$$')] as const
     const html = comparisonHtml({ panes, isDiffShown: false, diffIndex: null })
     const markdown = written(`<p>а</p>${html}<p>б</p>`)
     expect(markdown).toContain('\n\n```python\nа\n\n# <б>\n```\n\n')

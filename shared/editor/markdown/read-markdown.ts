@@ -233,7 +233,7 @@ class MarkdownReader {
       case 'hr':
         return '<hr>'
       case 'html': {
-        const text = token.raw.trim()
+        const text = showSigns(token.raw.trim())
         if (text === '') return ''
         if (this.context.isNote && LINE_BREAK.test(text)) return ''
         if (this.context.isNote && isComparisonHtml(text)) return preservedHtml(text)
@@ -657,7 +657,7 @@ const COMPARISON = `<div class="${COMPARE_CLASS}">`
 
 function paneOf({ lang, text }: Tokens.Code): CodeBlockAttrs {
   // The line break that ends the last line is not always left out.
-  const source = text.replace(/\n$/, '')
+  const source = showSigns(text.replace(/\n$/, ''))
   return { ...emptyPane(fenceLanguage(lang ?? '') ?? 'plaintext'), source }
 }
 
