@@ -110,7 +110,7 @@ table { border-collapse: collapse; }
 th, td { padding: 4px 8px; border: 1px solid #d0d7de; }
 pre, code { font-family: ui-monospace, monospace; }
 img { max-width: 100%; }
-blockquote { margin-inline: 1em 0; padding-left: 1em; border-left: 3px solid #d0d7de; color: #59636e; }
+blockquote, .note-callout { margin-inline: 1em 0; padding-left: 1em; border-left: 3px solid #d0d7de; color: #59636e; }
 `
 
 const PREVIEW_SEARCH_CSS = `

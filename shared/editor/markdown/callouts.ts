@@ -21,7 +21,7 @@ const KINDS: Readonly<Record<string, string>> = {
   ...{ tip: 'tip', important: 'tip', success: 'tip', quote: 'quote', cite: 'quote' },
 }
 
-const BEGINNING = /^<p>(?:<strong>(ℹ|⚠|💡|❝)<\/strong>|\[!([\w-]+)\][+-]?)(?: |<br>)*/u
+const BEGINNING = /^<p>(?:<strong>(ℹ|⚠|💡|❝)<\/strong>|\[!([\w-]+)\][+-]?)(?:\s|<br>)*/u
 const OTHER_BLOCKS = /<(?:h[1-3]|hr|[uo]l|blockquote|div|figure|table)\b/
 
 // Of what stands in a quote. Null: it is a mere quote. A callout holds lines of text: what follows
@@ -34,10 +34,19 @@ export function calloutHtml(quote: string): string | null {
     ? Object.keys(CALLOUT_ICONS).find(each => CALLOUT_ICONS[each] === icon)
     : (KINDS[name.toLowerCase()] ?? 'info')
   const [lines, rest] = end < 0 ? [quote, ''] : [quote.slice(0, end), quote.slice(end)]
-  const text = lines.slice(beginning.length)
-  const title = rest && text === '</p>' ? escapeText(name) : ''
+  // A title beside the name is a line of its own.
+  const hasTitle = name && !/(?:\n|<br>)$/.test(beginning)
+  const content = lines.slice(beginning.length)
+  const text = hasTitle ? content.replace('\n', '<br>') : content
+  const title = rest && text === '</p>' ? escapeText(titleOf(name)) : ''
   return (
-    `<div class="note-callout" data-kind="${kind}"><div class="note-callout-body"><p>${title}${text}</div></div>` +
+    `<div class="note-callout" data-kind="${kind}"><div class="note-callout-icon"></div>` +
+    `<div class="note-callout-body"><p>${title}${text}</div></div>` +
     (rest && `<blockquote>${rest}</blockquote>`)
   )
+}
+
+// As other programs show it.
+function titleOf(name: string): string {
+  return name.charAt(0).toUpperCase() + name.slice(1).toLowerCase()
 }

@@ -209,6 +209,11 @@ describe('Markdown in', () => {
       '<p><a href="https://example.org">п</a></p>',
     ],
     [
+      'a callout',
+      '> [!tip] а\n> б\n> в',
+      '<div class="note-callout" data-kind="tip"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body"><p>а<br>б в</p></div></div>',
+    ],
+    [
       'a task without a text yet',
       '- [x]\n- [ ] ',
       '<ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span></span></li><li data-done="false"><input type="checkbox" contenteditable="false"><span></span></li></ul>',
@@ -293,7 +298,7 @@ describe('Markdown in', () => {
       '> [!tip] а\n> - б\n\n> [!note]\n> - в',
       [
         'tip"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body"><p>а</p></div></div><blockquote><ul><li><p>б</p></li></ul>',
-        'info"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body"><p>note</p></div></div><blockquote><ul><li><p>в</p></li></ul>',
+        'info"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body"><p>Note</p></div></div><blockquote><ul><li><p>в</p></li></ul>',
       ]
         .map(callout => `<div class="note-callout" data-kind="${callout}</blockquote>`)
         .join(''),

@@ -41,8 +41,8 @@ export interface MarkdownRenderContext {
   keepsItemLinks?: boolean
   // "[name]: address" is text too where no link of that name is.
   keepsUnusedAddresses?: boolean
-  // As programs for notes show it: the lines of a paragraph stay lines, some quotes are callouts,
-  // and <br>, <u> and <mark> do what they say.
+  // As programs for notes show it: the lines of a paragraph stay lines, and <br>, <u> and <mark> do
+  // what they say.
   isNote?: boolean
   // Each block tells where in the text it came from.
   blockSrcOffsets?: boolean
@@ -223,8 +223,7 @@ class MarkdownReader {
       }
       case 'blockquote': {
         const quote = this.blocks(token.tokens ?? [])
-        const callout = this.context.isNote ? calloutHtml(quote) : null
-        return callout ?? `<blockquote>${quote}</blockquote>`
+        return calloutHtml(quote) ?? `<blockquote>${quote}</blockquote>`
       }
       case 'list':
         return this.list(token as Tokens.List)
