@@ -171,9 +171,11 @@ describe('a page that leaves', () => {
     return [drawn.at(-1) ?? '', readFileSync(file?.destPath ?? '', 'utf8')]
   }
 
-  it('keeps the numbers of a list that goes on', async () => {
-    const body = '<ol start="9"><li><p>девять</p></li></ol>'
-    for (const page of await onPaperAndInFile(body)) expect(page).toContain(body)
+  it('keeps the numbers and letters of a list that goes on', async () => {
+    const body = '<ol start="9" data-letters="а"><li><p>девятое</p></li></ol>'
+    const pages = await onPaperAndInFile(body)
+    for (const page of pages) expect(page).toContain(body)
+    expect(pages[1]).toContain('ol[data-letters="а"] { list-style-type:')
   })
 
   it('shows what Mermaid code says, as far as it was drawn', async () => {

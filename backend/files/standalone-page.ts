@@ -46,6 +46,27 @@ async function embedded(context: Needs, address: string): Promise<string> {
 const POLICY =
   "default-src 'none'; img-src data:; style-src 'unsafe-inline'; base-uri 'none'; form-action 'none'"
 
+// Lists count as they do in the page: browsers know neither Russian letters nor brackets.
+const RUSSIAN = 'а б в г д е ж з и к л м н о п р с т у ф х ц ч ш щ э ю я'
+const COUNTERS: readonly (readonly [letters: string, system: string, suffix: string])[] = [
+  ['a', 'extends lower-alpha', '.'],
+  ['A', 'extends upper-alpha', '.'],
+  ['i', 'extends lower-roman', '.'],
+  ['I', 'extends upper-roman', '.'],
+  ['1)', 'extends decimal', ')'],
+  ['a)', 'extends lower-alpha', ')'],
+  ['A)', 'extends upper-alpha', ')'],
+  ['i)', 'extends lower-roman', ')'],
+  ['I)', 'extends upper-roman', ')'],
+  ['а', `alphabetic; symbols: ${RUSSIAN}`, ')'],
+  ['А', `alphabetic; symbols: ${RUSSIAN.toUpperCase()}`, ')'],
+]
+const LISTS = COUNTERS.map(
+  ([letters, system, suffix], index) =>
+    `ol[data-letters="${letters}"] { list-style-type: list-${index}; }
+@counter-style list-${index} { system: ${system}; suffix: "${suffix} "; }`,
+).join('\n')
+
 const STYLE = `
 body { max-width: 46rem; margin: 2rem auto; padding: 0 1rem; color: #1f2328; font: 16px/1.6 system-ui, sans-serif; overflow-wrap: break-word; }
 h1, h2, h3 { line-height: 1.25; }
@@ -82,4 +103,5 @@ blockquote { margin-inline: 0; padding-left: 1em; border-left: 3px solid #d0d7de
 .note-section-title { font-weight: 600; }
 .note-file-chip { margin-block: 0.5em; color: #59636e; }
 hr { border: 0; border-top: 1px solid #d0d7de; }
+${LISTS}
 `
