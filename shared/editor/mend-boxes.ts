@@ -16,7 +16,7 @@ export function mendBoxes(root: Element): void {
     if (!block?.closest(`ul, ol, td, th, ${OWN}`)) makeTasks(isInside ? block : root, root)
   }
   for (const box of boxes) {
-    if (!box.closest(OWN)) box.replaceWith(letterOf(box))
+    if (!box.closest(OWN)) box.replaceWith(letterOf(box, root))
   }
 }
 
@@ -39,10 +39,17 @@ function isTask(line: Element): boolean {
   const inner = line.querySelector('ul')
   if (inner && (inner.parentElement !== line || textBehind(inner))) return false
   if (line.textContent?.trim() === (inner?.textContent?.trim() ?? '')) return false
-  const before = line.ownerDocument.createRange()
-  before.setStart(line, 0)
-  before.setEndBefore(box)
-  return before.toString().trim() === ''
+  return !hasTextBefore(box, line)
+}
+
+// By a range it would take quadratic time: each change of the tree looks at all that were made.
+function hasTextBefore(box: Element, line: Element): boolean {
+  for (let part: Node = box; part !== line; part = part.parentNode ?? line) {
+    for (let before = part.previousSibling; before; before = before.previousSibling) {
+      if (before.textContent?.trim()) return true
+    }
+  }
+  return false
 }
 
 function textBehind(element: Element): string {
@@ -85,7 +92,16 @@ function linesOf(block: Element): Element[] {
   return lines
 }
 
-function letterOf(box: Element): string {
-  const next = box.nextSibling?.textContent ?? ''
-  return `${box.hasAttribute('checked') ? '☑' : '☐'}${/^[\p{L}\p{N}]/u.test(next) ? ' ' : ''}`
+// Many forms have their gaps from a style sheet.
+function letterOf(box: Element, root: Element): string {
+  const nodes = root.ownerDocument.createTreeWalker(root)
+  const textBeside = (way: 'previousNode' | 'nextNode') => {
+    nodes.currentNode = box
+    let node = nodes[way]()
+    while (node && node.nodeType !== 3 && node.nodeName !== 'BR') node = nodes[way]()
+    return node?.textContent ?? ''
+  }
+  const before = /[\p{L}\p{N}]$/u.test(textBeside('previousNode')) ? ' ' : ''
+  const behind = /^[\p{L}\p{N}]/u.test(textBeside('nextNode')) ? ' ' : ''
+  return `${before}${box.hasAttribute('checked') ? '☑' : '☐'}${behind}`
 }

@@ -221,6 +221,11 @@ describe('boxes to tick', () => {
       `<p>☑ есть ☐ нет</p><ul>${li('☐ а', 'б')}</ul>`,
     ],
     [
+      'of a form without blanks',
+      `<div><label><span>${ticked}</span><span>а</span></label><label>${box}б</label></div><p>в${box}</p><p>г</p>`,
+      '<p>☑ а ☐ б</p><p>в ☐</p><p>г</p>',
+    ],
+    [
       'in cells',
       `<p>а</p><table><tr><td>${ticked}</td><td>${box} б</td></tr></table>`,
       `<p>а</p>${cells('<td><p>☑</p></td><td><p>☐ б</p></td>')}`,
