@@ -285,6 +285,16 @@ describe('Word documents', () => {
       expect(await app.invoke('files:convertDocx', { fileId })).toMatchObject({ html })
     })
 
+    it('of places that links lead to', async () => {
+      const words = '<w:r><w:t>Итоги</w:t></w:r>'
+      const link = `<w:p><w:hyperlink w:anchor="_Toc12">${words}</w:hyperlink></w:p>`
+      const place = (name: string) => `<w:bookmarkStart w:id="0" w:name="${name}"/>`
+      const document = docx(`${link}<w:p>${place('_GoBack')}${place('_Toc12')}${words}</w:p>`)
+      const fileId = await attach('а.docx', document)
+      const html = '<p><a href="#_Toc12">Итоги</a></p><p><a id="_Toc12"></a>Итоги</p>'
+      expect(await app.invoke('files:convertDocx', { fileId })).toMatchObject({ html })
+    })
+
     it('of fields', async () => {
       const field = '<w:fldSimple w:instr=" SEQ Рисунок "><w:r><w:t>7</w:t></w:r></w:fldSimple>'
       const text = (words: string) => `<w:r><w:t xml:space="preserve">${words}</w:t></w:r>`

@@ -48,9 +48,11 @@ export async function readableDocument(file) {
 // What the page doesn't take over is most of a document that people worked on for long. The library
 // would keep all of it in memory, and take its time.
 function withoutLook(xml) {
+  const places = new Set([...xml.matchAll(LINK_WITHIN)].map(([, anchor, field]) => anchor ?? field))
   return xml
     .replace(FORMER_LOOK, '')
     .replace(LOOK, '')
+    .replace(PLACE, (mark, name) => (places.has(name) ? mark : ''))
     .replace(/<w:(?:color|shd) [^>]*>/g, look => (COLOR.test(look) ? look : ''))
     .replace(/ w:rsid\w*="[^"]*"/g, '')
     .replace(/<w:rPr><\/w:rPr>/g, '')
@@ -60,7 +62,10 @@ function withoutLook(xml) {
 // Beside the look that a line has, a document that keeps its changes names the one that it had.
 const FORMER_LOOK = /<w:([pr]PrChange) [^>]*>[\s\S]*?<\/w:\1>/g
 const LOOK =
-  /<w:(?:rFonts|spacing|w|kern|position|szC?s?|lang|[bi]Cs|noProof|ind|jc|keepNext|keepLines|widowControl|proofErr|bookmarkStart|bookmarkEnd|lastRenderedPageBreak)(?: [^>]*)?\/>/g
+  /<w:(?:rFonts|spacing|w|kern|position|szC?s?|lang|[bi]Cs|noProof|ind|jc|keepNext|keepLines|widowControl|proofErr|bookmarkEnd|lastRenderedPageBreak)(?: [^>]*)?\/>/g
+// Most places have a name that nobody uses.
+const PLACE = /<w:bookmarkStart [^>]*w:name="([^"]*)"[^>]*>/g
+const LINK_WITHIN = /w:anchor="([^"]*)"|\\l\s+(?:"|&quot;)([^"&]*)/g
 // Black letters on white are what the page has anyway.
 const COLOR = /(?:<w:color [^>]*w:val|w:fill)="(?!000000|ffffff)[\da-f]{6}"/i
 const RUN =

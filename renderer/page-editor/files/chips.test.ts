@@ -119,6 +119,17 @@ describe('the chip', () => {
     expect(session.getValue()).toBe('<h3>Объём</h3><p>10⁶ м³</p>')
   })
 
+  it('leads to its headings as it did in Word', async () => {
+    const html = '<p><a href="#_Toc12">Итоги</a></p><h1><a id="_Toc12"></a>Итоги</h1>'
+    answers['files:convertDocx'] = () => ({ html, missing })
+    const session = page(chipHtml('отчёт.docx'))
+    press(session, 'В текст')
+    await settled()
+    expect(session.getValue()).toBe(
+      '<p><a href="#toc12">Итоги</a></p><h1 data-anchor-id="toc12">Итоги</h1>',
+    )
+  })
+
   it('becomes text, unless it was taken away meanwhile', async () => {
     let arrive: (answer: unknown) => void = () => {}
     answers['files:convertDocx'] = () =>

@@ -6,6 +6,7 @@ import {
 } from 'prosemirror-model'
 import { styleOf } from '../../../shared/editor/css-value'
 import { settleFormulas } from '../../../shared/editor/formula-text'
+import { nameLinkedBlocks } from '../../../shared/editor/inner-links'
 import { mendMarkup } from '../../../shared/editor/mend-markup'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { readBlockAlign } from '../../../shared/editor/schema/text-nodes'
@@ -48,6 +49,7 @@ export class ForeignReader extends SchemaReader {
   }
 
   private settle(root: Element): void {
+    nameLinkedBlocks(root)
     settleStyleSheets(root)
     removeUnseen(root)
     if (!this.isLong) settleWordLists(root, this.isForCells)
