@@ -3,10 +3,17 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, it, vi } from 'vitest'
 import { connectPage } from '../shell/testing'
-import { useToastStore } from '../ui'
+import { ToastHost, useToastStore } from '../ui'
 import { useEventNotifications } from './event-notifications'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
+vi.stubGlobal(
+  'ResizeObserver',
+  class {
+    observe() {}
+    disconnect() {}
+  },
+)
 
 const onOpenItem = vi.fn()
 
@@ -68,4 +75,22 @@ it('names each of several at one moment, and takes no more than there is room fo
   await act(async () => dismiss(toasts[1]!.id))
   expect(names()).toEqual(['Созвон', 'Аренда', 'Врач'])
   await act(async () => root.unmount())
+})
+
+it('stays until somebody comes back to the window', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(document, 'hasFocus').mockReturnValue(false)
+  useToastStore.setState({ toasts: [] })
+  const due = [reminderOf('Созвон')]
+  connectPage(() => due.shift() ?? { count: 0 })
+  const root = createRoot(document.createElement('div'))
+  await act(async () => root.render([<ToastHost key="toasts" />, <Probe key="reminders" />]))
+  const pass = () => act(async () => vi.advanceTimersByTime(60_000))
+  await pass()
+  expect(useToastStore.getState().toasts).toHaveLength(1)
+  window.dispatchEvent(new Event('focus'))
+  await pass()
+  expect(useToastStore.getState().toasts).toHaveLength(0)
+  await act(async () => root.unmount())
+  vi.useRealTimers()
 })

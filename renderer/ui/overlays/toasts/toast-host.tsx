@@ -76,9 +76,12 @@ function ToastItem({ toast, isLeaving, onGone }: ToastItemProps) {
     if (!item.current?.matches(':hover, :has(:focus-visible)')) resumeTtl(id)
   }
 
-  // A merge replaces the buttons, and with them the one that had the focus.
+  // A merge replaces the buttons, and with them the one that had the focus. A new toast may be held
+  // by whoever pushed it.
   // biome-ignore lint/correctness/useExhaustiveDependencies: revision tells of the merge
-  useEffect(resumeUnlessHeld, [revision])
+  useEffect(() => {
+    if (revision > 0) resumeUnlessHeld()
+  }, [revision])
 
   const pause = hasDismissButton(toast) && !isLeaving ? () => pauseTtl(id) : undefined
   return (
