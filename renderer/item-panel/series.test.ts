@@ -35,3 +35,26 @@ it.each<[string, string, (item: Item) => unknown]>([
   await expect.poll(status).toBe(item.status)
   backend.close()
 })
+
+it('tells of several series at once, and takes all of them back', async () => {
+  const backend = startTestBackend()
+  connectPage((channel, payload) => backend.request(channel, payload))
+  connectWorkspacePorts({ flushItemPanelSave: async () => {} })
+  useToastStore.setState({ toasts: [] })
+  for (const title of ['Аренда', 'Бег', 'Свет', 'Связь', 'Сон', 'Сад']) {
+    const task = { type: 'task', title, project_id: backend.projectId } as const
+    const { id } = backend.invoke('items:create', { ...task, due_date: '2026-03-05' })
+    backend.invoke('items:update', { id, recurrence: 'weekly' })
+  }
+  await itemOperations.fetchItems()
+  const states = () => new Set(backend.invoke('items:list').map(({ status }) => status))
+  const before = states()
+  await bulkActions.move(backend.invoke('items:list'), 'done')
+  const { toasts } = useToastStore.getState()
+  expect(toasts).toHaveLength(1)
+  expect(toasts[0]?.message).toContain('Бег, ')
+  expect(states()).not.toEqual(before)
+  toasts[0]?.actions?.[0]?.onClick()
+  await expect.poll(states).toEqual(before)
+  backend.close()
+})

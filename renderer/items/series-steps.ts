@@ -1,5 +1,5 @@
 import { ARCHIVED_STATUS } from '../../shared/board/columns'
-import type { Item } from '../../shared/records'
+import type { Item, ItemChange } from '../../shared/records'
 import { schedulePatchIsNoop, scheduleSnapshotOf } from '../../shared/schedule/schedule'
 import { formatScheduleRangeLabel } from '../../shared/schedule/schedule-labels'
 import { DEFAULT_LOCALE } from '../../shared/settings/record'
@@ -20,13 +20,17 @@ export function tellOfSeries(before: readonly Item[]): boolean {
     const step = item && former.recurrence && item.recurrence ? stepTo(item, former) : null
     return item && step ? [{ item, ...step }] : []
   })
-  for (const { item, message, back } of steps) {
-    useToastStore.getState().push(message, 'info', {
-      group: `series:${item.id}`,
-      actions: [{ label: t('item.undo'), onClick: () => void takeBack(back, item) }],
-    })
-  }
-  return steps.length > 0
+  const [first] = steps
+  if (!first) return false
+  // Each with its own message, most of them would have no room.
+  const titles = steps.map(({ item }) => item.title.trim()).filter(Boolean)
+  const message =
+    steps.length === 1 ? first.message : t('item.severalSeries', { titles: titles.join(', ') })
+  useToastStore.getState().push(message, 'info', {
+    group: `series:${steps.map(({ item }) => item.id)}`,
+    actions: [{ label: t('item.undo'), onClick: () => steps.forEach(takeBack) }],
+  })
+  return true
 }
 
 function stepTo(item: Item, former: Item) {
@@ -46,10 +50,7 @@ function stepTo(item: Item, former: Item) {
   return { message, back: { ...schedule, recurrence: former.recurrence ?? null } }
 }
 
-async function takeBack(
-  back: Parameters<typeof itemOperations.takeBack>[0],
-  item: Item,
-): Promise<void> {
+async function takeBack({ back, item }: { back: ItemChange; item: Item }): Promise<void> {
   try {
     await itemOperations.takeBack(back, item)
   } catch (error) {
