@@ -393,10 +393,10 @@ async function lockSlowly(page: Page, other: Page, write: () => Promise<void>): 
   // Null while the locked window loads anew.
   const notedView = () =>
     page.evaluate(() => sessionStorage.getItem('zelkora:view-over-lock')).catch(() => null)
-  const before = await notedView()
+  await page.evaluate(() => sessionStorage.removeItem('zelkora:view-over-lock'))
   await makeTrouble(other, 'stall', 60_000)
   const isLocked = page.evaluate(() => window.api.invoke('storage:lock')).catch(() => {})
-  await expect.poll(notedView).not.toBe(before)
+  await expect.poll(notedView).not.toBeNull()
   await write()
   await makeTrouble(other, 'stall', 0)
   await isLocked

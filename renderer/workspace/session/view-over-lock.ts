@@ -33,13 +33,18 @@ interface Place {
 // Noted twice, the same view is no change: a restore asks again whether anything has changed.
 const id = crypto.randomUUID()
 
+// Nobody tells when a window is gone for good.
+const OTHERS_MAX = 9
+
 export function keepView(): void {
   const { currentProjectId, currentView, itemPanelFullscreen, selectedItemId } =
     useAppStore.getState()
   const view: View = { id, currentView, isEditorBehind: useEditorStore.getState().editorMinimized }
   const place: Place = { currentProjectId, itemPanelFullscreen, selectedItemId }
   // What tells something of the store goes with it. There all windows note theirs.
-  places.setItem(KEY, JSON.stringify({ [id]: place }))
+  const others = Object.entries(notedPlaces()).filter(([each]) => each !== id)
+  const noted = Object.fromEntries(others.slice(-OTHERS_MAX))
+  places.setItem(KEY, JSON.stringify({ ...noted, [id]: place }))
   sessionStorage.setItem(KEY_OF_PAGE, JSON.stringify(view))
 }
 
@@ -55,8 +60,7 @@ export function returnToView(): void {
   }
   if (!view?.isEditorBehind) return
   onPlacesRead(() => {
-    const noted = JSON.parse(places.getItem(KEY) || '{}') as Record<string, Place>
-    const place = noted[view.id]
+    const place = notedPlaces()[view.id]
     useAppStore.setState({ currentView: view.currentView })
     // The tabs come back behind it.
     claimStartupLanding()
@@ -68,4 +72,8 @@ export function returnToView(): void {
       workspacePorts.openAtSide(selectedItemId, itemPanelFullscreen).catch(() => {})
     }
   })
+}
+
+function notedPlaces(): Record<string, Place> {
+  return JSON.parse(places.getItem(KEY) || '{}') as Record<string, Place>
 }
