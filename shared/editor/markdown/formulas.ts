@@ -10,9 +10,13 @@ const HIDDEN_DOLLARS = hidden('$').repeat(2)
 export const HIDDEN_BAR = hidden('|')
 
 // Neither prices ("$5 today, $10 later") nor what code and links hold. A table writes "\|" as "\\\|".
-const PART = '(?:(?!\\]\\(|\\\\\\\\\\|)(?:\\\\.|[^\\\\$`\\n]))+'
+const PART = '(?:(?!\\]\\(|\\\\\\\\\\|)(?:\\\\[^`]|[^\\\\$`\\n]))+'
+// An address can hold a dollar alone.
+const START = '(?<![\\\\$\\p{L}\\p{N}?&])\\$(?<!(?:\\]\\(|://)[^\\s()]{0,999}\\$)'
+// Before a word or a bracket it may as well begin another price or name ("**$a** and **$b**").
+const END = "(?<!\\s|[^\\p{L}\\p{N})\\]}'!|](?=\\$[\\p{L}(]))\\$(?![\\d$])"
 const FORMULA = new RegExp(
-  `(?<![\\\\$\\p{L}\\p{N}?&])(?:\\$(?![\\s$]|\\d[\\d.,]*\\s[^\\\\^_={$]*\\$)${PART}(?<!\\s|[*_~([{"«“>](?=\\$\\p{L}))\\$(?![\\d$])|\\$\\$${PART}\\$\\$(?!\\$))`,
+  `${START}(?:(?![\\s$]|\\d[\\d.,]*\\s[^\\\\^_={$]*\\$)${PART}${END}|\\$${PART}\\$\\$(?!\\$))`,
   'gu',
 )
 
@@ -58,9 +62,15 @@ export function plainFormulaLines(text: string): string {
 }
 const WRITTEN_LINES = new RegExp(`${HIDDEN_DOLLARS}[^${hidden('$')}]+${HIDDEN_DOLLARS}`, 'g')
 
-// Dollars that would be read as those of a formula.
+// Dollars that would be read as those of a formula. In code a backslash would be one.
 export function escapeDollars(text: string): string {
   if (!text.includes('$')) return text
-  const escaped = text.replace(LINES, '$1\\$2').replace(FORMULA, '\\$&')
+  const escaped = text
+    .replace(LINES, '$1\\$2')
+    .replace(CODE_OR_FORMULA, (found, ticks) => (ticks ? found : `\\${found}`))
   return escaped === text ? text : escapeDollars(escaped)
 }
+const CODE_OR_FORMULA = new RegExp(
+  `(?<![\\\\\`])(\`+)(?!\`).*?(?<!\`)\\1(?!\`)|${FORMULA.source}`,
+  'gu',
+)

@@ -144,6 +144,8 @@ describe('formulas', () => {
     ['$5 *only* today, $10 later', '$5 <em>only</em> today, $10 later'],
     ['$5, а **не** 10$', '$5, а <strong>не</strong> 10$'],
     ['**$name** и ($a) *и* ($b)', '<strong>$name</strong> и ($a) <em>и</em> ($b)'],
+    ['[а](https://a.b/$c) *и* 10$', '<a href="https://a.b/$c">а</a> <em>и</em> 10$'],
+    ['а$`$b$`', 'а$<code>$b$</code>'],
   ])('stay as they are written, and prices are none: %s', (markdown, html) => {
     const page = markdownToDoc(markdown, { isNote: true })
     expect(canonicalizeNoteDocForPersist(page)).toBe(`<p>${html}</p>`)
