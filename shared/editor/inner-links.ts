@@ -5,8 +5,9 @@ import { decodePercent } from './markdown/link-targets'
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, table'
 
 // Other programs lead within a page by the ids of its elements, as Word does to headings and
-// footnotes. Here only blocks have a name, and one of their own kind.
-export function nameLinkedBlocks(root: Element): void {
+// footnotes. Here only blocks have a name, and one of their own kind. `newName`: for what comes into a
+// page, where another document can have used the same ids.
+export function nameLinkedBlocks(root: Element, newName?: () => string): void {
   const places = new Map<string, Element>()
   for (const place of root.querySelectorAll('[id], a[name]')) {
     places.set(place.id || (place.getAttribute('name') ?? ''), place)
@@ -16,7 +17,7 @@ export function nameLinkedBlocks(root: Element): void {
     const place = places.get(id)
     const block = place?.closest(BLOCKS) ?? place?.querySelector(BLOCKS)
     if (!block) continue
-    const letters = id.toLowerCase().replace(/[^a-z0-9]/g, '')
+    const letters = newName?.() ?? id.toLowerCase().replace(/[^a-z0-9]/g, '')
     const fresh = ANCHOR_ID_RE.test(letters) ? letters : `place${[...places.keys()].indexOf(id)}`
     const name = block.getAttribute(ANCHOR_ATTR) ?? fresh
     block.setAttribute(ANCHOR_ATTR, name)

@@ -122,11 +122,15 @@ describe('the chip', () => {
   it('leads to its headings as it did in Word', async () => {
     const html = '<p><a href="#_Toc12">Итоги</a></p><h1><a id="_Toc12"></a>Итоги</h1>'
     answers['files:convertDocx'] = () => ({ html, missing })
-    const session = page(chipHtml('отчёт.docx'))
+    // Another one has come here before.
+    const former = '<h1 data-anchor-id="toc12">Итоги</h1>'
+    const session = page(`${former}${chipHtml('отчёт.docx')}`)
     press(session, 'В текст')
     await settled()
+    const [, name] = /href="#(\w+)"/.exec(session.getValue()) ?? []
+    expect(name).not.toBe('toc12')
     expect(session.getValue()).toBe(
-      '<p><a href="#toc12">Итоги</a></p><h1 data-anchor-id="toc12">Итоги</h1>',
+      `${former}<p><a href="#${name}">Итоги</a></p><h1 data-anchor-id="${name}">Итоги</h1>`,
     )
   })
 

@@ -10,6 +10,7 @@ import { nameLinkedBlocks } from '../../../shared/editor/inner-links'
 import { mendMarkup } from '../../../shared/editor/mend-markup'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { readBlockAlign } from '../../../shared/editor/schema/text-nodes'
+import { newAnchorId } from '../../../shared/items/uri'
 import { settleForeignCode } from './foreign-code'
 import { isFirstIn, isNothing, partLinesAtPictures, settleLineBreaks } from './foreign-lines'
 import { settleWebLists } from './foreign-lists'
@@ -49,7 +50,7 @@ export class ForeignReader extends SchemaReader {
   }
 
   private settle(root: Element): void {
-    nameLinkedBlocks(root)
+    nameLinkedBlocks(root, newAnchorId)
     settleStyleSheets(root)
     removeUnseen(root)
     if (!this.isLong) settleWordLists(root, this.isForCells)
