@@ -918,6 +918,12 @@ describe('a page that somebody else changed while it was closed', () => {
     ['by taking the line away', 'вторая', '<p>первая строка|</p><p>третья</p>', true],
     ['elsewhere, the caret in a word', 'втор', '<p>новое</p><p>втор|ая строка</p>', true],
     ['before the restart', 'вторая', '<p>первая достопримечательность|</p>', false],
+    [
+      'above, before the restart',
+      'вторая',
+      '<p>новое</p><p>первая строка</p><p>вторая| строка</p><p>третья</p>',
+      false,
+    ],
     ['nowhere, before the restart', 'втор', '<p>первая строка</p><p>втор|ая строка</p>', false],
   ])('%s, splits no word', async (_name, caret, now, isSameRun) => {
     const cache = memoryCache()

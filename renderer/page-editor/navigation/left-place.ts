@@ -17,6 +17,27 @@ export function followText(left: Node, now: Node, position: number) {
   return { pos, dropped: droppedSpaces(doc, pos), side: isGone ? -1 : 1 }
 }
 
+// Enough to tell a line from others by what stands in it and below.
+const LINE_SIZE = 40
+
+export function wordsFrom(doc: Node, pos: number): string {
+  return doc.textBetween(pos, Math.min(pos + LINE_SIZE, doc.content.size), '\n', '\ufffc')
+}
+
+// Others can have written above while nobody knew the page: the nearest line that begins so, or the
+// position itself.
+export function nearestLine(doc: Node, position: number, words: string): number {
+  let nearest: number | null = null
+  if (words.trim() === '' || wordsFrom(doc, position) === words) return position
+  doc.descendants((node, pos) => {
+    const start = pos + 1
+    const isNearer = nearest === null || Math.abs(start - position) < Math.abs(nearest - position)
+    if (node.isTextblock && isNearer && wordsFrom(doc, start) === words) nearest = start
+    return !node.isTextblock
+  })
+  return nearest ?? position
+}
+
 export type LettersAround = [before: number, behind: number]
 
 // Longer ones are no words.

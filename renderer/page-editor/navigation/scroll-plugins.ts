@@ -5,7 +5,7 @@ import { restoreNoteCodeMaximized } from '../blocks/code/maximize'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { droppedSpaces } from './dropped-spaces'
 import { holdScroll } from './hold-scroll'
-import { followText, lettersAround } from './left-place'
+import { followText, lettersAround, nearestLine, wordsFrom } from './left-place'
 import {
   type EditorSessionRecord,
   loadSession,
@@ -125,9 +125,8 @@ export function sessionPlugin(
         const { doc, selection } = view.state
         saveSession(itemId, {
           scrollTop,
-          top: top && { ...top, droppedSpaces: droppedSpaces(doc, top.pos) },
-          pos: selection.from,
-          droppedSpaces: droppedSpaces(doc, selection.from),
+          top: top && { ...top, ...savedPosition(doc, top.pos) },
+          ...savedPosition(doc, selection.from),
           unstored: unstoredBefore(selection),
           inWord: lettersAround(selection.$from),
         })
@@ -154,10 +153,10 @@ export function sessionPlugin(
 }
 
 function restoreCaret(view: EditorView, record: EditorSessionRecord, left: Node | null): void {
-  const { pos: savedPos, droppedSpaces } = record
+  const { pos: savedPos } = record
   if (savedPos === undefined) return
   const { doc, tr } = view.state
-  const { pos, side } = positionNow(doc, left, { pos: savedPos, droppedSpaces })
+  const { pos, side } = positionNow(doc, left, { ...record, pos: savedPos })
   const $pos = doc.resolve(pos)
   // Somebody else wrote here since: no word is to be split by the next letter.
   const letters = lettersAround($pos)
@@ -169,6 +168,12 @@ function restoreCaret(view: EditorView, record: EditorSessionRecord, left: Node 
   view.dispatch(left === doc ? tr : writeUnstored(tr, record.unstored ?? ''))
 }
 
+function savedPosition(doc: Node, pos: number): SavedPosition {
+  const $pos = doc.resolve(pos)
+  const [offset, words] = [$pos.parentOffset, wordsFrom(doc, $pos.start())]
+  return { pos, droppedSpaces: droppedSpaces(doc, pos), offset, words }
+}
+
 // Where a saved position stands in the page as it was read, and on which side of it to look for
 // text.
 function positionNow(doc: Node, left: Node | null, saved: SavedPosition) {
@@ -177,6 +182,9 @@ function positionNow(doc: Node, left: Node | null, saved: SavedPosition) {
   const { pos, dropped, side } = followed
   // The page as it was left still has them.
   const isAsLeft = droppedSpaces(doc, Math.min(pos, doc.content.size)) === dropped
-  const now = isAsLeft ? pos : pos - dropped
-  return { pos: Math.max(0, Math.min(now, doc.content.size)), side }
+  const now = Math.max(0, Math.min(isAsLeft ? pos : pos - dropped, doc.content.size))
+  const { offset = 0, words = '' } = saved
+  const start = Math.max(0, now - offset)
+  const moved = left ? 0 : nearestLine(doc, start, words) - start
+  return { pos: Math.min(now + moved, doc.content.size), side }
 }

@@ -18,6 +18,9 @@ export interface SavedPosition {
   pos: number
   // Before `pos`. The page comes back without them once it is read from the store.
   droppedSpaces?: number
+  // How far `pos` stands in its line, and with what that begins.
+  offset?: number
+  words?: string
 }
 
 const KEY = 'zelkora-editor-sessions'
