@@ -134,6 +134,7 @@ function wholeNumber(value) {
 // 1499.985 lies a little below its half kopeck in binary digits, and would be rounded down. Long
 // formats show more digits than that changes.
 function isHalf(format, value) {
+  if (Number.isInteger(value)) return false
   return /50*$/.test(value.toPrecision(15)) && !/^(?:General|@)$|[0#?]{9}/.test(format)
 }
 

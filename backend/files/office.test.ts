@@ -72,14 +72,18 @@ describe('spreadsheets', () => {
   })
 
   it('leaves numbers and times whole', async () => {
-    const numbers = [770812345678, 1234567890.55, 0.1 + 0.2, 42067.625, 1499.985, 0.285]
+    const card = 4276550012345670
+    const numbers = [770812345678, 1234567890.55, 0.1 + 0.2, 42067.625, 1499.985, 0.285, card]
     const cells = book({ Счета: [numbers] })
-    const formats = { D1: 'm/d/yy h:mm', E1: '#,##0.00;(#,##0.00);"-"??;@', F1: '0%' }
+    const formats = { D1: 'm/d/yy h:mm', E1: '#,##0.00;(#,##0.00);"-"??;@', F1: '0%', G1: '0' }
     for (const [place, z] of Object.entries(formats))
       Object.assign(cells.Sheets.Счета?.[place], { z })
     const [sheet] = await read('счета.xlsx', bytesOf(cells))
     expect(sheet?.rows).toEqual([
-      ['770812345678', '1234567890,55', '0,3', '04.03.2015 15:00', '1\u00a0499,99', '29%'],
+      [
+        ...['770812345678', '1234567890,55', '0,3', '04.03.2015 15:00', '1\u00a0499,99', '29%'],
+        String(card),
+      ],
     ])
   })
 
