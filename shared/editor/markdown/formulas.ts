@@ -13,10 +13,11 @@ export const HIDDEN_BAR = hidden('|')
 const PART = '(?:(?!\\]\\(|\\\\\\\\\\|)(?:\\\\[^`]|[^\\\\$`\\n]))+'
 // An address can hold a dollar alone.
 const START = '(?<![\\\\$\\p{L}\\p{N}?&])\\$(?<!(?:\\]\\(|://)[^\\s()]{0,999}\\$)'
+const PRICE = '(?=\\d[^\\\\^_={$]*\\$)\\d(?:[\\d.,]*\\s|[^$]*[а-яё]{2})'
 // Before a word or a bracket it may as well begin another price or name ("**$a** and **$b**").
 const END = "(?<!\\s|[^\\p{L}\\p{N})\\]}'!|](?=\\$[\\p{L}(]))\\$(?![\\d$])"
 const FORMULA = new RegExp(
-  `${START}(?:(?![\\s$]|\\d[\\d.,]*\\s[^\\\\^_={$]*\\$)${PART}${END}|\\$${PART}\\$\\$(?!\\$))`,
+  `${START}(?:(?![\\s$]|${PRICE})${PART}${END}|\\$${PART}\\$\\$(?!\\$))`,
   'gu',
 )
 

@@ -143,6 +143,7 @@ describe('formulas', () => {
     ['$$\na \\\\\n+ c\n$$', '$$<br>a \\\\<br>+ c<br>$$'],
     ['$5 *only* today, $10 later', '$5 <em>only</em> today, $10 later'],
     ['$5, а **не** 10$', '$5, а <strong>не</strong> 10$'],
+    ['$5/шт. **или** 10$/кг', '$5/шт. <strong>или</strong> 10$/кг'],
     ['**$name** и ($a) *и* ($b)', '<strong>$name</strong> и ($a) <em>и</em> ($b)'],
     ['[а](https://a.b/$c) *и* 10$', '<a href="https://a.b/$c">а</a> <em>и</em> 10$'],
     ['а$`$b$`', 'а$<code>$b$</code>'],
