@@ -142,7 +142,7 @@ describe('pictures in pasted HTML', () => {
   it('are letters where a page has drawn the formulas of a sentence', () => {
     const formula =
       '<img class="mwe-math-fallback-image-inline" src="https://example.org/media/math/render/svg/1" alt="{\\displaystyle x^{2}}">'
-    const page = `<p>Пусть ${formula}, <img class="text-center" src="https://example.org/a-text.png" alt="IMG_1"></p><p>${formula}</p>`
+    const page = `<p>Пусть ${formula}, <img class="text-center" src="https://example.org/latex/a-text.png" alt="IMG_1"></p><p>${formula}</p>`
     const { html, tokens } = transformPastedImagesHtml(page, new Map())
     expect(html).toMatch(/^<p>Пусть x\^\{2\}, <img /)
     expect(tokens).toHaveLength(2)

@@ -21,7 +21,7 @@ const EMOJI_RE =
 
 // So do some pages with their formulas.
 const FORMULA_CLASS = /(?:^|[\s-])(?:latex|tex|texrender|math|formula|equation)(?:[\s-]|$)/i
-const FORMULA_ADDRESS = /\/math\/render\/|latex[./?]/i
+const FORMULA_ADDRESS = /\/math\/render\/|\/\/latex\.|latex(?:\.php)?\?/i
 const FORMULA_SIGN = /[\\^_={}<>/]|^[^\s.]{1,3}$/
 const FORMULA_STYLE = /^\{\\(?:display|text)style\s*([\s\S]*)\}$/
 
