@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
@@ -78,4 +78,9 @@ it.each([
 ])('starts cold with %s', async (_name, text) => {
   writeFileSync(home.tabs, text)
   expect(await tabs.take('load', page('page'))).toEqual(cold)
+})
+
+it('lets a window go also where it can’t be kept that it answers', () => {
+  mkdirSync(home.tabsComing)
+  for (const isDone of [false, true]) tabs.coming(isDone, page('page'))
 })

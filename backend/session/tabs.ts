@@ -63,8 +63,13 @@ export class SessionTabs {
   // A page can stop the window for good, and would do so again at each start.
   coming(isDone: boolean, sender: Sender): void {
     if (!this.isKept(sender)) return
-    if (isDone) rmSync(this.home.tabsComing, { force: true })
-    else appendFileSync(this.home.tabsComing, '')
+    try {
+      if (isDone) rmSync(this.home.tabsComing, { force: true })
+      else appendFileSync(this.home.tabsComing, '')
+    } catch (error) {
+      // The window that says so may be about to close.
+      this.log.error('session tabs', error)
+    }
   }
 
   // The next start shows what this window does.
