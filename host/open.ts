@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { existsSync, readdirSync, requireOwn, rmSync, statSync } from '../backend/disk/own-files'
 import { type Home, openHome } from '../backend/home'
 import type { Keyring } from '../backend/keys/keyring'
+import { takeBackLog } from '../backend/protection/former-forms'
 import { openAtStart } from '../backend/protection/open-at-start'
 import { StoreError } from '../backend/store/open'
 import type { Store } from '../backend/store/store'
@@ -33,6 +34,7 @@ export async function open(
     if (wanted.restore) throw new StoreError('busy', home.name)
     return null
   }
+  takeBackLog(home)
   if (wanted.restore) {
     const { bringBackAndTell } = await import('./program')
     await bringBackAndTell(home, wanted.restore)

@@ -55,9 +55,14 @@ const main = join(process.cwd(), 'dist/host/main.js')
 
 export async function startProgram(
   home: string,
-  { nodeOptions = [], env = {} }: { nodeOptions?: string[]; env?: NodeJS.ProcessEnv } = {},
+  {
+    nodeOptions = [],
+    wishes = [],
+    env = {},
+  }: { nodeOptions?: string[]; wishes?: string[]; env?: NodeJS.ProcessEnv } = {},
 ): Promise<Program> {
-  const child = spawn(process.execPath, [...nodeOptions, main, '--no-window', '--home', home], {
+  const options = [...nodeOptions, main, '--no-window', '--home', home, ...wishes]
+  const child = spawn(process.execPath, options, {
     stdio: ['ignore', 'pipe', 'pipe'],
     env: { ...process.env, XDG_STATE_HOME: join(home, 'state'), ...env },
   })

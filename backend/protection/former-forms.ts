@@ -1,5 +1,5 @@
 import { basename } from 'node:path'
-import { filesNamed, rmSync } from '../disk/own-files'
+import { existsSync, filesNamed, renameSync, rmSync, statSync } from '../disk/own-files'
 import type { Home } from '../home'
 import { formerName, isEncrypted } from '../keys/key-file'
 
@@ -23,5 +23,24 @@ export function removeOpenFormers(home: Home, isProtected: boolean): void {
   for (const path of files) {
     // Its log goes with it.
     if (!encrypted.includes(path.replace(/-(wal|shm)$/, ''))) rmSync(path)
+  }
+}
+
+// A start with a backup ended before that was in the place of the store: the file set aside is still the
+// store itself, under a second name, and what was written last lies in the log beside that. Only before
+// anybody opens the store.
+export function takeBackLog(home: Home): void {
+  const { database, root } = home
+  const store = statSync(database, { bigint: true, throwIfNoEntry: false })
+  if (!store || store.nlink === 1n) return
+  const seconds = filesNamed(root, formerName(home)).filter(path => {
+    const { dev, ino } = statSync(path, { bigint: true })
+    return dev === store.dev && ino === store.ino
+  })
+  for (const path of seconds) {
+    for (const end of ['-wal', '-shm']) {
+      if (existsSync(path + end)) renameSync(path + end, database + end)
+    }
+    rmSync(path)
   }
 }

@@ -52,11 +52,11 @@ beforeAll(async () => {
 
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
-it.each(['image', 'portable'] as const)(
+it.each(['image', 'portable', 'at a start'] as const)(
   '%s: leaves the old store or the new one',
   async kind => {
     rmSync(chosen, { recursive: true })
-    cpSync(join(folder, kind), chosen, { recursive: true })
+    cpSync(join(folder, kind === 'portable' ? kind : 'image'), chosen, { recursive: true })
 
     const all = await restoreUntil(kind, Number.POSITIVE_INFINITY)
     expect(await stored()).toEqual(NEW)
@@ -77,15 +77,29 @@ it.each(['image', 'portable'] as const)(
 )
 
 // Answers the steps that were begun.
-async function restoreUntil(kind: 'image' | 'portable', step: number): Promise<string[]> {
+async function restoreUntil(
+  kind: 'image' | 'portable' | 'at a start',
+  step: number,
+): Promise<string[]> {
   rmSync(home, { recursive: true, force: true })
   cpSync(before, home, { recursive: true })
   const stepsFile = join(folder, 'steps')
   rmSync(stepsFile, { force: true })
-  const program = await startProgram(home, {
+  const stepsOf = () => readFileSync(stepsFile, 'utf8').trim().split('\n')
+  const isAtStart = kind === 'at a start'
+  const starting = startProgram(home, {
     nodeOptions: ['--import', join(process.cwd(), 'tests/kill/die-at-step.mjs')],
+    wishes: isAtStart ? ['--restore', chosen] : [],
     env: { DIE_AT: String(step), STEPS_FILE: stepsFile, ZELKORA_TEST_FILES: chosen },
   })
+  if (isAtStart) {
+    await starting.then(
+      program => program.kill(),
+      () => {},
+    )
+    return stepsOf()
+  }
+  const program = await starting
   try {
     // From now on a second connection reads the store.
     const wanted = { query: 'После', scope: 'all', sort: 'relevance', limit: 5 } as const
@@ -103,7 +117,7 @@ async function restoreUntil(kind: 'image' | 'portable', step: number): Promise<s
     if (!(error instanceof Error) || error.message !== 'closed') throw error
   }
   await program.kill()
-  return readFileSync(stepsFile, 'utf8').trim().split('\n')
+  return stepsOf()
 }
 
 // What the next start finds.
@@ -118,7 +132,9 @@ async function stored(): Promise<string[]> {
   const titles = items.map(({ title }) => title).sort()
   // No second name of the live database stays, and after the restore the old one can be found.
   const isRestored = titles.join() === NEW.join()
-  if (isRestored) expect(formerStores().length).toBeGreaterThan(0)
+  const asides = readdirSync(home).filter(name => /^zelkora\.db\.former-.*\d$/.test(name))
+  if (isRestored) expect([...formerStores(), ...asides]).not.toEqual([])
+  else expect(asides).toEqual([])
   expect(existsSync(join(home, 'backups/unfinished'))).toBe(false)
   await program.kill()
   const database = new Database(join(home, 'zelkora.db'))

@@ -211,13 +211,14 @@ function isSetAside(home: Home, path: string): boolean {
 function setAside(home: Home): string | null {
   const { database, root } = home
   const aside = freePath(new Date(), time => join(root, `${formerName(home)}${time}`))
+  const isThere = existsSync(database)
+  // First: by its second name the next start finds the log, if this one ends here (`takeBackLog`).
+  if (isThere) keepFile(database, aside)
   // Another database must not take them for its own.
   for (const end of LOG_ENDS) {
     if (existsSync(database + end)) renameSync(database + end, aside + end)
   }
-  if (!existsSync(database)) return null
-  keepFile(database, aside)
-  return aside
+  return isThere ? aside : null
 }
 
 // With its attachments, and under the password that the store may have from now on.
