@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import { ReplaceStep } from 'prosemirror-transform'
-import { SCROLL_SUPPRESS_TR } from './transaction-metas'
+import { OUTSIDE_TR, SCROLL_SUPPRESS_TR } from './transaction-metas'
 
 // The one stretch in which two versions differ. By it a caret keeps its place when the
 // text around it was replaced from outside.
@@ -27,7 +27,7 @@ export function replaceWithin(
   { start, endA, endB }: ReplaceRange,
 ): { state: EditorState; step: ReplaceStep } | null {
   const step = new ReplaceStep(start, endA, doc.slice(start, endB))
-  const tr = state.tr.setMeta(SCROLL_SUPPRESS_TR, true)
+  const tr = state.tr.setMeta(SCROLL_SUPPRESS_TR, true).setMeta(OUTSIDE_TR, true)
   const next = tr.maybeStep(step).failed ? null : state.apply(tr)
   return next?.doc.eq(doc) ? { state: next, step } : null
 }

@@ -54,9 +54,10 @@ interface Place {
 }
 
 function changesIn(old: Place, now: Place): Change[] {
+  const ofColumns = changedColumns(old, now)
+  if (ofColumns) return ofColumns
   const [mine, theirs] = [unitsOf(old), unitsOf(now)]
-  const textsOf = (units: Unit[]) => units.map(({ text }) => text)
-  const differences = changedParts(textsOf(mine), textsOf(theirs), MAX_CELLS)
+  const differences = differencesOf(mine, theirs, old.node.type.spec.tableRole === 'row')
   const ends = { from: 0, to: mine.length, start: 0, end: theirs.length }
   return (differences ?? [ends]).flatMap(({ from, to, start, end }) => {
     const [gone, come] = [mine.slice(from, to), theirs.slice(start, end)]
@@ -75,6 +76,45 @@ function changesIn(old: Place, now: Place): Change[] {
       isInText: old.node.inlineContent,
     }
   })
+}
+
+function differencesOf(mine: readonly Unit[], theirs: readonly Unit[], isRow: boolean) {
+  const old = mine.map(({ text }) => text)
+  const now = theirs.map(({ text }) => text)
+  const changed = old.flatMap((text, at) => (text === now[at] ? [] : at))
+  // Cells have their places, and one thing alone was changed where it stands: of empty ones beside
+  // it nobody could tell which is new.
+  return old.length === now.length && (isRow || changed.length === 1)
+    ? changed.map(at => ({ from: at, to: at + 1, start: at, end: at + 1 }))
+    : changedParts(old, now, MAX_CELLS)
+}
+
+// Null: the table has as many as before, or other rows, too.
+function changedColumns(old: Place, now: Place): Change[] | null {
+  const isTable = old.node.type.spec.tableRole === 'table'
+  const hasAsMany = old.node.firstChild?.childCount === now.node.firstChild?.childCount
+  if (!isTable || hasAsMany || old.node.childCount !== now.node.childCount) return null
+  const rows = unitsOf(old).map(row => unitsOf(inside(row)))
+  const rowsNow = unitsOf(now).map(row => unitsOf(inside(row)))
+  const [columns, columnsNow] = [columnsOf(rows), columnsOf(rowsNow)]
+  const differences = columns && columnsNow && changedParts(columns, columnsNow, MAX_CELLS)
+  if (!differences) return null
+  return rows.flatMap((row, at) =>
+    differences.map(({ from, to, start, end }) => ({
+      from: placeOf(row, from, old),
+      to: placeOf(row, to, old),
+      start: placeOf(rowsNow[at] ?? [], start, now),
+      end: placeOf(rowsNow[at] ?? [], end, now),
+      isInText: false,
+    })),
+  )
+}
+
+// Null: not all rows have as many cells.
+function columnsOf(rows: readonly Unit[][]): string[] | null {
+  const width = rows[0]?.length ?? 0
+  if (width === 0 || rows.some(row => row.length !== width)) return null
+  return Array.from({ length: width }, (_, at) => rows.map(row => row[at]?.text).join('\n'))
 }
 
 function placeOf(units: readonly Unit[], index: number, { at }: Place): number {

@@ -16,6 +16,8 @@ export const COLOR_GESTURE_TR = 'zelkora-color-gesture'
 export const BLOCK_MOVE_TR = 'zelkora-block-move'
 // What was selected gives way to a paste that comes next: both are one step of the history.
 export const PASTE_ROOM_TR = 'zelkora-paste-room'
+// One of several changes by others. In between a table can lack cells.
+export const OUTSIDE_TR = 'zelkora-outside'
 // The selection changes without being scrolled into view.
 export const SCROLL_SUPPRESS_TR = 'zelkora-scroll-suppress'
 // Text typed outside the page's own lines: in the editor of a code block, below a picture. Holds

@@ -10,6 +10,7 @@ import {
 import { CellSelection, fixTables, nextCell, TableMap, tableEditing } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { withWholeTables } from '../../../../shared/editor/table-places'
+import { OUTSIDE_TR } from '../../core/transaction-metas'
 import { tablesIn } from '../contents/table-place'
 
 // The library's editing of tables, but for what it does with selections that leave a cell, with rows
@@ -21,7 +22,7 @@ export function tableEditingPlugin(): Plugin {
     ...spec,
     props: { ...spec.props, handlePaste: undefined },
     appendTransaction(transactions, before, state) {
-      const isChanged = transactions.some(tr => tr.docChanged)
+      const isChanged = transactions.some(tr => tr.docChanged && !tr.getMeta(OUTSIDE_TR))
       const filled = isChanged ? fillRows(state) : null
       if (filled) return filled
       const tr = (isChanged && fixTables(state, before)) || state.tr
