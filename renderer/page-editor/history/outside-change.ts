@@ -1,57 +1,121 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model'
 import { AttrStep, ReplaceStep, type Step, type StepMap } from 'prosemirror-transform'
+import { commonEnds } from '../../../shared/text/common-ends'
 import { mergeTexts } from '../../../shared/text/merge-texts'
-import type { HistorySelection, NoteHistoryLog, NoteStepGroup } from './step-history'
+import { docReplaceRange } from '../core/replace-range'
+import { changesColumns, changesTables, levelRows } from './level-rows'
+import {
+  currentDoc,
+  type HistorySelection,
+  type NoteHistoryLog,
+  type NoteStepGroup,
+} from './step-history'
 
 // The history behind a change that came from outside. The user's own steps can still be undone, and
-// what he has undone be done again, and both leave that change alone: back and forth to the first step
-// that touches the same place. Null: there is none.
+// what he has undone be done again, and both leave that change alone. Only those that touch the same
+// place go. Null: none is left.
 export function behindOutsideChange(
-  { groups, position }: NoteHistoryLog,
+  log: NoteHistoryLog,
   outside: ReplaceStep,
   after: Node,
 ): NoteHistoryLog | null {
-  const kept: NoteStepGroup[] = []
-  let change: ReplaceStep | null = outside
-  for (const group of groups.slice(0, position).reverse()) {
-    const moved: { group: NoteStepGroup; before: ReplaceStep } | null = behind(group, change)
-    if (!moved) break
-    kept.unshift(moved.group)
-    change = moved.before
-  }
-  const inverted = kept.flatMap(group => group.inverted).reverse()
-  const baselineDoc = applied(after, inverted)
-  const steps = kept.flatMap(group => group.steps)
-  if (!baselineDoc || !applied(baselineDoc, steps)?.eq(after)) return null
-  const undone = undoneBehind(groups.slice(position), outside, after)
-  if (kept.length + undone.length === 0) return null
+  const { groups, position } = log
+  const pageAt = pagesOf(log)
+  const pages = (from: number, to: number) => [pageAt(from), pageAt(to)] as const
+  const done = groups
+    .slice(0, position)
+    .map((group, at) => ({ group, pages: () => pages(at, at + 1) }))
+  // Undoing a group was the last thing before the change: as such it is moved behind it.
+  const undone = groups.slice(position).map((group, at) => {
+    return { group: opposite(group), pages: () => pages(position + at + 1, position + at) }
+  })
+  const kept = allBehind(done.reverse(), outside, after).reverse()
+  const left = allBehind(undone, outside, after).map(opposite)
+  const baselineDoc = applied(after, kept.flatMap(({ inverted }) => inverted).reverse())
+  if (!baselineDoc || kept.length + left.length === 0) return null
   return {
     older: [],
     baselineDoc,
     baselineSelection: kept[0]?.selectionBefore ?? null,
-    groups: [...kept, ...undone],
+    groups: [...kept, ...left],
     newer: [],
     position: kept.length,
   }
 }
 
-// Undoing a group was the last thing before the change: as such it is moved behind it.
-function undoneBehind(
-  groups: readonly NoteStepGroup[],
-  outside: ReplaceStep,
-  after: Node,
-): NoteStepGroup[] {
-  const undone: NoteStepGroup[] = []
-  let [change, doc] = [outside, after]
-  for (const group of groups) {
-    const moved = behind(opposite(group), change)
-    const next = moved && applied(doc, moved.group.inverted.toReversed())
-    if (!next || !applied(next, moved.group.steps)?.eq(doc)) break
-    undone.push(opposite(moved.group))
-    change = moved.before
-    doc = next
+interface Made {
+  group: NoteStepGroup
+  // The page before it and after it.
+  pages(): readonly [Node | null, Node | null]
+}
+
+// The newest comes first. One that has to stay is, for those before it, one more change from outside.
+function allBehind(made: readonly Made[], outside: ReplaceStep, after: Node): NoteStepGroup[] {
+  const kept: NoteStepGroup[] = []
+  let changes = [outside]
+  let page = after
+  // Where others stay, a row that comes back would not fit.
+  let hasSameColumns = true
+  for (const { group, pages } of made) {
+    const moved = behindAll(group, changes)
+    const way = moved && wayBack(moved.group, page)
+    if (way && (hasSameColumns || !changesTables(page, way.former))) {
+      kept.push(way.group)
+      changes = [...moved.before, ...way.more]
+      page = way.former
+      continue
+    }
+    hasSameColumns &&= !changesColumns([...group.steps, ...group.inverted])
+    const [before, now] = pages()
+    if (!before || !now) break
+    const range = docReplaceRange(before, now)
+    if (!range) continue
+    const { start, endA, endB } = range
+    changes = [new ReplaceStep(start, endA, now.slice(start, endB)), ...changes]
   }
-  return undone
+  return kept
+}
+
+// Null: what the group changed can't be undone in this page.
+function wayBack(group: NoteStepGroup, page: Node) {
+  const undone = applied(page, group.inverted.toReversed())
+  const more = undone && levelRows(page, undone)
+  if (!more) return null
+  let former: Node | null = undone
+  let { steps, inverted } = group
+  for (const step of more) {
+    if (!former) return null
+    steps = [step.invert(former), ...steps]
+    inverted = [step, ...inverted]
+    former = applied(former, [step])
+  }
+  if (!former || !applied(former, steps)?.eq(page)) return null
+  return { group: { ...group, steps, inverted }, more, former }
+}
+
+function behindAll(group: NoteStepGroup, changes: readonly ReplaceStep[]) {
+  const before: ReplaceStep[] = []
+  let moved = group
+  for (const change of changes) {
+    const next = behind(moved, change)
+    if (!next) return null
+    moved = next.group
+    before.push(next.before)
+  }
+  return { group: moved, before }
+}
+
+// The page behind so many groups. Null: the steps don't lead there.
+function pagesOf(log: NoteHistoryLog): (position: number) => Node | null {
+  const known: (Node | null)[] = [currentDoc({ ...log, position: 0 })]
+  return position => {
+    for (let at = known.length; at <= position; at++) {
+      const baselineDoc = known[at - 1]
+      const groups = log.groups.slice(at - 1, at)
+      known.push(baselineDoc ? currentDoc({ ...log, baselineDoc, groups, position: 1 }) : null)
+    }
+    return known[position] ?? null
+  }
 }
 
 export function opposite({ steps, inverted, selectionBefore, selectionAfter }: NoteStepGroup) {
@@ -139,13 +203,15 @@ function touches(map: StepMap, change: ReplaceStep, inverse: Step): boolean {
 
 function bringsTheSame({ slice }: ReplaceStep, inverse: Step): boolean {
   const back = inverse instanceof ReplaceStep ? inverse.slice.content.content : []
-  return slice.content.content.some(({ isLeaf, textContent }, at) =>
-    back.some(block =>
-      textContent === ''
-        ? isLeaf && block.eq(slice.content.child(at))
-        : block.textContent === textContent,
-    ),
+  return slice.content.content.some(block =>
+    back.some(gone => (block.isLeaf ? gone.eq(block) : isSameStill(gone, block))),
   )
+}
+
+// Also when somebody was writing in it as it was deleted.
+function isSameStill(gone: Node, { textContent }: Node): boolean {
+  const { start, end } = commonEnds(gone.textContent, textContent)
+  return textContent !== '' && 2 * (start + end) >= gone.textContent.length
 }
 
 // What was put where the step had taken something away stands in front of that.

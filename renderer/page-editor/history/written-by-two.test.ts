@@ -1,10 +1,19 @@
 // @vitest-environment jsdom
-import { TextSelection } from 'prosemirror-state'
+import { Selection, TextSelection, type Transaction } from 'prosemirror-state'
+import { TableMap } from 'prosemirror-tables'
+import type { EditorView } from 'prosemirror-view'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
 import type { PageUndoCache } from '../core/undo-cache-port'
 import type { EditorSession } from '../editor/editor-session'
-import { openPage, press, type } from '../editor/testing'
+import { caretAt, openPage, press, type } from '../editor/testing'
+import {
+  execAddColumn,
+  execAddRow,
+  execDeleteColumn,
+  execDeleteRow,
+} from '../tables/commands/structure-commands'
+import { cellPosAt, type TableEditor, tablesIn } from '../tables/contents/table-place'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -138,4 +147,194 @@ it.each(seeds)('nothing is lost to an undo, nor there twice (seed %i)', async se
   pair.go('redo')
   expect(pair.text()).toBe(end)
   pair.end()
+})
+
+// Both show the same table. Its first row and column name the others, and each value names its own.
+class TableOfTwo {
+  readonly hands = [0, 1].map(() =>
+    openPage(
+      '<p>план</p><table><tr><td><p>итог</p></td><td><p>к1.</p></td><td><p>к2.</p></td></tr><tr><td><p>р1.</p></td><td><p>р1к1.</p></td><td><p>р1к2.</p></td></tr><tr><td><p>р2.</p></td><td><p>р2к1.</p></td><td><p>р2к2.</p></td></tr></table><p>конец</p>',
+    ),
+  )
+  private names = 2
+
+  constructor(private readonly random: () => number) {}
+
+  below(count: number): number {
+    return Math.floor(this.random() * count)
+  }
+
+  // Both are told what came of it.
+  by(hand: EditorSession | undefined, act: (hand: EditorSession) => unknown): void {
+    if (!hand) return
+    act(hand)
+    const text = hand.getValue()
+    for (const each of this.hands) each.showValue(text)
+    for (const each of this.hands) this.check(each)
+  }
+
+  private caretIn({ view }: EditorSession, row: number, column: number): string {
+    const [place] = tablesIn(view.state.doc)
+    const pos = place && cellPosAt(place, row, column)
+    if (pos === null || pos === undefined) return ''
+    const cell = view.state.doc.nodeAt(pos)
+    const caret = Selection.near(view.state.doc.resolve(pos + (cell?.nodeSize ?? 0) - 1), -1)
+    view.dispatch(view.state.tr.setSelection(caret))
+    return cell?.textContent ?? ''
+  }
+
+  private anywhere({ view }: EditorSession): [number, number] {
+    const map = TableMap.get(tablesIn(view.state.doc)[0]!.table)
+    return [1 + this.below(map.height - 1), 1 + this.below(map.width - 1)]
+  }
+
+  write(hand: EditorSession): void {
+    const [row, column] = this.anywhere(hand)
+    const name = this.caretIn(hand, row, 0).replace('.', '') + this.caretIn(hand, 0, column)
+    if (this.caretIn(hand, row, column) === '') type(hand, name)
+  }
+
+  writeAbove(hand: EditorSession): void {
+    const { state, dispatch } = hand.view
+    dispatch(state.tr.setSelection(TextSelection.create(state.doc, 1)))
+    type(hand, 'и')
+  }
+
+  addRow(hand: EditorSession): void {
+    const [row] = this.anywhere(hand)
+    this.caretIn(hand, row, 0)
+    execAddRow(this.naming(hand, row + 1, 0), 'below')
+  }
+
+  addColumn(hand: EditorSession): void {
+    const [, column] = this.anywhere(hand)
+    this.caretIn(hand, 0, column)
+    execAddColumn(this.naming(hand, 0, column + 1), 'right')
+  }
+
+  // In the same step: nobody could tell two empty ones apart.
+  private naming({ view }: EditorSession, row: number, column: number): TableEditor {
+    const dispatch = (tr: Transaction) => {
+      const pos = cellPosAt(tablesIn(tr.doc)[0]!, row, column) ?? 0
+      view.dispatch(tr.insertText(`${row === 0 ? 'к' : 'р'}${++this.names}.`, pos + 2))
+    }
+    return { state: view.state, dispatch, focus() {} }
+  }
+
+  deleteLine(hand: EditorSession): void {
+    const [row, column] = this.anywhere(hand)
+    const { width, height } = TableMap.get(tablesIn(hand.view.state.doc)[0]!.table)
+    this.caretIn(hand, row, column)
+    if (this.below(2) === 0 && height > 2) execDeleteRow(hand.view)
+    else if (width > 2) execDeleteColumn(hand.view)
+  }
+
+  check({ view }: EditorSession): void {
+    view.state.doc.check()
+    const { table } = tablesIn(view.state.doc)[0]!
+    expect(TableMap.get(table).problems).toBeNull()
+    const [head = [], ...rows] = table.children.map(row =>
+      row.children.map(cell => cell.textContent),
+    )
+    const names = [...head, ...rows.map(([name = '']) => name)]
+    expect(names).toEqual([...new Set(names)])
+    for (const [name = '', ...values] of rows) {
+      values.forEach((value, at) => {
+        if (value) expect(value).toBe(name.replace('.', '') + head[at + 1])
+      })
+    }
+  }
+}
+
+it.each(seeds)('in a table of two each value stays in its row and column (seed %i)', seed => {
+  const pair = new TableOfTwo(randomOf(seed))
+  const ways: ((hand: EditorSession) => unknown)[] = [
+    hand => pair.write(hand),
+    hand => pair.write(hand),
+    hand => pair.writeAbove(hand),
+    hand => pair.addRow(hand),
+    hand => pair.addColumn(hand),
+    hand => pair.deleteLine(hand),
+    hand => hand.undo(),
+    hand => hand.undo(),
+    hand => hand.redo(),
+  ]
+  for (let step = 0; step < 30; step++) {
+    pair.by(pair.hands[pair.below(2)], ways[pair.below(ways.length)]!)
+  }
+  for (const way of ['undo', 'redo'] as const) {
+    for (const hand of pair.hands) {
+      for (let isDone = true; isDone; ) {
+        pair.by(hand, each => {
+          isDone = each[way]()
+        })
+      }
+    }
+  }
+  for (const hand of pair.hands) hand.destroy()
+})
+
+const rowsOf = (...rows: string[]) =>
+  rows
+    .map(row => `<tr>${row.replace(/\S+/g, '<td><p>$&</p></td>')}</tr>`.replace(/_/g, ''))
+    .join('')
+const tableOf = (...rows: string[]) => `<p>план</p><table>${rowsOf(...rows)}</table><p>конец</p>`
+
+// He has written "!" above the table before. "_" is an empty cell.
+it.each<[string, (view: EditorView) => unknown, string[], string[]]>([
+  [
+    'a column comes back without moving a value that was written meanwhile',
+    execDeleteColumn,
+    ['кто вес', 'а 2', '_ 7'],
+    ['кто цена вес', 'а 1 2', '_ _ 7'],
+  ],
+  [
+    'a new column goes from a row of somebody else, too',
+    view => execAddColumn(view, 'left'),
+    ['кто _ цена вес', 'а _ 1 2', '_ _ _ 7'],
+    ['кто цена вес', 'а 1 2', '_ _ 7'],
+  ],
+  [
+    'a new column stays for what somebody has written in it',
+    view => execAddColumn(view, 'left'),
+    ['кто _ цена вес', 'а _ 1 2', '_ 7 _ _'],
+    ['кто _ цена вес', 'а _ 1 2', '_ 7 _ _'],
+  ],
+  [
+    'a row in which somebody was writing stands there once',
+    execDeleteRow,
+    ['кто цена вес', 'а 1 25'],
+    ['кто цена вес', 'а 1 25'],
+  ],
+])('behind a change by another hand %s', (_name, act, theirs, undone) => {
+  const session = openPage(tableOf('кто цена вес', 'а 1 2'))
+  caretAt(session, 'план')
+  type(session, '!')
+  caretAt(session, '1')
+  act(session.view)
+  session.showValue(tableOf(...theirs).replace('план', 'план!'))
+  const rows = () =>
+    tablesIn(session.view.state.doc)[0]?.table.children.map(row =>
+      row.children.map(({ textContent }) => textContent || '_').join(' '),
+    )
+  while (session.undo());
+  expect(rows()).toEqual(undone)
+  expect(session.getValue()).toContain('<p>план</p>')
+  while (session.redo());
+  expect(rows()).toEqual(theirs)
+  session.destroy()
+})
+
+it('a line that was written anew elsewhere keeps only its own steps', () => {
+  const session = openPage('<p>раз</p><p>два</p><p>три</p>')
+  for (const word of ['раз', 'два', 'три']) {
+    caretAt(session, word)
+    type(session, '!')
+  }
+  session.showValue('<p>раз!</p><p>снова</p><p>три!</p>')
+  while (session.undo());
+  expect(session.getValue()).toBe('<p>раз</p><p>снова</p><p>три</p>')
+  while (session.redo());
+  expect(session.getValue()).toBe('<p>раз!</p><p>снова</p><p>три!</p>')
+  session.destroy()
 })
