@@ -178,6 +178,11 @@ describe('a page that leaves', () => {
     expect(pages[1]).toContain('ol[data-letters="а"] { list-style-type:')
   })
 
+  it('leads from its contents to its headings', async () => {
+    const body = '<p><a href="#toc12">Итоги</a></p><h1 data-anchor-id="toc12">Итоги</h1>'
+    for (const page of await onPaperAndInFile(body)) expect(page).toContain('<h1 id="toc12"')
+  })
+
   it('shows what Mermaid code says, as far as it was drawn', async () => {
     const code = (source: string) =>
       `<div class="note-code-block note-code-mermaid" data-lang="mermaid" data-source="${source}"><span class="note-code-source-store">${source}</span></div>`

@@ -48,10 +48,15 @@ export async function readablePage(
   const shown = (isPaper ? asShown : withTotals)(clean, context.settings.get().uiLocale)
   return {
     title,
-    html: withNamesOfEmbeds(context, withMermaidDrawings(withInk(shown), drawings)),
+    html: withPlaces(withNamesOfEmbeds(context, withMermaidDrawings(withInk(shown), drawings))),
     hasDiagrams: shown.includes('data-diagram-id='),
     fileCount: filesIn(shown),
   }
+}
+
+// Links within the page lead to them, as the contents of a Word document do.
+function withPlaces(html: string): string {
+  return html.replace(/(<\w[^>]*)( data-anchor-id="(\w+)")/g, '$1 id="$3"$2')
 }
 
 function filesIn(html: string): number {
