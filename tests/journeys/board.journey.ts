@@ -1,6 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import type { Item } from '../../shared/records'
-import { expect, leaveWelcome, test } from './app'
+import { expect, leaveWelcome, standsStill, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -219,7 +219,11 @@ test('a popup stays where it was opened, whatever is chosen there', async ({ app
   await card(page, 'Отчёт').hover()
   await card(page, 'Отчёт').locator('.card-actions button').nth(1).click()
   const days = page.locator('[data-day]')
-  const place = async (element: Locator) => (await element.boundingBox())?.y
+  const place = async (element: Locator) => {
+    await element.waitFor()
+    await standsStill(page)
+    return (await element.boundingBox())?.y
+  }
   const before = await place(days.first())
   // The card grows by its date.
   await days.nth(15).click()
