@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import type { Page } from '@playwright/test'
+import { chromium, type Page } from '@playwright/test'
 import { askRunning, startProgram } from '../program'
 import { remove } from '../window'
 import { expect, leaveWelcome, test } from './app'
@@ -53,6 +53,31 @@ test('tabs with which the window stopped answering stay closed, and come back on
   await expect(text(app.page)).toHaveText('Список дел')
   await app.restart()
   await expect(text(app.page)).toHaveText('Список дел')
+})
+
+test('what a browser showed for a moment comes back there with the next start', async () => {
+  const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
+  const home = mkdtempSync(join(tmpdir(), 'zelkora-browser-'))
+  for (const run of ['first', 'short', 'next']) {
+    const program = await startProgram(home)
+    try {
+      program.leave()
+      const page = await browser.newPage()
+      await program.show(page)
+      if (run === 'first') {
+        await leaveWelcome(page)
+        await page.keyboard.type('Список дел')
+        await expect(page.getByText(/^Сохранено/)).toBeVisible()
+      }
+      await expect(text(page)).toHaveText('Список дел')
+      await expect(tabs(page)).toHaveCount(1)
+      await page.close()
+    } finally {
+      await program.end()
+    }
+  }
+  await browser.close()
+  await remove(home)
 })
 
 test('the blank page of a start goes with its tab, after a restart too', async ({ app }) => {

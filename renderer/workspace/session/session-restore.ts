@@ -74,6 +74,8 @@ export function useSessionRestore({ ready, record }: { ready: boolean; record: R
     const { mode, snapshot } = taken
     const isUnanswered = mode === 'unanswered'
     if (!isUnanswered) tellComing(false)
+    // Nobody asks a browser's tab that closes whether it answers.
+    window.addEventListener('pagehide', () => tellComing(true))
     const restored = isUnanswered ? leaveClosed(snapshot) : restoreTabs(snapshot)
     restored
       .then(
