@@ -109,7 +109,8 @@ export function giveFocusBack(element: Element | null | undefined): void {
   }
   if (!(target instanceof HTMLElement)) return
   isFocusReturning = true
-  target.focus()
+  // What one reads in a text can stand far from its caret.
+  target.focus({ preventScroll: target.isContentEditable })
   isFocusReturning = false
 }
 

@@ -519,8 +519,17 @@ test('a long page leads to a heading that was never in view, and opens where it 
   const left = await placeOf()
   await app.restart()
   await expect.poll(placeOf).toBe(left)
+  const { keyboard, mouse } = app.page
+  // Nor does it move under what opens over it, though the caret is out of sight.
+  await mouse.move(700, 400)
+  await mouse.wheel(0, 2000)
+  await expect.poll(placeOf).toBeLessThan(0)
+  await keyboard.press('Control+KeyK')
+  await expect(text(app.page)).not.toBeFocused()
+  await keyboard.press('Escape')
+  await expect(text(app.page)).toBeFocused()
+  expect(await placeOf()).toBeLessThan(0)
   // Unless one comes for a word.
-  const { keyboard } = app.page
   await keyboard.press('Control+KeyW')
   await expect(text(app.page)).not.toContainText('Глава')
   await keyboard.press('Control+KeyK')
