@@ -44,20 +44,25 @@ export class ProgramWindow {
     for (const former of this.portFiles()) rmSync(former)
     this.program = spawn(process.execPath, ['dist/host/main.js', '--home', this.home, ...args], {
       stdio: ['ignore', 'inherit', 'pipe'],
-      env: {
-        ...process.env,
-        DISPLAY: this.display,
-        XDG_STATE_HOME: this.state,
-        XDG_RUNTIME_DIR: this.session,
-        TMPDIR: this.temporary,
-        ZELKORA_TEST_WINDOW: this.display ? 'visible' : 'headless',
-        ZELKORA_TEST_FILES: this.files,
-      },
+      env: this.environment,
     })
     this.program.stderr?.pipe(process.stderr, { end: false })
     this.program.stderr?.on('data', text => {
       this.faults.push(...(String(text).match(/^\[[^\]]+\] .*/gm) ?? []))
     })
+  }
+
+  // The user's, also for whatever else he starts.
+  get environment(): NodeJS.ProcessEnv {
+    return {
+      ...process.env,
+      DISPLAY: this.display,
+      XDG_STATE_HOME: this.state,
+      XDG_RUNTIME_DIR: this.session,
+      TMPDIR: this.temporary,
+      ZELKORA_TEST_WINDOW: this.display ? 'visible' : 'headless',
+      ZELKORA_TEST_FILES: this.files,
+    }
   }
 
   // To the window that is there now, or comes next.

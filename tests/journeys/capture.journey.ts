@@ -88,10 +88,12 @@ test('a command opens it beside the running program and without it, and no text 
 }) => {
   // It starts the program twice.
   test.slow()
-  const command = () =>
-    once(spawn(process.execPath, ['dist/host/start.js', '--home', app.home, '--capture']), 'exit')
+  const start = (script: string, ...args: string[]) => {
+    const env = app.environment
+    return once(spawn(process.execPath, [script, '--home', app.home, ...args], { env }), 'exit')
+  }
   await leaveWelcome(app.page)
-  expect(await command()).toEqual([0, null])
+  expect(await start('dist/host/start.js', '--capture')).toEqual([0, null])
   const capture = await app.pageAt('/capture/')
   await expect(field(capture)).toBeFocused()
   // One types before it is loaded.
@@ -112,7 +114,7 @@ test('a command opens it beside the running program and without it, and no text 
   await expect.poll(() => isHidden(app.page)).toBe(true)
   expect((await notes(app.page)).map(([title]) => title)).toContain('Мысль')
   // The main window comes when somebody asks for it.
-  await once(spawn(process.execPath, ['dist/host/main.js', '--home', app.home]), 'exit')
+  await start('dist/host/main.js')
   await expect((await app.pageAt('/')).getByText('Все проекты').first()).toBeVisible()
 })
 
