@@ -25,7 +25,7 @@ export interface Home {
   exports: string
   settings: string
   tabs: string
-  // There while the window brings its tabs back.
+  // There while the window doesn't answer with its tabs.
   tabsComing: string
   telemetry: string
   // What this machine keeps by itself, out of reach of whoever can write in the folder: some clouds

@@ -10,6 +10,9 @@ import type { Home } from '../home'
 type Taken = AnswerOf<(typeof sessionChannels)['session:tabs-take']>
 type Saved = AnswerOf<(typeof sessionChannels)['session:tabs-save']>
 
+// It answers five seconds after its tabs have come.
+const LONGEST_SILENCE_MS = 10_000
+
 // The program's own window, among the tabs of other browsers.
 const OWN = ''
 
@@ -20,6 +23,7 @@ export class SessionTabs {
   private readonly windows = new Map<string, Held>()
   // The last start ended before its window had answered with its tabs.
   private isUnanswered: boolean
+  private silence: NodeJS.Timeout | undefined
 
   constructor(
     private readonly home: Home,
@@ -60,12 +64,19 @@ export class SessionTabs {
     return { outcome: 'stored' }
   }
 
-  // A page can stop the window for good, and would do so again at each start.
+  // A page can stop the window for good, and would do so again at each start. One that had no time to
+  // answer is no such page: the power can fail soon after a start.
   coming(isDone: boolean, sender: Sender): void {
     if (!this.isKept(sender)) return
+    clearTimeout(this.silence)
+    if (isDone) this.noteSilence(false)
+    else this.silence = setTimeout(() => this.noteSilence(true), LONGEST_SILENCE_MS).unref()
+  }
+
+  private noteSilence(isSilent: boolean): void {
     try {
-      if (isDone) rmSync(this.home.tabsComing, { force: true })
-      else appendFileSync(this.home.tabsComing, '')
+      if (isSilent) appendFileSync(this.home.tabsComing, '')
+      else rmSync(this.home.tabsComing, { force: true })
     } catch (error) {
       // The window that says so may be about to close.
       this.log.error('session tabs', error)
@@ -83,6 +94,7 @@ export class SessionTabs {
   }
 
   clear(): void {
+    clearTimeout(this.silence)
     this.windows.clear()
     for (const file of [this.home.tabs, this.home.tabsComing]) rmSync(file, { force: true })
   }

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync } from 'node:fs'
+import { existsSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from '@playwright/test'
@@ -44,6 +44,7 @@ test('tabs with which the window stopped answering stay closed, and come back on
   await app.restart()
   await expect(text(app.page)).toHaveText('Список дел')
   app.page.evaluate('for (;;);').catch(() => {})
+  await expect.poll(() => existsSync(`${app.home}/session-tabs.coming`)).toBe(true)
   await app.kill()
 
   await app.start()
@@ -52,6 +53,10 @@ test('tabs with which the window stopped answering stay closed, and come back on
   await app.page.keyboard.press('Control+Shift+KeyT')
   await expect(text(app.page)).toHaveText('Список дел')
   await app.restart()
+  await expect(text(app.page)).toHaveText('Список дел')
+  // A power cut is none of its doing, however soon after the start.
+  await app.kill()
+  await app.start()
   await expect(text(app.page)).toHaveText('Список дел')
 })
 
