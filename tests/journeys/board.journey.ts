@@ -132,6 +132,8 @@ test('a card gets a date and another column by its menu, and a filter says what 
   await expect(focused).toHaveAccessibleName('Отчёт за год')
   await page.keyboard.press('Alt+ArrowRight')
   await expect(page.getByRole('textbox', { name: 'Текст заметки' })).toBeFocused()
+  // While one way is under way, a press for another is dropped.
+  await expect(page.getByRole('button', { name: 'Вперёд', exact: true })).toBeDisabled()
   await page.keyboard.press('Alt+ArrowLeft')
   await expect(focused).toHaveAccessibleName('Отчёт за год')
   await page.keyboard.press('Shift+F10')
