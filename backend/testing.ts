@@ -111,7 +111,7 @@ export function startTestBackend({
     now: () => clock.now,
     uptime: () => clock.uptime,
     log: {
-      // Its folder goes before it has quite ended.
+      // What its end cuts off says so.
       error: (area, error) => isClosing || log.error(area, error),
     },
   })

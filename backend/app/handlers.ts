@@ -25,6 +25,7 @@ export const appHandlers: HandlersOf<typeof appChannels, Needs> = {
   }),
   'app:diagnostics': (_, context) => readDiagnostics(context),
   'app:flush-complete': ({ id, ok }, { exitFlush, sessionTabs }, sender) => {
+    // Whoever saves has not stopped answering.
     sessionTabs.coming(true, sender)
     exitFlush.complete(id, ok, sender.id)
   },

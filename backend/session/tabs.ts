@@ -21,7 +21,7 @@ const OWN = ''
 // none, what another browser has changed last.
 export class SessionTabs {
   private readonly windows = new Map<string, Held>()
-  // The last start ended before its window had answered with its tabs.
+  // With these tabs the window stopped answering the last time.
   private isUnanswered: boolean
   private silence: NodeJS.Timeout | undefined
 

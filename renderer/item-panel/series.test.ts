@@ -33,7 +33,7 @@ it.each<[string, string, (item: Item) => unknown]>([
   expect(status()).not.toBe(item.status)
   toasts()[0]?.actions?.[0]?.onClick()
   await expect.poll(status).toBe(item.status)
-  backend.close()
+  await backend.close()
 })
 
 it('tells of several series at once, and takes all of them back', async () => {
@@ -56,5 +56,5 @@ it('tells of several series at once, and takes all of them back', async () => {
   expect(states()).not.toEqual(before)
   toasts[0]?.actions?.[0]?.onClick()
   await expect.poll(states).toEqual(before)
-  backend.close()
+  await backend.close()
 })

@@ -16,8 +16,8 @@ import type { Scope } from './scope'
 type Needs = Basis & { outsideDocuments: OutsideDocuments; search: Search }
 
 // What the model gets to read with a question, within the user's limit: the pinned items, one that
-// the question names, the open one, those that know its words, then the newest. What doesn't fit is named by its
-// title alone.
+// the question names, the open one, those that know its words, then the newest. What doesn't fit is
+// named by its title alone.
 
 export interface ContextBlock {
   text: string
