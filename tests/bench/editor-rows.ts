@@ -1,9 +1,8 @@
-import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type CDPSession, chromium, type Page } from '@playwright/test'
-import { startProgram } from '../program'
+import { askRunning, startProgram } from '../program'
 import { ProgramWindow, remove } from '../window'
 import { fillStore } from './fill'
 import { longestTask } from './frames'
@@ -306,7 +305,7 @@ export async function onPage(
     await page.waitForFunction(() => document.querySelector('#root')?.childElementCount)
     // A second start hands its wish to the running program.
     const address = `zelkora://${project.id}/${type}/${slug}`
-    spawnSync(process.execPath, ['dist/host/main.js', '--no-window', '--home', home, address])
+    await askRunning(home, { address })
     return await measure(page)
   } finally {
     await browser.close()

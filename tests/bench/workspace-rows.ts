@@ -1,9 +1,8 @@
-import { spawnSync } from 'node:child_process'
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type CDPSession, chromium, type Page } from '@playwright/test'
-import { type Program, startProgram } from '../program'
+import { askRunning, type Program, startProgram } from '../program'
 import { remove } from '../window'
 import { pageOf } from './editor-rows'
 import { fillStore } from './fill'
@@ -144,7 +143,7 @@ async function onPages(
       })
       // A second start hands its wish to the running program.
       const address = `zelkora://${project.id}/note/${slug}`
-      spawnSync(process.execPath, ['dist/host/main.js', '--no-window', '--home', home, address])
+      await askRunning(home, { address })
       await page.getByText(`Страница ${number}.`).waitFor()
     }
     return await measure(page, program)
