@@ -1,4 +1,5 @@
 import type { ComponentProps, ElementType, FocusEvent, ReactNode, WheelEvent } from 'react'
+import { dateTag } from '../../shared/translate'
 import { cn } from './cn'
 import { isFocusComingBack, isFocusLeaving } from './focus'
 import { Tip } from './overlays/tip'
@@ -37,8 +38,9 @@ export type InputProps = ComponentProps<'input'> & InputVariants
 
 // The browser writes down what stands in fields, in plain files. `autoComplete` keeps it from that.
 export function Input({ variant, inputSize, type = 'text', className, ...props }: InputProps) {
-  // The browser writes a time or a date in the language that the field was made with.
-  const tag = useLocaleTag()
+  // The browser writes a time or a date in the language that the field was made with. English alone
+  // would be the American one, with hours up to twelve and the month first.
+  const tag = dateTag(useLocaleTag())
   const lang = type === 'time' || type === 'date' ? tag : undefined
   return (
     <input

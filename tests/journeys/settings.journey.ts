@@ -44,6 +44,12 @@ test('what is chosen holds at once, everywhere, and after a restart', async ({ a
   await expect(page.locator('html')).toHaveAttribute('data-theme', 'dark')
   await page.getByRole('button', { name: 'English' }).click()
   await expect(page.getByRole('heading', { name: 'Settings' })).toBeVisible()
+  // The day has 24 hours there, too: what is typed over an evening is not taken for one.
+  await page.getByRole('dialog').getByRole('button', { name: 'Calendar', exact: true }).click()
+  const end = page.getByLabel('Work day end')
+  await end.focus()
+  await page.keyboard.type('1015')
+  await expect(end).toHaveValue('10:15')
 
   // The last changes are as old as a blink when the program ends.
   await app.restart()
