@@ -1,6 +1,10 @@
 import { addDays, addMinutes, formatISO, max, min, setHours, startOfDay } from 'date-fns'
 import { ARCHIVED_STATUS } from '../../shared/board/columns'
-import type { ClaimedReminders, SnoozePreset } from '../../shared/channels/notifications'
+import {
+  type ClaimedReminders,
+  REMINDERS_AT_ONCE,
+  type SnoozePreset,
+} from '../../shared/channels/notifications'
 import type { AppSettings } from '../../shared/settings/record'
 import { t } from '../../shared/translate'
 import type { Basis } from '../basis'
@@ -75,9 +79,13 @@ export class Reminders implements StoreFollower {
     const time = now()
     const due = this.waiting(time)
     // What was missed is told together. What falls due just now goes one by one, each with its name.
+    // Where it is more than a window has room for, the others come first, and together: nobody waits
+    // for the last one while toasts come and go.
     const justDue = new Date(time.getTime() - JUST_DUE_MS).toISOString()
     const missed = due.filter(reminder => reminder.remind_at <= justDue)
-    const taken = new Set(missed.length > 0 ? missed : due.slice(0, 1))
+    const taken = new Set(
+      missed.length > 0 ? missed : due.slice(0, Math.max(1, due.length - REMINDERS_AT_ONCE + 1)),
+    )
     store.write(() => {
       // Those that don't hold any more go with them.
       store.run('DELETE FROM reminders WHERE remind_at <= ?', time.toISOString())

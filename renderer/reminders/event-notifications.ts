@@ -1,6 +1,7 @@
 import { type RefObject, useCallback, useEffect, useRef } from 'react'
 import {
   type ClaimedReminders,
+  REMINDERS_AT_ONCE,
   SNOOZE_PRESETS,
   type SnoozePreset,
 } from '../../shared/channels/notifications'
@@ -34,7 +35,7 @@ export function useEventNotifications(nav: ReminderNavigation) {
     if (isClaiming.current || !pageBridge()) return
     isClaiming.current = true
     try {
-      while (shown.current < AT_ONCE) {
+      while (shown.current < REMINDERS_AT_ONCE) {
         const claimed = await invoke('notifications:claim-pending')
         if (claimed.count === 0) break
         shown.current += 1
@@ -94,9 +95,6 @@ function showSnoozePresets(
     })),
   })
 }
-
-// Beside them other messages have room.
-const AT_ONCE = 3
 
 const { push: toast, pauseTtl, resumeTtl } = useToastStore.getState()
 

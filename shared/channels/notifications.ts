@@ -6,6 +6,9 @@ import { request } from './channel'
 export const SNOOZE_PRESETS = ['m10', 'h1', 'tomorrow'] as const
 export type SnoozePreset = (typeof SNOOZE_PRESETS)[number]
 
+// As many stand in a window at one time. Beside them other messages have room.
+export const REMINDERS_AT_ONCE = 3
+
 // Reminders that a page took over and shows.
 export interface ClaimedReminders {
   count: number
