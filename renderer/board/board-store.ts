@@ -18,6 +18,8 @@ interface BoardState {
   selection: CardSelection
   // The column for which a task is being typed.
   typingIn: string | null
+  // The card that was typed last.
+  madeId: string | null
   // The card of which a panel is open, as it was then.
   held: Item | null
 }
@@ -26,6 +28,7 @@ const CLOSED: BoardState = {
   filters: EMPTY_BOARD_FILTERS,
   selection: NOTHING_SELECTED,
   typingIn: null,
+  madeId: null,
   held: null,
 }
 
@@ -56,6 +59,7 @@ export const boardCommands = {
   },
 
   typeIn: (typingIn: string | null) => set({ typingIn }),
+  showMade: (madeId: string) => set({ madeId }),
 
   // Answers how to let it go.
   holdCard(id: string) {

@@ -5,7 +5,7 @@ import { getBoardColumnTasks } from '../../shared/board/reorder'
 import { useItemsStore } from '../items'
 import { useProjectsStore } from '../projects'
 import { connectPage } from '../shell/testing'
-import { showBoard } from './board-store'
+import { showBoard, useBoardStore } from './board-store'
 import { saveCardOrder } from './card-order'
 import { createCard } from './create-card'
 import type { BoardCards } from './model/board-cards'
@@ -28,6 +28,7 @@ it('a task stands where it was typed, below the cards of all projects', async ()
   const titles = ['Краска', 'Кисти', 'Обои', 'Позвонить', 'Написать']
   for (const title of titles.slice(3)) await createCard('todo', title)
   expect(column().map(card => card.title)).toEqual(titles)
+  expect(useBoardStore.getState().madeId).toBe(column().at(-1)?.id)
   await saveCardOrder()
   useItemsStore.getState().setItems(backend.invoke('items:list'))
   expect(column().map(card => card.title)).toEqual(titles)

@@ -18,6 +18,7 @@ async function create(columnId: string, title: string): Promise<boolean> {
   const item = await createTaskInSight({ columnId, title })
   if (!item) return false
   standLast(item)
+  boardCommands.showMade(item.id)
   notifyIfHiddenByFilter(item)
   return true
 }

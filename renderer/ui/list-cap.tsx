@@ -25,12 +25,19 @@ export function capListForRender<Item>(
   return { visible: items.slice(0, limit), hiddenCount, nextChunk: Math.min(cap, hiddenCount) }
 }
 
-// Another identity (project, board column …) starts capped again.
-export function useListRenderCap<Item>(items: readonly Item[], cap: number, identityKey: string) {
+// Another identity (project, board column …) starts capped again. What was drawn for the sake of
+// `atLeast` stays.
+export function useListRenderCap<Item>(
+  items: readonly Item[],
+  cap: number,
+  identityKey: string,
+  atLeast = 0,
+) {
   const [shown, setShown] = useState({ key: identityKey, extra: 0 })
   const isSame = shown.key === identityKey
-  if (!isSame) setShown({ key: identityKey, extra: 0 })
-  const extra = isSame ? shown.extra : 0
+  const asked = isSame ? shown.extra : 0
+  const extra = Math.max(asked, Math.ceil(atLeast / cap - 1) * cap)
+  if (!isSame || extra !== asked) setShown({ key: identityKey, extra })
 
   const capped = useMemo(() => capListForRender(items, cap, extra), [items, cap, extra])
   const showMore = () => setShown(now => ({ ...now, extra: now.extra + cap }))

@@ -1,9 +1,10 @@
 import { type ReactNode, useCallback, useRef } from 'react'
 import { ATTR_DROP_ZONE, useDragContext } from '../../dnd'
-import { BOARD_COLUMN_RENDER_CAP, cn, ShowMoreRow, useListRenderCap, useT } from '../../ui'
+import { cn, ShowMoreRow, useT } from '../../ui'
 import { useBoardStore } from '../board-store'
 import { Card } from '../cards/card'
 import { useBoard } from '../use-board-view-model'
+import { useCappedCards } from '../use-capped-cards'
 import { cardShiftPx, columnDrag, draggedHeight, keepsPlace, strideOfDragged } from './card-shifts'
 import { useHoverClass } from './hover-class'
 
@@ -16,11 +17,7 @@ export function ColumnDropZone({ columnId, addCard }: { columnId: string; addCar
   // Only what concerns this column: the pointer moves much more often.
   const drag = useColumnDrag(columnId, selectedIds)
   const drawn = drag && !drag.keeps ? items.filter(item => !drag.draggedIds.has(item.id)) : items
-  const capped = useListRenderCap(
-    drawn,
-    BOARD_COLUMN_RENDER_CAP,
-    `${board.boardScopeKey}:${columnId}`,
-  )
+  const capped = useCappedCards(drawn, columnId)
 
   // Where the cards last made way. Those out of sight do it at once: moving a hundred of them holds up
   // the drag.

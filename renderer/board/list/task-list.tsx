@@ -5,15 +5,7 @@ import type { KanbanColumn } from '../../../shared/board/columns'
 import type { MessageKey } from '../../../shared/messages'
 import { ATTR_DROP_ZONE, KANBAN_CARD_KIND, useDragContext } from '../../dnd'
 import { useAppStore } from '../../shell'
-import {
-  BOARD_COLUMN_RENDER_CAP,
-  cn,
-  ICON_SM,
-  ShowMoreRow,
-  Tip,
-  useListRenderCap,
-  useT,
-} from '../../ui'
+import { cn, ICON_SM, ShowMoreRow, Tip, useT } from '../../ui'
 import { useBoardStore } from '../board-store'
 import {
   type ListSort,
@@ -27,6 +19,7 @@ import { columnDrag } from '../columns/card-shifts'
 import { ColumnAddCard } from '../columns/column-add-card'
 import { useHoverClass } from '../columns/hover-class'
 import { useBoard } from '../use-board-view-model'
+import { useCappedCards } from '../use-capped-cards'
 import { listGrid, WholeRow } from './list-cell'
 import { cycleListSort, insertLineRow, sortListRows } from './list-rows'
 import { TaskListRow } from './task-list-row'
@@ -162,11 +155,7 @@ function TaskListGroup({ column, sort, isCollapsed, onToggleCollapsed }: TaskLis
     [tasks, sort, board.projectById, priorities],
   )
   const rowIds = useMemo(() => rows.map(row => row.id), [rows])
-  const capped = useListRenderCap(
-    rows,
-    BOARD_COLUMN_RENDER_CAP,
-    `${board.boardScopeKey}:${column.id}`,
-  )
+  const capped = useCappedCards(rows, column.id)
   // Where a dropped card goes; null: not here, or always to the end.
   const insertIndex = useDragContext(({ state }) => {
     const isOver =
