@@ -1,6 +1,7 @@
 import type { ParsedPayloadOf } from '../../shared/channels/channel'
 import type { projectChannels } from '../../shared/channels/projects'
 import { normalizeProjectColor, pickAutoProjectColor } from '../../shared/projects/colors'
+import { ENGLISH_LABEL_PALETTE } from '../../shared/projects/label-palette'
 import type { Project } from '../../shared/records'
 import type { Basis } from '../basis'
 import { requireFolder } from '../folders/store'
@@ -10,7 +11,7 @@ type NewProject = ParsedPayloadOf<(typeof projectChannels)['projects:create']>
 
 // Inside a write.
 export function createProject(
-  { now, store }: Pick<Basis, 'now' | 'store'>,
+  { now, settings, store }: Pick<Basis, 'now' | 'settings' | 'store'>,
   project: NewProject,
 ): Project {
   const name = requireName(project.name)
@@ -23,8 +24,9 @@ export function createProject(
   const id = newProjectId(store, name)
   const time = now().toISOString()
   store.run(
-    `INSERT INTO projects (id, name, goal, status, color, icon, due, folder_id, sort_order, created_at, updated_at)
-     VALUES (?, ?, ?, 'active', ?, ?, ?, ?, ?, ?, ?)`,
+    `INSERT INTO projects (id, name, goal, status, color, icon, due, folder_id, sort_order,
+       label_palette, created_at, updated_at)
+     VALUES (?, ?, ?, 'active', ?, ?, ?, ?, ?, ?, ?, ?)`,
     id,
     name,
     project.goal ?? null,
@@ -35,6 +37,7 @@ export function createProject(
     project.due ?? null,
     folderId,
     nextProjectOrder(store, folderId),
+    settings.onDevice().uiLocale === 'en' ? JSON.stringify(ENGLISH_LABEL_PALETTE) : null,
     time,
     time,
   )

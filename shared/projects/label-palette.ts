@@ -7,6 +7,14 @@ const DEFAULT_LABEL_PALETTE: readonly Label[] = [
   { name: 'Фича', color: '#22c55e' },
   { name: 'Дизайн', color: '#a855f7' },
 ]
+// Kept in a project that is made in English. Else the default palette would be another one on another
+// device.
+export const ENGLISH_LABEL_PALETTE: readonly Label[] = [
+  { name: 'Urgent', color: '#ef4444' },
+  { name: 'Bug', color: '#f97316' },
+  { name: 'Feature', color: '#22c55e' },
+  { name: 'Design', color: '#a855f7' },
+]
 const DEFAULT_LABEL_COLOR = '#64748b'
 
 // The labels that a project offers. A palette without any reads as the default one.
