@@ -202,6 +202,18 @@ test('what is sought stands clear of the search, also in the narrowest window', 
     await keyboard.press('Shift+Enter')
     await expect.poll(isClear).toBe(true)
   }
+
+  // Neither does it cover what one writes meanwhile.
+  await text(page).locator('.note-match-active').click()
+  for (let line = 0; line < 10; line++) await keyboard.press('ArrowUp')
+  await keyboard.type('пёс')
+  const written = text(page).locator('p', { hasText: 'пёс' })
+  const isSeen = () =>
+    written.evaluate(line => {
+      const { left, top } = line.getBoundingClientRect()
+      return document.elementFromPoint(left + 1, top + 1) === line
+    })
+  await expect.poll(isSeen).toBe(true)
 })
 
 test('a key pressed while the window is busy acts where the caret is', async ({ app }) => {

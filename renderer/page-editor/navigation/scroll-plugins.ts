@@ -57,9 +57,10 @@ export function scrollCursorToView(view: EditorView, scroller: HTMLElement | nul
   if (isPicture || !scroller || view.isDestroyed) return
   const caret = view.coordsAtPos(selection.head)
   const { top, bottom, left, right } = scroller.getBoundingClientRect()
+  const covered = Number.parseFloat(scroller.style.scrollPaddingTop) || 0
   const over = (start: number, end: number, min: number, max: number, margin: number) =>
     end + margin > max ? end + margin - max : Math.min(0, start - margin - min)
-  const down = over(caret.top, caret.bottom, top, bottom, SCROLL_MARGIN_VERTICAL)
+  const down = over(caret.top, caret.bottom, top + covered, bottom, SCROLL_MARGIN_VERTICAL)
   // Back at the beginning one sees the title as well.
   const isAtStart = selection.head === Selection.atStart(view.state.doc).head
   const hasRoom = caret.bottom + scroller.scrollTop + SCROLL_MARGIN_VERTICAL < bottom

@@ -3,7 +3,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { SEARCH_COUNT_CAP } from '../../../shared/limits'
 import type { MessageKey } from '../../../shared/messages'
-import { Button, cn, FLOATING_CLASS, Input, Tip, useT } from '../../ui'
+import { Button, cn, FLOATING_CLASS, Input, observeSize, Tip, useT } from '../../ui'
 import type { EditorSession } from '../editor/editor-session'
 import { ToolButton } from '../toolbar/toolbar-parts'
 import type { NoteSearchFlags } from './note-search'
@@ -25,6 +25,7 @@ const isInSheet = (target: EventTarget | null) =>
 // Finds and replaces in the page below it. Lies over the page, which stays where it is.
 export function SearchBar({ session, search }: { session: EditorSession; search: NoteSearch }) {
   const t = useT()
+  const panel = useRef<HTMLElement>(null)
   const find = useRef<HTMLInputElement>(null)
   const replace = useRef<HTMLInputElement>(null)
   const [hasReplace, setHasReplace] = useState(false)
@@ -58,6 +59,20 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
     return () => surface?.removeEventListener('keydown', onKey, true)
   }, [session, isOpen, hasReplace, canReplace, setOpen, focusPage])
 
+  // Whoever goes on writing meanwhile sees his line below the panel.
+  useEffect(() => {
+    const scroller = session.getScrollContainer()
+    const { current } = panel
+    if (!isOpen || !scroller || !current) return
+    const stop = observeSize([current], () => {
+      scroller.style.scrollPaddingTop = `${current.offsetTop + current.offsetHeight}px`
+    })
+    return () => {
+      stop()
+      scroller.style.scrollPaddingTop = ''
+    }
+  }, [session, isOpen])
+
   if (!isOpen) return null
 
   const close = () => {
@@ -86,6 +101,7 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
 
   return (
     <search
+      ref={panel}
       className={cn(
         FLOATING_CLASS,
         'zelkora-fade-in absolute top-1.5 right-4 flex w-[32rem] max-w-[calc(100%-2rem)] items-start gap-1 p-1.5 text-chrome-xs',
