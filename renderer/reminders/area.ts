@@ -7,7 +7,12 @@ registerArea({ id: 'reminders', overlays: [Reminders] })
 
 const navigation: Parameters<typeof useEventNotifications>[0] = {
   onOpenItem: ({ itemId, ...item }) => openInProject({ id: itemId, ...item }),
-  onOpenCalendar: () => useAppStore.getState().setCurrentView('calendar'),
+  onOpenCalendar() {
+    const { leaveScope, setCurrentView } = useAppStore.getState()
+    // Several can be of any project, not only of the one that is open.
+    leaveScope()
+    setCurrentView('calendar')
+  },
 }
 
 // Shows nothing itself: its reminders are toasts.

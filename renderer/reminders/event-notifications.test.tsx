@@ -2,9 +2,11 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, it, vi } from 'vitest'
+import { areaOf, useAppStore } from '../shell'
 import { connectPage } from '../shell/testing'
 import { ToastHost, useToastStore } from '../ui'
 import { useEventNotifications } from './event-notifications'
+import './area'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 vi.stubGlobal(
@@ -74,6 +76,19 @@ it('names each of several at one moment, and takes no more than there is room fo
   const { dismiss, toasts } = useToastStore.getState()
   await act(async () => dismiss(toasts[1]!.id))
   expect(names()).toEqual(['Созвон', 'Аренда', 'Врач'])
+  await act(async () => root.unmount())
+})
+
+it('leads from several to the calendar of all projects, whichever is open', async () => {
+  useToastStore.setState({ toasts: [] })
+  useAppStore.getState().setCurrentProjectId('p')
+  const due = [{ count: 4, snoozeTicket: 'ticket' }]
+  connectPage(() => due.shift() ?? { count: 0 })
+  const root = createRoot(document.createElement('div'))
+  const [Reminders = () => null] = areaOf('reminders')?.overlays ?? []
+  await act(async () => root.render(<Reminders />))
+  useToastStore.getState().toasts[0]?.actions?.[0]?.onClick()
+  expect(useAppStore.getState()).toMatchObject({ currentProjectId: null, currentView: 'calendar' })
   await act(async () => root.unmount())
 })
 
