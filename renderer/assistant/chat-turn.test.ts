@@ -67,6 +67,18 @@ it('shows what belongs to its own answer alone', async () => {
   expect(stored).toEqual(messagesOf(KEY))
 })
 
+it('takes a command alone for the open page and those that are pinned', async () => {
+  const before = useAppStore.getState()
+  useAppStore.setState({ selectedItemId: 'n_1', chatPinned: ['n_1', 'n_2'] })
+  const { turn } = await ask('/суммируй')
+  useAppStore.setState(before)
+  expect(page.sent.at(-1)?.payload).toMatchObject({
+    message: 'Сделай сжатое резюме: открытая страница, #n_2',
+  })
+  answer.resolve('ответ')
+  await turn
+})
+
 it('tells why there is no answer, unless it was stopped', async () => {
   const failed = await ask('а')
   answer.reject('Нет связи')

@@ -102,12 +102,14 @@ async function ask(
 ): Promise<ChatResponse | undefined> {
   const { chatPinned } = useAppStore.getState()
   const openId = openItemId()
+  const pinned = chatPinned.filter(id => id !== openId).map(id => `#${id}`)
+  const subject = [openId && t('slash.openPage'), ...pinned].filter(Boolean).join(', ')
   // The answer knows what was typed a moment ago. The editor tells of a failure.
   await flushPendingEditorSaves().catch(() => {})
   if (liveAnswer(chatKey, requestId)?.isStopped !== false) return undefined
   return invoke('llm:chat', {
     requestId,
-    message: applyPromptPreset(message, openId !== null && chatPinned.length === 0),
+    message: applyPromptPreset(message, subject),
     mode,
     ...(projectId && { projectId }),
     ...(workspaceFolderId && { workspaceFolderId }),

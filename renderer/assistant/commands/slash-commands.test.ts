@@ -30,7 +30,7 @@ it.each([
 it('gives the model the words of a prompt as they were typed', () => {
   expect(applyPromptPreset('/поясни $& {text}')).toBe('Кратко поясни: $& {text}')
   expect(applyPromptPreset('/очистить всё')).toBe('/очистить всё')
-  expect(applyPromptPreset('/суммируй', true)).toBe('Сделай сжатое резюме: открытая страница')
+  expect(applyPromptPreset('/суммируй', '#n_1')).toBe('Сделай сжатое резюме: #n_1')
 })
 
 it('names a page by its first line', () => {

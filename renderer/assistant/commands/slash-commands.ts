@@ -97,11 +97,11 @@ export function isDeterministic({ kind }: SlashCommand): boolean {
 }
 
 // What the model is told, in the language of the window: it answers in that of its question. The
-// conversation keeps the message as it was typed. A command alone is about the open page.
-export function applyPromptPreset(message: string, isPageOpen = false): string {
+// conversation keeps the message as it was typed. `subject` is what a command alone is about.
+export function applyPromptPreset(message: string, subject = ''): string {
   const input = parseSlashInput(message)
   const key = input?.command.promptKey
-  return key ? t(key, { text: input.arg || (isPageOpen ? t('slash.openPage') : '') }) : message
+  return key ? t(key, { text: input.arg || subject }) : message
 }
 
 const TITLE_MAX_CHARS = 80
