@@ -240,9 +240,21 @@ test('the header of a long table is at hand again after scrolling, up to its bor
   await page.mouse.up()
   expect(await widthOf()).toBeCloseTo(width + 40, 0)
 
+  await head.click()
+  await page.keyboard.type(' и всё, что о нём известно'.repeat(4))
   await table(page).getByRole('button', { name: 'Сортировать столбец' }).nth(1).click()
   await page.keyboard.press('Control+End')
   await page.keyboard.press('ArrowUp')
   await page.keyboard.type('!')
   await expect(table(page).locator('tbody tr').last()).toContainText('!')
+  // On the way up one sees where one writes.
+  for (let row = 0; row < 30; row++) await page.keyboard.press('ArrowUp')
+  await page.keyboard.type('?')
+  const written = table(page).locator('td', { hasText: '?' })
+  const isSeen = () =>
+    written.evaluate(cell => {
+      const { left, top, height } = cell.getBoundingClientRect()
+      return cell.contains(document.elementFromPoint(left + 20, top + height / 2))
+    })
+  await expect.poll(isSeen).toBe(true)
 })

@@ -56,16 +56,26 @@ export function scrollCursorToView(view: EditorView, scroller: HTMLElement | nul
     selection instanceof NodeSelection && selection.node.type.name === 'image_figure'
   if (isPicture || !scroller || view.isDestroyed) return
   const caret = view.coordsAtPos(selection.head)
-  const { top, bottom, left, right } = scroller.getBoundingClientRect()
-  const covered = Number.parseFloat(scroller.style.scrollPaddingTop) || 0
+  const { bottom, left, right } = scroller.getBoundingClientRect()
+  const top = topInSight(view, selection.head, scroller)
   const over = (start: number, end: number, min: number, max: number, margin: number) =>
     end + margin > max ? end + margin - max : Math.min(0, start - margin - min)
-  const down = over(caret.top, caret.bottom, top + covered, bottom, SCROLL_MARGIN_VERTICAL)
+  const down = over(caret.top, caret.bottom, top, bottom, SCROLL_MARGIN_VERTICAL)
   // Back at the beginning one sees the title as well.
   const isAtStart = selection.head === Selection.atStart(view.state.doc).head
   const hasRoom = caret.bottom + scroller.scrollTop + SCROLL_MARGIN_VERTICAL < bottom
   scroller.scrollTop = isAtStart && hasRoom ? 0 : scroller.scrollTop + down
   scroller.scrollLeft += over(caret.left, caret.right, left, right, SCROLL_MARGIN_HORIZONTAL)
+}
+
+// The search lies over the page, and the head of a long table over its rows.
+function topInSight(view: EditorView, position: number, scroller: HTMLElement): number {
+  const search = Number.parseFloat(scroller.style.scrollPaddingTop) || 0
+  const { node } = view.domAtPos(position)
+  const frame = (node instanceof Element ? node : node.parentElement)?.closest('.note-table-frame')
+  const head = frame?.querySelector('.note-table-sticky-head')?.firstElementChild
+  const { top } = scroller.getBoundingClientRect()
+  return Math.max(top + search, head?.getBoundingClientRect().bottom ?? top)
 }
 
 // Scrolls by a line and leaves the caret.
