@@ -511,8 +511,6 @@ async function beginTwo(page: Page): Promise<void> {
 async function answerLate(page: Page): Promise<void> {
   await takeConnection(page)
   await makeTrouble(page, 'answer late', 60_000)
-  // The connection is a new one.
-  await expect(() => page.evaluate(() => window.api.invoke('items:list'))).toPass()
 }
 
 async function middleOf(locator: Locator): Promise<{ x: number; y: number }> {

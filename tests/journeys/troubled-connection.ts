@@ -38,11 +38,10 @@ export async function takeConnection(page: Page): Promise<void> {
       now = kind
       clearTimeout(timer)
       for (const send of unsent.splice(0)) send()
-      for (const socket of sockets) {
-        // What the page hears first can't be held back from it.
-        const isDeaf = kind === 'answer late' && !(socket instanceof window.WebSocket)
-        if (kind === 'cut' || isDeaf) socket.close()
-      }
+      if (kind === 'cut') closeAll()
+    }
+    function closeAll() {
+      for (const socket of sockets) socket.close()
     }
     window.trouble = (kind, ms) => {
       begin(kind)
@@ -91,6 +90,11 @@ export async function takeConnection(page: Page): Promise<void> {
     }
 
     // Its socket shows itself by a request. At the start some have their answer already.
+    await window.api.invoke('items:list')
+    // What the page hears by that one can't be held back from it. Another is there before anybody
+    // asks for more: what is asked while one closes is refused, such as the settings.
+    closeAll()
+    await window.api.invoke('items:list').catch(() => {})
     await window.api.invoke('items:list')
   })
 }
