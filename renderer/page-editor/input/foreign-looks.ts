@@ -10,6 +10,10 @@ export function settleLooks(root: Element, isForCells: boolean): void {
   for (const font of root.querySelectorAll('font[color]')) {
     addStyle(font, 'color', font.getAttribute('color'))
   }
+  // Answers of the assistant show these as links. In the other theme that colour can hardly be read.
+  for (const reference of root.querySelectorAll<HTMLElement>('[data-zelkora-ref]')) {
+    reference.style.color = ''
+  }
   for (const line of root.querySelectorAll(`${LINE}[align]`)) {
     addStyle(line, 'text-align', line.getAttribute('align'))
   }

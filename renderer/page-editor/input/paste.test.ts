@@ -260,6 +260,11 @@ describe('looks', () => {
       '<p style="text-align: center">а <span style="color: #ff0000">б</span></p><h2>в</h2>',
     ],
     [
+      'but not what marks a name in an answer',
+      '<p>а <span data-zelkora-ref="#n_1" style="color: rgb(4, 96, 112)">#n_1</span></p>',
+      '<p>а #n_1</p>',
+    ],
+    [
       'of columns',
       '<table><tr><td align=left>а</td><td align=right>1<br>2</td></tr></table>',
       cells('<td><p>а</p></td><td><p style="text-align: right">1<br>2</p></td>'),
