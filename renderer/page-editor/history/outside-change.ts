@@ -29,10 +29,10 @@ export function behindOutsideChange(
   const undone = groups.slice(position).map((group, at) => {
     return { group: opposite(group), pages: () => pages(position + at + 1, position + at) }
   })
-  const kept = allBehind(done.reverse(), outside, after).reverse()
-  const left = allBehind(undone, outside, after).map(opposite)
-  const baselineDoc = applied(after, kept.flatMap(({ inverted }) => inverted).reverse())
-  if (!baselineDoc || kept.length + left.length === 0) return null
+  const { page: baselineDoc, groups: newest } = allBehind(done.reverse(), outside, after)
+  const kept = newest.reverse()
+  const left = allBehind(undone, outside, after).groups.map(opposite)
+  if (kept.length + left.length === 0) return null
   return {
     older: [],
     baselineDoc,
@@ -50,8 +50,9 @@ interface Made {
 }
 
 // The newest comes first. One that has to stay is, for those before it, one more change from outside.
-function allBehind(made: readonly Made[], outside: ReplaceStep, after: Node): NoteStepGroup[] {
-  const kept: NoteStepGroup[] = []
+// `page`: as it is without all that are left.
+function allBehind(made: readonly Made[], outside: ReplaceStep, after: Node) {
+  const groups: NoteStepGroup[] = []
   let changes = [outside]
   let page = after
   // Where others stay, a row that comes back would not fit.
@@ -60,7 +61,7 @@ function allBehind(made: readonly Made[], outside: ReplaceStep, after: Node): No
     const moved = behindAll(group, changes)
     const way = moved && wayBack(moved.group, page)
     if (way && (hasSameColumns || !changesTables(page, way.former))) {
-      kept.push(way.group)
+      groups.push(way.group)
       changes = [...moved.before, ...way.more]
       page = way.former
       continue
@@ -73,13 +74,14 @@ function allBehind(made: readonly Made[], outside: ReplaceStep, after: Node): No
     const { start, endA, endB } = range
     changes = [new ReplaceStep(start, endA, now.slice(start, endB)), ...changes]
   }
-  return kept
+  return { groups, page }
 }
 
 // Null: what the group changed can't be undone in this page.
 function wayBack(group: NoteStepGroup, page: Node) {
   const undone = applied(page, group.inverted.toReversed())
-  const more = undone && levelRows(page, undone)
+  const isTyped = [...group.steps, ...group.inverted].every(changesTextAlone)
+  const more = undone && (isTyped ? [] : levelRows(page, undone))
   if (!more) return null
   let former: Node | null = undone
   let { steps, inverted } = group
@@ -91,6 +93,10 @@ function wayBack(group: NoteStepGroup, page: Node) {
   }
   if (!former || !applied(former, steps)?.eq(page)) return null
   return { group: { ...group, steps, inverted }, more, former }
+}
+
+function changesTextAlone(step: Step): boolean {
+  return step instanceof ReplaceStep && step.slice.content.firstChild?.isBlock !== true
 }
 
 function behindAll(group: NoteStepGroup, changes: readonly ReplaceStep[]) {

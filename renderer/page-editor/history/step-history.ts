@@ -184,7 +184,8 @@ function applyGroup(doc: Node, { steps }: Pick<NoteStepGroup, 'steps'>): Node {
 }
 
 // A code block tells its whole text with every key: of such a row of steps only the
-// newest text and the one before the first are kept.
+// newest text and the one before the first are kept. Letters typed one after another become one
+// step: of a long page each step costs a copy, many times over when others have changed it.
 function joined(group: NoteStepGroup, change: NoteHistoryChange): NoteStepGroup {
   const steps = [...group.steps]
   const inverted = [...group.inverted]
@@ -196,8 +197,13 @@ function joined(group: NoteStepGroup, change: NoteHistoryChange): NoteStepGroup 
       step.pos === last.pos &&
       step.attr === last.attr
     const inverse = change.inverted[at]
+    const lastInverse = inverted.at(-1)
+    const [typed, untyped] = [last?.merge(step), lastInverse && inverse?.merge(lastInverse)]
     if (isSameValue) steps[steps.length - 1] = step
-    else if (inverse) {
+    else if (typed && untyped) {
+      steps[steps.length - 1] = typed
+      inverted[inverted.length - 1] = untyped
+    } else if (inverse) {
       steps.push(step)
       inverted.push(inverse)
     }

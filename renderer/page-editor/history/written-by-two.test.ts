@@ -338,3 +338,22 @@ it('a line that was written anew elsewhere keeps only its own steps', () => {
   expect(session.getValue()).toBe('<p>раз!</p><p>снова</p><p>три!</p>')
   session.destroy()
 })
+
+// For each step behind each change of others a long page is copied.
+it('a word is one step, however many letters it has', () => {
+  const logs: unknown[] = []
+  const undoCache: PageUndoCache = {
+    getNoteHistory: () => undefined,
+    getNoteStepLog: () => undefined,
+    setNoteHistoryFromStepLog: step => logs.push(step?.log),
+    loadPersisted: async () => null,
+    onFlush: () => () => {},
+  }
+  const session = openPage('<p>раз</p>', { itemId: 'n_1', undoCache })
+  caretAt(session, 'раз')
+  type(session, 'два')
+  session.destroy()
+  expect(logs).toMatchObject([
+    { groups: [{ steps: [{ from: 4 }], inverted: [{ from: 4, to: 7 }] }] },
+  ])
+})
