@@ -80,8 +80,8 @@ export function SettingsDialog() {
         return false
       }
     }
-    // The dialog's end gives the focus back.
-    flushSync(() => useAppStore.getState().setSettingsOpen(false))
+    // The dialog's end gives the focus back. After a second Escape it is gone, and may be open anew.
+    if (page.current) flushSync(() => useAppStore.getState().setSettingsOpen(false))
     writeHeldKeys()
     return true
   }

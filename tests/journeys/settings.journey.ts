@@ -110,6 +110,14 @@ test('who closes the settings writes on in the page, however slowly they are sto
   await page.keyboard.type('next')
   await expect(page.locator('.ProseMirror')).toHaveText('next')
   expect((await settingsOf(page)).llm.model).toBe('own')
+
+  // Whoever presses Escape again and again can open them anew at once.
+  await page.keyboard.press('Control+Comma')
+  await page.getByRole('textbox', { name: 'Модель' }).fill('other')
+  await page.getByRole('dialog').evaluate(dialog => dialog.setAttribute('data-former', ''))
+  for (let press = 0; press < 3; press++) await page.keyboard.press('Escape')
+  await page.keyboard.press('Control+Comma')
+  await expect(page.locator('[role=dialog]:not([data-former])')).toBeVisible()
 })
 
 function settingsOf(page: Page) {
