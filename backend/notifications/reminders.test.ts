@@ -152,10 +152,13 @@ it('names what falls due at one moment one by one, and sums up what was missed o
   expect([claim(), claim()]).toMatchObject([{ count: 2 }, { count: 0 }])
 })
 
-it('tells of a whole morning at once, however much begins then', () => {
-  for (let count = 0; count < 12; count++) plan()
+it.each([
+  [6, [1, 1, 1]],
+  [12, [10, 1, 1]],
+])('of %i that begin at one moment the first three toasts tell %j', (planned, told) => {
+  for (let count = 0; count < planned; count++) plan()
   app.clock.pass(30 * MINUTE)
-  expect([claim(), claim(), claim(), claim()].map(({ count }) => count)).toEqual([10, 1, 1, 0])
+  expect([claim(), claim(), claim()].map(({ count }) => count)).toEqual(told)
 })
 
 it('comes back after a snooze, which each ticket allows once', () => {

@@ -79,13 +79,13 @@ export class Reminders implements StoreFollower {
     const time = now()
     const due = this.waiting(time)
     // What was missed is told together. What falls due just now goes one by one, each with its name.
-    // Where it is more than a window has room for, the others come first, and together: nobody waits
-    // for the last one while toasts come and go.
+    // Where a window would have to make room for them more than once, most come first, and together:
+    // nobody waits a minute for the last one.
     const justDue = new Date(time.getTime() - JUST_DUE_MS).toISOString()
     const missed = due.filter(reminder => reminder.remind_at <= justDue)
-    const taken = new Set(
-      missed.length > 0 ? missed : due.slice(0, Math.max(1, due.length - REMINDERS_AT_ONCE + 1)),
-    )
+    const isMuch = due.length > 2 * REMINDERS_AT_ONCE
+    const together = isMuch ? due.length - REMINDERS_AT_ONCE + 1 : 1
+    const taken = new Set(missed.length > 0 ? missed : due.slice(0, together))
     store.write(() => {
       // Those that don't hold any more go with them.
       store.run('DELETE FROM reminders WHERE remind_at <= ?', time.toISOString())
