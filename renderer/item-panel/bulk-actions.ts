@@ -72,9 +72,11 @@ export const bulkActions = {
   archive: (items: readonly Item[]) =>
     change('bulk.archiveFailed', async () => {
       const patch = { status: ARCHIVED_STATUS }
-      await itemOperations.updateItemsBulk(items.map(({ id }) => ({ id, patch })))
-      const isTold = tellOfSeries(items) && items.length === 1
-      if (!isTold) tell('bulk.archived', { tasks: taskCount(items.length) })
+      const archived = await itemOperations.updateItemsBulk(items.map(({ id }) => ({ id, patch })))
+      if (tellOfSeries(items) && items.length === 1) return
+      // No board or calendar shows them any more: after a slip they would have to be searched for.
+      const undo = { label: t('item.undo'), onClick: () => void bringBack(items, archived) }
+      tell('bulk.archived', { tasks: taskCount(items.length) }, undo)
     }),
 
   delete: deleteItems,
@@ -98,6 +100,18 @@ async function change(failure: MessageKey, run: () => Promise<void>): Promise<bo
     push(localizeIpcError(error, t(failure)), 'error')
     return false
   }
+}
+
+// Each to where it stood before.
+function bringBack(items: readonly Item[], archived: readonly Item[]): Promise<boolean> {
+  return change('item.undoMoveFailed', async () => {
+    const changes = items.flatMap(({ id, status, board_rank }) => {
+      const now = archived.find(item => item.id === id)
+      const before = { status, ...(board_rank != null && { board_rank }) }
+      return now ? [itemOperations.takeBack(before, now)] : []
+    })
+    await Promise.all(changes)
+  })
 }
 
 async function deleteItems(items: readonly Item[]): Promise<boolean> {

@@ -1,0 +1,27 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest'
+import { startTestBackend } from '../../backend/testing'
+import { getBoardColumnTasks } from '../../shared/board/reorder'
+import { itemOperations } from '../items'
+import { connectWorkspacePorts } from '../shell'
+import { connectPage } from '../shell/testing'
+import { useToastStore } from '../ui'
+import { bulkActions } from './bulk-actions'
+
+it('cards that were archived by mistake come back to where they stood', async () => {
+  const backend = startTestBackend()
+  connectPage((channel, payload) => backend.request(channel, payload))
+  connectWorkspacePorts({ flushItemPanelSave: async () => {} })
+  const titles = ['Аренда', 'Врач', 'Почта', 'Счёт']
+  for (const title of titles) {
+    backend.invoke('items:create', { type: 'task', title, project_id: backend.projectId })
+  }
+  await itemOperations.fetchItems()
+  const column = () => getBoardColumnTasks(backend.invoke('items:list'), 'todo')
+  const left = () => column().map(card => card.title)
+  await bulkActions.archive(column().slice(1, 3))
+  expect(left()).toEqual(['Аренда', 'Счёт'])
+  useToastStore.getState().toasts.at(-1)?.actions?.[0]?.onClick()
+  await expect.poll(left).toEqual(titles)
+  await backend.close()
+})
