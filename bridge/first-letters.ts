@@ -19,6 +19,7 @@ export function holdFirstLetters(): () => string {
     if (isFree && key === 'Backspace') letters = [...letters].slice(0, -1).join('')
     else if (isFree && key === 'Enter') letters += '\n'
     else if (isFree && isText && [...key].length === 1) letters += key
+    else if (isFree && asksForPage(event)) letters += '\f'
     // The user turns to something else.
     else if (!isFree || isCommand || !WRITES_ON.test(key)) return stop()
     event.preventDefault()
@@ -27,7 +28,7 @@ export function holdFirstLetters(): () => string {
   function holdPaste(event: ClipboardEvent) {
     const text = event.clipboardData?.getData('text/plain') ?? ''
     if (!event.isTrusted || !isNobodyFocused() || text.length > MOST_PASTED) return
-    letters += text.replaceAll('\r', '')
+    letters += text.replaceAll(/[\r\f]/g, '')
     event.preventDefault()
     event.stopImmediatePropagation()
   }
@@ -48,6 +49,12 @@ function isNobodyFocused(): boolean {
 
 function isPaste({ altKey, code, ctrlKey, metaKey }: KeyboardEvent): boolean {
   return (ctrlKey || metaKey) && !altKey && code === 'KeyV'
+}
+
+// What follows is for that page. Once the program has drawn itself it hears the key.
+function asksForPage({ altKey, code, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
+  const isKey = (ctrlKey || metaKey) && !altKey && !shiftKey && code === 'KeyN'
+  return isKey && !document.querySelector('#root > *')
 }
 
 // The page gets all of it letter by letter.

@@ -20,7 +20,8 @@ export interface PageBridge {
     ...payload: PayloadArguments<Name>
   ): Promise<AnswerOf<AppChannels[Name]>>
   on<Name extends EventName>(channel: Name, callback: (payload: Events[Name]) => void): () => void
-  // What was typed before the page could take it. Asked for once, by whatever has the keyboard first.
+  // What was typed before the page could take it, with a form feed where the user wanted a new page.
+  // Asked for once, by whatever has the keyboard first.
   takeFirstLetters(): string
   // Loads the page anew without a question: whoever calls has seen to what is typed.
   startAnew(): void

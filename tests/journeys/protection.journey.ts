@@ -484,6 +484,14 @@ test('the password may be typed while the window is still loading', async ({ app
     await keyboard.press('Control+KeyV')
   })
   await expect(text).toHaveText('notes and more notes')
+  await loadSlowly(async () => {
+    await keyboard.type('!')
+    await keyboard.press('Control+KeyN')
+    await keyboard.type('a new page')
+  })
+  await expect(text).toHaveText('a new page')
+  await page.locator('[data-tab-id]').first().click()
+  await expect(text).toHaveText('notes and more notes!')
 })
 
 test('nothing that was written can be read on the disk', async ({ app }) => {

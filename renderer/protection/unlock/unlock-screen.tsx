@@ -175,7 +175,8 @@ function LockedWindow() {
 
 // Typed while the page was loading.
 function readFirstLetters(): string {
-  return pageBridge()?.takeFirstLetters().replaceAll('\n', '') ?? ''
+  const letters = pageBridge()?.takeFirstLetters() ?? ''
+  return letters.replaceAll(/[\n\f]/g, '')
 }
 
 // Null until it is known. What depends on it has its place from the beginning.

@@ -174,11 +174,15 @@ function goTo(place: Pick<Place, 'focus'>): void {
 // Typed while the window was loading.
 function firstKeys(): HeldKey[] {
   const letters = pageBridge()?.takeFirstLetters() ?? ''
-  return [...letters].map(letter =>
-    letter === '\n'
-      ? { kind: 'key', press: { key: 'Enter', code: 'Enter', keyCode: 13 }, text: '' }
-      : { kind: 'key', press: null, text: letter },
-  )
+  return [...letters].map(letter => {
+    const press = FIRST_PRESSES[letter] ?? null
+    return { kind: 'key', press, text: press ? '' : letter }
+  })
+}
+
+const FIRST_PRESSES: Partial<Record<string, KeyboardEventInit>> = {
+  '\n': { key: 'Enter', code: 'Enter', keyCode: 13 },
+  '\f': { key: 'n', code: 'KeyN', keyCode: 78, ctrlKey: true },
 }
 
 // The keys are pressed where the focus is.
