@@ -209,15 +209,24 @@ function touches(map: StepMap, change: ReplaceStep, inverse: Step): boolean {
 
 function bringsTheSame({ slice }: ReplaceStep, inverse: Step): boolean {
   const back = inverse instanceof ReplaceStep ? inverse.slice.content.content : []
-  return slice.content.content.some(block =>
-    back.some(gone => (block.isLeaf ? gone.eq(block) : isSameStill(gone, block))),
+  return slice.content.content.some(block => back.some(gone => isSameStill(gone, block)))
+}
+
+// Also when somebody was writing in it as it was deleted. Code and captions are attributes.
+function isSameStill(gone: Node, block: Node): boolean {
+  if (!block.isLeaf) return block.textContent !== '' && isKept(gone.textContent, block.textContent)
+  return (
+    gone.type === block.type &&
+    Object.entries(gone.attrs).every(([name, old]) => {
+      const now = block.attrs[name]
+      return old === now || (typeof old === 'string' && typeof now === 'string' && isKept(old, now))
+    })
   )
 }
 
-// Also when somebody was writing in it as it was deleted.
-function isSameStill(gone: Node, { textContent }: Node): boolean {
-  const { start, end } = commonEnds(gone.textContent, textContent)
-  return textContent !== '' && 2 * (start + end) >= gone.textContent.length
+function isKept(old: string, now: string): boolean {
+  const { start, end } = commonEnds(old, now)
+  return 2 * (start + end) >= old.length
 }
 
 // What was put where the step had taken something away stands in front of that.

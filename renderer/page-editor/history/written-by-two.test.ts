@@ -339,6 +339,29 @@ it('a line that was written anew elsewhere keeps only its own steps', () => {
   session.destroy()
 })
 
+it.each([
+  ['code', '<div class="note-code-block" data-lang="js">let sum = 1</div>', 'sum = 1', 'sum = 12'],
+  [
+    'a picture',
+    '<figure class="note-img-figure"><img data-attachment-id="a" src="a.png"><figcaption class="note-img-caption">дом</figcaption></figure>',
+    'дом',
+    'дом у моря',
+  ],
+])(
+  '%s in which somebody was writing as it was deleted stands there once',
+  (_n, block, old, now) => {
+    const session = openPage(`<p>раз</p>${block}<p>два</p>`)
+    const whole = session.getValue()
+    const { state, dispatch } = session.view
+    dispatch(state.tr.delete(5, 6))
+    session.showValue(whole.replaceAll(old, now))
+    const shown = session.getValue()
+    session.undo()
+    expect(session.getValue()).toBe(shown)
+    session.destroy()
+  },
+)
+
 // For each step behind each change of others a long page is copied.
 it('a word is one step, however many letters it has', () => {
   const logs: unknown[] = []
