@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:f
 import { basename, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from '@playwright/test'
+import { placeOnMachine } from '../backend/home'
 
 // The program in its own window. Where there is no display, the same window is drawn
 // unseen.
@@ -81,6 +82,11 @@ export class ProgramWindow {
   // What the program keeps elsewhere on the machine.
   private get state(): string {
     return join(this.home, 'state')
+  }
+
+  // Our pages as its browser has compiled them.
+  get compiled(): string {
+    return join(this.state, 'zelkora', basename(placeOnMachine(this.home)), 'compiled')
   }
 
   // Desktops on Linux give each session of a user a folder in memory.

@@ -1,24 +1,45 @@
-import { mkdtempSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, renameSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { test as base, expect, type Page } from '@playwright/test'
 import { ProgramWindow, remove } from '../window'
 
 // The program as a user starts it, on a store of its own.
-export const test = base.extend<{ app: ProgramWindow }>({
-  // Playwright reads the wanted fixtures from this very form.
-  // biome-ignore lint/correctness/noEmptyPattern: see above
-  app: async ({}, use) => {
+export const test = base.extend<{ app: ProgramWindow }, { compiled: string }>({
+  app: async ({ compiled }, use) => {
     const app = new ProgramWindow(mkdtempSync(join(tmpdir(), 'zelkora-journey-')))
+    move(compiled, app.compiled)
     await app.start()
     await use(app)
     await app.kill()
+    move(app.compiled, compiled)
     // Nobody would see them in the window. A journey that brings one about takes it out.
     expect.soft(app.faults, 'the log of the program').toEqual([])
     await remove(app.home)
   },
+  // Each program finds our pages as the one before it has compiled them, like a user's next start.
+  // The first of a worker compiles them itself.
+  compiled: [
+    // Playwright reads the wanted fixtures from this very form.
+    // biome-ignore lint/correctness/noEmptyPattern: see above
+    async ({}, use) => {
+      const folder = mkdtempSync(join(tmpdir(), 'zelkora-compiled-'))
+      await use(join(folder, 'compiled'))
+      await remove(folder)
+    },
+    { scope: 'worker' },
+  ],
 })
 export { expect }
+
+function move(from: string, to: string): void {
+  try {
+    mkdirSync(dirname(to), { recursive: true, mode: 0o700 })
+    renameSync(from, to)
+  } catch {
+    // There is none yet, or its browser still holds it. The next one compiles anew.
+  }
+}
 
 // A new store greets its user first.
 export async function leaveWelcome(page: Page): Promise<void> {
