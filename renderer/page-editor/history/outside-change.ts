@@ -199,12 +199,23 @@ function touches(map: StepMap, change: ReplaceStep, inverse: Step): boolean {
   const { from, to, slice } = change
   const isBlock = from === to && slice.openStart === 0 && slice.content.firstChild?.isBlock
   const isNewBlock = isBlock && !bringsTheSame(change, inverse)
-  let isTouched = false
+  let isTouched = bringsSameWords(change, inverse)
   map.forEach((_oldStart, _oldEnd, start, end) => {
     const isBeside = isNewBlock && (to === start || from === end)
     isTouched ||= start <= to && end >= from && !isBeside
   })
   return isTouched
+}
+
+// Of "one two three" and "one three" nobody can tell which blank is new: what is brought back can seem
+// to stand some letters further.
+function bringsSameWords({ from, to, slice }: ReplaceStep, inverse: Step): boolean {
+  if (!(inverse instanceof ReplaceStep) || from !== to) return false
+  const [now, gone] = [slice, inverse.slice].map(({ content }) =>
+    content.textBetween(0, content.size, '\n'),
+  ) as [string, string]
+  const by = from - inverse.from
+  return Math.abs(by) < gone.length && now === gone.slice(by) + gone.slice(0, by)
 }
 
 function bringsTheSame({ slice }: ReplaceStep, inverse: Step): boolean {

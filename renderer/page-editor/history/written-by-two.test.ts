@@ -362,6 +362,16 @@ it.each([
   },
 )
 
+it('a deleted word that others have brought back stands there once', () => {
+  const session = openPage('<p>раз два три</p>')
+  const { state, dispatch } = session.view
+  dispatch(state.tr.delete(4, 8))
+  session.showValue('<p>раз два три</p>')
+  session.undo()
+  expect(session.getValue()).toBe('<p>раз два три</p>')
+  session.destroy()
+})
+
 // For each step behind each change of others a long page is copied.
 it('a word is one step, however many letters it has', () => {
   const logs: unknown[] = []
