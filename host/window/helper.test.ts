@@ -18,8 +18,12 @@ it('runs nothing before the browser has given its worker all functions', async (
     installExtension: async () => 'id',
     waitForTarget: async () => ({ createCDPSession: async () => ({ send }) }),
   } as unknown as Browser
-  setTimeout(() => {
-    chrome.windows = { create: async () => 'opened' }
-  }, 50)
-  expect(await helperOf(browser).run('chrome.windows.create()')).toBe('opened')
+  // The browser can start it anew.
+  for (const start of ['first', 'second']) {
+    delete chrome.windows
+    setTimeout(() => {
+      chrome.windows = { create: async () => start }
+    }, 50)
+    expect(await helperOf(browser).run('chrome.windows.create()')).toBe(start)
+  }
 })

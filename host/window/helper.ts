@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import type { Browser, CDPSession } from 'puppeteer-core'
 
@@ -12,17 +13,20 @@ export class Helper {
     try {
       this.worker ??= startWorker(this.browser)
       const worker = await this.worker
-      const { exceptionDetails, result } = await worker.send(
-        'Runtime.evaluate',
-        { expression, awaitPromise: true, returnByValue: true },
-        // The user may be asked, and thinks as long as he likes.
-        { timeout: 0 },
-      )
-      if (exceptionDetails) {
-        const { exception, text } = exceptionDetails
-        throw new Error(exception?.description ?? text)
+      for (;;) {
+        const { exceptionDetails, result } = await worker.send(
+          'Runtime.evaluate',
+          { expression: onceReady(expression), awaitPromise: true, returnByValue: true },
+          // The user may be asked, and thinks as long as he likes.
+          { timeout: 0 },
+        )
+        if (exceptionDetails) {
+          const { exception, text } = exceptionDetails
+          throw new Error(exception?.description ?? text)
+        }
+        if (result.value) return result.value.answer
+        await sleep(5)
       }
-      return result.value
     } catch (error) {
       this.worker = null
       throw error
@@ -44,16 +48,14 @@ async function startWorker(browser: Browser): Promise<CDPSession> {
   const target = await browser.waitForTarget(
     each => each.type() === 'service_worker' && each.url().includes(id),
   )
-  const worker = await target.createCDPSession()
-  await worker.send('Runtime.evaluate', { expression: FUNCTIONS_ARE_THERE, awaitPromise: true })
-  return worker
+  return target.createCDPSession()
 }
 
-// A worker that is found right after its start doesn't have the browser's functions yet.
-const FUNCTIONS_ARE_THERE = `new Promise(resolve => {
-  const look = () => (globalThis.chrome?.windows ? resolve() : setTimeout(look, 5))
-  look()
-})`
+// A worker that has just been started doesn't have the browser's functions yet: null. On a busy machine
+// that was seen even after it had them, so whoever uses them looks in the same breath.
+function onceReady(expression: string): string {
+  return `globalThis.chrome?.windows ? (async () => ({ answer: await ${expression} }))() : null`
+}
 
 // Lies beside this file, and beside the built program too.
 const folder = fileURLToPath(new URL('./extension/', import.meta.url))
