@@ -225,6 +225,7 @@ function bringsTheSame({ slice }: ReplaceStep, inverse: Step): boolean {
 
 // Also when somebody was writing in it as it was deleted. Code and captions are attributes.
 function isSameStill(gone: Node, block: Node): boolean {
+  if (gone.isLeaf !== block.isLeaf) return false
   if (!block.isLeaf) return block.textContent !== '' && isKept(gone.textContent, block.textContent)
   return (
     gone.type === block.type &&

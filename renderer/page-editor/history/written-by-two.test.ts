@@ -362,6 +362,18 @@ it.each([
   },
 )
 
+it('a picture deleted by a slip comes back beside what others have written there', () => {
+  const [picture, line] = ['<img data-attachment-id="a" src="a.png">', '<p>новое</p>']
+  const session = openPage(`<p>раз</p>${picture}<p>два</p>`)
+  const { state, dispatch } = session.view
+  dispatch(state.tr.delete(5, 6))
+  session.showValue(`<p>раз</p>${line}<p>два</p>`)
+  session.undo()
+  expect(session.getValue()).toContain(line)
+  expect(session.getValue()).toContain('a.png')
+  session.destroy()
+})
+
 it('a deleted word that others have brought back stands there once', () => {
   const session = openPage('<p>раз два три</p>')
   const { state, dispatch } = session.view
