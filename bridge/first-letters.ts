@@ -16,7 +16,8 @@ export function holdFirstLetters(): () => string {
     if (isFree && isPaste(event)) return
     const isCommand = event.ctrlKey || event.metaKey || event.altKey
     const isText = !isCommand || event.getModifierState('AltGraph')
-    if (isFree && key === 'Backspace') letters = [...letters].slice(0, -1).join('')
+    // In a new page there is nothing more to delete.
+    if (isFree && key === 'Backspace') letters = letters.replace(/[^\f]$/u, '')
     else if (isFree && key === 'Enter') letters += '\n'
     else if (isFree && isText && [...key].length === 1) letters += key
     else if (isFree && asksForPage(event)) letters += '\f'
