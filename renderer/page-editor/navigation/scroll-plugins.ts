@@ -58,8 +58,11 @@ export function scrollCursorToView(view: EditorView, scroller: HTMLElement | nul
   const caret = view.coordsAtPos(selection.head)
   const { bottom, left, right } = scroller.getBoundingClientRect()
   const top = topInSight(view, selection.head, scroller)
-  const over = (start: number, end: number, min: number, max: number, margin: number) =>
-    end + margin > max ? end + margin - max : Math.min(0, start - margin - min)
+  const over = (start: number, end: number, min: number, max: number, most: number) => {
+    // Without room for both margins each letter would scroll the other way.
+    const margin = Math.max(0, Math.min(most, (max - min - (end - start)) / 2))
+    return Math.max(end + margin - max, Math.min(0, start - margin - min))
+  }
   const down = over(caret.top, caret.bottom, top, bottom, SCROLL_MARGIN_VERTICAL)
   // Back at the beginning one sees the title as well.
   const isAtStart = selection.head === Selection.atStart(view.state.doc).head
