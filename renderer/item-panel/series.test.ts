@@ -41,7 +41,8 @@ it('tells of several series at once, and takes all of them back', async () => {
   connectPage((channel, payload) => backend.request(channel, payload))
   connectWorkspacePorts({ flushItemPanelSave: async () => {} })
   useToastStore.setState({ toasts: [] })
-  for (const title of ['Аренда', 'Бег', 'Свет', 'Связь', 'Сон', 'Сад']) {
+  const titles = ['Аренда', 'Бег', 'Свет', 'Связь', 'Сон', 'Сад']
+  for (const title of titles) {
     const task = { type: 'task', title, project_id: backend.projectId } as const
     const { id } = backend.invoke('items:create', { ...task, due_date: '2026-03-05' })
     backend.invoke('items:update', { id, recurrence: 'weekly' })
@@ -52,7 +53,9 @@ it('tells of several series at once, and takes all of them back', async () => {
   await bulkActions.move(backend.invoke('items:list'), 'done')
   const { toasts } = useToastStore.getState()
   expect(toasts).toHaveLength(1)
-  expect(toasts[0]?.message).toContain('Бег, ')
+  // Those that were changed at the same moment come in any order.
+  const told = toasts[0]?.message.split(': ')[1]?.split(', ')
+  expect(told?.sort()).toEqual(titles.sort())
   expect(states()).not.toEqual(before)
   toasts[0]?.actions?.[0]?.onClick()
   await expect.poll(states).toEqual(before)

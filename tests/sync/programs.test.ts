@@ -445,6 +445,8 @@ describe('devices that share a folder', () => {
     home.clock.pass(400 * DAY_MS)
     await home.invoke('sync:run')
     home.clock.pass(-400 * DAY_MS)
+    // The other one would find the wrong time there, if it began first.
+    await exchange(home)
     await pass(2)
     expect(names()).toEqual([name])
     await pass(91)
