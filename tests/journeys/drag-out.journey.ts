@@ -34,23 +34,24 @@ test('a page leaves the window as a file', async ({ app }) => {
       clickCount: 1,
       modifiers,
     })
-  const draggedFiles = () =>
-    page.evaluate(
-      () =>
-        new Promise(resolve => {
-          const names = ({ dataTransfer }: DragEvent) =>
-            resolve([...(dataTransfer?.files ?? [])].map(file => file.name))
-          window.addEventListener('dragstart', names, { once: true })
-        }),
-    )
+  // It listens before the hand moves: the browser lets keys and pointer overtake scripts.
+  const nextDrag = () =>
+    page.evaluateHandle(() => {
+      const files = new Promise<string[]>(resolve => {
+        const names = ({ dataTransfer }: DragEvent) =>
+          resolve([...(dataTransfer?.files ?? [])].map(file => file.name))
+        window.addEventListener('dragstart', names, { once: true })
+      })
+      return { files }
+    })
   const drag = async (from: { x: number; y: number }, modifiers?: number) => {
-    const files = draggedFiles()
+    const next = await nextDrag()
     await mouse('mousePressed', from, modifiers)
     // As long as a hand takes.
     await page.waitForTimeout(200)
     await mouse('mouseMoved', { ...from, x: from.x + 3 }, modifiers)
     await mouse('mouseMoved', { ...from, x: from.x + 30 }, modifiers)
-    const names = await files
+    const names = await next.evaluate(({ files }) => files)
     await mouse('mouseReleased', from, modifiers)
     return names
   }
