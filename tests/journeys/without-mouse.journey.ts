@@ -16,6 +16,8 @@ async function command(page: Page, name: string): Promise<void> {
 }
 
 async function keyTo(page: Page, control: Locator, key = 'Tab'): Promise<void> {
+  // Before it is there the keys would lead past its place, and into a text that keeps them.
+  await expect(control).toBeVisible()
   for (let press = 0; press < 40; press++) {
     if (await control.evaluateAll(([found]) => found === document.activeElement)) return
     await page.keyboard.press(key)

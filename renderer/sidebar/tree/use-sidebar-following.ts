@@ -35,8 +35,8 @@ function useRevealRequests({ activeProjects }: SidebarTree, isDrawn: boolean): v
   useEffect(() => {
     if (!request || activeProjects.length === 0) return
     const project = activeProjects.find(({ id }) => id === request.projectId)
-    // The project's space is about to be shown.
-    if (!project && findProject(request.projectId)?.status === 'active') return
+    // The project's space is about to be shown, or a new project is still on its way here.
+    if (!project && (findProject(request.projectId)?.status ?? 'active') === 'active') return
     useSidebarRevealStore.getState().consume()
     if (!project) return
     if (project.folder_id) revealWorkspacePath(project.folder_id)
