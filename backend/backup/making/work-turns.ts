@@ -14,8 +14,9 @@ export class WorkTurns {
     return this.isAtWork
   }
 
+  // At the program's end also afterwards: whoever was broken off hears of it a moment later.
   get isBreakingOff(): boolean {
-    return this.isBreaking
+    return this.isBreaking || this.isOver
   }
 
   // The program ends.
