@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import axe from 'axe-core'
+import type { Project } from '../../shared/records'
 import { expect, leaveWelcome, standsStill, test } from './app'
 
 declare const window: Window & {
@@ -51,6 +52,11 @@ for (const theme of ['light', 'dark'] as const) {
     await page.evaluate(async theme => {
       await window.api.invoke('settings:save', { theme })
       await window.api.invoke('demo:seed')
+      // More than a day of the calendar has room for.
+      const [project] = (await window.api.invoke('projects:list')) as Project[]
+      const due_date = new Date().toLocaleDateString('sv')
+      const task = { type: 'task' as const, project_id: project?.id ?? '', due_date }
+      for (const title of 'абвгдежз') await window.api.invoke('items:create', { ...task, title })
     }, theme)
     await app.restart()
     const again = app.page
@@ -82,7 +88,7 @@ for (const theme of ['light', 'dark'] as const) {
     await expect(again.getByRole('grid')).toBeVisible()
     await look('list')
     await rail('Календарь').click()
-    await expect(again.locator('.cal-event').first()).toBeVisible()
+    await expect(again.getByRole('button', { name: /^\+ ещё/ }).first()).toBeVisible()
     await look('calendar')
 
     await again.keyboard.press('Control+KeyK')

@@ -57,6 +57,8 @@ const OPTIONS: CalendarOptions = {
   dayHeaderContent: drawDayHeader,
   datesSet: ({ view }: DatesSetArg) =>
     showPlace(view.type as CalendarView, view.title, view.activeStart, view.activeEnd),
+  // The grid says that it can be unfolded, but not that it can be pressed.
+  moreLinkDidMount: ({ el }) => el.setAttribute('role', 'button'),
   moreLinkClick() {
     keepDayListInSight()
     return 'popover'
