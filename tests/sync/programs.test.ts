@@ -29,6 +29,7 @@ import { startS3Server, startWebdavServer } from './storage-servers'
 const DAY_MS = 24 * 60 * 60 * 1000
 
 const ends: (() => unknown)[] = []
+const programs: TestBackend[] = []
 // What the user picks in a dialog.
 let picked: string
 let folder: string
@@ -39,6 +40,8 @@ beforeEach(() => {
 })
 
 afterEach(async () => {
+  // At once: here they share a process, and the end of one breaks off what others do with backups.
+  await Promise.all(programs.splice(0).map(program => program.close()))
   for (const end of ends.splice(0).reverse()) await end()
 })
 
@@ -74,7 +77,7 @@ function start(folder?: string): TestBackend {
     if (name !== 'app:flush-saves') return
     program.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
   })
-  ends.push(() => program.close())
+  programs.push(program)
   return program
 }
 
