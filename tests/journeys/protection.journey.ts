@@ -163,10 +163,16 @@ test('nobody looks into a locked window, and what he left there before goes with
   await lockByPalette(page)
   await expect.poll(tools.count).toBe(0)
   const left = () =>
-    page.evaluate(() => [localStorage, sessionStorage, window].map(place => 'spy' in place))
+    page
+      .evaluate(() => [localStorage, sessionStorage, window].map(place => 'spy' in place))
+      // It loads anew.
+      .catch(() => null)
   await expect.poll(left).toEqual([false, false, false])
 
+  // The page that they saw goes with them.
+  await page.evaluate(() => Object.assign(window, { spy: 'left' }))
   await tools.open()
+  await expect.poll(left).toEqual([false, false, false])
   await expect.poll(tools.count).toBe(0)
   await unlock(page, 'мастер-пароль')
 })
