@@ -7,6 +7,7 @@ import { connectWorkspacePorts, useAppStore, useScopeStore } from '../shell'
 import { useEditorStore } from './editor-store'
 import { useItemLockStore } from './item-lock-store'
 import { useNavHistoryStore } from './nav-history'
+import { openEntry } from './open/open-entry'
 import { openNoteEditor } from './open/open-item'
 import { syncOpenTabsFromRefetch } from './open-tabs-sync'
 import { connectWorkspace } from './save/install'
@@ -74,6 +75,24 @@ describe('opening an item', () => {
     }
     expect(editor().tabs).toMatchObject([{ itemId: 'n_dirty', body: 'не сохранено' }])
   })
+})
+
+it('a page whose lock was taken off opens at once, though the tree still shows it', async () => {
+  window.api = {
+    invoke: async () => item({ id: 'n_1' }),
+    on: () => () => {},
+  } as never as PageBridge
+  useItemsStore.setState({ items: [item({ id: 'n_1' })] })
+  const entry = {
+    id: 'n_1',
+    title: 'Ключи',
+    type: 'note',
+    entryType: 'note',
+    locked: true,
+  } as const
+  openEntry(entry, 'p')
+  await expect.poll(() => editor().activeTabId).toBe('n_1')
+  expect(useItemLockStore.getState().pending).toBeNull()
 })
 
 it('a page opened beside another leaves that one on show', async () => {

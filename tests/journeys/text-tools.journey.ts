@@ -78,7 +78,7 @@ test('a tag gets its end while it is written', async ({ app }) => {
   await page.getByRole('button', { name: 'Язык подсветки' }).click()
   await page.getByRole('option', { name: 'HTML', exact: true }).click()
   await expect(text(page).locator('.cm-line > span').first()).toBeVisible()
-  await text(page).focus()
+  await text(page).click()
   await page.keyboard.type('Очень <b>', { delay: 50 })
   await expect(text(page)).toHaveText('<hr>Очень <b></b>')
 })

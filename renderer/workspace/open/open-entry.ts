@@ -1,4 +1,5 @@
 import { isTextPage } from '../../../shared/records'
+import { itemById, useItemsStore } from '../../items'
 import type { SidebarEntry } from '../../projects'
 import { gateLockedOpen } from '../item-lock-store'
 import { openDiagramEditor, openNoteEditor, prepareEditorOpen } from './open-item'
@@ -18,7 +19,9 @@ export function openEntry(
   options: OpenEntryOptions = {},
 ): void {
   const { id, title, entryType } = entry
-  if (entryType === 'note' && gateLockedOpen(entry)) return
+  // The tree hears a moment later that a lock is gone.
+  const item = itemById(useItemsStore.getState().items, id)
+  if (entryType === 'note' && (!item || item.locked) && gateLockedOpen(entry)) return
   const placeholder = { id, title, type: entryType }
   prepareEditorOpen(
     isTextPage(entry) ? { ...placeholder, bodyFormat: 'text' } : placeholder,
