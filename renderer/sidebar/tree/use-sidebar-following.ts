@@ -31,18 +31,21 @@ export function useSidebarFollowing(
 function useRevealRequests({ activeProjects }: SidebarTree, isDrawn: boolean): void {
   const request = useSidebarRevealStore(state => state.request)
   const [landing, setLanding] = useState<RevealTarget | null>(null)
+  const known = useTreeStore(state => state.tree?.projects)
 
   useEffect(() => {
     if (!request || activeProjects.length === 0) return
     const project = activeProjects.find(({ id }) => id === request.projectId)
     // The project's space is about to be shown, or a new project is still on its way here.
     if (!project && (findProject(request.projectId)?.status ?? 'active') === 'active') return
+    // The pages of a new one come after its name, and are to be seen.
+    if (project && known && !known.some(({ id }) => id === project.id)) return
     useSidebarRevealStore.getState().consume()
     if (!project) return
     if (project.folder_id) revealWorkspacePath(project.folder_id)
     revealItemFolderPath(request.projectId, request.folderId)
     setLanding(request)
-  }, [request, activeProjects])
+  }, [request, activeProjects, known])
 
   useEffect(() => {
     if (!landing || !isDrawn) return
