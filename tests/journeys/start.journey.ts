@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { chromium, type Page } from '@playwright/test'
 import { askRunning, startProgram } from '../program'
 import { remove } from '../window'
-import { expect, leaveWelcome, test } from './app'
+import { expect, leaveWelcome, reload, test } from './app'
 import { makeTrouble, takeConnection } from './troubled-connection'
 
 declare const window: Window &
@@ -41,9 +41,13 @@ test('tabs with which the window stopped answering stay closed, and come back on
   await expect(text(app.page)).toBeFocused()
   await app.page.keyboard.type('Список дел')
   await expect(app.page.getByText(/^Сохранено/)).toBeVisible()
-  await app.restart()
-  await expect(text(app.page)).toHaveText('Список дел')
-  app.page.evaluate('for (;;);').catch(() => {})
+  // As soon as its text is drawn: five seconds later the page would have answered.
+  await app.page.addInitScript(() => {
+    setInterval(() => {
+      while (document.querySelector('.ProseMirror')?.textContent === 'Список дел');
+    }, 50)
+  })
+  await reload(app.page)
   await expect.poll(() => existsSync(`${app.home}/session-tabs.coming`)).toBe(true)
   await app.kill()
 
