@@ -97,6 +97,11 @@ export class ExitFlush {
     })
   }
 
+  // Whoever is asked by this question stays at work afterwards.
+  goesOn(id: string): boolean {
+    return this.runs.get(id)?.purpose.goesOn === true
+  }
+
   // A page's answer. One that comes late, or to no question, changes nothing.
   complete(id: string, isSaved: boolean, senderId: string): void {
     const run = this.runs.get(id)

@@ -25,8 +25,9 @@ export const appHandlers: HandlersOf<typeof appChannels, Needs> = {
   }),
   'app:diagnostics': (_, context) => readDiagnostics(context),
   'app:flush-complete': ({ id, ok }, { exitFlush, sessionTabs }, sender) => {
-    // Whoever saves has not stopped answering.
-    sessionTabs.coming(true, sender)
+    // A page that leaves has not stopped answering. One that goes on says so once its tabs are
+    // drawn: the first backup of a start asks it before.
+    if (!exitFlush.goesOn(id)) sessionTabs.coming(true, sender)
     exitFlush.complete(id, ok, sender.id)
   },
 

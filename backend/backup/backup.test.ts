@@ -429,6 +429,12 @@ function startShortly(hoursLater = 0): void {
   vi.useRealTimers()
 }
 
+it('leaves alone what is noted of a window that its tabs may stop', async () => {
+  writeFileSync(app.home.tabsComing, '')
+  await app.invoke('backup:run-now')
+  expect(existsSync(app.home.tabsComing)).toBe(true)
+})
+
 it('leaves nothing half done when the program ends, and is made up for in a short run', async () => {
   page('Дневник', `<p>${'слово '.repeat(100_000)}</p>`)
   const { filePath: first } = await app.invoke('backup:run-now')
