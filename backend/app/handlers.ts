@@ -25,9 +25,10 @@ export const appHandlers: HandlersOf<typeof appChannels, Needs> = {
   }),
   'app:diagnostics': (_, context) => readDiagnostics(context),
   'app:flush-complete': ({ id, ok }, { exitFlush, sessionTabs }, sender) => {
-    // A page that leaves has not stopped answering. One that goes on says so once its tabs are
-    // drawn: the first backup of a start asks it before.
-    if (!exitFlush.goesOn(id)) sessionTabs.coming(true, sender)
+    // Whoever saves has not stopped answering. One that goes on can do so yet, while its tabs come:
+    // the first backup of a start asks it then.
+    if (exitFlush.goesOn(id)) sessionTabs.answers(sender)
+    else sessionTabs.coming(true, sender)
     exitFlush.complete(id, ok, sender.id)
   },
 

@@ -429,10 +429,19 @@ function startShortly(hoursLater = 0): void {
   vi.useRealTimers()
 }
 
-it('leaves alone what is noted of a window that its tabs may stop', async () => {
-  writeFileSync(app.home.tabsComing, '')
-  await app.invoke('backup:run-now')
-  expect(existsSync(app.home.tabsComing)).toBe(true)
+it('takes a window that saves for one that answers, though its tabs can stop it yet', async () => {
+  const { tabsComing } = app.home
+  writeFileSync(tabsComing, '')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  try {
+    await app.invoke('session:tabs-coming', { isDone: false })
+    await app.invoke('backup:run-now')
+    expect(existsSync(tabsComing)).toBe(false)
+    vi.advanceTimersByTime(10_000)
+    expect(existsSync(tabsComing)).toBe(true)
+  } finally {
+    vi.useRealTimers()
+  }
 })
 
 it('leaves nothing half done when the program ends, and is made up for in a short run', async () => {

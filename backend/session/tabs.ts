@@ -69,8 +69,13 @@ export class SessionTabs {
   coming(isDone: boolean, sender: Sender): void {
     if (!this.isKept(sender)) return
     clearTimeout(this.silence)
-    if (isDone) this.noteSilence(false)
+    if (isDone) this.answers(sender)
     else this.silence = setTimeout(() => this.noteSilence(true), LONGEST_SILENCE_MS).unref()
+  }
+
+  // What is noted of an earlier silence is over. Tabs that are still coming can stop it yet.
+  answers(sender: Sender): void {
+    if (this.isKept(sender)) this.noteSilence(false)
   }
 
   private noteSilence(isSilent: boolean): void {
