@@ -69,7 +69,7 @@ export class SessionTabs {
   coming(isDone: boolean, sender: Sender): void {
     if (!this.isKept(sender)) return
     clearTimeout(this.silence)
-    if (isDone) this.answers(sender)
+    if (isDone) this.noteSilence(false)
     else this.silence = setTimeout(() => this.noteSilence(true), LONGEST_SILENCE_MS).unref()
   }
 
