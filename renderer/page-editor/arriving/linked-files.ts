@@ -1,7 +1,7 @@
 import type { EditorView } from 'prosemirror-view'
 import { invoke, localizeIpcError, pageBridge, translateCached as t, useToastStore } from '../../ui'
+import type { BlockActions } from '../blocks/block-catalog'
 import { insertFileChipAt } from '../commands'
-import type { BlockActions } from '../navigation/block-catalog'
 import { bringBlockToLeftPage } from './left-pages'
 import { keepPlace } from './places'
 

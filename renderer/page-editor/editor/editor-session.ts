@@ -10,8 +10,10 @@ import { invoke, isFocusReturning, subscribeLocale, translateCached } from '../.
 import { givenText } from '../../workspace'
 import { fileBlockActions } from '../arriving/linked-files'
 import { choosePicture } from '../arriving/pasted-and-dropped'
+import { type BlockActions, textBlockActions } from '../blocks/block-catalog'
 import { maximizedNoteCodeBlockIndex, restoreNoteCodeMaximized } from '../blocks/code/maximize'
 import { buildNodeViews } from '../blocks/node-views'
+import { buildSlashCommands, type NoteSlashCommand } from '../blocks/slash-menu'
 import { getActiveFormat, type NoteActiveFormat, sameFormat } from '../core/active-format'
 import { copiedHtml } from '../core/copied-html'
 import { caretBeside } from '../core/document-rules'
@@ -41,7 +43,6 @@ import { documentEnd } from '../input/key-commands'
 import { readLateCaret } from '../input/late-caret'
 import { handleEditorPaddingClick } from '../input/pointer'
 import type { RichContextCapture } from '../menu/context-snapshot'
-import { type BlockActions, textBlockActions } from '../navigation/block-catalog'
 import { holdScroll } from '../navigation/hold-scroll'
 import {
   SCROLL_MARGIN_HORIZONTAL,
@@ -50,7 +51,6 @@ import {
   scrollCursorToView,
 } from '../navigation/scroll-plugins'
 import { loadSession } from '../navigation/session-record'
-import { buildSlashCommands, type NoteSlashCommand } from '../navigation/slash-menu'
 import { unstoredBefore, writeUnstored } from '../navigation/unstored'
 import { settleExtracted } from '../page/extracted-pages'
 import { plainTextOf } from '../tables/contents/table-text'

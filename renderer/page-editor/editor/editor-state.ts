@@ -8,6 +8,7 @@ import { arrivalPlugins } from '../arriving/plugins'
 import { enterCodeBlockPlugin } from '../blocks/code/enter-code-block'
 import { uncoverChangesPlugin } from '../blocks/code/maximize'
 import { layoutCellSelectionPlugin } from '../blocks/layout/layout-cell-selection'
+import { type NoteSlashCommand, slashMenuPlugin } from '../blocks/slash-menu'
 import { blankPlaceholderPlugin } from '../core/blank-placeholder'
 import { leaveFold, openedDocument, replaceNodeSelectionWithCaret } from '../core/document-rules'
 import { invariantsPlugin } from '../core/invariants'
@@ -39,7 +40,6 @@ import {
   scrollWithoutCursorPlugin,
   sessionPlugin,
 } from '../navigation/scroll-plugins'
-import { type NoteSlashCommand, slashMenuPlugin } from '../navigation/slash-menu'
 import { searchMarksPlugin } from '../search/search-marks'
 import { tableChromePlugin } from '../tables/chrome/chrome-plugin'
 import { tableInsertHandlePlugin } from '../tables/chrome/insert-handle-plugin'

@@ -1,10 +1,10 @@
 import { ChevronRight, Plus } from 'lucide-react'
 import { Fragment, memo, useState } from 'react'
 import { Button, ICON_MD, MENU_HINT_CLASS, MenuSeparator, Popover, Tip, useT } from '../../ui'
+import { insertMenuBlocks } from '../blocks/block-catalog'
 import { CALLOUT_KINDS } from '../blocks/containers/callout-kind-menu'
 import { insertCallout } from '../commands'
 import type { EditorSession } from '../editor/editor-session'
-import { insertMenuBlocks } from '../navigation/block-catalog'
 import { MenuRow } from './toolbar-parts'
 import type { ToolbarLevel } from './use-toolbar-level'
 
