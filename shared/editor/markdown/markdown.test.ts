@@ -217,6 +217,11 @@ describe('Markdown in', () => {
       '<div class="note-callout" data-kind="tip"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body"><p>а<br>б в</p></div></div>',
     ],
     [
+      'what stands below a task',
+      '- [ ] а\n  - [ ] б\n    - [x] в\n  - г\n- [ ] д',
+      '<ul class="note-checklist"><li data-done="false"><input type="checkbox" contenteditable="false"><span>а</span></li><li data-done="false"><input type="checkbox" contenteditable="false"><span>б</span></li><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span>в</span></li></ul><ul><li><p>г</p></li></ul><ul class="note-checklist"><li data-done="false"><input type="checkbox" contenteditable="false"><span>д</span></li></ul>',
+    ],
+    [
       'a task without a text yet',
       '- [x]\n- [ ] ',
       '<ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span></span></li><li data-done="false"><input type="checkbox" contenteditable="false"><span></span></li></ul>',

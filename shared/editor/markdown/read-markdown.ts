@@ -312,10 +312,11 @@ class MarkdownReader {
     return order === 1 ? `<ol>${content}</ol>` : `<ol start="${order}">${content}</ol>`
   }
 
-  // An item of a checklist holds one line; what else stood in it follows the list.
+  // An item of a checklist holds one line; what else stood in it follows right behind. Of inner tasks
+  // that makes one list with the outer ones.
   private checklist(items: readonly Tokens.ListItem[]): string {
-    let rest = ''
-    const lines = items.map(item => {
+    const lists = written(items, item => {
+      let rest = ''
       const texts: string[] = []
       for (const token of item.task ? item.tokens : []) {
         if (token.type === 'space' || token.type === 'checkbox') continue
@@ -329,11 +330,11 @@ class MarkdownReader {
       }
       const isDone = item.checked || /^\[x\]\s*$/i.test(item.text)
       return (
-        `<li data-done="${isDone}"><input type="checkbox" contenteditable="false"` +
-        `${isDone ? ' checked="checked"' : ''}><span>${texts.filter(Boolean).join(' ')}</span></li>`
+        `${CHECKLIST_START}<li data-done="${isDone}"><input type="checkbox" contenteditable="false"` +
+        `${isDone ? ' checked="checked"' : ''}><span>${texts.filter(Boolean).join(' ')}${CHECKLIST_END}${rest}`
       )
     })
-    return `<ul class="${CHECKLIST_CLASS}">${lines.join('')}</ul>${rest}`
+    return lists.replaceAll(CHECKLIST_END + CHECKLIST_START, '</span></li>')
   }
 
   private table(table: Tokens.Table): string {
@@ -651,6 +652,10 @@ const FILE_CHIPS = /<div class="note-file-chip"[^>]*><\/div>/g
 
 const INNER_BLOCK =
   /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-(?:page|diagram)-embed".*?<\/div><\/div>|<div class="note-file-chip"[^>]*><\/div>)/s
+
+const CHECKLIST_START = `<ul class="${CHECKLIST_CLASS}">`
+// No other list ends so.
+const CHECKLIST_END = '</span></li></ul>'
 
 const COMPARISON = `<div class="${COMPARE_CLASS}">`
 
