@@ -119,11 +119,25 @@ it('holds back what is incomplete, without holding up the exit', async () => {
   })
 })
 
+it('stores what comes with a refused setting, and lets the user leave', async () => {
+  changeSettings(({ recent }) => ({
+    recent: { ...recent, limit: 1000 },
+    navControlsVisible: false,
+  }))
+  await pause()
+  expect(status()).toBe('invalid')
+  expect(backend.invoke('settings:get')).toMatchObject({
+    recent: { limit: 5 },
+    navControlsVisible: false,
+  })
+  expect(await flushPendingSettingsWrites()).toBe(true)
+})
+
 it('leaves alone what other channels write', async () => {
   const { llm, backup } = shown()
   changeSettings({
     llm: { ...llm, model: 'small', endpoint: 'http://old', proxyEndpoint: 'http://old' },
-    backup: { ...backup, keepCount: 3, dir: '/old' },
+    backup: { ...backup, keepCount: 3, dir: '/media/old/backups', mount: '/media/old' },
     capture: { hotkey: 'F9', targetProjectId: 'old' },
   })
   await pause()

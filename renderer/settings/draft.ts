@@ -8,7 +8,7 @@ import {
   normalizePrioritySettings,
   sanitizePrioritySettingsForSave,
 } from '../../shared/board/priorities'
-import type { SettingsSave } from '../../shared/channels/settings'
+import { type SettingsSave, settingsChannels } from '../../shared/channels/settings'
 import type { AppSettings } from '../../shared/settings/record'
 import {
   changeUnsaved,
@@ -153,10 +153,18 @@ function showComplete(fields: Partial<DraftFields>): void {
 }
 
 // Waits until the user has finished it. The rest is stored without it: he may leave the program.
-function incompletePart({ calendar, priorities }: Partial<DraftFields>): Partial<DraftFields> {
+function incompletePart(fields: Partial<DraftFields>): Partial<DraftFields> {
+  const { calendar, priorities } = fields
   return {
+    ...onlyFields(fields, fieldsOf(fields).filter(isRefused)),
     ...(calendar && !isCalendarRangeValid(calendar) && { calendar }),
     ...(hasEmptyPriorityLabels(priorities) && { priorities }),
+  }
+
+  // The backend would store none of what comes with it.
+  function isRefused(field: keyof DraftFields): boolean {
+    const patch = patchOf(onlyFields(fields, [field]), true)
+    return !settingsChannels['settings:save'].payload.safeParse(patch).success
   }
 }
 

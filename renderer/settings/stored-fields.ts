@@ -17,8 +17,8 @@ export function patchOf(
   }
   if (capture) patch.capture = { hotkey: capture.hotkey }
   if (backup) {
-    const { dir: _, ...own } = backup
-    patch.backup = own
+    const { enabled, intervalHours, keepCount } = backup
+    patch.backup = { enabled, intervalHours, keepCount }
   }
   return patch
 }
