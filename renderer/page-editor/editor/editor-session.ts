@@ -47,9 +47,9 @@ import { holdScroll } from '../navigation/hold-scroll'
 import {
   SCROLL_MARGIN_HORIZONTAL,
   SCROLL_MARGIN_VERTICAL,
-  type SessionRestore,
   scrollCursorToView,
 } from '../navigation/scroll-plugins'
+import type { SessionRestore } from '../navigation/session-plugin'
 import { loadSession } from '../navigation/session-record'
 import { unstoredBefore, writeUnstored } from '../navigation/unstored'
 import { settleExtracted } from '../page/extracted-pages'

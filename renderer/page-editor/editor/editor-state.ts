@@ -34,12 +34,8 @@ import { autoPairSkipPlugin } from '../input/typography'
 import { zelkoraLinkPlugin } from '../links/item-link-plugin'
 import type { ResolveRef } from '../links/linkify'
 import { contextSnapshotPlugin, type RichContextCapture } from '../menu/context-snapshot'
-import {
-  type SessionRestore,
-  scrollPlugin,
-  scrollWithoutCursorPlugin,
-  sessionPlugin,
-} from '../navigation/scroll-plugins'
+import { scrollPlugin, scrollWithoutCursorPlugin } from '../navigation/scroll-plugins'
+import { type SessionRestore, sessionPlugin } from '../navigation/session-plugin'
 import { searchMarksPlugin } from '../search/search-marks'
 import { tableChromePlugin } from '../tables/chrome/chrome-plugin'
 import { tableInsertHandlePlugin } from '../tables/chrome/insert-handle-plugin'
