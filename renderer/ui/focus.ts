@@ -103,8 +103,11 @@ export let isFocusReturning = false
 // meanwhile.
 export function giveFocusBack(element: Element | null | undefined): void {
   let target = element
+  // A card can be the heir of itself in a board that is gone with it.
+  const asked = new Set<Element>()
   while (target && !target.isConnected) {
-    const heir = heirs.get(target)
+    const heir = asked.has(target) ? undefined : heirs.get(target)
+    asked.add(target)
     target = heir ? heir() : target.parentElement
   }
   if (!(target instanceof HTMLElement)) return

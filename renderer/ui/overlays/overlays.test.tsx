@@ -3,6 +3,7 @@ import { act, type ReactNode, useState } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { Input } from '../controls'
+import { giveFocusBack, rememberHeir } from '../focus'
 import { MENU_ITEM_CLASS, MENU_SELECTED_CLASS } from '../recipes'
 import { Select } from '../select'
 import { ConfirmDialog } from './confirm-dialog'
@@ -269,6 +270,18 @@ it('stays in the dialog below when what opened the one above is gone', () => {
   click('Protect')
   press('Escape')
   expect(document.activeElement).toBe(document.querySelector('[role=dialog]'))
+})
+
+it('ends the search for the next one where all that could have the focus is gone', () => {
+  const board = document.createElement('div')
+  const card = board.appendChild(document.createElement('button'))
+  let asked = 0
+  rememberHeir(card, () => {
+    if (++asked > 1) throw new Error('asked for ever')
+    return card
+  })
+  giveFocusBack(card)
+  expect(document.activeElement).toBe(document.body)
 })
 
 it('asks over the popover that it was opened from, which stays', () => {
