@@ -1,6 +1,6 @@
 import { JSDOM } from 'jsdom'
 import type { Node } from 'prosemirror-model'
-import { fenceLanguage } from '../../shared/code/languages'
+import { blockLanguage } from '../../shared/code/languages'
 import {
   canonicalizeNoteDocForPersist,
   docToMarkdown,
@@ -71,10 +71,10 @@ function insteadOf(picture: HTMLImageElement): ChildNode {
 
 function keepLines(code: Element): void {
   const names = `${code.className} ${code.querySelector('code')?.className ?? ''}`
-  const language = fenceLanguage(/\blang(?:uage)?-([\w+#-]+)/.exec(names)?.[1] ?? '')
+  const language = blockLanguage(/\blang(?:uage)?-([\w+#-]+)/.exec(names)?.[1] ?? '')
   const block = code.ownerDocument.createElement('div')
   block.className = 'note-code-block'
-  block.setAttribute('data-lang', language ?? 'plaintext')
+  block.setAttribute('data-lang', language)
   block.setAttribute('data-source', code.textContent?.replace(/\n$/, '') ?? '')
   code.replaceWith(block)
 }

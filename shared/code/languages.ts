@@ -138,6 +138,15 @@ export function fenceLanguage(tag: string): NoteCodeLanguage | null {
   return FENCE_LANG.get(name) ?? (isNoteCodeLanguage(name) ? name : null)
 }
 
+// What a block of code is called after the word that came with it. A language that has no colours here
+// keeps its name, so that it can go out again.
+export function blockLanguage(tag: string): string {
+  const name = tag.trim().toLowerCase()
+  const isName = /^[a-z][a-z\d+#.-]{0,30}$/.test(name) && !NO_LANGUAGES.has(name)
+  return fenceLanguage(name) ?? (isName ? name : 'plaintext')
+}
+const NO_LANGUAGES = new Set(['text', 'txt', 'plain', 'none'])
+
 // The kind of a file by its name. "" for a name without an extension.
 export function fileExtensionOf(name: string): string {
   const file = name.toLowerCase().trim()

@@ -1,4 +1,4 @@
-import { fenceLanguage } from '../../../shared/code/languages'
+import { blockLanguage } from '../../../shared/code/languages'
 import { CODE_BLOCK_CLASS } from '../../../shared/editor/schema/code-block'
 
 // Code copied in another program becomes a block of code: as paragraphs it would lose its
@@ -24,7 +24,7 @@ function settleCode(element: HTMLElement, isAlone: boolean): void {
   const name = /(?:^|[\s-])(?:language|lang|source)-([\w+#]+)/.exec(classes)?.[1] ?? ''
   const block = element.ownerDocument.createElement('div')
   block.className = CODE_BLOCK_CLASS
-  block.setAttribute('data-lang', fenceLanguage(name) ?? 'plaintext')
+  block.setAttribute('data-lang', blockLanguage(name))
   block.setAttribute('data-source', source)
   element.replaceWith(block)
 }

@@ -69,7 +69,7 @@ it('loses no word of Markdown put together by chance, there and back', () => {
     const pick = () =>
       random() < 0.45 ? `w${++count}x` : signs[Math.floor(random() * signs.length)]
     const markdown = Array.from({ length: 4 + random() * 25 }, pick).join('')
-    // What follows a fence names the language, and is given up when none has that name.
+    // What follows a fence names the language, and is given up when it can't be a name.
     if (/(?:```|~~~).*w/.test(markdown)) continue
     const doc = read(markdown)
     for (const html of [canonicalizeNoteDocForPersist(doc), stored(docToMarkdown(doc).markdown)]) {
@@ -188,6 +188,11 @@ describe('Markdown in', () => {
       'a fence by one of its names',
       '```py\nx = "<br>"\n```',
       '<div class="note-code-block note-code-python" data-lang="python" data-source="x = &quot;&lt;br&gt;&quot;"><span class="note-code-source-store">x = "&lt;br&gt;"</span></div>',
+    ],
+    [
+      'a language without colours',
+      '```Kotlin\nа\n```',
+      '<div class="note-code-block note-code-kotlin" data-lang="kotlin" data-source="а"><span class="note-code-source-store">а</span></div>',
     ],
     [
       'code that ends with an empty line',
@@ -413,6 +418,11 @@ describe('Markdown out', () => {
       'quotes in a title',
       '<p><a href="https://x.org" data-tip="&quot;а&quot;">б</a></p>',
       '[б](https://x.org "\\"а\\"")\n',
+    ],
+    [
+      'the name of a language without colours',
+      '<div class="note-code-block" data-lang="c#" data-source="а"></div>',
+      '```c#\nа\n```\n',
     ],
     ['code with backticks', '<p><code>a `` b</code></p>', '``` a `` b ```\n'],
     [

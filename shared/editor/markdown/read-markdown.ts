@@ -1,6 +1,6 @@
 import { decodeHTMLStrict } from 'entities'
 import { Lexer, Marked, type Token, type Tokens } from 'marked'
-import { fenceLanguage } from '../../code/languages'
+import { blockLanguage, fenceLanguage } from '../../code/languages'
 import { canonicalZelkoraUri } from '../../items/links'
 import { withAllBlanks, withoutLastBlanks } from '../../text/kept-blanks'
 import { escapeAttribute, escapeText } from '../html-text'
@@ -662,7 +662,7 @@ const COMPARISON = `<div class="${COMPARE_CLASS}">`
 function paneOf({ lang, text }: Tokens.Code): CodeBlockAttrs {
   // The line break that ends the last line is not always left out.
   const source = showSigns(text.replace(/\n$/, ''))
-  return { ...emptyPane(fenceLanguage(lang ?? '') ?? 'plaintext'), source }
+  return { ...emptyPane(blockLanguage(lang ?? '')), source }
 }
 
 export function codeHtml(code: Tokens.Code): string {

@@ -1,5 +1,5 @@
 import type { Mark, Node } from 'prosemirror-model'
-import { isKnownCodeLanguage } from '../../code/languages'
+import { blockLanguage, isKnownCodeLanguage } from '../../code/languages'
 import type { MessageKey } from '../../messages'
 import { COMPARE_CLASS, comparedCode } from '../schema/html-block'
 import type { ZelkoraNodeName } from '../schema/schema'
@@ -401,7 +401,10 @@ function otherRule(text: string): string {
 
 function codeBlock(language: string, source: string): string {
   const fence = fenceFor(source)
-  const info = language !== 'plaintext' && isKnownCodeLanguage(language) ? language : ''
+  // Without a text below, another word would come back as one.
+  const isName =
+    isKnownCodeLanguage(language) || (source !== '' && blockLanguage(language) === language)
+  const info = language !== 'plaintext' && isName ? language : ''
   return source ? `${fence}${info}\n${source}\n${fence}` : `${fence}${info}\n${fence}`
 }
 

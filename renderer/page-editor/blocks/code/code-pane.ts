@@ -13,6 +13,7 @@ import {
   resolveNoteCodeLanguage,
 } from '../../../../shared/code/detection/block-language'
 import { noteCodeLangLabel } from '../../../../shared/code/detection/labels'
+import { isNoteCodeLanguage } from '../../../../shared/code/languages'
 import type { CodeBlockAttrs } from '../../../../shared/editor/schema/code-block'
 import {
   applyStoredFolds,
@@ -448,7 +449,9 @@ export class CodePane {
   private findLanguage(): void {
     letInLateEdits(this.place.page)
     const { language, langPinned, source } = this.shown
-    if ((langPinned && !this.isHalf) || !this.dom.isConnected) return
+    // One that came with the text, and has no colours here, is right whatever the text looks like.
+    const isNamed = langPinned || !isNoteCodeLanguage(language)
+    if ((isNamed && !this.isHalf) || !this.dom.isConnected) return
     const found = resolveNoteCodeLanguage(
       { source, declaredLang: language, userPinned: langPinned },
       // What is compared comes from anywhere: JSON and XML are told whatever was chosen before.
