@@ -12,7 +12,8 @@ import {
   PENDING_IMAGE_TR,
   UNSTORED_TR,
 } from '../core/transaction-metas'
-import type { HistorySelection, NoteStepHistory } from './step-history'
+import type { HistorySelection } from './history-log'
+import type { NoteStepHistory } from './step-history'
 import { PROGRAMMATIC, type TypingInput, type TypingStepTracker } from './typing-steps'
 
 // Changes that nobody wants to undo by themselves.

@@ -8,14 +8,10 @@ import type { NoteHistoryState } from '../../workspace'
 import { htmlToDoc } from '../core/page-reader'
 import type { PageUndoCache } from '../core/undo-cache-port'
 import { applyNoteHistoryApplication } from './apply-history'
+import { currentDoc, type NoteHistoryLog } from './history-log'
 import { createNoteHistoryRecorder, type RecordedBatch, selectionOf } from './history-recorder'
 import { behindOutsideChange } from './outside-change'
-import {
-  createNoteStepHistory,
-  currentDoc,
-  type NoteHistoryApplication,
-  type NoteHistoryLog,
-} from './step-history'
+import { createNoteStepHistory, type NoteHistoryApplication } from './step-history'
 import { createTypingStepTracker } from './typing-steps'
 
 export interface HistoryAvailability {

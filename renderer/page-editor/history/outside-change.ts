@@ -3,13 +3,15 @@ import { AttrStep, ReplaceStep, type Step, type StepMap } from 'prosemirror-tran
 import { commonEnds } from '../../../shared/text/common-ends'
 import { mergeTexts } from '../../../shared/text/merge-texts'
 import { docReplaceRange } from '../core/replace-range'
-import { changesColumns, changesTables, levelRows } from './level-rows'
 import {
+  applied,
   currentDoc,
   type HistorySelection,
   type NoteHistoryLog,
   type NoteStepGroup,
-} from './step-history'
+  opposite,
+} from './history-log'
+import { changesColumns, changesTables, levelRows } from './level-rows'
 
 // The history behind a change that came from outside. The user's own steps can still be undone, and
 // what he has undone be done again, and both leave that change alone. Only those that touch the same
@@ -79,7 +81,7 @@ function allBehind(made: readonly Made[], outside: ReplaceStep, after: Node) {
 
 // Null: what the group changed can't be undone in this page.
 function wayBack(group: NoteStepGroup, page: Node) {
-  const undone = applied(page, group.inverted.toReversed())
+  const undone = applied(page, group.inverted.toReversed())?.doc ?? null
   const isTyped = [...group.steps, ...group.inverted].every(changesTextAlone)
   const more = undone && (isTyped ? [] : levelRows(page, undone))
   if (!more) return null
@@ -89,9 +91,9 @@ function wayBack(group: NoteStepGroup, page: Node) {
     if (!former) return null
     steps = [step.invert(former), ...steps]
     inverted = [step, ...inverted]
-    former = applied(former, [step])
+    former = applied(former, [step])?.doc ?? null
   }
-  if (!former || !applied(former, steps)?.eq(page)) return null
+  if (!former || !applied(former, steps)?.doc.eq(page)) return null
   return { group: { ...group, steps, inverted }, more, former }
 }
 
@@ -121,16 +123,6 @@ function pagesOf(log: NoteHistoryLog): (position: number) => Node | null {
       known.push(baselineDoc ? currentDoc({ ...log, baselineDoc, groups, position: 1 }) : null)
     }
     return known[position] ?? null
-  }
-}
-
-export function opposite({ steps, inverted, selectionBefore, selectionAfter }: NoteStepGroup) {
-  return {
-    steps: inverted.toReversed(),
-    inverted: steps.toReversed(),
-    selectionBefore: selectionAfter,
-    selectionAfter: selectionBefore,
-    key: null,
   }
 }
 
@@ -251,15 +243,4 @@ function movedChange(change: ReplaceStep, map: StepMap): ReplaceStep | null {
 
 function movedSelection(selection: HistorySelection | null, map: StepMap): HistorySelection | null {
   return selection && { anchor: map.map(selection.anchor), head: map.map(selection.head) }
-}
-
-function applied(doc: Node, steps: readonly Step[]): Node | null {
-  try {
-    let current: Node | null = doc
-    for (const step of steps) current = current && step.apply(current).doc
-    return current
-  } catch {
-    // A place that isn't there any more.
-    return null
-  }
 }

@@ -1,29 +1,17 @@
 import type { Node } from 'prosemirror-model'
 import { AttrStep, type Step } from 'prosemirror-transform'
 import type { NoteHistoryEntry, NoteHistoryState } from '../../workspace'
-import { normalizeDocumentInvariants } from '../core/document-rules'
+import {
+  applyGroup,
+  currentDoc,
+  type HistorySelection,
+  type NoteHistoryLog,
+  type NoteStepGroup,
+  withInvariants,
+} from './history-log'
 import { logOfStored, readAll, withNewer, withOlder } from './stored-states'
 
-// The undo history of a page: how it was in the beginning, and the steps of every change since
-// (`groups`). So many of them as `position` says are done, the others were undone. Of an earlier run
-// there are texts before them and behind them, which become steps when one goes there.
-
 const NOTE_STEP_HISTORY_MAX_DEPTH = 50
-
-export type HistorySelection = {
-  anchor: number
-  head: number
-}
-
-export interface NoteStepGroup {
-  steps: readonly Step[]
-  // For each step its inverse, in the same order.
-  inverted: readonly Step[]
-  selectionBefore: HistorySelection | null
-  selectionAfter: HistorySelection | null
-  // Later changes with the same key join the group.
-  key: string | null
-}
 
 export interface NoteHistoryChange extends NoteStepGroup {
   docBefore: Node
@@ -34,15 +22,6 @@ export type NoteHistoryApplication = { selection: HistorySelection | null } & (
   | { kind: 'steps'; steps: readonly Step[] }
   | { kind: 'doc'; doc: Node }
 )
-
-export interface NoteHistoryLog {
-  older: readonly NoteHistoryEntry[]
-  baselineDoc: Node
-  baselineSelection: HistorySelection | null
-  groups: readonly NoteStepGroup[]
-  newer: readonly NoteHistoryEntry[]
-  position: number
-}
 
 interface Options {
   serializeDoc(doc: Node): string
@@ -156,31 +135,6 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
       }
     },
   }
-}
-
-// The page that is shown. Null where the steps don't lead there.
-export function currentDoc({ baselineDoc, groups, position }: NoteHistoryLog): Node | null {
-  try {
-    return groups.slice(0, position).reduce(applyGroup, withInvariants(baselineDoc))
-  } catch {
-    return null
-  }
-}
-
-function applyStepsToDoc(doc: Node, steps: readonly Step[]): Node {
-  return steps.reduce((current, step) => {
-    const { doc: next, failed } = step.apply(current)
-    if (!next) throw new Error(failed ?? 'шаг истории не применился')
-    return next
-  }, doc)
-}
-
-function withInvariants(doc: Node): Node {
-  return normalizeDocumentInvariants(doc, doc.type.schema) ?? doc
-}
-
-function applyGroup(doc: Node, { steps }: Pick<NoteStepGroup, 'steps'>): Node {
-  return withInvariants(applyStepsToDoc(withInvariants(doc), steps))
 }
 
 // A code block tells its whole text with every key: of such a row of steps only the

@@ -5,8 +5,8 @@ import { writeBlock } from '../../../shared/editor/write-html'
 import type { NoteHistoryEntry, NoteHistoryState } from '../../workspace'
 import { docReplaceRange, type ReplaceRange } from '../core/replace-range'
 import { type Stage, stagesBetween } from '../core/separate-changes'
-import { behindOutsideChange, opposite } from './outside-change'
-import { currentDoc, type NoteHistoryLog } from './step-history'
+import { applied, type Change, currentDoc, type NoteHistoryLog, opposite } from './history-log'
+import { behindOutsideChange } from './outside-change'
 
 // A history is stored as the texts of its states. Steps between them lead back and forth in a page
 // that others have changed since: the texts would take that away. Each is read when it is needed.
@@ -98,12 +98,6 @@ export function withNewer(log: NoteHistoryLog, parseHtml: ParseHtml): NoteHistor
   return { ...log, newer: others, groups: [...groups, group] }
 }
 
-interface Change {
-  doc: Node
-  steps: readonly Step[]
-  inverted: readonly Step[]
-}
-
 // Fifty states of a long page differ in a few blocks: only these are read and compared.
 function changeTo(html: string, doc: Node, parseHtml: ParseHtml): Change | null {
   const { first, last, text } = changedBlocks(html, doc)
@@ -133,20 +127,6 @@ function changedBlocks(html: string, doc: Node) {
   if (last < blocks.length) to += lengthOf(last++)
   else last = doc.childCount
   return { first, last, text: html.slice(from, to) }
-}
-
-function applied(before: Node, steps: readonly Step[]): Change | null {
-  try {
-    let doc: Node | null = before
-    const inverted = steps.map(step => {
-      const inverse = doc && step.invert(doc)
-      doc = doc && step.apply(doc).doc
-      return inverse
-    })
-    return doc && { doc, steps, inverted: inverted.filter(step => step !== null) }
-  } catch {
-    return null
-  }
 }
 
 // `start`: where in the page the two parts begin.
