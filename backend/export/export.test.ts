@@ -197,9 +197,12 @@ describe('a page that leaves', () => {
     )
   })
 
-  it('shows its checklist, and names the files beside its text', async () => {
+  it('shows its checklist, and names the files beside its text and the pages in it', async () => {
     const page = { type: 'task', project_id: app.projectId, title: 'Смета' } as const
-    const { id: itemId } = app.invoke('items:create', { ...page, body: '<p>Текст</p>' })
+    const { id } = app.invoke('items:create', { ...page, title: 'Цены & сроки' })
+    const embed = `<div class="note-page-embed" contenteditable="false" data-page-id="${id}"><div class="note-page-embed-mount"></div></div>`
+    const body = `${embed}<p>Текст</p>`
+    const { id: itemId } = app.invoke('items:create', { ...page, body })
     const checklist = [{ id: '1', text: 'Стол & стул', done: true }]
     app.invoke('items:update', { id: itemId, checklist })
     const bytes = Buffer.from('а')
@@ -214,7 +217,10 @@ describe('a page that leaves', () => {
     const [html, count] = await read('html')
     expect(html).toContain(`<p>Текст</p>${list}<div class="note-file-chip"`)
     expect(count).toBe(1)
-    expect(await read('txt')).toEqual(['Текст\n\n[x] Стол & стул\n\nакт.pdf\n', undefined])
+    expect(await read('txt')).toEqual([
+      '→ Цены & сроки\n\nТекст\n\n[x] Стол & стул\n\nакт.pdf\n',
+      undefined,
+    ])
   })
 
   it('has the totals of its tables, in the language of the window', async () => {

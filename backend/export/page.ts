@@ -8,7 +8,7 @@ import { exportFileName } from '../files/export-file-name'
 import { filesOf } from '../files/records'
 import { standalonePage } from '../files/standalone-page'
 import { type ItemRow, isGated, readBody, requireItem } from '../items/rows'
-import { panelOf, paperPage, readablePage } from '../print/readable-page'
+import { panelOf, paperPage, readablePage, withNamesOfEmbeds } from '../print/readable-page'
 import type { Sync } from '../sync/service/sync'
 import { documentText } from './document-text'
 import { orNoFile } from './places'
@@ -49,7 +49,8 @@ async function write(
   if (format === 'native' || format === 'txt') {
     const body = readBody(context.store, item.id)
     const isDocument = format === 'txt' && item.body_format === 'html'
-    await writeWhole(path, isDocument ? documentText(body + panelOf(context, item, body)) : body)
+    const page = () => withNamesOfEmbeds(context, body + panelOf(context, item, body))
+    await writeWhole(path, isDocument ? documentText(page()) : body)
     return isDocument ? 0 : filesOf(context.store, item.id).length
   }
   const page = await readablePage(context, item, { drawings, isPaper: format !== 'html' })

@@ -94,7 +94,7 @@ const EMBED =
   /(<div class="note-(page|diagram)-embed"[^>]* data-(?:page|diagram)-id="([^"]*)"[^>]*>)(?=<div class="note-(?:page|diagram)-embed-mount">)/g
 
 // What they show is drawn by the program alone.
-function withNamesOfEmbeds({ store }: Basis, html: string): string {
+export function withNamesOfEmbeds({ store }: Basis, html: string): string {
   return html.replace(EMBED, (tag, _tag, kind: string, id: string) => {
     const title = findItem(store, id)?.title
     return title ? `${tag}${kind === 'page' ? '→' : '◇'} ${escapeText(title)}` : tag

@@ -15,6 +15,10 @@ export function exportFormatsFor(
   return ['md', 'html', 'pdf', 'png', 'txt', ...(hasTable ? (['xlsx'] as const) : [])]
 }
 
+export function countPageEmbeds(item: Item): number {
+  return isTextPage(item) ? 0 : (item.body ?? '').split('class="note-page-embed"').length - 1
+}
+
 export function showsDiagrams(item: Item): boolean {
   return !isTextPage(item) && DIAGRAM_EMBED.test(item.body ?? '')
 }

@@ -2,7 +2,7 @@ import type { PageExportFormat } from '../../shared/channels/export'
 import type { Item } from '../../shared/records'
 import type { MessageParams } from '../../shared/translate'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
-import { type ExportFormat, showsDiagrams } from './export-formats'
+import { countPageEmbeds, type ExportFormat, showsDiagrams } from './export-formats'
 import { pathStep } from './file-names'
 import { runMarkdownExport } from './markdown/export-markdown'
 import { suggestedPageFileName } from './markdown/text-page-name'
@@ -58,8 +58,10 @@ async function exportStoredPage(item: Item, format: PageExportFormat): Promise<v
   const params: MessageParams = { path, format: format.toUpperCase() }
   const message = dropsDiagrams ? t('pageExport.exportedDiagramsDropped', params) : exported(path)
   const files = count > 0 ? t('pageExport.attachmentsDroppedSuffix', { count }) : ''
+  const pageCount = stored && format !== 'native' ? countPageEmbeds(stored) : 0
+  const pages = pageCount > 0 ? t('pageExport.pagesDroppedSuffix', { count: pageCount }) : ''
   const hasList = format === 'native' && item.checklist?.length
-  const missing = files + (hasList ? t('pageExport.checklistDroppedSuffix') : '')
+  const missing = files + pages + (hasList ? t('pageExport.checklistDroppedSuffix') : '')
   tell(message + missing, dropsDiagrams || missing ? 'warn' : 'info')
 }
 

@@ -2,6 +2,7 @@
 import { expect, it } from 'vitest'
 import type { AttachedFile } from '../../shared/channels/files'
 import type { Item, ItemSummary, Project } from '../../shared/records'
+import { useItemsStore } from '../items'
 import { addPage, Entries } from './markdown/page-markdown'
 import { ExportPlanBuilder } from './markdown/plan'
 import { layOutTree } from './markdown/tree-plan'
@@ -26,7 +27,12 @@ const planned = {
   ...{ scheduled_at: at('14:00'), scheduled_end_at: at('15:00') },
   recurrence: JSON.stringify({ freq: 'weekly', interval: 2, byWeekday: [4] }),
 }
-const items = [task('план', planned), task('код', { body_format: 'text', body: 'x = 1' })]
+const embed =
+  '<div class="note-page-embed" data-page-id="смета"><div class="note-page-embed-mount"></div></div>'
+const items = [
+  task('план', { ...planned, body: `${embed}<p>Текст</p>` }),
+  task('код', { body_format: 'text', body: 'x = 1' }),
+]
 const workspace = {
   items,
   projects: [{ id: 'дом', name: 'Дом' } as Project],
@@ -35,6 +41,7 @@ const workspace = {
 }
 
 it('what an item has besides its text goes along, or is named', async () => {
+  useItemsStore.setState({ items: [task('смета', { title: 'Смета' })] })
   const plan = new ExportPlanBuilder()
   const layout = await layOutTree({ ...workspace, multiProject: false }, async item => item)
   const entries = new Entries(layout)
@@ -47,12 +54,15 @@ it('what an item has besides its text goes along, or is named', async () => {
   }
   const folder = plan.build()
   const page = folder.files.find(({ relPath }) => relPath === 'план.md')
-  expect(page?.content).toMatch(/Текст\n\n- \[x\] Стол\n\n\[акт.pdf\]\(.*акт.pdf\)\n$/)
+  expect(page?.content).toMatch(/\nСмета\n\nТекст\n\n- \[x\] Стол\n\n\[акт.pdf\]\(.*акт.pdf\)\n$/)
   expect(page?.content).toMatch(
     /status: Бэклог\npriority: Низкий\ndue: 2026-03-05 14:00\ndue_end: 2026-03-05 15:00\nrepeat: "Каждые 2 недели: чт"\n/,
   )
   expect(folder.attachments.map(({ itemId }) => itemId).sort()).toEqual(['код', 'план'])
-  expect(folder.warnings).toEqual(['код: Чек-лист не выгружен: в файле только текст'])
+  expect(folder.warnings).toEqual([
+    'план: Часть встроенных страниц не выгружена',
+    'код: Чек-лист не выгружен: в файле только текст',
+  ])
 
   const rest = { spaces: [], drawings: [], boards: {}, exportedAt: '' }
   const site = await buildSiteExportPlan({ ...workspace, ...rest })

@@ -10,6 +10,7 @@ import { parseZelkoraItemUri } from '../../../shared/items/uri'
 import type { MessageKey } from '../../../shared/messages'
 import type { Item, ItemSummary } from '../../../shared/records'
 import { isTextPage } from '../../../shared/records'
+import { itemById, useItemsStore } from '../../items'
 import { translateCached as t } from '../../ui'
 import { hrefBetween, joinPath, pathStep } from '../file-names'
 import { bodyOf } from '../stored-items'
@@ -80,7 +81,8 @@ function convertHtmlPage(
   const whole = body + panelHtml(body, item.checklist, attachedFiles)
   const { markdown, warnings } = docToMarkdown(reader.htmlToDoc(whole), {
     resolveItemLink: (id, href) => targetOf(entries.find(id, href))?.href ?? null,
-    resolvePageEmbed: id => targetOf(entries.find(id)),
+    resolvePageEmbed: id =>
+      targetOf(entries.find(id)) ?? itemById(useItemsStore.getState().items, id) ?? null,
     resolveDiagramEmbed(id) {
       const own = targetOf(entries.find(id))
       if (own || without.has(id)) return own

@@ -36,7 +36,8 @@ export interface MarkdownExportResolvers {
   resolveItemLink?(itemId: string, href: string | null): string | null
   resolveAttachment?(attachmentId: string, src: string): string | null
   resolveDiagramEmbed?(diagramId: string): LinkTarget | null
-  resolvePageEmbed?(pageId: string): LinkTarget | null
+  // Of a page that doesn't come along only the title.
+  resolvePageEmbed?(pageId: string): LinkTarget | Pick<LinkTarget, 'title'> | null
   resolveFile?(fileId: string): string | null
 }
 
@@ -90,18 +91,19 @@ class MarkdownWriter {
         return this.checklist(node, before)
       case 'code_block':
         return this.isInTable ? codeInCell(attrs.source) : codeBlock(attrs.language, attrs.source)
-      case 'diagram_embed':
-        return this.embed(
-          'markdownExport.diagramsLeftOut',
-          this.resolvers.resolveDiagramEmbed?.(attrs.diagramId),
-          true,
-        )
-      case 'page_embed':
-        return this.embed(
-          'markdownExport.pagesLeftOut',
-          this.resolvers.resolvePageEmbed?.(attrs.pageId),
-          false,
-        )
+      case 'diagram_embed': {
+        const diagram = this.resolvers.resolveDiagramEmbed?.(attrs.diagramId)
+        if (diagram) return imageOf(diagram.title, diagram.href)
+        this.warnings.add('markdownExport.diagramsLeftOut')
+        return ''
+      }
+      case 'page_embed': {
+        const page = this.resolvers.resolvePageEmbed?.(attrs.pageId)
+        if (page && 'href' in page)
+          return `[${escapeMdText(page.title)}](${encodeMdTarget(page.href)})`
+        this.warnings.add('markdownExport.pagesLeftOut')
+        return page ? plainLines(plainText(oneLineOf(page.title), false), isAlone) : ''
+      }
       case 'image_figure':
         return this.figure(node)
       case 'file_attachment_chip': {
@@ -220,16 +222,6 @@ class MarkdownWriter {
     }
     const image = imageOf(attrs.alt, target)
     return caption ? `${image}\n*${caption}*` : image
-  }
-
-  private embed(loss: MessageKey, target: LinkTarget | null | undefined, isImage: boolean): string {
-    if (!target) {
-      this.warnings.add(loss)
-      return ''
-    }
-    return isImage
-      ? imageOf(target.title, target.href)
-      : `[${escapeMdText(target.title)}](${encodeMdTarget(target.href)})`
   }
 
   private inline(block: Node): string {
