@@ -60,8 +60,8 @@ it('what an item has besides its text goes along, or is named', async () => {
   )
   expect(folder.attachments.map(({ itemId }) => itemId).sort()).toEqual(['код', 'план'])
   expect(folder.warnings).toEqual([
-    'план: Часть встроенных страниц не выгружена',
     'код: Чек-лист не выгружен: в файле только текст',
+    'план: Часть встроенных страниц не выгружена',
   ])
 
   const rest = { spaces: [], drawings: [], boards: {}, exportedAt: '' }
