@@ -55,13 +55,19 @@ it('what was typed for the list of one task stays with it when a key leads to an
   expect(stored('trip')?.checklist).toBeUndefined()
 })
 
-it('the field for labels stays when the last label is taken away in it', async () => {
+it('the field for labels takes one away at each press, and stays when the last is gone', async () => {
   const field = () => document.querySelector<HTMLInputElement>('[data-testid=label-picker-input]')
+  const backspace = (repeat: boolean) =>
+    act(async () => {
+      const press = new KeyboardEvent('keydown', { key: 'Backspace', repeat, bubbles: true })
+      field()?.dispatchEvent(press)
+    })
   await show('page')
-  await act(async () => {
-    field()?.focus()
-    field()?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Backspace', bubbles: true }))
-  })
+  await act(async () => field()?.focus())
+  // Held to delete what was typed.
+  await backspace(true)
+  expect(stored('page')?.labels).toHaveLength(1)
+  await backspace(false)
   expect(stored('page')?.labels).toEqual([])
   expect(document.activeElement).toBe(field())
   await act(async () => root.unmount())

@@ -69,6 +69,16 @@ test('whoever has pressed a button or closed a dialog goes on writing', async ({
   await button(page, 'Развернуть сайдбар').click()
   await keyboard.type(' a')
   await expect(text(page).locator('.cm-line').first()).toHaveText('let a')
+
+  // The choices of a task stay open.
+  await page.evaluate(async () => {
+    const [item] = await window.api.invoke('items:list')
+    if (item) await window.api.invoke('items:set-board', { id: item.id, onBoard: true })
+  })
+  await page.getByRole('button', { name: /^Статус/ }).click()
+  await button(page, 'В работе').click()
+  await keyboard.type(' = 1')
+  await expect(text(page).locator('.cm-line').first()).toHaveText('let a = 1')
 })
 
 test('what opens with a field has the keyboard before the next key', async ({ app }) => {

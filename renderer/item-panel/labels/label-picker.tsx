@@ -49,12 +49,13 @@ export function LabelPicker(props: LabelPickerProps) {
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Enter') {
       event.preventDefault()
+      if (event.repeat) return
       if (offered[0] && !isNew) toggle(offered[0])
       else create()
     } else if (event.key === 'Escape' && query !== '') {
       event.preventDefault()
       setQuery('')
-    } else if (event.key === 'Backspace' && query === '' && value.length > 0) {
+    } else if (event.key === 'Backspace' && !event.repeat && query === '' && value.length > 0) {
       onChange(value.slice(0, -1))
     }
   }

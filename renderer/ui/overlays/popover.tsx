@@ -113,8 +113,12 @@ export function Popover({
               contentClassName,
             )}
             style={{ ...contentStyle, ...(position ?? UNPLACED) }}
-            // An editor behind the popover keeps its selection.
-            onMouseDown={event => event.stopPropagation()}
+            // An editor behind the popover keeps its selection, and gets what is typed next.
+            onMouseDown={event => {
+              event.stopPropagation()
+              const isWriting = document.activeElement?.matches('[contenteditable]')
+              if (isWriting && isOnButton(event.target)) event.preventDefault()
+            }}
             onKeyDown={event => {
               if (!isOpen) return
               moveAlongRows(event, panel.current)
@@ -180,6 +184,10 @@ function PopoverTrigger({ trigger, label, tip, isOpen, onToggle }: PopoverTrigge
       </Tip>
     </TooltipProvider>
   )
+}
+
+function isOnButton(target: EventTarget): boolean {
+  return target instanceof Element && target.closest('button') !== null
 }
 
 // Null until the panel has been measured. It follows the window and whatever scrolls its trigger, and
