@@ -26,7 +26,7 @@ export interface Home {
   settings: string
   tabs: string
   // There while the window doesn't answer with its tabs.
-  tabsComing: string
+  windowStopped: string
   telemetry: string
   // What this machine keeps by itself, out of reach of whoever can write in the folder: some clouds
   // and shared disks let others do that.
@@ -76,7 +76,7 @@ export function openHome(name: string, forBrowser?: string): Home {
     exports: join(root, 'exports'),
     settings: join(root, 'settings.json'),
     tabs: join(root, 'session-tabs.json'),
-    tabsComing: join(root, 'session-tabs.coming'),
+    windowStopped: join(root, 'session-tabs.coming'),
     telemetry: join(root, 'telemetry.jsonl'),
     machine: {
       profile: join(ofBrowser, id, 'browser'),

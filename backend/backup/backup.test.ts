@@ -430,15 +430,15 @@ function startShortly(hoursLater = 0): void {
 }
 
 it('takes a window that saves for one that answers, though its tabs can stop it yet', async () => {
-  const { tabsComing } = app.home
-  writeFileSync(tabsComing, '')
+  const { windowStopped } = app.home
+  writeFileSync(windowStopped, '')
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   try {
     await app.invoke('session:tabs-coming', { isDone: false })
     await app.invoke('backup:run-now')
-    expect(existsSync(tabsComing)).toBe(false)
+    expect(existsSync(windowStopped)).toBe(false)
     vi.advanceTimersByTime(10_000)
-    expect(existsSync(tabsComing)).toBe(true)
+    expect(existsSync(windowStopped)).toBe(true)
   } finally {
     vi.useRealTimers()
   }

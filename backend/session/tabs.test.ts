@@ -81,6 +81,6 @@ it.each([
 })
 
 it('lets a window go also where it can’t be kept that it answers', () => {
-  mkdirSync(home.tabsComing)
+  mkdirSync(home.windowStopped)
   for (const isDone of [false, true]) tabs.coming(isDone, page('page'))
 })

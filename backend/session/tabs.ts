@@ -3,15 +3,13 @@ import { type SessionTabsSnapshot, SessionTabsSnapshotSchema } from '../../share
 import type { AnswerOf } from '../../shared/channels/channel'
 import type { sessionChannels } from '../../shared/channels/session'
 import type { Log, Sender } from '../basis'
-import { appendFileSync, existsSync, readFileSync, rmSync } from '../disk/own-files'
+import { readFileSync, rmSync } from '../disk/own-files'
 import { replaceFile } from '../disk/replace-file'
 import type { Home } from '../home'
+import { WindowWatch } from './window-watch'
 
 type Taken = AnswerOf<(typeof sessionChannels)['session:tabs-take']>
 type Saved = AnswerOf<(typeof sessionChannels)['session:tabs-save']>
-
-// It answers five seconds after its tabs have come.
-const LONGEST_SILENCE_MS = 10_000
 
 // The program's own window, among the tabs of other browsers.
 const OWN = ''
@@ -21,23 +19,20 @@ const OWN = ''
 // none, what another browser has changed last.
 export class SessionTabs {
   private readonly windows = new Map<string, Held>()
-  // With these tabs the window stopped answering the last time.
-  private isUnanswered: boolean
-  private silence: NodeJS.Timeout | undefined
+  private readonly watch: WindowWatch
 
   constructor(
     private readonly home: Home,
     private readonly log: Log,
   ) {
-    this.isUnanswered = existsSync(home.tabsComing)
+    this.watch = new WindowWatch(home.windowStopped, log)
   }
 
   take(loadId: string, { id, tab = OWN }: Sender): Promise<Taken> {
     const former = this.windows.get(tab)
     if (former?.loadId === loadId) return former.taken
     const layout = former?.layout.catch(() => this.read()) ?? this.read()
-    const mode = this.isUnanswered ? 'unanswered' : 'restore'
-    this.isUnanswered = false
+    const mode = this.watch.takeStopped() ? 'unanswered' : 'restore'
     const taken = layout.then(snapshot =>
       snapshot && snapshot.tabIds.length > 0
         ? ({ mode, snapshot } as const)
@@ -64,28 +59,15 @@ export class SessionTabs {
     return { outcome: 'stored' }
   }
 
-  // A page can stop the window for good, and would do so again at each start. One that had no time to
-  // answer is no such page: the power can fail soon after a start.
+  // Only of the window whose tabs the next start shows.
   coming(isDone: boolean, sender: Sender): void {
     if (!this.isKept(sender)) return
-    clearTimeout(this.silence)
-    if (isDone) this.noteSilence(false)
-    else this.silence = setTimeout(() => this.noteSilence(true), LONGEST_SILENCE_MS).unref()
+    if (isDone) this.watch.end()
+    else this.watch.begin()
   }
 
-  // What is noted of an earlier silence is over. Tabs that are still coming can stop it yet.
   answers(sender: Sender): void {
-    if (this.isKept(sender)) this.noteSilence(false)
-  }
-
-  private noteSilence(isSilent: boolean): void {
-    try {
-      if (isSilent) appendFileSync(this.home.tabsComing, '')
-      else rmSync(this.home.tabsComing, { force: true })
-    } catch (error) {
-      // The window that says so may be about to close.
-      this.log.error('session tabs', error)
-    }
+    if (this.isKept(sender)) this.watch.answers()
   }
 
   // The next start shows what this window does.
@@ -99,9 +81,9 @@ export class SessionTabs {
   }
 
   clear(): void {
-    clearTimeout(this.silence)
     this.windows.clear()
-    for (const file of [this.home.tabs, this.home.tabsComing]) rmSync(file, { force: true })
+    rmSync(this.home.tabs, { force: true })
+    this.watch.clear()
   }
 
   private async read(): Promise<SessionTabsSnapshot | null> {
