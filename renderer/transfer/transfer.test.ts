@@ -1,10 +1,13 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it } from 'vitest'
 import type { AttachedFile } from '../../shared/channels/files'
+import type { Project } from '../../shared/records'
+import { usePickerStore, useProjectsStore } from '../projects'
 import { connectWorkspacePorts } from '../shell'
 import { connectPage } from '../shell/testing'
 import { useToastStore } from '../ui'
 import { attachmentActions, attachmentClickAction, extractAvailability } from './attachment-actions'
+import { routeDroppedFiles } from './drops/drop-batch'
 import { placeDropCard } from './drops/drop-card'
 import { ensureMirrorFolders } from './drops/drop-folders'
 import { dedupeTitle } from './drops/drop-summary'
@@ -117,6 +120,27 @@ describe('copied or linked', () => {
     await choose('proceed')
     expect((await newer)?.({ size: 2 * GIB })).toBe('link')
   })
+})
+
+it('asks once where several files go when no project is in front', async () => {
+  useProjectsStore.setState({ projects: [{ id: 'сад', status: 'active' }] as Project[] })
+  page = connectPage(channel =>
+    channel === 'files:import-container' ? { item: { id: 'стр', title: '' }, file: file({}) } : [],
+  )
+  const files = ['а.pdf', 'б.txt', 'в.pdf'].map(name => new File(['x'], name))
+  const window = { key: 'window', owner: null, label: null, zone: 'window' } as const
+  const dropped = routeDroppedFiles({ files, dirs: [] }, window)
+  await expect.poll(() => usePickerStore.getState().open).toBe(true)
+  usePickerStore.getState().pick('сад')
+  await dropped
+  expect(usePickerStore.getState().open).toBe(false)
+  const made = page.sent.flatMap(({ channel, payload }) => {
+    const { projectId, project_id } = payload as { projectId?: string; project_id?: string }
+    return /^(?:files:import-container|items:create)$/.test(channel)
+      ? (projectId ?? project_id)
+      : []
+  })
+  expect(made).toEqual(['сад', 'сад', 'сад'])
 })
 
 describe('a dropped folder', () => {

@@ -91,6 +91,7 @@ export const createOperations = {
   },
   importContainerInProject,
   requestImportContainer,
+  placeForFiles,
 }
 
 // The operations never change, so that effects can depend on them.
@@ -247,20 +248,26 @@ async function requestImportContainer(
   source: ContainerSource,
   options: { background?: boolean; atProjectRoot?: boolean } = {},
 ): Promise<ContainerImport | null> {
-  const target = await resolveVisibleTarget(options.atProjectRoot)
-  if (target.kind === 'ready') {
-    return importContainerInProject(source, target.projectId, target.folderId, options)
-  }
+  const place = await placeForFiles(options.atProjectRoot)
+  return place && importContainerInProject(source, place.projectId, place.folderId, options)
+}
+
+// Where the user looks, or what he answers. Null: he doesn't.
+async function placeForFiles(
+  atProjectRoot?: boolean,
+): Promise<{ projectId: string; folderId: string | null } | null> {
+  const target = await resolveVisibleTarget(atProjectRoot)
+  if (target.kind === 'ready') return target
   if (target.kind === 'needs-picker') {
     const picked = await pickProject('note', target.allowedProjectIds)
-    return picked && importContainerInProject(source, picked.projectId, null, options)
+    return picked && { projectId: picked.projectId, folderId: null }
   }
   if (!useAppStore.getState().activeSpaceProjectIds) {
     toast(t('create.projectFirst'), 'warn')
     return null
   }
   const place = await fallbackProjectOrToast()
-  return place && importContainerInProject(source, place.project.id, null, options)
+  return place && { projectId: place.project.id, folderId: null }
 }
 
 async function importContainerInProject(

@@ -72,6 +72,13 @@ export async function routeDroppedFiles(payload: DropPayload, zone: OsDropZone):
     return
   }
   if (target) await placeScanned(files, scan.entries, target)
+  // Nobody is asked for each of them where they go.
+  const placeless = files.filter(file => !file.place)
+  if (isMulti && placeless.some(({ decision }) => decision.kind === 'new-container')) {
+    const common = await createOperations.placeForFiles()
+    if (!common) return revokeScanTokens(scan.entries)
+    for (const file of placeless) file.place = common
+  }
 
   const isBackground = total !== 1 || workspacePorts.openTabIds().length > 0
   const batch = new Batch(isBackground, isMulti, await titlesIn(target))

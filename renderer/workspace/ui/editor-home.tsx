@@ -45,7 +45,7 @@ export function EditorHome() {
             <HomeAction
               label={t('home.openFile')}
               icon={FolderOpen}
-              onClick={() => createFromFile()}
+              onClick={() => createFromFile(projectId ? { projectId, folderId: null } : undefined)}
             />
           )}
         </div>
