@@ -29,6 +29,7 @@ export default defineConfig({
   test: {
     include: ['{shared,bridge,renderer,backend,host,tests/kill,tests/sync}/**/*.test.{ts,tsx}'],
     environment: 'node',
+    globalSetup: ['tools/as-built.mjs'],
     setupFiles: ['tools/patient-waiting.ts'],
     sequence: { sequencer: LongestFirst },
     env: { XDG_STATE_HOME: stateFolder, XDG_RUNTIME_DIR: '' },

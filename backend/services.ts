@@ -131,7 +131,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     editorMenus: new MenuTokens(now),
     spelling: new Spelling(basis),
     search: new Search({ ...basis, logKeeper }),
-    outsideDocuments: new OutsideDocuments(store),
+    outsideDocuments: new OutsideDocuments(),
     assistant: new AssistantMemory(),
     masking: new Masking(basis, events),
     // Without a sign of life for so long a language model counts as silent.

@@ -18,13 +18,7 @@ await build({
     ssr: true,
     outDir: join(root, 'dist/bench'),
     target: 'node20',
-    rollupOptions: {
-      input: {
-        main: join(root, 'tests/bench/main.ts'),
-        // The stores that it fills need their thread beside them.
-        'log-worker': join(root, 'backend/store/log-worker.js'),
-      },
-    },
+    rollupOptions: { input: join(root, 'tests/bench/main.ts') },
   },
 })
 await build({

@@ -35,7 +35,7 @@ const ENTRIES = [
 // The backend from the ground up. A domain imports what lies on its own floor and below it; its
 // handlers.ts stands above all domains, since a request may need several of them.
 const FLOORS = [
-  ['errors', 'rejection-text', 'ids', 'ports', 'home', 'events', 'disk', 'texts', 'net'],
+  ['errors', 'rejection-text', 'ids', 'ports', 'home', 'events', 'disk', 'texts', 'threads', 'net'],
   ['store', 'keys'],
   ['basis', 'settings'],
   ['blobs', 'projects', 'folders', 'kanban', 'item-folders'],

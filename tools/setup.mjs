@@ -148,6 +148,8 @@ const build = {
   },
 }
 
+export const isBuilt = () => build.isDone()
+
 // Whoever builds in another way: the next start builds anew.
 export function forgetBuild() {
   rmSync(build.stamp, { force: true })

@@ -2,10 +2,11 @@
 // chance, and in the end they have to be equal, without a lost text.
 import { spawn } from 'node:child_process'
 import { availableParallelism } from 'node:os'
-import { checkNode, ensureInstalled, root } from './setup.mjs'
+import { checkNode, ensureBuilt, ensureInstalled, root } from './setup.mjs'
 
 checkNode()
 await ensureInstalled()
+await ensureBuilt()
 
 const [first, last = first] = (process.argv[2] ?? '1-1000').split('-').map(Number)
 const count = last - first + 1

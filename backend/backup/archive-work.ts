@@ -1,10 +1,11 @@
 import { basename, dirname, join } from 'node:path'
-import { Worker } from 'node:worker_threads'
+import type { Worker } from 'node:worker_threads'
 import type { SealedContent } from '../blobs/sealed.js'
 import { hasSpace, leaveSpace, RESERVE_BYTES } from '../disk/disk-space'
 import { stat } from '../disk/own-files'
 import { isDiskFull } from '../errors'
 import { type DatabaseFile, forWorker } from '../store/connect'
+import { startThread } from '../threads/start-thread'
 import type { Manifest, OpenBackup } from './manifest'
 import { Refusal } from './refusal'
 
@@ -93,8 +94,7 @@ const running = new Set<Worker>()
 
 function run<Answer>(workerData: object): Promise<Answer> {
   return new Promise((resolve, reject) => {
-    const worker = new Worker(new URL('./archive-worker.js', import.meta.url), { workerData })
-    worker.unref()
+    const worker = startThread('archive-worker', { workerData })
     running.add(worker)
     worker.once('message', resolve)
     worker.once('error', reject)

@@ -1,5 +1,4 @@
 import { dirname, extname } from 'node:path'
-import { Worker } from 'node:worker_threads'
 import { format } from 'date-fns'
 import type { exportChannels, XlsxSheet } from '../../shared/channels/export'
 import type { ExitFlush } from '../app/exit-flush'
@@ -10,6 +9,7 @@ import type { BlobFiles } from '../blobs/blob-files'
 import { writeWhole } from '../disk/write-whole'
 import { exportFileName } from '../files/export-file-name'
 import type { Sync } from '../sync/service/sync'
+import { startThread } from '../threads/start-thread'
 import { exportPage } from './page'
 import type { ExportPlaces } from './places'
 import { addToPlace, dropPlace, grantPlace, orNoFile, takePlace } from './places'
@@ -76,8 +76,7 @@ export const exportHandlers: HandlersOf<typeof exportChannels, Needs> = {
 // A long table takes seconds: other requests must not wait for it.
 function workbookOf(workerData: readonly XlsxSheet[]): Promise<Uint8Array> {
   return new Promise((resolve, reject) => {
-    const worker = new Worker(new URL('./workbook-worker.js', import.meta.url), { workerData })
-    worker.unref()
+    const worker = startThread('workbook-worker', { workerData })
     worker.once('message', resolve)
     worker.once('error', reject)
     worker.once('exit', () => reject(new Error('The worker ended without a workbook')))

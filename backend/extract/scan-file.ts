@@ -1,6 +1,6 @@
-import { Worker } from 'node:worker_threads'
 import type { ExtractFragment, ExtractProfile, ExtractStats } from '../../shared/channels/extract'
 import type { BlobContent } from '../blobs/blob-content'
+import { startThread } from '../threads/start-thread'
 
 export type Encoding = 'utf-8' | 'windows-1251' | 'utf-16le' | 'utf-16be'
 
@@ -73,11 +73,7 @@ export function scanFile(
   onProgress: (progress: ScanProgress) => void,
 ): Promise<unknown> {
   return new Promise((resolve, reject) => {
-    // Beside this file, and beside the built program.
-    const worker = new Worker(new URL('./scan-worker.js', import.meta.url), {
-      workerData: { ...content.forWorker, job },
-    })
-    worker.unref()
+    const worker = startThread('scan-worker', { workerData: { ...content.forWorker, job } })
     const stop = () => {
       reject(signal.reason)
       void worker.terminate()

@@ -1,5 +1,4 @@
 import { buffer } from 'node:stream/consumers'
-import { Worker } from 'node:worker_threads'
 import type { ConvertedDocument, SheetPreview } from '../../shared/channels/files'
 import { fileExtensionOf, isSpreadsheetFile } from '../../shared/code/languages'
 import { escapeAttribute } from '../../shared/editor/html-text'
@@ -12,6 +11,7 @@ import { UserError } from '../errors'
 import { randomId } from '../ids'
 import type { Sync } from '../sync/service/sync'
 import { textOfHtml } from '../texts/body-text'
+import { startThread } from '../threads/start-thread'
 import { type ContentNeeds, openCopy, requireCopy } from './hand-out'
 import type { FileRow } from './records'
 
@@ -151,7 +151,7 @@ async function read<T>(
   }
   const bytes = await buffer(content.stream())
   return new Promise((resolve, reject) => {
-    const worker = new Worker(new URL('./office-reader.js', import.meta.url), {
+    const worker = startThread('office-reader', {
       workerData: {
         job,
         bytes,
@@ -162,7 +162,6 @@ async function read<T>(
       stdout: true,
       stderr: true,
     })
-    worker.unref()
     const timer = setTimeout(() => {
       reject(tooLarge)
       void worker.terminate()

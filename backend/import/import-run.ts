@@ -128,7 +128,7 @@ export class ImportRun {
     const { incoming } = context.blobs
     const source = { ...this.source, incoming }
     const job = { projectId, itemIds, wanted }
-    for await (const { entries = [] } of readSource(context, { source, job }, this.stop.signal)) {
+    for await (const { entries = [] } of readSource({ source, job }, this.stop.signal)) {
       if (!this.isCancelled) await this.write(entries, incoming.key)
       if (this.isCancelled) return
     }

@@ -168,7 +168,7 @@ async function answerOf(
   const work = { source: { ...source, incoming }, isPreview }
   await context.blobs.makeFolder()
   return forUser(async () => {
-    for await (const answer of readSource(context, work)) return answer
+    for await (const answer of readSource(work)) return answer
     throw new Error('The source gave no answer')
   })
 }

@@ -1,5 +1,4 @@
-import { Worker } from 'node:worker_threads'
-import type { Basis } from '../basis'
+import { startThread } from '../threads/start-thread'
 import { ImportRefusal } from './refusal'
 import type { ImportAnswer, ImportWork } from './work'
 
@@ -7,21 +6,13 @@ const HEAP_MB = 2048
 
 // Reads in a worker, which ends when nobody wants to go on, or at once by the signal.
 export async function* readSource(
-  { store }: Pick<Basis, 'store'>,
   work: ImportWork,
   signal?: AbortSignal,
 ): AsyncGenerator<ImportAnswer> {
-  // Tests have no built worker.
-  if (!store.file) {
-    const { answerWork } = await import('./work')
-    yield* answerWork(work)
-    return
-  }
-  const worker = new Worker(new URL('./import-worker.js', import.meta.url), {
+  const worker = startThread('import-worker', {
     workerData: work,
     resourceLimits: { maxOldGenerationSizeMb: HEAP_MB },
   })
-  worker.unref()
   const messages: WorkerMessage[] = []
   let wake = () => {}
   const tell = (message: WorkerMessage) => {

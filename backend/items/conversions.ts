@@ -1,4 +1,3 @@
-import { Worker } from 'node:worker_threads'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { itemConversionChannels } from '../../shared/channels/item-conversions'
 import { detectCodeLanguage } from '../../shared/code/detection'
@@ -8,6 +7,7 @@ import { UserError } from '../errors'
 import { type DocumentText, documentToText } from '../texts/document-to-text'
 import type { DocumentWork } from '../texts/document-work'
 import type { TextBody } from '../texts/text-to-document'
+import { startThread } from '../threads/start-thread'
 import { closeVersion } from '../versions/keep'
 import { changeOne } from './changes'
 import { isBlankPageBody } from './drafts'
@@ -109,9 +109,7 @@ async function textOf(html: string): Promise<DocumentText> {
 
 function inWorker<Result>(workerData: DocumentWork): Promise<Result> {
   return new Promise((resolve, reject) => {
-    // Beside the built program.
-    const worker = new Worker(new URL('./document-worker.js', import.meta.url), { workerData })
-    worker.unref()
+    const worker = startThread('document-worker', { workerData })
     worker.once('message', resolve)
     worker.once('error', reject)
     worker.once('exit', () => reject(new Error('The worker ended without a result')))

@@ -1,9 +1,9 @@
 import { once } from 'node:events'
-import { Worker } from 'node:worker_threads'
+import type { Worker } from 'node:worker_threads'
 import { Turns } from '../../shared/turns'
 import type { StoreFollower } from '../store/follower'
-import type { Store } from '../store/store'
 import type { DocumentAnswer, DocumentWork } from '../texts/document-work'
+import { startThread } from '../threads/start-thread'
 
 const MAX_MS = 30_000
 const IDLE_MS = 60_000
@@ -16,16 +16,8 @@ export class OutsideDocuments implements StoreFollower {
   private worker: Worker | null = null
   private end: NodeJS.Timeout | undefined
 
-  constructor(private readonly store: Store) {}
-
   convert<Work extends DocumentWork>(work: Work): Promise<DocumentAnswer<Work>> {
-    const next = this.turns.take(async () => {
-      if (this.store.file) return this.inWorker(work)
-      // Tests have no built worker.
-      const { convertDocument } = await import('../texts/document-work')
-      return convertDocument(work)
-    })
-    return next as Promise<DocumentAnswer<Work>>
+    return this.turns.take(() => this.inWorker(work)) as Promise<DocumentAnswer<Work>>
   }
 
   private async inWorker(work: DocumentWork): Promise<unknown> {
@@ -55,9 +47,7 @@ export class OutsideDocuments implements StoreFollower {
 }
 
 function startWorker(): Worker {
-  // Beside the built program.
-  const worker = new Worker(new URL('./document-worker.js', import.meta.url))
-  worker.unref()
+  const worker = startThread('document-worker')
   // Whoever waits for it hears of it too.
   worker.on('error', () => {})
   return worker

@@ -1,8 +1,9 @@
-import { Worker } from 'node:worker_threads'
+import type { Worker } from 'node:worker_threads'
 import type { Basis } from '../basis'
 import type { DatabaseFile } from '../store/connect'
 import type { StoreFollower } from '../store/follower'
 import type { LogKeeper } from '../store/log-keeper'
+import { startThread } from '../threads/start-thread'
 import { answerSearch, type SearchAnswers, type SearchRequest } from './requests'
 
 interface Reader {
@@ -58,11 +59,7 @@ export class Search implements StoreFollower {
   }
 
   private start(file: DatabaseFile): Reader {
-    // Beside the built program.
-    const worker = new Worker(new URL('./search-worker.js', import.meta.url), {
-      workerData: file,
-    })
-    worker.unref()
+    const worker = startThread('search-worker', { workerData: file })
     const reader: Reader = { worker, waiting: new Map() }
     worker.on('message', ({ id, answer, error }) => {
       const request = reader.waiting.get(id)

@@ -1,4 +1,4 @@
-import { Worker } from 'node:worker_threads'
+import type { Worker } from 'node:worker_threads'
 import {
   type DictionaryStatus,
   MAX_SPELLING_SUGGESTIONS,
@@ -7,6 +7,7 @@ import {
 import type { Basis } from '../basis'
 import { readdirSync } from '../disk/own-files'
 import type { Home } from '../home'
+import { startThread } from '../threads/start-thread'
 import { likeliestFirst } from './likeliest'
 import { OwnWords, plainWord } from './own-words'
 
@@ -99,9 +100,7 @@ export class Spelling {
   }
 
   private start(): Worker {
-    // Beside this file, and beside the built program.
-    const worker = new Worker(new URL('./spelling-worker.js', import.meta.url))
-    worker.unref()
+    const worker = startThread('spelling-worker')
     worker.on('message', ({ id, isCorrect, suggestions }) => {
       this.waiting.get(id)?.({ isCorrect, suggestions })
     })

@@ -1,5 +1,5 @@
-import { Worker } from 'node:worker_threads'
 import { existsSync } from '../disk/own-files'
+import { startThread } from '../threads/start-thread'
 import { type DatabaseFile, forWorker } from './connect'
 
 // What was written stands in a log at first. To take that into the file of the database can last a
@@ -30,10 +30,7 @@ export class LogKeeper {
 
   private run(file: DatabaseFile): Promise<void> {
     return new Promise(resolve => {
-      const worker = new Worker(new URL('./log-worker.js', import.meta.url), {
-        workerData: forWorker(file),
-      })
-      worker.unref()
+      const worker = startThread('log-worker', { workerData: forWorker(file) })
       worker.once('error', error => {
         // That its folder is gone, the store tells by itself.
         if (existsSync(file.path)) this.fail(error)
