@@ -60,7 +60,6 @@ const HistoryEntrySchema = z.object({
   // The full time where it is known.
   at: z.string().optional(),
 })
-export type HistoryEntry = z.infer<typeof HistoryEntrySchema>
 
 const nullableText = z.string().nullable().optional()
 

@@ -1,6 +1,6 @@
 // Holds the borders that no single file shows: areas are entered by their index alone and never
 // import each other in a circle, no domain of the backend imports one above it, what is exported is
-// used, and every file can be reached.
+// used by more than tests, every file can be reached, and every message is named somewhere.
 //   node tools/borders.mjs
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -73,6 +73,9 @@ const ON_OPEN_FILES = ['closeSync', 'constants', 'fstatSync', 'fsyncSync', 'read
 const EDITOR = 'renderer/page-editor/'
 const EDITOR_FLOOR = `${EDITOR}core/`
 
+// By these a test reads what is written by hand.
+const READ_BY_TESTS = ['shared/app/changelog.ts ChangelogSchema']
+
 const SIDES = ['backend', 'bridge', 'host', 'renderer', 'shared', 'tests']
 
 const modules = new Map()
@@ -80,7 +83,7 @@ for (const side of SIDES) for (const file of filesIn(side)) modules.set(file, re
 
 const problems = [
   ...[...entrances(), ...circles(), ...climbs(), ...editorClimbs()],
-  ...[...detours(), ...unreachable(), ...unusedExports()],
+  ...[...detours(), ...unreachable(), ...unusedExports(), ...unnamedMessages()],
 ]
 for (const problem of problems) console.error(problem)
 if (problems.length > 0) process.exit(1)
@@ -97,7 +100,7 @@ function filesIn(folder) {
 function read(file) {
   const text = readFileSync(join(root, file), 'utf8')
   const { body } = parseAst(text, { lang: file.endsWith('x') ? 'tsx' : 'ts' }, file)
-  const module = { imports: [], exports: new Map(), disk: [] }
+  const module = { text, imports: [], exports: new Map(), disk: [] }
   const take = (source, name, type) => {
     const target = resolveFrom(file, source)
     if (target) module.imports.push({ target, name, type })
@@ -268,15 +271,41 @@ function unreachable() {
 }
 
 function unusedExports() {
-  const used = new Set()
-  for (const { imports } of modules.values()) {
-    for (const { target, name } of imports) used.add(`${target} ${name}`)
+  const [used, tested] = [new Set(READ_BY_TESTS), new Set()]
+  for (const [user, { imports }] of modules) {
+    for (const { target, name } of imports) {
+      const users = isTest(user) && !isTest(target) ? tested : used
+      users.add(`${target} ${name}`)
+    }
   }
   const found = []
-  for (const [file, { exports }] of modules) {
+  for (const [file, { exports, text }] of modules) {
     if (ENTRIES.includes(file) || used.has(`${file} *`)) continue
-    const names = [...exports.keys()].filter(name => name !== '*' && !used.has(`${file} ${name}`))
-    if (names.length > 0) found.push(`${file}: nobody imports ${names.join(', ')}`)
+    // What a file uses itself may be exported for a test.
+    const isForTest = name =>
+      [name, '*'].some(each => tested.has(`${file} ${each}`)) &&
+      text.split(new RegExp(`\\b${name}\\b`)).length > 2
+    const names = [...exports.keys()].filter(
+      name => name !== '*' && !used.has(`${file} ${name}`) && !isForTest(name),
+    )
+    if (names.length > 0) found.push(`${file}: nothing but tests uses ${names.join(', ')}`)
   }
   return found
+}
+
+function unnamedMessages() {
+  const named = new Set()
+  const beginnings = []
+  for (const [file, { text }] of modules) {
+    if (isTest(file)) continue
+    for (const [, , key] of text.matchAll(/(['"`])(\w+\.[\w.-]+)\1/g)) named.add(key)
+    for (const [, beginning] of text.matchAll(/`(\w+\.[\w.-]*)\$\{/g)) beginnings.push(beginning)
+  }
+  const isNamed = key => named.has(key) || beginnings.some(beginning => key.startsWith(beginning))
+  const folder = 'shared/messages'
+  const files = readdirSync(join(root, folder)).filter(name => name.endsWith('.json'))
+  return files.flatMap(name => {
+    const keys = Object.keys(JSON.parse(readFileSync(join(root, folder, name), 'utf8')))
+    return keys.filter(key => !isNamed(key)).map(key => `${folder}/${name}: nothing names ${key}`)
+  })
 }

@@ -1,17 +1,14 @@
 export * from '../../shared/pages/preview-messages'
 export {
   buildLossConfirmMessage,
-  type ConversionLossReport,
   detectConversionLosses,
 } from './conversion-loss'
 export { readLiveBody } from './live-body'
-export type { MermaidViewMode } from './mermaid-layout'
-export { drawMermaidFile, type MermaidRenderResult, renderMermaidSvg } from './mermaid-render'
-export { destroyMermaidView, MERMAID_VIEW_CLASS, renderMermaidView } from './mermaid-view'
+export { drawMermaidFile, renderMermaidSvg } from './mermaid-render'
+export { destroyMermaidView, renderMermaidView } from './mermaid-view'
 export { loadPageLook } from './page-look'
 export { PageEmbedPreview } from './page-preview'
 export {
-  buildPreviewBodyHtml,
   buildPreviewSrcDoc,
   documentAround,
   hasDocumentStructureTags,

@@ -17,7 +17,7 @@ import {
 
 // A drawn diagram with zoom and panning, inside an element that the caller owns.
 
-export const MERMAID_VIEW_CLASS = 'mermaid-view'
+const MERMAID_VIEW_CLASS = 'mermaid-view'
 const MERMAID_VIEW_SCROLL_CLASS = 'mermaid-view-scroll'
 const MERMAID_VIEW_ZOOM_CLASS = 'mermaid-view-zoom'
 

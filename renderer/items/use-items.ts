@@ -33,10 +33,6 @@ export const itemOperations = {
     }
   },
 
-  async createItem(input: ItemPayload<'items:create'>): Promise<Item> {
-    return stored(await invoke('items:create', input))
-  },
-
   async updateItem(id: string, patch: Omit<ItemPayload<'items:update'>, 'id'>): Promise<Item> {
     await flushBeforeItemChange()
     return stored(await invoke('items:update', { ...patch, id }))
@@ -59,11 +55,6 @@ export const itemOperations = {
   async moveItem(id: string, status: string): Promise<Item> {
     await flushBeforeItemChange()
     return stored(await invoke('items:move', { id, status }))
-  },
-
-  async reorderBoardItems(input: ItemPayload<'items:reorder'>): Promise<void> {
-    await flushBeforeItemChange()
-    merged(await invoke('items:reorder', input))
   },
 
   async reorderSidebarItems(input: ItemPayload<'items:reorder-sidebar'>): Promise<void> {

@@ -131,10 +131,6 @@ export interface NewImage {
   sizing?: { width: number; naturalWidth: number; naturalHeight: number }
 }
 
-export function insertImageFigure(view: EditorView, image: NewImage): void {
-  insertNodeAtSelection(view, imageNode(view, image))
-}
-
 export function insertImageFigureAt(
   view: EditorView,
   pos: number,

@@ -42,8 +42,6 @@ interface EditorActions {
   markTabFreshDraft(itemId: string): void
   clearTabFreshDraft(itemId: string): void
   // What the backend stored, and what the tab held when the save left.
-  markTabSaved(itemId: string, body: string, title: string, baseline?: TabText): void
-  // The same for a save that held only one of them.
   markTabTextSaved(itemId: string, stored: Partial<TabText>, sent: Partial<TabText>): void
   setTabDeleted(itemId: string, isDeleted: boolean): void
   closeTab(itemId: string): void
@@ -60,7 +58,6 @@ interface EditorActions {
   bumpDiagramBodyEpoch(itemId: string): void
   // Drops what the tab holds.
   reloadTabFromItem(item: Item): void
-  removeTab(itemId: string): void
   reorderTab(draggedId: string, targetId: string, place: 'before' | 'after'): void
   splitFocusedTabToSide(): void
   moveTabToPane(itemId: string, pane: PaneId): void
@@ -162,8 +159,6 @@ export const useEditorStore = create<EditorStore>((set, get) => {
     toggleTabPin: itemId => applyToTab(itemId, tab => ({ ...tab, pinned: !tab.pinned })),
     markTabFreshDraft: itemId => setTabFields(itemId, { freshDraft: true }),
     clearTabFreshDraft: itemId => setTabFields(itemId, { freshDraft: undefined }),
-    markTabSaved: (itemId, body, title, baseline) =>
-      apply(state => rules.markTabSaved(state, itemId, { body, title }, baseline)),
     markTabTextSaved: (itemId, stored, sent) =>
       apply(state => rules.markTabSaved(state, itemId, stored, sent)),
     setTabDeleted: (itemId, isDeleted) =>
@@ -178,7 +173,6 @@ export const useEditorStore = create<EditorStore>((set, get) => {
     reloadTabFromItem: item => apply(state => rules.reloadTabFromItem(state, item)),
 
     closeTab,
-    removeTab: closeTab,
     closeTabs,
     closeTabsForProject: projectId =>
       closeTabs(

@@ -19,7 +19,6 @@ export {
   describeRemoteOrigin,
   type PendingPastedImage,
   transformPastedImagesHtml,
-  unmarkTokenLive,
 } from './images/pasted-images'
 export { bytesOfDigits } from './images/rtf-pictures'
 export {

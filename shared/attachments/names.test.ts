@@ -7,7 +7,6 @@ import {
   extractAttachmentRefOccurrences,
   extractAttachmentRefs,
   parseAttachmentUrl,
-  referencesBlob,
 } from './names'
 
 it.each([
@@ -56,13 +55,6 @@ describe('addresses in texts', () => {
     })
     expect(parseAttachmentUrl('zelkora-attachment://n_1/%zz.png')).toBeNull()
     expect(parseAttachmentUrl(` ${url}`)).toBeNull()
-  })
-
-  it('tells whether one names a copied file of an item', () => {
-    const file = { item_id: 'n_1', kind: 'copy', hash: 'ab', mime: 'image/png' }
-    expect(referencesBlob('x zelkora-attachment://n_1/%61b.png', file)).toBe(true)
-    expect(referencesBlob(url, { ...file, item_id: 'n_2' })).toBe(false)
-    expect(referencesBlob(url, { ...file, kind: 'link' })).toBe(false)
   })
 })
 

@@ -81,21 +81,6 @@ export function extractAttachmentRefs(text: string): AttachmentRef[] {
   return [...new Map(refs.map(ref => [`${ref.itemId}/${ref.filename}`, ref])).values()]
 }
 
-// Whether a text names the blob of a copied file.
-export function referencesBlob(
-  text: string,
-  file: { item_id: string; kind: string; hash?: string; mime?: string },
-): boolean {
-  if (file.kind !== 'copy' || !file.hash) return false
-  const filename = attachmentFilenameFor(file.hash, file.mime || 'application/octet-stream')
-  return (
-    text.includes(attachmentUrl(file.item_id, filename)) ||
-    extractAttachmentRefOccurrences(text).some(
-      ref => ref.itemId === file.item_id && ref.filename === filename,
-    )
-  )
-}
-
 // A query or fragment behind the name drops away. What cannot be read so counts as found.
 function normalizeRef(address: string, found: AttachmentRef): AttachmentRef {
   const [, itemId, path] = /^[^/]*\/\/([^/]*)\/([^?#]*)/.exec(parsed(address)?.href ?? '') ?? []

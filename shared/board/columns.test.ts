@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import {
   DEFAULT_KANBAN_SETTINGS,
-  getDoneColumn,
   isDefaultKanbanColumnLabel,
   isKanbanColumnsStructuralChange,
   isKanbanWipLimitExceeded,
@@ -45,10 +44,6 @@ describe('a stored column set', () => {
     const saved = sanitizeKanbanSettingsForSave(columns('', 'Ждут', ' '))
     expect(saved.columns.map(column => column.label)).toEqual(['Колонка 1', 'Ждут', 'Колонка 3'])
     expect(KanbanSettingsSchema.safeParse(saved).success).toBe(true)
-  })
-
-  it('ends in the done column', () => {
-    expect(getDoneColumn(columns('done', 'Last')).id).toBe('c1')
   })
 })
 

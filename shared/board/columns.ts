@@ -139,10 +139,6 @@ export function getLastColumnId(settings: KanbanSettings): string {
   return settings.columns.at(-1)?.id ?? ''
 }
 
-export function getDoneColumn(settings: unknown): KanbanColumn {
-  return normalizeKanbanSettings(settings).columns.at(-1) as KanbanColumn
-}
-
 // Other columns or another order: only this moves cards.
 export function isKanbanColumnsStructuralChange(
   prev: KanbanSettings,

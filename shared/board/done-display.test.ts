@@ -1,6 +1,5 @@
 import { describe, expect, it } from 'vitest'
 import {
-  filterItemsForDoneColumn,
   isBoardBaseVisible,
   type KanbanDoneDisplay,
   resolveKanbanDoneDisplay,
@@ -51,13 +50,5 @@ describe('a card on the board', () => {
   ])('%s', (_name, row, mode, isVisible) => {
     const opts = { doneColumnId: 'done', mode, hideDays: 7, now }
     expect(isBoardBaseVisible(row, opts)).toBe(isVisible)
-  })
-
-  it('is left out of a list only by its age', () => {
-    const cards = [card('done', weekAgo), card('done', sixDaysAgo), card('todo', weekAgo)]
-    const filter = (mode: KanbanDoneDisplay) =>
-      filterItemsForDoneColumn(cards, 'done', mode, { now })
-    expect(filter('hideOlderThan')).toEqual(cards.slice(1))
-    expect(filter('hideColumn')).toBe(cards)
   })
 })

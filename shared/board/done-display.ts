@@ -62,18 +62,6 @@ export function isBoardBaseVisible(
   return !shouldHideDoneItem(row, opts.doneColumnId, opts.mode, hideDays, now)
 }
 
-export function filterItemsForDoneColumn<Row extends Pick<Item, 'status' | 'updated_at'>>(
-  items: Row[],
-  doneColumnId: string,
-  mode: KanbanDoneDisplay,
-  opts: { hideDays?: unknown; now?: Date } = {},
-): Row[] {
-  if (mode !== 'hideOlderThan') return items
-  const hideDays = resolveKanbanDoneHideDays(opts.hideDays)
-  const now = opts.now ?? new Date()
-  return items.filter(item => !shouldHideDoneItem(item, doneColumnId, mode, hideDays, now))
-}
-
 // The form in which the store writes times. The runtime reads it many times faster than
 // the library does, and a board may hold tens of thousands of done cards.
 const STORED_TIME_RE = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/

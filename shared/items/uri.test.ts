@@ -1,9 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import {
   ANCHOR_ID_RE,
-  buildProjectUri,
   buildZelkoraItemUri,
-  itemTypeFromUriSegment,
   newAnchorId,
   parseProjectUri,
   parseZelkoraItemUri,
@@ -48,15 +46,6 @@ describe('item addresses', () => {
     const parts = { projectSlug: 'home', typeSegment: 'note', itemSlug: 'list', anchor: 'a b' }
     expect(buildZelkoraItemUri(parts)).toBe('zelkora://home/note/list')
   })
-
-  it('reads retired types as pages', () => {
-    expect(['code', 'meeting', 'Note', 'constructor'].map(itemTypeFromUriSegment)).toEqual([
-      'note',
-      'note',
-      null,
-      null,
-    ])
-  })
 })
 
 it('makes anchors that keep to their own form', () => {
@@ -66,7 +55,7 @@ it('makes anchors that keep to their own form', () => {
 })
 
 it.each([
-  [buildProjectUri('дом'), 'дом'],
+  ['zelkora://project/%D0%B4%D0%BE%D0%BC', 'дом'],
   ['Zelkora://Project/home/', 'home'],
   ['project/home', null],
   ['zelkora://project/home/list', null],

@@ -1,4 +1,4 @@
-import type { Item, ItemType } from '../records'
+import type { Item } from '../records'
 
 export const ZELKORA_URI_SCHEME = 'zelkora'
 const START = `${ZELKORA_URI_SCHEME}://`
@@ -21,22 +21,8 @@ export interface ItemUriParts {
   anchor?: string
 }
 
-const typeBySegment: ReadonlyMap<string, ItemType> = new Map([
-  ['note', 'note'],
-  ['task', 'task'],
-  ['diagram', 'diagram'],
-  // Types of earlier times, pages today.
-  ['code', 'note'],
-  ['meeting', 'note'],
-])
-
-export function itemTypeFromUriSegment(segment: string): ItemType | null {
-  return typeBySegment.get(segment) ?? null
-}
-
-function itemTypeToUriSegment(type: ItemType): string {
-  return type
-}
+// The last two are types of earlier times, pages today.
+const TYPE_SEGMENTS = ['note', 'task', 'diagram', 'code', 'meeting']
 
 export function buildZelkoraItemUri(parts: ItemUriParts): string {
   const { projectSlug, typeSegment, itemSlug, anchor } = parts
@@ -48,8 +34,7 @@ export function uriOfItem(
   { project_id, type, slug }: Pick<Item, 'project_id' | 'type' | 'slug'>,
   anchor = '',
 ): string {
-  const typeSegment = itemTypeToUriSegment(type)
-  return buildZelkoraItemUri({ projectSlug: project_id, typeSegment, itemSlug: slug, anchor })
+  return buildZelkoraItemUri({ projectSlug: project_id, typeSegment: type, itemSlug: slug, anchor })
 }
 
 // The scheme may be missing; a bad anchor is dropped.
@@ -61,17 +46,13 @@ export function parseZelkoraItemUri(raw: string): ItemUriParts | null {
   const anchor = hash < 0 ? '' : rest.slice(hash + 1)
   const [project, typeSegment, item, ...more] = pieces(path)
   if (!project || !typeSegment || !item || more.length > 0) return null
-  if (!typeBySegment.has(typeSegment)) return null
+  if (!TYPE_SEGMENTS.includes(typeSegment)) return null
   const projectSlug = decode(project)
   const itemSlug = decode(item)
   if (!projectSlug || !itemSlug) return null
   const parts: ItemUriParts = { projectSlug, typeSegment, itemSlug }
   if (ANCHOR_ID_RE.test(anchor)) parts.anchor = anchor
   return parts
-}
-
-export function buildProjectUri(projectId: string): string {
-  return `${START}project/${encodeURIComponent(projectId)}`
 }
 
 export function parseProjectUri(raw: string): string | null {

@@ -28,7 +28,6 @@ import checklistControl from './checklistControl.json'
 import chrome from './chrome.json'
 import cloudVendor from './cloudVendor.json'
 import codeBlockMax from './codeBlockMax.json'
-import codeEditor from './codeEditor.json'
 import codeFileDrop from './codeFileDrop.json'
 import codeLanguage from './codeLanguage.json'
 import codeLint from './codeLint.json'
@@ -215,8 +214,6 @@ import theme from './theme.json'
 import toast from './toast.json'
 import topbar from './topbar.json'
 import trashTab from './trashTab.json'
-import trayMenu from './trayMenu.json'
-import traySync from './traySync.json'
 import undo from './undo.json'
 import unlock from './unlock.json'
 import unlockItem from './unlockItem.json'
@@ -264,7 +261,6 @@ const areas = {
   chrome,
   cloudVendor,
   codeBlockMax,
-  codeEditor,
   codeFileDrop,
   codeLanguage,
   codeLint,
@@ -451,8 +447,6 @@ const areas = {
   toast,
   topbar,
   trashTab,
-  trayMenu,
-  traySync,
   undo,
   unlock,
   unlockItem,

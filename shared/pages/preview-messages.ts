@@ -127,19 +127,6 @@ export interface PreviewPlace {
   top: number
 }
 
-export type PreviewBridgeMessage =
-  | PreviewSearchRequest
-  | PreviewScrollRequest
-  | PreviewUpdateRequest
-  | PreviewSpyRequest
-  | PreviewSearchReady
-  | PreviewSearchResult
-  | PreviewSearchKey
-  | PreviewViewReport
-  | PreviewInteract
-  | PreviewHotkey
-  | PreviewPlace
-
 export function parsePreviewSearchReady(received: unknown): PreviewSearchReady | null {
   const message = messageOf(received, PREVIEW_SEARCH_READY)
   return message && { type: PREVIEW_SEARCH_READY, gen: message.gen }

@@ -142,7 +142,6 @@ const McpClientSchema = z.object({
   createdAt: z.string(),
   lastSeenAt: z.string().optional(),
 })
-export type McpClient = z.infer<typeof McpClientSchema>
 
 const McpSettingsSchema = z.object({
   enabled: z.boolean().default(false),

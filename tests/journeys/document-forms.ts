@@ -1,4 +1,5 @@
 import * as documentForms from '../../renderer/document'
+import { buildPreviewBodyHtml } from '../../renderer/document/preview-document'
 import { sanitizeSiteBodyHtml } from '../../renderer/export/site/sanitize-body'
 import { sanitizeDiagramSvg } from '../../renderer/export/site/sanitize-svg'
 import { siteDocumentHtml } from '../../renderer/export/site/site-document'
@@ -8,6 +9,7 @@ import { sanitizeNoteHtml } from '../../shared/editor/note-sanitizer'
 // Runs in the page that `document-page.ts` serves.
 export const forms = {
   ...documentForms,
+  buildPreviewBodyHtml,
   templates: MERMAID_TEMPLATE_CATALOG,
   siteDocumentHtml,
   sanitizeDiagramSvg,

@@ -170,8 +170,15 @@ interface ItemMenuProps {
 }
 
 export function ItemMenu({ anchor, rows, onAction, onClose }: ItemMenuProps) {
+  const t = useT()
   return (
-    <PointMenu anchor={anchor} layers={[1000, 1001]} className="min-w-[200px]" onClose={onClose}>
+    <PointMenu
+      anchor={anchor}
+      layers={[1000, 1001]}
+      className="min-w-[200px]"
+      label={t('boardMenu.aria')}
+      onClose={onClose}
+    >
       <div data-board-item-menu>
         <ItemActionRows
           rows={rows}

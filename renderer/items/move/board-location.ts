@@ -45,8 +45,6 @@ function buildBoardLocationUndoPatch(snapshot: BoardLocationSnapshot): ItemPatch
   return { ...snapshot }
 }
 
-export type LocationChange = 'move-to-board' | 'return-to-tree' | null
-
 const movingItems = new Set<string>()
 
 // One change of an item's place at a time, whoever makes it. False: another one runs, and

@@ -1,6 +1,5 @@
 import type { RemoteImageRefusal } from '../../../shared/channels/attachments'
 import { followArrival } from '../../transfer'
-import { unmarkTokenLive } from '../../workspace'
 import { bringPictureToLeftPage } from './left-pages'
 
 // Pictures on their way into pages. A page shows a placeholder with a token until its
@@ -55,7 +54,6 @@ export function pictureArrival(token: string): PictureArrival | null {
   const arrival: PictureArrival = {
     outcome: null,
     arrived: inTurn(picture.store).then(outcome => {
-      unmarkTokenLive(token)
       arrival.outcome = outcome
       return outcome
     }),
@@ -80,7 +78,7 @@ export function shownArrivals(tokens: readonly string[]): PictureArrival[] {
 
 export function forgetExpected(tokens: Iterable<string>): void {
   for (const token of tokens) {
-    if (expected.delete(token)) unmarkTokenLive(token)
+    expected.delete(token)
   }
 }
 

@@ -246,10 +246,6 @@ export class EditorSession {
     this.emission.emit({ force: true })
   }
 
-  batchEmission(body: () => void): void {
-    this.emission.batch(body)
-  }
-
   // One goes on where one was; on a page that is new, at its end.
   focus(): void {
     const { view, itemId } = this

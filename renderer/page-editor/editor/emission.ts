@@ -13,8 +13,6 @@ interface EmissionPorts {
 
 export class Emission {
   private timer: ReturnType<typeof setTimeout> | undefined
-  private depth = 0
-  private isHeld = false
   // Told, and not handed back yet by the owner.
   private unconfirmed: string[] = []
 
@@ -34,8 +32,7 @@ export class Emission {
     }
     if (html !== this.last) this.unconfirmed.push(html)
     this.last = html
-    if (this.depth > 0) this.isHeld = true
-    else this.ports.onChange(html)
+    this.ports.onChange(html)
   }
 
   emitLater(): void {
@@ -74,19 +71,5 @@ export class Emission {
     this.cancel()
     this.unconfirmed = []
     this.last = html
-  }
-
-  // Many changes, told as one.
-  batch(body: () => void): void {
-    this.depth += 1
-    try {
-      body()
-    } finally {
-      this.depth -= 1
-      if (this.depth === 0 && this.isHeld) {
-        this.isHeld = false
-        this.emit({ force: true })
-      }
-    }
   }
 }

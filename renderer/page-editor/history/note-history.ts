@@ -26,8 +26,6 @@ interface Options {
   onChange(availability: HistoryAvailability): void
 }
 
-export type NoteEditorHistory = ReturnType<typeof createNoteEditorHistory>
-
 // The undo history of one editor, and its way into the cache and back.
 export function createNoteEditorHistory({ getView, captureHtml, onChange }: Options) {
   const engine = createNoteStepHistory({

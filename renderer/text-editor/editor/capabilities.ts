@@ -1,7 +1,6 @@
 // What can be done with a text, by its language.
 export interface CodeCaps {
   canFormat: boolean
-  canMinify: boolean
   canFold: boolean
   canConvertToYaml: boolean
   canConvertToJson: boolean
@@ -25,7 +24,6 @@ const FOLDABLE = new Set(
 export function capsFor(language: string): CodeCaps {
   return {
     canFormat: FORMATTABLE.has(language),
-    canMinify: FORMATTABLE.has(language),
     canFold: FOLDABLE.has(language),
     canConvertToYaml: language === 'json',
     canConvertToJson: language === 'yaml',

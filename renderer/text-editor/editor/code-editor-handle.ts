@@ -1,5 +1,4 @@
 import type { EditorView } from '@codemirror/view'
-import type { CodeEditorStats } from './editor-stats'
 
 // How toolbars, the palette and other panes drive a code editor: that of a text page, or a code
 // block shown at full size. Without a view every operation does nothing.
@@ -10,7 +9,6 @@ export interface CodeEditorHandle {
   // One step of the undo history.
   replaceContent(text: string): void
   formatJson(): { ok: true } | { ok: false; error: string }
-  getStats(): CodeEditorStats
   computeHeavyStats(): void
   openSearch(): void
   toggleSearch(): void
@@ -18,7 +16,6 @@ export interface CodeEditorHandle {
   unfoldAll(): void
   // Answers whether lines wrap now: a line that is too long prevents it.
   setLineWrap(isOn: boolean): boolean
-  canWrap(): boolean
 }
 
 const byItem = new Map<string, CodeEditorHandle>()

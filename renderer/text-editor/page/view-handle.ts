@@ -6,7 +6,7 @@ import { prettyPrintJson } from '../../../shared/code/structured/json-tools'
 import { translateCached } from '../../ui'
 import type { CodeEditorHandle } from '../editor/code-editor-handle'
 import { type CodeEditorStats, collectStats } from '../editor/editor-stats'
-import { buildWrapCompartment, wrapAllowed } from '../editor/line-wrap'
+import { buildWrapCompartment } from '../editor/line-wrap'
 import { replaceText } from '../editor/replace-text'
 import { toggleSearchPanel } from '../editor/search-panel'
 
@@ -30,7 +30,6 @@ export function handleOfView(
       view.focus()
       return { ok: true }
     },
-    getStats: () => collectStats(view),
     computeHeavyStats,
     openSearch: () => void openSearchPanel(view),
     toggleSearch: () => void toggleSearchPanel(view),
@@ -47,6 +46,5 @@ export function handleOfView(
       view.dispatch({ effects: wrap.reconfigure(extension) })
       return applied
     },
-    canWrap: () => wrapAllowed(view.state.doc),
   }
 }

@@ -21,6 +21,7 @@ interface PointMenuProps {
   // A mark of the backdrop.
   backdropMark?: `data-${string}`
   className?: string
+  label?: string
   onClose(): void
   children: ReactNode
 }
@@ -31,6 +32,7 @@ export function PointMenu({
   layers,
   backdropMark,
   className,
+  label,
   onClose,
   children,
 }: PointMenuProps) {
@@ -72,6 +74,7 @@ export function PointMenu({
         ref={panel}
         role="menu"
         tabIndex={-1}
+        aria-label={label}
         className={cn(
           FLOATING_CLASS,
           'zelkora-menu-in fixed max-h-[calc(100vh-16px)] min-w-40 overflow-y-auto p-1 outline-none',

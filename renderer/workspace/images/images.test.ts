@@ -3,10 +3,8 @@ import { describe, expect, it, vi } from 'vitest'
 import { normalizeBodyDataImages, type SaveAttachment } from './body-images'
 import { isDataImageTooLarge } from './data-image'
 import {
-  isPendingTokenLive,
   type PendingPastedImage,
   transformPastedImagesHtml,
-  unmarkTokenLive,
   vetRemoteImageUrl,
 } from './pasted-images'
 import { bytesOfDigits } from './rtf-pictures'
@@ -65,9 +63,6 @@ describe('pictures in pasted HTML', () => {
     expect(stash.get(second)).toMatchObject({ kind: 'remote', url: 'https://example.org/a.png' })
     expect(stash.get(first)?.operationId).toBe(stash.get(second)?.operationId)
 
-    expect(isPendingTokenLive(first)).toBe(true)
-    unmarkTokenLive(first)
-    expect(isPendingTokenLive(first)).toBe(false)
     // A second pass finds nothing more to do.
     expect(transformPastedImagesHtml(html, stash)).toEqual({ html, tokens: [], refusals: [] })
   })

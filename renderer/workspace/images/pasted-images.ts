@@ -32,17 +32,6 @@ function isFormulaInLine(image: HTMLImageElement): boolean {
   return Boolean(image.closest('p, li, td, th, dd, div')?.textContent?.trim())
 }
 
-// Tokens of placeholders whose pictures are still to come on this page.
-const liveTokens = new Set<string>()
-
-export function isPendingTokenLive(token: string): boolean {
-  return liveTokens.has(token)
-}
-
-export function unmarkTokenLive(token: string): void {
-  liveTokens.delete(token)
-}
-
 // Puts a placeholder where pasted HTML has a picture that is not stored yet. `stash` gets
 // what is needed to store it. `readRtf`: the same text as RTF, which is long.
 export function transformPastedImagesHtml(
@@ -59,7 +48,6 @@ export function transformPastedImagesHtml(
   function hold(image: Element, source: PendingPastedImage): void {
     const token = crypto.randomUUID()
     stash.set(token, source)
-    liveTokens.add(token)
     tokens.push(token)
     image.removeAttribute('src')
     // This id came with the HTML and names another picture.

@@ -1,11 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { cpuTimeOf } from '../../../tests/cpu-time'
-import {
-  detectCodeLanguage,
-  detectNoteCodeLanguageFromBody,
-  looksLikeBatch,
-  resolveNoteCodeLanguage,
-} from '.'
+import { detectCodeLanguage, detectNoteCodeLanguageFromBody, resolveNoteCodeLanguage } from '.'
+import { looksLikeBatch } from './windows-scripts'
 
 describe('the language of a text', () => {
   it.each([

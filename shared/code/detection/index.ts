@@ -1,4 +1,3 @@
 export * from './block-language'
 export { detectNoteCodeLanguageFromBody } from './body-language'
 export { detectCodeLanguage } from './page-language'
-export { looksLikeBatch } from './windows-scripts'

@@ -1,12 +1,7 @@
 import { describe, expect, it } from 'vitest'
-import {
-  analyzeLogLine,
-  detectContent,
-  extractJsonCandidate,
-  isHtmlNoteBody,
-  looksLikeMermaid,
-  parseJsonCandidate,
-} from '.'
+import { detectContent, extractJsonCandidate, isHtmlNoteBody, looksLikeMermaid } from '.'
+import { parseJsonCandidate } from './json'
+import { analyzeLogLine } from './log'
 
 const frame = (length: number) => `    at run (${'a'.repeat(length - 21)}.js:10:2)`
 

@@ -3,10 +3,8 @@ export {
   extractJsonCandidate,
   isValidJson,
   normalizeJsonInput,
-  parseJsonCandidate,
   parsesAsJson,
 } from './json'
-export { analyzeLogLine } from './log'
 export {
   containsXmlMarkup,
   isHtmlNoteBody,

@@ -23,7 +23,6 @@ export interface AssistantSlice {
   setChatScopePin(pin: ChatScopePin | null): void
   addChatPinned(id: string): void
   removeChatPinned(id: string): void
-  clearChatPinned(): void
 }
 
 export const assistantSlice: Slice<AssistantSlice> = (set, get) => ({
@@ -45,5 +44,4 @@ export const assistantSlice: Slice<AssistantSlice> = (set, get) => ({
     ),
   removeChatPinned: id =>
     set(state => ({ chatPinned: state.chatPinned.filter(pinned => pinned !== id) })),
-  clearChatPinned: () => set({ chatPinned: [] }),
 })
