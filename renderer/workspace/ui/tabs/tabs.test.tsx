@@ -10,6 +10,7 @@ import { connectPage } from '../../../shell/testing'
 import { TooltipProvider } from '../../../ui'
 import { useEditorStore } from '../../editor-store'
 import { useWorkspaceChromeStore } from '../../save/chrome-store'
+import { registerPaneApi } from '../../save/pane-registry'
 import { useWorkspaceDoubleClickNewEditorTab } from './double-click-create'
 import { WorkspaceTabBar } from './tab-bar'
 import { TAB_DRAG_MIME, TAB_REORDER_MIME } from './tab-drag'
@@ -190,14 +191,18 @@ describe('a tab', () => {
     expect(usePageActionsStore.getState().renameItemId).toBeNull()
   })
 
-  it('brings a parked editor back, though it was the active one', async () => {
+  it('brings a parked editor back and gives it the keys, though it was the active one', async () => {
     openPages('a')
+    const focus = vi.fn()
+    registerPaneApi(editor().focusedPane, { flushToStore() {}, focus })
     await act(async () => editor().minimizeEditor())
     await draw()
     expect(document.querySelector('[data-tab-active]')).toBeNull()
     await fire(tab('a'), 'click')
     expect(editor().editorMinimized).toBe(false)
     expect(document.querySelector('[data-tab-active]')).toBe(tab('a'))
+    expect(focus).toHaveBeenCalledOnce()
+    registerPaneApi(editor().focusedPane, null)
   })
 })
 

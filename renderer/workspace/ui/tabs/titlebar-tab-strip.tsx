@@ -4,6 +4,7 @@ import { useActiveSpace, useTreeStore } from '../../../projects'
 import { useAppStore } from '../../../shell'
 import { useT } from '../../../ui'
 import { useEditorStore } from '../../editor-store'
+import { offerKeyboardInFront } from '../../keyboard/awaited-page'
 import { captureLocation } from '../../nav-history'
 import { isSplit } from '../../panes'
 import { useWorkspaceChromeStore } from '../../save/chrome-store'
@@ -75,5 +76,8 @@ function showTab(itemId: string): void {
   const { editorMinimized, restoreEditor } = useEditorStore.getState()
   if (editorMinimized) restoreEditor()
   switchToTab(itemId)
-  if (editorMinimized) captureLocation()
+  if (!editorMinimized) return
+  captureLocation()
+  // The editor of the page that was in front before doesn't come anew to take it.
+  offerKeyboardInFront()
 }
