@@ -70,8 +70,10 @@ export {
 export {
   ESC_OWNER_ATTR,
   isAnyModalOpen,
+  isAnyPopoverOpen,
   isInsideEscOwner,
   prefersReducedMotion,
+  usePopoverEntry,
   useScreenOverlayEntry,
 } from './overlays/escape-stack'
 export { type ContextMenuEntry, collapseMenuSeparators, joinMenuGroups } from './overlays/menu-rows'

@@ -84,6 +84,8 @@ test('a table is typed cell by cell, sorted, filtered and added up', async ({ ap
   await table(again).getByRole('button', { name: 'Фильтровать столбец' }).nth(1).click()
   await again.getByRole('button', { name: 'Оператор фильтра' }).click()
   await again.getByRole('option', { name: 'Больше (>)' }).click()
+  await again.keyboard.type('5000')
+  await again.getByRole('button', { name: 'Сбросить' }).click()
   await again.keyboard.type('1000')
   await expect(table(again).locator('tfoot td').nth(1)).toHaveText('Σ 35 200')
   await again.keyboard.press('Escape')

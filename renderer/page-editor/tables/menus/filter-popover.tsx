@@ -14,6 +14,7 @@ import {
   MENU_NOTE_CLASS,
   type PanelPosition,
   Select,
+  usePopoverEntry,
   useT,
 } from '../../../ui'
 import {
@@ -77,6 +78,9 @@ export function NoteTableFilterPopover(props: FilterPopoverProps) {
   const reset = () => {
     setInputs({ checklist: [], number: [], text: [] })
     onApply('')
+    // Its button goes.
+    const next = field.current ?? panel.current?.querySelector('button')
+    next?.focus()
   }
 
   const panel = useRef<HTMLDivElement>(null)
@@ -195,13 +199,13 @@ function usePlace(
 }
 
 function useLeaving(onClose: () => void): void {
+  const { isTop } = usePopoverEntry(true)
   const onPress = useEffectEvent((event: PointerEvent) => {
     if (!isInsideFloatingPopover(event.target)) onClose()
   })
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     // An open list of the panel closes first.
-    const hasList = document.querySelector('[role="listbox"]') !== null
-    if (event.key !== 'Escape' || event.isComposing || hasList) return
+    if (event.key !== 'Escape' || event.isComposing || !isTop()) return
     event.preventDefault()
     event.stopImmediatePropagation()
     onClose()
