@@ -236,6 +236,23 @@ describe('Escape', () => {
     expect(press('Escape').defaultPrevented).toBe(false)
   })
 
+  it('closes a popover before such an element behind it', () => {
+    act(() =>
+      root.render(
+        <>
+          <Popover label="Menu" trigger={<button type="button">Menu</button>}>
+            Rows
+          </Popover>
+          <input {...{ [ESC_OWNER_ATTR]: '' }} />
+        </>,
+      ),
+    )
+    click('Menu')
+    document.querySelector('input')?.focus()
+    press('Escape')
+    expect(document.querySelector('[data-floating-popover]')).toBeNull()
+  })
+
   it('is kept from everyone while a dialog must not be closed', () => {
     const onClose = vi.fn()
     const onPage = vi.fn()

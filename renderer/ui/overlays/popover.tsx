@@ -276,7 +276,8 @@ function useDismissal(isOpen: boolean, root: RefObject<HTMLElement | null>, clos
   })
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.isComposing || !isTop()) return
-    if (isInsideEscOwner(event.target)) return
+    // What lies behind the popover comes after it, also when it has the focus.
+    if (isInsideFloatingPopover(event.target) && isInsideEscOwner(event.target)) return
     event.preventDefault()
     event.stopImmediatePropagation()
     close()

@@ -6,7 +6,7 @@ import {
   NOTE_CODE_SEARCH_OPEN_ATTR,
   toggleSearchPanel,
 } from '../../../text-editor'
-import { isAnyModalOpen } from '../../../ui'
+import { isAnyModalOpen, isAnyPopoverOpen } from '../../../ui'
 import type { CodePane } from './code-pane'
 import { NOTE_CODE_BLOCK_CLASS } from './names'
 import { sheetOf } from './registry'
@@ -177,6 +177,7 @@ function onEscape(event: KeyboardEvent, sheet: Sheet): void {
   const isInside = target instanceof Node && element.contains(target)
   if (!isInside && target !== document.body) return
   // An open menu or list has a use for the key.
+  if (isAnyPopoverOpen()) return
   if (element.querySelector('[aria-haspopup][aria-expanded="true"]')) return
   if (element.querySelector(`[${NOTE_CODE_SEARCH_OPEN_ATTR}="true"]`)) return
 
