@@ -35,6 +35,11 @@ test('Markdown and HTML show what comes out of them, and nothing gets out of the
 
   await tool(page, 'Превью').click()
   await expect(text(page)).toBeHidden()
+  // It comes back as a preview, which has no use for letters, and its keys act.
+  await page.keyboard.press('Control+KeyW')
+  await expect(headings).toHaveCount(0)
+  await page.keyboard.press('Control+Shift+KeyT')
+  await expect(headings).toHaveText(['Один', 'Два', 'Три'])
   await page.keyboard.press('Control+KeyF')
   await expect(page.getByLabel('Найти в превью')).toBeFocused()
   await page.keyboard.insertText('слово')

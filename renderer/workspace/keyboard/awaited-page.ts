@@ -90,7 +90,7 @@ export function offerKeyboard(handle: ItemEditorHandle): void {
     const isNext = nextId === itemId && isKeyboardFree()
     // A drawing takes a while to come: the user may be writing in a dialog by then.
     if (!isInSight || isAnyModalOpen() || !(isAsked || isNext)) return
-    handle.focus(isAsked)
+    goTo({ focus: () => handle.focus(isAsked) })
     const own = wishes.filter(each => each.itemId === itemId)
     wishes = wishes.filter(each => each.itemId !== itemId)
     void writeKeys([...firstKeys(), ...own.flatMap(each => each.keys)])
@@ -164,8 +164,8 @@ async function writeAt(place: Place, keys: readonly HeldKey[]): Promise<void> {
   back?.focus()
 }
 
-// A page without an editor, such as one that its lock hides, takes no keyboard. The field would
-// keep it then, and every key after that.
+// A page without an editor in sight, such as a preview or one that its lock hides, takes no keyboard.
+// The field would keep it then, and every key after that.
 function goTo(place: Pick<Place, 'focus'>): void {
   place.focus()
   if (isHoldingKeys()) leaveKeyboard()
