@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import type { Item } from '../../shared/records'
 import { useProjectsStore } from '../projects'
@@ -42,6 +42,17 @@ describe('deleting', () => {
     undo()
     await settle()
     expect(row()?.title).toBe(' Отчёт ')
+  })
+
+  it.each([true, false])('brings a page back to the front if it was there: %s', async isInFront => {
+    const openItem = vi.fn()
+    useAppStore.setState({ openItem })
+    connectWorkspacePorts({ activeTabId: () => item.id, isParked: () => !isInFront })
+    await deleteItem(item.id, item)
+    undo()
+    await settle()
+    expect(row()).toBeDefined()
+    expect(openItem).toHaveBeenCalledTimes(isInFront ? 1 : 0)
   })
 
   it('tells when the item cannot come back', async () => {

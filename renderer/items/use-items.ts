@@ -80,7 +80,7 @@ export const itemOperations = {
   },
 
   async deleteItem(id: string, target: DeleteConfirmTarget): Promise<void> {
-    const wasInFront = workspacePorts.activeTabId() === id
+    const wasInFront = workspacePorts.activeTabId() === id && !workspacePorts.isParked()
     const { undoId } = await invoke('items:delete', { id })
     useItemsStore.getState().removeLocal(id)
     if (undoId) offerRestore(id, undoId, target, wasInFront)

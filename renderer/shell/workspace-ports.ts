@@ -69,6 +69,7 @@ export interface WorkspacePorts {
   endExpansion(): void
   // Puts the editor behind the board or the calendar.
   park(): void
+  isParked(): boolean
   captureLocation(): void
   // For a key that nobody else has taken.
   passKeyOn(event: KeyboardEvent): void
@@ -125,6 +126,7 @@ export const workspacePorts: WorkspacePorts = {
   isExpanded: () => false,
   endExpansion() {},
   park() {},
+  isParked: () => false,
   captureLocation() {},
   passKeyOn() {},
   holdKeysOfDialog: () => async () => {},

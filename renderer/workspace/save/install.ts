@@ -44,6 +44,7 @@ export function connectWorkspace(): void {
     isExpanded: () => editor().workspaceOpen,
     endExpansion: () => editor().setWorkspaceOpen(false),
     park: parkEditor,
+    isParked: () => editor().editorMinimized,
     captureLocation,
     passKeyOn,
     holdKeysOfDialog,
