@@ -42,7 +42,8 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
       const isOurs = (ctrlKey || metaKey) && !altKey && !shiftKey
       if (!isOurs || (code !== 'KeyF' && code !== 'KeyH')) return
       if (isInSheet(event.target)) return
-      if (code === 'KeyH' && (!canReplace || isInCodeBlock(event.target))) return
+      const cannotReplace = (isOpen && !canReplace) || isInCodeBlock(event.target)
+      if (code === 'KeyH' && cannotReplace) return
       event.preventDefault()
       event.stopPropagation()
       const willOpen = code === 'KeyH' || !isOpen
