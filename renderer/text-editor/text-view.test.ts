@@ -65,11 +65,18 @@ it('a text from outside leaves the caret in its line, and its change to nobody�
   expect(text.readBody()).toBe('ноль\nодин\nдва')
 })
 
-it.each(['restored', null] as const)('an undo brings nothing that stands there again: %s', as => {
-  const { text, view, type } = open('один\nдва')
+it.each([
+  ['restored', 'open all the time'],
+  [null, 'open all the time'],
+  ['restored', 'left and opened again'],
+  [null, 'left and opened again'],
+] as const)('an undo brings nothing that stands there again: %s, %s', (as, way) => {
+  const { text: first, view, type, histories } = open('один\nдва')
   type('!')
   view.dispatch({ changes: { from: 0, to: 8, insert: 'другое' } })
-  text.readBody()
+  const body = first.readBody()
+  if (way !== 'open all the time') first.destroy()
+  const text = way === 'open all the time' ? first : open(body, histories.at(-1)).text
   text.showBody('один\nдва!', as)
   text.undo()
   expect(text.readBody()).toBe('один\nдва!')

@@ -15,7 +15,14 @@ import {
   selectNextOccurrence,
   selectSelectionMatches,
 } from '@codemirror/search'
-import { Compartment, EditorState, type Extension, Prec, type Transaction } from '@codemirror/state'
+import {
+  Compartment,
+  EditorState,
+  type Extension,
+  Prec,
+  StateEffect,
+  type Transaction,
+} from '@codemirror/state'
 import {
   type Command,
   EditorView,
@@ -100,7 +107,9 @@ export function createEditorState(
   ]
   if (typeof restoredJson === 'object' && restoredJson !== null) {
     try {
-      return EditorState.fromJSON(restoredJson, { extensions }, { history: historyField })
+      const state = EditorState.fromJSON(restoredJson, { extensions }, { history: historyField })
+      // It has the history's field beside them as well, where `forgetHistory` can't take it away.
+      return state.update({ effects: StateEffect.reconfigure.of(extensions) }).state
     } catch (error) {
       console.warn('Не удалось восстановить undo-историю код-страницы:', error)
     }
