@@ -12,7 +12,7 @@ import { EditorView } from '@codemirror/view'
 const FIND_SEED_MAX_CHARS = 1024
 
 // "" when the selection is too long to be sought, or spans lines.
-export function seedOfSelection({ state }: EditorView): string {
+function seedOfSelection({ state }: EditorView): string {
   const { from, to } = state.selection.main
   if (to - from > FIND_SEED_MAX_CHARS) return ''
   const text = state.sliceDoc(from, to)
@@ -26,6 +26,13 @@ function seedAndOpen(view: EditorView, query: SearchQuery): void {
   view.dispatch({ effects: setSearchQuery.of(query) })
 }
 
+export function openSearch(view: EditorView): boolean {
+  if (seedOfSelection(view) === '') return openSearchPanel(view)
+  openSearchWithSelection(view)
+  return true
+}
+
+// What is selected is sought as it stands.
 export function openSearchWithSelection(view: EditorView): void {
   const { caseSensitive, wholeWord, replace } = getSearchQuery(view.state)
   const search = seedOfSelection(view)

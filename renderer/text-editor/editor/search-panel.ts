@@ -3,7 +3,6 @@ import {
   findNext,
   findPrevious,
   getSearchQuery,
-  openSearchPanel,
   replaceAll,
   replaceNext,
   SearchQuery,
@@ -14,7 +13,7 @@ import type { EditorState } from '@codemirror/state'
 import type { Command, EditorView, Panel, ViewUpdate } from '@codemirror/view'
 import type { MessageKey } from '../../../shared/messages'
 import { setDomTip, translateCached as t } from '../../ui'
-import { seedOfSelection } from './open-search'
+import { openSearch } from './open-search'
 import { countSearchMatches, formatLiveSearchCounter, formatSearchCapHint } from './search-count'
 import {
   box,
@@ -49,13 +48,13 @@ function isModKeyDown({ ctrlKey, metaKey, altKey, shiftKey, code }: KeyboardEven
 }
 
 export function toggleSearchPanel(view: EditorView): boolean {
-  return searchPanelOpen(view.state) ? closeSearchPanel(view) : openSearchPanel(view)
+  return searchPanelOpen(view.state) ? closeSearchPanel(view) : openSearch(view)
 }
 
 export function toggleReplaceRow(view: EditorView): boolean {
   if (searchPanelOpen(view.state)) livePanels.get(view)?.toggleReplace()
   else {
-    openSearchPanel(view)
+    openSearch(view)
     livePanels.get(view)?.setReplaceOpen(true, false)
   }
   return true
@@ -152,13 +151,6 @@ class CodeSearchPanel implements Panel {
   }
 
   mount(): void {
-    this.findInput.value ||= seedOfSelection(this.view)
-    const isNew = () => {
-      const { value } = this.findInput
-      return value !== '' && value !== getSearchQuery(this.view.state).search
-    }
-    // The editor is still busy opening the panel.
-    if (isNew()) queueMicrotask(() => isNew() && this.commit())
     this.findInput.focus()
     this.findInput.select()
     this.updateCount()
@@ -212,6 +204,8 @@ class CodeSearchPanel implements Panel {
       // A text taken from the page is sought as it stands, until the user edits it.
       literal: now.literal && now.search === search,
     })
+    // What replaces a text is written as it stands. The editor would make line breaks and tabs of it.
+    if (!query.regexp) Object.assign(query, { unquote: (text: string) => text })
     this.view.dispatch({ effects: setSearchQuery.of(query) })
     this.updateCount()
   }

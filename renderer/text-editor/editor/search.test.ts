@@ -88,12 +88,15 @@ describe('the search panel', () => {
     press(find(), 'Enter')
     press(replace(), 'Enter')
     expect(view.state.doc.toString()).toBe('x ab')
+    type(replace(), 'C:\\new')
+    press(replace(), 'Enter')
+    expect(view.state.doc.toString()).toBe('x C:\\new')
 
     pressRegexp()
     type(find(), 'q*')
     press(replace(), 'Enter')
     view.dom.querySelector<HTMLElement>('.doc-search-btn--all')?.click()
-    expect(view.state.doc.toString()).toBe('x ab')
+    expect(view.state.doc.toString()).toBe('x C:\\new')
   })
 
   it('its keys open it, show the second row and close it', () => {
@@ -119,18 +122,21 @@ describe('the search panel', () => {
     expect(view.dom.querySelector('[aria-expanded]')).toBeNull()
   })
 
-  it('takes a selected text as it stands, until that is edited', () => {
-    const { view, find } = open('x\\n y\nz')
-    press(find(), 'Escape')
-    view.dispatch({ selection: { anchor: 0, head: 3 } })
-    openSearchWithSelection(view)
-    expect(find().value).toBe('x\\n')
-    press(find(), 'Enter')
-    expect(selected(view)).toBe('x\\n')
-    type(find(), 'y\\n')
-    press(find(), 'Enter')
-    expect(selected(view)).toBe('y\n')
-  })
+  it.each([toggleSearchPanel, openSearchWithSelection])(
+    'takes a selected text as it stands, until that is edited',
+    openAgain => {
+      const { view, find, status } = open('x\\n y\nz')
+      press(find(), 'Escape')
+      view.dispatch({ selection: { anchor: 0, head: 3 } })
+      openAgain(view)
+      expect(find().value).toBe('x\\n')
+      press(find(), 'Enter')
+      expect(status()).toBe('1 из 1')
+      type(find(), 'y\\n')
+      press(find(), 'Enter')
+      expect(selected(view)).toBe('y\n')
+    },
+  )
 
   it('shows the first place of a hit, or stays closed', () => {
     const view = viewOf({ doc: 'один\nдва два', extensions: panelSearch })

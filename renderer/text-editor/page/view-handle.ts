@@ -1,5 +1,4 @@
 import { foldAll, unfoldAll } from '@codemirror/language'
-import { openSearchPanel } from '@codemirror/search'
 import type { Compartment } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import { prettyPrintJson } from '../../../shared/code/structured/json-tools'
@@ -7,6 +6,7 @@ import { translateCached } from '../../ui'
 import type { CodeEditorHandle } from '../editor/code-editor-handle'
 import { type CodeEditorStats, collectStats } from '../editor/editor-stats'
 import { buildWrapCompartment } from '../editor/line-wrap'
+import { openSearch } from '../editor/open-search'
 import { replaceText } from '../editor/replace-text'
 import { toggleSearchPanel } from '../editor/search-panel'
 
@@ -31,7 +31,7 @@ export function handleOfView(
       return { ok: true }
     },
     computeHeavyStats,
-    openSearch: () => void openSearchPanel(view),
+    openSearch: () => void openSearch(view),
     toggleSearch: () => void toggleSearchPanel(view),
     foldAll() {
       foldAll(view)
