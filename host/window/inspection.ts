@@ -1,4 +1,4 @@
-import type { Browser, CDPSession } from 'puppeteer-core'
+import type { Browser, CDPSession, Protocol } from 'puppeteer-core'
 import type { Shown } from '../../backend/backend'
 import { closeStray, isTools } from './app-browser'
 
@@ -33,12 +33,43 @@ export class Inspection {
 
 const LEFT = 'file_systems,indexeddb,local_storage,service_workers,cache_storage'
 
-// With nothing that somebody may have left for the next page.
+// With nothing that somebody may have left for the next page. The present one may ask to stay, and be
+// loading anew by itself: one loading takes the place of the other, and a no that was meant for the
+// first takes back the second. So it is over only when another page is there.
 export async function loadClean(page: CDPSession, address: string): Promise<void> {
-  const { origin } = new URL(address)
-  await page.send('Storage.clearDataForOrigin', { origin, storageTypes: LEFT })
-  await page.send('DOMStorage.clear', {
-    storageId: { securityOrigin: origin, isLocalStorage: false },
+  const letGo = ({ type }: Protocol.Page.JavascriptDialogOpeningEvent) => {
+    if (type !== 'beforeunload') return
+    page.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {})
+  }
+  page.on('Page.javascriptDialogOpening', letGo)
+  try {
+    const { origin } = new URL(address)
+    await page.send('Storage.clearDataForOrigin', { origin, storageTypes: LEFT })
+    await page.send('DOMStorage.clear', {
+      storageId: { securityOrigin: origin, isLocalStorage: false },
+    })
+    const former = await shownIn(page)
+    do {
+      const isSettled = settling(page)
+      // The browser refuses it while another page is just coming.
+      await page.send('Page.reload', { ignoreCache: true }).catch(() => {})
+      await isSettled
+    } while ((await shownIn(page)) === former)
+  } finally {
+    page.off('Page.javascriptDialogOpening', letGo)
+  }
+}
+
+async function shownIn(page: CDPSession): Promise<string> {
+  const { frameTree } = await page.send('Page.getFrameTree')
+  return frameTree.frame.loaderId
+}
+
+// Another page has come, or the present one stays.
+function settling(page: CDPSession): Promise<void> {
+  return new Promise(resolve => {
+    page.once('Page.domContentEventFired', () => resolve())
+    page.once('Page.frameStoppedLoading', () => resolve())
+    page.once('Page.javascriptDialogClosed', ({ result }) => result || resolve())
   })
-  await page.send('Page.reload', { ignoreCache: true })
 }

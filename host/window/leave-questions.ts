@@ -10,6 +10,7 @@ export class LeaveQuestions {
   private announced: { isReload: boolean; at: number } | null = null
   // We have allowed a reload: the next question is about it.
   private isReloading = false
+  private takers = 0
 
   constructor(
     private readonly page: CDPSession,
@@ -27,7 +28,7 @@ export class LeaveQuestions {
     })
     page.on('Page.javascriptDialogOpening', ({ type }) => {
       // The user answers all others.
-      if (type === 'beforeunload') this.answer().catch(() => {})
+      if (type === 'beforeunload' && this.takers === 0) this.answer().catch(() => {})
     })
     // A page that had crashed goes without a question, and none is expected any more.
     page.on('Page.frameNavigated', ({ frame }) => {
@@ -53,12 +54,19 @@ export class LeaveQuestions {
   }
 
   async reload(): Promise<void> {
-    if (await this.mayLeave()) await this.allowReload(() => this.page.send('Page.reload'))
+    if (!(await this.mayLeave())) return
+    this.isReloading = true
+    await this.page.send('Page.reload')
   }
 
-  async allowReload(reload: () => Promise<unknown>): Promise<void> {
-    this.isReloading = true
-    await reload()
+  // Whoever takes the page away answers them, until another one is there.
+  async leaveTo(takeAway: () => Promise<void>): Promise<void> {
+    this.takers += 1
+    try {
+      await takeAway()
+    } finally {
+      this.takers -= 1
+    }
   }
 
   private announce(frameId: string, isReload: boolean): void {

@@ -127,7 +127,7 @@ export async function openWindow(app: AppBrowser, options: WindowOptions): Promi
     print: html => printInWindow(page, html),
     close: () => questions.closeWindow(),
     reload: () => questions.reload(),
-    beginAnew: () => questions.allowReload(() => loadClean(page, address)),
+    beginAnew: () => questions.leaveTo(() => loadClean(page, address)),
     dispose: close,
   }
 }
