@@ -27,6 +27,18 @@ describe('the sidebar', () => {
     expect(stored().state.sidebarOpen).toBe(false)
   })
 
+  it.each([true, false])('stays folded when a narrow window unlocks its store: %s', isWanted => {
+    app().syncSidebarToWindowWidth(1300)
+    useAppStore.setState({ sidebarOpen: true })
+    app().syncSidebarToWindowWidth(1000)
+    const state = { sidebarOpen: isWanted }
+    places.setItem('zelkora-layout', JSON.stringify({ version: 1, state }))
+    useAppStore.persist.rehydrate()
+    expect(app().sidebarOpen).toBe(false)
+    app().syncSidebarToWindowWidth(1200)
+    expect(app().sidebarOpen).toBe(isWanted)
+  })
+
   it('is left alone while the window stays on its side of the line', () => {
     const narrow = {
       sidebarOpen: true,

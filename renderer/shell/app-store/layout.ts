@@ -24,6 +24,13 @@ export const persistedLayout = {
   }),
   // What the stored layout lacks keeps its initial value.
   migrate: (stored: unknown, version: number) => migrateLayout(stored, version) as PersistedLayout,
+  merge(stored: unknown, state: AppState): AppState {
+    const layout = stored as PersistedLayout | undefined
+    const merged = { ...state, ...layout }
+    if (!state.sidebarAutoCollapsed) return merged
+    // The window was narrow before its store was open: the sidebar waits for a wider one.
+    return { ...merged, sidebarOpen: false, sidebarAutoCollapsed: layout?.sidebarOpen ?? true }
+  },
 }
 
 export function migrateLayout(stored: unknown, version: number): Partial<PersistedLayout> {
