@@ -30,6 +30,8 @@ export type SidebarContextTarget =
       // Only false has an effect.
       canMoveToFolder?: boolean
       locked: boolean
+      // By its password, until it is locked again.
+      isUnlocked?: boolean
     }
   | { kind: 'project'; archived: boolean; folders: readonly ProjectFolder[] }
 

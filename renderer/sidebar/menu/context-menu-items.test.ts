@@ -58,6 +58,13 @@ describe('the menu of a row', () => {
         'Переместить…, —, Снять замок…, —, Удалить',
     ],
     [
+      'a locked page that was opened',
+      { ...entry, locked: true, isUnlocked: true },
+      {},
+      'Открыть в редакторе, Открыть в фоновой вкладке, Переименовать, —, Переместить на доску, —, ' +
+        'Заблокировать страницу, Снять замок…, —, Удалить',
+    ],
+    [
       'a page where the window lacks commands',
       entry,
       { isOffered: id => !['duplicate', 'move-to-board', 'lock-item'].includes(id) },

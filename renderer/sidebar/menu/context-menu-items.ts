@@ -177,15 +177,16 @@ function branchRow(target: ItemFolderTarget, t: Translate): ContextMenuEntry[] {
 }
 
 function entryItems(
-  { entryType, locked, canMoveToFolder }: EntryTarget,
+  { entryType, locked, isUnlocked, canMoveToFolder }: EntryTarget,
   t: Translate,
   rename: ContextMenuEntry,
   remove: ContextMenuEntry,
 ): ContextMenuEntry[] {
   const isPage = entryType === 'note'
-  const lock = locked
-    ? row('unlock-item', t('ctxMenu.unlock'))
-    : row('lock-item', t('ctxMenu.lock'))
+  const locks = [
+    ...(!locked || isUnlocked ? [row('lock-item', t('ctxMenu.lock'))] : []),
+    ...(locked ? [row('unlock-item', t('ctxMenu.unlock'))] : []),
+  ]
   return joinMenuGroups([
     [
       row('open', t(isPage ? 'ctxMenu.openInEditor' : 'ctxMenu.openDiagram')),
@@ -197,7 +198,7 @@ function entryItems(
       ...(isPage ? [row('move-to-board', t('location.moveToBoard'))] : []),
       ...(canMoveToFolder === false ? [] : [row('move-dialog', t('ctxMenu.moveEllipsis'))]),
     ],
-    isPage ? [lock] : [],
+    isPage ? locks : [],
     [remove],
   ])
 }

@@ -1,4 +1,4 @@
-import { Lock } from 'lucide-react'
+import { Lock, LockOpen } from 'lucide-react'
 import { type MouseEvent, memo, type PointerEvent, useDeferredValue } from 'react'
 import type { ProjectItemFolder } from '../../../shared/records'
 import { type DropZoneId, useDraggable } from '../../dnd'
@@ -14,7 +14,12 @@ import {
   useListRenderCap,
   useT,
 } from '../../ui'
-import { openEntry, openItemInBackgroundTab, useEditorStore } from '../../workspace'
+import {
+  openEntry,
+  openItemInBackgroundTab,
+  useEditorStore,
+  useItemLockStore,
+} from '../../workspace'
 import { SidebarDropZoneList, useDragSourceRowDimming } from '../drag/drop-zones'
 import { useSidebarLocation } from '../sidebar-context'
 import { entryListDroppableId } from '../sidebar-ids'
@@ -106,6 +111,7 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
   const { entry, zoneId, index, projectId, itemFolders, highlight } = props
   const { id, title, entryType } = entry
   const isDiagram = isDiagramSidebarEntry(entry)
+  const isUnlocked = useItemLockStore(state => state.unlockedIds.has(id))
   const t = useT()
   const { isRenamed, rowProps, nameProps } = useTreeRow(
     { kind: 'note', id },
@@ -138,6 +144,7 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
         ? entry.sidebar_folder_id
         : null,
       locked: Boolean(entry.locked),
+      isUnlocked,
     }
     openContextMenu(event, isDiagram ? { ...target, canMoveToFolder: true } : target, id, {
       projectId,
@@ -151,7 +158,11 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
   }
 
   const sign = t(SIGN_TEXTS[icon])
-  const lockSign = entry.locked && !isDiagram && t('projectTree.pageLocked')
+  const LockIcon = isUnlocked ? LockOpen : Lock
+  const lockSign =
+    entry.locked &&
+    !isDiagram &&
+    t(isUnlocked ? 'projectTree.pageUnlocked' : 'projectTree.pageLocked')
   const row = {
     ...rowProps,
     className: 'sidebar-row',
@@ -167,7 +178,7 @@ const EntryRow = memo(function EntryRow(props: EntryRowProps) {
       <InlineRename value={title} {...nameProps} />
       {lockSign && (
         <span role="img" aria-label={lockSign} className="ml-1.5 text-subtle">
-          <Lock aria-hidden size={ICON_SM} />
+          <LockIcon aria-hidden size={ICON_SM} />
         </span>
       )}
     </>
