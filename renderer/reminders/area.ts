@@ -18,11 +18,11 @@ const navigation: Parameters<typeof useEventNotifications>[0] = {
 // Shows nothing itself: its reminders are toasts.
 function Reminders() {
   const { claim } = useEventNotifications(navigation)
-  // What came due while the store was locked.
+  // What came due before the store was open.
   useEffect(
     () =>
       useAppStore.subscribe((state, before) => {
-        if (before.storageLocked && !state.storageLocked) void claim()
+        if (!before.storageOpen && state.storageOpen) void claim()
       }),
     [claim],
   )

@@ -17,6 +17,7 @@ vi.stubGlobal(
   },
 )
 
+useAppStore.setState({ storageOpen: true })
 const onOpenItem = vi.fn()
 
 function Probe() {
@@ -83,10 +84,14 @@ it('leads from several to the calendar of all projects, whichever is open', asyn
   useToastStore.setState({ toasts: [] })
   useAppStore.getState().setCurrentProjectId('p')
   const due = [{ count: 4, snoozeTicket: 'ticket' }]
-  connectPage(() => due.shift() ?? { count: 0 })
+  const page = connectPage(() => due.shift() ?? { count: 0 })
   const root = createRoot(document.createElement('div'))
   const [Reminders = () => null] = areaOf('reminders')?.overlays ?? []
+  // A locked store has none to tell of.
+  useAppStore.setState({ storageOpen: false })
   await act(async () => root.render(<Reminders />))
+  expect(page.sent).toEqual([])
+  await act(async () => useAppStore.setState({ storageOpen: true }))
   useToastStore.getState().toasts[0]?.actions?.[0]?.onClick()
   expect(useAppStore.getState()).toMatchObject({ currentProjectId: null, currentView: 'calendar' })
   await act(async () => root.unmount())

@@ -8,7 +8,7 @@ import {
 import type { ItemType } from '../../shared/records'
 import type { Locale } from '../../shared/settings/record'
 import { countNoun, type Translate } from '../../shared/translate'
-import type { Invoke } from '../shell'
+import { type Invoke, useAppStore } from '../shell'
 import { invoke, on, pageBridge, type ToastAction, useLocaleTag, useT, useToastStore } from '../ui'
 import { formatSnoozeTime, PRESET_LABEL, REMINDER_TOAST_MS, snoozeUntil } from './reminders'
 
@@ -32,7 +32,7 @@ export function useEventNotifications(nav: ReminderNavigation) {
   // While one claim runs others are dropped: it goes on until nothing is due. What there is no room for
   // stays with the backend until another one has gone.
   const claim = useCallback(async () => {
-    if (isClaiming.current || !pageBridge()) return
+    if (isClaiming.current || !useAppStore.getState().storageOpen) return
     isClaiming.current = true
     try {
       while (shown.current < REMINDERS_AT_ONCE) {

@@ -1,5 +1,5 @@
 import { REFUSAL } from '../../../shared/wire/refusal'
-import { translateCached as t } from './translate'
+import { translateCached as t, withDashes } from './translate'
 
 // An error that tells the user what is wrong, in his language.
 export function userError(text: string): Error {
@@ -17,8 +17,9 @@ export function isDisconnected(error: unknown): boolean {
 // transport and the system are not: the caller's text takes their place.
 export function localizeIpcError(error: unknown, fallback: string): string {
   if (!(error instanceof Error)) return fallback
+  const message = withDashes(error.message)
   // Whoever reads it has unlocked the store.
-  if (error.message === t('storage.locked')) return t('storage.cutOff')
-  const isForUser = error.name === REFUSAL || /[а-яё]/i.test(error.message)
-  return (isForUser && error.message) || fallback
+  if (message === t('storage.locked')) return t('storage.cutOff')
+  const isForUser = error.name === REFUSAL || /[а-яё]/i.test(message)
+  return (isForUser && message) || fallback
 }

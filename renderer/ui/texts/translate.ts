@@ -21,6 +21,6 @@ export const translateCached: Translate = (key, params) => {
 }
 
 // No line begins with one.
-function withDashes(text: string): string {
+export function withDashes(text: string): string {
   return text.replaceAll(' —', '\u00a0—')
 }
