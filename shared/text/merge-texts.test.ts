@@ -242,6 +242,7 @@ it.each([
   ],
   ['both ends of a word', p('ход'), p('выход'), p('ходы'), p('выходы')],
   ['both ends of a number', p('100'), p('2100'), p('1005'), null],
+  ['an hour that both change', p('в 12:30'), p('в 13:30'), p('в 12:45'), null],
   ['the same words become others', p('в среду'), p('в четверг'), p('во вторник'), null],
   [
     'a table that one has made of it',
@@ -308,6 +309,29 @@ it('loses no word that somebody wrote, and gives both the same', () => {
     }
   }
   expect(refused).toBeLessThan(50)
+})
+
+it('writes no sentence that nobody wrote', () => {
+  const random = randomBelow(7)
+  const old = ['дом', 'сад', 'река', 'птица', 'молоко', 'окно']
+  for (let run = 0; run < 5000; run++) {
+    const base = old.slice(0, 1 + random(old.length))
+    // A few words instead of some of them. Those of both can begin alike.
+    const edit = (letter: string) => {
+      const from = random(base.length)
+      const to = from + 1 + random(Math.min(3, base.length - from))
+      const words = Array.from({ length: 1 + random(3) }, (_, at) => letter.repeat(at + 2))
+      if (random(2) === 0) words[0] = 'до'
+      return { from, to, text: base.toSpliced(from, to - from, ...words).join(' ') }
+    }
+    const [one, other] = [edit('ы'), edit('э')]
+    const merged = mergeTexts(p(base.join(' ')), p(one.text), p(other.text), 'html')
+    expect(mergeTexts(p(base.join(' ')), p(other.text), p(one.text), 'html')).toBe(merged)
+    const isSameWord = one.from < other.to && other.from < one.to
+    const sentences = merged?.match(/(?<=<p>)[^<]+/g) ?? []
+    if (isSameWord) expect([one.text, other.text]).toEqual(expect.arrayContaining(sentences))
+    else expect(merged).not.toBe(null)
+  }
 })
 
 it('leaves a paragraph once that both moved and wrote in', () => {

@@ -1,5 +1,6 @@
 import { nearestHeir } from './changed-parts'
 import { commonEnds } from './common-ends'
+import type { Difference } from './common-order'
 import { isPlainlySet, looksOf, textOf } from './line-words'
 import { longDifferences } from './long-differences'
 import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
@@ -37,7 +38,7 @@ function writingIn(old: Parts, now: Parts): Writing {
       if (word !== old[at]) writing.changes.push({ from: at, to: at + 1, parts: [word] })
     }
   }
-  for (const { from, to, start, end } of differences) {
+  for (const { from, to, start, end } of acrossBlanks(old, now, differences)) {
     untilHere(from)
     writing.changes.push({ from, to, parts: now.slice(start, end) })
     at = to
@@ -45,6 +46,23 @@ function writingIn(old: Parts, now: Parts): Writing {
   }
   untilHere(old.length)
   return writing
+}
+
+// Neighbours that were both changed are one place: the blank between them says nothing. It can be the
+// one behind the first of several words that somebody wrote instead of one.
+function acrossBlanks(old: Parts, now: Parts, differences: readonly Difference[]): Difference[] {
+  const textAt = (words: Parts, at: number) => textOf(words[at] ?? '\0')
+  const joined: Difference[] = []
+  for (const next of differences) {
+    const { from, to, end } = next
+    const last = joined.at(-1)
+    const isBeside = last && last.from < last.to && last.to === from - 1
+    if (isBeside && /^\s+$/.test(textAt(old, last.to))) {
+      const alike = textAt(old, to - 1) === textAt(now, end - 1) ? 1 : 0
+      joined[joined.length - 1] = { ...last, to: to - alike, end: end - alike }
+    } else joined.push(next)
+  }
+  return joined
 }
 
 // Words that were written into a sentence look as the other has made that look.
@@ -80,6 +98,13 @@ function different(old: Parts, one: Parts, other: Parts): Parts {
     if (old.length !== one.length || old.length !== other.length) throw new Unmergeable()
     return old.map((each, at) => mergeWord(each, one[at] as string, other[at] as string))
   }
+  const isKept = [one, other].some(words => words.some(each => textOf(each) === textOf(word)))
+  if (!isKept && one.length + other.length > 2) {
+    // Half typed on one side.
+    const longer = longerOf(one, other)
+    if (!longer) throw new Unmergeable()
+    return longer
+  }
   // Words were added before and after it.
   const heirIn = (words: Parts) => nearestHeir(textOf(word), words.map(textOf))
   const [mine, theirs] = [heirIn(one), heirIn(other)]
@@ -91,11 +116,19 @@ function different(old: Parts, one: Parts, other: Parts): Parts {
 }
 
 function both(one: Parts, other: Parts): Parts {
-  const [first, last] = one.join('') < other.join('') ? [one, other] : [other, one]
+  return longerOf(one, other) ?? inOrder(one, other).flat()
+}
+
+// Null: neither goes on from the other.
+function longerOf(one: Parts, other: Parts): Parts | null {
+  const [first, last] = inOrder(one, other)
   const [text, longer] = [first, last].map(words => words.map(textOf).join('')) as [string, string]
   if (goesOn(text, longer)) return last
-  if (goesOn(longer, text)) return first
-  return [...first, ...last]
+  return goesOn(longer, text) ? first : null
+}
+
+function inOrder(one: Parts, other: Parts): [Parts, Parts] {
+  return one.join('') < other.join('') ? [one, other] : [other, one]
 }
 
 // The same, written on. Another digit makes another number.
