@@ -11,7 +11,7 @@ import { enterBlob } from '../attachments/collect'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { insertFile } from '../files/records'
-import { createItemFolder } from '../item-folders/store'
+import { createItemFolder, nextFolderOrder } from '../item-folders/store'
 import { lastSidebarRank } from '../items/places'
 import { readBody } from '../items/rows'
 import { slugOfTitle } from '../items/slugs'
@@ -21,7 +21,15 @@ import { hasProject, requireProject, touchProject } from '../projects/store'
 import { type KnownSource, knownEntries, rememberEntry } from './memory'
 import { readSource } from './reading'
 import { writeInSlices } from './slices'
-import type { ChosenSource, Contents, FoundEntry, ReadEntry, ReadItem } from './source'
+import {
+  byName,
+  type ChosenSource,
+  type Contents,
+  type FoundEntry,
+  type FoundFolder,
+  type ReadEntry,
+  type ReadItem,
+} from './source'
 
 const PROGRESS_MS = 250
 const MAX_WARNINGS = 500
@@ -37,6 +45,9 @@ export class ImportRun {
   private readonly entries: ReadonlyMap<string, FoundEntry>
   private readonly folders: ReadonlyMap<string, Contents['folders'][number]>
   private readonly folderIds = new Map<string, string>()
+  // In the order of their names, whichever comes first; and where they begin in each outer one.
+  private readonly folderPlaces: ReadonlyMap<string, number>
+  private readonly folderStarts = new Map<string | null, number>()
   private readonly labels = new Map<string, Label>()
   private readonly itemIds = new Map<string, string>()
   // Pages that came before and were deleted, with those that take their place.
@@ -61,6 +72,9 @@ export class ImportRun {
   ) {
     this.entries = new Map(contents.entries.map(entry => [entry.path, entry]))
     this.folders = new Map(contents.folders.map(folder => [folder.path, folder]))
+    this.folderPlaces = new Map(
+      contents.folders.toSorted(byName).map(({ path }, place) => [path, place]),
+    )
     this.report = {
       ...{ projectId, pages: 0, textPages: 0, diagrams: 0, links: 0, attachments: 0 },
       ...{ skipped: [], warnings: [], cancelled: false },
@@ -113,7 +127,7 @@ export class ImportRun {
       if (earlier?.isThere) this.present.add(itemId)
       if (isKept) continue
       planned.push({ path, itemId })
-      if (earlier && !earlier.isElsewhere) this.replaced.set(earlier.itemId, itemId)
+      if (earlier) this.replaced.set(earlier.itemId, itemId)
       if (planned.length % PLANNED_AT_ONCE === 0) await nextTurn()
     }
     if (!known) return
@@ -245,9 +259,19 @@ export class ImportRun {
       'SELECT id FROM item_folders WHERE project_id = ? AND parent_id IS ? AND name = ?',
       ...[this.projectId, parentId, folder.name],
     )
-    const { id } = found ?? createItemFolder(store, this.projectId, folder.name, parentId)
+    const { id } =
+      found ??
+      createItemFolder(store, this.projectId, folder.name, parentId, this.orderOf(folder, parentId))
     this.folderIds.set(folder.path, id)
     return id
+  }
+
+  private orderOf({ path }: Pick<FoundFolder, 'path'>, parentId: string | null): number {
+    const start =
+      this.folderStarts.get(parentId) ??
+      nextFolderOrder(this.context.store, this.projectId, parentId)
+    this.folderStarts.set(parentId, start)
+    return start + (this.folderPlaces.get(path) ?? 0)
   }
 
   private nextRank(folderId: string | null): string {

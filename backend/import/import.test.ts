@@ -153,13 +153,29 @@ describe('a folder of notes', () => {
     expect(shown()).toEqual(['схема', 'схема', 'схема'])
   })
 
-  it('leaves the links to a page that was moved to another project', async () => {
+  it('leaves a page where it was moved to, in another project, and the links to it', async () => {
     write({ 'а.md': '[[б]]', 'б.md': 'Б' })
     const { projectId } = await bringIn()
     const moved = pagesOf(projectId).б?.id ?? ''
     app.invoke('items:update', { id: moved, project_id: app.projectId })
-    await bringIn()
-    expect(pagesOf(projectId).а?.body).toContain(moved)
+    write({ 'в.md': '[[б]]' })
+    expect(await bringIn()).toMatchObject({ pages: 1 })
+    const { а, б, в } = pagesOf(projectId)
+    expect([а?.body, в?.body]).toEqual([
+      expect.stringContaining(moved),
+      expect.stringContaining(moved),
+    ])
+    expect(б).toBeUndefined()
+  })
+
+  it('has its folders in the order of their names, whatever lies in them', async () => {
+    write({ 'в/а.md': '', 'а/я.png': PNG, 'б/2/б.md': '', 'б/10/а.md': '' })
+    const { projectId } = await bringIn()
+    const folders = app.invoke('item-folders:list', { project_id: projectId })
+    const inside = (parent: string | null) =>
+      folders.flatMap(({ name, parent_id }) => (parent_id === parent ? name : []))
+    expect(inside(null)).toEqual(['а', 'б', 'в'])
+    expect(inside(folders.find(({ name }) => name === 'б')?.id ?? '')).toEqual(['2', '10'])
   })
 
   it('loses nothing where pictures, pages and files follow each other', async () => {

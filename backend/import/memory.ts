@@ -5,10 +5,8 @@ import type { Store } from '../store/store'
 
 interface KnownEntry {
   itemId: string
-  // Still in the project it was imported into, and not in the trash.
+  // In whatever project, and not in the trash.
   isThere: boolean
-  // Moved to another project.
-  isElsewhere: boolean
   // Promised to the links of other pages, and not written yet.
   isPlanned: boolean
 }
@@ -36,22 +34,18 @@ export function rememberSource(store: Store, path: string, projectId: string): K
   return source
 }
 
-export function knownEntries(
-  store: Store,
-  { id, projectId }: KnownSource,
-): Map<string, KnownEntry> {
-  const rows = store.all<{ path: string; itemId: string; place: string | null; isWritten: number }>(
-    `SELECT path, item_id AS itemId, is_written AS isWritten, project_id AS place
+export function knownEntries(store: Store, { id }: KnownSource): Map<string, KnownEntry> {
+  const rows = store.all<{ path: string; itemId: string; isThere: number; isWritten: number }>(
+    `SELECT path, item_id AS itemId, is_written AS isWritten, items.id IS NOT NULL AS isThere
      FROM import_entries LEFT JOIN items ON items.id = item_id AND deleted_at IS NULL
      WHERE source_id = ?`,
     id,
   )
   return new Map(
-    rows.map(({ isWritten, itemId, path, place }) => {
-      const isThere = place === projectId
-      const isElsewhere = place !== null && !isThere
-      return [path, { itemId, isThere, isElsewhere, isPlanned: isWritten === 0 }]
-    }),
+    rows.map(({ isThere, isWritten, itemId, path }) => [
+      path,
+      { itemId, isThere: isThere === 1, isPlanned: isWritten === 0 },
+    ]),
   )
 }
 

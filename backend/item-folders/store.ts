@@ -50,6 +50,7 @@ export function createItemFolder(
   projectId: string,
   name: string,
   parentId: string | null,
+  order = nextFolderOrder(store, projectId, parentId),
 ): ProjectItemFolder {
   requireProject(store, projectId)
   if (parentId !== null) requireItemFolder(store, projectId, parentId)
@@ -59,14 +60,14 @@ export function createItemFolder(
     id,
     projectId,
     requireName(name),
-    nextOrder(store, projectId, parentId),
+    order,
     parentId,
   )
   return requireItemFolder(store, projectId, id)
 }
 
 // Never one that a sibling has: by name the page may sort them in another way than the store.
-function nextOrder(store: Store, projectId: string, parentId: string | null): number {
+export function nextFolderOrder(store: Store, projectId: string, parentId: string | null): number {
   const last = store.get<{ last: number | null }>(
     'SELECT MAX(sort_order) AS last FROM item_folders WHERE project_id = ? AND parent_id IS ?',
     projectId,
