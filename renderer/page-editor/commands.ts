@@ -21,6 +21,7 @@ import {
   setCaretBehind,
   splitsLine,
 } from './core/document-rules'
+import { goOnInText } from './core/own-carets'
 import { textWidth } from './images/image-size'
 import { changeListKind, replaceLines } from './list-kinds'
 
@@ -64,7 +65,7 @@ export function setBlockAlign(
     })
   }
   if (tr.docChanged) view.dispatch(tr)
-  view.focus()
+  goOnInText(view)
 }
 
 export function insertNodeAtSelection(view: EditorView, node: Node): void {
@@ -331,13 +332,13 @@ function wrapSelected(view: EditorView, wrap: Wrap): boolean {
     if (range) wrap(tr, range)
   }
   if (tr.docChanged) view.dispatch(tr.scrollIntoView())
-  view.focus()
+  goOnInText(view)
   return tr.docChanged
 }
 
 function run(view: EditorView, command: Command): void {
   command(view.state, view.dispatch, view)
-  view.focus()
+  goOnInText(view)
 }
 
 function typeOf(view: EditorView, name: string) {

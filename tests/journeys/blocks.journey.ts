@@ -27,6 +27,8 @@ test('text stands in columns, which are added, merged and sized by hand', async 
   await mouse.down()
   await cells(page).nth(1).hover()
   await mouse.up()
+  const written = () => page.evaluate(() => getSelection()?.focusNode?.textContent)
+  await expect.poll(written).toBe('Доводы за')
   await page.getByRole('button', { name: 'Объединить ячейки' }).click()
   await expect(cells(page)).toHaveText(['Доводы заДоводы против', ''])
 

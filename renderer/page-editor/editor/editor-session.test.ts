@@ -970,6 +970,30 @@ it('brings back nothing that stands there again', () => {
   expect([session!.canUndo(), session!.canRedo()]).toEqual([false, false])
 })
 
+it.each([
+  ['.cm-content', 'code_block'],
+  ['.note-img-caption', 'image_figure'],
+  ['.note-section-title', 'section'],
+  ['.note-page-embed-mount', 'page_embed'],
+])('does what its tools are asked for beside %s while the caret is there', (place, block) => {
+  const { view } = open(
+    '<p>до</p><div class="note-code-block" data-source="x = 1"></div><p>1</p>' +
+      `${pictureNamed('Лес')}${sectionNamed('Дом')}` +
+      '<div class="note-page-embed" data-page-id="n_1"></div><p>5</p>',
+  )
+  caretAt('до')
+  for (const event of ['focusin', 'focus']) {
+    view.dom.querySelector(place)?.dispatchEvent(new FocusEvent(event))
+  }
+  // What is written in a block changes the page, too.
+  view.dispatch(view.state.tr.insertText('!', 1))
+  commands.execHeading(view, 1)
+  commands.insertParagraphBreak(view)
+  const kinds = view.state.doc.children.map(({ type }) => type.name)
+  expect(kinds).not.toContain('heading')
+  expect(kinds[kinds.indexOf('horizontal_rule') - 1]).toBe(block)
+})
+
 it('takes back what was typed in code, and leaves what came there from outside', () => {
   const code = (source: string) =>
     `<div class="note-code-block note-code-plaintext" data-lang="plaintext" data-source="${source}"><span class="note-code-source-store">${source}</span></div><p>конец</p>`

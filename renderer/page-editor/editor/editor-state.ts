@@ -82,6 +82,7 @@ export function createZelkoraEditorState(options: ZelkoraEditorStateOptions): Ed
 }
 
 // The first that takes an event keeps it from the others, so the order counts:
+// - an open menu comes before all that arrows, Tab and Enter do in the text;
 // - the borders between columns come before the cells: a press on one widens a column;
 // - the totals of a table and what is under a menu come before table editing too, which takes
 //   every press for the beginning of a selection;
@@ -91,6 +92,7 @@ export function createZelkoraEditorState(options: ZelkoraEditorStateOptions): Ed
 function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
   const { isTypographyEnabled, itemId, getScrollContainer } = options
   return [
+    slashMenuPlugin(options.getSlashCommands),
     enterCodeBlockPlugin(),
     uncoverChangesPlugin(),
     gapCursor(),
@@ -141,7 +143,6 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     tableChromePlugin(options.onTableRequest),
     tableInsertHandlePlugin(),
     tableRowDragPlugin(),
-    slashMenuPlugin(options.getSlashCommands),
     buildEditorKeymap(options.historyKeymap),
   ]
 }

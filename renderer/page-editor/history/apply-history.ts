@@ -27,7 +27,13 @@ export function applyNoteHistoryApplication(
     }
     const ownMaps = tr.mapping.maps.length
     appendInvariantNormalization(tr)
-    if (application.selection) {
+    const flash = historyFlashRange(tr, application, ownMaps)
+    const pane = changedCode(view, tr.doc)
+    const isInText = !pane && flash && application.kind === 'steps'
+    // Whoever undoes what he wrote in a block goes on there, and the page's caret stays beside it.
+    const isInBlock = !view.hasFocus() && view.dom.contains(document.activeElement)
+    const isWhole = application.kind !== 'steps'
+    if (application.selection && (isInText || isWhole || !isInBlock)) {
       const end = tr.doc.content.size
       const { anchor, head } = application.selection
       const $anchor = tr.doc.resolve(Math.min(Math.max(0, anchor), end))
@@ -37,14 +43,11 @@ export function applyNoteHistoryApplication(
         isOfCells ? new CellSelection($anchor, $head) : TextSelection.between($anchor, $head),
       )
     }
-    const flash = historyFlashRange(tr, application, ownMaps)
     if (flash) tr.setMeta(HISTORY_FLASH_TR, flash)
     tr.setMeta(TABLE_FILTER_EXEMPT_TR, { clear: 'all' }).setMeta(NOTE_HISTORY_APPLY_TR, true)
-    const pane = changedCode(view, tr.doc)
     view.dispatch(pane ? tr.setMeta(SCROLL_SUPPRESS_TR, true) : tr.scrollIntoView())
     pane?.showCaret()
     // Whoever undoes from inside of a block goes on writing where it led to.
-    const isInText = !pane && flash && application.kind === 'steps'
     if (isInText && view.dom.contains(document.activeElement)) view.focus()
     return true
   } catch (error) {

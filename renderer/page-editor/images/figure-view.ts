@@ -8,6 +8,7 @@ import { describeRemoteOrigin } from '../../workspace'
 import { arrivedAttrs } from '../arriving/left-pages'
 import { type PictureOutcome, pictureArrival } from '../arriving/pictures'
 import { lineBesideBlockTr } from '../core/document-rules'
+import { bringCaretTo, selectWholeLine } from '../core/own-carets'
 import {
   NOTE_CODE_MIRROR_TR,
   NOTE_HISTORY_APPLY_TR,
@@ -254,6 +255,7 @@ export class ImageFigureView implements NodeView {
     })
     caption.addEventListener('compositionend', store)
     caption.addEventListener('keydown', event => this.onCaptionKey(event, caption))
+    caption.addEventListener('focus', () => bringCaretTo(this.view, this.getPos()))
     // Chrome also tells it of an element that the editor is just taking away.
     caption.addEventListener('blur', () => {
       setTimeout(() => {
@@ -284,6 +286,7 @@ export class ImageFigureView implements NodeView {
       getSelection()?.collapseToEnd()
       return
     }
+    if (selectWholeLine(caption, event)) return
     const pos = this.getPos()
     const isEnd = event.key === 'Enter' || event.key === 'Escape'
     if (!isEnd || event.isComposing || pos === undefined) return

@@ -244,6 +244,8 @@ it('writes a caption into the page as it is typed, and takes back its words ther
   caption?.dispatchEvent(new KeyboardEvent('keydown', undo))
   expect(caption?.textContent).toBe('Лес')
   expect(session.getValue()).toContain('>Лес</figcaption>')
+  const selectAll = { key: 'a', code: 'KeyA', ctrlKey: true, bubbles: true, cancelable: true }
+  expect(caption?.dispatchEvent(new KeyboardEvent('keydown', selectAll))).toBe(false)
 })
 
 describe('the width', () => {

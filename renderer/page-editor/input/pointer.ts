@@ -8,6 +8,10 @@ const CLOSE_BELOW_PX = 4
 export function activationPlugin(): Plugin {
   return new Plugin({
     props: {
+      // With it a link opens. By itself the editor would also select the whole paragraph, which
+      // the next key would take away.
+      handleClickOn: (_view, _pos, { isTextblock }, _at, { ctrlKey, metaKey }) =>
+        isTextblock && (ctrlKey || metaKey),
       handleDOMEvents: {
         mousedown(view, event) {
           // Three presses select a line. With a fourth the browser takes the beginning of the

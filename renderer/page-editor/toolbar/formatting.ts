@@ -2,6 +2,7 @@ import type { Mark, MarkType, Node } from 'prosemirror-model'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { NOTE_BASE_FONT_PX } from '../core/active-format'
+import { goOnInText } from '../core/own-carets'
 import { COLOR_GESTURE_TR } from '../core/transaction-metas'
 import { setDefaultFontSize } from '../input/default-font-size'
 
@@ -19,7 +20,7 @@ export function setFontSize(view: EditorView, px: number, onSetBase: (px: number
   onSetBase(px)
   const tr = setDefaultFontSize(view.state.tr, px)
   view.dispatch(mark ? tr.addStoredMark(mark) : tr.removeStoredMark(marks.fontSize))
-  view.focus()
+  goOnInText(view)
 }
 
 // Colours that are chosen in one go share a gesture, and are undone in one.
@@ -53,7 +54,7 @@ function setAttrMark(view: EditorView, type: MarkType, mark: Mark | null, gestur
     }
   }
   view.dispatch(tr)
-  view.focus()
+  goOnInText(view)
 }
 
 // A link is no formatting.
@@ -65,7 +66,7 @@ export function clearInlineFormatting(view: EditorView): void {
     }
   }
   if (tr.docChanged) view.dispatch(tr)
-  view.focus()
+  goOnInText(view)
 }
 
 export type TextCase = 'upper' | 'lower' | 'title' | 'sentence'
@@ -114,5 +115,5 @@ export function applyTextCase(view: EditorView, kind: TextCase): void {
     }
   }
   if (tr.docChanged) view.dispatch(tr)
-  view.focus()
+  goOnInText(view)
 }

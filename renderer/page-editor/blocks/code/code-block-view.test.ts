@@ -26,20 +26,20 @@ afterEach(() => {
 // Grammars are on their way.
 afterAll(() => vi.dynamicImportSettled())
 
-function open(source: string, attributes = ''): CodeView {
+function open(source: string, attributes = '', above = ''): CodeView {
   const place = document.createElement('div')
   document.body.append(place)
   const block = document.createElement('div')
   block.dataset.source = source
   session = new EditorSession(place, {
     itemId: null,
-    value: block.outerHTML.replace('<div', `<div class="note-code-block" ${attributes}`),
+    value: above + block.outerHTML.replace('<div', `<div class="note-code-block" ${attributes}`),
     baseFontPx: 14,
     undoCache: null,
     events: { onChange() {} },
     getScrollContainer: () => null,
   })
-  const code = codeEditorAt(session.view, 0)
+  const code = codeEditorAt(session.view, above ? 3 : 0)
   if (!code) throw new Error('The page has no block of code')
   return code
 }
@@ -164,7 +164,9 @@ it('shows a text from Windows once, and the search finds its places', () => {
 })
 
 it('covers the page until something else of it changes', () => {
-  const code = open('x = 1')
+  // The page ends with it, until something is written there.
+  const code = open('x = 1', 'data-lang="python" data-lang-pinned="true"', '<p>а</p>')
+  expect(session.view.state.doc.childCount).toBe(2)
   const { dom } = session.view
   const isMaximized = () => dom.querySelector('[data-maximized]') !== null
   const press = () => dom.querySelector<HTMLElement>('.note-code-maximize-btn')?.click()

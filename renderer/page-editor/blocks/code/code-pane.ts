@@ -33,6 +33,7 @@ import {
 } from '../../../text-editor'
 import { registerCodeSurface, translateCached } from '../../../ui'
 import { letInLateEdits, writeLater } from '../../core/late-edits'
+import { bringCaretTo } from '../../core/own-carets'
 import { textReplaceRange } from '../../core/replace-range'
 import { undoInPage } from '../../history/undo-in-page'
 import { createCollapsedBar } from './collapsed-bar'
@@ -285,7 +286,10 @@ export class CodePane {
         this.place.differences ? noteCodeDiffExtension : [],
         // A page that is only read has blocks that are only read.
         EditorState.changeFilter.of(() => this.isUpdating || page.editable),
-        CodeView.domEventObservers({ paste: () => this.preparePaste() }),
+        CodeView.domEventObservers({
+          paste: () => this.preparePaste(),
+          focus: () => bringCaretTo(page, getPos()),
+        }),
         CodeView.domEventHandlers({ beforeinput: takeLines }),
         pasteGuard(),
         CodeView.contentAttributes.of({

@@ -7,6 +7,8 @@ import {
   toggleSearchPanel,
 } from '../../../text-editor'
 import { isAnyModalOpen, isAnyPopoverOpen } from '../../../ui'
+import { normalizeDocumentInvariants } from '../../core/document-rules'
+import { bringCaretTo } from '../../core/own-carets'
 import type { CodePane } from './code-pane'
 import { NOTE_CODE_BLOCK_CLASS } from './names'
 import { sheetOf } from './registry'
@@ -42,7 +44,23 @@ export function setNoteCodeMaximized(sheet: Sheet, isWanted: boolean): void {
   if (isNoteCodeMaximized(sheet) === isWanted) return
   if (isWanted) begin(sheet)
   else endNoteCodeMaximized()
-  if (!sheet.panes.some(({ code }) => code.hasFocus)) sheet.panes[0]?.code.focus()
+  if (!sheet.panes.some(({ code }) => code.hasFocus)) focusSheet(sheet)
+}
+
+// A drawing hides the text. While it covers the page, too, the keys are for the sheet.
+function focusSheet(sheet: Sheet): void {
+  const [pane] = sheet.panes
+  if (!pane) return
+  const { page, getPos } = pane.place
+  if (pane.code.dom.checkVisibility()) pane.code.focus()
+  else if (isNoteCodeMaximized(sheet)) {
+    sheet.element.focus()
+    // The browser writes where its caret is, wherever the focus.
+    getSelection()?.collapse(sheet.element)
+  } else {
+    bringCaretTo(page, getPos())
+    page.focus()
+  }
 }
 
 // The page opens as it was left. Blocks may have come and gone since.
@@ -69,10 +87,12 @@ export function uncoverPage(page: EditorView): void {
 export function uncoverChangesPlugin(): Plugin {
   return new Plugin({
     view: () => ({
-      update(page, { doc: before }) {
+      update(page, { doc: left }) {
         const element = maximized?.sheet.element
         const { doc } = page.state
-        if (!element?.isConnected || doc === before) return
+        if (!element?.isConnected || doc === left) return
+        // The line that a page gets behind its last block is nobody's change.
+        const before = normalizeDocumentInvariants(left, doc.type.schema) ?? left
         const start = before.content.findDiffStart(doc.content)
         const end = before.content.findDiffEnd(doc.content)?.b
         if (start === null || end === undefined) return
@@ -120,8 +140,13 @@ function begin(sheet: Sheet): void {
   if (surface) sizes?.observe(surface)
 
   const show = (isMaximized: boolean) => {
-    if (isMaximized) element.setAttribute(NOTE_CODE_MAXIMIZED_ATTR, 'true')
-    else element.removeAttribute(NOTE_CODE_MAXIMIZED_ATTR)
+    for (const [name, value] of [
+      [NOTE_CODE_MAXIMIZED_ATTR, 'true'],
+      ['tabindex', '-1'],
+    ] as const) {
+      if (isMaximized) element.setAttribute(name, value)
+      else element.removeAttribute(name)
+    }
     for (const pane of panes) pane.showMaximized(isMaximized)
   }
 
@@ -136,7 +161,7 @@ function begin(sheet: Sheet): void {
   const passFocusOn = () => {
     const focused = document.activeElement
     const isPage = focused !== element && focused?.contains(element) && surface?.contains(focused)
-    if (isPage) panes[0]?.code.focus()
+    if (isPage) focusSheet(sheet)
   }
   element.addEventListener('mousedown', keepFocus, { signal })
   surface?.addEventListener('focusin', passFocusOn, { signal })

@@ -3,6 +3,7 @@ import { Selection } from 'prosemirror-state'
 import type { EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view'
 import { CHEVRON_RIGHT, CROSS } from '../../../text-editor'
 import { translateCached as t } from '../../../ui'
+import { bringCaretTo, selectWholeLine } from '../../core/own-carets'
 import { undoInPage } from '../../history/undo-in-page'
 import { blockButton } from '../block-button'
 import { findBlock } from '../block-place'
@@ -45,6 +46,7 @@ export class SectionView implements NodeView {
       if (!(event as InputEvent).isComposing) this.writeTitle()
     })
     this.title.addEventListener('compositionend', () => this.writeTitle())
+    this.title.addEventListener('focus', () => bringCaretTo(this.view, this.getPos()))
     this.title.addEventListener('blur', () => {
       this.writeTitle()
       this.show()
@@ -115,11 +117,7 @@ export class SectionView implements NodeView {
     if (undoInPage(this.view, event)) {
       event.preventDefault()
       this.showUndone()
-    } else if (event.code === 'KeyA' && (event.ctrlKey || event.metaKey)) {
-      // The browser would select the whole page, and the next letter replace it.
-      event.preventDefault()
-      getSelection()?.selectAllChildren(this.title)
-    } else if (event.key === 'Enter') {
+    } else if (!selectWholeLine(this.title, event) && event.key === 'Enter') {
       event.preventDefault()
       this.goToText()
     }

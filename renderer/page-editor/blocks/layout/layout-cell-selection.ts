@@ -1,4 +1,4 @@
-import { type EditorState, Plugin, PluginKey } from 'prosemirror-state'
+import { type EditorState, Plugin, PluginKey, Selection } from 'prosemirror-state'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
 import { cellAtPos, type LayoutCellHit } from './layout-cells'
 import { type LayoutCellCoord, resolveMergeRect } from './layout-grid'
@@ -37,7 +37,7 @@ export function layoutCellSelectionPlugin(): Plugin<LayoutCellSelection | null> 
       handleDOMEvents: {
         mousedown(view, event) {
           const anchor = cellFromEvent(view, event)
-          if (anchor) followPointer(view, anchor)
+          if (anchor) followPointer(view, anchor, event)
           else clearIfSet(view)
           // The caret is placed as ever.
           return false
@@ -53,7 +53,8 @@ function clearIfSet(view: EditorView): boolean {
   return true
 }
 
-function followPointer(view: EditorView, anchor: LayoutCellHit): void {
+function followPointer(view: EditorView, anchor: LayoutCellHit, event: MouseEvent): void {
+  const pressed = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos ?? 0
   const listening = new AbortController()
   const { signal } = listening
   const owner = view.root
@@ -80,10 +81,21 @@ function followPointer(view: EditorView, anchor: LayoutCellHit): void {
     () => {
       listening.abort()
       view.dom.classList.remove(DRAGGING)
-      if (!isDragging && !view.isDestroyed) clearIfSet(view)
+      if (view.isDestroyed) return
+      if (isDragging) putCaretBack(view, pressed)
+      else clearIfSet(view)
     },
     { signal, capture: true },
   )
+}
+
+// The browser has selected the text between the cells, or nothing: then it writes at the start of
+// the page.
+function putCaretBack(view: EditorView, pressed: number): void {
+  const { doc, tr } = view.state
+  const $pressed = doc.resolve(Math.min(pressed, doc.content.size))
+  view.dispatch(tr.setSelection(Selection.near($pressed)).setMeta('pointer', true))
+  view.focus()
 }
 
 function cellFromEvent(view: EditorView, event: MouseEvent): LayoutCellHit | null {

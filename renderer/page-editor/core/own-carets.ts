@@ -1,0 +1,40 @@
+import { GapCursor } from 'prosemirror-gapcursor'
+import type { Node } from 'prosemirror-model'
+import { NodeSelection, type Selection } from 'prosemirror-state'
+import type { Mappable } from 'prosemirror-transform'
+import type { EditorView } from 'prosemirror-view'
+import { SCROLL_SUPPRESS_TR } from './transaction-metas'
+
+// Code, a caption, a title and a page that is shown in another have a caret of their own. That of
+// the page comes along to the block, so that whatever is done "at the caret" is done there, and
+// not where one wrote before.
+export function bringCaretTo(view: EditorView, pos: number | undefined): void {
+  const { doc, selection, tr } = view.state
+  const block = pos === undefined ? null : doc.nodeAt(pos)
+  if (pos === undefined || !block) return
+  // A picture with its tools stays selected while its caption is written.
+  if (selection instanceof NodeSelection && selection.from === pos) return
+  const behind = new BehindBlock(doc.resolve(pos + block.nodeSize))
+  view.dispatch(tr.setSelection(behind).setMeta(SCROLL_SUPPRESS_TR, true))
+}
+
+// The library's own would go into the text below with the next change.
+class BehindBlock extends GapCursor {
+  override map(doc: Node, mapping: Mappable): Selection {
+    const { pos, deletedBefore } = mapping.mapResult(this.head, -1)
+    return deletedBefore ? super.map(doc, mapping) : new BehindBlock(doc.resolve(pos))
+  }
+}
+
+// After formatting, which reaches none of them: whoever writes there goes on there.
+export function goOnInText(view: EditorView): void {
+  if (!view.dom.contains(document.activeElement)) view.focus()
+}
+
+// The browser would select the whole page, and the next letter replace it.
+export function selectWholeLine(line: HTMLElement, event: KeyboardEvent): boolean {
+  if (event.code !== 'KeyA' || !(event.ctrlKey || event.metaKey)) return false
+  event.preventDefault()
+  getSelection()?.selectAllChildren(line)
+  return true
+}
