@@ -2,6 +2,7 @@
 import { TextSelection } from 'prosemirror-state'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
+import type { ItemChange } from '../../../shared/records'
 import { useItemsStore } from '../../items'
 import { connectPage } from '../../shell/testing'
 import type { EditorSession } from '../editor/editor-session'
@@ -53,9 +54,13 @@ it('comes back with a redo of what an earlier run has undone', async () => {
   await expect.poll(pages).toContain('три')
 })
 
-it('stays when somebody has written on in it', async () => {
+it.each<ItemChange>([
+  { body: '<p>два три</p>' },
+  { checklist: [{ id: '1', text: 'а', done: false }] },
+  { due_date: '2026-05-01' },
+])('stays when somebody has written on in it, or planned with it: %j', async change => {
   const made = backend.invoke('items:list').find(({ title }) => title === 'два')!
-  backend.invoke('items:update', { id: made.id, body: '<p>два три</p>' })
+  backend.invoke('items:update', { id: made.id, ...change })
   session.undo()
   await new Promise(resolve => setTimeout(resolve, 50))
   expect(pages()).toContain('два')

@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model'
+import { isSameValue } from '../../../shared/lists/same-value'
 import type { Item } from '../../../shared/records'
 import { useItemsStore } from '../../items'
 import { invoke } from '../../ui'
@@ -82,11 +83,19 @@ async function settle(page: Extracted, textPageId: string | null): Promise<void>
   }
 }
 
-// Whoever has written on in it keeps it, and so do other pages that show it or lead to it.
-async function isUntouched({ id, body, title }: Item, textPageId: string | null): Promise<boolean> {
+// What the user gives a page. The program itself sets none of it later.
+const GIVEN = [
+  ...(['title', 'body', 'checklist', 'labels', 'due_date', 'scheduled_at', 'recurrence'] as const),
+  ...(['on_board', 'status', 'priority', 'project_id', 'sidebar_folder_id', 'locked'] as const),
+]
+
+// Whoever has written on in it or planned with it keeps it, and so do other pages that show it or lead
+// to it.
+async function isUntouched(made: Item, textPageId: string | null): Promise<boolean> {
+  const { id } = made
   const now = await invoke('items:get', { id })
   const users = await invoke('items:backlinks', { id })
   const isBeingWritten = tabOf(useEditorStore.getState(), id)?.dirty === true
   const isUsed = isBeingWritten || users.some(user => user.id !== textPageId)
-  return !isUsed && now?.body === body && now?.title === title
+  return !isUsed && now !== null && GIVEN.every(field => isSameValue(now[field], made[field]))
 }
