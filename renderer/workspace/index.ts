@@ -2,6 +2,7 @@ export { codeItemLanguage, isLargeCodeBody } from './code-language'
 export { spaceBoundary, useEditorStore } from './editor-store'
 export { replaceSaved } from './format/convert-page'
 export { replacePage } from './format/replace-page'
+export { addStep } from './history/add-step'
 export { type GivenText, givenText, giveText } from './history/given-text'
 export {
   type CodeHistoryState,

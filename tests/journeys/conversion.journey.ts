@@ -73,6 +73,13 @@ test('a page becomes a plain text and a document again, and no word is lost', as
   await choose(/^Документ /)
   await page.keyboard.type('строка')
   await expect(document.getByText('строка')).toHaveText('новая строка')
+  // The newest is undone first, wherever it was typed.
+  await page.keyboard.press('Control+KeyZ')
+  await expect(document.locator('p').nth(2)).toHaveText('новая ')
+  await page.keyboard.press('Control+KeyZ')
+  await expect(document).toHaveText('Отчётпоследнее слово и ещё')
+  await page.keyboard.press('Control+KeyY')
+  await page.keyboard.press('Control+KeyY')
   await page.keyboard.press('Enter')
   await reload(page)
   await expect(document).toBeFocused()

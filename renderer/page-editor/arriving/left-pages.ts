@@ -7,6 +7,7 @@ import { textMark } from '../../../shared/text/text-mark'
 import { type ArrivedBlock, runInOpenPage } from '../../transfer'
 import { invoke } from '../../ui'
 import {
+  addStep,
   flushPaneOf,
   getNoteHistory,
   setNoteHistoryFromStepLog,
@@ -15,7 +16,6 @@ import {
 } from '../../workspace'
 import { blockInsertRange } from '../core/document-rules'
 import { htmlToDoc } from '../core/page-reader'
-import { addStep } from '../history/add-step'
 import type { StoredPicture } from './pictures'
 import type { LeftPlace } from './places'
 

@@ -3,9 +3,8 @@ import { useLayoutEffect, useMemo, useRef } from 'react'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { TextEditor } from '../../text-editor'
 import { useT } from '../../ui'
-import type { ItemEditorHandle, ItemEditorProps } from '../../workspace'
+import { addStep, type ItemEditorHandle, type ItemEditorProps } from '../../workspace'
 import { htmlToDoc } from '../core/page-reader'
-import { addStep } from '../history/add-step'
 import { ToolButton } from '../toolbar/toolbar-parts'
 
 interface SourceViewProps extends ItemEditorProps {

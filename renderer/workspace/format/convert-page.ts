@@ -10,6 +10,7 @@ import { refuseIfBodyOverCap } from '../../items'
 import { confirmAction } from '../../shell'
 import { invoke, localizeIpcError, translateCached, useToastStore } from '../../ui'
 import { useEditorStore } from '../editor-store'
+import { noteConversion } from '../history/undo-cache'
 import { flushAllPanes } from '../save/pane-registry'
 import { saveTabInTurn } from '../save/tab-save'
 import { tabOf } from '../state'
@@ -33,7 +34,11 @@ export async function switchPageFormat(itemId: string, to: PageFormat): Promise<
     const answer = await replaceSaved(
       itemId,
       'format.convertFailed',
-      () => invoke('items:convert-format', { id: itemId, to }),
+      async () => {
+        const answer = await invoke('items:convert-format', { id: itemId, to })
+        if (answer.changed) noteConversion(answer.item)
+        return answer
+      },
       ({ item }) => item,
     )
     if (to === 'text' && answer?.changed && answer.anchorVersionId) {

@@ -1,9 +1,11 @@
 import type { EditorHistory } from '../../../shared/channels/editor-history'
 import { EDITOR_HISTORY_STATE_LIMIT } from '../../../shared/limits'
+import type { Item } from '../../../shared/records'
 import { textMark } from '../../../shared/text/text-mark'
 import { itemById, useItemsStore } from '../../items'
 import { invoke } from '../../ui'
 import { onEditorHistoryDropped } from '../editor-histories'
+import { addStep } from './add-step'
 import { fitNoteHistoryPersistWindow, newestEntries } from './persist-window'
 
 // An editor lives only while its tab is shown. Its undo history waits here for the next
@@ -42,6 +44,20 @@ export function setNoteHistory(itemId: string, state: NoteHistoryState): void {
     if (fitted) persistEditorHistory(itemId, { kind: 'note', state: fitted })
     else clearPersistedEditorHistory(itemId)
   })
+}
+
+// Before a page shows in its other editor. What was typed in this one is undone first: a document has
+// it as one step, and a text begins anew.
+export function noteConversion({ id, body, body_format }: Item): void {
+  codeHistories.delete(id)
+  const history = getNoteHistory(id)
+  const left = history?.stack[history.pointer]
+  if (body_format === 'text' || !left || left.html === body) return
+  const cache = {
+    getNoteHistory: () => history,
+    setNoteHistory: (state: NoteHistoryState) => setNoteHistory(id, state),
+  }
+  addStep(cache, left.html, body ?? '')
 }
 
 export function getNoteStepLog(itemId: string): NoteStepLog | undefined {

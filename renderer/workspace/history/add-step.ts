@@ -1,6 +1,9 @@
-import type { ItemEditorProps } from '../../workspace'
+import type { NoteHistoryState } from './undo-cache'
 
-type NoteHistoryCache = Pick<ItemEditorProps['undoCache'], 'getNoteHistory' | 'setNoteHistory'>
+interface NoteHistoryCache {
+  getNoteHistory(): NoteHistoryState | undefined
+  setNoteHistory(state: NoteHistoryState): void
+}
 
 // What changed a page while no editor showed it is one step in its history.
 export function addStep(cache: NoteHistoryCache, before: string, after: string): void {
