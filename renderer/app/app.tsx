@@ -76,7 +76,6 @@ function RunningWork() {
   useGlobalOverlayScrollbar()
   useSidebarAutoCollapse()
   useTabOutOfText()
-  useSelectAllInText()
   useUndoInSight()
   useDoublePressInPlace()
   useRefreshAfterPanelClose()
@@ -84,6 +83,8 @@ function RunningWork() {
   useEditorAtStart()
   useBackend()
   useHotkeys()
+  // After the keys of the window, which may be the page's.
+  useSelectAllInText()
   useSpaceInStep()
   return null
 }

@@ -217,6 +217,16 @@ test('a page that is opened by keys is written on at once', async ({ app }) => {
   await expect(text(page)).toHaveText('')
   await keyboard.type('three')
   await expect(text(page)).toHaveText('three')
+
+  // Its row has the keyboard after a press, which is the page's as soon as another one comes.
+  await row('Грядки').click()
+  await expect(text(page)).toHaveText('one two')
+  await keyboard.press('Control+KeyA')
+  expect(await page.evaluate(() => `${getSelection()}`)).toBe('one two')
+  await row('Грядки').click()
+  await keyboard.press('Control+KeyW')
+  await expect(text(page)).toHaveText('')
+  await expect(text(page)).toBeFocused()
 })
 
 test('outside a text there is nothing to select', async ({ app }) => {

@@ -53,7 +53,7 @@ export function awaitPage(itemId: string, { takesKeyboard = false } = {}): Await
   const wish: Wish = { itemId, keys: [], origin, shownId, isOvertaken: false, isParked: false }
   placeBefore = null
   wishes = [...wishes, wish]
-  if (takesKeyboard || isKeyboardFree() || isInPane(document.activeElement)) holdKeys()
+  if (takesKeyboard || isKeyboardFree(itemId) || isInPane(document.activeElement)) holdKeys()
   return {
     itemId,
     isLeft: () => isLeft(wish),
@@ -87,7 +87,7 @@ export function offerKeyboard(handle: ItemEditorHandle): void {
     const wish = currentWish()
     const isInSight = isAtSide(itemId) || !editor().editorMinimized
     const nextId = wish ? wish.itemId : isAtSide(itemId) ? itemId : editor().activeTabId
-    const isNext = nextId === itemId && isKeyboardFree()
+    const isNext = nextId === itemId && isKeyboardFree(itemId)
     // A drawing takes a while to come: the user may be writing in a dialog by then.
     if (!isInSight || isAnyModalOpen() || !(isAsked || isNext)) return
     goTo({ focus: () => handle.focus(isAsked) })
@@ -103,7 +103,7 @@ export function offerKeyboard(handle: ItemEditorHandle): void {
 // not take the keyboard.
 export function offerKeyboardInFront(): void {
   flushSync(() => {})
-  if (wishes.length > 0 || !isKeyboardFree() || isAnyModalOpen()) return
+  if (wishes.length > 0 || !isKeyboardFree(editor().activeTabId) || isAnyModalOpen()) return
   focusActivePage()
   if (isInText()) void writeKeys(firstKeys())
 }

@@ -38,12 +38,15 @@ export function currentPlace(): Place {
   }
 }
 
-// Nobody needs the keyboard. A button that was pressed has had its use.
-export function isKeyboardFree(): boolean {
+// Nobody needs the keyboard, and the page can have it. A button that was pressed has had its use.
+export function isKeyboardFree(itemId: string | null): boolean {
   const focused = document.activeElement
   if (!focused || focused === document.body || isHoldingKeys()) return true
   // Behind the page that has come in front, where the browser takes it away a moment later.
   if (focused.closest('[inert]')) return true
+  // The keys of a row that was pressed are about its own page, as long as that is in front.
+  const rowId = focused.getAttribute('data-open-item')
+  if (rowId && rowId !== itemId && !isFocusByKey) return true
   return focused.matches(`button:not(:focus-visible, [${OWN_KEYS_ATTR}])`)
 }
 

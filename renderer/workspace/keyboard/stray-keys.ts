@@ -12,7 +12,9 @@ export function passKeyOn(event: KeyboardEvent): void {
   const { activeTabId, editorMinimized } = useEditorStore.getState()
   const isOnRow = focused?.matches(`[${OWN_KEYS_ATTR}]`)
   const isDone = isPressedButton(focused)
-  const isStray = (isOnRow || isDone || focused === document.body) && !event.defaultPrevented
+  // Who selects all from nowhere means what he reads.
+  const isFromNowhere = focused === document.body && !(hasMod(event) && event.code === 'KeyA')
+  const isStray = (isOnRow || isDone || isFromNowhere) && !event.defaultPrevented
   if (!isStray || editorMinimized || KEYS_LEFT_TO_FOCUS.test(event.key)) return
   // Whoever has come to a row by keys stays there: at the last one an arrow leads nowhere.
   if (isOnRow && isFocusByKey && !hasMod(event)) return
