@@ -196,6 +196,8 @@ export function startCreateItemFolder(projectId: string, parentId: string | null
       parentId ? [itemFolderUiKey(projectId, parentId)] : [],
     ),
   }))
+  // As below.
+  if (useSidebarStore.getState().creatingItemFolder) flushSync(endCreateItemFolder)
   useSidebarStore.setState({ creatingItemFolder: { projectId, parentId } })
 }
 

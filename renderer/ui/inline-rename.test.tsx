@@ -94,6 +94,9 @@ it('can be tried again when storing has failed', async () => {
   await type('Смета')
   await press('Enter')
   expect(field()!.value).toBe('Смета')
+  expect(document.activeElement).toBe(field())
+  await pressOutside()
+  expect(outcome).toEqual(['Смета'])
   store = async () => {}
   await press('Enter')
   expect(outcome).toEqual(['Смета', 'Смета'])

@@ -57,6 +57,8 @@ export function InlineRename(props: InlineRenameProps) {
   )
 }
 
+const FIELD = 'input, textarea, [contenteditable]'
+
 function RenameField(props: InlineRenameProps) {
   const { value, onCommit, onCancel, maxLength, disabled, placeholder } = props
   const t = useT()
@@ -67,6 +69,8 @@ function RenameField(props: InlineRenameProps) {
   const [error, setError] = useState<Extract<RenameResult, { ok: false }> | null>(null)
   // Only the first end counts: a press outside is followed by the loss of the focus.
   const isFinished = useRef(false)
+  // The name that could not be stored. Enter tries it again, and not each press elsewhere.
+  const refused = useRef<string>(null)
 
   // Renamed elsewhere meanwhile: what was typed here stays.
   if (startValue !== value) {
@@ -81,6 +85,9 @@ function RenameField(props: InlineRenameProps) {
     isFinished.current = true
     Promise.resolve(onCommit(name)).catch(() => {
       isFinished.current = false
+      refused.current = name
+      // Unless the user writes elsewhere by now.
+      if (!document.activeElement?.matches(FIELD)) input.current?.focus()
     })
   }
 
@@ -89,12 +96,14 @@ function RenameField(props: InlineRenameProps) {
     return result.ok && result.value !== value.trim() ? result.value : null
   }
 
-  function leave() {
-    if (isFinished.current) return
+  function finish() {
     const name = newName()
     if (name !== null) return commit(name)
     isFinished.current = true
     onCancel()
+  }
+  function leave() {
+    if (!isFinished.current && (refused.current === null || newName() !== refused.current)) finish()
   }
   const onPressOutside = useEffectEvent(leave)
   const commitOnRemoval = useEffectEvent(() => {
@@ -130,7 +139,7 @@ function RenameField(props: InlineRenameProps) {
       if (isFinished.current) return
       const result = validateRename(draft, maxLength)
       if (!result.ok) return setError(result)
-      leave()
+      finish()
     }
   }
 

@@ -133,7 +133,7 @@ const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
     rowPreview,
   })
   const dimming = useDragSourceRowDimming('project', id)
-  const { rowProps, nameProps } = useProjectRow(
+  const { isRenamed, rowProps, nameProps } = useProjectRow(
     id,
     // Not as by the chevron: no key is the second half of a double click.
     { isExpanded, toggle: () => setProjectExpanded(id, !isExpanded) },
@@ -182,11 +182,13 @@ const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
             </>
           )}
         </span>
-        <SidebarRowActions
-          projectId={id}
-          folderId={null}
-          insetRight={boardCount > 0 ? boardCountSlotPx(boardCount) + NAME_PADDING_PX : 0}
-        />
+        {!isRenamed && (
+          <SidebarRowActions
+            projectId={id}
+            folderId={null}
+            insetRight={boardCount > 0 ? boardCountSlotPx(boardCount) + NAME_PADDING_PX : 0}
+          />
+        )}
       </TreeRow>
       {isExpanded && (
         <ProjectSidebarContent

@@ -34,9 +34,11 @@ export async function createItemFolder(
   place: { projectId: string; parentId: string | null },
   name: string,
 ): Promise<void> {
+  const { creatingItemFolder } = useSidebarStore.getState()
   leaveRowName()
   await told(treeHandlers.createItemFolder(place.projectId, name, place.parentId))
-  endCreateItemFolder()
+  // Another one may be named by now.
+  if (useSidebarStore.getState().creatingItemFolder === creatingItemFolder) endCreateItemFolder()
 }
 
 // For commands whose failure nobody has told yet.
