@@ -7,6 +7,8 @@ import { watchWrites } from './save/write-queue'
 import { heldTabs } from './state'
 
 let newestRun = 0
+// Pages that were in the store at some time.
+const made = new Set<string>()
 
 // After the item list changed: brings the open tabs up to what is stored now. A newer run
 // or a newer list ends it; the run for that one reads everything again.
@@ -24,9 +26,10 @@ export async function syncOpenTabsFromRefetch(): Promise<void> {
     const row = rowOf(itemId)
     const item = await invoke('items:get', { id: itemId }).catch(() => undefined)
     if (isStale()) return
+    if (item) made.add(itemId)
     if (item !== undefined && !isOvertaken()) {
       // One that was never saved may not be made yet.
-      setTabDeleted(itemId, item === null && !freshDraft)
+      setTabDeleted(itemId, item === null && (!freshDraft || made.has(itemId)))
     }
     if (item) read.push({ item, row, isOvertaken })
   }

@@ -131,6 +131,17 @@ it.each(['save', 'restore'])(
   },
 )
 
+it('a new page that another window has deleted is blank still, and comes back', async () => {
+  const id = await openPage('')
+  editor().markTabFreshDraft(id)
+  await syncOpenTabsFromRefetch()
+  elsewhere('items:delete', { id })
+  await syncOpenTabsFromRefetch()
+  expect(tab(id)?.isDeleted).toBe(true)
+  expect(await bringBackPage(id)).toBe(true)
+  expect(stored(id)).toBe('')
+})
+
 it('words of a page whose project is gone as well get a place in another one', async () => {
   const other = backend.invoke('projects:create', { name: 'Другой' })
   const id = await openPage('<p>хлеб</p>')
