@@ -8,7 +8,7 @@ import { invoke, pointAnchorRect, useToastStore } from '../../ui'
 import { useExtractStore } from './extract-store'
 import { followExtraction } from './follow-extraction'
 import { closeFindInFile, openFindInFile, replaceSession } from './open-find-in-file'
-import { runSearch } from './search-file'
+import { makePage, runSearch } from './search-file'
 import { FileSearch } from './search-form'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -121,6 +121,15 @@ it('asks before another file takes the place of a running search', async () => {
   expect(store()).toMatchObject({ fileId: 'c', phase: 'profiling', conflict: null })
   const closed = page.sent.filter(({ channel }) => channel === 'extract:close')
   expect(closed.map(({ payload }) => payload)).toEqual([{ sessionId: 's1' }, { sessionId: 's2' }])
+})
+
+it('tells of no matches when nothing was sought', async () => {
+  await openReady('a')
+  const head = { ...found('r1').stats, matches: 0, written: 5 }
+  store().scanned('s1', { ...found('r1'), stats: head })
+  page = connectPage(() => ({ itemId: 'n_1', stats: head }))
+  await makePage(query(''))
+  expect(useToastStore.getState().toasts.at(-1)?.message).toBe('Начало файла')
 })
 
 it('tells why a file can’t be opened', async () => {

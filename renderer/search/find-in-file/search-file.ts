@@ -103,8 +103,10 @@ export async function makePage({
 function successText(mode: ExtractQuery['mode'], plain: boolean, stats: ExtractStats): string {
   const counts = { written: formatCount(stats.written), matches: formatCount(stats.matches) }
   const { replacedChars, fileChangedDuringScan } = stats
+  const found = mode === 'records' ? 'extract.successToast' : 'extract.successToastWindows'
   return [
-    t(mode === 'records' ? 'extract.successToast' : 'extract.successToastWindows', counts),
+    // Without a word nothing was sought.
+    t(stats.matches === 0 ? 'extract.headOfFile' : found, counts),
     ...(plain && replacedChars > 0
       ? [t('extract.replacedSuffix', { count: formatCount(replacedChars) })]
       : []),

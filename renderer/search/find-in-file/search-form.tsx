@@ -62,13 +62,14 @@ export function FileSearch({ isShown }: { isShown: boolean }) {
   }, [isReading])
   if (!isShown) return null
 
+  const isRecords = settings.mode === 'records'
+  const allWords = isRecords && settings.allWords
+  const asked: ExtractQuery = { ...settings, query, allWords, delimiter }
+  if (!isRecords) delete asked.delimiter
+
   async function search() {
     if (isDelimiterNeeded) return
     setNote(null)
-    const isRecords = settings.mode === 'records'
-    const allWords = isRecords && settings.allWords
-    const asked: ExtractQuery = { ...settings, query, allWords, delimiter }
-    if (!isRecords) delete asked.delimiter
     setSearched(asked)
     const told = await runSearch(asked)
     if (told !== null) setNote(told)
@@ -85,7 +86,7 @@ export function FileSearch({ isShown }: { isShown: boolean }) {
 
   // One button, so that it keeps the focus. The second press of a double click was meant for
   // what stood there before.
-  const isToPage = phase === 'scanned'
+  const isToPage = phase === 'scanned' && JSON.stringify(asked) === JSON.stringify(searched)
   const isFind = !isScanning && !isToPage
   const tip = isFind && isDelimiterNeeded ? t('extract.delimiterRequired') : undefined
   const action: ButtonProps = isScanning
