@@ -54,6 +54,16 @@ test('ready-made shapes are found, placed, named and rounded', async ({ app: { p
   await page.locator('[data-shape-tile="basic.diamond"]').dragTo(search)
   await page.locator('.excalidraw-container').press('Control+z')
   await expect.poll(() => placedShapes(page)).toEqual(['basic.triangle', 'basic.triangle'])
+
+  // Where there is no room beside the drawing, the palette lies over it.
+  await page.setViewportSize({ width: 800, height: 700 })
+  await search.press('Escape')
+  await expect(search).toBeHidden()
+  await page.keyboard.press('Control+Shift+KeyK')
+  await page.locator('[data-shape-tile="basic.circle"]').click()
+  await expect.poll(() => placedShapes(page)).toContain('basic.circle')
+  await page.keyboard.press('Delete')
+  await expect.poll(() => placedShapes(page)).toEqual(['basic.triangle', 'basic.triangle'])
 })
 
 test('a diagram stands in a page, follows its source and opens from there', async ({

@@ -5,6 +5,7 @@ import {
   type RefObject,
   useCallback,
   useEffect,
+  useEffectEvent,
   useMemo,
   useRef,
   useState,
@@ -32,6 +33,7 @@ const CATALOG = buildShapeCatalog()
 const SHAPES = buildShapeList(CATALOG)
 const DEFAULT_EXPANDED = [FREQUENT_GROUP_ID, 'basic']
 const BASIC_VISIBLE_TILES = 6
+const WHITEBOARD = '.excalidraw-container'
 const SET_HINT_KEY: Partial<Record<ShapeSetId, MessageKey>> = {
   c4: 'shapePalette.hint.c4',
   bpmn: 'shapePalette.hint.bpmn',
@@ -67,13 +69,29 @@ function ShapePaletteBody({ canvas, fitted, docked }: ShapePaletteProps & { dock
   const noteDrag = useShapeDrops(remember)
   useFreeField(canvas, findSidebar, docked, fitted)
 
+  const close = () => {
+    body.current?.closest<HTMLElement>(WHITEBOARD)?.focus()
+    canvas.current?.toggleSidebar({ name: SHAPE_PALETTE_SIDEBAR, force: false })
+  }
+  const onEscape = useEffectEvent(close)
+  // Over the drawing. The whiteboard's own keys keep Escape from its sidebars.
+  useEffect(() => {
+    const whiteboard = body.current?.closest<HTMLElement>(WHITEBOARD)
+    if (docked || !whiteboard) return
+    const leave = ({ key, isComposing }: globalThis.KeyboardEvent) => {
+      if (key === 'Escape' && !isComposing) onEscape()
+    }
+    whiteboard.addEventListener('keydown', leave, true)
+    return () => whiteboard.removeEventListener('keydown', leave, true)
+  }, [docked])
+
   const actions: ShapeActions = {
     onInsert(template) {
       const api = canvas.current
       if (!api) return
       placeInMiddle(api, template, docked ? findSidebar() : null)
       remember(template.id)
-      if (!docked) api.toggleSidebar({ name: SHAPE_PALETTE_SIDEBAR, force: false })
+      if (!docked) close()
     },
     onStartDrag(template, { dataTransfer }) {
       if (!canvas.current) return
