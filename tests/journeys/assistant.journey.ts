@@ -65,6 +65,16 @@ test('answers, stops, asks again and proposes, all by the keys', async ({ app, m
   await page.keyboard.press('Escape')
   await expect(panel(page).getByText('Ассистент не подключён')).toBeHidden()
   await field(page).click()
+  // The commands are offered again to whoever begins one again.
+  const commands = page.getByRole('listbox', { name: 'Команды чата' })
+  await page.keyboard.type('/')
+  await expect(commands).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(commands).toBeHidden()
+  await page.keyboard.press('Backspace')
+  await page.keyboard.type('/')
+  await expect(commands).toBeVisible()
+  await page.keyboard.press('Backspace')
   const hostile = '<img src=x onerror="document.title=1"> [сюда](javascript:document.title=1)'
   model.replies = [says(`**Предоплата** 15 600\n\n${hostile}`)]
   await ask(page, 'Сколько?')

@@ -18,6 +18,8 @@ export function useSuggestions(
   // Both belong to the text that they were made at.
   const [closedAt, setClosedAt] = useState<string | null>(null)
   const [moved, setMoved] = useState({ at: '', index: 0 })
+  // Who types the same again asks again.
+  if (closedAt !== null && closedAt !== before) setClosedAt(null)
 
   const isOpen = asked !== null && closedAt !== before
   const suggestions = isOpen ? suggestionsFor(asked, items ?? [], pinned) : NONE
