@@ -39,10 +39,16 @@ test('what was deleted a moment ago lies in the trash and comes back to its plac
   const settings = page.getByRole('dialog', { name: 'Настройки' })
   await settings.getByRole('button', { name: 'Корзина', exact: true }).click()
   await expect(settings.getByText('Очистить корзину (3)')).toBeVisible()
+  // As by the message of its deletion, which stands over the settings.
+  await page.evaluate(async () => {
+    const entries = await window.api.invoke('items:trash-list')
+    const id = entries.find(({ title }) => title === 'Купить рассаду')?.id ?? ''
+    await window.api.invoke('items:trash-restore', { id })
+  })
+  await expect(settings.getByText('Очистить корзину (2)')).toBeVisible()
   for (const [title, next] of [
     ['Грядки', 'Восстановить'],
-    ['План сада', 'Восстановить'],
-    ['Купить рассаду', 'Корзина'],
+    ['План сада', 'Корзина'],
   ] as const) {
     const entry = settings.getByRole('listitem').filter({ hasText: title })
     await entry.getByRole('button', { name: 'Восстановить' }).press('Enter')

@@ -2,7 +2,7 @@ import { type Ref, useEffect, useState } from 'react'
 import { type Components, Virtuoso } from 'react-virtuoso'
 import type { TrashEntry } from '../../../shared/channels/items'
 import { TRASH_TTL_DAYS } from '../../../shared/limits'
-import { Button, ConfirmDialog, invoke, localizeIpcError, useT, useToastStore } from '../../ui'
+import { Button, ConfirmDialog, invoke, localizeIpcError, on, useT, useToastStore } from '../../ui'
 import { EnvStatusLine, Hint, TabHeader } from '../widgets'
 import { TRASH_ROW_HEIGHT_PX, TrashRow } from './trash-row'
 
@@ -35,7 +35,11 @@ export function TrashTab() {
       },
     )
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each visit
-  useEffect(() => void load(), [])
+  useEffect(() => {
+    void load()
+    // A deletion can be taken back over the open settings.
+    return on('items:changed', () => void load())
+  }, [])
 
   async function whileBusy(id: string, work: () => Promise<void>) {
     setBusyIds(ids => new Set(ids).add(id))
