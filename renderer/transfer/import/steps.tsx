@@ -1,5 +1,5 @@
 import { Archive, FileText, FolderInput, LoaderCircle, type LucideIcon, Mail } from 'lucide-react'
-import { type ReactNode, useId } from 'react'
+import { type ReactNode, useId, useLayoutEffect, useRef } from 'react'
 import type { ImportProgress, ImportReport } from '../../../shared/channels/import'
 import type { MessageKey } from '../../../shared/messages'
 import {
@@ -173,8 +173,11 @@ export function RunningStep({ progress }: { progress: ImportProgress }) {
   const t = useT()
   const { done, file, total } = progress
   const percent = percentDone(progress)
+  // Whoever presses Enter twice doesn't mean the button that stands there next, which breaks it off.
+  const step = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => step.current?.focus(), [])
   return (
-    <div className="py-2">
+    <div ref={step} tabIndex={-1} className="py-2 outline-none">
       <p className="flex items-center gap-2.5">
         <LoaderCircle aria-hidden size={ICON_LG} className="shrink-0 animate-spin text-muted" />
         {t('import.progress', { done, total })}
