@@ -84,25 +84,8 @@ export function createPageBridge(
 
 // The system's title bar does this.
 const systemChannels = ['window:minimize', 'window:toggle-maximize', 'window:close']
-// Another browser has no dialogs that would tell us a path, and no windows of ours.
-const windowChannels = [
-  'capture:show',
-  'diagram:export-svg',
-  'diagram:export-png',
-  'diagram:export-excalidraw',
-  'diagram:import-excalidraw',
-  'files:pickLink',
-  'files:pickLinkFolder',
-  'files:pickImport',
-  'files:relink',
-  'files:export',
-  'import:pick-enex',
-  'import:pick-notion',
-  'import:pick-eml',
-  'export:md:pick-dest',
-  'export:page',
-  'export:site:pick-dest',
-  'print:page',
-]
+// Another browser has no windows of ours. What asks for a file is offered there too: without the
+// program's own window, whoever wants it is told so.
+const windowChannels = ['capture:show', 'print:page']
 
 const bridgeOnlyChannels = new Set(['files:grant-read-path', 'attachments:grant-paste-urls'])

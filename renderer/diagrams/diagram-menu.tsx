@@ -1,8 +1,7 @@
 import { Pipette } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import type { ChannelName } from '../../shared/channels'
 import type { MessageKey } from '../../shared/messages'
-import { cn, ICON_SM, MENU_ITEM_CLASS, MenuSeparator, pageBridge, useT } from '../ui'
+import { cn, ICON_SM, MENU_ITEM_CLASS, MenuSeparator, useT } from '../ui'
 import type { ItemMenuProps } from '../workspace'
 import { type CanvasCommands, canvasCommandsOf } from './canvas-commands'
 
@@ -15,24 +14,14 @@ type Command = {
 interface Row {
   label: MessageKey
   command: Command
-  // Absent: every window can do it.
-  channel?: ChannelName
 }
 
 const FILE_ROWS: readonly Row[] = [
   { label: 'docActions.copyPng', command: 'copyPng' },
-  { label: 'docActions.exportSvg', command: 'exportSvg', channel: 'diagram:export-svg' },
-  { label: 'docActions.exportPng', command: 'exportPng', channel: 'diagram:export-png' },
-  {
-    label: 'docActions.exportExcalidraw',
-    command: 'exportScene',
-    channel: 'diagram:export-excalidraw',
-  },
-  {
-    label: 'docActions.importExcalidraw',
-    command: 'importScene',
-    channel: 'diagram:import-excalidraw',
-  },
+  { label: 'docActions.exportSvg', command: 'exportSvg' },
+  { label: 'docActions.exportPng', command: 'exportPng' },
+  { label: 'docActions.exportExcalidraw', command: 'exportScene' },
+  { label: 'docActions.importExcalidraw', command: 'importScene' },
 ]
 const CLEAR: Row = { label: 'docActions.clearCanvas', command: 'clear' }
 const SEARCH: Row = { label: 'docActions.canvasSearch', command: 'search' }
@@ -42,21 +31,19 @@ export function DiagramMenu({ itemId, close }: ItemMenuProps) {
   const t = useT()
   const commands = canvasCommandsOf(itemId)
   if (!commands) return null
-  const unavailable = pageBridge()?.desktopOnlyChannels
-  const row = ({ label, command, channel }: Row) =>
-    !(channel && unavailable?.has(channel)) && (
-      <button
-        key={command}
-        type="button"
-        className={MENU_ITEM_CLASS}
-        onClick={() => {
-          close()
-          commands[command]()
-        }}
-      >
-        {t(label)}
-      </button>
-    )
+  const row = ({ label, command }: Row) => (
+    <button
+      key={command}
+      type="button"
+      className={MENU_ITEM_CLASS}
+      onClick={() => {
+        close()
+        commands[command]()
+      }}
+    >
+      {t(label)}
+    </button>
+  )
   return (
     <>
       {FILE_ROWS.map(row)}

@@ -10,9 +10,7 @@ import { PageExportModal } from './page-export-modal'
 import { usePageExportStore } from './page-export-store'
 import { isPrintablePage, onPrintPrepared, runPrintPage } from './print-page'
 
-const unavailable = pageBridge()?.desktopOnlyChannels
-const canExport = !unavailable?.has('export:page')
-const canPrint = !unavailable?.has('print:page')
+const canPrint = !pageBridge()?.desktopOnlyChannels.has('print:page')
 
 // What is written is put together by modules that come with the first export.
 const exportMarkdown = () => import('./markdown-command').then(module => module.exportMarkdown)
@@ -22,12 +20,17 @@ function printablePageId(): string | null {
   return isPrintablePage(itemId) ? itemId : null
 }
 
+function printPage(itemId: string): void {
+  if (canPrint) void runPrintPage(itemId)
+  else useToastStore.getState().push(translateCached('refusal.noWindow'), 'error')
+}
+
 const palette: readonly PaletteEntry[] = [
   {
     id: 'export-page',
     group: 'export',
     title: 'palette.exportPage',
-    isApplicable: ({ activeTabType }) => canExport && /^(?:note|code)$/.test(activeTabType ?? ''),
+    isApplicable: ({ activeTabType }) => /^(?:note|code)$/.test(activeTabType ?? ''),
     run() {
       const itemId = workspacePorts.activeTabId()
       if (itemId) usePageExportStore.getState().open(itemId)
@@ -41,18 +44,17 @@ const palette: readonly PaletteEntry[] = [
       action: 'hotkeys.global.printPage',
       matches: press => isPrintHotkey(press),
     },
-    isApplicable: () => canPrint && printablePageId() !== null,
+    isApplicable: () => printablePageId() !== null,
     run() {
       const itemId = printablePageId()
-      if (itemId && canPrint) void runPrintPage(itemId)
-      else if (itemId) useToastStore.getState().push(translateCached('refusal.noWindow'), 'error')
+      if (itemId) printPage(itemId)
     },
   },
   {
     id: 'export-project-md',
     group: 'export',
     title: 'palette.exportProjectMd',
-    isApplicable: ({ currentProjectId }) => canExport && currentProjectId !== null,
+    isApplicable: ({ currentProjectId }) => currentProjectId !== null,
     async run() {
       const projectId = useAppStore.getState().currentProjectId
       if (projectId) await (await exportMarkdown())({ mode: 'project', projectId })
@@ -62,7 +64,6 @@ const palette: readonly PaletteEntry[] = [
     id: 'export-all-md',
     group: 'export',
     title: 'palette.exportAllMd',
-    isApplicable: () => canExport,
     run: async () => (await exportMarkdown())({ mode: 'all' }),
   },
   {
@@ -78,11 +79,9 @@ registerArea({
   overlays: [PageExportModal],
   palette,
   commands: {
-    ...(canExport && {
-      exportPage: itemId => usePageExportStore.getState().open(itemId),
-      exportSite: async () => (await import('./site/export-site')).runSiteExport(),
-    }),
-    ...(canPrint && { printPage: itemId => void runPrintPage(itemId) }),
+    exportPage: itemId => usePageExportStore.getState().open(itemId),
+    exportSite: async () => (await import('./site/export-site')).runSiteExport(),
+    printPage,
   },
   listen: () => on('print:prepared', onPrintPrepared),
 })

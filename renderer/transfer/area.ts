@@ -1,6 +1,5 @@
 import { isCreatingFree } from '../items'
 import { matchesFromFileHotkey, registerArea, useAppStore } from '../shell'
-import { pageBridge } from '../ui'
 import { CodeFileDrop } from './drops/code-file-drop'
 import { ImportWizard } from './import/import-wizard'
 import { LargeFileChoiceDialog } from './large-file-dialog'
@@ -10,7 +9,6 @@ import { openFileImport } from './open-file-import'
 import { OsOpenQueue } from './os-open-queue'
 
 const importNotes = () => useAppStore.getState().setImportWizardOpen(true)
-const canChoose = !pageBridge()?.desktopOnlyChannels.has('files:pickImport')
 
 registerArea({
   id: 'transfer',
@@ -37,14 +35,12 @@ registerArea({
         action: 'hotkeys.global.fromFile',
         matches: press => matchesFromFileHotkey(press),
         isFree: isCreatingFree,
-        isOffered: () => canChoose,
       },
-      isApplicable: () => canChoose,
       run: () => openFileImport(),
     },
   ],
   commands: {
     importNotes,
-    ...(canChoose && { createFromFile: place => void openFileImport(place) }),
+    createFromFile: place => void openFileImport(place),
   },
 })

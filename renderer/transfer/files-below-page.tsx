@@ -12,7 +12,6 @@ import {
   MENU_DANGER_CLASS,
   MENU_ITEM_CLASS,
   PointMenu,
-  pageBridge,
   Tip,
   translateCached,
   useT,
@@ -190,7 +189,6 @@ function menuRows(
   rich: FilesBelowPageProps['rich'],
   open: (file: AttachedFile) => Promise<void>,
 ): MenuRow[] {
-  const unavailable = pageBridge()?.desktopOnlyChannels
   const rows: Record<AttachmentAction, MenuRow> = {
     open: { text: 'plainPageAttachments.open', run: () => void open(file) },
     'open-folder': { text: 'fileChip.openFolder', run: () => void open(file) },
@@ -204,11 +202,8 @@ function menuRows(
     export: { text: 'plainPageAttachments.export', run: () => void exportCopy(file) },
     delete: { text: 'plainPageAttachments.delete', isDanger: true, run: () => void remove(file) },
   }
-  const isOffered = (action: AttachmentAction) =>
-    !(action === 'relink' && unavailable?.has('files:relink')) &&
-    !(action === 'export' && unavailable?.has('files:export'))
   const { menu, primary } = attachmentActions({ file, owner: {} })
-  const offered = menu.filter(isOffered).map(action => rows[action])
+  const offered = menu.map(action => rows[action])
   const afterOpening: MenuRow[] = []
   const findInFile = primary && commandOf('findInFile')
   if (findInFile) {

@@ -194,6 +194,9 @@ test('a browser of the user’s own goes on after it has unlocked the store', as
     expect(await cookie()).not.toEqual(former)
     await page.reload()
     await expect(page.locator('.ProseMirror')).toHaveText(SECRET)
+    // What takes the program's own window says so there.
+    await command(page, 'открыть файл')
+    await expect(page.getByText('собственное окно Zelkora').first()).toBeVisible()
   } finally {
     await browser.close()
     await program.kill()

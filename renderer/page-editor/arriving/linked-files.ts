@@ -1,14 +1,12 @@
 import type { EditorView } from 'prosemirror-view'
-import { invoke, localizeIpcError, pageBridge, translateCached as t, useToastStore } from '../../ui'
+import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import type { BlockActions } from '../blocks/block-catalog'
 import { insertFileChipAt } from '../commands'
 import { bringBlockToLeftPage } from './left-pages'
 import { keepPlace } from './places'
 
-// Files and folders that stay where they are. A plain browser can't choose them.
+// Files and folders that stay where they are.
 export function fileBlockActions(view: EditorView, itemId: string): BlockActions {
-  const bridge = pageBridge()
-  if (!bridge || bridge.desktopOnlyChannels.has('files:pickLink')) return {}
   return {
     attachFile: () => void attachLink(view, itemId, 'files:pickLink'),
     attachFolder: () => void attachLink(view, itemId, 'files:pickLinkFolder'),

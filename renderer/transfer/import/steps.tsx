@@ -9,7 +9,6 @@ import {
   ICON_MD,
   Input,
   LIST_RENDER_CAP,
-  pageBridge,
   SectionLabel,
   ShowMoreRow,
   Tip,
@@ -31,10 +30,6 @@ const others: [ImportSource, LucideIcon][] = [
   ['notion', Archive],
   ['eml', Mail],
 ]
-// A plain browser can't name a file of the disk.
-const offered = others.filter(
-  ([source]) => !pageBridge()?.desktopOnlyChannels.has(`import:pick-${source}`),
-)
 
 export function PickStep({
   isBusy,
@@ -60,13 +55,11 @@ export function PickStep({
         <FolderIcon aria-hidden size={ICON_MD} className={isBusy ? 'animate-spin' : undefined} />
         {t(SOURCE_TEXTS.folder.pick)}
       </Button>
-      {offered.length > 0 && (
-        <SectionLabel density="panel" className="mt-6">
-          {t('import.otherSources')}
-        </SectionLabel>
-      )}
+      <SectionLabel density="panel" className="mt-6">
+        {t('import.otherSources')}
+      </SectionLabel>
       <div className="mt-2 flex flex-wrap justify-center gap-x-3 gap-y-4">
-        {offered.map(([source, Icon]) => (
+        {others.map(([source, Icon]) => (
           <OtherSource
             key={source}
             icon={Icon}
