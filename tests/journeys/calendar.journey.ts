@@ -177,6 +177,20 @@ test('what is dragged at night stays in view, though the grid begins with anothe
   await expect(page.locator('.fc-timegrid-slot-lane').first()).toHaveAttribute('data-time', /^02/)
   await expect(event(page, 'Поезд')).toBeInViewport()
   await expect.poll(() => hours(page, 'Поезд')).toBe('02:30–03:00')
+
+  // Another week begins with its first hour, until somebody scrolls.
+  const next = page.getByRole('button', { name: 'Следующий период' })
+  const firstHour = page.locator('.fc-timegrid-slot-lane').first()
+  await page.setViewportSize({ width: 1000, height: 440 })
+  await next.click()
+  await expect(firstHour).toHaveAttribute('data-time', /^08/)
+  await expect(firstHour).toBeInViewport()
+  await page.locator('.fc-timegrid-slots').hover({ position: { x: 90, y: 30 } })
+  await page.mouse.wheel(0, 200)
+  await expect(firstHour).not.toBeInViewport()
+  await next.click()
+  await standsStill(page)
+  await expect(firstHour).not.toBeInViewport()
 })
 
 test('Ctrl copies an event, also to where a message lies', async ({ app }) => {

@@ -16,7 +16,7 @@ export function CalendarEmptyState({ info }: { info: CalendarEmptyInfo }) {
   if (isDragging) return null
   return (
     <div className="calendar-empty pointer-events-none absolute inset-0 z-20 grid place-items-center p-4">
-      <div className="pointer-events-auto flex max-w-md flex-col items-center gap-3 rounded-lg border border-surface-border bg-surface px-8 py-6 text-center text-chrome-md">
+      <div className="[&_button]:pointer-events-auto flex max-w-md flex-col items-center gap-3 rounded-lg border border-surface-border bg-surface px-8 py-6 text-center text-chrome-md">
         {info.kind === 'range' && (
           <>
             <p>{t('calendar.emptyRange')}</p>

@@ -124,6 +124,7 @@ export const CalendarGrid = memo(function CalendarGrid({
       slotMinTime={toGridSlotTime(slotMin)}
       slotMaxTime={toGridSlotTime(slotMax)}
       scrollTime={scrollTime}
+      scrollTimeReset={false}
     />
   )
 })

@@ -1,32 +1,62 @@
-import { useLayoutEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import { localDateString } from '../../../shared/schedule/days'
 import { useCalendarEvents } from '../calendar-events'
 import { shownGrid } from './grid-api'
 
 // An event that begins before all others, or ends after them, changes the hours of the grid. The grid
-// then scrolls as if it showed other days, and away from what was just dragged: the hours that were in
-// view stay there.
+// then scrolls away from what was just dragged: the hours that were in view stay there. Other days
+// begin at their first hour, and today at the present one, unless somebody has scrolled.
 export function useHoursInView(slotMin: string, slotMax: string, scrollTime: string): void {
   const range = useCalendarEvents(state => state.loaded?.range)
   const shownRange = useRef(range)
+  const isScrolled = useRef(false)
+  useEffect(() => {
+    const hear = ({ target, type }: Event) => {
+      const scroller = scrollerOfHours()
+      // The mouse presses on its bar.
+      const isIn = type === 'wheel' ? scroller?.contains(target as Node) : scroller === target
+      isScrolled.current ||= isIn === true
+    }
+    const options = { capture: true, passive: true }
+    window.addEventListener('wheel', hear, options)
+    window.addEventListener('pointerdown', hear, options)
+    return () => {
+      window.removeEventListener('wheel', hear, options)
+      window.removeEventListener('pointerdown', hear, options)
+    }
+  }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the former hours are seen when they go
   useLayoutEffect(
     () => () => {
       const { loaded } = useCalendarEvents.getState()
-      const minutes = loaded?.range === shownRange.current ? minutesAtTop() : null
-      // Within this very update the grid learns its new hours, and only then where they lie.
-      queueMicrotask(() => shownGrid()?.scrollToTime(minutes === null ? scrollTime : { minutes }))
+      const isStaying = isScrolled.current || loaded?.range === shownRange.current
+      const minutes = isStaying ? minutesAtTop() : null
+      if (minutes !== null) scrollSoon({ minutes })
     },
     [slotMin, slotMax],
   )
   useLayoutEffect(() => {
+    if (!range || range === shownRange.current) return
     shownRange.current = range
-  }, [range])
+    if (isScrolled.current) return
+    const today = localDateString(new Date())
+    scrollSoon(range.from <= today && today < range.toExclusive ? scrollTime : slotMin)
+  }, [range, scrollTime, slotMin])
+}
+
+// Within this very update the grid learns its new hours, and only then where they lie.
+function scrollSoon(time: string | { minutes: number }): void {
+  queueMicrotask(() => shownGrid()?.scrollToTime(time))
+}
+
+function scrollerOfHours(): Element | null | undefined {
+  return document.querySelector('.calendar .fc-timegrid-slots')?.closest('.fc-scroller')
 }
 
 // Null: there are no hours.
 function minutesAtTop(): number | null {
   const slots = document.querySelector('.calendar .fc-timegrid-slots')
-  const edge = slots?.closest('.fc-scroller')?.getBoundingClientRect().top ?? 0
+  const edge = scrollerOfHours()?.getBoundingClientRect().top ?? 0
   for (const lane of slots?.querySelectorAll<HTMLElement>('[data-time]') ?? []) {
     const { bottom, height } = lane.getBoundingClientRect()
     if (bottom <= edge) continue
