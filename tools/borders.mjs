@@ -9,15 +9,15 @@ import { root } from './setup.mjs'
 
 // Where the programs and pages begin.
 const ENTRIES = [
-  'backend/backup/archive-worker.js',
-  'backend/files/office-reader.js',
-  'backend/export/workbook-worker.js',
-  'backend/extract/scan-worker.js',
+  'backend/backup/archive-worker.ts',
+  'backend/files/office-reader.ts',
+  'backend/export/workbook-worker.ts',
+  'backend/extract/scan-worker.ts',
   'backend/import/import-worker.ts',
   'backend/texts/document-worker.ts',
   'backend/search/search-worker.ts',
-  'backend/spellcheck/spelling-worker.js',
-  'backend/store/log-worker.js',
+  'backend/spellcheck/spelling-worker.ts',
+  'backend/store/log-worker.ts',
   'bridge/isolated.ts',
   'bridge/main.ts',
   'host/main.ts',
@@ -63,7 +63,7 @@ const OPENS_OTHERS = [
   ...['host/program.ts', 'host/in-use.js', 'host/trouble-window.ts', 'host/window/bridge-calls.ts'],
   ...['host/window/find-browser.ts', 'host/window/profile.ts'],
   // Gets open files, or names that the other side has looked at.
-  'backend/backup/archive-worker.js',
+  'backend/backup/archive-worker.ts',
 ]
 // For files that are open already.
 const ON_OPEN_FILES = ['closeSync', 'constants', 'fstatSync', 'fsyncSync', 'readSync', 'writeSync']

@@ -1,15 +1,27 @@
 import { basename, dirname, join } from 'node:path'
 import type { Worker } from 'node:worker_threads'
-import type { SealedContent } from '../blobs/sealed.js'
+import type { SealedContent } from '../blobs/sealed'
 import { hasSpace, leaveSpace, RESERVE_BYTES } from '../disk/disk-space'
 import { stat } from '../disk/own-files'
 import { isDiskFull } from '../errors'
-import { type DatabaseFile, forWorker } from '../store/connect'
+import { type DatabaseFile, forWorker, type WorkerDatabase } from '../store/connect'
 import { startThread } from '../threads/start-thread'
 import type { Manifest, OpenBackup } from './manifest'
 import { Refusal } from './refusal'
 
 // What takes long, done beside the main thread.
+
+export type ArchiveJob =
+  | { job: 'copy'; from: WorkerDatabase; to: string }
+  | { job: 'recode'; from: WorkerDatabase; to: WorkerDatabase }
+  | ({ job: 'check' } & WorkerDatabase)
+  | {
+      job: 'pack'
+      target: string
+      files: readonly PackedFile[]
+      manifest: Omit<Manifest, 'files'>
+    }
+  | { job: 'unpack'; archive: string; files: readonly { name: string; path: string }[] }
 
 export interface PackedFile {
   name: string
@@ -92,7 +104,7 @@ export function endArchiveWork(): void {
 
 const running = new Set<Worker>()
 
-function run<Answer>(workerData: object): Promise<Answer> {
+function run<Answer>(workerData: ArchiveJob): Promise<Answer> {
   return new Promise((resolve, reject) => {
     const worker = startThread('archive-worker', { workerData })
     running.add(worker)

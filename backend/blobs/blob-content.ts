@@ -9,7 +9,7 @@ import {
   type SealedContent,
   sealedRange,
   sealedWith,
-} from './sealed.js'
+} from './sealed'
 
 const PART_BYTES = 512 * 1024
 

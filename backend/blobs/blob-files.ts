@@ -6,7 +6,7 @@ import { UserError } from '../errors'
 import { randomId } from '../ids'
 import type { Protection } from '../keys/protection'
 import { type BlobContent, keyIdAt, openContent } from './blob-content'
-import { DamagedContent, keyIdOf } from './sealed.js'
+import { DamagedContent, keyIdOf } from './sealed'
 import { type Content, rewriteContent, writeContent } from './write-content'
 
 // Where workers write new contents, and what seals them. Null: they lie open.

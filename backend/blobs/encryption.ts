@@ -4,7 +4,7 @@ import { agreedTime } from '../store/agreed-time'
 import type { StoreFollower } from '../store/follower'
 import type { Followers } from '../store/followers'
 import type { BlobFile, BlobFiles } from './blob-files'
-import { DamagedContent, keyIdOf } from './sealed.js'
+import { DamagedContent, keyIdOf } from './sealed'
 
 const PROGRESS_MS = 250
 const ALL_SEALED = 'attachments-sealed'

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { open } from '../disk/own-files'
 import type { BlobContent } from './blob-content'
-import { HEAD_BYTES, Sealer } from './sealed.js'
+import { HEAD_BYTES, Sealer } from './sealed'
 
 export type Content = Iterable<Uint8Array> | AsyncIterable<Uint8Array>
 

@@ -11,8 +11,9 @@ import { UserError } from '../errors'
 import type { ContentNeeds } from '../files/hand-out'
 import { randomId } from '../ids'
 import type { StoreFollower } from '../store/follower'
+import type { Encoding } from './encodings'
 import { compareWithScan, createFindingsPage } from './findings-page'
-import { type Encoding, type Findings, ScanFailure, type ScanJob, scanFile } from './scan-file'
+import { type Findings, ScanFailure, type ScanJob, scanFile } from './scan-file'
 import { itemsWithFile, openSource } from './source'
 
 const MIB = 1024 * 1024

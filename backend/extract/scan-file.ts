@@ -1,8 +1,7 @@
 import type { ExtractFragment, ExtractProfile, ExtractStats } from '../../shared/channels/extract'
 import type { BlobContent } from '../blobs/blob-content'
 import { startThread } from '../threads/start-thread'
-
-export type Encoding = 'utf-8' | 'windows-1251' | 'utf-16le' | 'utf-16be'
+import type { Encoding } from './encodings'
 
 export interface ProfileJob {
   kind: 'profile'
@@ -21,7 +20,7 @@ export interface ScanJob {
   // The longest record, and the longest text of all findings.
   recordBytes: number
   pageBytes: number
-  // Between two fragments, and before each of them ("{offset}" in it is its place).
+  // Between two fragments, and before each of them ("{offset}" in it is its place); null: none.
   separator: string
   offsetLine: string | null
 }

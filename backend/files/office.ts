@@ -14,6 +14,7 @@ import { textOfHtml } from '../texts/body-text'
 import { startThread } from '../threads/start-thread'
 import { type ContentNeeds, openCopy, requireCopy } from './hand-out'
 import type { FileRow } from './records'
+import type { ReadableDocument } from './word-document'
 
 type Needs = Basis & { blobs: BlobFiles; sync: Sync }
 
@@ -33,11 +34,45 @@ const CONVERTED_ROWS = 500
 const SHEETS_CHARS = 2 * MIB
 const DOCUMENT_CHARS = 8 * MIB
 
-interface Sheet {
+export interface Sheet {
   name: string
   rows: string[][]
   totalRows: number
   totalColumns: number
+}
+
+export interface ReadDocument extends Pick<ReadableDocument, 'missing'> {
+  html: string
+  // In the order of their marks. Null: one that can't be read.
+  pictures: (Uint8Array | null)[]
+}
+
+export interface SheetsJob {
+  kind: 'sheets'
+  maxRows: number
+  maxColumns: number
+  maxChars: number
+  isRussian: boolean
+}
+
+export interface DocumentJob {
+  kind: 'document'
+  maxChars: number
+  // Stands before the number of each picture, as its address.
+  pictureMark: string
+}
+
+export interface TextJob extends Omit<SheetsJob, 'kind'> {
+  kind: 'text'
+  of: TextKind
+}
+
+type OfficeJob = SheetsJob | DocumentJob | TextJob
+
+export interface OfficeWork {
+  job: OfficeJob
+  bytes: Uint8Array
+  maxUnpackedBytes: number
 }
 
 export async function readSpreadsheet(
@@ -49,7 +84,8 @@ export async function readSpreadsheet(
   const failure = 'refusal.sheetUnreadable'
   if (!isSpreadsheetFile(file.name)) throw new UserError(failure)
   const isRussian = context.settings.get().uiLocale !== 'en'
-  const sheets = await read<Sheet[]>(context, file, 'sheets', failure, {
+  const sheets = await read<Sheet[]>(context, file, failure, {
+    kind: 'sheets',
     maxRows: mode ? CONVERTED_ROWS : PREVIEW_ROWS,
     maxColumns: MAX_COLUMNS,
     maxChars: SHEETS_CHARS,
@@ -81,13 +117,11 @@ export async function convertDocx(context: Needs, fileId: string): Promise<Conve
   const failure = 'refusal.documentUnreadable'
   if (fileExtensionOf(file.name) !== 'docx') throw new UserError(failure)
   const pictureMark = `${randomId(24)}-`
-  const document = await read<ConvertedDocument & { pictures: (Uint8Array | null)[] }>(
-    context,
-    file,
-    'document',
-    failure,
-    { pictureMark, maxChars: DOCUMENT_CHARS },
-  )
+  const document = await read<ReadDocument>(context, file, failure, {
+    kind: 'document',
+    pictureMark,
+    maxChars: DOCUMENT_CHARS,
+  })
   // The page would lose a plain picture, which only names a place on the web.
   const pictures = await Promise.all(
     document.pictures.map(bytes => bytes && storePicture(context, file.item_id ?? '', bytes)),
@@ -129,8 +163,8 @@ export function readTextOf(
   maxChars: number,
 ): Promise<string> {
   const isRussian = context.settings.get().uiLocale !== 'en'
-  return read(context, file, 'text', 'refusal.documentUnreadable', {
-    ...{ kind, maxChars, isRussian },
+  return read(context, file, 'refusal.documentUnreadable', {
+    ...{ kind: 'text', of: kind, maxChars, isRussian },
     ...{ maxRows: SEARCHED_ROWS, maxColumns: SEARCHED_COLUMNS },
   })
 }
@@ -138,9 +172,8 @@ export function readTextOf(
 async function read<T>(
   context: ContentNeeds,
   file: FileRow,
-  job: 'sheets' | 'document' | 'text',
   failure: MessageKey,
-  options: object,
+  job: OfficeJob,
 ): Promise<T> {
   const tooLarge = new UserError('refusal.tooLargeToShow', { name: file.name })
   const content = await openCopy(context, file)
@@ -149,14 +182,14 @@ async function read<T>(
     await content.close()
     throw tooLarge
   }
-  const bytes = await buffer(content.stream())
+  const work: OfficeWork = {
+    job,
+    bytes: await buffer(content.stream()),
+    maxUnpackedBytes: LIMITS.maxUnpackedBytes,
+  }
   return new Promise((resolve, reject) => {
     const worker = startThread('office-reader', {
-      workerData: {
-        job,
-        bytes,
-        options: { ...options, maxUnpackedBytes: LIMITS.maxUnpackedBytes },
-      },
+      workerData: work,
       resourceLimits: { maxOldGenerationSizeMb: LIMITS.heapMb },
       // What the libraries say about a broken file is for nobody.
       stdout: true,

@@ -13,26 +13,31 @@ export interface DatabaseFile {
 // AEGIS: each page is encrypted and sealed, and it costs the least of the sound ciphers.
 const CIPHER = 'aegis'
 
-export function connect(
-  { path, key }: DatabaseFile,
-  options?: Database.Options,
-): Database.Database {
-  requireOwnDatabase(path)
-  const database = new Database(path, options)
-  if (key) {
-    database.pragma(`cipher = '${CIPHER}'`)
-    database.key(cipherKey(key))
-  }
-  return database
+export function connect(file: DatabaseFile, options?: Database.Options): Database.Database {
+  return connectInWorker(forWorker(file), options)
 }
 
-// For a worker in plain JavaScript.
-export function forWorker({ path, key }: DatabaseFile): {
+// Without a cipher the file lies open.
+export interface WorkerDatabase {
   path: string
-  cipher?: { name: string; key: Buffer }
-} {
+  cipher?: { name: string; key: Uint8Array }
+}
+
+export function forWorker({ path, key }: DatabaseFile): WorkerDatabase {
   requireOwnDatabase(path)
   return { path, ...(key && { cipher: { name: CIPHER, key: cipherKey(key) } }) }
+}
+
+export function connectInWorker(
+  { path, cipher }: WorkerDatabase,
+  options?: Database.Options,
+): Database.Database {
+  const database = new Database(path, options)
+  if (cipher) {
+    database.pragma(`cipher = '${cipher.name}'`)
+    database.key(Buffer.from(cipher.key))
+  }
+  return database
 }
 
 // As the cipher wants it, for which the key needs no further stretching.

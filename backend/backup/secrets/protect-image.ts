@@ -1,7 +1,7 @@
 import { dirname, join } from 'node:path'
 import { openContent } from '../../blobs/blob-content'
 import type { BlobFiles } from '../../blobs/blob-files'
-import { keyIdOf } from '../../blobs/sealed.js'
+import { keyIdOf } from '../../blobs/sealed'
 import { rewriteContent } from '../../blobs/write-content'
 import { existsSync, readdir, rm } from '../../disk/own-files'
 import type { WrappedKeys } from '../../keys/key-file'

@@ -1,5 +1,5 @@
 import type { BlobFiles } from '../../blobs/blob-files'
-import { DamagedContent } from '../../blobs/sealed.js'
+import { DamagedContent } from '../../blobs/sealed'
 import type { Exchange } from '../fleet'
 import { Lanes } from './lanes'
 import { blobNamer, PART_BYTES, partCount, writePart } from './parts'

@@ -6,12 +6,48 @@
 const PARTS =
   /<w:p(?: [^>]*?)?(?:\/>|>(?:\s*<w:pPr>([\s\S]*?)(?:<w:pPrChange[\s\S]*?<\/w:pPrChange>)?<\/w:pPr>)?)|<(\/?)(w:tbl|w:tc|w:txbxContent|mc:Choice)(?: [^>]*)?>/g
 
+// Of a list, as the file defines it.
+interface Level {
+  start: number
+  format: string
+  text: string
+  isLegal: boolean
+}
+
+interface Levels {
+  id: string | undefined
+  levels: Level[]
+  // Those of this list alone.
+  starts: Map<number, string | undefined>
+}
+
+interface Place {
+  list: string
+  level: number
+  isHeading: boolean
+}
+
+interface Line {
+  level: number
+  isOrdered: boolean
+  letters: string | null
+  number: number
+  // The numbers of the lines above it that its own goes on from.
+  outer: (readonly [level: number, count: number | undefined])[]
+  isInList: boolean
+  label: string
+}
+
 // The XML of a document as it is to be read, and the style map for that.
-export function withNumbers(document, numbering, styles) {
+export function withNumbers(
+  document: string,
+  numbering: string,
+  styles: string,
+): { xml: string; styleMap: string[] } {
   const numbers = new Numbers(numbering, styles)
   const lists = new Lists()
   let unread = 0
-  const xml = document.replace(PARTS, (part, properties = '', slash, name) => {
+  const xml = document.replace(PARTS, (part, properties = '', slash?: string, name?: string) => {
     if (name === 'mc:Choice') unread += slash ? -1 : 1
     else if (unread === 0 && name) lists.pass(name, slash === '')
     if (unread > 0 || name) return part
@@ -24,41 +60,46 @@ export function withNumbers(document, numbering, styles) {
   return { xml, styleMap: lists.styleMap }
 }
 
-function withStyle(part, id) {
+function withStyle(part: string, id: string): string {
   const style = `<w:pStyle w:val="${id}"/>`
   // The first one counts.
   if (part.includes('<w:pPr>')) return part.replace('<w:pPr>', `<w:pPr>${style}`)
   return part.endsWith('/>') ? part : `${part}<w:pPr>${style}</w:pPr>`
 }
 
-function withText(part, text) {
+function withText(part: string, text: string): string {
   return part.endsWith('/>') ? part : `${part}<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
 }
 
 class Numbers {
-  constructor(numbering, styles) {
+  private readonly styles: Map<string, string>
+  private readonly lists: Map<string, string>
+  private readonly definitions: Map<string, string>
+  private readonly levels = new Map<string, Levels>()
+  // What each definition has counted so far, a number for each level. Several lists can share it.
+  private readonly counts = new Map<string | undefined, number[]>()
+  private readonly begun = new Set<string>()
+
+  constructor(numbering: string, styles: string) {
     this.styles = elementsOf(styles, 'style', 'styleId')
     this.lists = elementsOf(numbering, 'num', 'numId')
     this.definitions = elementsOf(numbering, 'abstractNum', 'abstractNumId')
-    this.levels = new Map()
-    // What each definition has counted so far, a number for each level. Several lists can share it.
-    this.counts = new Map()
-    this.begun = new Set()
   }
 
   // Null: the line has no number and no mark.
-  next(properties) {
+  next(properties: string): Line | null {
     // A paragraph whose end is deleted is a part of the one behind it.
     const isDeleted = /<w:del[ />]/.test(properties)
     const own = isDeleted ? null : this.placeOf(properties)
     const place = own && this.levelsOf(own.list)
-    const level = place?.levels[own.level]
+    const level = own && place?.levels[own.level]
     if (!level) return null
     const counts = this.count(own, place, level)
     const shown = [...level.text.matchAll(/%(\d)/g)].map(([, number]) => Number(number) - 1)
-    const label = level.text.replace(/%(\d)/g, (_, number) => {
-      const { format, start } = place.levels[number - 1] ?? level
-      return written(counts[number - 1] ?? start, level.isLegal ? 'decimal' : format)
+    const label = level.text.replace(/%(\d)/g, (_, digit) => {
+      const at = Number(digit) - 1
+      const { format, start } = place.levels[at] ?? level
+      return written(counts[at] ?? start, level.isLegal ? 'decimal' : format)
     })
     const isBullet = level.format === 'bullet'
     const isNumber = shown.includes(own.level) && level.format !== 'none'
@@ -66,9 +107,8 @@ class Numbers {
       level: own.level,
       isOrdered: !isBullet,
       letters: isBullet ? null : lettersOf(level),
-      number: counts[own.level],
-      // The numbers of the lines above it that its own goes on from.
-      outer: shown.filter(each => each < own.level).map(each => [each, counts[each]]),
+      number: counts[own.level] ?? level.start,
+      outer: shown.filter(each => each < own.level).map(each => [each, counts[each]] as const),
       // Words, as in "Статья 7.", are more than a mark.
       isInList:
         !own.isHeading &&
@@ -77,10 +117,10 @@ class Numbers {
     }
   }
 
-  placeOf(properties) {
+  private placeOf(properties: string): Place | null {
     let { list, level } = numberingIn(properties)
     let isHeading = false
-    const seen = new Set()
+    const seen = new Set<string>()
     for (let id = settingOf(properties, 'pStyle'); id && !seen.has(id); ) {
       seen.add(id)
       const style = this.styles.get(id) ?? ''
@@ -93,84 +133,94 @@ class Numbers {
     return list && list !== '0' ? { list, level: Number(level ?? 0), isHeading } : null
   }
 
-  levelsOf(list, seen = new Set()) {
+  private levelsOf(list: string, seen = new Set<string>()): Levels | undefined {
     if (this.levels.has(list) || seen.has(list)) return this.levels.get(list)
     const own = this.lists.get(list) ?? ''
     const id = settingOf(own, 'abstractNumId')
-    const definition = this.definitions.get(id) ?? ''
-    const style = this.styles.get(settingOf(definition, 'numStyleLink'))
-    const linked = style && this.levelsOf(numberingIn(style).list, seen.add(list))
+    const definition = this.definitions.get(id ?? '') ?? ''
+    const style = this.styles.get(settingOf(definition, 'numStyleLink') ?? '')
+    const linked = style ? this.levelsOf(numberingIn(style).list ?? '', seen.add(list)) : undefined
     const levels = linked ? [...linked.levels] : []
     for (const [at, xml] of elementsOf(definition + own, 'lvl', 'ilvl')) {
-      levels[at] = {
+      levels[Number(at)] = {
         start: Number(settingOf(xml, 'start') ?? 1),
         format: settingOf(xml, 'numFmt') ?? 'decimal',
         text: settingOf(xml, 'lvlText') ?? '',
         isLegal: xml.includes('<w:isLgl'),
       }
     }
-    const starts = [...elementsOf(own, 'lvlOverride', 'ilvl')].map(([at, xml]) => [
-      Number(at),
-      settingOf(xml, 'startOverride'),
-    ])
+    const starts = [...elementsOf(own, 'lvlOverride', 'ilvl')].map(
+      ([at, xml]) => [Number(at), settingOf(xml, 'startOverride')] as const,
+    )
     const found = { id: linked?.id ?? id, levels, starts: new Map(starts) }
     this.levels.set(list, found)
     return found
   }
 
-  count({ list, level }, { id, levels, starts }, { start }) {
+  private count(
+    { list, level }: Place,
+    { id, levels, starts }: Levels,
+    { start }: Level,
+  ): number[] {
     const counts = this.counts.get(id) ?? []
     const first = this.begun.has(`${list}/${level}`) ? undefined : starts.get(level)
     this.begun.add(`${list}/${level}`)
     for (let at = 0; at < level; at++) counts[at] ??= levels[at]?.start ?? 1
-    counts[level] = Number(first ?? (counts[level] === undefined ? start : counts[level] + 1))
+    const last = counts[level]
+    counts[level] = Number(first ?? (last === undefined ? start : last + 1))
     counts.length = level + 1
     this.counts.set(id, counts)
     return counts
   }
 }
 
-class Lists {
-  styleMap = []
-  // Those that a line can go on with, from the outermost on, and those around its cell.
-  #open = []
-  #around = []
+interface OpenList extends Pick<Line, 'isOrdered' | 'letters' | 'level'> {
+  // The number of its last line.
+  last: number
+  path: string
+  style: string
+}
 
-  pass(name, isBegin) {
+class Lists {
+  readonly styleMap: string[] = []
+  // Those that a line can go on with, from the outermost on, and those around its cell.
+  private open: OpenList[] = []
+  private readonly around: OpenList[][] = []
+
+  pass(name: string, isBegin: boolean): void {
     if (name === 'w:tbl') this.end()
     else if (isBegin) {
-      this.#around.push(this.#open)
-      this.#open = []
-    } else this.#open = this.#around.pop() ?? []
+      this.around.push(this.open)
+      this.open = []
+    } else this.open = this.around.pop() ?? []
   }
 
-  end() {
-    this.#open = []
+  end(): void {
+    this.open = []
   }
 
   // The style that puts the line into its list. Null: it is in none.
-  take({ isInList, isOrdered, letters, level, number, outer }) {
-    const isShown = ([at, count]) =>
-      this.#open.some(list => list.level === at && list.last === count)
+  take(line: Line): string | null {
+    const { isInList, isOrdered, letters, level, number, outer } = line
+    const isShown = ([at, count]: Line['outer'][number]) =>
+      this.open.some(list => list.level === at && list.last === count)
     if (!isInList || !outer.every(isShown)) return null
-    const open = this.#open.filter(list => list.level <= level)
+    const open = this.open.filter(list => list.level <= level)
     const same = open.at(-1)
     const goesOn =
       same?.level === level &&
       same.isOrdered === isOrdered &&
       same.letters === letters &&
       (!isOrdered || same.last + 1 === number)
-    if (!goesOn) {
-      if (same?.level === level) open.pop()
-      open.push(this.#begin(open, { isOrdered, letters, level, number }))
-    }
-    const list = open.at(-1)
+    if (!goesOn && same?.level === level) open.pop()
+    const list = goesOn ? same : this.begin(open, line)
+    if (!goesOn) open.push(list)
     list.last = number
-    this.#open = open
+    this.open = open
     return list.style
   }
 
-  #begin(outer, { isOrdered, letters, level, number }) {
+  private begin(outer: readonly OpenList[], { isOrdered, letters, level, number }: Line): OpenList {
     const id = this.styleMap.length
     const start = isOrdered && number !== 1 ? `[start='${number}']` : ''
     const kind = letters ? `[data-letters='${letters}']` : ''
@@ -178,55 +228,55 @@ class Lists {
     const style = `zelkora-list-${id}`
     const paths = [...outer.map(list => list.path), path]
     this.styleMap.push(`p.${style} => ${paths.join(' > li > ')} > li:fresh`)
-    return { isOrdered, letters, level, path, style }
+    return { isOrdered, letters, level, path, style, last: number }
   }
 }
 
 // Without it lists side by side would become one.
 const LIST_MARK = 'data-list'
 
-export function withoutListMarks(html) {
+export function withoutListMarks(html: string): string {
   return html.replace(/(?<=<[ou]l) data-list="\d+"/g, '')
 }
 
 // By the attribute that names them. The first of a name counts, but of levels the last.
-export function elementsOf(xml, name, key) {
-  const found = new Map()
+export function elementsOf(xml: string, name: string, key: string): Map<string, string> {
+  const found = new Map<string, string>()
   const pattern = new RegExp(`<w:${name} ([^>]*)>([\\s\\S]*?)</w:${name}>`, 'g')
-  for (const [, attributes, content] of xml.matchAll(pattern)) {
+  for (const [, attributes = '', content = ''] of xml.matchAll(pattern)) {
     const id = new RegExp(`w:${key}="([^"]*)"`).exec(attributes)?.[1]
     if (id !== undefined && (name === 'lvl' || !found.has(id))) found.set(id, content)
   }
   return found
 }
 
-export function settingOf(xml, name) {
+export function settingOf(xml: string, name: string): string | undefined {
   return new RegExp(`<w:${name} [^>]*w:val="([^"]*)"`).exec(xml)?.[1]
 }
 
-function numberingIn(xml) {
+function numberingIn(xml: string): { list: string | undefined; level: string | undefined } {
   const [, numbering = ''] = /<w:numPr>([\s\S]*?)<\/w:numPr>/.exec(xml) ?? []
   return { list: settingOf(numbering, 'numId'), level: settingOf(numbering, 'ilvl') }
 }
 
 // As the lists of a page name what they count by.
-const LIST_LETTERS = {
+const LIST_LETTERS: Readonly<Record<string, string>> = {
   ...{ lowerLetter: 'a', upperLetter: 'A', lowerRoman: 'i', upperRoman: 'I' },
   ...{ russianLower: 'а', russianUpper: 'А' },
 }
 
 // Null: by numbers. Russian letters have their bracket anyway.
-function lettersOf({ format, text }) {
+function lettersOf({ format, text }: Level): string | null {
   const letters = LIST_LETTERS[format] ?? null
   return text.endsWith(')') && !format.startsWith('russian') ? `${letters ?? 1})` : letters
 }
 
-const LETTERS = {
+const LETTERS: Readonly<Record<string, string>> = {
   lowerLetter: 'abcdefghijklmnopqrstuvwxyz',
   russianLower: 'абвгдежзиклмнопрстуфхцчшщэюя',
 }
 
-function written(number, format) {
+function written(number: number, format: string): string {
   if (/^upper|Upper$/.test(format)) {
     const lower = format.replace('upper', 'lower').replace('Upper', 'Lower')
     return written(number, lower).toUpperCase()
@@ -234,7 +284,7 @@ function written(number, format) {
   const letters = LETTERS[format]
   if (letters && number > 0) {
     const times = Math.ceil(number / letters.length)
-    return letters[(number - 1) % letters.length].repeat(times)
+    return letters.charAt((number - 1) % letters.length).repeat(times)
   }
   if (format === 'lowerRoman') return roman(number)
   if (format === 'none') return ''
@@ -246,7 +296,7 @@ const ROMAN = Object.entries({
   ...{ l: 50, xl: 40, x: 10, ix: 9, v: 5, iv: 4, i: 1 },
 })
 
-function roman(number) {
+function roman(number: number): string {
   let rest = number
   return ROMAN.map(([letters, value]) => {
     const times = Math.floor(rest / value)

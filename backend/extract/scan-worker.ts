@@ -1,9 +1,10 @@
 import { fstatSync, readSync } from 'node:fs'
 import { parentPort, workerData } from 'node:worker_threads'
-import { DamagedContent, readRange } from '../blobs/sealed.js'
-import { Findings } from './findings.js'
-import { byteOrderMark, Counter, EncodingGuess, enoughRecords, recordTokens } from './profile.js'
-import { HeadScan, RecordScan, RecordTooLong, WindowScan } from './scans.js'
+import { DamagedContent, readRange, type SealedContent } from '../blobs/sealed'
+import { Findings } from './findings'
+import { byteOrderMark, Counter, EncodingGuess, enoughRecords, recordTokens } from './profile'
+import type { Findings as Found, Profile, ProfileJob, ScanJob } from './scan-file'
+import { type FileScan, HeadScan, RecordScan, RecordTooLong, WindowScan } from './scans'
 
 // Reads one file beside the main thread, piece by piece. Whoever wants it to stop ends the
 // worker, whatever it is doing.
@@ -16,14 +17,22 @@ const OVERLAP_BYTES = 16 * 1024
 // Its end is looked at again before the findings become a page.
 const TAIL_BYTES = 4096
 
-const { fd, job, sealed } = workerData
+const { fd, job, sealed } = workerData as {
+  fd: number
+  sealed: SealedContent | null
+  job: ProfileJob | ScanJob
+}
 const before = fstatSync(fd)
 const size = sealed?.size ?? before.size
 
 // A file that grows is read to where it ended when the reading began, one that shrinks to its
 // new end. `take` gets each piece, and answers from which place on it needs it again: the next
 // one begins with that.
-function readPieces(limit, take, counts = () => ({})) {
+function readPieces(
+  limit: number,
+  take: (bytes: string, isLast: boolean, fresh: Buffer) => number | null,
+  counts = () => ({}),
+): number {
   let buffer = Buffer.allocUnsafe(Math.min(limit, PIECE_BYTES) + OVERLAP_BYTES)
   let kept = 0
   let scannedBytes = 0
@@ -32,7 +41,7 @@ function readPieces(limit, take, counts = () => ({})) {
   for (let isLast = false; !isLast; ) {
     if (performance.now() - toldAt >= PROGRESS_MS) {
       toldAt = performance.now()
-      parentPort.postMessage({ kind: 'progress', scannedBytes, totalBytes: limit, ...counts() })
+      parentPort?.postMessage({ kind: 'progress', scannedBytes, totalBytes: limit, ...counts() })
     }
     const wanted = Math.min(PIECE_BYTES, limit - scannedBytes)
     if (buffer.length < kept + wanted) {
@@ -42,7 +51,7 @@ function readPieces(limit, take, counts = () => ({})) {
     scannedBytes += length
     isLast = length === 0 || scannedBytes === limit
     const end = kept + length
-    const neededFrom = take(buffer.latin1Slice(0, end), isLast, buffer.subarray(kept, end))
+    const neededFrom = take(buffer.toString('latin1', 0, end), isLast, buffer.subarray(kept, end))
     // Enough was seen.
     if (neededFrom === null) return scannedBytes
     buffer.copyWithin(0, neededFrom, end)
@@ -51,18 +60,19 @@ function readPieces(limit, take, counts = () => ({})) {
   return scannedBytes
 }
 
-function readInto(buffer, at, length, position) {
+function readInto(buffer: Buffer, at: number, length: number, position: number): number {
   if (!sealed) return readSync(fd, buffer, at, length, position)
   return readRange(fd, sealed, position, position + length).copy(buffer, at)
 }
 
-function profile() {
-  let guess = null
-  let counters = []
+function profile(): Profile {
+  // From the first piece on, and there is always one.
+  let guess!: EncodingGuess
+  let counters: Counter[] = []
   let base = 0
   const sampledBytes = readPieces(Math.min(size, PROFILED_BYTES), (bytes, _, fresh) => {
-    const isFirst = guess === null
-    guess ??= new EncodingGuess(byteOrderMark(bytes).encoding)
+    const isFirst = counters.length === 0
+    if (isFirst) guess = new EncodingGuess(byteOrderMark(bytes).encoding)
     guess.push(fresh)
     if (isFirst) {
       const tokens = ['\n', ...recordTokens(bytes, guess.encoding)]
@@ -75,22 +85,23 @@ function profile() {
     return neededFrom
   })
   const [lines, ...records] = counters
+  const newlineCount = lines?.count ?? 0
   return {
     totalBytes: size,
     sampledBytes,
     encoding: guess.encoding,
-    singleLine: lines.count === 0,
-    newlineCount: lines.count,
+    singleLine: newlineCount === 0,
+    newlineCount,
     recordCandidates: records.filter(enoughRecords).map(({ token, count }) => ({ token, count })),
   }
 }
 
-function scan() {
+function scan(job: ScanJob): Found {
   const findings = new Findings(job)
   const isHead = job.query === '' && job.mode === 'windows'
   const limit = isHead ? Math.min(size, job.pageBytes + TAIL_BYTES) : size
   const Scan = isHead ? HeadScan : job.mode === 'records' ? RecordScan : WindowScan
-  let run = null
+  let run = null as FileScan | null
   let tail = ''
   const readBytes = readPieces(
     limit,
@@ -105,7 +116,7 @@ function scan() {
   )
 
   const after = fstatSync(fd)
-  const { matches, totalRecords, firstMatchedRecordBytes } = run
+  const { matches, totalRecords, firstMatchedRecordBytes } = run!
   const { written, truncated, replacedChars, preview, text } = findings
   return {
     stats: {
@@ -124,12 +135,13 @@ function scan() {
 }
 
 try {
-  const result = job.kind === 'profile' ? profile() : scan()
-  parentPort.postMessage({ kind: 'done', result })
+  const result = job.kind === 'profile' ? profile() : scan(job)
+  parentPort?.postMessage({ kind: 'done', result })
 } catch (error) {
   // The disk, or the server that the file lies on, doesn't give it any more.
-  const isUnreadable = error.syscall || error instanceof DamagedContent
+  const isUnreadable =
+    error instanceof DamagedContent || (error instanceof Error && 'syscall' in error)
   if (!isUnreadable && !(error instanceof RecordTooLong)) throw error
   const reason = isUnreadable ? 'unreadable' : 'record-too-long'
-  parentPort.postMessage({ kind: 'failed', reason })
+  parentPort?.postMessage({ kind: 'failed', reason })
 }

@@ -1,31 +1,59 @@
 import {
   charactersAfter,
   charactersBefore,
+  type Encoding,
   MAX_CHARACTER_BYTES,
   Matcher,
   unitOf,
-} from './encodings.js'
+} from './encodings'
+import type { Findings } from './findings'
+import type { ScanJob } from './scan-file'
 
 // Each is given the file piece by piece. It answers from which place on it needs the piece
 // again, before the next one. `base` is the place of a piece in the file.
+export interface FileScan {
+  readonly matches: number
+  readonly totalRecords?: number
+  readonly firstMatchedRecordBytes?: number | undefined
+  push(bytes: string, isLast: boolean): number
+}
+
+// From `start` to some characters behind its last match; `parts` hold it as far as `end`.
+interface Fragment {
+  start: number
+  matchEnd: number
+  end: number
+  size: number
+  parts: string[]
+}
 
 // The text around each match. What overlaps is one fragment.
-export class WindowScan {
+export class WindowScan implements FileScan {
   matches = 0
-  base = 0
-  // From `start` to some characters behind its last match; `parts` hold it as far as `end`.
-  fragment = null
+  private base = 0
+  private fragment: Fragment | null = null
+  private searchFrom: number
+  // Where the last fragment ended.
+  private takenTo: number
+  private readonly encoding: Encoding
+  private readonly windowChars: number
+  private readonly margin: number
+  private readonly matcher: Matcher
 
-  constructor({ query, caseSensitive, encoding, windowChars }, findings, start) {
-    Object.assign(this, { encoding, windowChars, findings })
+  constructor(
+    { query, caseSensitive, encoding, windowChars }: ScanJob,
+    private readonly findings: Findings,
+    start: number,
+  ) {
+    this.encoding = encoding
+    this.windowChars = windowChars
     this.searchFrom = start
-    // Where the last fragment ended.
     this.takenTo = start
     this.margin = windowChars * MAX_CHARACTER_BYTES
     this.matcher = new Matcher(query, encoding, caseSensitive)
   }
 
-  push(bytes, isLast) {
+  push(bytes: string, isLast: boolean): number {
     const { matcher, margin } = this
     let from = this.searchFrom
     for (;;) {
@@ -52,7 +80,7 @@ export class WindowScan {
     return neededFrom
   }
 
-  takeAround(bytes, at, matchEnd) {
+  private takeAround(bytes: string, at: number, matchEnd: number): void {
     const { fragment, base, encoding, windowChars } = this
     // Quick where matches stand close together: no character is shorter than a byte.
     if (fragment && base + at <= fragment.matchEnd + windowChars) {
@@ -70,7 +98,7 @@ export class WindowScan {
     this.fragment = { start, matchEnd: base + matchEnd, end: start, size: 0, parts: [] }
   }
 
-  takeText(bytes) {
+  private takeText(bytes: string): void {
     const { fragment, base, findings } = this
     if (!fragment) return
     const matchEnd = fragment.matchEnd - base
@@ -85,7 +113,7 @@ export class WindowScan {
     if (fragment.size > findings.maxBytes) this.endFragment()
   }
 
-  endFragment() {
+  private endFragment(): void {
     if (!this.fragment) return
     const { start, end, parts } = this.fragment
     this.findings.addPart(start, parts.join(''))
@@ -97,25 +125,32 @@ export class WindowScan {
 export class RecordTooLong extends Error {}
 
 // Whole records, each from one delimiter to the next.
-export class RecordScan {
+export class RecordScan implements FileScan {
   matches = 0
   totalRecords = 0
-  firstMatchedRecordBytes = undefined
-  base = 0
-  searchFrom = 0
+  firstMatchedRecordBytes: number | undefined
+  private base = 0
+  private searchFrom = 0
   // The record that goes on: where it begins, and what earlier pieces held of it. Before the
   // first delimiter there is none.
-  recordAt = -1
-  parts = []
+  private recordAt = -1
+  private parts: string[] = []
+  private readonly recordBytes: number
+  private readonly delimiter: Matcher
+  private readonly wanted: Matcher[]
 
-  constructor({ query, caseSensitive, allWords, delimiter, encoding, recordBytes }, findings) {
-    Object.assign(this, { encoding, recordBytes, findings })
-    this.delimiter = new Matcher(delimiter, encoding)
+  constructor(
+    { query, caseSensitive, allWords, delimiter, encoding, recordBytes }: ScanJob,
+    private readonly findings: Findings,
+  ) {
+    this.recordBytes = recordBytes
+    // Whoever asks for records names it.
+    this.delimiter = new Matcher(delimiter!, encoding)
     const wanted = allWords ? query.split(/\s+/).filter(Boolean) : query === '' ? [] : [query]
     this.wanted = wanted.map(text => new Matcher(text, encoding, caseSensitive))
   }
 
-  push(bytes, isLast) {
+  push(bytes: string, isLast: boolean): number {
     const { delimiter, base } = this
     let start = 0
     let from = this.searchFrom
@@ -138,7 +173,7 @@ export class RecordScan {
     return neededFrom
   }
 
-  endRecord(rest) {
+  private endRecord(rest: string): void {
     if (this.recordAt < 0) return
     const record = this.parts.length > 0 ? this.parts.join('') + rest : rest
     this.parts = []
@@ -150,20 +185,22 @@ export class RecordScan {
     this.findings.addWhole(this.recordAt, record)
   }
 
-  checkLength(length) {
+  private checkLength(length: number): void {
     if (length > this.recordBytes) throw new RecordTooLong()
   }
 }
 
 // The beginning of the file, as much of it as a page holds.
-export class HeadScan {
-  matches = 0
+export class HeadScan implements FileScan {
+  readonly matches = 0
 
-  constructor(_job, findings, start) {
-    Object.assign(this, { findings, start })
-  }
+  constructor(
+    _job: ScanJob,
+    private readonly findings: Findings,
+    private readonly start: number,
+  ) {}
 
-  push(bytes, isLast) {
+  push(bytes: string, isLast: boolean): number {
     if (isLast) this.findings.addPart(this.start, bytes.slice(this.start))
     return 0
   }

@@ -1,32 +1,34 @@
-// Reads one attached file beside the main thread, which ends this one when it
-// takes too long or too much. Plain JavaScript, for Node runs this file as it stands when the
-// program is started from its sources.
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
 import { parentPort, workerData } from 'node:worker_threads'
 import zlib from 'node:zlib'
+import type { CellObject, DenseWorkSheet, ParsingOptions, WorkSheet } from '@e965/xlsx'
 import { fromBufferPromise } from 'yauzl'
-import { readableDocument } from './word-document.js'
-import { withoutListMarks } from './word-numbers.js'
+import type { DocumentJob, OfficeWork, ReadDocument, Sheet, SheetsJob, TextJob } from './office'
+import { readableDocument } from './word-document'
+import { withoutListMarks } from './word-numbers'
+
+// Reads one attached file beside the main thread, which ends this one when it takes too long or too
+// much.
 
 const LARGE_BYTES = 2 * 1024 * 1024
 const TOO_LARGE = 'Too large when unpacked'
 
-const { job, bytes, options } = workerData
+const { bytes, job, maxUnpackedBytes }: OfficeWork = workerData
 const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 
-async function checkUnpacked() {
+async function checkUnpacked(): Promise<void> {
   const zip = await fromBufferPromise(file)
   let size = 0
   for await (const entry of zip.eachEntry()) {
     for await (const part of await zip.openReadStreamPromise(entry)) {
       size += part.length
-      if (size > options.maxUnpackedBytes) throw new Error(TOO_LARGE)
+      if (size > maxUnpackedBytes) throw new Error(TOO_LARGE)
     }
   }
 }
 
-async function readSheets() {
+async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
   const source = spreadsheetSource()
   if (!source) throw new Error('No spreadsheet')
   const [XLSX, codepages] = await Promise.all([
@@ -39,7 +41,7 @@ async function readSheets() {
   const sheetRows = file.length > LARGE_BYTES ? options.maxRows + 1 : 0
   const { type, data } = source
   // What came as text stays as it was written: a comma can stand for a point.
-  const reading = {
+  const reading: ParsingOptions = {
     type,
     raw: type === 'string',
     dense: true,
@@ -54,8 +56,8 @@ async function readSheets() {
   return book.SheetNames.map(name => cutSheet(name, book.Sheets[name]))
 
   // Only as much of it as anybody will see crosses to the main thread.
-  function cutSheet(name, sheet) {
-    const all = sheet?.['!data'] ?? []
+  function cutSheet(name: string, sheet: WorkSheet | undefined): Sheet {
+    const all = (sheet as DenseWorkSheet | undefined)?.['!data'] ?? []
     let totalRows = 0
     let totalColumns = 0
     all.forEach((cells, index) => {
@@ -65,10 +67,10 @@ async function readSheets() {
       totalColumns = Math.max(totalColumns, last + 1)
     })
     // What it says of its size counts formats too, so only where the rows were not all read.
-    const range = totalRows > options.maxRows && sheet['!fullref']
+    const range = totalRows > options.maxRows && sheet?.['!fullref']
     if (range) totalRows = Math.max(totalRows, XLSX.utils.decode_range(range).e.r + 1)
     const columns = Math.min(totalColumns, options.maxColumns)
-    const rows = []
+    const rows: string[][] = []
     for (let row = 0; row < Math.min(totalRows, options.maxRows); row++) {
       const texts = Array.from({ length: columns }, (_, column) => textOf(all[row]?.[column]))
       charsLeft -= texts.reduce((sum, text) => sum + text.length, 0)
@@ -79,22 +81,23 @@ async function readSheets() {
   }
 
   // Numbers and days as the language of the window writes them: the page reads them so again.
-  function textOf(cell) {
+  function textOf(cell: CellObject | undefined): string {
     if (!cell || cell.t === 'z') return ''
     const text = String(cell.w ?? cell.v ?? '')
     if (cell.t !== 'n') return text
-    const format = cell.z ?? 'General'
+    const format = String(cell.z ?? 'General')
+    const value = Number(cell.v)
     // Here the very texts are kept that were shown. Other formats leave signs, names and the
     // order of a date to whoever looks.
-    if (book.bookType === 'ods') return unmistakable(text, format, cell.v)
-    if (XLSX.SSF.is_date(format)) return dateText(format, cell.v)
-    const shown = isHalf(format, cell.v) ? XLSX.SSF.format(format, roundedUp(cell.v)) : text
-    const number = isCutShort(format, cell.v) ? wholeNumber(cell.v) : withMinus(shown, cell.v)
+    if (book.bookType === 'ods') return unmistakable(text, format, value)
+    if (XLSX.SSF.is_date(format)) return dateText(format, value)
+    const shown = isHalf(format, value) ? XLSX.SSF.format(format, roundedUp(value)) : text
+    const number = isCutShort(format, value) ? wholeNumber(value) : withMinus(shown, value)
     if (!options.isRussian) return number
     return number.replace(/(?<=\d)[.,](?=\d)/g, mark => (mark === ',' ? '\u00a0' : ','))
   }
 
-  function dateText(format, value) {
+  function dateText(format: string, value: number): string {
     // The order of day and month is that of the system, or of whoever wrote the file.
     const shown = format.replace(DATE_IN_FIGURES, options.isRussian ? 'dd.mm.yyyy' : 'm/d/yyyy')
     // The library takes a point between them for that of a number.
@@ -105,7 +108,7 @@ async function readSheets() {
   }
 
   // Only what would mean something else in the language of the window: "12,345" and "01/05/26".
-  function unmistakable(text, format, value) {
+  function unmistakable(text: string, format: string, value: number): string {
     if (/^\d+[/-]\d+[/-]\d+/.test(text) && XLSX.SSF.is_date(format)) return dateText(format, value)
     const [thousands, fraction] = options.isRussian ? ['\u00a0', ','] : [',', '.']
     const mark = Math.abs(value) >= 1000 ? thousands : fraction
@@ -116,35 +119,35 @@ async function readSheets() {
 const DATE_IN_FIGURES = /^(?:\[[^\]]*\])?(?:m{1,2}\\?[/-]d{1,2}|d{1,2}\\?[/-]m{1,2})\\?[/-]y+/i
 
 // Accountants put brackets around what is owed.
-function withMinus(text, value) {
+function withMinus(text: string, value: number): string {
   return value < 0 ? text.replace(/^\s*\((.*)\)\s*$/, '-$1') : text
 }
 
 // Without a format of its own a number gets eleven signs, and what a large one has beyond them
 // would be lost: "7.70812E+11" is no number of an account.
-function isCutShort(format, value) {
+function isCutShort(format: string, value: number): boolean {
   return (format === 'General' || format === '@') && Math.abs(value) >= 1e8
 }
 
 // As many digits as such programs keep.
-function wholeNumber(value) {
+function wholeNumber(value: number): string {
   return String(Number(value.toPrecision(15)))
 }
 
 // 1499.985 lies a little below its half kopeck in binary digits, and would be rounded down. Long
 // formats show more digits than that changes.
-function isHalf(format, value) {
+function isHalf(format: string, value: number): boolean {
   if (Number.isInteger(value)) return false
   return /50*$/.test(value.toPrecision(15)) && !/^(?:General|@)$|[0#?]{9}/.test(format)
 }
 
-function roundedUp(value) {
+function roundedUp(value: number): number {
   return Number(wholeNumber(value)) * (1 + 2 ** -51)
 }
 
 // Null: neither a workbook nor text. The library would read any bytes as some table. Old programs
 // save web pages and plain text under the names of spreadsheets, and those are welcome.
-function spreadsheetSource() {
+function spreadsheetSource(): { type: 'buffer' | 'string'; data: Buffer | string } | null {
   const start = file.subarray(0, 1000).toString('latin1')
   if (/^(PK\x03\x04|\xd0\xcf\x11\xe0|\x09[\x00\x02\x04\x08])/.test(start))
     return { type: 'buffer', data: file }
@@ -152,7 +155,7 @@ function spreadsheetSource() {
   return text === null ? null : { type: 'string', data: text }
 }
 
-function plainText() {
+function plainText(): string | null {
   const start = file.subarray(0, 1000).toString('latin1')
   if (start.startsWith('\xff\xfe')) return decode('utf-16le')
   if (/[\x00-\x08\x0e-\x1f]/.test(start)) return null
@@ -163,37 +166,37 @@ function plainText() {
   }
 }
 
-function decode(encoding) {
+function decode(encoding: string): string {
   return new TextDecoder(encoding, { fatal: encoding === 'utf-8' }).decode(file)
 }
 
 const NAMES = new Map(
   [
-    ...Array.from({ length: 12 }, (_, month) => ['month', Date.UTC(2026, month, 1)]),
-    ...Array.from({ length: 7 }, (_, day) => ['weekday', Date.UTC(2026, 0, day + 1)]),
-  ].flatMap(([kind, time]) =>
+    ...Array.from({ length: 12 }, (_, at) => ({ kind: 'month', time: Date.UTC(2026, at, 1) })),
+    ...Array.from({ length: 7 }, (_, at) => ({ kind: 'weekday', time: Date.UTC(2026, 0, at + 1) })),
+  ].flatMap(({ kind, time }) =>
     ['long', 'short'].map(length => {
-      const nameIn = (language, more) =>
+      const nameIn = (language: string, more?: Intl.DateTimeFormatOptions) =>
         new Intl.DateTimeFormat(language, { timeZone: 'UTC', [kind]: length, ...more })
           .formatToParts(time)
-          .find(({ type }) => type === kind).value
+          .find(({ type }) => type === kind)?.value ?? ''
       const afterDay = kind === 'month' ? nameIn('ru', { day: 'numeric' }) : nameIn('ru')
-      return [nameIn('en'), { alone: nameIn('ru'), afterDay }]
+      return [nameIn('en'), { alone: nameIn('ru'), afterDay }] as const
     }),
   ),
 )
 
-function russianName(found, day, name) {
+function russianName(found: string, day: string | undefined, name: string): string {
   const names = NAMES.get(name)
   if (!names) return found
   return day ? day + names.afterDay : names.alone
 }
 
-async function readDocument() {
+async function readDocument(options: DocumentJob): Promise<ReadDocument> {
   const { default: mammoth } = await import('mammoth')
   const { source, styleMap, missing } = await readableDocument(file)
-  const pictures = []
-  let bytesLeft = options.maxUnpackedBytes
+  const pictures: (Uint8Array | null)[] = []
+  let bytesLeft = maxUnpackedBytes
   const { value } = await mammoth.convertToHtml(source, {
     styleMap: ['u => u', ...styleMap],
     externalFileAccess: false,
@@ -212,27 +215,27 @@ async function readDocument() {
   return { html: withoutListMarks(value), pictures, missing }
 }
 
-async function readText() {
-  const { kind, maxChars } = options
-  const text = await { plain: plainText, sheets: sheetText, docx: docxText, pdf: pdfText }[kind]()
-  return (text ?? '').slice(0, maxChars).normalize()
+async function readText(options: TextJob): Promise<string> {
+  const read = { plain: plainText, sheets: sheetText, docx: docxText, pdf: pdfText }
+  const text = await read[options.of](options)
+  return (text ?? '').slice(0, options.maxChars).normalize()
 }
 
-async function sheetText() {
-  const sheets = await readSheets()
+async function sheetText(options: TextJob): Promise<string> {
+  const sheets = await readSheets(options)
   return sheets
     .map(({ name, rows }) => [name, ...rows.map(cells => cells.join('\t').trimEnd())].join('\n'))
     .join('\n\n')
 }
 
-async function docxText() {
+async function docxText(): Promise<string> {
   const { default: mammoth } = await import('mammoth')
   const { source } = await readableDocument(file)
   const { value } = await mammoth.extractRawText(source)
   return value.replace(/\n{2,}/g, '\n')
 }
 
-async function pdfText() {
+async function pdfText({ maxChars }: TextJob): Promise<string> {
   const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs')
   const folder = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'))
   const pdf = await getDocument({
@@ -243,10 +246,11 @@ async function pdfText() {
     verbosity: 0,
   }).promise
   let text = ''
-  for (let number = 1; number <= pdf.numPages && text.length < options.maxChars; number++) {
+  for (let number = 1; number <= pdf.numPages && text.length < maxChars; number++) {
     const page = await pdf.getPage(number)
     const { items } = await page.getTextContent()
-    text += `${items.map(({ str, hasEOL }) => (hasEOL ? `${str}\n` : str)).join('')}\n`
+    const parts = items.map(item => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : ''))
+    text += `${parts.join('')}\n`
     page.cleanup()
   }
   return text
@@ -254,5 +258,15 @@ async function pdfText() {
 
 // Neither library counts what it unpacks, and a few bytes can hold gigabytes.
 if (file.subarray(0, 4).toString('latin1') === 'PK\x03\x04') await checkUnpacked()
-const answer = await { sheets: readSheets, document: readDocument, text: readText }[job]()
-parentPort.postMessage(answer)
+parentPort?.postMessage(await answer())
+
+function answer(): Promise<Sheet[] | ReadDocument | string> {
+  switch (job.kind) {
+    case 'sheets':
+      return readSheets(job)
+    case 'document':
+      return readDocument(job)
+    case 'text':
+      return readText(job)
+  }
+}

@@ -1,4 +1,4 @@
-import { elementsOf, settingOf } from './word-numbers.js'
+import { elementsOf, settingOf } from './word-numbers'
 
 // The library knows only what letters say of themselves. Most documents have bold and slanted ones
 // from the style of their paragraph.
@@ -6,17 +6,17 @@ import { elementsOf, settingOf } from './word-numbers.js'
 const PARTS =
   /<w:p(?: [^>]*)?(?<!\/)>|<\/w:p>|<w:pStyle w:val="([^"]*)"|(<w:r(?: [^>]*)?>)(?:<w:rPr>((?:(?!<\/w:rPr>)[\s\S])*)<\/w:rPr>)?/g
 
-export function withStyledLetters(document, styles) {
+export function withStyledLetters(document: string, styles: string): string {
   const looks = looksOf(styles)
   if ([...looks.values()].every(look => look === '')) return document
   // Text boxes have paragraphs within one.
-  const around = []
+  const around: string[] = []
   let look = ''
-  return document.replace(PARTS, (part, style, run, own = '') => {
+  return document.replace(PARTS, (part, style?: string, run?: string, own = '') => {
     if (part === '</w:p>') look = around.pop() ?? ''
     else if (style !== undefined) look = looks.get(style) ?? ''
     else if (run) {
-      const given = looks.get(settingOf(own, 'rStyle')) ?? ''
+      const given = looks.get(settingOf(own, 'rStyle') ?? '') ?? ''
       const added = ['<w:b/>', '<w:i/>'].filter(
         letters => (look + given).includes(letters) && !hasOwn(own, letters),
       )
@@ -30,14 +30,14 @@ export function withStyledLetters(document, styles) {
 }
 
 // Whether the properties say something of these letters, also that they are not so.
-function hasOwn(properties, letters) {
+function hasOwn(properties: string, letters: string): boolean {
   return new RegExp(`${letters.slice(0, -2)}[ /]`).test(properties)
 }
 
 // By the id of a style, with those it is based on.
-function looksOf(styles) {
+function looksOf(styles: string): Map<string, string> {
   const known = elementsOf(styles, 'style', 'styleId')
-  const lookOf = (id, seen = new Set()) => {
+  const lookOf = (id = '', seen = new Set<string>()): string => {
     const style = known.get(id)
     if (!style || seen.has(id)) return ''
     // The page shows headings in its own way.

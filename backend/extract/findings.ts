@@ -1,4 +1,6 @@
-import { decode } from './encodings.js'
+import type { ExtractFragment } from '../../shared/channels/extract'
+import { decode } from './encodings'
+import type { ScanJob } from './scan-file'
 
 const PREVIEW_FRAGMENTS = 20
 const PREVIEW_CHARS = 2000
@@ -11,16 +13,16 @@ export class Findings {
   truncated = false
   // Nothing more is taken.
   isFull = false
-  preview = []
-  size = 0
+  readonly preview: ExtractFragment[] = []
+  readonly maxBytes: number
+  private size = 0
 
-  // `offsetLine` stands before each fragment and names its place for "{offset}"; null: none.
-  constructor({ encoding, pageBytes, separator, offsetLine }) {
-    Object.assign(this, { encoding, maxBytes: pageBytes, separator, offsetLine })
+  constructor(private readonly job: ScanJob) {
+    this.maxBytes = job.pageBytes
   }
 
   // What doesn't fit is left out. Smaller ones may come after one that no page could hold.
-  addWhole(offset, bytes) {
+  addWhole(offset: number, bytes: string): void {
     if (this.isFull) return
     const text = this.read(bytes)
     const lead = this.leadTo(offset)
@@ -34,7 +36,7 @@ export class Findings {
   }
 
   // What doesn't fit is cut.
-  addPart(offset, bytes) {
+  addPart(offset: number, bytes: string): void {
     if (this.isFull) return
     const lead = this.leadTo(offset)
     const room = this.maxBytes - this.size - Buffer.byteLength(lead)
@@ -49,7 +51,7 @@ export class Findings {
     this.add(offset, lead, isCut ? cutToBytes(text, room) : text, isCut)
   }
 
-  add(offset, lead, text, isCut) {
+  private add(offset: number, lead: string, text: string, isCut: boolean): void {
     this.text += lead + text
     this.size += Buffer.byteLength(lead) + Buffer.byteLength(text)
     this.written += 1
@@ -59,29 +61,30 @@ export class Findings {
     this.preview.push({ offset, text: shown, clipped: isCut || shown.length < text.length })
   }
 
-  leadTo(offset) {
-    const separator = this.written > 0 ? this.separator : ''
-    return this.offsetLine === null
+  private leadTo(offset: number): string {
+    const { offsetLine } = this.job
+    const separator = this.written > 0 ? this.job.separator : ''
+    return offsetLine === null
       ? separator
-      : `${separator}${this.offsetLine.replace('{offset}', String(offset))}\n`
+      : `${separator}${offsetLine.replace('{offset}', String(offset))}\n`
   }
 
   // A text page can't hold zero bytes.
-  read(bytes) {
-    return decode(bytes, this.encoding).replaceAll('\0', REPLACED)
+  private read(bytes: string): string {
+    return decode(bytes, this.job.encoding).replaceAll('\0', REPLACED)
   }
 }
 
 const REPLACED = '\ufffd'
 
-function cutToBytes(text, size) {
+function cutToBytes(text: string, size: number): string {
   // Streaming leaves out the character that the cut goes through.
   return new TextDecoder('utf-8', { ignoreBOM: true }).decode(Buffer.from(text).subarray(0, size), {
     stream: true,
   })
 }
 
-function countOf(text, part) {
+function countOf(text: string, part: string): number {
   let count = 0
   for (let at = text.indexOf(part); at >= 0; at = text.indexOf(part, at + part.length)) count += 1
   return count

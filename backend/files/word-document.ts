@@ -1,29 +1,37 @@
 import { buffer } from 'node:stream/consumers'
 import { fromBufferPromise } from 'yauzl'
 import { ZipFile } from 'yazl'
-import { withColors } from './word-colors.js'
-import { formulaText } from './word-formulas.js'
-import { withStyledLetters } from './word-letters.js'
-import { withNumbers } from './word-numbers.js'
+import { withColors } from './word-colors'
+import { formulaText } from './word-formulas'
+import { withStyledLetters } from './word-letters'
+import { withNumbers } from './word-numbers'
+
+export interface ReadableDocument {
+  source: { buffer: Buffer }
+  styleMap: string[]
+  missing: { charts: number; comments: number }
+}
 
 // A Word document in which the library finds all that it says, the style map for that, and how much
 // of it no page can show.
-export async function readableDocument(file) {
-  const parts = new Map()
+export async function readableDocument(file: Buffer): Promise<ReadableDocument> {
+  const parts = new Map<string, Buffer>()
   const zip = await fromBufferPromise(file)
   for await (const entry of zip.eachEntry()) {
     const name = entry.fileName
     if (!name.endsWith('/')) parts.set(name, await buffer(await zip.openReadStreamPromise(entry)))
   }
-  const nameOf = kind =>
-    [...parts.keys()].find(name => new RegExp(`^word/${kind}\\d*\\.xml$`).test(name))
-  const [document, numbering, styles] = ['document', 'numbering', 'styles'].map(nameOf)
+  const nameOf = (kind: string) =>
+    [...parts.keys()].find(name => new RegExp(`^word/${kind}\\d*\\.xml$`).test(name)) ?? ''
+  const document = nameOf('document')
+  const numbering = nameOf('numbering')
   if (!document)
     return { source: { buffer: file }, styleMap: [], missing: { charts: 0, comments: 0 } }
-  const textOf = name => parts.get(name)?.toString() ?? ''
+  const textOf = (name: string) => parts.get(name)?.toString() ?? ''
   const whole = textOf(document)
-  const text = withStyledLetters(withoutLook(whole), textOf(styles))
-  const numbered = withNumbers(text, textOf(numbering), textOf(styles))
+  const styles = textOf(nameOf('styles'))
+  const text = withStyledLetters(withoutLook(whole), styles)
+  const numbered = withNumbers(text, textOf(numbering), styles)
   const { xml, styleMap } = withColors(numbered.xml)
   // The reader would make lists of its own from it.
   parts.delete(numbering)
@@ -47,7 +55,7 @@ export async function readableDocument(file) {
 
 // What the page doesn't take over is most of a document that people worked on for long. The library
 // would keep all of it in memory, and take its time.
-function withoutLook(xml) {
+function withoutLook(xml: string): string {
   const places = new Set([...xml.matchAll(LINK_WITHIN)].map(([, anchor, field]) => anchor ?? field))
   return xml
     .replace(FORMER_LOOK, '')
@@ -73,9 +81,9 @@ const RUN =
 const RUNS = new RegExp(`(?:${RUN}){2,}`, 'g')
 
 // Each correction parts a line once more.
-function joinAlike(runs) {
-  const joined = []
-  for (const [, look = '', text] of runs.matchAll(new RegExp(RUN, 'g'))) {
+function joinAlike(runs: string): string {
+  const joined: { look: string; text: string }[] = []
+  for (const [, look = '', text = ''] of runs.matchAll(new RegExp(RUN, 'g'))) {
     const last = joined.at(-1)
     if (last?.look === look) last.text += text
     else joined.push({ look, text })
@@ -87,14 +95,14 @@ function joinAlike(runs) {
 
 // The library passes over what it doesn't know with all the text in it: fields, text of a direction,
 // ovals, line breaks and tabs of a kind, reading aids, formulas.
-function withoutUnknown(xml) {
+function withoutUnknown(xml: string): string {
   return xml
     .replace(FIELD, plainLink)
-    .replace(READING_AID, (_, aid, words) => `${words}${inBrackets(aid)}`)
+    .replace(READING_AID, (_, aid: string, words: string) => `${words}${inBrackets(aid)}`)
     .replace(/<\/?(?:w:(?:fldSimple|dir|bdo)|v:oval|m:oMathPara)(?: [^>]*)?>/g, '')
     .replace(/<w:cr ?\/>/g, '<w:br/>')
     .replace(/<w:ptab [^>]*>/g, '<w:tab/>')
-    .replace(/<m:oMath(?: [^>]*)?>([\s\S]*?)<\/m:oMath>/g, (_, formula) => {
+    .replace(/<m:oMath(?: [^>]*)?>([\s\S]*?)<\/m:oMath>/g, (_, formula: string) => {
       const text = formulaText(formula)
       return text && `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
     })
@@ -105,14 +113,14 @@ const FIELD = /<w:fldChar [^>]*"begin"(?:(?!<w:fldChar )[\s\S])*/g
 const CODE = /(<w:instrText(?: [^>]*)?>)([^<]*)/g
 
 // The library takes all that follows an address, like its tooltip, for a part of it.
-function plainLink(field) {
+function plainLink(field: string): string {
   const code = [...field.matchAll(CODE)].map(([, , text]) => text).join('')
   const [, address = '', place = ''] =
     /^\s*HYPERLINK(?:\s+"([^"]*)")?(?:.*\\l\s+"([^"]*)")?/.exec(code.replaceAll('&quot;', '"')) ??
     []
   if (!address && !place) return field
   let link = `HYPERLINK "${address}${place && `#${place}`}"`
-  return field.replace(CODE, (_, tag) => {
+  return field.replace(CODE, (_, tag: string) => {
     const text = link
     link = ''
     return tag + text
@@ -122,7 +130,7 @@ function plainLink(field) {
 const READING_AID =
   /<w:ruby>[\s\S]*?<w:rt>([\s\S]*?)<\/w:rt>\s*<w:rubyBase>([\s\S]*?)<\/w:rubyBase>\s*<\/w:ruby>/g
 
-function inBrackets(runs) {
-  const sign = text => `<w:r><w:t>${text}</w:t></w:r>`
+function inBrackets(runs: string): string {
+  const sign = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
   return sign('(') + runs + sign(')')
 }

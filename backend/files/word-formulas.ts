@@ -1,10 +1,17 @@
 const PARTS = /<[mw]:t(?:\s[^>]*)?>([^<]*)|<(\/?)m:(?!t[\s/>])(\w+)((?:\s[^>]*?)?)(\/?)>/g
 
+interface Element {
+  name: string
+  parts: { name?: string; text: string }[]
+  signs: Record<string, string>
+}
+
 // A formula of Word in one line, as one would type it: "(a+b)/2".
-export function formulaText(xml) {
-  const open = [{ name: '', parts: [], signs: {} }]
-  for (const [, text, slash, name, attributes, isEmpty] of xml.matchAll(PARTS)) {
-    if (text !== undefined) open.at(-1).parts.push({ text })
+export function formulaText(xml: string): string {
+  const whole: Element = { name: '', parts: [], signs: {} }
+  const open = [whole]
+  for (const [, text, slash, name, attributes = '', isEmpty] of xml.matchAll(PARTS)) {
+    if (text !== undefined) open.at(-1)?.parts.push({ text })
     if (name && !slash) {
       // Some signs stand in attributes, in an element of what they belong to.
       const sign = /\sm:val="([^"]*)"/.exec(attributes)?.[1]
@@ -12,18 +19,18 @@ export function formulaText(xml) {
       if (owner && sign !== undefined) owner.signs[name] = sign
       open.push({ name, parts: [], signs: {} })
     }
-    if ((slash || isEmpty) && open.length > 1) {
-      const element = open.pop()
-      open.at(-1).parts.push({ name: element.name, text: textOf(element) })
+    const element = (slash || isEmpty) && open.length > 1 ? open.pop() : null
+    if (element) {
+      open.at(-1)?.parts.push({ name: element.name, text: textOf(element) })
     }
   }
-  return textOf(open[0])
+  return textOf(whole)
 }
 
-const POWERS = { 2: '²', 3: '³', n: 'ⁿ' }
+const POWERS: Readonly<Record<string, string>> = { 2: '²', 3: '³', n: 'ⁿ' }
 
-function textOf({ name, parts, signs }) {
-  const textsOf = part => parts.filter(each => each.name === part).map(({ text }) => text)
+function textOf({ name, parts, signs }: Element): string {
+  const textsOf = (part: string) => parts.filter(each => each.name === part).map(({ text }) => text)
   const [content = '', sub = '', sup = '', limit = ''] = ['e', 'sub', 'sup', 'lim'].map(part =>
     textsOf(part).join(''),
   )
@@ -68,6 +75,6 @@ function textOf({ name, parts, signs }) {
   }
 }
 
-function inBrackets(text) {
+function inBrackets(text: string): string {
   return /^[\p{L}\p{N}\p{M}]*$/u.test(text) ? text : `(${text})`
 }

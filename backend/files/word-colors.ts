@@ -1,18 +1,18 @@
-import { settingOf } from './word-numbers.js'
+import { settingOf } from './word-numbers'
 
 // The library passes over colours. Letters that have one get a style that stands for it.
 
 const LOOK = /<w:rPr>((?:(?!<\/w:rPr>)[\s\S])*)/g
 
 // The XML of a document as it is to be read, and the style map for that.
-export function withColors(document) {
-  const styles = new Map()
-  const xml = document.replace(LOOK, (all, look) => {
+export function withColors(document: string): { xml: string; styleMap: string[] } {
+  const styles = new Map<string, string>()
+  const xml = document.replace(LOOK, (all, look: string) => {
     const marker =
-      MARKERS[settingOf(look, 'highlight')] ?? /<w:shd [^>]*w:fill="(\w{6})"/.exec(look)?.[1]
+      MARKERS[settingOf(look, 'highlight') ?? ''] ?? /<w:shd [^>]*w:fill="(\w{6})"/.exec(look)?.[1]
     const css = [
-      ['color', settingOf(look, 'color')],
-      ['background-color', marker],
+      ['color', settingOf(look, 'color') ?? ''] as const,
+      ['background-color', marker ?? ''] as const,
     ]
       .filter(([, color]) => /^[\dA-F]{6}$/i.test(color))
       .map(([name, color]) => `${name}: #${color.toLowerCase()}`)
@@ -26,7 +26,7 @@ export function withColors(document) {
 }
 
 // What Word names by a word is not what browsers show by the same.
-const MARKERS = {
+const MARKERS: Readonly<Record<string, string>> = {
   ...{ yellow: 'ffff00', green: '00ff00', cyan: '00ffff', magenta: 'ff00ff', blue: '0000ff' },
   ...{ red: 'ff0000', darkBlue: '000080', darkCyan: '008080', darkGreen: '008000' },
   ...{ darkMagenta: '800080', darkRed: '800000', darkYellow: '808000' },

@@ -1,5 +1,4 @@
-// How the content of an attachment lies in a store with a password. Plain JavaScript, for workers
-// run this file as it stands.
+// How the content of an attachment lies in a store with a password.
 //
 //   mark 16 | name 32 | key's id 8 | length 8 | salt 32 | code 32
 //   then frames of 64 KiB, the last one shorter, each with its tag of 16 bytes
@@ -31,22 +30,34 @@ const FRAME_BYTES = 64 * 1024
 const TAG_BYTES = 16
 const CIPHER = 'aes-256-gcm'
 
+// What it takes to read the frames of one file.
+export interface SealedContent {
+  key: Uint8Array
+  size: number
+  // Damaged frames are read as zeros.
+  isLenient?: boolean
+}
+
 export class DamagedContent extends Error {}
 
-export function keyIdOf(key) {
+export function keyIdOf(key: Uint8Array): string {
   return Buffer.from(hkdfSync('sha256', key, '', 'key id', 8)).toString('hex')
 }
 
 // Of the first bytes of a file: the id of the key that sealed it. Null: it lies as it is.
-export function sealedWith(name, head) {
+export function sealedWith(name: string, head: Buffer): string | null {
   const isSealed =
     head.subarray(0, NAME_AT).equals(MARK) &&
     head.subarray(NAME_AT, KEY_ID_AT).equals(Buffer.from(name, 'hex'))
   return isSealed ? head.toString('hex', KEY_ID_AT, LENGTH_AT) : null
 }
 
-// What it takes to read the frames of a sealed file.
-export function openHead(name, head, key, fileBytes) {
+export function openHead(
+  name: string,
+  head: Buffer,
+  key: Uint8Array,
+  fileBytes: number,
+): SealedContent {
   const { frameKey, headKey } = keysOf(key, head.subarray(SALT_AT, CODE_AT))
   const isWhole =
     head.length === HEAD_BYTES &&
@@ -57,12 +68,16 @@ export function openHead(name, head, key, fileBytes) {
   return { key: frameKey, size: Number(head.readBigUInt64BE(LENGTH_AT)) }
 }
 
-function sealedBytes(size) {
+function sealedBytes(size: number): number {
   return HEAD_BYTES + size + Math.ceil(size / FRAME_BYTES) * TAG_BYTES
 }
 
 // Which bytes of the file hold a part of its content.
-export function sealedRange(size, from, to) {
+export function sealedRange(
+  size: number,
+  from: number,
+  to: number,
+): { at: number; length: number } {
   const first = Math.floor(from / FRAME_BYTES)
   const end = Math.min(size, Math.ceil(to / FRAME_BYTES) * FRAME_BYTES)
   const at = sealedBytes(first * FRAME_BYTES)
@@ -70,22 +85,23 @@ export function sealedRange(size, from, to) {
 }
 
 // The same part, from those bytes.
-export function openRange(content, from, to, bytes) {
+export function openRange(content: SealedContent, from: number, to: number, bytes: Buffer): Buffer {
   const { length } = sealedRange(content.size, from, to)
   if (bytes.length !== length) throw new DamagedContent('A sealed attachment was cut')
   const first = Math.floor(from / FRAME_BYTES)
-  const frames = []
+  const frames: Buffer[] = []
   for (let at = 0; at < bytes.length; at += FRAME_BYTES + TAG_BYTES) {
     const frame = bytes.subarray(at, at + FRAME_BYTES + TAG_BYTES)
     frames.push(openFrame(content, first + frames.length, frame))
   }
   const start = first * FRAME_BYTES
-  const opened = frames.length === 1 ? frames[0] : Buffer.concat(frames)
+  const [only] = frames
+  const opened = only && frames.length === 1 ? only : Buffer.concat(frames)
   return opened.subarray(from - start, to - start)
 }
 
 // For workers, which have nobody to hold up.
-export function readRange(file, content, from, to) {
+export function readRange(file: number, content: SealedContent, from: number, to: number): Buffer {
   const { at, length } = sealedRange(content.size, from, to)
   const bytes = Buffer.allocUnsafe(length)
   let filled = 0
@@ -99,55 +115,55 @@ export function readRange(file, content, from, to) {
 
 // Seals a content piece by piece. Its head comes last and stands first: room is left for it.
 export class Sealer {
-  #salt = randomBytes(CODE_AT - SALT_AT)
-  #keyId
-  #keys
-  #frame = Buffer.allocUnsafe(FRAME_BYTES)
-  #filled = 0
-  #frames = 0
-  #size = 0
+  private readonly salt = randomBytes(CODE_AT - SALT_AT)
+  private readonly keyId: string
+  private readonly keys: Keys
+  private readonly frame = Buffer.allocUnsafe(FRAME_BYTES)
+  private filled = 0
+  private frames = 0
+  private size = 0
 
-  constructor(key) {
-    this.#keyId = keyIdOf(key)
-    this.#keys = keysOf(key, this.#salt)
+  constructor(key: Uint8Array) {
+    this.keyId = keyIdOf(key)
+    this.keys = keysOf(key, this.salt)
   }
 
-  push(bytes) {
-    const sealed = []
+  push(bytes: Uint8Array): Buffer {
+    const sealed: Buffer[] = []
     for (let at = 0; at < bytes.length; ) {
-      const piece = bytes.subarray(at, at + FRAME_BYTES - this.#filled)
-      this.#frame.set(piece, this.#filled)
-      this.#filled += piece.length
+      const piece = bytes.subarray(at, at + FRAME_BYTES - this.filled)
+      this.frame.set(piece, this.filled)
+      this.filled += piece.length
       at += piece.length
-      if (this.#filled === FRAME_BYTES) sealed.push(...this.#seal())
+      if (this.filled === FRAME_BYTES) sealed.push(...this.seal())
     }
-    this.#size += bytes.length
+    this.size += bytes.length
     return Buffer.concat(sealed)
   }
 
-  end(name) {
-    const rest = this.#filled > 0 ? Buffer.concat(this.#seal()) : Buffer.alloc(0)
+  end(name: string): { head: Buffer; rest: Buffer } {
+    const rest = this.filled > 0 ? Buffer.concat(this.seal()) : Buffer.alloc(0)
     const head = Buffer.alloc(HEAD_BYTES)
     MARK.copy(head)
     head.write(name, NAME_AT, 'hex')
-    head.write(this.#keyId, KEY_ID_AT, 'hex')
-    head.writeBigUInt64BE(BigInt(this.#size), LENGTH_AT)
-    this.#salt.copy(head, SALT_AT)
-    codeOf(this.#keys.headKey, head).copy(head, CODE_AT)
+    head.write(this.keyId, KEY_ID_AT, 'hex')
+    head.writeBigUInt64BE(BigInt(this.size), LENGTH_AT)
+    this.salt.copy(head, SALT_AT)
+    codeOf(this.keys.headKey, head).copy(head, CODE_AT)
     return { head, rest }
   }
 
-  #seal() {
-    const cipher = createCipheriv(CIPHER, this.#keys.frameKey, nonceOf(this.#frames))
-    const sealed = cipher.update(this.#frame.subarray(0, this.#filled))
+  private seal(): Buffer[] {
+    const cipher = createCipheriv(CIPHER, this.keys.frameKey, nonceOf(this.frames))
+    const sealed = cipher.update(this.frame.subarray(0, this.filled))
     cipher.final()
-    this.#frames += 1
-    this.#filled = 0
+    this.frames += 1
+    this.filled = 0
     return [sealed, cipher.getAuthTag()]
   }
 }
 
-function openFrame({ key, isLenient }, index, frame) {
+function openFrame({ key, isLenient }: SealedContent, index: number, frame: Buffer): Buffer {
   const end = frame.length - TAG_BYTES
   const decipher = createDecipheriv(CIPHER, key, nonceOf(index), { authTagLength: TAG_BYTES })
   decipher.setAuthTag(frame.subarray(end))
@@ -161,16 +177,21 @@ function openFrame({ key, isLenient }, index, frame) {
   return content
 }
 
-function keysOf(key, salt) {
+interface Keys {
+  frameKey: Buffer
+  headKey: Buffer
+}
+
+function keysOf(key: Uint8Array, salt: Uint8Array): Keys {
   const keys = Buffer.from(hkdfSync('sha256', key, salt, 'attachment', 64))
   return { frameKey: keys.subarray(0, 32), headKey: keys.subarray(32) }
 }
 
-function codeOf(headKey, head) {
+function codeOf(headKey: Buffer, head: Buffer): Buffer {
   return createHmac('sha256', headKey).update(head.subarray(0, CODE_AT)).digest()
 }
 
-function nonceOf(index) {
+function nonceOf(index: number): Buffer {
   const nonce = Buffer.alloc(12)
   nonce.writeUIntBE(index, 6, 6)
   return nonce

@@ -2,12 +2,14 @@
 // `bytes` here: patterns run over it many times quicker than over decoded text, and a place in
 // it is a place in the file. Only what is found is decoded.
 
-export function decode(bytes, encoding) {
+export type Encoding = 'utf-8' | 'windows-1251' | 'utf-16le' | 'utf-16be'
+
+export function decode(bytes: string, encoding: Encoding): string {
   return new TextDecoder(encoding, { ignoreBOM: true }).decode(Buffer.from(bytes, 'latin1'))
 }
 
 // Null: the encoding has no such letter.
-function encode(letter, encoding) {
+function encode(letter: string, encoding: Encoding): string | null {
   if (encoding === 'windows-1251') {
     const byte = cyrillic.indexOf(letter)
     return byte < 0 ? null : String.fromCharCode(byte)
@@ -23,15 +25,18 @@ const cyrillic = decode(
 )
 
 // Bytes that every character begins at a multiple of.
-export function unitOf(encoding) {
+export function unitOf(encoding: Encoding): number {
   return encoding.startsWith('utf-16') ? 2 : 1
 }
 
 export class Matcher {
   // Behind the last match.
   end = 0
+  readonly unit: number
+  readonly maxLength: number
+  private readonly pattern: RegExp
 
-  constructor(text, encoding, isCaseSensitive = true) {
+  constructor(text: string, encoding: Encoding, isCaseSensitive = true) {
     const letters = Array.from(text, letter => {
       const forms = isCaseSensitive
         ? [letter]
@@ -46,7 +51,7 @@ export class Matcher {
   }
 
   // The place of the next match, -1 when there is none.
-  find(bytes, from) {
+  find(bytes: string, from: number): number {
     this.pattern.lastIndex = from
     for (;;) {
       const match = this.pattern.exec(bytes)
@@ -60,23 +65,28 @@ export class Matcher {
   }
 }
 
-function longest(texts) {
+function longest(texts: readonly string[]): number {
   return Math.max(0, ...texts.map(text => text.length))
 }
 
-function alternatives(forms) {
+function alternatives(forms: readonly string[]): string {
   if (forms.length === 0) return '(?!)'
   const escaped = forms.map(bytes =>
     Array.from(bytes, byte => `\\x${byte.charCodeAt(0).toString(16).padStart(2, '0')}`).join(''),
   )
-  return escaped.length === 1 ? escaped[0] : `(?:${escaped.join('|')})`
+  return `(?:${escaped.join('|')})`
 }
 
 // No character is longer.
 export const MAX_CHARACTER_BYTES = 4
 
 // `count` characters before the place, or where the text begins.
-export function charactersBefore(bytes, place, count, encoding) {
+export function charactersBefore(
+  bytes: string,
+  place: number,
+  count: number,
+  encoding: Encoding,
+): number {
   if (encoding !== 'utf-8') {
     const at = Math.max(0, place - count * unitOf(encoding))
     return isInsidePair(bytes, at, encoding) ? at - 2 : at
@@ -91,7 +101,12 @@ export function charactersBefore(bytes, place, count, encoding) {
   return at
 }
 
-export function charactersAfter(bytes, place, count, encoding) {
+export function charactersAfter(
+  bytes: string,
+  place: number,
+  count: number,
+  encoding: Encoding,
+): number {
   if (encoding !== 'utf-8') {
     const at = Math.min(bytes.length, place + count * unitOf(encoding))
     return isInsidePair(bytes, at, encoding) ? at + 2 : at
@@ -105,12 +120,12 @@ export function charactersAfter(bytes, place, count, encoding) {
   return at
 }
 
-function isContinued(bytes, at) {
+function isContinued(bytes: string, at: number): boolean {
   return (bytes.charCodeAt(at) & 0xc0) === 0x80
 }
 
 // Between the two halves of a character like an emoji.
-function isInsidePair(bytes, at, encoding) {
+function isInsidePair(bytes: string, at: number, encoding: Encoding): boolean {
   if (unitOf(encoding) === 1 || at === 0) return false
   const high = bytes.charCodeAt(encoding === 'utf-16le' ? at + 1 : at)
   return high >= 0xdc && high <= 0xdf

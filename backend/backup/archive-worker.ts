@@ -1,14 +1,15 @@
-// The long work of a backup, beside the main thread. Plain JavaScript, for Node runs this file as
-// it stands when the program is started from its sources.
 import { createHash } from 'node:crypto'
 import { closeSync, createReadStream, fsyncSync, openSync } from 'node:fs'
 import { open, stat, writeFile } from 'node:fs/promises'
 import { Readable } from 'node:stream'
 import { parentPort, workerData } from 'node:worker_threads'
-import Database from 'better-sqlite3-multiple-ciphers'
 import { openPromise } from 'yauzl'
-import { ZipFile } from 'yazl'
-import { readRange } from '../blobs/sealed.js'
+import { type ReadStreamOptions, ZipFile } from 'yazl'
+import { readRange, type SealedContent } from '../blobs/sealed'
+import { connectInWorker, type WorkerDatabase } from '../store/connect'
+import type { ArchiveJob } from './archive-work'
+
+// The long work of a backup, beside the main thread.
 
 const STEP_PAGES = 1000
 const READ_BYTES = 1024 * 1024
@@ -16,10 +17,13 @@ const READING = { highWaterMark: READ_BYTES }
 // Texts get hardly smaller by more, and it takes three times as long.
 const COMPRESSION_LEVEL = 2
 
+type Hashes = Map<string, string>
+type Order<Job> = Extract<ArchiveJob, { job: Job }>
+
 const jobs = {
   // Copies a database while the program goes on writing to it.
-  async copy({ from, to }) {
-    const source = connect(from, { readonly: true, fileMustExist: true })
+  async copy({ from, to }: Omit<Order<'copy'>, 'job'>): Promise<string[] | null> {
+    const source = connectInWorker(from, { readonly: true, fileMustExist: true })
     try {
       if (from.cipher) {
         // Copying pages is only possible without a key. The copy has the same one.
@@ -33,13 +37,13 @@ const jobs = {
     } finally {
       source.close()
     }
-    return jobs.check({ path: to, cipher: from.cipher })
+    return jobs.check({ ...from, path: to })
   },
 
   // Copies a database as above, into one that another key opens, or none.
-  async recode({ from, to }) {
+  async recode({ from, to }: Order<'recode'>): Promise<string[] | null> {
     await jobs.copy({ from, to: to.path })
-    const database = connect({ path: to.path, cipher: from.cipher })
+    const database = connectInWorker({ ...from, path: to.path })
     try {
       // Nothing of it counts until all is done.
       database.pragma('journal_mode = OFF')
@@ -60,13 +64,13 @@ const jobs = {
 
   // Makes one file of a database, without a log beside it. Answers the attachments that it knows;
   // null: it is damaged.
-  check({ path, cipher }) {
-    const database = connect({ path, cipher }, { fileMustExist: true })
+  check(file: WorkerDatabase): string[] | null {
+    const database = connectInWorker(file, { fileMustExist: true })
     try {
       database.pragma('journal_mode = DELETE')
       if (database.pragma('quick_check(1)', { simple: true }) !== 'ok') return null
       return database
-        .prepare('SELECT hash FROM blobs UNION SELECT hash FROM named_blobs')
+        .prepare<[], string>('SELECT hash FROM blobs UNION SELECT hash FROM named_blobs')
         .pluck()
         .all()
     } finally {
@@ -76,11 +80,15 @@ const jobs = {
 
   // Writes files into a new archive, with a manifest at its end that tells what they are, and
   // reads all of it again.
-  async pack({ target, files, manifest }) {
-    const hashes = new Map()
+  async pack({ target, files, manifest }: Order<'pack'>): Promise<void> {
+    const hashes: Hashes = new Map()
     const zip = new ZipFile()
-    zip.on('error', error => zip.outputStream.destroy(error))
-    const add = (name, options, content) =>
+    zip.on('error', error => (zip.outputStream as Readable).destroy(error))
+    const add = (
+      name: string,
+      options: Partial<ReadStreamOptions>,
+      content: () => Iterable<string> | AsyncIterable<Buffer>,
+    ) =>
       zip.addReadStreamLazy(name, { mode: 0o100600, ...options }, give => {
         const stream = Readable.from(content(), { objectMode: false })
         stream.on('error', error => zip.emit('error', error))
@@ -103,9 +111,9 @@ const jobs = {
   },
 
   // Writes entries into new files and answers the SHA-256 of each.
-  async unpack({ archive, files }) {
+  async unpack({ archive, files }: Order<'unpack'>): Promise<Hashes> {
     const paths = new Map(files.map(({ name, path }) => [name, path]))
-    const hashes = new Map()
+    const hashes: Hashes = new Map()
     const zip = await openPromise(archive)
     for await (const entry of zip.eachEntry()) {
       const path = paths.get(entry.fileName)
@@ -119,7 +127,7 @@ const jobs = {
   },
 }
 
-async function* unsealed(path, content) {
+async function* unsealed(path: string, content: SealedContent): AsyncGenerator<Buffer> {
   const file = await open(path)
   try {
     for (let at = 0; at < content.size; at += READ_BYTES) {
@@ -130,17 +138,10 @@ async function* unsealed(path, content) {
   }
 }
 
-// `cipher`: how the file is encrypted; absent: not at all.
-function connect({ path, cipher }, options) {
-  const database = new Database(path, options)
-  if (cipher) {
-    database.pragma(`cipher = '${cipher.name}'`)
-    database.key(Buffer.from(cipher.key))
-  }
-  return database
-}
-
-async function* hashed(content, tell) {
+async function* hashed(
+  content: AsyncIterable<Buffer>,
+  tell: (hash: string) => void,
+): AsyncGenerator<Buffer> {
   const hash = createHash('sha256')
   for await (const part of content) {
     hash.update(part)
@@ -149,14 +150,14 @@ async function* hashed(content, tell) {
   tell(hash.digest('hex'))
 }
 
-async function readAgain(path, hashes) {
+async function readAgain(path: string, hashes: Hashes): Promise<void> {
   const zip = await openPromise(path)
   let count = 0
   for await (const entry of zip.eachEntry()) {
     const expected = hashes.get(entry.fileName)
     if (!expected) continue
     count += 1
-    let actual
+    let actual: string | undefined
     const content = await zip.openReadStreamPromise(entry)
     for await (const _ of hashed(content, hash => (actual = hash)));
     if (actual !== expected) throw new Error(`The archive holds another ${entry.fileName}`)
@@ -164,10 +165,12 @@ async function readAgain(path, hashes) {
   if (count !== hashes.size) throw new Error('The archive is not whole')
 }
 
-const { job, ...order } = workerData
+const order: ArchiveJob = workerData
 try {
-  parentPort.postMessage(await jobs[job](order))
+  // Each job gets its own order.
+  parentPort?.postMessage(await jobs[order.job](order as never))
 } catch (error) {
   // Those of the database would arrive as plain objects.
-  throw Object.assign(new Error(error.message), { code: error.code })
+  const { message, code } = error as NodeJS.ErrnoException
+  throw Object.assign(new Error(message), { code })
 }
