@@ -405,7 +405,7 @@ describe('Word documents', () => {
     const document = docx(`<w:p><m:oMathPara>${formula}</m:oMathPara></w:p>`)
     const fileId = await attach('а.docx', document)
     const { html } = await app.invoke('files:convertDocx', { fileId })
-    expect(html).toBe('<p>f(x)=(√(a+1))/(x^2)+∑_(i=1)^n i+|x\u0304|</p>')
+    expect(html).toBe('<p>f(x)=(√(a+1))/x²+∑_(i=1)ⁿ i+|x\u0304|</p>')
   })
 
   it.each([

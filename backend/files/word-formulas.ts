@@ -1,3 +1,5 @@
+import { fraction, root, withScripts } from '../../shared/text/formula'
+
 const PARTS = /<[mw]:t(?:\s[^>]*)?>([^<]*)|<(\/?)m:(?!t[\s/>])(\w+)((?:\s[^>]*?)?)(\/?)>/g
 
 interface Element {
@@ -6,7 +8,7 @@ interface Element {
   signs: Record<string, string>
 }
 
-// A formula of Word in one line, as one would type it: "(a+b)/2".
+// A formula of Word as text.
 export function formulaText(xml: string): string {
   const whole: Element = { name: '', parts: [], signs: {} }
   const open = [whole]
@@ -27,41 +29,34 @@ export function formulaText(xml: string): string {
   return textOf(whole)
 }
 
-const POWERS: Readonly<Record<string, string>> = { 2: '²', 3: '³', n: 'ⁿ' }
-
 function textOf({ name, parts, signs }: Element): string {
   const textsOf = (part: string) => parts.filter(each => each.name === part).map(({ text }) => text)
   const [content = '', sub = '', sup = '', limit = ''] = ['e', 'sub', 'sup', 'lim'].map(part =>
     textsOf(part).join(''),
   )
-  const below = sub && `_${inBrackets(sub)}`
-  const above = sup && `^${inBrackets(sup)}`
   switch (name) {
     case 'f':
-      return [...textsOf('num'), ...textsOf('den')].map(inBrackets).join('/')
+      return fraction(textsOf('num').join(''), textsOf('den').join(''))
     case 'sSup':
     case 'sSub':
     case 'sSubSup':
-      return content + below + above
+      return withScripts(content, sub, sup)
     case 'nary':
-      return `${signs.chr ?? '∫'}${below}${above} ${content}`
+      return `${withScripts(signs.chr ?? '∫', sub, sup)} ${content}`
     case 'd': {
       const { begChr = '(', sepChr = '|', endChr = ')' } = signs
       return begChr + textsOf('e').join(sepChr) + endChr
     }
-    case 'rad': {
-      const [degree] = textsOf('deg')
-      const power = degree && (POWERS[degree] ?? `^${inBrackets(degree)}`)
-      return `${power ?? ''}√${inBrackets(content)}`
-    }
+    case 'rad':
+      return root(content, textsOf('deg').join(''))
     case 'acc':
       return content + (signs.chr ?? '\u0302')
     case 'bar':
-      return content + (signs.pos === 'top' ? '\u0305' : '\u0332')
+      return content + (signs.pos === 'top' ? '\u0304' : '\u0332')
     case 'limLow':
-      return `${content}_${inBrackets(limit)}`
+      return withScripts(content, limit, '')
     case 'limUpp':
-      return `${content}^${inBrackets(limit)}`
+      return withScripts(content, '', limit)
     case 'func':
       return textsOf('fName') + (content.startsWith('(') ? '' : ' ') + content
     case 'mr':
@@ -73,8 +68,4 @@ function textOf({ name, parts, signs }: Element): string {
     default:
       return parts.map(({ text }) => text).join('')
   }
-}
-
-function inBrackets(text: string): string {
-  return /^[\p{L}\p{N}\p{M}]*$/u.test(text) ? text : `(${text})`
 }

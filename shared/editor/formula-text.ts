@@ -1,4 +1,6 @@
-// Formulas of web pages in one line, as one would type them: "(a+b)/2".
+import { fraction, root, withScripts } from '../text/formula'
+
+// Formulas of web pages as text.
 
 export function settleFormulas(root: Element): void {
   if (!root.querySelector('math')) return
@@ -13,33 +15,28 @@ export function settleFormulas(root: Element): void {
   }
 }
 
-const POWERS: Readonly<Record<string, string>> = { 1: '¹', 2: '²', 3: '³', n: 'ⁿ' }
-
 function textOf(element: Element): string {
   const parts = [...element.children].map(textOf)
   const [first = '', second = '', third = ''] = parts
-  const below = (text: string) => text && `_${inBrackets(text)}`
-  const above = (text: string) => text && (POWERS[text] ?? `^${inBrackets(text)}`)
   switch (element.localName) {
     case 'mfrac':
-      return `${inBrackets(first)}/${inBrackets(second)}`
+      return fraction(first, second)
     case 'msup':
-      return first + above(second)
+      return withScripts(first, '', second)
     case 'mover':
       // A line or an arrow over a letter is a part of it.
-      return first + (ACCENTS[second] ?? above(second))
+      return ACCENTS[second] ? first + ACCENTS[second] : withScripts(first, '', second)
     case 'msub':
-      return first + below(second)
     case 'msubsup':
-      return first + below(second) + above(third)
+      return withScripts(first, second, third) + (SUMS.test(first) ? ' ' : '')
     // What a sum is of stands behind it.
     case 'munder':
     case 'munderover':
-      return `${first}${below(second)}${above(third)} `
+      return `${withScripts(first, second, third)} `
     case 'msqrt':
-      return `√${inBrackets(parts.join(''))}`
+      return root(parts.join(''))
     case 'mroot':
-      return `${above(second)}√${inBrackets(first)}`
+      return root(first, second)
     case 'mtr':
       return parts.join(' ')
     case 'mtable':
@@ -60,6 +57,4 @@ const ACCENTS: Readonly<Record<string, string>> = {
   ...{ '→': '\u20d7', '˙': '\u0307', '¨': '\u0308' },
 }
 
-function inBrackets(text: string): string {
-  return /^[\p{L}\p{N}\p{M}]*$/u.test(text) ? text : `(${text})`
-}
+const SUMS = /^[∏-∑∫-∳]$/
