@@ -2,6 +2,7 @@ import { addDays, addMinutes, formatISO, max, min, setHours, startOfDay } from '
 import { ARCHIVED_STATUS } from '../../shared/board/columns'
 import {
   type ClaimedReminders,
+  MORNING_HOUR,
   REMINDERS_AT_ONCE,
   type SnoozePreset,
 } from '../../shared/channels/notifications'
@@ -23,7 +24,6 @@ const CLAIM_MS = 2000
 const JUST_DUE_MS = 2 * MINUTE_MS
 // After a longer absence only the last week counts.
 const GRACE_DAYS = 7
-const MORNING_HOUR = 9
 const EXAMINED = 'reminders-examined'
 
 interface Reminder extends Scheduled, Pick<ItemRow, 'title' | 'type' | 'project_id' | 'status'> {

@@ -1,12 +1,11 @@
 import { addDays, isValid, parseISO, setHours, startOfDay } from 'date-fns'
+import { MORNING_HOUR } from '../../shared/channels/notifications'
 import { recurrenceOf } from '../../shared/schedule/occurrence-schedule'
 import { occurrencesBetween } from '../../shared/schedule/recurrence'
 import type { ItemRow } from '../items/rows'
 
 export type Scheduled = Pick<ItemRow, 'due_date' | 'scheduled_at' | 'all_day' | 'recurrence'>
 
-// What lasts all day is spoken of in the morning.
-const MORNING_HOUR = 9
 const HALF_DAY_MS = 12 * 60 * 60 * 1000
 
 // The moments in [from, to) at which the item begins, one for each occurrence.

@@ -1,4 +1,4 @@
-import type { SnoozePreset } from '../../shared/channels/notifications'
+import { MORNING_HOUR, type SnoozePreset } from '../../shared/channels/notifications'
 import type { MessageKey } from '../../shared/messages'
 
 export const PRESET_LABEL: Record<SnoozePreset, MessageKey> = {
@@ -7,12 +7,11 @@ export const PRESET_LABEL: Record<SnoozePreset, MessageKey> = {
   tomorrow: 'notifications.snoozePreset.tomorrow',
 }
 
-const SNOOZE_TOMORROW_HOUR = 9
 export const REMINDER_TOAST_MS = 20_000
 
 // Only to show the time of "tomorrow": the backend computes every actual one.
 export function snoozeUntil(now: Date): Date {
-  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1, SNOOZE_TOMORROW_HOUR)
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1, MORNING_HOUR)
 }
 
 export function formatSnoozeTime(date: Date): string {

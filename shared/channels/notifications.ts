@@ -6,6 +6,9 @@ import { request } from './channel'
 export const SNOOZE_PRESETS = ['m10', 'h1', 'tomorrow'] as const
 export type SnoozePreset = (typeof SNOOZE_PRESETS)[number]
 
+// Of what lasts all day, and of what is put off until tomorrow, one is reminded then.
+export const MORNING_HOUR = 9
+
 // As many stand in a window at one time. Beside them other messages have room.
 export const REMINDERS_AT_ONCE = 3
 
