@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs'
 import { extname } from 'node:path'
-import type { ImportReport, ImportScan } from '../../shared/channels/import'
+import type { ImportReport, ImportScan, ImportSource } from '../../shared/channels/import'
 import {
   DEFAULT_SPACE_ID,
   listWorkspaceSpaces,
@@ -20,7 +20,7 @@ import { ImportRun } from './import-run'
 import { findSource, knownEntries, rememberSource } from './memory'
 import { readSource } from './reading'
 import { ImportRefusal } from './refusal'
-import type { ChosenSource, Contents, SourceKind } from './source'
+import type { ChosenSource, Contents } from './source'
 import { treeOf } from './tree'
 import type { ImportAnswer } from './work'
 
@@ -154,7 +154,7 @@ function sourceOf(context: Needs, token: string): ChosenSource {
   return { kind: kind ?? 'enex', path, locale }
 }
 
-const kinds: Partial<Record<string, SourceKind>> = { '.zip': 'notion', '.eml': 'eml' }
+const kinds: Partial<Record<string, ImportSource>> = { '.zip': 'notion', '.eml': 'eml' }
 
 function localeOf({ settings }: Basis): Locale {
   return settings.get().uiLocale === 'en' ? 'en' : 'ru'

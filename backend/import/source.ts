@@ -1,3 +1,4 @@
+import type { ImportSource } from '../../shared/channels/import'
 import type { ItemType } from '../../shared/records'
 import type { Locale } from '../../shared/settings/record'
 import { collator } from '../../shared/text/collator'
@@ -13,10 +14,8 @@ export function byName(a: { name: string }, b: { name: string }): number {
   return names.compare(a.name, b.name)
 }
 
-export type SourceKind = 'folder' | 'enex' | 'notion' | 'eml'
-
 export interface ChosenSource {
-  kind: SourceKind
+  kind: ImportSource
   path: string
   locale: Locale
 }

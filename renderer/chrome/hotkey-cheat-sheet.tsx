@@ -98,7 +98,7 @@ function availableGroups(): HotkeyGroup[] {
   const areas = allAreas()
   const hotkeys = areas.flatMap(area => area.hotkeys ?? [])
   const offered = hotkeys.filter(hotkey => hotkey.isOffered?.() !== false)
-  const actions = new Set(offered.map(hotkey => hotkey.action))
+  const actions = new Set<MessageKey>(offered.map(hotkey => hotkey.action))
   const ownGroups = new Set(areas.map(area => area.keyGroup))
   return HOTKEY_GROUPS.map(group => ({
     ...group,

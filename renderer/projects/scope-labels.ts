@@ -1,9 +1,8 @@
-import type { MessageKey } from '../../shared/messages'
 import { normalizeProjectColor } from '../../shared/projects/colors'
 import type { Scope } from '../../shared/projects/scope'
 import type { ItemType, Project, ProjectFolder } from '../../shared/records'
 import type { Translate } from '../../shared/translate'
-import { hotkeyLabel } from '../shell'
+import { type HotkeyAction, hotkeyLabel } from '../shell'
 import type { Platform } from '../ui'
 
 export interface ScopeDescription {
@@ -41,7 +40,7 @@ export function describeScope(
   }
 }
 
-const CREATE_HOTKEYS: Partial<Record<ItemType, MessageKey>> = {
+const CREATE_HOTKEYS: Partial<Record<ItemType, HotkeyAction>> = {
   note: 'hotkeys.global.newPage',
   diagram: 'hotkeys.global.newDiagram',
 }

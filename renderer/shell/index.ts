@@ -27,6 +27,7 @@ export { listenForHotkeys } from './hotkeys/global-hotkeys'
 export type { Hotkey } from './hotkeys/hotkey'
 export {
   HOTKEY_GROUPS,
+  type HotkeyAction,
   type HotkeyEntry,
   type HotkeyGroup,
   hotkeyLabel,

@@ -5,6 +5,8 @@ import { request } from './channel'
 // Notes of other programs become a project, or one e-mail a page. Pages know the sources by
 // tokens only.
 
+export type ImportSource = 'folder' | 'enex' | 'notion' | 'eml'
+
 export interface ScanNode {
   // "asset": a file that goes with the pages that show it, or gets a page of its own.
   kind: 'folder' | 'page' | 'text' | 'diagram' | 'asset' | 'skip'

@@ -16,7 +16,7 @@ export interface HotkeyGroup {
   entries: readonly HotkeyEntry[]
 }
 
-export const HOTKEY_GROUPS: readonly HotkeyGroup[] = [
+const groups = [
   {
     id: 'global',
     titleKey: 'hotkeys.group.global',
@@ -124,10 +124,14 @@ export const HOTKEY_GROUPS: readonly HotkeyGroup[] = [
       { keys: ['Esc'], actionKey: 'hotkeys.search.close' },
     ],
   },
-]
+] as const satisfies readonly HotkeyGroup[]
+
+export const HOTKEY_GROUPS: readonly HotkeyGroup[] = groups
+
+export type HotkeyAction = (typeof groups)[number]['entries'][number]['actionKey']
 
 // The keys of an action, for menus, tooltips and the palette, as the platform calls them.
-export function hotkeyLabel(action: MessageKey, platform = uiPlatform(), place = 0): string {
+export function hotkeyLabel(action: HotkeyAction, platform = uiPlatform(), place = 0): string {
   const entries = HOTKEY_GROUPS.flatMap(group => group.entries)
   const keys = entries.find(entry => entry.actionKey === action)?.keys[place] ?? ''
   return formatHotkey(keys, platform)

@@ -1,9 +1,9 @@
-import type { MessageKey } from '../../../shared/messages'
+import type { HotkeyAction } from './hotkey-groups'
 import type { KeyPress } from './hotkey-rules'
 
 export interface Hotkey {
-  // The name of the key's row in the cheat sheet.
-  action: MessageKey
+  // The key's row in the list of keys.
+  action: HotkeyAction
   // Which key of that row it is: the first, unless this says another.
   place?: number
   matches(press: KeyPress): boolean

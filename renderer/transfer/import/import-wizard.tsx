@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react'
+import type { ImportSource } from '../../../shared/channels/import'
 import { revealInSidebar, useAppStore } from '../../shell'
 import { Button, DIALOG_BUTTON_CLASS, invoke, ModalShell, on, useT } from '../../ui'
 import { PickStep, PreviewStep, ReportStep, RunningStep } from './steps'
-import { type ImportSource, SOURCE_TEXTS, type WizardStep } from './wizard-state'
+import { SOURCE_TEXTS, type WizardStep } from './wizard-state'
 
 const close = () => useAppStore.getState().setImportWizardOpen(false)
 

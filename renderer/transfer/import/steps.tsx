@@ -1,6 +1,6 @@
 import { Archive, FileText, FolderInput, LoaderCircle, type LucideIcon, Mail } from 'lucide-react'
 import { type ReactNode, useId, useLayoutEffect, useRef } from 'react'
-import type { ImportProgress, ImportReport } from '../../../shared/channels/import'
+import type { ImportProgress, ImportReport, ImportSource } from '../../../shared/channels/import'
 import type { MessageKey } from '../../../shared/messages'
 import {
   Button,
@@ -17,7 +17,6 @@ import {
 } from '../../ui'
 import { ScanTree } from './scan-tree'
 import {
-  type ImportSource,
   percentDone,
   previewCounters,
   reportCounters,

@@ -1,7 +1,10 @@
-import type { ImportProgress, ImportReport, ImportScan } from '../../../shared/channels/import'
+import type {
+  ImportProgress,
+  ImportReport,
+  ImportScan,
+  ImportSource,
+} from '../../../shared/channels/import'
 import type { MessageKey } from '../../../shared/messages'
-
-export type ImportSource = 'folder' | 'enex' | 'notion' | 'eml'
 
 // What each source says of itself: while it is chosen, before it is imported, and when it can't
 // be read.
