@@ -3,6 +3,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { SEARCH_COUNT_CAP } from '../../../shared/limits'
 import type { MessageKey } from '../../../shared/messages'
+import { isUndoKeyDown } from '../../text-editor'
 import { Button, cn, FLOATING_CLASS, Input, observeSize, Tip, useT } from '../../ui'
 import type { EditorSession } from '../editor/editor-session'
 import { ToolButton } from '../toolbar/toolbar-parts'
@@ -28,6 +29,8 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
   const panel = useRef<HTMLElement>(null)
   const find = useRef<HTMLInputElement>(null)
   const replace = useRef<HTMLInputElement>(null)
+  // Since then nothing was typed in the fields: the key that undoes means the page.
+  const isReplaced = useRef(false)
   const [hasReplace, setHasReplace] = useState(false)
   const [replacement, setReplacement] = useState('')
   const { isOpen, query, flags, outcome, setOpen, step, focusPage } = search
@@ -80,16 +83,26 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
     setOpen(false)
     focusPage()
   }
+  const replaceBy = (run: (replacement: string) => void) => {
+    const { doc } = session.view.state
+    run(replacement)
+    isReplaced.current ||= session.view.state.doc !== doc
+  }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
-    if (event.key === 'Escape') {
+    if (isReplaced.current && isUndoKeyDown(event.nativeEvent)) {
+      event.preventDefault()
+      isReplaced.current = false
+      session.view.focus()
+      session.undo()
+    } else if (event.key === 'Escape') {
       event.preventDefault()
       event.stopPropagation()
       close()
     } else if (event.key === 'Enter' && event.target instanceof HTMLInputElement) {
       event.preventDefault()
       if (event.shiftKey) step(-1)
-      else if (event.target === replace.current) search.replaceOne(replacement)
+      else if (event.target === replace.current) replaceBy(search.replaceOne)
       else step(1)
     } else if (event.key === 'Tab' && !event.shiftKey && event.target === find.current) {
       // Whoever replaces writes the other word next. Shift+Tab leads past the buttons between.
@@ -108,6 +121,9 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
         'zelkora-fade-in absolute top-1.5 right-4 flex w-[32rem] max-w-[calc(100%-2rem)] items-start gap-1 p-1.5 text-chrome-xs',
       )}
       onKeyDown={onKeyDown}
+      onInput={() => {
+        isReplaced.current = false
+      }}
     >
       <Tip content={t(isReplacing ? 'docSearch.hideReplace' : 'docSearch.showReplace')}>
         <Button
@@ -176,14 +192,14 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
               aria-label={t('noteBodySearch.replaceAria')}
               onChange={event => setReplacement(event.target.value)}
             />
-            <Button size="sm" onClick={() => search.replaceOne(replacement)}>
+            <Button size="sm" onClick={() => replaceBy(search.replaceOne)}>
               {t('noteBodySearch.replace')}
             </Button>
             <Tip content={t('docSearch.replaceAllTip')}>
               <Button
                 size="sm"
                 aria-label={t('docSearch.replaceAllTip')}
-                onClick={() => search.replaceAll(replacement)}
+                onClick={() => replaceBy(search.replaceAll)}
               >
                 {t('noteBodySearch.replaceAll')}
               </Button>

@@ -28,6 +28,7 @@ import {
   showReplaceRow,
   textButton,
 } from './search-parts'
+import { undoReplacementFrom } from './undo-replacement'
 
 // The small search under the toolbar of a code block: plain text in any letter case. It stands
 // in the markup of the page, beside the block's editor, and drives that through its query.
@@ -177,6 +178,7 @@ export function wireNoteCodeSearch(
 ): void {
   uiOfBlock.set(block, ui)
   const { panel, findInput, replaceInput } = ui
+  const noting = undoReplacementFrom(panel, getView)
 
   const push = () => {
     const view = getView()
@@ -186,7 +188,7 @@ export function wireNoteCodeSearch(
     const view = getView()
     if (!view || findInput.value === '') return
     push()
-    const isDone = command(view)
+    const isDone = noting(command)(view)
     applySearchCount(ui, view)
     // The editor's selection is what shows the match.
     if (isDone) view.focus()

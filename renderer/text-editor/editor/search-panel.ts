@@ -27,6 +27,7 @@ import {
   showReplaceRow,
   textButton,
 } from './search-parts'
+import { undoReplacementFrom } from './undo-replacement'
 
 // Longer texts aren't counted.
 const SEARCH_COUNT_DOC_CAP_CHARS = 2 * 1024 * 1024
@@ -100,6 +101,7 @@ class CodeSearchPanel implements Panel {
   readonly replaceToggle = this.button('doc-search-iconbtn', CHEVRON_RIGHT, 'docSearch.showReplace')
   readonly rows: HTMLElement
   readonly replaceRow: HTMLElement
+  private readonly noting: (command: Command) => Command
   private replaceOpen = false
   private navEnabled = false
   private debounce: ReturnType<typeof setTimeout> | undefined
@@ -146,6 +148,7 @@ class CodeSearchPanel implements Panel {
     const lead = box('doc-search-lead', ...(view.state.readOnly ? [] : [this.replaceToggle]))
     this.dom = box('doc-search-panel', lead, this.rows, box('doc-search-close', close))
     this.dom.onkeydown = event => this.onKeyDown(event)
+    this.noting = undoReplacementFrom(this.dom, () => view)
     this.setReplaceOpen(false, false)
     this.showQuery(getSearchQuery(view.state))
   }
@@ -187,7 +190,7 @@ class CodeSearchPanel implements Panel {
   run(command: Command): void {
     this.commit()
     if (!this.navEnabled) return
-    command(this.view)
+    this.noting(command)(this.view)
     this.updateCount()
   }
 

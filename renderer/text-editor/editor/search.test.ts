@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
+import { history, historyKeymap } from '@codemirror/commands'
 import { getSearchQuery, search } from '@codemirror/search'
 import { EditorState } from '@codemirror/state'
-import type { EditorView } from '@codemirror/view'
+import { type EditorView, keymap } from '@codemirror/view'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import {
   createNoteCodeSearchUi,
@@ -24,7 +25,11 @@ afterEach(() => {
   document.body.replaceChildren()
 })
 
-const panelSearch = search({ top: true, createPanel: codeSearchPanel })
+const panelSearch = [
+  search({ top: true, createPanel: codeSearchPanel }),
+  history(),
+  keymap.of(historyKeymap),
+]
 
 function selected({ state }: EditorView): string {
   const { from, to } = state.selection.main
@@ -97,6 +102,22 @@ describe('the search panel', () => {
     press(replace(), 'Enter')
     view.dom.querySelector<HTMLElement>('.doc-search-btn--all')?.click()
     expect(view.state.doc.toString()).toBe('x C:\\new')
+  })
+
+  it('the key that undoes takes back a replacement, and letters of the fields once one typed there', () => {
+    const { view, find, replace } = open('ab ab')
+    toggleReplaceRow(view)
+    type(find(), 'ab')
+    type(replace(), 'x')
+    expect(press(replace(), 'Mod+Z')).toBe(false)
+    view.dom.querySelector<HTMLElement>('.doc-search-btn--all')?.click()
+    expect(view.state.doc.toString()).toBe('x x')
+    press(replace(), 'Mod+Z')
+    expect(view.state.doc.toString()).toBe('ab ab')
+    expect(document.activeElement).toBe(view.contentDOM)
+    press(replace(), 'Enter')
+    type(replace(), 'xy')
+    expect(press(replace(), 'Mod+Z')).toBe(false)
   })
 
   it('its keys open it, show the second row and close it', () => {
