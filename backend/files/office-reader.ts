@@ -98,8 +98,11 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
   }
 
   function dateText(format: string, value: number): string {
-    // The order of day and month is that of the system, or of whoever wrote the file.
-    const shown = format.replace(DATE_IN_FIGURES, options.isRussian ? 'dd.mm.yyyy' : 'm/d/yyyy')
+    // The page reads figures with the day first. A month that stood before it gets its name.
+    const shown = format.replace(/"([/-])"/g, '$1').replace(DATE_IN_FIGURES, (_, month) => {
+      if (options.isRussian) return 'dd.mm.yyyy'
+      return month ? 'mmm d, yyyy' : 'dd/mm/yyyy'
+    })
     // The library takes a point between them for that of a number.
     const text = XLSX.SSF.format(shown.replace(/(?<=[dmy])\.(?=[dmy])/gi, '\\.'), value, {
       date1904,
@@ -116,7 +119,7 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
   }
 }
 
-const DATE_IN_FIGURES = /^(?:\[[^\]]*\])?(?:m{1,2}\\?[/-]d{1,2}|d{1,2}\\?[/-]m{1,2})\\?[/-]y+/i
+const DATE_IN_FIGURES = /^(?:\[[^\]]*\])?(?:(m{1,2})\\?[/-]d{1,2}|d{1,2}\\?[/-]m{1,2})\\?[/-]y+/i
 
 // Accountants put brackets around what is owed.
 function withMinus(text: string, value: number): string {

@@ -1,9 +1,10 @@
 import type { Locale } from '../settings/record'
 
 // What the text of a table's cell says: an amount, a percentage, a day. Every place that counts,
-// compares or hands on what stands in cells reads it here, in the way in which the language writes
-// it: "12,345" is twelve thousand in English and twelve and a bit in Russian, "1/5/2026" a day in
-// January or in May. What can mean two things, and isn't told apart by the language, is a text.
+// compares or hands on what stands in cells reads it here. Numbers are read in the way in which the
+// language writes them: "12,345" is twelve thousand in English and twelve and a bit in Russian. In
+// figures the day comes before the month in both, as everywhere in the program. What can still mean
+// two things is a text.
 
 export interface WrittenNumber {
   kind: 'number'
@@ -39,7 +40,7 @@ export function readCellValue(text: string, locale: Locale): CellValue | null {
   if (text.length > MAX_CHARS || !/\d/.test(text)) return null
   // Programs put marks around numbers that nobody sees.
   const bare = text.replace(/\p{Cf}/gu, '').trim()
-  return readNumber(bare, locale) ?? readDay(bare, locale)
+  return readNumber(bare, locale) ?? readDay(bare)
 }
 
 // Whoever adds up a column would miss it, if it can't be read: "12 шт.", "(500)", "5 тыс. ₽".
@@ -148,7 +149,7 @@ const TIME =
 const WEEKDAY =
   /^(?:пн|вт|ср|чт|пт|сб|вс|понедельник|вторник|среда|четверг|пятница|суббота|воскресенье|(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|sat(?:ur)?|sun)(?:day)?)\.?,? /i
 
-function readDay(text: string, locale: Locale): WrittenDay | null {
+function readDay(text: string): WrittenDay | null {
   const line = text.replace(/[^\S\n]+/g, ' ')
   const [clock] = TIME.exec(line) ?? []
   const time = clock ? readTime(line) : null
@@ -158,7 +159,7 @@ function readDay(text: string, locale: Locale): WrittenDay | null {
     .slice(0, line.length - (clock?.length ?? 0))
     .replace(WEEKDAY, '')
     .replace(/(?<=\d{4}) ?г\.?$/, '')
-  const parts = readParts(bare, locale)
+  const parts = readParts(bare)
   const day = parts && dayOf(parts)
   return day === null ? null : { kind: 'day', day, time }
 }
@@ -176,17 +177,15 @@ interface DateParts {
   day: number
 }
 
-function readParts(text: string, locale: Locale): DateParts | null {
+function readParts(text: string): DateParts | null {
   const [, year, , month, day] = YEAR_FIRST.exec(text) ?? []
   if (year) return { year, month: Number(month), day: Number(day) }
   const [, first, mark, second, last] = YEAR_LAST.exec(text) ?? []
-  if (first && second && last) {
+  if (last) {
     // "1.2.10" numbers a heading, and "12-10-11" is a part of a telephone number.
     const isShort = last.length === 2
     if (isShort && (mark === '-' || (mark === '.' && text.length < 8))) return null
-    const isMonthFirst = locale === 'en' && mark !== '.'
-    const [day, month] = isMonthFirst ? [second, first] : [first, second]
-    return { year: last, month: Number(month), day: Number(day) }
+    return { year: last, month: Number(second), day: Number(first) }
   }
   const [, firstDay, name, ownYear] = DAY_FIRST.exec(text) ?? []
   if (name && ownYear) return { year: ownYear, month: monthOf(name), day: Number(firstDay) }

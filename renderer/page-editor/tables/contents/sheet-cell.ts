@@ -42,5 +42,7 @@ function dayCell({ day, time }: WrittenDay, format: string): XlsxCell | null {
 function dayFormat(text: string, locale: Locale): string {
   if (/^\d{4}-/.test(text)) return 'yyyy-mm-dd'
   // A bare point would be that of a number.
-  return locale === 'en' ? 'm/d/yyyy' : 'dd\\.mm\\.yyyy'
+  if (locale !== 'en') return 'dd\\.mm\\.yyyy'
+  // Where the month had its name, nobody has to guess which number it is.
+  return /[a-z]{3}/i.test(text) ? 'd mmm yyyy' : 'dd/mm/yyyy'
 }
