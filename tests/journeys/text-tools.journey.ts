@@ -46,6 +46,10 @@ test('broken JSON is told, found and repaired, and turns into YAML without a los
   await tool(page, 'Конвертировать в YAML').click()
   await expect(text(page)).toHaveText('a: 12345678901234567890')
   await expect(page.getByText('✓ YAML')).toBeVisible()
+  await text(page).press('Control+KeyZ')
+  await expect(page.getByText('✓ JSON')).toBeVisible()
+  await text(page).press('Control+KeyY')
+  await expect(page.getByText('✓ YAML')).toBeVisible()
 
   await app.restart()
   await expect(app.page.getByRole('button', { name: 'Язык подсветки' })).toHaveText('YAML')

@@ -16,6 +16,7 @@ import { Tip, translateCached, useT, useToastStore } from '../../ui'
 import { EditorToolbar, ToolbarButton, ToolbarRule } from '../../workspace'
 import { capsFor, codePreviewKind } from '../editor/capabilities'
 import type { CodeEditorHandle } from '../editor/code-editor-handle'
+import { withLanguage } from '../editor/language-step'
 import { useCodeDecodeStore } from '../page/code-decode-store'
 import { convertText } from '../structure/convert-text'
 import { formatDocument } from '../structure/format-document'
@@ -216,7 +217,7 @@ function convert(
   const view = editor?.getView()
   if (!view) return
   void convertText(view, toYaml, text => {
-    editor?.replaceContent(text)
+    editor?.replaceContent(text, [withLanguage])
     onLanguageChange(toYaml ? 'yaml' : 'json')
   })
 }

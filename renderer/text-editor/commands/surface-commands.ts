@@ -15,6 +15,7 @@ import { useEditorStore } from '../../workspace'
 import { type ActiveCodeSurface, getActiveCodeSurface } from '../editor/active-code-surface'
 import { capsFor } from '../editor/capabilities'
 import { getCodeEditorForItem } from '../editor/code-editor-handle'
+import { withLanguage } from '../editor/language-step'
 import { replaceText } from '../editor/replace-text'
 import { convertText } from '../structure/convert-text'
 import {
@@ -177,7 +178,7 @@ async function convert(target: 'yaml' | 'json'): Promise<void> {
   if (!code) return
   const { view } = code
   await convertText(view, target === 'yaml', text => {
-    replaceText(view, text)
+    replaceText(view, text, [withLanguage])
     code.setLanguage?.(target)
     view.focus()
   })

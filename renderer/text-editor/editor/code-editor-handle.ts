@@ -1,3 +1,4 @@
+import type { StateEffect } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 
 // How toolbars, the palette and other panes drive a code editor: that of a text page, or a code
@@ -7,7 +8,7 @@ export interface CodeEditorHandle {
   getValue(): string
   focus(): void
   // One step of the undo history.
-  replaceContent(text: string): void
+  replaceContent(text: string, effects?: StateEffect<unknown>[]): void
   formatJson(): { ok: true } | { ok: false; error: string }
   computeHeavyStats(): void
   openSearch(): void

@@ -7,6 +7,7 @@ import { codeSurfaceTracker } from '../editor/active-code-surface'
 import { capsFor } from '../editor/capabilities'
 import type { CodeEditorHandle } from '../editor/code-editor-handle'
 import { isFormatKeyDown } from '../editor/code-editor-state'
+import { type ChosenLanguage, undoneWithLanguage } from '../editor/language-step'
 import { formatDocument } from '../structure/format-document'
 import {
   buildPlainCaretTools,
@@ -27,12 +28,11 @@ export interface TextPageOptions {
   itemId: string
   // The page has a lock, and is open for now.
   isLocked(): boolean
-  // Chooses the language of the page.
-  setLanguage(language: TextPageLanguage): void
+  language: ChosenLanguage
 }
 
 export function textPageExtension(
-  { itemId, setLanguage }: TextPageOptions,
+  { itemId, language }: TextPageOptions,
   getLanguage: () => string,
   getHandle: () => CodeEditorHandle,
 ): Extension {
@@ -41,10 +41,11 @@ export function textPageExtension(
       view,
       getLanguage,
       // The tools for a text page offer no others.
-      setLanguage: language => setLanguage(language as TextPageLanguage),
+      setLanguage: next => language.choose(next as TextPageLanguage),
     })),
     nodePathTracker(getLanguage, path => useCodePathStore.getState().setPath(itemId, path)),
     pasteGuard(),
+    undoneWithLanguage(language),
     EditorView.domEventHandlers({
       keydown(event, view) {
         if (!isFormatKeyDown(event) || view.state.readOnly) return false

@@ -56,7 +56,13 @@ export function TextPage(props: ItemEditorProps) {
     () => ({
       itemId,
       isLocked: () => itemById(useItemsStore.getState().items, itemId)?.locked === true,
-      setLanguage: next => chooseLanguage(itemId, next, editorRef.current),
+      language: {
+        read() {
+          const tab = tabOf(useEditorStore.getState(), itemId)
+          return tab?.languageManual ? tab.language : null
+        },
+        choose: next => chooseLanguage(itemId, next, editorRef.current),
+      },
     }),
     [itemId],
   )

@@ -16,7 +16,8 @@ export function handleOfView(
   wrap: Compartment,
   onStatsChange: (stats: CodeEditorStats) => void,
 ): CodeEditorHandle {
-  const replaceContent = (text: string) => replaceText(view, text)
+  const replaceContent: CodeEditorHandle['replaceContent'] = (text, effects) =>
+    replaceText(view, text, effects)
   const computeHeavyStats = () => onStatsChange(collectStats(view))
   return {
     getView: () => view,
