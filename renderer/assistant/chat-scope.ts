@@ -4,7 +4,7 @@ import type { MessageKey } from '../../shared/messages'
 import type { Item, Project, ProjectFolder } from '../../shared/records'
 import type { Translate } from '../../shared/translate'
 import { itemById, useItemsStore } from '../items'
-import { activeProjects } from '../projects'
+import { activeProjects, findProject, useProjectsStore } from '../projects'
 import { useAppStore } from '../shell'
 import { useEditorStore } from '../workspace'
 
@@ -16,6 +16,8 @@ export interface ChatScope {
   // Names the conversation.
   chatKey: string
 }
+
+type ScopePin = Omit<ChatScope, 'chatKey'> | null
 
 interface Found {
   projectId: string | null
@@ -36,6 +38,10 @@ export function chatScope(): ChatScope {
 
 export function useChatScope(): ChatScope {
   return useSyncExternalStore(followFocus, scopeOnScreen)
+}
+
+export function useScopePin(): ScopePin {
+  return useSyncExternalStore(followFocus, scopePin)
 }
 
 // Undefined: nothing to say about it.
@@ -70,9 +76,18 @@ function itemInFront(): string | null {
   return editorMinimized ? null : activeTabId
 }
 
+// Null: it follows the user, also once what was pinned is gone.
+function scopePin(): ScopePin {
+  const { chatScopePin: pin } = useAppStore.getState()
+  const isGone =
+    pin?.projectId && useProjectsStore.getState().bootstrapped && !findProject(pin.projectId)
+  return isGone ? null : pin
+}
+
 function findScope(): Found {
   const app = useAppStore.getState()
-  if (app.chatScopePin) return app.chatScopePin
+  const pin = scopePin()
+  if (pin) return pin
   const attached = projectOf(app.chatAttach)
   if (attached) return { projectId: attached, hint: 'chat.contextFromAttached' }
   const inFront = projectOf(itemInFront())
@@ -95,7 +110,8 @@ function projectOf(itemId: string | null): Item['project_id'] | undefined {
 }
 
 function followFocus(onChange: () => void): () => void {
-  const stops = [useAppStore, useEditorStore, useItemsStore].map(store => store.subscribe(onChange))
+  const stores = [useAppStore, useEditorStore, useItemsStore, useProjectsStore]
+  const stops = stores.map(store => store.subscribe(onChange))
   return () => {
     for (const stop of stops) stop()
   }

@@ -1,10 +1,13 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it } from 'vitest'
 import type { ChatMessage } from '../../shared/channels/chat'
+import type { Project } from '../../shared/records'
+import { useProjectsStore } from '../projects'
 import { useAppStore } from '../shell'
 import { connectPage } from '../shell/testing'
 import { isShownAt, useBatchUndoStore } from './actions/batch-undo-store'
 import { messagesOf } from './chat-edits'
+import { chatScope } from './chat-scope'
 import { useChatStore } from './chat-store'
 import { keepAnswers, regenerateAnswer, sendMessage, stopAnswer } from './chat-turn'
 import { useLlmConfigStore } from './llm-config-store'
@@ -77,6 +80,22 @@ it('takes a command alone for the open page and those that are pinned', async ()
   })
   answer.resolve('ответ')
   await turn
+})
+
+it('gives the model the attached page, whatever project is pinned', async () => {
+  const { turn } = await ask('#n_3 О чём это?')
+  expect(page.sent.at(-1)?.payload).toMatchObject({ projectId: KEY, pinnedItemIds: ['n_3'] })
+  answer.resolve('ответ')
+  await turn
+})
+
+it('follows the user again once the pinned project is deleted', () => {
+  useAppStore.setState({ currentProjectId: 'сад' })
+  useProjectsStore.getState().setProjects([{ id: KEY }, { id: 'сад' }] as Project[])
+  expect(chatScope().projectId).toBe(KEY)
+  useProjectsStore.getState().setProjects([{ id: 'сад' }] as Project[])
+  expect(chatScope().projectId).toBe('сад')
+  useProjectsStore.setState({ bootstrapped: false })
 })
 
 it('tells why there is no answer, unless it was stopped', async () => {

@@ -102,6 +102,9 @@ async function ask(
 ): Promise<ChatResponse | undefined> {
   const { chatPinned } = useAppStore.getState()
   const openId = openItemId()
+  // It belongs to the question, whatever project that is about.
+  const attached = ATTACHED.exec(message)?.[1]
+  const pinnedItemIds = [...new Set([...chatPinned, ...(attached ? [attached] : [])])]
   const pinned = chatPinned.filter(id => id !== openId).map(id => `#${id}`)
   const subject = [openId && t('slash.openPage'), ...pinned].filter(Boolean).join(', ')
   // The answer knows what was typed a moment ago. The editor tells of a failure.
@@ -114,9 +117,11 @@ async function ask(
     ...(projectId && { projectId }),
     ...(workspaceFolderId && { workspaceFolderId }),
     ...(openId && { openItemId: openId }),
-    ...(chatPinned.length > 0 && { pinnedItemIds: [...chatPinned] }),
+    ...(pinnedItemIds.length > 0 && { pinnedItemIds }),
   })
 }
+
+const ATTACHED = /^#([ntmd]_[a-z0-9]+)(?:\s|$)/
 
 type Proposals = NonNullable<ChatMessage['pendingActions']>
 

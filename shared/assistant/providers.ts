@@ -84,13 +84,29 @@ function isKeyRequiredHost(endpoint: string): boolean {
 }
 
 // Yandex puts the folder of the account before the name.
-export function matchesRecommended(
+function matchesRecommended(
   provider: LlmProvider,
   offeredId: string,
   recommended: string,
 ): boolean {
   if (offeredId === recommended) return true
   return provider === 'yandexgpt' && offeredId.endsWith(`/${recommended}`)
+}
+
+// Undefined: the chosen one stays.
+export function pickDefaultModel(
+  chosen: string,
+  offered: readonly string[],
+  provider: LlmProvider,
+): string | undefined {
+  if (offered.includes(chosen.trim())) return undefined
+  const recommended = provider === 'custom' ? [] : LLM_PROVIDERS[provider].recommendedModels
+  if (recommended.length === 0) return offered.find(id => id.trim() !== '')
+  for (const name of recommended) {
+    const found = offered.find(id => matchesRecommended(provider, id, name))
+    if (found) return found
+  }
+  return undefined
 }
 
 type Connection = Pick<

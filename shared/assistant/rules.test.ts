@@ -8,7 +8,7 @@ import {
   normalizeAgainst,
   resolveModes,
 } from './modes'
-import { classifyLlmEndpoint, isLlmConfigured, matchesRecommended } from './providers'
+import { classifyLlmEndpoint, isLlmConfigured, pickDefaultModel } from './providers'
 
 it.each([
   ['Протокол встречи: обсудили релиз и сроки', 'Протокол встречи', 'обсудили релиз и сроки'],
@@ -60,11 +60,21 @@ it.each([
   expect(classifyLlmEndpoint(address)).toMatchObject(expected)
 })
 
-it('finds a model of Yandex behind the folder of the account', () => {
-  expect(matchesRecommended('yandexgpt', 'gpt://f1/yandexgpt-5-lite', 'yandexgpt-5-lite')).toBe(
-    true,
-  )
-  expect(matchesRecommended('openai', 'x/gpt-5', 'gpt-5')).toBe(false)
+it.each([
+  ['keeps the chosen one', 'x', ['a', 'x'], 'openai', undefined],
+  ['takes the best that is there', 'x', ['gpt-4o-mini', 'gpt-5'], 'openai', 'gpt-5'],
+  ['takes none that only looks like it', 'x', ['a', 'gpt-5-mini-2025'], 'openai', undefined],
+  [
+    'finds it in a folder of Yandex',
+    'x',
+    ['a', 'gpt://f1/yandexgpt-5-lite'],
+    'yandexgpt',
+    'gpt://f1/yandexgpt-5-lite',
+  ],
+  ['takes none in a folder of others', 'x', ['x/gpt-5'], 'openai', undefined],
+  ['takes the first of a server of the user', 'x', [' ', 'llama'], 'ollama', 'llama'],
+] as const)('%s', (_name, chosen, offered, provider, expected) => {
+  expect(pickDefaultModel(chosen, offered, provider)).toBe(expected)
 })
 
 const mode = { label: 'Own', iconName: '', placeholder: '', promptHint: '', order: 1 }

@@ -208,7 +208,8 @@ describe('the key', () => {
       'Bearer secret-key',
       'Bearer secret-key',
     ])
-    expect(other.asked.map(({ headers }) => headers.authorization)).toEqual([undefined, undefined])
+    expect(other.asked.length).toBeGreaterThan(1)
+    expect(other.asked.filter(({ headers }) => headers.authorization)).toEqual([])
     expect(app.invoke('settings:get').llm).not.toHaveProperty('keys')
     await other.close()
   })
@@ -263,14 +264,20 @@ describe('the address', () => {
   it('can be tried before anything is stored', async () => {
     const list: Reply = response =>
       void response.end('{"data": [{"id": "small"}, {"id": "large"}]}')
-    model.replies = [list, says('да'), refuses(401, 'no')]
+    model.replies = [list, list, says('да'), refuses(404, 'no'), says('да'), list, says('да')]
     const test = (more: object = {}) =>
       app.invoke('settings:test-llm', { llm: { model: 'small' }, ...more })
     expect(await test({ listOnly: true })).toEqual({
       ...{ ok: true, endpoint: model.address },
       models: ['small', 'large'],
     })
-    expect(await test()).toEqual({ ok: true, endpoint: model.address, modelUsed: 'small' })
+    const tried = { ok: true, endpoint: model.address, modelUsed: 'small' }
+    expect(await test()).toEqual({ ...tried, models: ['small', 'large'] })
+    expect(await test()).toEqual({ ...tried, models: [] })
+    // Another service has other models.
+    expect(await test({ llm: { model: 'gone' } })).toMatchObject({ modelUsed: 'small' })
+    expect(model.asked.at(-1)?.body.model).toBe('small')
+    model.replies = [refuses(401, 'no')]
     expect(await test()).toMatchObject({
       ok: false,
       error: expect.stringContaining('не принял ключ'),

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { pickDefaultModel } from '../../../shared/assistant/providers'
 import type { ParsedPayloadOf } from '../../../shared/channels/channel'
 import type { LlmTestReply, settingsChannels } from '../../../shared/channels/settings'
 import { t } from '../../../shared/translate'
@@ -34,13 +35,19 @@ export async function testConnection(
     if (listOnly) {
       return { ok: true, endpoint: service.target, models: await listModels(service, signal) }
     }
-    await complete(service, {
-      messages: [{ role: 'user', content: 'Ответь одним словом: да' }],
-      tools: [],
-      signal,
-      onText() {},
-    })
-    return { ok: true, endpoint: service.target, modelUsed: service.model }
+    // Some services have no list.
+    const models = await listModels(service, signal).catch(() => [])
+    const model = pickDefaultModel(service.model, models, connection.provider) ?? service.model
+    await complete(
+      { ...service, model },
+      {
+        messages: [{ role: 'user', content: 'Ответь одним словом: да' }],
+        tools: [],
+        signal,
+        onText() {},
+      },
+    )
+    return { ok: true, endpoint: service.target, models, modelUsed: model }
   } catch (error) {
     const { uiLocale } = settings.onDevice()
     if (error instanceof LlmFailure) return { ok: false, error: rejectionText(error, uiLocale) }

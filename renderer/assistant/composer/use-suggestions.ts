@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useState } from 'react'
-import { useItemsStore } from '../../items'
 import { useAppStore } from '../../shell'
 import { type Asked, askedBefore, type Suggestion, suggestionsFor } from './suggestions'
+import { useOfferedItems } from './use-offered-items'
 
 const NONE: readonly Suggestion[] = []
 
@@ -13,7 +13,7 @@ export function useSuggestions(
 ) {
   const before = text.slice(0, caret)
   const asked = askedBefore(before)
-  const items = useItemsStore(state => (asked?.kind === 'item' ? state.items : null))
+  const items = useOfferedItems(asked?.kind === 'item')
   const pinned = useAppStore(state => state.chatPinned)
   // Both belong to the text that they were made at.
   const [closedAt, setClosedAt] = useState<string | null>(null)
@@ -22,7 +22,7 @@ export function useSuggestions(
   if (closedAt !== null && closedAt !== before) setClosedAt(null)
 
   const isOpen = asked !== null && closedAt !== before
-  const suggestions = isOpen ? suggestionsFor(asked, items ?? [], pinned) : NONE
+  const suggestions = isOpen ? suggestionsFor(asked, items, pinned) : NONE
   const activeIndex = moved.at === before ? Math.min(moved.index, suggestions.length - 1) : 0
 
   const moveTo = (index: number) => setMoved({ at: before, index })

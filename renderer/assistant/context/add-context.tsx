@@ -1,6 +1,6 @@
 import { Lock, Plus } from 'lucide-react'
 import { useState } from 'react'
-import { PAGE_ICON, useItemsStore } from '../../items'
+import { PAGE_ICON } from '../../items'
 import { useAppStore } from '../../shell'
 import {
   CutText,
@@ -12,6 +12,7 @@ import {
   useT,
 } from '../../ui'
 import { findUnpinned } from '../composer/suggestions'
+import { useOfferedItems } from '../composer/use-offered-items'
 
 export function AddContext() {
   const t = useT()
@@ -35,7 +36,7 @@ export function AddContext() {
 function Picker() {
   const t = useT()
   const [query, setQuery] = useState('')
-  const items = useItemsStore(state => state.items)
+  const items = useOfferedItems()
   const pinned = useAppStore(state => state.chatPinned)
   const found = findUnpinned(items, pinned, query)
   return (

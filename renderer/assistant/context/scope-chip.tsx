@@ -19,7 +19,7 @@ import {
   Popover,
   useT,
 } from '../../ui'
-import { scopeLabel, useChatScope, useScopeHint } from '../chat-scope'
+import { scopeLabel, useChatScope, useScopeHint, useScopePin } from '../chat-scope'
 
 // What the conversation is about, and the way to hold on to it.
 export function ScopeChip() {
@@ -27,7 +27,7 @@ export function ScopeChip() {
   const [isOpen, setIsOpen] = useState(false)
   const scope = useChatScope()
   const hint = useScopeHint()
-  const isPinned = useAppStore(state => state.chatScopePin !== null)
+  const isPinned = useScopePin() !== null
   const label = useScopeLabel()
   const tip = isPinned
     ? t('chat.contextPinned')
@@ -81,7 +81,7 @@ function ScopeSign({
 
 function ScopeMenu({ onChoice }: { onChoice(): void }) {
   const t = useT()
-  const pin = useAppStore(state => state.chatScopePin)
+  const pin = useScopePin()
   const projects = activeProjects(useProjectsStore(state => state.projects))
   const folders = useTreeStore(state => state.tree?.folders ?? NO_FOLDERS)
 

@@ -1,7 +1,6 @@
 import { create } from 'zustand'
-import { LLM_PROVIDERS, matchesRecommended } from '../../../shared/assistant/providers'
+import { pickDefaultModel } from '../../../shared/assistant/providers'
 import type { LlmTestReply } from '../../../shared/channels/settings'
-import type { LlmProvider } from '../../../shared/settings/record'
 import { invoke, translateCached as t } from '../../ui'
 import { changeSettings, draftOf, useDraft } from '../draft'
 import { patchOf } from '../stored-fields'
@@ -52,22 +51,6 @@ export function testConnection(): Promise<void> {
     useConnectionCheck.setState({ models })
     if (modelUsed) chooseModel(modelUsed, asked)
   })
-}
-
-// Undefined: the chosen one stays.
-export function pickDefaultModel(
-  chosen: string,
-  offered: readonly string[],
-  provider: LlmProvider,
-): string | undefined {
-  if (offered.includes(chosen.trim())) return undefined
-  const recommended = provider === 'custom' ? [] : LLM_PROVIDERS[provider].recommendedModels
-  if (recommended.length === 0) return offered.find(id => id.trim() !== '')
-  for (const name of recommended) {
-    const found = offered.find(id => matchesRecommended(provider, id, name))
-    if (found) return found
-  }
-  return undefined
 }
 
 let newest = 0
