@@ -1,5 +1,6 @@
 import { Lock } from 'lucide-react'
 import { useEffect } from 'react'
+import { flushSync } from 'react-dom'
 import { useItemsStore } from '../items'
 import { useAppStore } from '../shell'
 import { CutText, ICON_LG, invoke, ModalShell, useT, useToastStore } from '../ui'
@@ -21,11 +22,12 @@ function OpenDialog({ id, title, mode }: ItemUnlockRequest) {
   const entry = usePasswordForm(async password => {
     const item = await invoke('items:unlock', { id, password, permanent: isPermanent })
     const { markUnlocked, forget } = useItemLockStore.getState()
-    markUnlocked(id)
+    // With the dialog gone the page can take what is typed next.
+    flushSync(() => markUnlocked(id))
     if (isPermanent) forget(id)
     useItemsStore.getState().updateLocalMany([item])
     if (isPermanent) useToastStore.getState().push(t('unlockItem.lockRemoved'), 'info')
-    else useAppStore.getState().openItem(id)
+    else useAppStore.getState().openItem(id, { takesKeyboard: true })
   }, t('unlockItem.unlockFailed'))
   const { form, isBusy, submit } = entry
 

@@ -1,6 +1,16 @@
 import { type RefObject, useEffect, useRef } from 'react'
-import { focusableIn, giveFocusBack, isFocusLost, rememberHeir, takeFocus } from './focus'
-import { FLOATING_POPOVER_ATTR } from './overlays/popover-position'
+import {
+  focusAt,
+  focusedOrWorking,
+  focusHeir,
+  giveFocusBack,
+  isFocusLost,
+  placeOf,
+  reachedIn,
+  rememberHeir,
+  STILL_WORKING,
+  takeFocus,
+} from './focus'
 
 // Marks the bar of a dialog. Whoever has just opened one doesn't mean to close it by Enter.
 export const DIALOG_BAR_ATTR = 'data-dialog-bar'
@@ -14,17 +24,14 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
   // otherwise be taken for the place to return to.
   if (active !== wasActive.current) {
     wasActive.current = active
-    restoreTarget.current = active ? document.activeElement : null
+    restoreTarget.current = active ? focusedOrWorking() : null
   }
 
   useEffect(() => {
     const element = container.current
     if (!active || !element) return
     const target = restoreTarget.current
-    // The element may be gone already, as what held the keys for a page.
-    const place = target?.isConnected ? placeOf(target) : null
-    const below = target?.closest<HTMLElement>(`[role=dialog], [${FLOATING_POPOVER_ATTR}]`)
-    rememberHeir(element, () => target)
+    rememberHeir(element, () => target, target)
     if (!element.contains(document.activeElement)) takeFocus(firstOf(element))
     const stopKeeping = keepFocusIn(element)
 
@@ -47,10 +54,7 @@ export function useFocusTrap<T extends HTMLElement>(active: boolean): RefObject<
       stopHeld()
       stopKeeping()
       // A dialog that opened in this one's place may hold the focus already.
-      if (element.isConnected || !isFocusLost()) return
-      giveFocusBack(target)
-      // Done by the dialog, what opened it may be gone.
-      if (isFocusLost() && below && place) focusAt(below, place)
+      if (!element.isConnected && isFocusLost()) focusHeir(element)
     }
   }, [active])
 
@@ -81,15 +85,16 @@ export function keepFocusIn(
   function restore() {
     if (!lost) return
     const { control, place } = lost
-    if (isFocusLost() || document.activeElement === container) {
-      if (control.matches(':disabled') && control.isConnected) {
-        container.focus({ preventScroll: true })
-        return
-      }
-      if (control.isConnected) giveFocusBack(control)
-      else focusAt(container, place)
+    const focused = document.activeElement
+    const isWaiting = isFocusLost() || focused === container || focused?.contains(control)
+    if (isWaiting && control.isConnected && control.matches(':disabled')) {
+      if (isFocusLost()) container.focus({ preventScroll: true })
+      return
     }
     forget()
+    if (!isWaiting) return
+    if (control.isConnected && control !== container) giveFocusBack(control)
+    else focusAt(place, container)
   }
   function forget() {
     lost = null
@@ -105,20 +110,32 @@ export function keepFocusIn(
     const isDisabled = target.matches(':disabled')
     afterEffects(() => {
       if (lost !== left) return
-      const hasLeft = !isDisabled && target.isConnected
+      const isGone = !target.isConnected || target.getClientRects().length === 0
+      const hasLeft = !isDisabled && !isGone && !target.closest('[inert]')
       if (hasLeft || !isFocusLost()) return forget()
-      observer.observe(container, {
-        childList: true,
-        subtree: true,
-        attributeFilter: ['disabled'],
-      })
+      watch()
       restore()
+    })
+  }
+  function wait(event: Event) {
+    const { target, detail } = event as CustomEvent<Range>
+    if (!(target instanceof HTMLElement) || !isWanted()) return
+    lost = { control: target, place: detail }
+    watch()
+  }
+  function watch() {
+    observer.observe(container, {
+      childList: true,
+      subtree: true,
+      attributeFilter: ['disabled'],
     })
   }
 
   container.addEventListener('focusout', leave)
+  container.addEventListener(STILL_WORKING, wait)
   return () => {
     container.removeEventListener('focusout', leave)
+    container.removeEventListener(STILL_WORKING, wait)
     forget()
   }
 }
@@ -126,29 +143,6 @@ export function keepFocusIn(
 // Whoever removes a control may know a better place than that beside it, and focuses it by an effect.
 function afterEffects(run: () => void): void {
   requestAnimationFrame(() => setTimeout(run))
-}
-
-// Stays where the control was when that is gone, with all that it stood in.
-function placeOf(control: Element): Range {
-  const place = document.createRange()
-  place.setStartBefore(control)
-  place.collapse(true)
-  return place
-}
-
-function focusAt(container: HTMLElement, place: Range): void {
-  const controls = reachedIn(container)
-  const isBehind = (control: Element) => place.comparePoint(control, 0) > 0
-  const last = controls.at(-1)
-  // At the end of a list its last row begins. The last button there may be one that deletes.
-  const row = last?.closest('li')
-  const next = controls.find(isBehind) ?? (row ? reachedIn(row)[0] : last) ?? container
-  next.focus()
-}
-
-// By Tab: of a list whose rows are chosen by arrows one is enough.
-function reachedIn(container: Element): HTMLElement[] {
-  return focusableIn(container).filter(({ tabIndex }) => tabIndex >= 0)
 }
 
 function firstOf(dialog: HTMLElement): HTMLElement {

@@ -6,6 +6,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { FLOATING_POPOVER_ATTR } from './overlays/popover-position'
 
 // Marks what a panel focuses first when it opens.
 export const PANEL_AUTOFOCUS_ATTR = 'data-panel-autofocus'
@@ -43,6 +44,16 @@ export function isFocusLeaving({ currentTarget, relatedTarget }: FocusEvent): bo
 
 // Where the focus rests.
 let resting: Element | null = null
+
+// What lost the focus to nobody.
+let bereft: Element | null = null
+
+// A button that is disabled while it works has the focus again afterwards: it is where one is.
+export function focusedOrWorking(): Element | null {
+  const { activeElement } = document
+  const isWorking = bereft?.matches(':disabled') && activeElement?.contains(bereft)
+  return isWorking ? bereft : activeElement
+}
 
 export function isFocusComingBack({ target }: FocusEvent): boolean {
   return target === resting
@@ -84,12 +95,21 @@ export function showFocusedWhole({ target }: { target: EventTarget | null }): vo
 // What gets the focus when an element that had it is gone: after a menu, what opened it.
 const heirs = new WeakMap<Element, () => Element | null>()
 
-export function rememberHeir(element: Element, heir: () => Element | null): void {
+// Where that stood: it may go meanwhile.
+const places = new WeakMap<Element, Range>()
+
+export function rememberHeir(
+  element: Element,
+  heir: () => Element | null,
+  opener?: Element | null,
+): void {
   heirs.set(element, heir)
+  if (opener?.isConnected && opener !== document.body) places.set(element, placeOf(opener))
+  else places.delete(element)
 }
 
 export function focusHeir(element: Element): void {
-  giveFocusBack(heirs.get(element)?.())
+  giveFocusBack(heirs.get(element)?.(), places.get(element))
 }
 
 export function isFocusLost(): boolean {
@@ -99,22 +119,83 @@ export function isFocusLost(): boolean {
 // True while a control gets the focus back that it had before.
 export let isFocusReturning = false
 
+// What would have the focus can't take it yet, or isn't there yet. The detail is its place.
+export const STILL_WORKING = 'zelkora-still-working'
+
+function tellOfWork(element: Element, place: Range): void {
+  element.dispatchEvent(new CustomEvent(STILL_WORKING, { detail: place, bubbles: true }))
+}
+
 // Gives the focus to the element or to its heir. It may have been a row of a menu that has closed
-// meanwhile.
-export function giveFocusBack(element: Element | null | undefined): void {
+// meanwhile. Where nothing is left of them, whoever works by keys goes on beside their place.
+export function giveFocusBack(element: Element | null | undefined, beside?: Range): void {
   let target = element
+  let place = beside
   // A card can be the heir of itself in a board that is gone with it.
   const asked = new Set<Element>()
-  while (target && !target.isConnected) {
+  while (target && !isTaking(target)) {
+    place = places.get(target) ?? place
     const heir = asked.has(target) ? undefined : heirs.get(target)
     asked.add(target)
     target = heir ? heir() : target.parentElement
   }
+  if (target && element?.isConnected && target !== element) {
+    // Some buttons only show while the focus is beside them.
+    returnFocus(element)
+    if (element.matches(':disabled')) tellOfWork(element, placeOf(element))
+  }
+  if (!place || !isFocusLost()) return
+  const around = aroundOf(place)
+  if (isFocusByKey || around.matches(OVERLAY)) focusAt(place, around)
+}
+
+function isTaking(target: Element): boolean {
+  if (!target.isConnected) return false
+  returnFocus(target)
+  return target === document.activeElement || !isFocusByKey
+}
+
+function returnFocus(target: Element): void {
   if (!(target instanceof HTMLElement)) return
   isFocusReturning = true
   // What one reads in a text can stand far from its caret.
   target.focus({ preventScroll: target.isContentEditable })
   isFocusReturning = false
+}
+
+// Stays where the control was when that is gone, with all that it stood in.
+export function placeOf(control: Element): Range {
+  const place = document.createRange()
+  place.setStartBefore(control)
+  place.collapse(true)
+  return place
+}
+
+const OVERLAY = `[role=dialog], [${FLOATING_POPOVER_ATTR}]`
+
+function aroundOf({ startContainer }: Range): HTMLElement {
+  const element = startContainer instanceof Element ? startContainer : startContainer.parentElement
+  return element?.closest<HTMLElement>(`${OVERLAY}, [${PART_ATTR}]`) ?? document.body
+}
+
+export function focusAt(place: Range, container: HTMLElement): void {
+  const controls = reachedIn(container)
+  const isBehind = (control: Element) => place.comparePoint(control, 0) > 0
+  const last = controls.at(-1)
+  // At the end of a list its last row begins. The last button there may be one that deletes.
+  const row = last?.closest('li')
+  const next = controls.find(isBehind) ?? (row ? reachedIn(row)[0] : last)
+  if (next) {
+    next.focus()
+    return
+  }
+  giveFocusBack(container)
+  tellOfWork(container, place)
+}
+
+// By Tab: of a list whose rows are chosen by arrows one is enough.
+export function reachedIn(container: Element): HTMLElement[] {
+  return focusableIn(container).filter(({ tabIndex }) => tabIndex >= 0)
 }
 
 // True while a dialog that opens takes the focus, which nobody has brought to that control.
@@ -137,8 +218,9 @@ export function followFocus(): () => void {
   const forget = () => {
     isFocusByKey = false
   }
-  const leave = ({ target }: Event) => {
+  const leave = ({ target, relatedTarget }: globalThis.FocusEvent) => {
     if (!(target instanceof Element)) return
+    bereft = relatedTarget ? null : target
     wasFocusByKey.set(target, isFocusByKey)
     resting = target === document.activeElement ? target : null
   }
@@ -146,6 +228,7 @@ export function followFocus(): () => void {
     endRestOfFocus()
     resting = null
     if (!(target instanceof Element)) return
+    if (!target.contains(bereft)) bereft = null
     isFocusByKey = isFocusReturning
       ? wasFocusByKey.get(target) === true
       : target.matches(':focus-visible')

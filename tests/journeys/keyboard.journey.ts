@@ -218,11 +218,22 @@ test('a page that is opened by keys is written on at once', async ({ app }) => {
   await keyboard.type('three')
   await expect(text(page)).toHaveText('three')
 
+  // In a narrow window not all tabs are in sight.
+  const size = page.viewportSize() ?? { width: 1200, height: 800 }
+  await page.setViewportSize({ ...size, width: 480 })
+  await page.getByRole('button', { name: 'Все вкладки' }).press('Enter')
+  await expect(page.getByPlaceholder('Поиск вкладок')).toBeFocused()
+  await keyboard.type('Грядки')
+  await keyboard.press('Enter')
+  await keyboard.type(' four')
+  await expect(text(page)).toHaveText('one two four')
+  await page.setViewportSize(size)
+
   // Its row has the keyboard after a press, which is the page's as soon as another one comes.
   await row('Грядки').click()
-  await expect(text(page)).toHaveText('one two')
+  await expect(text(page)).toHaveText('one two four')
   await keyboard.press('Control+KeyA')
-  expect(await page.evaluate(() => `${getSelection()}`)).toBe('one two')
+  expect(await page.evaluate(() => `${getSelection()}`)).toBe('one two four')
   await row('Грядки').click()
   await keyboard.press('Control+KeyW')
   await expect(text(page)).toHaveText('')

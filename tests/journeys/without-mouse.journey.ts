@@ -152,4 +152,31 @@ test('whoever goes to the side of a page, or takes something away there, keeps t
   await choose('Восстановить')
   await expect(page.locator('aside :focus')).toHaveCount(1)
   await expect(text(page)).toHaveText('one two')
+
+  await page.evaluate(async () => {
+    const [project] = (await window.api.invoke('projects:list')) as Project[]
+    const task = { type: 'task' as const, title: 'Полить', project_id: project?.id ?? '' }
+    await window.api.invoke('items:create', task)
+  })
+  await button(page, 'Доска').press('Enter')
+  const card = button(page, 'Полить')
+  await expect(card).toBeVisible()
+  await keyTo(page, card, 'F6')
+  // The buttons of a card only show while the focus is in it.
+  await keyTo(page, button(page, 'Метки'))
+  await keyboard.press('Enter')
+  await expect(page.getByTestId('label-picker-input').last()).toBeFocused()
+  await keyboard.press('Escape')
+  await expect(button(page, 'Метки')).toBeFocused()
+  await keyTo(page, card, 'Shift+Tab')
+  await choose('Удалить')
+  await keyTo(page, page.getByRole('dialog').getByRole('button', { name: 'Удалить' }))
+  await keyboard.press('Enter')
+  await expect(card).toHaveCount(0)
+  const beside = page.getByRole('button', { name: '+ Задача' }).first()
+  await expect(beside).toBeFocused()
+  await keyTo(page, button(page, 'Отменить'), 'F6')
+  await keyboard.press('Enter')
+  await expect(card).toBeVisible()
+  await expect(beside).toBeFocused()
 })

@@ -3,7 +3,7 @@ import { act, type ReactNode, useState } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { Input } from '../controls'
-import { giveFocusBack, rememberHeir } from '../focus'
+import { followFocus, giveFocusBack, rememberHeir } from '../focus'
 import { MENU_ITEM_CLASS, MENU_SELECTED_CLASS } from '../recipes'
 import { Select } from '../select'
 import { ConfirmDialog } from './confirm-dialog'
@@ -287,6 +287,42 @@ it('stays in the dialog below when what opened the one above is gone', () => {
   click('Protect')
   press('Escape')
   expect(document.activeElement).toBe(document.querySelector('[role=dialog]'))
+})
+
+// Asks before it works.
+function Removal({ onBegin }: { onBegin(finish: () => void): void }) {
+  const [step, setStep] = useState<'asked' | 'working' | null>(null)
+  const finish = () => setStep(null)
+  return (
+    <ModalShell open title="Data" onClose={() => {}}>
+      <button type="button" disabled={step !== null} onClick={() => setStep('asked')}>
+        Remove
+      </button>
+      <ConfirmDialog
+        open={step === 'asked'}
+        title="Sure?"
+        message=""
+        onConfirm={() => {
+          setStep('working')
+          onBegin(finish)
+        }}
+        onCancel={finish}
+      />
+    </ModalShell>
+  )
+}
+
+it('comes back to a button that works on what was asked as soon as that is done', async () => {
+  const stopFollowing = followFocus()
+  const begin = vi.fn()
+  act(() => root.render(<Removal onBegin={begin} />))
+  click('Remove')
+  click('Подтвердить')
+  expect(document.activeElement?.role).toBe('dialog')
+  await act(async () => begin.mock.lastCall?.[0]())
+  act(() => void vi.runAllTimers())
+  expect(document.activeElement).toBe(button('Remove'))
+  stopFollowing()
 })
 
 it('ends the search for the next one where all that could have the focus is gone', () => {

@@ -250,7 +250,8 @@ function useFocusReturn(
     const panelElement = panel.current
     const rootElement = root.current
     if (!isOpen || !panelElement || !rootElement) return
-    rememberHeir(panelElement, () => rootElement.querySelector('button:not(:disabled), [tabindex]'))
+    const trigger = () => rootElement.querySelector('button:not(:disabled), [tabindex]')
+    rememberHeir(panelElement, trigger, rootElement)
     let hadFocus = panelElement.contains(document.activeElement)
     const remember = () => {
       hadFocus = true

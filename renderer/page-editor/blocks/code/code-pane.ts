@@ -31,7 +31,7 @@ import {
   pasteGuard,
   refreshNoteCodeSearchCount,
 } from '../../../text-editor'
-import { registerCodeSurface, translateCached } from '../../../ui'
+import { isFocusByKey, registerCodeSurface, translateCached } from '../../../ui'
 import { letInLateEdits, writeLater } from '../../core/late-edits'
 import { bringCaretTo } from '../../core/own-carets'
 import { textReplaceRange } from '../../core/replace-range'
@@ -392,7 +392,9 @@ export class CodePane {
     const hadFocus = this.hasFocus
     dom.dataset.collapsed = String(collapsed)
     this.toolbar?.showCollapsed(collapsed)
+    const wasOpenedByKey = isFocusByKey && this.collapsedBar === document.activeElement
     this.collapsedBar?.remove()
+    if (wasOpenedByKey) this.code.focus()
     if (!collapsed) return
     this.collapsedBar = createCollapsedBar(language, source, () =>
       this.syncAttrs({ collapsed: false }),

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import { createPortal } from 'react-dom'
 import { cn } from '../../cn'
 import { Button } from '../../controls'
-import { PART_ATTR } from '../../focus'
+import { PART_ATTR, rememberHeir } from '../../focus'
 import { FLOATING_CLASS, ICON_MD, ICON_SM } from '../../recipes'
 import { useT } from '../../texts/translate'
 import { setDomTip } from '../dom-tips'
@@ -29,6 +29,9 @@ export function ToastHost() {
       // As long as a press lasts that began behind it, it lets through what is dragged.
       className="pointer-events-none fixed z-400 flex w-[28rem] flex-col gap-2 [#root:active~&>*]:pointer-events-none"
       style={{ left, bottom, maxWidth }}
+      onFocus={({ currentTarget: band, relatedTarget: before }) => {
+        if (!band.contains(before)) rememberHeir(band, () => before, before)
+      }}
     >
       {drawn.map(toast => (
         <ToastItem key={toast.id} toast={toast} isLeaving={!toasts.includes(toast)} onGone={drop} />

@@ -1,7 +1,10 @@
 import { ChevronDown } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { itemById, useItemsStore, usePageActionsStore } from '../../../items'
 import { Button, ICON_SM, Popover, Tip, useT } from '../../../ui'
+import { offerKeyboardInFront } from '../../keyboard/awaited-page'
+import { leaveKeyboard } from '../../keyboard/place'
 import { Tab } from './tab'
 import { useTabAddresses } from './tab-address'
 import type { WorkspaceTabBarProps } from './tab-bar-props'
@@ -149,8 +152,11 @@ function OverflowList({ tabs, activeTabId, hiddenCount, onSelect }: OverflowList
           tabs={tabs}
           activeTabId={activeTabId}
           onSelect={itemId => {
+            // Whoever looks for a page goes on in that, and not at the button.
+            flushSync(() => setIsOpen(false))
+            leaveKeyboard()
             onSelect(itemId)
-            setIsOpen(false)
+            offerKeyboardInFront()
           }}
         />
       </Popover>
