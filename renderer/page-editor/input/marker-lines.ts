@@ -1,15 +1,18 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 
-// Plain text whose lines begin with dashes or numbers is a list.
+// Plain text whose lines begin with dashes or numbers is a list, one with boxes a checklist.
 
 interface MarkerLine {
   isOrdered: boolean
+  // Null: it has no box.
+  isDone: boolean | null
   indent: number
   text: string
 }
 
 const BULLET_RE = /^[-*+•·◦][ \t]+(.*)$/
+const BOX_RE = /^\[([ x])\](?:[ \t]+|$)/i
 const ORDERED_RE = /^\d{1,2}[.)][ \t]+(.*)$/
 const LETTER_RE = /^[a-zа-яё][.)][ \t]+(.*)$/i
 
@@ -20,16 +23,19 @@ function parseMarkerLine(line: string, isInRun: boolean): MarkerLine | null {
   const bullet = BULLET_RE.exec(rest)
   const letter = isInRun && indent >= 2 ? LETTER_RE.exec(rest) : null
   const text = (bullet ?? ORDERED_RE.exec(rest) ?? letter)?.[1]
-  return text === undefined ? null : { isOrdered: !bullet, indent, text: text.trim() }
+  if (text === undefined) return null
+  const [box = '', sign = ''] = (bullet && BOX_RE.exec(text)) ?? []
+  const isDone = box ? sign.toLowerCase() === 'x' : null
+  return { isOrdered: !bullet, isDone, indent, text: text.slice(box.length).trim() }
 }
 
-// Null: no list in it. One dash at the beginning of one line makes none.
+// Null: no list in it. One dash at the beginning of one line makes none, but one box does.
 export function parseMarkerLines(text: string): Slice | null {
   const blocks: Node[] = []
   let run: MarkerLine[] = []
   let hasList = false
   const closeRun = () => {
-    if (run.length > 1) {
+    if (run.length > 1 || run[0]?.isDone != null) {
       hasList = true
       blocks.push(...listsOf(run))
     } else if (run[0]) {
@@ -56,6 +62,14 @@ function paragraph(text: string): Node {
   return zelkoraSchema.node('paragraph', null, text ? [zelkoraSchema.text(text)] : [])
 }
 
+function checklistOf(lines: readonly MarkerLine[]): Node {
+  const { checklist, checklist_item: item } = zelkoraSchema.nodes
+  const items = lines.map(({ isDone, text }) =>
+    item.create({ done: isDone }, text ? zelkoraSchema.text(text) : null),
+  )
+  return checklist.create(null, items)
+}
+
 // Neighbouring lines of the same depth and kind; what is deeper belongs to the line above.
 function listsOf(lines: readonly MarkerLine[]): Node[] {
   const lists: Node[] = []
@@ -63,11 +77,19 @@ function listsOf(lines: readonly MarkerLine[]): Node[] {
   while (at < lines.length) {
     const first = lines[at]
     if (!first) break
+    if (first.isDone !== null) {
+      // Its items hold one line each: inner ones follow right behind.
+      const end = lines.findIndex(({ isDone }, index) => index > at && isDone === null)
+      const tasks = lines.slice(at, end < 0 ? lines.length : end)
+      lists.push(checklistOf(tasks))
+      at += tasks.length
+      continue
+    }
     const items: Node[] = []
     for (;;) {
       const line = lines[at]
-      const isHere = line && line.indent <= first.indent && line.isOrdered === first.isOrdered
-      if (!line || !isHere) break
+      const isAlike = line?.isOrdered === first.isOrdered && line.isDone === null
+      if (!line || !isAlike || line.indent > first.indent) break
       const start = at + 1
       at = start
       while ((lines[at]?.indent ?? -1) > first.indent) at += 1

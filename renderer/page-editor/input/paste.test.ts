@@ -231,6 +231,15 @@ describe('boxes to tick', () => {
       `<p>а</p>${cells('<td><p>☑</p></td><td><p>☐ б</p></td>')}`,
     ],
   ])('%s', (_name, html, page) => expect(paste(html)).toBe(page))
+
+  it.each([
+    ['- [x] а\n  - [ ] б\n- [ ] в\n- г', `${tasks('x а', 'б', 'в')}<ul>${li('г')}</ul>`],
+    ['- [ ] а', tasks('а')],
+  ])('that are signs: %j', (text, page) => {
+    const editor = open()
+    editor.view.dom.dispatchEvent(pasteEvent('text/plain', text))
+    expect(editor.getValue()).toBe(page)
+  })
 })
 
 describe('tabs in the text beside the HTML', () => {
