@@ -56,13 +56,14 @@ function targetIn({
 export async function ingestPickedFile(picked: PickedFile, target: IngestTarget): Promise<void> {
   const source = { zone: 'window', source: 'disk-grant', multi: false } as const
   try {
-    switch (classifyIngest(picked, source).kind) {
+    const { kind, reason } = classifyIngest(picked, source)
+    switch (kind) {
       case 'new-text-page':
         return await openAsText(picked, target)
       case 'new-diagram':
         return await openAsDiagram(picked, target)
       default:
-        return await openAsContainer(picked, target)
+        return await openAsContainer(picked, target, reason === 'oversized')
     }
   } catch (error) {
     reportOpenFailure(error)
@@ -99,6 +100,7 @@ async function openAsDiagram(
 async function openAsContainer(
   picked: PickedFile,
   { importContainer }: IngestTarget,
+  isTooBigText: boolean,
 ): Promise<void> {
   const { name, size, token } = picked
   const promptBytes = await readPromptBytes()
@@ -107,7 +109,7 @@ async function openAsContainer(
     const kindOf = await resolveOperationTransferKinds([{ name, size, hasPath: true }], promptBytes)
     if (!kindOf) return
     fileKind = kindOf(picked)
-  } else {
+  } else if (isTooBigText) {
     const isWanted = await confirmAction({
       title: t('fileTransfer.tooBigTitle'),
       message: t('fileTransfer.tooBigMessage', { name, size: formatFileSize(size) }),

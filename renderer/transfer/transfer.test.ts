@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, it } from 'vitest'
-import type { AttachedFile } from '../../shared/channels/files'
+import type { AttachedFile, ContainerSource } from '../../shared/channels/files'
 import type { Project } from '../../shared/records'
 import { usePickerStore, useProjectsStore } from '../projects'
-import { connectWorkspacePorts } from '../shell'
+import { connectWorkspacePorts, useConfirmStore } from '../shell'
 import { connectPage } from '../shell/testing'
 import { useToastStore } from '../ui'
 import { attachmentActions, attachmentClickAction, extractAvailability } from './attachment-actions'
@@ -15,6 +15,7 @@ import { createZoneHysteresis } from './drops/os-drop-zone'
 import { dropOnTextPage, replaceWithSnapshot, useReplacementStore } from './drops/text-page-drop'
 import { filesBesideText } from './files-beside-text'
 import { resolveOperationTransferKinds, useLargeFileChoiceStore } from './large-files'
+import { ingestPickedFile } from './open-file-import'
 
 const MIB = 1024 * 1024
 const GIB = 1024 * MIB
@@ -141,6 +142,27 @@ it('asks once where several files go when no project is in front', async () => {
       : []
   })
   expect(made).toEqual(['сад', 'сад', 'сад'])
+})
+
+it.each([
+  ['смета.xlsx', 10, false],
+  ['журнал.log', 6 * MIB, true],
+])('says only of texts that they are too big to edit: %s', async (name, size, isAsked) => {
+  const sources: ContainerSource[] = []
+  void ingestPickedFile(
+    { token: 'т', name, size },
+    {
+      create: async () => null,
+      async importContainer(source) {
+        sources.push(source)
+        return null
+      },
+    },
+  )
+  const isOpen = () => useConfirmStore.getState().request !== null
+  await expect.poll(() => isOpen() || sources.length > 0).toBe(true)
+  expect(isOpen()).toBe(isAsked)
+  useConfirmStore.getState().resolve(null)
 })
 
 describe('a dropped folder', () => {
