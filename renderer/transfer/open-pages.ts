@@ -23,6 +23,8 @@ export type PendingEditorTask =
       image?: { attachmentId: string; src: string; alt: string }
     }
   | { kind: 'offer-convert'; fileId: string; name: string; mime: string }
+  // When the user has said yes.
+  | { kind: 'convert'; fileId: string; name: string }
 
 export interface ArrivingFile {
   file: File

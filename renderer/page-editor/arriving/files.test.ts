@@ -6,6 +6,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { AttachedFile } from '../../../shared/channels/files'
 import { routeDroppedFiles } from '../../transfer/drops/drop-batch'
 import { resolveOsDropZoneAtPoint } from '../../transfer/drops/os-drop-zone'
+import { useToastStore } from '../../ui'
 import type { EditorSession } from '../editor/editor-session'
 import { answers, file, page, settled, shown } from '../files/testing'
 import { takePageFiles } from './files'
@@ -53,6 +54,24 @@ describe('a file on its way into the page', () => {
     const cells = session.view.state.doc.firstChild?.firstChild?.children
     expect(cells?.map(({ textContent }) => textContent)).toEqual(['аб', 'вг'])
     expect(cells?.[0]?.child(1).attrs.filename).toBe('план.pdf')
+  })
+
+  it('becomes a table, too, when its page was left and opened again before the answer', async () => {
+    const left = page('')
+    const leave = takePageFiles(left)
+    paste(left, pdf())
+    arrive(file({ name: 'смета.xlsx' }))
+    await settled()
+    leave?.()
+    left.destroy()
+    const session = page(left.getValue())
+    const leaveAgain = takePageFiles(session)
+    answers['files:readSpreadsheet'] = () => ({ sheets: [{ name: 'А', rows: [['12']] }] })
+    const [offer] = useToastStore.getState().toasts
+    offer?.actions?.[0]?.onClick()
+    await settled()
+    expect(shown(session)).toContain('12')
+    leaveAgain?.()
   })
 })
 

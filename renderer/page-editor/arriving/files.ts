@@ -8,11 +8,12 @@ import {
   type FileChipAttrs,
   followArrival,
   type PendingEditorTask,
+  queuePendingEditorTask,
   registerNoteEditorFileAttach,
 } from '../../transfer'
 import { insertDiagramAt, insertFileChipAt, insertImageFigureAt } from '../commands'
 import type { EditorSession } from '../editor/editor-session'
-import { findFileChipPos, offerConvert } from '../files/chip-convert'
+import { convertFileChip, findFileChipPos, offerConvert } from '../files/chip-convert'
 import { bringBlockToLeftPage } from './left-pages'
 import { keepPlace, type Place } from './places'
 
@@ -88,7 +89,7 @@ async function attach(
   insertChip(view, chip, place)
   const inserted = findFileChipPos(view.state.doc, saved.id)
   savePage(itemId)
-  if (kind === 'copy') offerConvert(view, saved.id, saved.name)
+  if (kind === 'copy') offerToConvert(itemId, saved.id, saved.name)
   return inserted && inserted.pos + inserted.node.nodeSize
 }
 
@@ -127,10 +128,19 @@ function runPendingEditorTask(view: EditorView, itemId: string, task: PendingEdi
       break
     }
     case 'offer-convert':
-      offerConvert(view, task.fileId, task.name)
+      offerToConvert(itemId, task.fileId, task.name)
+      return
+    case 'convert':
+      void convertFileChip(view, task.fileId, task.name)
       return
   }
   savePage(itemId)
+}
+
+function offerToConvert(itemId: string, fileId: string, name: string): void {
+  offerConvert(fileId, name, () =>
+    queuePendingEditorTask(itemId, { kind: 'convert', fileId, name }),
+  )
 }
 
 function insertChip(

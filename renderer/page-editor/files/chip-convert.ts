@@ -127,35 +127,32 @@ export function convertFileChipToImage(
   })
 }
 
-// Asked when the file comes into the page.
-export function offerConvert(view: EditorView, fileId: string, filename: string): void {
+export function convertFileChip(view: EditorView, fileId: string, filename: string): Promise<void> {
+  return isSpreadsheetFile(filename)
+    ? convertFileChipToTable(view, fileId, id =>
+        invoke('files:readSpreadsheet', { fileId: id, mode: 'convert' }),
+      )
+    : convertFileChipToContent(view, fileId, id => invoke('files:convertDocx', { fileId: id }))
+}
+
+// Asked when the file comes into the page. The page can have another editor when the answer comes.
+export function offerConvert(fileId: string, filename: string, convert: () => void): void {
   if (isSpreadsheetFile(filename)) {
-    offer(
-      'fileChip.offerConvert',
-      'fileChip.offerConvertConfirm',
-      'fileChip.offerConvertKeep',
-      () =>
-        convertFileChipToTable(view, fileId, id =>
-          invoke('files:readSpreadsheet', { fileId: id, mode: 'convert' }),
-        ),
-    )
+    offer('fileChip.offerConvert', 'fileChip.offerConvertConfirm', 'fileChip.offerConvertKeep')
   } else if (isDocxFile(filename)) {
-    offer('docxConvert.offerPrompt', 'docxConvert.convert', 'docxConvert.keepAsFile', () =>
-      convertFileChipToContent(view, fileId, id => invoke('files:convertDocx', { fileId: id })),
-    )
+    offer('docxConvert.offerPrompt', 'docxConvert.convert', 'docxConvert.keepAsFile')
   }
 
   function offer(
     prompt: 'fileChip.offerConvert' | 'docxConvert.offerPrompt',
     confirm: 'fileChip.offerConvertConfirm' | 'docxConvert.convert',
     keep: 'fileChip.offerConvertKeep' | 'docxConvert.keepAsFile',
-    convert: () => Promise<void>,
   ): void {
     const toastId = toast(t(prompt, { filename }), 'info', {
       durationMs: OFFER_MS,
       onDismiss: () => offers.delete(fileId),
       actions: [
-        { label: t(confirm), onClick: () => void convert() },
+        { label: t(confirm), onClick: convert },
         { label: t(keep), onClick() {} },
       ],
     })
