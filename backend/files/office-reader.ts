@@ -201,7 +201,7 @@ async function readDocument(options: DocumentJob): Promise<ReadDocument> {
   const pictures: (Uint8Array | null)[] = []
   let bytesLeft = maxUnpackedBytes
   const { value } = await mammoth.convertToHtml(source, {
-    styleMap: ['u => u', ...styleMap],
+    styleMap: ['u => u', "p[style-name='Title'] => h1:fresh", ...styleMap],
     externalFileAccess: false,
     convertImage: mammoth.images.imgElement(async image => {
       // The library leaves out one that can't be read: it is missing then.

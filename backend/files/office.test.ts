@@ -345,19 +345,21 @@ describe('Word documents', () => {
     const styles =
       style('a', 'Пункт', '<w:b/><w:i/>') +
       style('b', 'Подпункт', '<w:i w:val="0"/>', 'a') +
-      style('h', 'heading 1', '<w:b/>')
+      style('h', 'heading 1', '<w:b/>') +
+      style('t', 'Title', '<w:b/>')
     const former = (kind: string, look: string) =>
       `<w:${kind}Change w:id="1" w:author="я"><w:${kind}>${look}</w:${kind}></w:${kind}Change>`
     const line = (id: string, ...runs: string[]) =>
       `<w:p><w:pPr><w:pStyle w:val="${id}"/>${former('pPr', '<w:pStyle w:val="h"/>')}</w:pPr>${runs.join('')}</w:p>`
     const lines = [
+      line('t', run('Договор')),
       line('a', run('Сро'), run('к'), run(' 5 дней', '<w:b w:val="0"/>')),
       line('b', run('Цена', former('rPr', '<w:i/>'))),
       line('h', run('Глава')),
       `<w:p>${run('текст')}</w:p>`,
     ]
     expect(await convert(lines.join(''), { styles })).toBe(
-      '<p><strong><em>Срок</em></strong><em> 5 дней</em></p><p><strong>Цена</strong></p><h1>Глава</h1><p>текст</p>',
+      '<h1>Договор</h1><p><strong><em>Срок</em></strong><em> 5 дней</em></p><p><strong>Цена</strong></p><h1>Глава</h1><p>текст</p>',
     )
   })
 
