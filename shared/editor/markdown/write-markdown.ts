@@ -45,7 +45,7 @@ export function docToMarkdown(
   doc: Node,
   resolvers: MarkdownExportResolvers = {},
 ): { markdown: string; warnings: MessageKey[] } {
-  const writer = new MarkdownWriter(resolvers)
+  const writer = new MarkdownWriter(doc, resolvers)
   const text = showSigns(writer.blocks(doc).join('\n\n').trimEnd())
   return { markdown: text && `${text}\n`, warnings: [...writer.warnings] }
 }
@@ -54,7 +54,18 @@ class MarkdownWriter {
   readonly warnings = new Set<MessageKey>()
   private isInTable = false
 
-  constructor(private readonly resolvers: MarkdownExportResolvers) {}
+  // By their names.
+  private readonly linkedBlocks = new Map<string, Node>()
+
+  constructor(
+    doc: Node,
+    private readonly resolvers: MarkdownExportResolvers,
+  ) {
+    doc.descendants(node => {
+      if (node.attrs.anchorId) this.linkedBlocks.set(node.attrs.anchorId, node)
+      return !node.isTextblock
+    })
+  }
 
   blocks(parent: Node): string[] {
     const blocks: string[] = []
@@ -336,10 +347,19 @@ class MarkdownWriter {
       return target ? ['[', `](${encodeMdTarget(target)})`] : ['', '']
     }
     if (!href) return ['', '']
+    const block = href.startsWith('#') && this.linkedBlocks.get(href.slice(1))
+    if (block) return linkToBlock(block)
     const title = attrs.title ? ` ${linkTitle(attrs.title)}` : ''
     const target = hideFormulas(webTarget(href), formula => !formula.includes('\\'))
     return ['[', `](${target}${title})`]
   }
+}
+
+// Other programs know headings by their words, and no other blocks.
+function linkToBlock(block: Node): [start: string, end: string] {
+  if (block.type.name !== 'heading') return ['', '']
+  const words = block.textContent.toLowerCase().replace(/[^\p{L}\p{M}\p{N}\s_-]/gu, '')
+  return ['[', `](#${words.trim().replace(/\s/g, '-')})`]
 }
 
 // More than a text has that was written by hand.
