@@ -1,5 +1,5 @@
-// What stands between dollars is a formula: no sign in it is one of Markdown's. While Markdown is read
-// or written, letters that no text may hold stand for them.
+// What stands between dollars, or in "\(…\)" and "\[…\]", is a formula: no sign in it is one of
+// Markdown's. While Markdown is read or written, letters that no text may hold stand for them.
 
 const SIGNS = '!"#$%&\'()*+,-./:;<=>?@[\\]^_`{|}~'
 const FIRST_HIDDEN = 0xfdd0
@@ -25,6 +25,13 @@ const FORMULA = new RegExp(
 const LINES =
   /^([ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+(?=.*\r?\n[ \t]{2}))?)(\$\$(?!\$)(?:(?!\n[ \t>]*\r?\n)(?:\\.|[^\\$`]))+\$\$)(?=[ \t]*\r?$)/gm
 
+// Most brackets behind a backslash are text. A formula has powers or names of its own, and "\[" stands
+// alone in its line: before a line break of text there would be blanks.
+const IN_BRACKETS =
+  /(?<![\\\p{L}\p{N}_/])\\\((?=(?:(?!\\\)).){0,999}(?:\\\p{L}|[\^=]|(?<![\p{L}\p{N}]{2})_))(?:(?!\\[()])[^`\n]){1,999}\\\)/gu
+const BRACKET_LINES =
+  /^([ \t>]*)(\\\[\r?\n(?:(?!\n[ \t>]*\r?\n|\\\])[^`]){1,9999}\\\])(?=[ \t]*\r?$)/gm
+
 function hideSigns(text: string): string {
   return text.replace(/[!-/:-@[-`{-~]/g, hidden)
 }
@@ -36,19 +43,20 @@ export function showSigns(text: string, write = (sign: string) => sign): string 
 type Test = (formula: string, start: number) => boolean
 
 export function hideFormulas(text: string, isMeant: Test = () => true): string {
-  if (!text.includes('$')) return text
-  return text.replace(FORMULA, (formula, start: number) =>
-    isMeant(formula, start) ? hideSigns(formula) : formula,
-  )
+  const hide = (formula: string, start: number) =>
+    isMeant(formula, start) ? hideSigns(formula) : formula
+  const rest = text.includes('$') ? text.replace(FORMULA, hide) : text
+  return rest.includes('\\(') ? rest.replace(IN_BRACKETS, hide) : rest
 }
 
 export function hideFormulaLines(text: string, isMeant: Test = () => true): string {
-  if (!text.includes('$$')) return text
-  return text.replace(LINES, (whole, before: string, formula: string, start: number) => {
+  const hide = (whole: string, before: string, formula: string, start: number) => {
     if (!isMeant(formula, start + before.length)) return whole
     const lines = hideSigns(formula)
     return before + (before.includes('>') ? lines.replace(QUOTED, '>') : lines)
-  })
+  }
+  const rest = text.includes('$$') ? text.replace(LINES, hide) : text
+  return rest.includes('\\[') ? rest.replace(BRACKET_LINES, hide) : rest
 }
 const QUOTED = new RegExp(`(?<=\\n[ \\t${hidden('>')}]*)${hidden('>')}`, 'g')
 
@@ -61,7 +69,11 @@ export function plainFormulaLines(text: string): string {
       .replaceAll('&#9;', '\t'),
   )
 }
-const WRITTEN_LINES = new RegExp(`${HIDDEN_DOLLARS}[^${hidden('$')}]+${HIDDEN_DOLLARS}`, 'g')
+const WRITTEN_LINES = new RegExp(
+  `${HIDDEN_DOLLARS}[^${hidden('$')}]+${HIDDEN_DOLLARS}|` +
+    `${hidden('\\')}${hidden('[')}[^${hidden(']')}]+${hidden(']')}`,
+  'g',
+)
 
 // Dollars that would be read as those of a formula. In code a backslash would be one.
 export function escapeDollars(text: string): string {

@@ -34,7 +34,7 @@ export function runsOf(
       mark => mark.type.name === 'code' || isWritten(mark, child.text ?? ''),
     ),
   }))
-  return settled(block.textContent.includes('$') ? withHiddenFormulas(runs, isInTable) : runs)
+  return settled(/\$|\\[([]/.test(block.textContent) ? withHiddenFormulas(runs, isInTable) : runs)
 }
 
 // In one with marks their signs would be text, and no cell can hold "\|" as it is.

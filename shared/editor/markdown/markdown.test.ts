@@ -147,6 +147,8 @@ describe('formulas', () => {
     ['**$name** и ($a) *и* ($b)', '<strong>$name</strong> и ($a) <em>и</em> ($b)'],
     ['[а](https://a.b/$c) *и* 10$', '<a href="https://a.b/$c">а</a> <em>и</em> 10$'],
     ['а$`$b$`', 'а$<code>$b$</code>'],
+    ['где \\(x_1*y_1 = \\frac{a}{b}\\)', 'где \\(x_1*y_1 = \\frac{a}{b}\\)'],
+    ['\\[\na_1*b*c\n= 5\n\\]', '\\[<br>a_1*b*c<br>= 5<br>\\]'],
   ])('stay as they are written, and prices are none: %s', (markdown, html) => {
     const page = markdownToDoc(markdown, { isNote: true })
     expect(canonicalizeNoteDocForPersist(page)).toBe(`<p>${html}</p>`)
@@ -477,6 +479,11 @@ describe('Markdown out', () => {
       'a title between dollars, whose signs are escaped',
       '<div class="note-section"><span class="note-section-title">$a_b$</span><div class="note-section-body"><p>в</p></div></div>',
       '**\\$a\\_b$**\n\nв\n',
+    ],
+    [
+      'links within the page, as far as other programs can follow them',
+      '<p><a href="#a1">Итоги</a><a href="#b2">[1]</a> <a href="#c">в</a></p><h2 data-anchor-id="a1">Итоги: 2026, май</h2><p data-anchor-id="b2">г</p>',
+      '[Итоги](#итоги-2026-май)\\[1\\] [в](#c)\n\n## Итоги: 2026, май\n\nг\n',
     ],
     ['a list from ten', '<ol start="10"><li><p>а</p><p>б</p></li></ol>', '10. а\n\n    б\n'],
     [
