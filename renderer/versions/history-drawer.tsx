@@ -24,7 +24,7 @@ import { useHistory } from './use-history'
 import { checkoutVersion } from './version-checkout'
 import { VersionCompare } from './version-compare'
 import { VersionDeleteDialog, VersionNameDialog } from './version-dialogs'
-import { formatVersionWhen, resolveCheckoutState, versionDisplayTitle } from './version-rules'
+import { formatVersionWhen, resolveCheckoutState, versionTitles } from './version-rules'
 import { VersionCreateDialog } from './version-save-dialog'
 
 interface HistoryDrawerProps {
@@ -81,7 +81,9 @@ export default function HistoryDrawer(props: HistoryDrawerProps) {
       open
       closeOnBackdrop
       titleBar
-      title={compared ? versionDisplayTitle(compared, t) : t('history.title')}
+      title={
+        history && compared ? versionTitles(history.versions, t)(compared) : t('history.title')
+      }
       titleIcon={
         compared && (
           <Button
@@ -214,7 +216,11 @@ function History({ item, history, onCompare }: HistoryProps) {
         <VersionNameDialog version={dialog.version} onClose={() => setDialog(null)} />
       )}
       {dialog?.kind === 'delete' && (
-        <VersionDeleteDialog version={dialog.version} onClose={() => setDialog(null)} />
+        <VersionDeleteDialog
+          version={dialog.version}
+          name={versionTitles(history.versions, t)(dialog.version)}
+          onClose={() => setDialog(null)}
+        />
       )}
     </>
   )

@@ -2,7 +2,7 @@ import { Check, Copy, Eye, Tag, Trash2 } from 'lucide-react'
 import { useMemo } from 'react'
 import { Virtuoso } from 'react-virtuoso'
 import type { HistoryBundle, HistoryVersion } from '../../shared/channels/history'
-import { resolveHeadVersion, sortByNewest } from '../../shared/items/version-order'
+import { sortByNewest } from '../../shared/items/version-order'
 import type { VersionPreview } from '../../shared/items/version-preview'
 import { Button, cn, ICON_SM, TipButton, useT } from '../ui'
 import { ROOM_AT_ENDS } from './room-at-ends'
@@ -14,7 +14,7 @@ import {
   type PropertyFeedEntry,
   summarizeVersionChanges,
 } from './version-changes'
-import { filterVisibleVersions, formatVersionWhen, versionRowTitle } from './version-rules'
+import { filterVisibleVersions, formatVersionWhen, versionTitles } from './version-rules'
 
 interface CardActions {
   // A version is on its way into the page.
@@ -42,7 +42,7 @@ export function HistoryTimeline({ itemId, history, showAll, ...actions }: Histor
   const format = useChangeFormat()
   const entries = useMemo(() => entriesOf(history, showAll), [history, showAll])
   const { activeVersionId, versions } = history
-  const headVersionId = useMemo(() => resolveHeadVersion(versions)?.id ?? null, [versions])
+  const titleOf = useMemo(() => versionTitles(versions, t), [versions, t])
 
   if (versions.length === 0) {
     return (
@@ -71,7 +71,7 @@ export function HistoryTimeline({ itemId, history, showAll, ...actions }: Histor
           <div className="px-2 pb-1">
             <VersionCard
               version={entry.version}
-              title={versionRowTitle(entry.version, { headVersionId }, t)}
+              title={titleOf(entry.version)}
               summary={summarizeVersionChanges(entry.older, entry.version, format)}
               isActive={entry.version.id === activeVersionId}
               locale={format.locale}

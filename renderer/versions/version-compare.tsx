@@ -16,7 +16,7 @@ import type { DiffLayout } from './diff-text'
 import { itemOnScreen, liveItemAsVersion } from './item-on-screen'
 import { useChangeFormat } from './use-change-format'
 import { VersionDiff } from './version-diff'
-import { formatVersionWhen, versionDisplayTitle } from './version-rules'
+import { formatVersionWhen, versionTitles } from './version-rules'
 
 interface VersionCompareProps {
   item: ItemSummary
@@ -40,12 +40,13 @@ export function VersionCompare(props: VersionCompareProps) {
   const options = useMemo(() => {
     const isOffered = ({ id, kind }: HistoryVersion, place: number) =>
       id !== version.id && (kind === 'named' || place < LIST_RENDER_CAP / 2)
+    const titleOf = versionTitles(history.versions, t)
     const others = history.versions.filter(isOffered).slice(0, LIST_RENDER_CAP)
     return [
       { value: CURRENT, label: t('history.currentState') },
       ...others.map(other => ({
         value: other.id,
-        label: `${versionDisplayTitle(other, t)} · ${formatVersionWhen(other.created_at, locale)}`,
+        label: `${titleOf(other)} · ${formatVersionWhen(other.created_at, locale)}`,
       })),
     ]
   }, [history, version, t, locale])

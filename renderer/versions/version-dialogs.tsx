@@ -2,7 +2,7 @@ import type { HistoryVersion } from '../../shared/channels/history'
 import { ConfirmDialog, invoke, localizeIpcError, useLocaleTag, useT, useToastStore } from '../ui'
 import { bumpVersionEpoch } from './version-checkout'
 import { VersionNameForm } from './version-name-form'
-import { formatVersionWhen, versionDisplayTitle } from './version-rules'
+import { formatVersionWhen } from './version-rules'
 
 interface VersionDialogProps {
   version: HistoryVersion
@@ -40,7 +40,8 @@ export function VersionNameDialog({ version, onClose }: VersionDialogProps) {
   )
 }
 
-export function VersionDeleteDialog({ version, onClose }: VersionDialogProps) {
+export function VersionDeleteDialog(props: VersionDialogProps & { name: string }) {
+  const { version, name, onClose } = props
   const t = useT()
   const when = formatVersionWhen(version.created_at, useLocaleTag())
 
@@ -61,7 +62,7 @@ export function VersionDeleteDialog({ version, onClose }: VersionDialogProps) {
       open
       destructive
       title={t('history.deleteTitle')}
-      message={`${versionDisplayTitle(version, t)} · ${when}. ${t('history.deleteWarning')}`}
+      message={`${name} · ${when}. ${t('history.deleteWarning')}`}
       confirmLabel={t('history.delete')}
       onConfirm={() => void remove()}
       onCancel={onClose}

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { HistoryVersion } from '../../shared/channels/history'
-import { filterVisibleVersions, versionRowTitle } from './version-rules'
+import { filterVisibleVersions, versionTitles } from './version-rules'
 
 const version = (id: string, kind: HistoryVersion['kind'] = 'auto', created_at?: string) =>
   ({
@@ -35,5 +35,5 @@ it.each([
   ['5', 'restore_point', 'versionCheckout.autosave'],
   ['5', 'named', 'Имя'],
 ] as const)('calls version %s, %s: %s', (id, kind, title) => {
-  expect(versionRowTitle(version(id, kind), { headVersionId: '5' }, key => key)).toBe(title)
+  expect(versionTitles(versions, key => key)(version(id, kind))).toBe(title)
 })

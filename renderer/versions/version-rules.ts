@@ -46,13 +46,17 @@ export function filterVisibleVersions(
   )
 }
 
-export function versionRowTitle(
-  version: HistoryVersion,
-  { headVersionId }: { headVersionId: string | null },
+// What each of an item's versions is called, wherever it is named.
+export function versionTitles(
+  versions: readonly HistoryVersion[],
   t: Translate,
-): string {
-  const isLatest = version.kind === 'auto' && version.id === headVersionId
-  return isLatest ? t('versionCheckout.latestEdits') : versionDisplayTitle(version, t)
+): (version: HistoryVersion) => string {
+  const latestId = resolveHeadVersion(versions)?.id
+  return ({ id, kind, label }) => {
+    if (kind === 'named' && label) return label
+    const isLatest = kind === 'auto' && id === latestId
+    return t(isLatest ? 'versionCheckout.latestEdits' : 'versionCheckout.autosave')
+  }
 }
 
 // In local time; what isn't a time stays as it is.
@@ -74,8 +78,4 @@ function whenFormat(locale: Locale): Intl.DateTimeFormat {
     minute: '2-digit',
     hourCycle: 'h23',
   })
-}
-
-export function versionDisplayTitle(version: HistoryVersion, t: Translate): string {
-  return (version.kind === 'named' && version.label) || t('versionCheckout.autosave')
 }

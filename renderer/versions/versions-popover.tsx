@@ -1,7 +1,6 @@
 import { History, Tag } from 'lucide-react'
 import { useEffect, useEffectEvent, useId, useRef, useState } from 'react'
 import type { HistoryVersion } from '../../shared/channels/history'
-import { resolveHeadVersion } from '../../shared/items/version-order'
 import { usePageActionsStore } from '../items'
 import {
   Button,
@@ -16,7 +15,7 @@ import {
   useT,
 } from '../ui'
 import { useHistory } from './use-history'
-import { filterVisibleVersions, formatVersionWhen, versionRowTitle } from './version-rules'
+import { filterVisibleVersions, formatVersionWhen, versionTitles } from './version-rules'
 import { VersionCreateDialog } from './version-save-dialog'
 
 // The versions of the page that matter at a glance.
@@ -125,14 +124,14 @@ function VersionList(props: { itemId: string; showAll: boolean; onPick(versionId
   if (visible.length === 0) {
     return <Note>{t(showAll ? 'history.emptyAll' : 'history.emptyNamed')}</Note>
   }
-  const headVersionId = resolveHeadVersion(versions)?.id ?? null
+  const titleOf = versionTitles(versions, t)
   return (
     <>
       {visible.slice(0, rowCount).map(version => (
         <VersionRow
           key={version.id}
           version={version}
-          title={versionRowTitle(version, { headVersionId }, t)}
+          title={titleOf(version)}
           isActive={version.id === activeVersionId}
           onPick={onPick}
         />

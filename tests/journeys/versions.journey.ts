@@ -84,6 +84,11 @@ test('a paragraph that a version has brought back is not doubled by an undo', as
   const card = drawer(page).getByRole('article').filter({ hasText: 'Переименовать…' })
   await card.getByRole('button', { name: 'Перейти к этой версии' }).click()
   await expect(rich(page).locator('> p')).toHaveText(['один', 'два'])
+  // The newest text is called so when it would be deleted.
+  const latest = drawer(page).getByRole('article').filter({ hasText: 'Последние правки' })
+  await latest.getByRole('button', { name: 'Удалить версию' }).click()
+  await expect(page.getByText(/^Последние правки · /)).toBeVisible()
+  await page.getByRole('button', { name: 'Отмена' }).click()
   await page.keyboard.press('Escape')
   await rich(page).getByText('два').click()
   await page.keyboard.press('Control+KeyZ')
