@@ -6,7 +6,7 @@ import { existingFolder } from '../item-folders/store'
 import { type Boards, boardsOf } from '../kanban/boards'
 import { hasProject, requireProject } from '../projects/store'
 import type { Store } from '../store/store'
-import { bodyText, foldLetters } from '../texts/body-text'
+import { bodyText, checklistText, foldLetters } from '../texts/body-text'
 import { keepVersion, newVersionId, openVersion, writeFirstVersion } from '../versions/keep'
 import { emptyFields, fieldsWith, itemColumns, toColumns } from './fields'
 import { forgetFileTexts } from './files-of-item'
@@ -101,7 +101,9 @@ export function storeItem(
   if (changed.has('body') || changed.has('body_format')) {
     storeLinks(store, after, body ?? readBody(store, after.id))
   }
-  if (searched.some(field => changed.has(field))) {
+  const hasOtherWords =
+    changed.has('checklist') && checklistText(before.checklist) !== checklistText(after.checklist)
+  if (hasOtherWords || searched.some(field => changed.has(field))) {
     storeSearchText(store, after, body)
   }
   if (keeps) keepVersion(context, after, openId)
@@ -254,9 +256,11 @@ function storeSearchText(store: Store, item: ItemRow, body?: string): void {
 
 export function enterWords(store: Store, item: ItemRow, body?: string): void {
   const title = foldLetters(item.title)
-  const text = item.locked
-    ? ''
-    : foldLetters(bodyText(item.type, item.body_format, body ?? readBody(store, item.id)))
+  const parts = () => [
+    bodyText(item.type, item.body_format, body ?? readBody(store, item.id)),
+    checklistText(item.checklist),
+  ]
+  const text = item.locked ? '' : foldLetters(parts().join('\n'))
   store.run(
     'INSERT OR REPLACE INTO search_index (rowid, title, body) VALUES (?, ?, ?)',
     item.row,

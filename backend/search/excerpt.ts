@@ -16,16 +16,19 @@ interface Match {
   end: number
 }
 
-// The text around the first match, with each match between "[[" and "]]". Null: there is none.
+// The text around the first match, with each match between "[[" and "]]". Null: there is none. The first
+// place of all that was typed, if it stands there whole, comes before others.
 export function excerptOf(
   whole: string,
   words: readonly string[],
   forms: WordForms = noForms,
+  phrase = '',
 ): string | null {
   const text = asTyped(whole)
   const folded = foldCase(text)
   const others = [...forms.values()].flat()
-  const first = firstPlace(words, others, (...some) => firstOf(folded, 0, ...some))
+  const first =
+    phraseIn(folded, phrase) ?? firstPlace(words, others, (...some) => firstOf(folded, 0, ...some))
   if (!first) return null
   // The page looks for what is marked as it stands there.
   const written = slicerOf(whole, text)
@@ -69,17 +72,33 @@ export function excerptOfHtml(
   html: string,
   words: readonly string[],
   forms: WordForms,
+  phrase = '',
 ): string | null {
-  if (html.length < LONG_HTML_CHARS) return excerptOf(textOfHtml(html), words, forms)
+  if (html.length < LONG_HTML_CHARS) return excerptOf(textOfHtml(html), words, forms, phrase)
   const typed = asTyped(html)
   const others = [...forms.values()].flat()
-  const place = firstPlace(words, others, (...some) => placeInHtml(typed, ...some))
+  const place =
+    (phrase.includes(' ') ? placeInHtml(typed, [phrase], []) : null) ??
+    firstPlace(words, others, (...some) => placeInHtml(typed, ...some))
   if (place === null) return null
   const start = html.lastIndexOf('<', Math.max(0, place - AROUND_CHARS))
   const end = html.indexOf('<', place + AROUND_CHARS)
   const around = html.slice(Math.max(0, start), end < 0 ? undefined : end)
   // The piece can begin inside a tag.
-  return excerptOf(textOfHtml(around), words, forms) ?? excerptOf(textOfHtml(html), words, forms)
+  return (
+    excerptOf(textOfHtml(around), words, forms, phrase) ??
+    excerptOf(textOfHtml(html), words, forms, phrase)
+  )
+}
+
+// In one line: the page looks for it there.
+function phraseIn(folded: string, phrase: string): Match | null {
+  if (!phrase.includes(' ')) return null
+  let match = findWord(folded, phrase)
+  while (match && folded.slice(match.start, match.end).includes('\n')) {
+    match = findWord(folded, phrase, match.end)
+  }
+  return match
 }
 
 // There the page will open: at what was typed rather than at another form of it, and no "в" or "по"

@@ -2,7 +2,7 @@ import type { SearchHit } from '../../shared/channels/search'
 import { collator } from '../../shared/text/collator'
 import { readBody } from '../items/rows'
 import type { Store } from '../store/store'
-import { bodyText } from '../texts/body-text'
+import { bodyText, checklistText } from '../texts/body-text'
 import {
   inRows,
   inText,
@@ -28,21 +28,28 @@ interface FoundItem {
   project_id: string
   project_name: string | null
   body_format: string
+  checklist: string
   locked: number
 }
 
 export function findItems(store: Store, criteria: Criteria): SearchHit[] {
   const words = tellingWords(criteria.words)
   const forms = formsOf(store, words)
-  return chosenItems(store, criteria, words, forms).map(({ row, body_format, locked, ...item }) => {
-    const body = words.length > 0 && !locked ? readBody(store, item.id) : ''
-    const isDocument = item.type !== 'diagram' && body_format === 'html'
-    const excerpt = isDocument
-      ? excerptOfHtml(body, words, forms)
-      : excerptOf(bodyText(item.type, body_format, body), words, forms)
-    const isInTitle = words.length > 0 && hasWords(item.title, words, forms)
-    return { kind: 'item', ...item, excerpt, isInTitle }
-  })
+  return chosenItems(store, criteria, words, forms).map(
+    ({ row, body_format, checklist, locked, ...item }) => {
+      const body = words.length > 0 && !locked ? readBody(store, item.id) : ''
+      const isDocument = item.type !== 'diagram' && body_format === 'html'
+      const phrase = criteria.words.join(' ')
+      const inBody = isDocument
+        ? excerptOfHtml(body, words, forms, phrase)
+        : excerptOf(bodyText(item.type, body_format, body), words, forms, phrase)
+      const inChecklist = () =>
+        excerptOf(checklistText(locked ? '[]' : checklist), words, forms, phrase)
+      const excerpt = inBody ?? inChecklist()
+      const isInTitle = words.length > 0 && hasWords(item.title, words, forms)
+      return { kind: 'item', ...item, excerpt, isInTitle }
+    },
+  )
 }
 
 function chosenItems(
@@ -118,7 +125,7 @@ function take(
   })
 }
 
-const COLUMNS = `row, id, title, type, status, project_id, body_format, locked,
+const COLUMNS = `row, id, title, type, status, project_id, body_format, checklist, locked,
   (SELECT name FROM projects WHERE projects.id = project_id) AS project_name`
 
 const russian = collator('ru')

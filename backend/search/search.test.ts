@@ -100,6 +100,20 @@ it('finds words that hold signs which nobody types, also those that were there b
   expect(await titles('передача')).toEqual(['Опись'])
 })
 
+it('finds the words of a checklist, also of one that was there before', async () => {
+  const entry = { id: 'a', text: 'Забрать пальто', done: false }
+  const id = add('Дела', '<p>На неделю</p>', { checklist: [entry] })
+  expect((await find('пальто'))[0]?.excerpt).toBe('Забрать [[пальто]]')
+  app.store.run('DELETE FROM search_index')
+  const step = migrations.findLast(each => each.includes('words-to-renew')) ?? ''
+  for (const sql of step.split(';').slice(0, -1)) app.store.run(sql)
+  await renewWords(app.store, () => false)
+  expect(await titles('пальто')).toEqual(['Дела'])
+  app.invoke('items:update', { id, checklist: [{ ...entry, text: 'Забрать плащ' }] })
+  expect(await titles('пальто')).toEqual([])
+  expect(await titles('плащ')).toEqual(['Дела'])
+})
+
 it('puts what the title says before what the text says, and short words that stand whole first', async () => {
   add('Кот')
   add('Который час')
@@ -203,7 +217,9 @@ describe('excerpts', () => {
     ['См. [[x]] и a[молоко] сюда]]', 'молок', 'См. x и a[[молоко]] сюда'],
     ['Ёлка &amp; лес', 'елка', '[[Ёлка]] & лес'],
     // There the page will open, which no "по" shall lead to.
-    ['По плану, по договорам', 'по договор', 'По плану, по [[договорам]]'],
+    ['По плану, по общим договорам', 'по договор', 'По плану, по общим [[договорам]]'],
+    ['Кот, и пёс, и кот и пёс', 'кот и пес', '[[Кот, и пёс]], и [[кот]] и [[пёс]]'],
+    ['Рыжий кот</p><p>спит, и кот спит', 'кот спит', 'Рыжий кот спит, и [[кот спит]]'],
     ['Потом', 'ничего', null],
   ])('%s', async (text, query, expected) => {
     add('Ничего', `<p>${text}</p>`)

@@ -986,4 +986,12 @@ export const migrations: readonly string[] = [
     UPDATE chat_sources SET is_subject = 1 WHERE item_id = OLD.id;
   END;
   `,
+  `
+  -- What stands in checklists is found as well. That of before comes with the words that wait already.
+  INSERT OR REPLACE INTO meta (key, value)
+    SELECT 'words-to-renew', json_group_array(row) FROM (
+      SELECT row FROM items WHERE checklist <> '[]' AND NOT locked
+      UNION SELECT waiting.value FROM meta, json_each(meta.value) AS waiting WHERE meta.key = 'words-to-renew'
+    ) HAVING count(*) > 0;
+  `,
 ]

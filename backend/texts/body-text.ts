@@ -9,6 +9,12 @@ export function bodyText(type: string, bodyFormat: string, body: string): string
   return bodyFormat === 'text' ? body : textOfHtml(body)
 }
 
+// As its column holds it.
+export function checklistText(checklist: string): string {
+  const entries = JSON.parse(checklist) as { text: string }[]
+  return entries.map(({ text }) => text).join('\n')
+}
+
 // As the index holds it: people write ё and е for the same word.
 export function foldLetters(text: string): string {
   const whole = asTyped(text)
