@@ -135,6 +135,14 @@ test('a link to another page shows its title, and leads there', async ({ app }) 
   await page.keyboard.type('План')
   await page.getByRole('button', { name: '@План' }).click()
   await expect(text(page).getByRole('link')).toHaveText('План')
+
+  await page.evaluate(async () => {
+    const items = await window.api.invoke('items:list')
+    const id = items.find(({ title }) => title === 'План')?.id ?? ''
+    await window.api.invoke('items:delete', { id })
+  })
+  await text(page).getByRole('link').click()
+  await expect(page.getByText('Страница удалена')).toBeVisible()
 })
 
 test('find and replace, in a page of formatted text', async ({ app }) => {

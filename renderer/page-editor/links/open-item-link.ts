@@ -3,10 +3,11 @@ import { parseZelkoraItemUri } from '../../../shared/items/uri'
 import { isFileHref } from '../../../shared/pages/web-links'
 import { itemById, useItemsStore, usePendingRevealStore } from '../../items'
 import { isWebLinkAnchor, openFileHref, openWebLink, useAppStore } from '../../shell'
+import { translateCached, useToastStore } from '../../ui'
 import { runWithoutCapture } from '../../workspace'
 import type { ResolveRef } from './linkify'
 
-// Opens the item that a link leads to; a link that leads nowhere does nothing.
+// Opens the item that a link leads to, or tells that it is gone.
 export async function openZelkoraLink(
   ref: string,
   itemId: string | null,
@@ -14,7 +15,10 @@ export async function openZelkoraLink(
   beside = false,
 ): Promise<void> {
   const known = itemId ? itemById(useItemsStore.getState().items, itemId) : undefined
-  const hit = known ? null : await resolveRef(ref).catch(() => null)
+  const hit = known ? undefined : await resolveRef(ref).catch(() => undefined)
+  if (hit === null) {
+    useToastStore.getState().push(translateCached('workspace.pageIsDeleted'), 'warn')
+  }
   const id = known?.id ?? hit?.item.id
   const projectId = known?.project_id ?? hit?.project.id
   if (!id || !projectId) return
