@@ -42,6 +42,17 @@ it('a page made of a selection goes and comes back with undo and redo', async ()
   await expect.poll(pages).toContain('два')
 })
 
+it('takes no paragraph that the selection only touches, as three presses select', async () => {
+  const [{ id: itemId = '' } = {}] = useItemsStore.getState().items
+  session.destroy()
+  session = openPage('<p>раз</p><p>четыре</p><p>три</p>', { itemId })
+  const { state, dispatch } = session.view
+  dispatch(state.tr.setSelection(TextSelection.create(state.doc, 4, 14)))
+  await extractSelectionToPage(session)
+  expect(pages()).toContain('четыре')
+  expect(session.getValue()).toMatch(/^<p>раз<\/p><div .*<p>три<\/p>$/)
+})
+
 it('comes back with a redo of what an earlier run has undone', async () => {
   const { projectId: project_id } = backend
   const page = { type: 'note', title: 'три', project_id, prepend_note_date: false } as const

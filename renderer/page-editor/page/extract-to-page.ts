@@ -1,3 +1,4 @@
+import type { ResolvedPos } from 'prosemirror-model'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import type { MessageKey } from '../../../shared/messages'
@@ -18,7 +19,8 @@ export async function extractSelectionToPage(session: EditorSession): Promise<vo
   const { doc, selection } = view.state
   const { $from, $to, empty } = selection
   if (empty || $from.depth === 0 || $to.depth === 0) return warn('richEditor.selectTextToExtract')
-  const [from, to] = [$from.before(1), $to.after(1)]
+  const [from, to] = [startOfBlocks($from), endOfBlocks($to)]
+  if (from >= to) return warn('richEditor.selectTextToExtract')
   const blocks = doc.slice(from, to).content
   const page = zelkoraSchema.node('doc', null, blocks)
   const body = canonicalizeNoteDocForPersist(page)
@@ -43,6 +45,19 @@ export async function extractSelectionToPage(session: EditorSession): Promise<vo
   view.dispatch(insertBlock(view.state.tr, embed, { from, to }))
   view.focus()
   toast(translateCached('richEditor.selectionExtracted', { title: created.title }), 'info')
+}
+
+// A block that the selection only touches isn't meant: three presses select up to the next one.
+function startOfBlocks($from: ResolvedPos): number {
+  const after = $from.after(1)
+  return $from.pos === after - $from.depth && $from.parent.content.size > 0
+    ? after
+    : $from.before(1)
+}
+
+function endOfBlocks($to: ResolvedPos): number {
+  const before = $to.before(1)
+  return $to.pos === before + $to.depth ? before : $to.after(1)
 }
 
 export function cutTitle(words: string): string {
