@@ -34,8 +34,14 @@ export function isBlankDraftContent(viewMode: ViewMode, title: string, body: str
 }
 
 // The name that a page has until its user gives it one.
-export function isNewPageTitle(title: string): boolean {
+function isNewPageTitle(title: string): boolean {
   return [DEFAULT_ITEM_TITLES.note, t('create.newPageTitle')].includes(title.trim())
+}
+
+// So has a task, which stays when it is closed untouched.
+export function isNewTitle(title: string): boolean {
+  const ofTask = [DEFAULT_ITEM_TITLES.task, t('home.newTask')]
+  return isNewPageTitle(title) || ofTask.includes(title.trim())
 }
 
 // The backend has the last word: files, labels or a date keep the item.

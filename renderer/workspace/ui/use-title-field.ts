@@ -8,7 +8,7 @@ import {
 } from 'react'
 import { isFocusComingBack, isFocusLeaving, RENAME_MAX_LENGTH, useT } from '../../ui'
 import { useEditorStore } from '../editor-store'
-import { isNewPageTitle } from '../save/fresh-drafts'
+import { isNewTitle } from '../save/fresh-drafts'
 import { changeTabTitle } from '../save/tab-titles'
 import { tabOf } from '../state'
 
@@ -47,7 +47,7 @@ export function useTitleField(itemId: string, onLeave: () => void) {
     spellCheck: false,
     // The name of a new page gives way to the first letter.
     onMouseDown(event: MouseEvent<Field>) {
-      if (draft !== null || !isNewPageTitle(title)) return
+      if (draft !== null || !isNewTitle(title)) return
       event.preventDefault()
       event.currentTarget.focus()
     },
@@ -56,7 +56,7 @@ export function useTitleField(itemId: string, onLeave: () => void) {
       if (comesBack && draft !== null) return
       titleBefore.current = title
       setDraft(title)
-      if (!comesBack && isNewPageTitle(title)) event.target.select()
+      if (!comesBack && isNewTitle(title)) event.target.select()
     },
     onChange: (event: ChangeEvent<Field>) => edit(event.target.value.replace(/\s*\n\s*/g, ' ')),
     // What was typed waits for whoever looks into another program, with its blanks.
