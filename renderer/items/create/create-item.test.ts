@@ -15,6 +15,7 @@ import { useToastStore } from '../../ui'
 import { createTaskInSight } from '../actions/place-actions'
 import { useItemsStore } from '../store/items-store'
 import { createOperations } from './create-item'
+import { consumeEditorFocus } from './create-target'
 
 const { createInProject, requestCreate } = createOperations
 const noEditor = { ...workspacePorts }
@@ -70,6 +71,15 @@ describe('creating in a project', () => {
     })
     expect(steps).toEqual(['saved, 0 items', 'stored, 1 rows', 'tab', 'open'])
     expect(item).toMatchObject({ title: 'План', body: '', project_id: projectId })
+  })
+
+  it.each([
+    ['the end of what it begins with', false],
+    ['the top of what is to be read first', true],
+  ])('opens a page at %s', async (_place, opensAtTop) => {
+    const page = { templateBody: '<h1>План</h1><p>Когда?</p>', opensAtTop }
+    const item = await createInProject('note', projectId, null, page)
+    expect(consumeEditorFocus(item?.id ?? '')).toBe(!opensAtTop)
   })
 
   it.each<[string, { flush?: () => Promise<boolean>; text?: string; target?: string }, string]>([

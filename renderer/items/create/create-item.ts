@@ -45,6 +45,8 @@ export interface CreateOptions {
   // A page that keeps its text as it is typed.
   bodyFormat?: 'text' | undefined
   templateBody?: string | undefined
+  // It is to be read first. On any other page one goes on at the end of what it begins with.
+  opensAtTop?: boolean
   // The editors are written already, or hold nothing that matters here.
   skipFlush?: boolean
   // The item whose content this one is made from: a locked one refuses.
@@ -171,7 +173,7 @@ async function createInProject(
   options: CreateOptions,
   page: AwaitedPage | null,
 ): Promise<Item | null> {
-  const { templateBody, background, silent, switchScope, yieldToExternalNav } = options
+  const { templateBody, background, opensAtTop, silent, switchScope, yieldToExternalNav } = options
   const isTextPage = type === 'note' && options.bodyFormat === 'text'
   if (isTextPage && templateBody && refuseIfBodyOverCap('', templateBody)) return null
   const id = page?.itemId ?? newItemId(type)
@@ -212,7 +214,7 @@ async function createInProject(
   const behind = page?.isLeft()
   // The one that the start makes by itself leaves the tree as it was.
   if (!behind && !yieldToExternalNav) showInTree(item)
-  if (!behind) requestEditorFocus(item.id)
+  if (!behind && !opensAtTop) requestEditorFocus(item.id)
   workspacePorts.prepareCreatedItemEditor(item, projectId, { behind, silent, switchScope })
   // A blank page is nothing to come back to: it counts from its first word on.
   if (!templateBody && !options.title?.trim()) workspacePorts.markFreshDraft(item.id)

@@ -116,7 +116,7 @@ export function TitlebarCreateMenu({ projects, folders }: TitlebarCreateMenuProp
           <MenuItem
             key={template.id}
             label={template.name}
-            onSelect={createPage({ templateBody: template.body })}
+            onSelect={createPage({ templateBody: template.body, opensAtTop: true })}
           />
         ))}
         {(templates.length > 0 || loadFailed) && (
