@@ -446,6 +446,36 @@ it('copies words from one task into another', () => {
 })
 
 it.each([
+  ['a heading, cut up to the next one', 'Раз', 'Два', 'пусто', /id="aaaa1">Раз.*<h2><\/h2>/],
+  ['a line, cut by its words', 'три', '', 'пусто', /<p><br><\/p><p data-anchor-id="cccc3">три/],
+  ['the line before which another comes', 'Раз', 'Два', 'три', /id="aaaa1">Раз.*id="cccc3">три/],
+])('a link leads to its text wherever that was moved: %s', (_name, first, end, to, moved) => {
+  const start =
+    '<h2 data-anchor-id="aaaa1">Раз</h2><p>один</p><h2 data-anchor-id="bbbb2">Два</h2><p>два</p><p data-anchor-id="cccc3">три</p><p>пусто</p><p>конец</p>'
+  open(start)
+  const { view } = session!
+  const select = (from: number, to: number) =>
+    view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, from, to)))
+  const before = (text: string) => {
+    caretAt(text)
+    return view.state.selection.head - text.length
+  }
+  select(before(first), end ? before(end) : before(first) + first.length)
+  const { dom } = view.serializeForClipboard(view.state.selection.content())
+  view.dispatch(view.state.tr.deleteSelection().setMeta('uiEvent', 'cut'))
+  const place = before(to)
+  select(place, place + (to === 'пусто' ? to.length : 0))
+  if (to === 'пусто') view.dispatch(view.state.tr.deleteSelection())
+  view.pasteHTML(dom.innerHTML, new Event('paste') as ClipboardEvent)
+  const value = session!.getValue()
+  expect(value).toMatch(moved)
+  expect(value).toContain('data-anchor-id="bbbb2">Два')
+  expect(value.match(/data-anchor-id/g)).toHaveLength(3)
+  while (session!.canUndo()) session!.undo()
+  expect(session!.getValue()).toBe(start)
+})
+
+it.each([
   ['code', '<div class="note-code-block" data-source="в\n  г"></div>', 'в\n  г'],
   ['a section with its title', sectionNamed('Имя').replace('<p>б</p>', ''), 'Имя\n\nа'],
   ['the caption of a picture', pictureNamed('Лес').replace('<p>б</p>', ''), 'Лес'],

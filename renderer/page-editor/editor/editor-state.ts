@@ -15,6 +15,7 @@ import { invariantsPlugin } from '../core/invariants'
 import { selectedBlocksPlugin } from '../core/selected-blocks'
 import { historyFlashPlugin } from '../history/history-flash'
 import { acrossCellsPlugin, behindFramesPlugin } from '../input/across-cells'
+import { anchorPlacesPlugin } from '../input/anchor-places'
 import { defaultFontSizePlugin } from '../input/default-font-size'
 import { buildEditorKeymap, extendedKeymapPlugin, type HistoryKeymap } from '../input/editor-keymap'
 import { buildInputRules } from '../input/input-rules'
@@ -113,6 +114,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     showColumnsPlugin(),
     layoutCellSelectionPlugin(),
     invariantsPlugin(),
+    anchorPlacesPlugin(),
     historyFlashPlugin(),
     scrollPlugin(getScrollContainer),
     activationPlugin(),

@@ -38,7 +38,6 @@ import {
   splitChecklistItem,
   splitSelectedItems,
 } from './list-commands'
-import { keepAnchorOnce } from './split-anchor'
 
 export interface HistoryKeymap {
   undo: Command
@@ -62,18 +61,16 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
     'Mod-u': toggleMark(underline),
     'Mod-Shift-s': toggleMark(strike),
     'Mod-e': toggleMark(code),
-    Enter: keepAnchorOnce(
-      chainCommands(
-        enterOnGapCursor,
-        enterOnAtomSelection,
-        splitChecklistItem,
-        splitSelectedItems,
-        splitListItem(listItem),
-        createParagraphNear,
-        enterInFrame,
-        liftEmptyBlock,
-        splitSelectedBlock,
-      ),
+    Enter: chainCommands(
+      enterOnGapCursor,
+      enterOnAtomSelection,
+      splitChecklistItem,
+      splitSelectedItems,
+      splitListItem(listItem),
+      createParagraphNear,
+      enterInFrame,
+      liftEmptyBlock,
+      splitSelectedBlock,
     ),
     'Shift-Enter': insertHardBreak,
     Tab: chainCommands(
