@@ -13,6 +13,7 @@ import type { Keyring } from '../keys/keyring'
 import type { Search } from '../search/search'
 import type { Followers } from '../store/followers'
 import { storeError, unlockStore } from '../store/open'
+import { noteRestored } from '../sync/restored'
 import { Curtain } from './curtain'
 import { isForLockedWindows } from './locked-windows'
 import type { OpenDialogs } from './open-dialogs'
@@ -124,6 +125,8 @@ export class StoreLock {
         unlockStore(store, home.database, keyring.key('database'))
         if (keyring.isRestored) {
           takeOver(store, home)
+          // One that was lost goes on exchanging.
+          if (!this.context.settings.onDevice().sync.enabled) noteRestored(store)
           keyring.confirmRestored()
         }
         this.begin()

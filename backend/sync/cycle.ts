@@ -22,6 +22,7 @@ import { bringBackColumns, columnsBySpace } from './records/removed-columns'
 import { settlePlaces } from './records/show'
 import { stampChanges, stampUnrecorded } from './records/stamp-changes'
 import { markRecords } from './records/state'
+import { endRestored } from './restored'
 import { fleetIdOf, knowledgeOf } from './roster/knowledge'
 import { devicesOf } from './roster/members'
 import { isShutOut } from './roster/shut-out'
@@ -90,6 +91,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     local.news.tell(exchange.emit)
   }
   if (hasReadAll(exchange)) {
+    endRestored(store)
     bringOwnLists(local)
     local.news.tell(exchange.emit)
   }

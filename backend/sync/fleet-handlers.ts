@@ -15,6 +15,7 @@ import {
   withdrawRequest,
 } from './joining/newcomer'
 import { foundStorageAgain, readManifest } from './log/manifest'
+import { choose, endRestored } from './restored'
 import { fleetIdOf } from './roster/knowledge'
 import { hasInvitation } from './roster/members'
 import { isShutOut } from './roster/shut-out'
@@ -33,6 +34,7 @@ export const fleetHandlers: Pick<
   | 'sync:configure'
   | 'sync:founder'
   | 'sync:upload-again'
+  | 'sync:count-state'
   | 'sync:join-open'
   | 'sync:join-phrase'
   | 'sync:enroll-start'
@@ -85,7 +87,7 @@ export const fleetHandlers: Pick<
         beginAgain(store)
       } else if (!(await foundFleet(exchange))) {
         return 'syncTrouble.occupied'
-      }
+      } else endRestored(store)
       if (cloudKey) await storeOpenKey(exchange)
       return null
     }),
@@ -107,6 +109,11 @@ export const fleetHandlers: Pick<
       if (hasInvitation(store, 'open')) await storeOpenKey(exchange)
     })
     return sync.success
+  },
+
+  'sync:count-state': async ({ of }, { store, sync }) => {
+    await sync.change(async () => choose(store, of))
+    return sync.status()
   },
 
   'sync:join-open': (choice, context) =>

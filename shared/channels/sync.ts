@@ -15,8 +15,9 @@ export interface SyncStatus {
   node: string
   lastError: string | null
   // What the user can do about it: sign in again, where the server no longer takes the password or
-  // key that is stored here, or upload everything to a storage that was emptied.
-  remedy?: 'sign in' | 'upload again'
+  // key that is stored here, upload everything to a storage that was emptied, or say whose state
+  // counts after a restore.
+  remedy?: 'sign in' | 'upload again' | 'say what counts'
   // Local changes that are still to be uploaded.
   outboxCount: number
   lastPushAt: string | null
@@ -181,6 +182,8 @@ export const syncChannels = {
   ).answers<SyncStatus>(),
 
   'sync:upload-again': request().answers<SyncStatus>(),
+  // After a restore: what the backup says, or what the other devices have.
+  'sync:count-state': request(z.object({ of: z.enum(['own', 'others']) })).answers<SyncStatus>(),
 
   // The first device, and those that join it.
   'sync:founder': request(

@@ -750,6 +750,60 @@ describe('devices that share a folder', () => {
     },
   )
 
+  it.each([
+    ['own', 'image'],
+    ['others', 'image'],
+    ['own', 'archive'],
+  ] as const)(
+    'D8: after a restore the user says whose state counts, and nothing is lost: %s, %s',
+    async (of, kind) => {
+      const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+      const [spoiled, deleted] = [newPage(home, '<p>верно</p>'), newPage(home, '<p>нужно</p>')]
+      const written = newPage(other, '<p>раз</p>')
+      await exchange(home, other)
+      const isImage = kind === 'image'
+      const { filePath } = isImage
+        ? await home.invoke('backup:run-now')
+        : await home.invoke('export:all', {})
+      home.invoke('items:update', { id: spoiled, body: '<p>испорчено</p>' })
+      other.invoke('items:update', { id: written, body: '<p>раз, два</p>' })
+      other.invoke('items:delete', { id: deleted })
+      other.invoke('items:trash-purge', { id: deleted })
+      const since = newPage(other, '<p>после копии</p>')
+      await exchange(home, other)
+
+      picked = filePath
+      await home.invoke('sync:configure', { ...overFolder(), enabled: false })
+      await home.invoke('backup:pick-restore')
+      if (isImage) {
+        await home.invoke('backup:restore-image', { zipPath: filePath })
+        await home.invoke('sync:configure', { ...overFolder(), enabled: true })
+      } else {
+        await home.invoke('backup:restore', { zipPath: filePath, mode: 'replace' })
+        await home.invoke('sync:join-open', overFolder())
+      }
+      expect(await home.invoke('sync:run')).toMatchObject({ remedy: 'say what counts' })
+      expect(textOf(home, spoiled)).toBe('<p>верно</p>')
+      await home.invoke('sync:count-state', { of })
+      await exchange(home, other)
+
+      const isOwn = of === 'own'
+      for (const each of [home, other]) {
+        expect(textOf(each, spoiled)).toBe(isOwn ? '<p>верно</p>' : '<p>испорчено</p>')
+        expect(textOf(each, written)).toBe(isOwn ? '<p>раз</p>' : '<p>раз, два</p>')
+        expect(textOf(each, since)).toBe('<p>после копии</p>')
+        const found = each.invoke('items:trash-list').map(({ id }) => id)
+        expect(found.includes(deleted)).toBe(!isOwn)
+        if (isOwn) expect(textOf(each, deleted)).toBe('<p>нужно</p>')
+        expect(each.invoke('sync:conflicts-list')).toEqual([])
+      }
+      const kept = home
+        .invoke('versions:list', { itemId: spoiled })
+        .map(({ id }) => home.invoke('versions:get', { id }).body)
+      expect(kept).toContain(isOwn ? '<p>испорчено</p>' : '<p>верно</p>')
+    },
+  )
+
   it('F4: only its own files go from a log, wherever somebody has led that', async () => {
     const [home] = (await startFleet(1)) as [TestBackend]
     const log = join(folder, 'logs', home.invoke('sync:status').node)

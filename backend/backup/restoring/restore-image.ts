@@ -13,6 +13,7 @@ import { keepReport } from '../../session/places'
 import type { Followers } from '../../store/followers'
 import { openStore, replaceDatabase, StoreError } from '../../store/open'
 import type { Store } from '../../store/store'
+import { noteRestored } from '../../sync/restored'
 import type { Sync } from '../../sync/service/sync'
 import { checkDatabase, recodeDatabase, unpackFiles } from '../archive-work'
 import type { Backups } from '../backups'
@@ -242,6 +243,7 @@ export function exchangeStore(
     keepAccess(context.store, next)
     keepReport(context.store, next)
     keepChosen(next, choicesIn(context.store, remembered(context.home)))
+    noteRestored(next, context.store)
   } finally {
     next.close()
   }

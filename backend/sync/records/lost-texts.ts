@@ -3,6 +3,7 @@ import type { ItemRow } from '../../items/rows'
 import { keepForeignText } from '../../versions/keep'
 import { isHeld, noteConflict } from '../conflicts'
 import type { Merged, RecordState } from '../merge'
+import { countingIn } from '../restored'
 import { ownNode } from '../self'
 import { nodeOf } from '../stamps'
 import { bodyOf } from './earlier-texts'
@@ -58,7 +59,7 @@ export function keepLostText(local: Local, from: string, { live }: RecordState):
   const versionId = keepForeignText(local, item, lost)
   if (held_by?.value !== own && writer !== own) return
   const isKept = isHeld(store, item, lost.body)
-  const isSettled = held_by?.value !== own
+  const isSettled = held_by?.value !== own || countingIn(store) === 'own'
   if (noteConflict(local, item.id, versionId, writer, isSettled || isKept)) {
     local.news.conflict(isSettled && !isKept ? item.title : null)
   }

@@ -15,6 +15,7 @@ import {
   type Text,
   type Value,
 } from '../merge'
+import { countingIn } from '../restored'
 import { makeStamp, ownNode, rememberStamp } from '../self'
 import { joined, knows } from '../stamps'
 import { bodyOf, keepTwins, mergeWritings } from './earlier-texts'
@@ -53,12 +54,14 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     const merged = both
       ? { ...listed, live: listed.live && { ...listed.live, text: both } }
       : listed
-    const after = isWrittenUnseen(before, theirs, merged) ? outOfTrash(local, merged) : merged
+    const isRestored = countingIn(store) !== null
+    const standing = isRestored ? keptInTrash(local, id, before, merged) : merged
+    const after = isWrittenUnseen(before, theirs, standing) ? outOfTrash(local, standing) : standing
     const isNew = !before || before !== mine || !covers(before, after)
     if (isNew) {
       if (after.live) {
         const isReplaced = before?.live && replacesWriting(id, before.live, after.live)
-        if (row?.is_written_here && (isReplaced || isHidden)) keepWriting(local, id)
+        if ((row?.is_written_here || isRestored) && (isReplaced || isHidden)) keepWriting(local, id)
         putShown(local, id, { ...after, live: after.live })
       } else bury(local, id, after)
     }
@@ -157,6 +160,19 @@ function isInTrash(live: LiveState | null): boolean {
 function outOfTrash({ now, store }: Local, { live, tombstone }: RecordState): RecordState {
   const trash = { stamp: makeStamp(store, now().getTime()), value: { deleted_at: null } }
   return { live: live && { ...live, fields: { ...live.fields, trash } }, tombstone }
+}
+
+// D8. What others deleted for good, and a backup brought back.
+function keptInTrash(
+  { now, store }: Local,
+  id: string,
+  before: RecordState | null,
+  merged: RecordState,
+): RecordState {
+  if (kindOf(id) !== 'item' || !before?.live || merged.live || isInTrash(before.live)) return merged
+  const value = { deleted_at: now().toISOString() }
+  const trash = { stamp: makeStamp(store, now().getTime()), value }
+  return { ...merged, live: { ...before.live, fields: { ...before.live.fields, trash } } }
 }
 
 // Only items have versions.

@@ -3,7 +3,15 @@ import { fieldsWith } from '../../items/fields'
 import { inTurns } from '../../store/in-turns'
 import type { Store } from '../../store/store'
 import { type KindName, kindNamed, kindNames } from '../../store/synced-tables'
-import { isSameValue, type LiveState, type RecordState, tombstoneOf, type Value } from '../merge'
+import {
+  editsSince,
+  isSameValue,
+  type LiveState,
+  type RecordState,
+  tombstoneOf,
+  type Value,
+} from '../merge'
+import { RESTORED } from '../restored'
 import { makeStamp, ownNode, rememberStamp } from '../self'
 import { later, nextStamp, nodeOf, type Stamp } from '../stamps'
 import { formerAddresses } from './addresses'
@@ -195,7 +203,9 @@ function stampRow(store: Store, id: string, change: ChangedRow): void {
   }
 
   const isTextNew = isNew || changed.has('text') || !old?.text
-  const { seen: seenBefore, without } = before?.live?.text ?? {}
+  const { seen: seenBefore = {}, without: withoutBefore } = before?.live?.text ?? {}
+  // So nobody puts it together with what came after it.
+  const without = changed.has(RESTORED) ? editsSince({}, seenBefore) : withoutBefore
   const seen = { ...seenBefore, [nodeOf(stamp)]: stamp }
   const newText = table.text === null ? null : { stamp, value: table.text, seen, without }
   const text = isTextNew ? newText : old.text

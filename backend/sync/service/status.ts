@@ -7,6 +7,7 @@ import { countPicturesToSend } from '../blobs/named'
 import type { Exchange } from '../fleet'
 import { countUnwritten } from '../log/unwritten'
 import { firstNotice, silentDevices } from '../notices'
+import { countingIn } from '../restored'
 import { chosenStorage } from './chosen-storage'
 import type { Engine } from './engine'
 import { refusalKeys } from './words'
@@ -52,6 +53,11 @@ export function readStatus(
       settings.keySeal.hasLooked && {
         lastError: t(uiLocale, 'syncTrouble.sealed'),
         remedy: 'sign in',
+      }),
+    ...(sync.enabled &&
+      countingIn(store) === 'asked' && {
+        lastError: t(uiLocale, 'syncTrouble.restored'),
+        remedy: 'say what counts',
       }),
     outboxCount: leftToSend(countOutbox(store), engine?.sentAhead ?? 0),
     lastPushAt: pushedAt,

@@ -10,6 +10,7 @@ import type { StoreFollower } from '../../store/follower'
 import type { Exchange } from '../fleet'
 import { localOf } from '../records/news'
 import { stampChanges } from '../records/stamp-changes'
+import { countingIn } from '../restored'
 import { removeSpareProject } from '../spare-project'
 import { openStorage } from '../storages/open-storage'
 import type { SyncStorage } from '../storages/storage'
@@ -116,7 +117,10 @@ export class Sync implements StoreFollower {
 
   async run(): Promise<SyncStatus> {
     if (!this.isOpen) throw new UserError('storage.locked')
-    if (!this.engine) throw new UserError('syncTrouble.off')
+    if (!this.engine) {
+      if (this.status().remedy === 'say what counts') return this.status()
+      throw new UserError('syncTrouble.off')
+    }
     await this.engine.run()
     return this.status()
   }
@@ -191,7 +195,7 @@ export class Sync implements StoreFollower {
     const { blobs, emit, log, settings } = this.context
     if (!this.isOpen || this.engine || !settings.onDevice().sync.enabled) return
     const chosen = chosenStorage(this.context)
-    if (!chosen) return
+    if (!chosen || countingIn(this.context.store) === 'asked') return
     if (chosen.access === 'shut') {
       this.unseal().catch(error => log.error('sync', error))
       return

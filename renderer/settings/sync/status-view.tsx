@@ -98,6 +98,7 @@ function Remedy({ status, fleet }: Pick<StatusViewProps, 'status' | 'fleet'>) {
   if (status.remedy === 'sign in' || isTyping) {
     return <AccessForm fleet={fleet} onTyping={setTyping} />
   }
+  if (status.remedy === 'say what counts') return <CountingState fleet={fleet} />
   if (status.remedy !== 'upload again') return null
   return (
     <Button
@@ -110,6 +111,33 @@ function Remedy({ status, fleet }: Pick<StatusViewProps, 'status' | 'fleet'>) {
       <CloudUpload aria-hidden size={ICON_SM} />
       {t('syncSettings.uploadAgainBtn')}
     </Button>
+  )
+}
+
+function CountingState({ fleet }: Pick<StatusViewProps, 'fleet'>) {
+  const t = useT()
+  const choices = {
+    own: 'syncSettings.countOwnBtn',
+    others: 'syncSettings.countOthersBtn',
+  } as const
+  return (
+    <>
+      <div className="flex flex-wrap gap-2">
+        {(['own', 'others'] as const).map(of => (
+          <Button
+            key={of}
+            variant="outline"
+            size="sm"
+            className="px-3 text-chrome-sm"
+            disabled={fleet.isBusy}
+            onClick={() => void fleet.countState(of)}
+          >
+            {t(choices[of])}
+          </Button>
+        ))}
+      </div>
+      <Hint>{t('syncSettings.countHint')}</Hint>
+    </>
   )
 }
 

@@ -82,6 +82,12 @@ export function useFleet() {
       setStatus(await invoke('sync:run'))
     })
 
+  const countState = (of: 'own' | 'others') =>
+    perform('syncSettings.errorToast', async () => {
+      setStatus(await invoke('sync:count-state', { of }))
+      setStatus(await invoke('sync:run'))
+    })
+
   const setCloudKey = (enabled: boolean) =>
     perform('syncSettings.cloudKeyFailed', async () => {
       setBackup(await asOwner(() => invoke('sync:set-cloud-key', { enabled })))
@@ -145,6 +151,7 @@ export function useFleet() {
     setEnabled,
     renewAccess,
     uploadAgain,
+    countState,
     setCloudKey,
     createPhrase,
     deletePhrase,

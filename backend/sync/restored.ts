@@ -1,0 +1,58 @@
+import type { Store } from '../store/store'
+import { kindNamed, kindNames } from '../store/synced-tables'
+import type { Stamp } from './stamps'
+
+// A store that came from a backup is older than what its fleet has. The user says which of the two
+// states counts (docs/sync.md: D8).
+
+const KEY = 'restored'
+
+// Whose state counts, until all that the others wrote was read once. 'asked': the user hasn't said it.
+export type Counting = 'asked' | 'own' | 'others'
+
+export function countingIn(store: Store): Counting | null {
+  const row = store.get<{ value: Counting }>('SELECT value FROM meta WHERE key = ?', KEY)
+  return row?.value ?? null
+}
+
+// `former`: what it takes the place of, if that is known.
+export function noteRestored(store: Store, former?: Store): void {
+  const isShared = [store, former].some(each => each?.get('SELECT 1 FROM sync_fleet'))
+  // An emptied one has no state to go back to.
+  if (!isShared || !store.get('SELECT 1 FROM items')) return
+  if (!former || lastStampIn(store) < lastStampIn(former)) setCounting(store, 'asked')
+}
+
+function lastStampIn(store: Store): Stamp {
+  const sql = 'SELECT last_stamp FROM sync_self'
+  return store.get<{ last_stamp: Stamp }>(sql)?.last_stamp ?? ''
+}
+
+export function endRestored(store: Store): void {
+  store.run('DELETE FROM meta WHERE key = ?', KEY)
+}
+
+export const RESTORED = 'restored'
+
+export function choose(store: Store, counting: 'own' | 'others'): void {
+  store.write(() => {
+    if (counting === 'own') {
+      for (const kind of kindNames) {
+        // A picture can have been put in anew since.
+        if (kind === 'destroyed-blob') continue
+        // Nobody here can read what another device has locked.
+        store.run(
+          `INSERT INTO sync_changes (record, fields)
+           SELECT '${kind}/' || id, '* ${RESTORED}' FROM ${kindNamed(kind).table} AS own
+           WHERE NOT EXISTS (SELECT 1 FROM sync_records
+             WHERE id = '${kind}/' || own.id AND lock_key IS NOT NULL)`,
+        )
+      }
+    }
+    setCounting(store, counting)
+  })
+}
+
+function setCounting(store: Store, counting: Counting): void {
+  store.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', KEY, counting)
+}
