@@ -34,6 +34,9 @@ const pasteSuggestionKey = new PluginKey<PasteChip | null>('zelkora-paste-sugges
 const CHIP_MS = 5000
 const DETECTED_CHARS = 65_536
 
+// What has paragraphs, headings or words in bold would lose them.
+const FORMATTED = /<(?:p|h[1-6]|li|b|strong|i|em|a|table|blockquote)\b/i
+
 export function pasteSuggestionPlugin(itemId: string | null): Plugin {
   let pending: { suggestion: PasteSuggestion; text: string } | null = null
   // A page with a lock gives nothing away to pages without one.
@@ -57,7 +60,8 @@ export function pasteSuggestionPlugin(itemId: string | null): Plugin {
           const takeBack = (now: Transaction) => withoutPaste(now, tr, before.selection)
           return isOffered ? { suggestion, text, from, to, flipsPage, takeBack } : null
         }
-        return tr.docChanged ? null : chip
+        const isLeft = !tr.docChanged || (chip !== null && isLineBelow(tr, chip.to))
+        return isLeft ? chip : null
       },
     },
     view: () => dismissLater(),
@@ -68,7 +72,8 @@ export function pasteSuggestionPlugin(itemId: string | null): Plugin {
           void askForHugePaste(view, text, itemId)
           return true
         }
-        const suggestion = classifyPaste(text)
+        const html = event.clipboardData?.getData('text/html') ?? ''
+        const suggestion = FORMATTED.test(html) ? null : classifyPaste(text)
         pending = suggestion && { suggestion, text }
         return false
       },
@@ -100,6 +105,12 @@ export function pasteSuggestionPlugin(itemId: string | null): Plugin {
       },
     },
   })
+}
+
+// A page that ends with a list gets a line of its own behind it.
+function isLineBelow(tr: Transaction, end: number): boolean {
+  const start = tr.before.content.findDiffStart(tr.doc.content)
+  return tr.getMeta('appendedTransaction') !== undefined && (start ?? 0) >= end
 }
 
 // Lines that were pasted into a frame or a list may have torn it in two.

@@ -553,3 +553,21 @@ it.each([
   await vi.waitFor(() => expect(view.state.doc.textContent).toBe(`см.${title}`))
   vi.unstubAllGlobals()
 })
+
+it.each([
+  ['ends in a list', '# План\n\nКупить **сегодня**:\n\n- чай\n- хлеб', '', true],
+  ['is data', 'host: a\nport: 80\nname: b', '', true],
+  [
+    'came formatted',
+    'host: a\nport: 80\nname: b',
+    '<p><b>host</b>: a</p><p><b>port</b>: 80</p><p><b>name</b>: b</p>',
+    false,
+  ],
+])(
+  'offers to make code or a page of a text that %s: only without looks',
+  (_, text, html, isOffered) => {
+    const { view } = open()
+    view.dom.dispatchEvent(pasteEvent('text/html', html, text))
+    expect(view.dom.querySelector('.zelkora-paste-chip') !== null).toBe(isOffered)
+  },
+)
