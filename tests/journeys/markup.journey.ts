@@ -83,6 +83,8 @@ test('a picture is cut and drawn on, and what is blackened is gone for good', as
 
   await edit()
   await drag(page, [100, 0], [300, 200])
+  // A hand that slips costs no frame.
+  await drag(page, [150, 50], [152, 51])
   await apply()
   await expect(area(page)).toBeHidden()
   await expect.poll(() => colourAt(page, 5, 5)).toEqual([255, 0, 0])

@@ -75,6 +75,7 @@ it.each([
 it.each([
   ['a be:1x2 c | d f', at(0, 1), 'a be c | d f -'],
   ['a:2x1 | b c', at(0, 0), 'a - | b c'],
+  ['a:2x1', at(0, 0), 'a -'],
   ['a b', at(0, 0), 'nothing'],
 ])('splits a cell of %s', (before, coord, expected) => {
   expect(drawn(splitLayoutCellAt(grid(before), coord))).toBe(expected)

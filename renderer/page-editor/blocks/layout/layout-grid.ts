@@ -201,7 +201,9 @@ function withoutEmptyRows(rows: Rows): Rows {
 }
 
 function fillHoles(layout: Node, rows: Rows): Rows {
-  const { placements, totalCols } = place(rows)
+  const { placements } = place(rows)
+  // Columns that only one cell held are kept, too.
+  const { totalCols } = computeLayoutPlacement(layout)
   return rows.map((_, r) => {
     const filled: Node[] = []
     for (let column = 0; column < totalCols; ) {

@@ -97,6 +97,11 @@ export function rectFromPoints(a: Point, b: Point): Rect {
   }
 }
 
+// A press whose hand slipped draws none.
+export function isCropFrame({ width, height }: Rect): boolean {
+  return width >= MIN_CROP_PX && height >= MIN_CROP_PX
+}
+
 // Whole pixels within the bounds, with no side too short to see anything.
 export function clampCropRect(rect: Rect, bounds: Size): Rect {
   const side = (wanted: number, max: number) =>

@@ -12,6 +12,7 @@ import {
   appendStrokePoint,
   clampCropRect,
   type ImageMark,
+  isCropFrame,
   isWorthKeeping,
   type MarkTool,
   type Point,
@@ -102,7 +103,8 @@ export function MarkupStage(props: MarkupStageProps) {
   function onPointerMove(event: PointerEvent<HTMLDivElement>) {
     if (!isDrawing.current) return
     if (mode === 'crop') {
-      setFrameDraft(clampCropRect(rectFromPoints(start.current, pointOf(event)), size))
+      const drawn = rectFromPoints(start.current, pointOf(event))
+      setFrameDraft(isCropFrame(drawn) ? clampCropRect(drawn, size) : null)
       return
     }
     const mark = live.current
