@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorView, NodeView } from 'prosemirror-view'
 import type { CodeBlockAttrs } from '../../../../shared/editor/schema/code-block'
+import { itemById, useItemsStore } from '../../../items'
 import { saveSession } from '../../navigation/session-record'
 import { CodePane } from './code-pane'
 import { openCodeCompare } from './compare-commands'
@@ -22,6 +23,7 @@ export class CodeBlockView implements NodeView {
   private readonly pane: CodePane
   private readonly sheet: Sheet
   private readonly unregister: () => void
+  private leaving: Promise<void> | null = null
 
   constructor(
     private node: Node,
@@ -40,12 +42,21 @@ export class CodeBlockView implements NodeView {
         const wasMaximized = isNoteCodeMaximized(this.sheet)
         if (unwrapNoteCodeBlockToText(view, getPos) && wasMaximized) this.sheet.remember(false)
       },
-      ...(itemId && {
-        convertToPage: () => {
-          setNoteCodeMaximizedByUser(this.sheet, false)
-          void convertCodeBlockToPage(view, getPos, createTextPageForBlock(itemId))
-        },
-      }),
+      // What stands in a page with a lock is not taken out of it.
+      ...(itemId &&
+        !itemById(useItemsStore.getState().items, itemId)?.locked && {
+          convertToPage: () => {
+            setNoteCodeMaximizedByUser(this.sheet, false)
+            // A second press comes before the page is there.
+            this.leaving ??= convertCodeBlockToPage(
+              view,
+              getPos,
+              createTextPageForBlock(itemId),
+            ).finally(() => {
+              this.leaving = null
+            })
+          },
+        }),
     })
     this.dom = this.pane.dom
     this.sheet = {
