@@ -1,4 +1,5 @@
 import {
+  AllSelection,
   type EditorState,
   NodeSelection,
   Plugin,
@@ -103,7 +104,10 @@ function captureAt(view: EditorView, event: MouseEvent): RichContextCapture {
       locked: 'no',
       surface: {
         kind: 'rich',
-        hit: linkPos === null ? tableHit(state, pressedCell(view, event)) : linkHit(state, linkPos),
+        hit: {
+          ...tableHit(state, pressedCell(view, event)),
+          ...(linkPos !== null && linkHit(state, linkPos)),
+        },
       },
     },
   }
@@ -141,7 +145,7 @@ export function buildRichKeyboardCapture(view: EditorView): RichContextCapture |
       locked: 'no',
       surface: {
         kind: 'rich',
-        hit: link ? linkHit(state, link.from) : tableHit(state, cellPosAt(state, head)),
+        hit: { ...tableHit(state, cellPosAt(state, head)), ...(link && linkHit(state, link.from)) },
       },
     },
   }
@@ -158,7 +162,8 @@ function selectionSnapshot(
   return {
     empty,
     wholeBlocks: isWhole,
-    hasTextSelection: !empty && selection instanceof TextSelection,
+    hasTextSelection:
+      !empty && (selection instanceof TextSelection || selection instanceof AllSelection),
     clickedInsideSelection,
     hasCellSelection,
   }
