@@ -118,6 +118,8 @@ describe('files that are dropped together', () => {
     // Behind them one may write on in a line of one's own.
     const lines = shown(session).filter(line => line !== '')
     expect(lines).toEqual(['Один', '[а.pdf]', '[б.pdf]', '[г.pdf]', 'Два'])
+    session.undo()
+    expect(shown(session).filter(line => line !== '')).toEqual(['Один', 'Два'])
     leave?.()
   })
 

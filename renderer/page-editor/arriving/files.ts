@@ -1,3 +1,4 @@
+import type { Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { workspacePorts } from '../../shell'
 import {
@@ -12,6 +13,7 @@ import {
   registerNoteEditorFileAttach,
 } from '../../transfer'
 import { insertDiagramAt, insertFileChipAt, insertImageFigureAt } from '../commands'
+import { FILES_TR } from '../core/transaction-metas'
 import type { EditorSession } from '../editor/editor-session'
 import { convertFileChip, findFileChipPos, offerConvert } from '../files/chip-convert'
 import { bringBlockToLeftPage } from './left-pages'
@@ -25,11 +27,12 @@ interface FileToPlace extends ArrivingFile {
 // Files that come together stand in the page in their order: each is put behind the one before
 // it, however long that took.
 export async function placeInOrder(
-  view: EditorView,
+  page: EditorView,
   itemId: string,
   files: readonly FileToPlace[],
   start: Place | null,
 ): Promise<void> {
+  const { view, end } = inOneStep(page)
   let place = start
   for (const { file, fileKind, insertAt } of files) {
     // A page that was left takes a picture as a file.
@@ -43,6 +46,23 @@ export async function placeInOrder(
     const behind = await attachFileToEditor(view, file, itemId, range, { fileKind })
     const after = next.take() ?? next.whenLeft()
     place = behind === null ? after : { from: behind, to: behind }
+  }
+  end()
+}
+
+// What is done by this view until the end is undone together.
+function inOneStep(page: EditorView): { view: EditorView; end(): void } {
+  let key: string | null = crypto.randomUUID()
+  const dispatch = (tr: Transaction) => page.dispatch(key ? tr.setMeta(FILES_TR, key) : tr)
+  const view: EditorView = Object.create(page, {
+    dispatch: { value: dispatch },
+    focus: { value: () => page.focus() },
+  })
+  return {
+    view,
+    end() {
+      key = null
+    },
   }
 }
 

@@ -10,8 +10,9 @@ export const ANCHOR_ASSIGN_TR = 'zelkora-anchor-assign'
 export const UNSTORED_TR = 'zelkora-unstored'
 // A pasted picture arrived in the background.
 export const PENDING_IMAGE_TR = 'zelkora-pending-image-resolve'
-// All transactions of one gesture carry the same key and are one step of the history.
-export const IMAGE_GESTURE_TR = 'zelkora-image-gesture'
+// Files that come together, and colours of one choice: all with the same key are one step of the
+// history.
+export const FILES_TR = 'zelkora-files'
 export const COLOR_GESTURE_TR = 'zelkora-color-gesture'
 export const BLOCK_MOVE_TR = 'zelkora-block-move'
 // What was selected gives way to a paste that comes next: both are one step of the history.

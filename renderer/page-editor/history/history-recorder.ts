@@ -3,7 +3,7 @@ import { CellSelection } from 'prosemirror-tables'
 import {
   ANCHOR_ASSIGN_TR,
   COLOR_GESTURE_TR,
-  IMAGE_GESTURE_TR,
+  FILES_TR,
   NOTE_CODE_LOOKS_TR,
   NOTE_CODE_RUN_TR,
   NOTE_HISTORY_APPLY_TR,
@@ -90,7 +90,7 @@ export function createNoteHistoryRecorder(
       const run = root.getMeta(NOTE_CODE_RUN_TR) ?? null
       if (run !== lastRun) tracker.next(PROGRAMMATIC)
       lastRun = run
-      const gesture = root.getMeta(IMAGE_GESTURE_TR) ?? root.getMeta(COLOR_GESTURE_TR) ?? null
+      const gesture = root.getMeta(FILES_TR) ?? root.getMeta(COLOR_GESTURE_TR) ?? null
       if (gesture !== null && gesture !== lastGesture) tracker.next(PROGRAMMATIC)
       lastGesture = gesture
       const typed = typedForRule(root, before)
