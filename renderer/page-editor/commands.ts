@@ -122,14 +122,10 @@ export function insertPageEmbed(view: EditorView, pageId: string): void {
   insertNodeAtSelection(view, typeOf(view, 'page_embed').create({ pageId }))
 }
 
-export interface NewImage {
+interface NewImage {
   attachmentId: string
   src: string
-  alt?: string
-  width?: number | null
-  align?: string
-  caption?: string
-  sizing?: { width: number; naturalWidth: number; naturalHeight: number }
+  alt: string
 }
 
 export function insertImageFigureAt(
@@ -138,7 +134,8 @@ export function insertImageFigureAt(
   to: number,
   image: NewImage,
 ): void {
-  insertAt(view, pos, to, imageNode(view, image))
+  // As large as it is, as long as it has room.
+  insertAt(view, pos, to, typeOf(view, 'image_figure').create({ ...image }))
 }
 
 export function insertFileChipAt(
@@ -224,19 +221,6 @@ export function selectAll(view: EditorView): void {
 export function defaultInsertImageWidth(view: EditorView, width?: number | null): number {
   const container = textWidth(view.dom) || 640
   return width && width > 0 ? Math.min(width, container) : Math.max(40, container)
-}
-
-function imageNode(view: EditorView, { sizing, ...image }: NewImage): Node {
-  const attrs: Attrs = {
-    attachmentId: image.attachmentId,
-    src: image.src,
-    alt: image.alt ?? '',
-    align: image.align ?? 'inline',
-    caption: image.caption ?? '',
-    width: defaultInsertImageWidth(view, image.width),
-    ...sizing,
-  }
-  return typeOf(view, 'image_figure').create(attrs)
 }
 
 export function insertAt(view: EditorView, pos: number, end: number, node: Node): void {

@@ -5,7 +5,7 @@ import { isSpreadsheetFile } from '../../../shared/code/languages'
 import { imageChipConvertible } from '../../transfer'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { gridToTableNode } from '../clipboard-grid'
-import { defaultInsertImageWidth, focusWhenFree } from '../commands'
+import { focusWhenFree } from '../commands'
 import { ForeignReader } from '../input/foreign-markup'
 import { withoutPaperLook } from '../input/paper-look'
 
@@ -119,7 +119,6 @@ export function convertFileChipToImage(
       attachmentId: file.hash,
       src: file.url,
       alt: file.name,
-      width: defaultInsertImageWidth(view),
     })
     const { tr } = view.state
     view.dispatch(tr.replaceWith(chip.pos, chip.pos + chip.node.nodeSize, figure).scrollIntoView())
