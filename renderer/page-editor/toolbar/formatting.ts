@@ -1,4 +1,5 @@
 import type { Mark, MarkType, Node } from 'prosemirror-model'
+import type { EditorState } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { NOTE_BASE_FONT_PX } from '../core/active-format'
@@ -10,17 +11,16 @@ import { setDefaultFontSize } from '../input/default-font-size'
 
 const { marks } = zelkoraSchema
 
-// At a caret the size is that of the page from here on.
+// At a caret the size is that of the page from here on. The slider keeps the keyboard.
 export function setFontSize(view: EditorView, px: number, onSetBase: (px: number) => void): void {
   const mark = px === NOTE_BASE_FONT_PX ? null : marks.fontSize.create({ size: `${px}px` })
   if (!view.state.selection.empty) {
-    setAttrMark(view, marks.fontSize, mark)
+    view.dispatch(withAttrMark(view.state, marks.fontSize, mark))
     return
   }
   onSetBase(px)
   const tr = setDefaultFontSize(view.state.tr, px)
   view.dispatch(mark ? tr.addStoredMark(mark) : tr.removeStoredMark(marks.fontSize))
-  goOnInText(view)
 }
 
 // Colours that are chosen in one go share a gesture, and are undone in one.
@@ -40,10 +40,15 @@ export function removeUnderline(view: EditorView): void {
   setAttrMark(view, marks.underline, null)
 }
 
-// One mark of its kind at most: a colour over another colour leaves one.
 function setAttrMark(view: EditorView, type: MarkType, mark: Mark | null, gesture?: string): void {
-  const { tr, selection } = view.state
+  const tr = withAttrMark(view.state, type, mark)
   if (gesture) tr.setMeta(COLOR_GESTURE_TR, gesture)
+  view.dispatch(tr)
+  goOnInText(view)
+}
+
+// One mark of its kind at most: a colour over another colour leaves one.
+function withAttrMark({ tr, selection }: EditorState, type: MarkType, mark: Mark | null) {
   if (selection.empty) {
     if (mark) tr.addStoredMark(mark)
     else tr.removeStoredMark(type)
@@ -53,8 +58,7 @@ function setAttrMark(view: EditorView, type: MarkType, mark: Mark | null, gestur
       if (mark) tr.addMark($from.pos, $to.pos, mark)
     }
   }
-  view.dispatch(tr)
-  goOnInText(view)
+  return tr
 }
 
 // A link is no formatting.

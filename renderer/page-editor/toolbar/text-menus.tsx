@@ -193,6 +193,7 @@ function FontSize({ session, format, baseFontPx, onBaseFontChange }: ToolbarProp
           if (event.key !== 'Enter') return
           event.preventDefault()
           commit()
+          session.view.focus()
         }}
       />
       px
