@@ -12,10 +12,15 @@ import { useFocusTrap } from '../focus-trap'
 import { FLOATING_CLASS } from '../recipes'
 import { moveActiveIndex } from '../select-keys'
 import { useScreenOverlayEntry } from './escape-stack'
-import { computeContextMenuPosition } from './popover-position'
+import {
+  computePopoverPositionFromRect,
+  FLOATING_POPOVER_ATTR,
+  pointAnchorRect,
+} from './popover-position'
 
 interface PointMenuProps {
-  anchor: { x: number; y: number }
+  // With the top of what opened it, the menu stands above that where it has no room below.
+  anchor: { x: number; y: number; top?: number }
   // Of what takes the presses outside, and of the menu above it.
   layers: readonly [backdrop: number, menu: number]
   // A mark of the backdrop.
@@ -36,13 +41,15 @@ export function PointMenu({
   onClose,
   children,
 }: PointMenuProps) {
+  const { x, y, top = y } = anchor
   const panel = useFocusTrap<HTMLDivElement>(true)
   const isTop = useScreenOverlayEntry(true)
   const [position, setPosition] = useState(UNPLACED)
 
   useLayoutEffect(() => {
-    if (panel.current) setPosition(computeContextMenuPosition(anchor.x, anchor.y, panel.current))
-  }, [anchor.x, anchor.y, panel])
+    const place = { ...pointAnchorRect(x, y), top }
+    if (panel.current) setPosition(computePopoverPositionFromRect(place, panel.current, 'left', 0))
+  }, [x, y, top, panel])
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== 'Escape' || !isTop()) return
@@ -83,6 +90,7 @@ export function PointMenu({
         style={{ ...position, zIndex: layers[1] }}
         onContextMenu={event => event.preventDefault()}
         onKeyDown={moveFocus}
+        {...{ [FLOATING_POPOVER_ATTR]: '' }}
       >
         {children}
       </div>

@@ -25,13 +25,16 @@ export const CALLOUT_KINDS: readonly CalloutKind[] = [
   { kind: 'tip', label: 'calloutKindMenu.tip', icon: Lightbulb, color: 'text-success' },
 ]
 
+const GAP = 4
+
 export function CalloutKindMenu() {
   const t = useT()
   const request = useCalloutMenu(state => state.request)
   if (!request) return null
-  const { left, bottom } = request.anchor.getBoundingClientRect()
+  const { left, top, bottom } = request.anchor.getBoundingClientRect()
+  const anchor = { x: left, y: bottom + GAP, top: top - GAP }
   return (
-    <PointMenu anchor={{ x: left, y: bottom + 4 }} layers={[1000, 1001]} onClose={closeCalloutMenu}>
+    <PointMenu anchor={anchor} layers={[1000, 1001]} onClose={closeCalloutMenu}>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset brings a form's layout and legend */}
       <div role="group" aria-label={t('calloutKindMenu.label')}>
         {CALLOUT_KINDS.map(({ kind, label, icon: Icon, color }) => {

@@ -15,9 +15,10 @@ export function tableContextMenuPlugin(onRequest: (request: TableRequest) => voi
     if (!cell) return false
     event.preventDefault()
     if (tablePos === null || !view.editable) return true
-    const { left, bottom } = cell.getBoundingClientRect()
+    const { left, top, bottom } = cell.getBoundingClientRect()
     const column = Number(cell.dataset.col)
-    onRequest({ kind: 'summary', tablePos, column, x: left, y: bottom + MENU_GAP })
+    const place = { x: left, y: bottom + MENU_GAP, top: top - MENU_GAP }
+    onRequest({ kind: 'summary', tablePos, column, ...place })
     return true
   }
   return new Plugin({
