@@ -97,7 +97,7 @@ async function forMembers<Probe extends FolderProbe | NetworkProbe>(
   try {
     const probe = await probing
     if (!probe.manifestExists || probe.hasOpenKey) return probe
-    return { ...probe, hasOpenKey: await isHome(context, storage) }
+    return { ...probe, isMember: await isHome(context, storage) }
   } finally {
     storage.close?.()
   }

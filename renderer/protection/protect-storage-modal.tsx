@@ -23,6 +23,7 @@ import {
 } from './dialog-parts'
 import { passwordStrength } from './password-strength'
 import { RecoveryPhraseDisplay } from './recovery-phrase-display'
+import { SyncKeyWarning, useSyncKey } from './sync-key'
 
 type ProtectedStore = AnswerOf<(typeof storageChannels)['storage:protect']>
 
@@ -48,6 +49,7 @@ function OpenDialog({
   const [done, setDone] = useState<ProtectedStore | null>(null)
   const [isPhraseSaved, setPhraseSaved] = useState(false)
   const attachments = useAttachmentsEncryption()
+  const syncKey = useSyncKey()
 
   async function close() {
     if (isWorking) return
@@ -75,6 +77,7 @@ function OpenDialog({
           <div className="mt-4 flex flex-col gap-4">
             {done.recoveryPhrase !== '' && <RecoveryPhraseDisplay phrase={done.recoveryPhrase} />}
             <AttachmentsStatus {...attachments} />
+            <SyncKeyWarning {...syncKey} />
             <p className="text-pretty text-chrome-sm text-muted wrap-anywhere">
               {t('protectStorage.backupLabel')}{' '}
               <span className="select-text text-fg">{done.backupPath}</span>

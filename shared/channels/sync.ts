@@ -105,6 +105,8 @@ interface StorageContents {
   manifestExists: boolean
   // The fleet keeps its key there too.
   hasOpenKey: boolean
+  // This device belongs to it, and needs no key.
+  isMember?: boolean
 }
 
 export interface FolderProbe extends StorageContents {

@@ -61,6 +61,8 @@ test('two computers are joined by a code, and a word typed on one appears on the
     await expect(asking).toBeHidden()
     await joining.getByRole('button', { name: 'Коды совпали' }).click()
     await expect(joining.getByText('Подключено — синхронизация включена')).toBeVisible()
+    // The password of the first stays there.
+    await expect(joining.getByRole('button', { name: 'Защитить хранилище…' })).toBeVisible()
     await joining.getByRole('button', { name: 'Готово' }).click()
 
     for (const page of [one, other]) await page.keyboard.press('Escape')

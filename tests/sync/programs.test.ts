@@ -901,8 +901,11 @@ describe('devices that share a folder', () => {
     const folderPath = join(disk, 'Zelkora')
     renameSync(folderPath, join(disk, 'Moved'))
     const moved = { backendType: 'folder', folderPath: join(disk, 'Moved') } as const
-    expect(await home.invoke('sync:probe-folder', moved)).toMatchObject({ hasOpenKey: true })
-    expect(await start().invoke('sync:probe-folder', moved)).toMatchObject({ hasOpenKey: false })
+    expect(await home.invoke('sync:probe-folder', moved)).toMatchObject({
+      isMember: true,
+      hasOpenKey: false,
+    })
+    expect(await start().invoke('sync:probe-folder', moved)).toMatchObject({ isMember: false })
     expect(await home.invoke('sync:join-open', moved)).toMatchObject({ enabled: true })
     await exchange(home)
   })

@@ -6,7 +6,9 @@ import {
   lockStorageAfterFlush,
   ProtectStorageModal,
   SetupRecoveryModal,
+  SyncKeyWarning,
   UnprotectStorageModal,
+  useSyncKey,
 } from '../../protection'
 import { Button, Select, useT } from '../../ui'
 import { BUTTON_CLASS } from '../backups/backup-texts'
@@ -87,9 +89,15 @@ function ProtectedStore({
   onAsk,
 }: ProtectedStoreProps) {
   const t = useT()
+  const syncKey = useSyncKey()
+  // Claimed only where it is known that nothing but the password opens the notes.
+  const text = syncKey.isOpen === false ? 'settings.encryptionOn' : 'settings.encryptionOnSafe'
   return (
     <>
-      <Text>{t('settings.encryptionOn')}</Text>
+      <Text>{t(text)}</Text>
+      <div className="mb-3 empty:hidden">
+        <SyncKeyWarning {...syncKey} />
+      </div>
       <AttachmentsLines {...attachments} />
       <div className="mb-4 flex flex-wrap gap-2">
         <Button

@@ -98,7 +98,7 @@ export function isRunning({ step, busy }: WizardState): boolean {
 // Where the way goes on from a storage that is in order.
 export function stepAfterCheck({ role, probe }: Pick<WizardState, 'role' | 'probe'>): WizardStep {
   if (role === 'founder') return 'founderMode'
-  return probe?.hasOpenKey ? 'restore' : 'connect'
+  return probe?.hasOpenKey || probe?.isMember ? 'restore' : 'connect'
 }
 
 export function backendArgs(selection: SyncWizardSelection): StorageChoice {

@@ -125,11 +125,12 @@ export function founderEnable(wizard: Wizard): Promise<void> {
 }
 
 export function joinViaOpenKey(wizard: Wizard): Promise<void> {
+  const { probe } = wizard.getState()
   return enable(wizard, {
     request: storage => invoke('sync:join-open', storage),
     failureOf: status => refusalOf(status, 'syncWizard.errRestoreFailedDot'),
     fallback: 'syncWizard.errRestoreFailed',
-    done: 'syncWizard.joinOpenKeyOk',
+    done: probe?.isMember ? 'syncWizard.memberOk' : 'syncWizard.joinOpenKeyOk',
     running: 'syncWizard.joinDownloadingData',
   })
 }

@@ -19,24 +19,33 @@ import {
 
 const UNDER_DIVIDER = 'border-surface-border border-t pt-3.5'
 
-// The storage keeps the fleet's key: nobody else is needed.
-export function RestoreStep({ wizard, state: { busy, error } }: StepProps) {
+// The storage keeps the fleet's key, or this device has it: nobody else is needed.
+export function RestoreStep({ wizard, state: { busy, error, probe } }: StepProps) {
   const t = useT()
-  return (
+  const isMember = probe?.isMember === true
+  const way = (
     <>
-      <StepHeading icon={Cloud}>{t('syncWizard.restoreTitle')}</StepHeading>
-      <StepText>{t('syncWizard.restoreBody')}</StepText>
+      <StepHeading icon={Cloud}>
+        {t(isMember ? 'syncWizard.memberTitle' : 'syncWizard.restoreTitle')}
+      </StepHeading>
+      <StepText>{t(isMember ? 'syncWizard.memberBody' : 'syncWizard.restoreBody')}</StepText>
       <WideButton
         isPrimary
         icon={
           busy ? <Spinner size={ICON_LG} className="text-current" /> : <KeyRound {...LARGE_ICON} />
         }
-        title={t('syncWizard.restoreButton')}
+        title={t(isMember ? 'syncWizard.memberButton' : 'syncWizard.restoreButton')}
         hint={t('syncWizard.restoreButtonHint')}
         disabled={busy}
         onClick={() => void joinViaOpenKey(wizard)}
       />
       {error && <WarningNote>{error}</WarningNote>}
+    </>
+  )
+  if (isMember) return way
+  return (
+    <>
+      {way}
       <StepText className="text-chrome-sm">{t('syncWizard.restoreUnproven')}</StepText>
       <WideButton
         icon={<ShieldCheck {...LARGE_ICON} />}

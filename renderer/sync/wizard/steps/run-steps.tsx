@@ -1,8 +1,18 @@
 import { CircleAlert, ShieldCheck, TriangleAlert } from 'lucide-react'
+import { useEffect, useState } from 'react'
 import { localeTag } from '../../../../shared/translate'
-import { ICON_LG, useLocaleTag, useT } from '../../../ui'
+import { useAppStore } from '../../../shell'
+import { ICON_LG, invoke, useLocaleTag, useT } from '../../../ui'
 import { isFirstSyncDone, type WizardState } from '../wizard-state'
-import { CheckList, Framed, Spinner, type StepProps, StepText, WarningNote } from './parts'
+import {
+  CheckList,
+  Framed,
+  LinkButton,
+  Spinner,
+  type StepProps,
+  StepText,
+  WarningNote,
+} from './parts'
 
 // Sync is being set up, or somebody has to let this device in.
 export function LiveRunStep({ state: { step, checks, error, joinApplied } }: StepProps) {
@@ -55,7 +65,10 @@ export function DoneStep({ state }: StepProps) {
           <FounderOutcome {...state} />
         </Framed>
       ) : (
-        <StepText>{t('syncWizard.doneJoinBody')}</StepText>
+        <>
+          <StepText>{t('syncWizard.doneJoinBody')}</StepText>
+          <PasswordOffer />
+        </>
       )}
     </>
   )
@@ -84,5 +97,31 @@ function FounderOutcome({ cloudKey, firstSync }: WizardState) {
     <p>
       {strong(t('syncWizard.doneCloudKeyStrong'))} {t('syncWizard.doneCloudKeyBody')}
     </p>
+  )
+}
+
+// The password of a store doesn't travel with it.
+function PasswordOffer() {
+  const t = useT()
+  const [isOpen, setOpen] = useState(false)
+  useEffect(() => {
+    invoke('storage:status').then(
+      ({ protection }) => setOpen(protection === 'unprotected'),
+      () => {},
+    )
+  }, [])
+  if (!isOpen) return null
+  return (
+    <WarningNote>
+      <p>{t('syncWizard.doneNoPassword')}</p>
+      <LinkButton
+        onClick={() => {
+          useAppStore.getState().setSyncWizardRole(null)
+          useAppStore.getState().openSettings('protection')
+        }}
+      >
+        {t('settings.protectStorage')}
+      </LinkButton>
+    </WarningNote>
   )
 }
