@@ -129,6 +129,12 @@ it.each<[string, string, (text: string) => string, string]>([
     `<p>${red('Доброе утро')}</p>`,
   ],
   [
+    'where a link within the page leads, also in a new line',
+    '<p><a href="#b2">а</a></p><p data-anchor-id="b2">б</p>',
+    text => `${text}\nи ${text.split('\n')[0]}`,
+    '<p><a href="#b2">а</a></p><p data-anchor-id="b2">б</p><p>и <a href="#b2">а</a></p>',
+  ],
+  [
     'no section that was deleted with its text',
     `<p>а</p>${section('Планы', '<p>дело</p>')}<p>б</p>`,
     () => 'а\n\nб',

@@ -44,7 +44,8 @@ function rewritten(page: Node, text: Node): string {
 }
 
 function written(page: Node): string {
-  return docToMarkdown(page, { resolveItemLink: (_id, href) => href }).markdown
+  const resolvers = { resolveItemLink: (_id: string, href: string | null) => href }
+  return docToMarkdown(page, { ...resolvers, keepsInnerLinks: true }).markdown
 }
 
 const HTML_START =

@@ -39,6 +39,9 @@ export interface MarkdownExportResolvers {
   // Of a page that doesn't come along only the title.
   resolvePageEmbed?(pageId: string): LinkTarget | Pick<LinkTarget, 'title'> | null
   resolveFile?(fileId: string): string | null
+  // The text comes back: links within the page lead by the names of its blocks, which no other program
+  // knows.
+  keepsInnerLinks?: boolean
 }
 
 export function docToMarkdown(
@@ -61,6 +64,7 @@ class MarkdownWriter {
     doc: Node,
     private readonly resolvers: MarkdownExportResolvers,
   ) {
+    if (resolvers.keepsInnerLinks) return
     doc.descendants(node => {
       if (node.attrs.anchorId) this.linkedBlocks.set(node.attrs.anchorId, node)
       return !node.isTextblock
