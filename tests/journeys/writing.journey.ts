@@ -567,7 +567,7 @@ test('a long page leads to a heading that was never in view, and opens where it 
   await keyboard.type('Глава 1')
   await expect(app.page.getByRole('option').first()).toContainText('Глава 1')
   await keyboard.press('Enter')
-  await expect(text(app.page).getByText('Глава 1', { exact: true })).toBeInViewport()
+  await expect(text(app.page).getByText('Глава 1', { exact: true }).first()).toBeInViewport()
 })
 
 test('what office programs copy comes in with its lists, links and merged cells', async ({
