@@ -69,6 +69,15 @@ test('a file moves to another place of its page, and the next one can be dropped
   await page.getByText('план.pdf').dragTo(cells.last())
   await expect(cells.last()).toContainText('план.pdf')
   await expect(cells.first()).not.toContainText('план.pdf')
+
+  // Below the code that it is dropped on, wherever one wrote last.
+  await text.locator('> p').last().click()
+  await page.keyboard.type('/код')
+  await page.keyboard.press('Enter')
+  await cells.first().click()
+  await dropFiles(page, [`${files}/счёт.pdf`], await centreOf(text.locator('.cm-content')))
+  await expect(text.locator('.note-code-block ~ *').getByText('счёт.pdf')).toBeVisible()
+
   // The moved chip is drawn anew: nobody heard that its drag had ended.
   const project = await centreOf(page.locator('[data-os-drop-project]').first())
   await page.mouse.move(project.x, project.y)

@@ -85,10 +85,8 @@ export function CodeFileDrop() {
       if (!payload) return
       const { clientX: x, clientY: y, target } = event
       const textPage = findTextPageFileDropHitAtPoint(x, y)
-      const isInBlock =
-        target instanceof Element &&
-        target.closest('.cm-editor') !== null &&
-        findNoteEditorFileAttachHitAtPoint(x, y) !== null
+      const code = target instanceof Element && target.closest('.cm-editor')
+      const isInBlock = code && findNoteEditorFileAttachHitAtPoint(x, y) !== null
       const isForPage =
         isOnCanvas(event) && (payload.dirs.length > 0 || !payload.files.every(isImage))
       if (!textPage && !isInBlock && !isForPage) return
@@ -97,6 +95,8 @@ export function CodeFileDrop() {
       // The editor below still shows where the file would go.
       target?.dispatchEvent(new DragEvent('dragend', { bubbles: true }))
       clear()
+      // The files go where the page's caret is: it comes along.
+      if (isInBlock) code.querySelector<HTMLElement>('.cm-content')?.focus()
       if (textPage) run(dropOnTextPage(payload, textPage.entry))
       else run(routeDroppedFiles(payload, resolveOsDropZoneAtPoint(x, y)))
     }
