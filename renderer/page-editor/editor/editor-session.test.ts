@@ -7,6 +7,7 @@ import { giveText } from '../../workspace'
 import * as commands from '../commands'
 import { NOTE_CODE_LOOKS_TR } from '../core/transaction-metas'
 import { moveBlockDown, moveBlockUp } from '../input/block-move'
+import { anchorTargetFromSelection } from '../navigation/anchor-reveal'
 import { setTextColor } from '../toolbar/formatting'
 import type { EditorSession } from './editor-session'
 import { collectNoteStats } from './note-stats'
@@ -1017,6 +1018,7 @@ it.each([
   }
   // What is written in a block changes the page, too.
   view.dispatch(view.state.tr.insertText('!', 1))
+  expect(anchorTargetFromSelection(view.state)?.node.type.name).toBe(block)
   commands.execHeading(view, 1)
   commands.insertParagraphBreak(view)
   const kinds = view.state.doc.children.map(({ type }) => type.name)

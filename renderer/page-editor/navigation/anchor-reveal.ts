@@ -74,6 +74,11 @@ export function anchorTargetFromSelection({ selection }: EditorState): AnchorTar
     return { pos: selection.from, node: selection.node }
   }
   const { $from } = selection
+  // Of a block that one writes in, as in code, the page's caret stands behind it.
+  const { nodeBefore } = $from
+  if (nodeBefore?.isBlock && canHaveAnchor(nodeBefore)) {
+    return { pos: $from.pos - nodeBefore.nodeSize, node: nodeBefore }
+  }
   for (let depth = $from.depth; depth > 0; depth--) {
     const node = $from.node(depth)
     if (canHaveAnchor(node)) return { pos: $from.before(depth), node }
