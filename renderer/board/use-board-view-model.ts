@@ -79,10 +79,10 @@ export function useBoardViewModel(): BoardViewModel {
       day,
     ],
   )
-  const projectById = useMemo(
-    () => new Map(space.activeProjects.map(project => [project.id, project])),
-    [space.activeProjects],
-  )
+  const projectById = useMemo(() => {
+    const own = projects.filter(project => project.id === currentProjectId)
+    return new Map([...space.activeProjects, ...own].map(project => [project.id, project]))
+  }, [space.activeProjects, projects, currentProjectId])
   useLayoutEffect(() => {
     showBoard(cards)
     return () => showBoard(null)

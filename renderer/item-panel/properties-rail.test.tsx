@@ -6,6 +6,7 @@ import type { Item } from '../../shared/records'
 import { useItemsStore } from '../items'
 import { connectPage } from '../shell/testing'
 import { TooltipProvider } from '../ui'
+import { ChecklistControl } from './checklist/checklist-control'
 import { PropertiesRail } from './properties-rail'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -53,6 +54,19 @@ it('what was typed for the list of one task stays with it when a key leads to an
   await act(async () => root.unmount())
   expect(stored('tea')?.checklist).toMatchObject([{ text: 'заварить' }])
   expect(stored('trip')?.checklist).toBeUndefined()
+})
+
+it('an entry that was begun on a card goes with the Escape that closes its list', async () => {
+  const onChange = vi.fn()
+  await act(async () => root.render(<ChecklistControl value={[]} onChange={onChange} />))
+  await act(async () => document.querySelector('button')?.click())
+  const field = document.querySelector<HTMLInputElement>('[data-checklist-add]')
+  await act(async () => field?.focus())
+  await type(field, 'зава')
+  const press = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })
+  await act(async () => field?.dispatchEvent(press))
+  await act(async () => root.unmount())
+  expect(onChange).not.toHaveBeenCalled()
 })
 
 it('the field for labels takes one away at each press, and stays when the last is gone', async () => {

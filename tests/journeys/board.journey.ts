@@ -207,6 +207,24 @@ test('what a card asks and shows stays above it, and opens nothing', async ({ ap
   await expect.poll(async () => (await stored(page, title)).due_date ?? null).toBeNull()
   await expect(page.getByRole('button', { name: 'Завтра' })).toBeVisible()
   await expect(page.getByRole('region', { name: 'Бэклог' })).toBeVisible()
+
+  const { id } = await stored(page, title)
+  await page.evaluate(async id => {
+    const checklist = ['билет', 'чек'].map(text => ({ id: text, text, done: false }))
+    await window.api.invoke('items:update', { id, checklist })
+  }, id)
+  await page.keyboard.press('Escape')
+  const box = await page.getByRole('checkbox', { name: 'билет' }).boundingBox()
+  // A little beside it, and twice, though the next entry lies there after the first press.
+  await page.mouse.dblclick((box?.x ?? 0) - 3, (box?.y ?? 0) + 6)
+  await expect(page.getByRole('checkbox', { name: 'билет' })).toHaveCount(0)
+  await page.getByRole('checkbox', { name: 'чек' }).press('Space')
+  await expect(card(page, 'Отчёт').locator('.card-open')).toBeFocused()
+
+  await page.getByRole('button', { name: 'Действия колонки' }).first().press('Enter')
+  await page.getByRole('spinbutton').press('3')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('spinbutton')).toHaveCount(0)
 })
 
 test('a popup stays where it was opened, whatever is chosen there', async ({ app }) => {

@@ -67,7 +67,20 @@ export function CardChecklistInline(props: CardChecklistInlineProps) {
             className="relative size-[13px] rounded-[3px]"
             aria-label={item.text}
             checked={item.done}
-            onChange={() => onToggle(item.id)}
+            onChange={({ currentTarget, nativeEvent }) => {
+              // What changes a box is a click.
+              const { detail } = nativeEvent as UIEvent
+              const isByKey = detail === 0
+              // The list goes with its last entry, and who works by keys stays at the card.
+              if (isByKey && hideCompleted && open.length === 1) {
+                currentTarget
+                  .closest('.kanban-card')
+                  ?.querySelector<HTMLElement>('.card-open')
+                  ?.focus()
+              }
+              // After the first of two presses the next entry may lie there.
+              if (detail !== 2) onToggle(item.id)
+            }}
             {...ownPresses}
           />
           <CutText className={cn('truncate', item.done && 'text-subtle line-through')}>

@@ -138,7 +138,12 @@ function WipLimit({ column, onClose }: { column: KanbanColumn; onClose(): void }
         placeholder="—"
         value={draft}
         onChange={event => commit(event.target.value)}
-        onKeyDown={event => event.key === 'Enter' && onClose()}
+        onKeyDown={event => {
+          if (event.key !== 'Enter') return
+          // The button of the menu has the focus at once, and would be pressed by it.
+          event.preventDefault()
+          onClose()
+        }}
       />
       {draft !== '' && (
         <Button size="xs" onClick={() => commit('')}>

@@ -1,10 +1,18 @@
 import { Trash2 } from 'lucide-react'
-import { type KeyboardEvent, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import type { ChecklistItem } from '../../../shared/records'
 import {
   Checkbox,
   cn,
   Input,
+  onSingleClick,
   PANEL_AUTOFOCUS_ATTR,
   Textarea,
   Tip,
@@ -31,6 +39,7 @@ export function ChecklistEditor({ value = [], onChange }: ChecklistEditorProps) 
   // The same at once: a field that goes right after it was left adds nothing twice.
   const unadded = useRef('')
   const rows = useRef<HTMLDivElement>(null)
+  const field = useRef<HTMLInputElement>(null)
   const { done, total, percent } = getChecklistProgress(value)
 
   function type(text: string) {
@@ -49,12 +58,20 @@ export function ChecklistEditor({ value = [], onChange }: ChecklistEditorProps) 
   const addOnRemoval = useEffectEvent(add)
   useLayoutEffect(() => () => addOnRemoval(), [])
 
+  // A popover is closed by Escape before the field hears of it, and what was begun goes with it.
+  useEffect(() => {
+    const drop = ({ key, isComposing, target }: globalThis.KeyboardEvent) => {
+      if (key === 'Escape' && !isComposing && target === field.current) unadded.current = ''
+    }
+    window.addEventListener('keydown', drop, true)
+    return () => window.removeEventListener('keydown', drop, true)
+  }, [])
+
   // The focus goes to a neighbour before the row is gone, or to the field for a new one.
   function remove(index: number) {
     const boxes = rows.current?.querySelectorAll<HTMLElement>('input[type=checkbox]')
     const neighbour = boxes?.[index + 1] ?? boxes?.[index - 1]
-    const field = rows.current?.querySelector<HTMLElement>('[data-checklist-add]')
-    ;(neighbour ?? field)?.focus()
+    ;(neighbour ?? field.current)?.focus()
     const item = value[index]
     if (item) onChange(removeChecklistItem(value, item.id))
   }
@@ -87,6 +104,7 @@ export function ChecklistEditor({ value = [], onChange }: ChecklistEditorProps) 
       <Input
         variant="ghost"
         inputSize="sm"
+        ref={field}
         data-checklist-add
         {...{ [PANEL_AUTOFOCUS_ATTR]: '' }}
         placeholder={t('checklist.addPlaceholderCompact')}
@@ -159,7 +177,7 @@ function ChecklistRow({ item, onToggle, onText, onRemove }: ChecklistRowProps) {
           type="button"
           aria-label={t('checklist.deleteItem')}
           className="-mr-1 -ml-1.5 mt-1 rounded-sm p-1 text-subtle opacity-0 hover:text-danger focus-visible:opacity-100 group-hover:opacity-100 group-focus-within:opacity-100"
-          onClick={onRemove}
+          onClick={onSingleClick(onRemove)}
         >
           <Trash2 aria-hidden size={12} />
         </button>

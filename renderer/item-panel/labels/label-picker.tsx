@@ -3,7 +3,7 @@ import { type KeyboardEvent, useState } from 'react'
 import { dedupLabels } from '../../../shared/projects/label-palette'
 import type { Label } from '../../../shared/records'
 import { paletteHasLabel, pickNextLabelColor } from '../../projects'
-import { cn, MENU_ITEM_CLASS, PANEL_AUTOFOCUS_ATTR, useT } from '../../ui'
+import { cn, MENU_ITEM_CLASS, onSingleClick, PANEL_AUTOFOCUS_ATTR, useT } from '../../ui'
 
 export interface LabelPickerProps {
   value: readonly Label[] | undefined
@@ -69,7 +69,7 @@ export function LabelPicker(props: LabelPickerProps) {
               type="button"
               aria-label={t('labelPicker.removeLabel', { name: label.name })}
               className="rounded-sm text-subtle hover:text-fg"
-              onClick={() => toggle(label)}
+              onClick={onSingleClick(() => toggle(label))}
             >
               <X aria-hidden size={10} />
             </button>
