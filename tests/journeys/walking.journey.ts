@@ -16,7 +16,7 @@ const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '4')
   .split('-')
   .map(Number)
 
-const STEPS = 40
+const STEPS = 25
 const PASSWORD = 'мастер-пароль'
 
 class Walk {

@@ -1,0 +1,376 @@
+import type { Locator, Page } from '@playwright/test'
+import type { Item } from '../../shared/records'
+import { Random } from '../sync/random'
+import { expect, leaveWelcome, test } from './app'
+
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
+// Somebody goes about a day's work: cards and events, the blocks of a page, back and forward. After
+// each step the window answers, the keyboard is somewhere, and what is typed stands at the caret and
+// has changed nothing else in the whole store.
+//   npm run typing -- 17       repeats a walk
+//   npm run typing -- 1-100    a hundred of them
+const [firstSeed = 1, lastSeed = firstSeed] = (process.env.TYPING_SEEDS ?? '1')
+  .split('-')
+  .map(Number)
+
+const STEPS = 25
+
+const CODE = '.note-code-plaintext .cm-content'
+const VIEWS = { Доска: '.kanban-column', Календарь: '.fc-timegrid' }
+
+// Before a word. None changes a text but for its empty lines.
+const MOVES = [
+  [],
+  [],
+  ['End', 'Enter'],
+  ['Home'],
+  ['ArrowLeft'],
+  ['ArrowDown'],
+  ['ArrowDown', 'ArrowDown'],
+  ['ArrowUp'],
+  ['Control+Home'],
+  ['Control+End'],
+  ['PageDown'],
+]
+
+// After a word. It stands there as before.
+const MENDS = [
+  [],
+  [],
+  ['KeyA', 'Backspace'],
+  ['KeyA', 'ArrowLeft', 'Delete'],
+  ['Control+KeyZ', 'Control+KeyY'],
+]
+
+// One red point.
+const GIF = 'R0lGODlhAQABAIAAAP8AAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
+
+// By their ids: what the user sees of the pages.
+type Store = Record<string, Partial<Item>>
+
+class DayWalk {
+  expected: Store = {}
+  private readonly complaints: string[] = []
+  private words = 0
+
+  constructor(
+    readonly page: Page,
+    readonly random: Random,
+  ) {
+    page.on('pageerror', error => this.complaints.push(String(error)))
+    page.on('console', message => {
+      if (message.type() === 'error') this.complaints.push(message.text())
+    })
+  }
+
+  async begin(): Promise<void> {
+    this.page.setDefaultTimeout(20_000)
+    await this.page.evaluate(fill, GIF)
+    this.expected = await this.read()
+    const project = this.page.getByRole('treeitem', { name: 'Новый проект' })
+    await project.locator('button').first().click()
+  }
+
+  async press(...keys: string[]): Promise<void> {
+    for (const key of keys) await this.page.keyboard.press(key)
+  }
+
+  button(name: string): Locator {
+    return this.page.getByRole('button', { name, exact: true }).first()
+  }
+
+  async show(view: 'Доска' | 'Календарь'): Promise<void> {
+    await this.button(view).click()
+    await expect(this.page.locator(VIEWS[view]).first()).toBeVisible()
+  }
+
+  // It may still be coming.
+  async clickOne(places: Locator): Promise<void> {
+    await expect(places.filter({ visible: true })).not.toHaveCount(0)
+    await this.clickAny(places)
+  }
+
+  // False: there is none.
+  async clickAny(places: Locator, options?: Parameters<Locator['click']>[0]): Promise<boolean> {
+    const shown = places.filter({ visible: true })
+    const count = await shown.count()
+    if (count === 0) return false
+    await shown.nth(this.random.below(count)).click(options)
+    return true
+  }
+
+  open(title: string): Promise<void> {
+    return this.page.getByRole('treeitem', { name: title }).click()
+  }
+
+  // In the page with the blocks, unless the one in front has such a place.
+  async goTo(place: string): Promise<void> {
+    const blocks = this.page.locator(place.replace(/ .cm-.*/, '')).filter({ visible: true })
+    const places = this.page.locator(place).filter({ visible: true })
+    if ((await blocks.count()) === 0) await this.open('Блоки')
+    // Code has no text while it is out of sight, and a page scrolls to where it was left.
+    const comeThere = async () => {
+      await blocks.first().scrollIntoViewIfNeeded()
+      return places.count()
+    }
+    await expect.poll(comeThere).toBeGreaterThan(0)
+    await this.clickAny(this.page.getByRole('button', { name: /^Свернуть с листа/ }))
+    await this.clickAny(places)
+  }
+
+  // Where Ctrl+A means this text alone.
+  async writeAnew(place: string): Promise<void> {
+    await this.goTo(place)
+    const text = await this.page.locator(place).filter({ visible: true }).first().textContent()
+    const word = `w${this.words++}x`
+    await this.press('Control+KeyA')
+    await this.page.keyboard.type(word)
+    const before = JSON.stringify(this.expected)
+    const old = text?.replace(/\s/g, '') ?? ''
+    this.expected = JSON.parse(before.replace(`| ${old} |`, `| ${word} |`))
+    await expect.poll(() => this.read()).toEqual(this.expected)
+  }
+
+  // By its menu.
+  async remove(tasks: Locator): Promise<void> {
+    if (!(await this.clickAny(tasks, { button: 'right' }))) return
+    await this.page.getByRole('menuitem', { name: 'Удалить…' }).click()
+    await this.page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click()
+    await expect.poll(async () => this.idsGone(await this.read())).toHaveLength(1)
+    for (const id of this.idsGone(await this.read())) delete this.expected[id]
+  }
+
+  private idsGone(stored: Store): string[] {
+    return Object.keys(this.expected).filter(id => !(id in stored))
+  }
+
+  async addTask(): Promise<void> {
+    await this.show('Доска')
+    const title = `w${this.words++}x`
+    await this.clickAny(this.page.getByRole('button', { name: '+ Задача' }))
+    await this.page.keyboard.type(title)
+    await this.press('Enter', 'Escape')
+    const find = async () =>
+      Object.entries(await this.read()).find(([, item]) => item.title === title)
+    await expect.poll(find).toBeDefined()
+    const [id, item] = (await find()) ?? []
+    if (id && item) this.expected[id] = item
+  }
+
+  // Of the task in front, if one is.
+  async choose(name: string, field: 'status' | 'priority'): Promise<void> {
+    // The last list may still be open.
+    const list = this.page.locator('[data-floating-popover]')
+    if ((await list.count()) > 0) await this.press('Escape')
+    await expect(list).toHaveCount(0)
+    const rail = this.page.getByTestId('task-properties-rail')
+    if (!(await this.clickAny(rail.getByRole('button', { name: `${name}:` })))) return
+    const tab = this.page.locator('[data-tab-active]')
+    const id = (await tab.getAttribute('data-tab-id')) ?? ''
+    await this.clickOne(list.locator('[aria-pressed=false]'))
+    const now = async () => (await this.read())[id]?.[field]
+    await expect.poll(now).not.toBe(this.expected[id]?.[field])
+    this.expected[id] = { ...this.expected[id], [field]: await now() }
+  }
+
+  private read(): Promise<Store> {
+    return this.page.evaluate(storedItems)
+  }
+
+  async look(): Promise<void> {
+    await expect.poll(() => this.page.evaluate(focused)).not.toBe('nothing')
+    if (await this.page.evaluate(isInText)) await this.press(...this.random.pick(MOVES))
+    if (await this.page.evaluate(isWriting)) await this.type()
+    await expect.poll(() => this.read()).toEqual(this.expected)
+    expect(this.complaints).toEqual([])
+  }
+
+  private async type(): Promise<void> {
+    const word = `w${this.words++}x`
+    const place = await this.page.evaluateHandle(() => document.activeElement)
+    const before = await place.evaluate(textBeforeCaret)
+    await this.page.keyboard.type(` ${word}`)
+    if (before !== null) {
+      const now = () => place.evaluate(textBeforeCaret)
+      await expect.poll(now).toBe(`${before} ${word}`.slice(-20))
+    }
+    await this.press(...this.random.pick(MENDS))
+    let now: Store = {}
+    const rest = async () => {
+      now = await this.read()
+      return without(now, word)
+    }
+    await expect.poll(rest).toEqual(this.expected)
+    this.expected = now
+  }
+}
+
+// Null: the word isn't there.
+function without(store: Store, word: string): Store | null {
+  const text = JSON.stringify(store)
+  if (!text.includes(word)) return null
+  // It may have had a line of its own.
+  return JSON.parse(text.replaceAll(word, '').replaceAll(' |  | ', ' | '))
+}
+
+async function pressSideButton(page: Page, button: 'back' | 'forward'): Promise<void> {
+  const devtools = await page.context().newCDPSession(page)
+  for (const type of ['mousePressed', 'mouseReleased'] as const) {
+    await devtools.send('Input.dispatchMouseEvent', { type, button, x: 700, y: 500, clickCount: 1 })
+  }
+  await devtools.detach()
+}
+
+const cards = (page: Page) => page.locator('.card-open')
+const strip = (page: Page) => page.getByRole('region', { name: 'С доски' }).locator('.tray-chip')
+
+// In the browser, as all that follow.
+async function fill(gif: string): Promise<void> {
+  const { invoke } = window.api
+  const [first] = await invoke('items:list')
+  const project_id = first?.project_id ?? ''
+  // Whoever goes to a title that the program chose writes another.
+  await invoke('items:update', { id: first?.id ?? '', title: 'Первая' })
+  const add = (type: 'note' | 'task', title: string, body: string, more = {}) =>
+    invoke('items:create', { type, title, project_id, body, prepend_note_date: false, ...more })
+  const bytes = Uint8Array.from(atob(gif), letter => letter.charCodeAt(0))
+  const shown = await add('note', 'Внутри', '<p>shown</p><p>elsewhere</p>')
+  const picture = await invoke('attachments:save', { itemId: shown.id, mime: 'image/gif', bytes })
+  const code = (language: string, text: string) =>
+    `<div class="note-code-block" data-lang="${language}" data-lang-pinned="true"><span class="note-code-source-store">${text}</span></div>`
+  const blocks = [
+    code('plaintext', 'code'),
+    '<div class="note-section"><div class="note-section-header"><span class="note-section-title">title</span></div><div class="note-section-body"><p>inside</p></div></div>',
+    `<figure class="note-img-figure"><img src="${picture.url}" data-attachment-id="${picture.id}" width="300"><figcaption class="note-img-caption">caption</figcaption></figure>`,
+    `<div class="note-page-embed" data-page-id="${shown.id}"></div>`,
+    code('mermaid', 'flowchart TD\n  a[Дом]'),
+  ]
+  await add('note', 'Блоки', blocks.map((block, at) => `<p>line ${at}</p>${block}`).join(''))
+  await add('note', 'Текст', '# head\n\ntext', { body_format: 'text', language: 'markdown' })
+  const at = (hour: number) => new Date(new Date().setHours(hour, 0, 0, 0)).toISOString()
+  const times = { scheduled_at: at(10), scheduled_end_at: at(11), all_day: false }
+  await add('task', 'Встреча', '<p>event</p>', times)
+  for (const title of ['Дело', 'Другое']) await add('task', title, '<p>task</p>')
+}
+
+async function storedItems(): Promise<Store> {
+  const { invoke } = window.api
+  const ids = (await invoke('items:list')).map(({ id }) => id)
+  const items = await Promise.all(ids.map(id => invoke('items:get', { id })))
+  const seen = items.flatMap(item => {
+    if (!item) return []
+    const { status, priority, due_date, scheduled_at, labels, checklist } = item
+    const title = item.title.replace(/\s/g, '')
+    // Its lines, with a sign for what has no text.
+    const body = (item.body || '<p>')
+      .replace(/<img|<div class="note-page-embed"/g, '◆$&')
+      .replace(/<\/?span[^>]*>|&nbsp;|\s/g, '')
+      .replace(/(<[^>]*>)+/g, ' | ')
+    return [[item.id, { title, body, status, priority, due_date, scheduled_at, labels, checklist }]]
+  })
+  return Object.fromEntries(seen)
+}
+
+function focused(): string {
+  const { activeElement: at, body } = document
+  const isPage = document.querySelector('.ProseMirror:not([inert] *), .cm-content:not([inert] *)')
+  return isPage && (!at || at === body) ? 'nothing' : 'something'
+}
+
+function isInText(): boolean {
+  return document.activeElement?.matches('textarea, [contenteditable]') === true
+}
+
+// Whoever presses a button beside a page types on in the page.
+function isWriting(): boolean {
+  const at = document.activeElement
+  if (at?.matches('textarea, [contenteditable]')) return true
+  const isPage = document.querySelector('.ProseMirror:not([inert] *), .cm-content:not([inert] *)')
+  return isPage !== null && at?.matches('button:not(:focus-visible)') === true
+}
+
+// Null: it is elsewhere.
+function textBeforeCaret(at: Element | null): string | null {
+  if (at !== document.activeElement) return null
+  if (at instanceof HTMLTextAreaElement) return at.value.slice(0, at.selectionStart).slice(-20)
+  const selection = getSelection()
+  // A block may be selected as a whole.
+  if (!at?.matches('[contenteditable]') || !selection?.focusNode || !selection.isCollapsed)
+    return null
+  if (!at.contains(selection.focusNode)) return 'the caret is elsewhere'
+  const { focusNode, focusOffset } = selection
+  const element = focusNode instanceof Element ? focusNode : focusNode.parentElement
+  const line = element?.closest('p, .cm-line, figcaption, .note-section-title')
+  // Between two blocks there is none yet.
+  if (!line) return null
+  const range = document.createRange()
+  range.selectNodeContents(line)
+  range.setEnd(focusNode, focusOffset)
+  return range.toString().replaceAll('\u00a0', ' ').slice(-20)
+}
+
+const ways: Record<string, (walk: DayWalk) => Promise<unknown>> = {
+  board: walk => walk.button('Доска').click(),
+  calendar: walk => walk.button('Календарь').click(),
+  documents: walk => walk.button('Документы').click(),
+  'a card': async walk => {
+    await walk.show('Доска')
+    await walk.clickAny(cards(walk.page))
+  },
+  'an event': async walk => {
+    await walk.show('Календарь')
+    await walk.clickAny(walk.page.locator('.fc-event'))
+  },
+  'a task of the strip': async walk => {
+    await walk.show('Календарь')
+    await walk.clickAny(strip(walk.page))
+  },
+  'a card goes': async walk => {
+    await walk.show('Доска')
+    await walk.remove(cards(walk.page))
+  },
+  'a task of the strip goes': async walk => {
+    await walk.show('Календарь')
+    await walk.remove(strip(walk.page))
+  },
+  'a new task': walk => walk.addTask(),
+  back: walk => walk.press('Alt+ArrowLeft'),
+  forward: walk => walk.press('Alt+ArrowRight'),
+  'back by the mouse': walk => pressSideButton(walk.page, 'back'),
+  'forward by the mouse': walk => pressSideButton(walk.page, 'forward'),
+  'a tab': walk => walk.clickAny(walk.page.locator('[data-tab-id]')),
+  'the next tab': walk => walk.press('Control+Tab'),
+  'closes a tab and opens it again': walk => walk.press('Control+KeyW', 'Control+Shift+KeyT'),
+  'a page of the tree': walk => walk.open(walk.random.pick(['Блоки', 'Текст', 'Внутри'])),
+  'a line': walk => walk.goTo('.ProseMirror > p'),
+  'a caption': walk => walk.goTo('figcaption'),
+  'a title of a section': walk => walk.goTo('.note-section-title'),
+  code: walk => walk.goTo(CODE),
+  'a page in the page': walk => walk.goTo('.note-page-embed p'),
+  'a caption anew': walk => walk.writeAnew('figcaption'),
+  'a title of a section anew': walk => walk.writeAnew('.note-section-title'),
+  'code anew': walk => walk.writeAnew(CODE),
+  'the title': walk => walk.goTo('[data-title-field]'),
+  'a block over the page': async walk => {
+    await walk.goTo(CODE)
+    await walk.clickAny(walk.page.locator('.note-code-maximize-btn'))
+  },
+  status: walk => walk.choose('Статус', 'status'),
+  priority: walk => walk.choose('Приоритет', 'priority'),
+}
+
+for (let seed = firstSeed; seed <= lastSeed; seed++) {
+  test(`keys go where one looks, and nothing else changes, on day ${seed}`, async ({ app }) => {
+    await leaveWelcome(app.page)
+    const walk = new DayWalk(app.page, new Random(seed))
+    await walk.begin()
+    for (let step = 0; step < STEPS; step++) {
+      const name = walk.random.pick(Object.keys(ways))
+      await test.step(name, async () => {
+        await ways[name]?.(walk)
+        await walk.look()
+      })
+    }
+  })
+}
