@@ -353,6 +353,24 @@ it('asks over the popover that it was opened from, which stays', () => {
   expect(document.querySelector('[data-floating-popover]')).not.toBeNull()
 })
 
+it('leaves the keyboard in the title that one writes while a choice of it is pressed', () => {
+  act(() =>
+    root.render(
+      <>
+        <textarea />
+        <Popover label="Status" trigger={<button type="button">Status</button>}>
+          <button type="button">Done</button>
+        </Popover>
+      </>,
+    ),
+  )
+  click('Status')
+  document.querySelector('textarea')?.focus()
+  const mouseDown = new MouseEvent('mousedown', { bubbles: true, cancelable: true })
+  button('Done').dispatchEvent(mouseDown)
+  expect(mouseDown.defaultPrevented).toBe(true)
+})
+
 it('leads by arrow keys from a button into its menu and along the rows', () => {
   act(() =>
     root.render(

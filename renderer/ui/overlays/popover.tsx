@@ -116,7 +116,7 @@ export function Popover({
             // An editor behind the popover keeps its selection, and gets what is typed next.
             onMouseDown={event => {
               event.stopPropagation()
-              const isWriting = document.activeElement?.matches('[contenteditable]')
+              const isWriting = document.activeElement?.matches('textarea, [contenteditable]')
               if (isWriting && isOnButton(event.target)) event.preventDefault()
             }}
             onKeyDown={event => {
