@@ -484,7 +484,8 @@ test('what is dragged and ticked while the connection is cut is stored beside wh
   await page.evaluate(() => window.connection.mend())
   const stored = () =>
     page.evaluate(async () => {
-      const items = await window.api.invoke('items:list')
+      // The connection takes a moment to come back.
+      const items = await window.api.invoke('items:list').catch(() => [])
       return items.map(({ title, status, checklist }) => [title, status, checklist?.[0]?.done])
     })
   await expect.poll(stored).toEqual(
