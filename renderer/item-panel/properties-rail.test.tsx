@@ -49,6 +49,10 @@ it('what was typed for the list of one task stays with it when a key leads to an
   const field = () => document.querySelector<HTMLInputElement>('[data-checklist-add]')
   await show('tea')
   await type(field(), 'заварить')
+  // Closes what was opened beside the list.
+  await act(async () => document.querySelector<HTMLElement>('[aria-expanded]')?.click())
+  const press = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })
+  await act(async () => field()?.dispatchEvent(press))
   await show('trip')
   expect(field()?.value).toBe('')
   await act(async () => root.unmount())

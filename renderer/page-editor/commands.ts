@@ -1,4 +1,5 @@
 import { setBlockType, toggleMark } from 'prosemirror-commands'
+import { GapCursor } from 'prosemirror-gapcursor'
 import type { Attrs, Node, NodeRange, NodeType } from 'prosemirror-model'
 import { wrapRangeInList } from 'prosemirror-schema-list'
 import {
@@ -312,7 +313,8 @@ type Wrap = (tr: Transaction, lines: NodeRange) => void
 function wrapSelected(view: EditorView, wrap: Wrap): boolean {
   const { selection, tr } = view.state
   for (const { $from, $to } of selection.ranges.toSorted((a, b) => b.$from.pos - a.$from.pos)) {
-    const range = $from.blockRange($to)
+    // Beside a block that one writes in no line is selected, but what is around it.
+    const range = selection instanceof GapCursor ? null : $from.blockRange($to)
     if (range) wrap(tr, range)
   }
   if (tr.docChanged) view.dispatch(tr.scrollIntoView())

@@ -1,8 +1,9 @@
 import { GapCursor } from 'prosemirror-gapcursor'
-import type { Node } from 'prosemirror-model'
-import { NodeSelection, type Selection } from 'prosemirror-state'
+import type { Node, ResolvedPos } from 'prosemirror-model'
+import { NodeSelection, type Selection, TextSelection } from 'prosemirror-state'
 import type { Mappable } from 'prosemirror-transform'
 import type { EditorView } from 'prosemirror-view'
+import { isObjectBlock } from '../../../shared/editor/canonical'
 import { SCROLL_SUPPRESS_TR } from './transaction-metas'
 
 // Code, a caption, a title and a page that is shown in another have a caret of their own. That of
@@ -24,6 +25,13 @@ class BehindBlock extends GapCursor {
     const { pos, deletedBefore } = mapping.mapResult(this.head, -1)
     return deletedBefore ? super.map(doc, mapping) : new BehindBlock(doc.resolve(pos))
   }
+}
+
+// What was selected there. From behind such a block the next text can be that of another column.
+export function selectionBetween($anchor: ResolvedPos, $head: ResolvedPos): Selection {
+  const block = $anchor.pos === $head.pos ? $head.nodeBefore : null
+  const isBehind = block && (isObjectBlock(block) || block.type.name === 'section')
+  return isBehind ? new BehindBlock($head) : TextSelection.between($anchor, $head)
 }
 
 // After formatting, which reaches none of them: whoever writes there goes on there.

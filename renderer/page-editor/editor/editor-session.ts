@@ -1,5 +1,5 @@
 import type { Mark, Node } from 'prosemirror-model'
-import { type EditorState, NodeSelection, TextSelection, type Transaction } from 'prosemirror-state'
+import { type EditorState, NodeSelection, type Transaction } from 'prosemirror-state'
 import { EditorView } from 'prosemirror-view'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { inkOn } from '../../../shared/editor/ink'
@@ -20,6 +20,7 @@ import { caretBeside } from '../core/document-rules'
 import { keepSelectionInSight, settleCaret } from '../core/kept-selection'
 import { LateEdits } from '../core/late-edits'
 import { movedCaret } from '../core/moved-caret'
+import { selectionBetween } from '../core/own-carets'
 import { htmlToDoc } from '../core/page-reader'
 import { mapPosThroughReplace, replaceWithin } from '../core/replace-range'
 import { type Stage, stagesBetween } from '../core/separate-changes'
@@ -325,7 +326,7 @@ export class EditorSession {
     if (!(view.state.selection instanceof NodeSelection)) {
       const moved = (position: number) =>
         doc.resolve(Math.min(mapPosThroughReplace(position, range), doc.content.size))
-      tr.setSelection(TextSelection.between(moved(selection.anchor), moved(selection.head)))
+      tr.setSelection(selectionBetween(moved(selection.anchor), moved(selection.head)))
     }
     view.dispatch(tr.setMeta(SCROLL_SUPPRESS_TR, true))
     if (replaced && acceptedKey) this.history.acceptedChange(replaced.step, before, acceptedKey)

@@ -1,10 +1,10 @@
 import type { Node } from 'prosemirror-model'
-import { TextSelection } from 'prosemirror-state'
 import { CellSelection, inSameTable, pointsAtCell } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import type { CodePane } from '../blocks/code/code-pane'
 import { codePanesAt } from '../blocks/code/registry'
 import { appendInvariantNormalization } from '../core/document-rules'
+import { selectionBetween } from '../core/own-carets'
 import {
   NOTE_HISTORY_APPLY_TR,
   SCROLL_SUPPRESS_TR,
@@ -40,7 +40,7 @@ export function applyNoteHistoryApplication(
       const $head = tr.doc.resolve(Math.min(Math.max(0, head), end))
       const isOfCells = pointsAtCell($anchor) && pointsAtCell($head) && inSameTable($anchor, $head)
       tr.setSelection(
-        isOfCells ? new CellSelection($anchor, $head) : TextSelection.between($anchor, $head),
+        isOfCells ? new CellSelection($anchor, $head) : selectionBetween($anchor, $head),
       )
     }
     if (flash) tr.setMeta(HISTORY_FLASH_TR, flash)
