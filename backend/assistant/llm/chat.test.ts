@@ -264,7 +264,7 @@ describe('the address', () => {
   it('can be tried before anything is stored', async () => {
     const list: Reply = response =>
       void response.end('{"data": [{"id": "small"}, {"id": "large"}]}')
-    model.replies = [list, list, says('да'), refuses(404, 'no'), says('да'), list, says('да')]
+    model.replies = [list, list, says('да'), refuses(404, 'no'), says('да')]
     const test = (more: object = {}) =>
       app.invoke('settings:test-llm', { llm: { model: 'small' }, ...more })
     expect(await test({ listOnly: true })).toEqual({
@@ -274,7 +274,11 @@ describe('the address', () => {
     const tried = { ok: true, endpoint: model.address, modelUsed: 'small' }
     expect(await test()).toEqual({ ...tried, models: ['small', 'large'] })
     expect(await test()).toEqual({ ...tried, models: [] })
+    // It needn't be in the list.
+    model.replies = [list, says('да')]
+    expect(await test({ llm: { model: 'alias' } })).toMatchObject({ modelUsed: 'alias' })
     // Another service has other models.
+    model.replies = [list, refuses(404, 'no'), says('да')]
     expect(await test({ llm: { model: 'gone' } })).toMatchObject({ modelUsed: 'small' })
     expect(model.asked.at(-1)?.body.model).toBe('small')
     model.replies = [refuses(401, 'no')]

@@ -31,23 +31,20 @@ export async function testConnection(
       Math.min(PATIENCE_MS, llmPatienceMs),
     )
     // The user can't stop a test, so it ends by itself.
-    signal = AbortSignal.timeout(SILENCES * service.patienceMs)
+    const limit = AbortSignal.timeout(SILENCES * service.patienceMs)
+    signal = limit
     if (listOnly) {
-      return { ok: true, endpoint: service.target, models: await listModels(service, signal) }
+      return { ok: true, endpoint: service.target, models: await listModels(service, limit) }
     }
     // Some services have no list.
-    const models = await listModels(service, signal).catch(() => [])
-    const model = pickDefaultModel(service.model, models, connection.provider) ?? service.model
-    await complete(
-      { ...service, model },
-      {
-        messages: [{ role: 'user', content: 'Ответь одним словом: да' }],
-        tools: [],
-        signal,
-        onText() {},
-      },
-    )
-    return { ok: true, endpoint: service.target, models, modelUsed: model }
+    const models = await listModels(service, limit).catch(() => [])
+    // Many services know more names than they list.
+    const modelUsed = await tryModel(service, limit).catch(error => {
+      const other = pickDefaultModel(service.model, models, connection.provider)
+      if (!other) throw error
+      return tryModel({ ...service, model: other }, limit)
+    })
+    return { ok: true, endpoint: service.target, models, modelUsed }
   } catch (error) {
     const { uiLocale } = settings.onDevice()
     if (error instanceof LlmFailure) return { ok: false, error: rejectionText(error, uiLocale) }
@@ -55,6 +52,16 @@ export async function testConnection(
     log.error('settings:test-llm', error)
     return { ok: false, error: t(uiLocale, 'llmTrouble.notTested') }
   }
+}
+
+async function tryModel(service: Service, signal: AbortSignal): Promise<string> {
+  await complete(service, {
+    messages: [{ role: 'user', content: 'Ответь одним словом: да' }],
+    tools: [],
+    signal,
+    onText() {},
+  })
+  return service.model
 }
 
 const ModelsSchema = z.object({ data: z.array(z.object({ id: z.string() })).max(10_000) })
