@@ -191,6 +191,8 @@ test('what is dragged at night stays in view, though the grid begins with anothe
   await next.click()
   await standsStill(page)
   await expect(firstHour).not.toBeInViewport()
+  for (const view of ['Месяц', 'Неделя']) await page.getByRole('button', { name: view }).click()
+  await expect(firstHour).toBeInViewport()
 })
 
 test('Ctrl copies an event, also to where a message lies', async ({ app }) => {

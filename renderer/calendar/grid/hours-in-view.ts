@@ -9,13 +9,14 @@ import { shownGrid } from './grid-api'
 export function useHoursInView(slotMin: string, slotMax: string, scrollTime: string): void {
   const range = useCalendarEvents(state => state.loaded?.range)
   const shownRange = useRef(range)
-  const isScrolled = useRef(false)
+  // The month in between takes the hours away, with where they stood.
+  const scrolled = useRef<Element | null>(null)
   useEffect(() => {
     const hear = ({ target, type }: Event) => {
       const scroller = scrollerOfHours()
       // The mouse presses on its bar.
       const isIn = type === 'wheel' ? scroller?.contains(target as Node) : scroller === target
-      isScrolled.current ||= isIn === true
+      if (scroller && isIn) scrolled.current = scroller
     }
     const options = { capture: true, passive: true }
     window.addEventListener('wheel', hear, options)
@@ -29,7 +30,8 @@ export function useHoursInView(slotMin: string, slotMax: string, scrollTime: str
   useLayoutEffect(
     () => () => {
       const { loaded } = useCalendarEvents.getState()
-      const isStaying = isScrolled.current || loaded?.range === shownRange.current
+      const isStaying =
+        scrolled.current === scrollerOfHours() || loaded?.range === shownRange.current
       const minutes = isStaying ? minutesAtTop() : null
       if (minutes !== null) scrollSoon({ minutes })
     },
@@ -38,7 +40,7 @@ export function useHoursInView(slotMin: string, slotMax: string, scrollTime: str
   useLayoutEffect(() => {
     if (!range || range === shownRange.current) return
     shownRange.current = range
-    if (isScrolled.current) return
+    if (scrolled.current === scrollerOfHours()) return
     const today = localDateString(new Date())
     scrollSoon(range.from <= today && today < range.toExclusive ? scrollTime : slotMin)
   }, [range, scrollTime, slotMin])
