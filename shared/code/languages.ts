@@ -141,7 +141,11 @@ export function fenceLanguage(tag: string): NoteCodeLanguage | null {
 // What a block of code is called after the word that came with it. A language that has no colours here
 // keeps its name, so that it can go out again.
 export function blockLanguage(tag: string): string {
-  const name = tag.trim().toLowerCase()
+  // What follows it is for other programs: "js {1,3}", "rust,ignore".
+  const [name = ''] = tag
+    .trim()
+    .toLowerCase()
+    .split(/[\s,{]/)
   const isName = /^[a-z][a-z\d+#.-]{0,30}$/.test(name) && !NO_LANGUAGES.has(name)
   return fenceLanguage(name) ?? (isName ? name : 'plaintext')
 }
