@@ -17,6 +17,26 @@ export function findAnchorPos(doc: Node, anchorId: string): number | null {
   return found
 }
 
+// Markdown leads to a heading by its words, with hyphens between them and a number behind those that
+// came before. To be asked for each heading of a page in turn.
+export function headingNames(): (heading: string) => string {
+  const known = new Map<string, number>()
+  return heading => {
+    const words = hyphened(heading)
+    const count = known.get(words) ?? 0
+    known.set(words, count + 1)
+    return count > 0 ? `${words}-${count}` : words
+  }
+}
+
+export function hyphened(text: string): string {
+  return text
+    .toLowerCase()
+    .replace(/[^\p{L}\p{M}\p{N}\s_-]/gu, '')
+    .trim()
+    .replace(/\s/g, '-')
+}
+
 export function withAnchorAttr(spec: NodeSpec): NodeSpec {
   const { toDOM, parseDOM = [] } = spec
   const anchorId: AttributeSpec = { default: null }

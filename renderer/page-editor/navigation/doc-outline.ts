@@ -1,4 +1,5 @@
 import type { Node } from 'prosemirror-model'
+import { headingNames, hyphened } from '../../../shared/editor/anchors'
 import { OUTLINE_ENTRY_CAP } from '../../../shared/limits'
 
 export interface NoteOutlineEntry {
@@ -26,25 +27,10 @@ export function buildDocOutline(doc: Node): NoteOutlineEntry[] {
   return entries
 }
 
-// Markdown leads to a heading by its words, with hyphens between them and a number behind those that
-// came before.
+// As Markdown calls it.
 export function findHeadingNamed(doc: Node, name: string): number | null {
-  const known = new Map<string, number>()
-  for (const { text, pos } of buildDocOutline(doc)) {
-    const words = hyphened(text)
-    const count = known.get(words) ?? 0
-    known.set(words, count + 1)
-    if (hyphened(name) === (count > 0 ? `${words}-${count}` : words)) return pos
-  }
-  return null
-}
-
-function hyphened(text: string): string {
-  return text
-    .toLowerCase()
-    .replace(/[^\p{L}\p{M}\p{N}\s_-]/gu, '')
-    .trim()
-    .replace(/\s/g, '-')
+  const nameOf = headingNames()
+  return buildDocOutline(doc).find(({ text }) => nameOf(text) === hyphened(name))?.pos ?? null
 }
 
 // An entry can be older than the page: the nearest heading that reads the same.

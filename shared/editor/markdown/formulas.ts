@@ -30,7 +30,7 @@ const LINES =
 const IN_BRACKETS =
   /(?<![\\\p{L}\p{N}_/])\\\((?=(?:(?!\\\)).){0,999}(?:\\\p{L}|[\^=]|(?<![\p{L}\p{N}]{2})_))(?:(?!\\[()])[^`\n]){1,999}\\\)/gu
 const BRACKET_LINES =
-  /^([ \t>]*)(\\\[\r?\n(?:(?!\n[ \t>]*\r?\n|\\\])[^`]){1,9999}\\\])(?=[ \t]*\r?$)/gm
+  /^([ \t>]*)(\\\[\r?\n(?![ \t>]*\r?\n)(?:(?!\n[ \t>]*\r?\n|\\\])[^`]){1,9999}\\\])(?=[ \t]*\r?$)/gm
 
 function hideSigns(text: string): string {
   return text.replace(/[!-/:-@[-`{-~]/g, hidden)

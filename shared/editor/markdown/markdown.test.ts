@@ -149,6 +149,7 @@ describe('formulas', () => {
     ['а$`$b$`', 'а$<code>$b$</code>'],
     ['где \\(x_1*y_1 = \\frac{a}{b}\\)', 'где \\(x_1*y_1 = \\frac{a}{b}\\)'],
     ['\\[\na_1*b*c\n= 5\n\\]', '\\[<br>a_1*b*c<br>= 5<br>\\]'],
+    ['\\[\n\n*а*  \n\\]', '[</p><p><em>а</em><br>]'],
   ])('stay as they are written, and prices are none: %s', (markdown, html) => {
     const page = markdownToDoc(markdown, { isNote: true })
     expect(canonicalizeNoteDocForPersist(page)).toBe(`<p>${html}</p>`)
@@ -193,7 +194,7 @@ describe('Markdown in', () => {
     ],
     [
       'a language without colours',
-      '```Kotlin\nа\n```',
+      '```Kotlin title="б"\nа\n```',
       '<div class="note-code-block note-code-kotlin" data-lang="kotlin" data-source="а"><span class="note-code-source-store">а</span></div>',
     ],
     [
@@ -482,8 +483,8 @@ describe('Markdown out', () => {
     ],
     [
       'links within the page, as far as other programs can follow them',
-      '<p><a href="#a1">Итоги</a><a href="#b2">[1]</a> <a href="#c">в</a></p><h2 data-anchor-id="a1">Итоги: 2026, май</h2><p data-anchor-id="b2">г</p>',
-      '[Итоги](#итоги-2026-май)\\[1\\] [в](#c)\n\n## Итоги: 2026, май\n\nг\n',
+      '<p><a href="#a1">Итоги</a><a href="#b2">[1]</a> <a href="#c">в</a></p><h2>Итоги: 2026, май</h2><h2 data-anchor-id="a1">Итоги 2026 май</h2><p data-anchor-id="b2">г</p>',
+      '[Итоги](#итоги-2026-май-1)\\[1\\] [в](#c)\n\n## Итоги: 2026, май\n\n## Итоги 2026 май\n\nг\n',
     ],
     ['a list from ten', '<ol start="10"><li><p>а</p><p>б</p></li></ol>', '10. а\n\n    б\n'],
     [

@@ -1,6 +1,7 @@
 import type { Mark, Node } from 'prosemirror-model'
 import { blockLanguage, isKnownCodeLanguage } from '../../code/languages'
 import type { MessageKey } from '../../messages'
+import { headingNames } from '../anchors'
 import { COMPARE_CLASS, comparedCode } from '../schema/html-block'
 import type { ZelkoraNodeName } from '../schema/schema'
 import { tablePlaces } from '../table-places'
@@ -57,16 +58,18 @@ class MarkdownWriter {
   readonly warnings = new Set<MessageKey>()
   private isInTable = false
 
-  // By their names.
-  private readonly linkedBlocks = new Map<string, Node>()
+  // Other programs know headings by their words, and no other blocks.
+  private readonly places = new Map<string, string>()
 
   constructor(
     doc: Node,
     private readonly resolvers: MarkdownExportResolvers,
   ) {
     if (resolvers.keepsInnerLinks) return
+    const nameOf = headingNames()
     doc.descendants(node => {
-      if (node.attrs.anchorId) this.linkedBlocks.set(node.attrs.anchorId, node)
+      const name = node.type.name === 'heading' ? nameOf(node.textContent) : ''
+      if (node.attrs.anchorId) this.places.set(node.attrs.anchorId, name)
       return !node.isTextblock
     })
   }
@@ -351,19 +354,12 @@ class MarkdownWriter {
       return target ? ['[', `](${encodeMdTarget(target)})`] : ['', '']
     }
     if (!href) return ['', '']
-    const block = href.startsWith('#') && this.linkedBlocks.get(href.slice(1))
-    if (block) return linkToBlock(block)
+    const place = href.startsWith('#') ? this.places.get(href.slice(1)) : undefined
+    if (place !== undefined) return place ? ['[', `](#${place})`] : ['', '']
     const title = attrs.title ? ` ${linkTitle(attrs.title)}` : ''
     const target = hideFormulas(webTarget(href), formula => !formula.includes('\\'))
     return ['[', `](${target}${title})`]
   }
-}
-
-// Other programs know headings by their words, and no other blocks.
-function linkToBlock(block: Node): [start: string, end: string] {
-  if (block.type.name !== 'heading') return ['', '']
-  const words = block.textContent.toLowerCase().replace(/[^\p{L}\p{M}\p{N}\s_-]/gu, '')
-  return ['[', `](#${words.trim().replace(/\s/g, '-')})`]
 }
 
 // More than a text has that was written by hand.
