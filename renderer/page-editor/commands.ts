@@ -313,7 +313,7 @@ type Wrap = (tr: Transaction, lines: NodeRange) => void
 function wrapSelected(view: EditorView, wrap: Wrap): boolean {
   const { selection, tr } = view.state
   for (const { $from, $to } of selection.ranges.toSorted((a, b) => b.$from.pos - a.$from.pos)) {
-    // Beside a block that one writes in no line is selected, but what is around it.
+    // Beside a block that one writes in there is no line: all that is around it would change.
     const range = selection instanceof GapCursor ? null : $from.blockRange($to)
     if (range) wrap(tr, range)
   }

@@ -1026,6 +1026,29 @@ it.each([
   expect(kinds[kinds.indexOf('horizontal_rule') - 1]).toBe(block)
 })
 
+it.each([
+  [
+    'a column',
+    '<div class="note-layout"><div class="note-layout-row"><div class="note-layout-col">',
+    '</div><div class="note-layout-col"><p>рядом</p></div></div></div>',
+  ],
+  ['a point', '<ul><li><p>раз</p>', '</li><li><p>рядом</p></li></ul>'],
+])('stays beside code in %s when its tools are undone or others write', (_name, start, end) => {
+  const block = '<div class="note-code-block" data-source="x = 1"></div>'
+  const { view } = open(`<p>до</p>${start}${block}${end}<p>конец</p>`)
+  view.dom.querySelector('.cm-content')?.dispatchEvent(new FocusEvent('focus'))
+  const before = session!.getValue()
+  commands.toggleOrderedList(view)
+  expect(session!.getValue()).toBe(before)
+  commands.insertParagraphBreak(view)
+  session!.undo()
+  expect(session!.getValue()).toBe(before)
+  session!.showValue(before.replace('до', 'до и'))
+  view.dispatch(view.state.tr.insertText('!'))
+  expect(view.state.selection.$from.parent.textContent).toBe('!')
+  expect(session!.getValue()).toMatch(/x = 1.*<p>!<\/p>.*рядом/)
+})
+
 it('takes back what was typed in code, and leaves what came there from outside', () => {
   const code = (source: string) =>
     `<div class="note-code-block note-code-plaintext" data-lang="plaintext" data-source="${source}"><span class="note-code-source-store">${source}</span></div><p>конец</p>`
