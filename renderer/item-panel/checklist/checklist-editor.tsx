@@ -12,6 +12,7 @@ import {
   Checkbox,
   cn,
   Input,
+  isInsideFloatingPopover,
   onSingleClick,
   PANEL_AUTOFOCUS_ATTR,
   Textarea,
@@ -58,10 +59,12 @@ export function ChecklistEditor({ value = [], onChange }: ChecklistEditorProps) 
   const addOnRemoval = useEffectEvent(add)
   useLayoutEffect(() => () => addOnRemoval(), [])
 
-  // A popover is closed by Escape before the field hears of it, and what was begun goes with it.
+  // The popover around it is closed by Escape before the field hears of it, and what was begun goes
+  // with it. Beside the text of a page the key may close another one.
   useEffect(() => {
     const drop = ({ key, isComposing, target }: globalThis.KeyboardEvent) => {
-      if (key === 'Escape' && !isComposing && target === field.current) unadded.current = ''
+      const isDropped = target === field.current && isInsideFloatingPopover(target)
+      if (key === 'Escape' && !isComposing && isDropped) unadded.current = ''
     }
     window.addEventListener('keydown', drop, true)
     return () => window.removeEventListener('keydown', drop, true)
