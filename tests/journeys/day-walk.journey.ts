@@ -159,19 +159,20 @@ class DayWalk {
   }
 
   // Of the task in front, if one is.
-  async choose(name: string, field: 'status' | 'priority'): Promise<void> {
+  async choose(name: RegExp, choices: string, ...fields: (keyof Item)[]): Promise<void> {
     // The last list may still be open.
     const list = this.page.locator('[data-floating-popover]')
     if ((await list.count()) > 0) await this.press('Escape')
     await expect(list).toHaveCount(0)
     const rail = this.page.getByTestId('task-properties-rail')
-    if (!(await this.clickAny(rail.getByRole('button', { name: `${name}:` })))) return
+    if (!(await this.clickAny(rail.getByRole('button', { name })))) return
     const tab = this.page.locator('[data-tab-active]')
     const id = (await tab.getAttribute('data-tab-id')) ?? ''
-    await this.clickOne(list.locator('[aria-pressed=false]'))
-    const now = async () => (await this.read())[id]?.[field]
-    await expect.poll(now).not.toBe(this.expected[id]?.[field])
-    this.expected[id] = { ...this.expected[id], [field]: await now() }
+    await this.clickOne(list.locator(choices))
+    const chosen = (store: Store) => fields.map(field => [field, store[id]?.[field]])
+    const now = async () => chosen(await this.read())
+    await expect.poll(now).not.toEqual(chosen(this.expected))
+    this.expected[id] = { ...this.expected[id], ...Object.fromEntries(await now()) }
   }
 
   private read(): Promise<Store> {
@@ -179,9 +180,10 @@ class DayWalk {
   }
 
   async look(): Promise<void> {
-    await expect.poll(() => this.page.evaluate(focused)).not.toBe('nothing')
-    if (await this.page.evaluate(isInText)) await this.press(...this.random.pick(MOVES))
-    if (await this.page.evaluate(isWriting)) await this.type()
+    const keys = () => this.page.evaluate(whereKeysGo)
+    await expect.poll(keys).not.toBe('to nobody')
+    if ((await keys()) === 'into a text') await this.press(...this.random.pick(MOVES))
+    if (/^into/.test(await keys())) await this.type()
     await expect.poll(() => this.read()).toEqual(this.expected)
     expect(this.complaints).toEqual([])
   }
@@ -247,7 +249,8 @@ async function fill(gif: string): Promise<void> {
     code('mermaid', 'flowchart TD\n  a[Дом]'),
   ]
   await add('note', 'Блоки', blocks.map((block, at) => `<p>line ${at}</p>${block}`).join(''))
-  await add('note', 'Текст', '# head\n\ntext', { body_format: 'text', language: 'markdown' })
+  const text = await add('note', 'Текст', '# head\n\ntext', { body_format: 'text' })
+  await invoke('items:update', { id: text.id, language: 'markdown', lang_pinned: true })
   const at = (hour: number) => new Date(new Date().setHours(hour, 0, 0, 0)).toISOString()
   const times = { scheduled_at: at(10), scheduled_end_at: at(11), all_day: false }
   await add('task', 'Встреча', '<p>event</p>', times)
@@ -272,22 +275,16 @@ async function storedItems(): Promise<Store> {
   return Object.fromEntries(seen)
 }
 
-function focused(): string {
-  const { activeElement: at, body } = document
-  const isPage = document.querySelector('.ProseMirror:not([inert] *), .cm-content:not([inert] *)')
-  return isPage && (!at || at === body) ? 'nothing' : 'something'
-}
-
-function isInText(): boolean {
-  return document.activeElement?.matches('textarea, [contenteditable]') === true
-}
-
-// Whoever presses a button beside a page types on in the page.
-function isWriting(): boolean {
+function whereKeysGo(): 'to nobody' | 'into a text' | 'into the page' | 'elsewhere' {
   const at = document.activeElement
-  if (at?.matches('textarea, [contenteditable]')) return true
-  const isPage = document.querySelector('.ProseMirror:not([inert] *), .cm-content:not([inert] *)')
-  return isPage !== null && at?.matches('button:not(:focus-visible)') === true
+  if (at?.matches('textarea, [contenteditable]:not([contenteditable=false])')) return 'into a text'
+  const texts = document.querySelectorAll('.ProseMirror:not([inert] *), .cm-content:not([inert] *)')
+  // On board and calendar nobody may have been yet.
+  if (texts.length > 0 && at === document.body) return 'to nobody'
+  // Whoever presses a button beside a page types on in the page.
+  const isPage = [...texts].some(text => text.checkVisibility())
+  const isDone = at?.matches('button:not(:focus-visible, [data-floating-popover] *)')
+  return isPage && isDone ? 'into the page' : 'elsewhere'
 }
 
 // Null: it is elsewhere.
@@ -356,8 +353,19 @@ const ways: Record<string, (walk: DayWalk) => Promise<unknown>> = {
     await walk.goTo(CODE)
     await walk.clickAny(walk.page.locator('.note-code-maximize-btn'))
   },
-  status: walk => walk.choose('Статус', 'status'),
-  priority: walk => walk.choose('Приоритет', 'priority'),
+  'a diagram over the page': async walk => {
+    await walk.goTo('.note-code-mermaid')
+    await walk.clickAny(walk.page.locator('.note-code-mermaid .note-code-maximize-btn'))
+  },
+  'another look at a text': async walk => {
+    await walk.open('Текст')
+    await walk.clickOne(walk.page.getByRole('button', { name: /^(Исходник|Сплит|Превью)$/ }))
+  },
+  'another part of the window': walk => walk.press('F6'),
+  status: walk => walk.choose(/^Статус:/, '[aria-pressed=false]', 'status'),
+  priority: walk => walk.choose(/^Приоритет:/, '[aria-pressed=false]', 'priority'),
+  'a day': walk =>
+    walk.choose(/^(Срок|.*\d)/, '[data-day][aria-pressed=false]', 'due_date', 'scheduled_at'),
 }
 
 for (let seed = firstSeed; seed <= lastSeed; seed++) {
