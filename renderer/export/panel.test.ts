@@ -2,7 +2,6 @@
 import { expect, it } from 'vitest'
 import type { AttachedFile } from '../../shared/channels/files'
 import type { Item, ItemSummary, Project } from '../../shared/records'
-import { useItemsStore } from '../items'
 import { addPage, Entries } from './markdown/page-markdown'
 import { ExportPlanBuilder } from './markdown/plan'
 import { layOutTree } from './markdown/tree-plan'
@@ -41,7 +40,6 @@ const workspace = {
 }
 
 it('what an item has besides its text goes along, or is named', async () => {
-  useItemsStore.setState({ items: [task('смета', { title: 'Смета' })] })
   const plan = new ExportPlanBuilder()
   const layout = await layOutTree({ ...workspace, multiProject: false }, async item => item)
   const entries = new Entries(layout)
@@ -49,8 +47,8 @@ it('what an item has besides its text goes along, or is named', async () => {
   const fieldsOf = (item: ItemSummary) => taskFields(item, workspace.projects[0]!, boards)
   for (const { item, relPath, assetsRoot } of layout) {
     const attachedFiles = workspace.filesByItem.get(item.id) ?? []
-    const without = new Set<string>()
-    addPage(item, relPath, { entries, attachedFiles, assetsRoot, fieldsOf, without }, plan)
+    const shown = { titles: new Map([['смета', 'Смета']]), without: new Set<string>() }
+    addPage(item, relPath, { entries, attachedFiles, assetsRoot, fieldsOf, ...shown }, plan)
   }
   const folder = plan.build()
   const page = folder.files.find(({ relPath }) => relPath === 'план.md')

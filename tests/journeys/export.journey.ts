@@ -22,7 +22,16 @@ test('a page with a picture, a table and a file leaves in every form', async ({ 
   const { page } = app
   await leaveWelcome(page)
   await fillStore(page)
-  await page.getByRole('button', { name: 'Развернуть проект' }).click()
+  await page.evaluate(async () => {
+    const { invoke } = window.api
+    const item = (await invoke('items:list')).find(({ title }) => title === 'Смета ремонта')
+    const { id: project_id } = await invoke('projects:create', { name: 'Дача' })
+    const shown = await invoke('items:create', { type: 'note', project_id, title: 'Забор' })
+    const stored = await invoke('items:get', { id: item?.id ?? '' })
+    const embed = `<div class="note-page-embed" data-page-id="${shown.id}"><div class="note-page-embed-mount"></div></div>`
+    await invoke('items:update', { id: stored?.id ?? '', body: `${stored?.body}${embed}` })
+  })
+  await page.getByRole('button', { name: 'Развернуть проект' }).first().click()
   await page.locator('[data-open-item]', { hasText: 'Смета ремонта' }).click()
   const text = page.locator('.ProseMirror p', { hasText: 'Съешь ещё' })
   await text.click()
@@ -45,6 +54,8 @@ test('a page with a picture, a table and a file leaves in every form', async ({ 
   await expect.poll(() => readdirSync(app.files).join()).toContain('.md')
   expect(readdirSync(app.files)).toContain('Смета ремонта.md')
   expect(written('md').toString()).toContain('Только что набрано.')
+  // Of a page of another project, too.
+  expect(written('md').toString()).toContain('\nЗабор\n')
   expectWholeLinks(app.files)
   await exportAs('PDF (.pdf)')
   await expect.poll(() => readdirSync(app.files).join()).toContain('.pdf')

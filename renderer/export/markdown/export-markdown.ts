@@ -147,11 +147,12 @@ class MarkdownOutput {
   async addPage(
     item: Item,
     relPath: string,
-    surroundings: Omit<PageSurroundings, 'fieldsOf' | 'without'>,
+    surroundings: Omit<PageSurroundings, 'fieldsOf' | 'titles' | 'without'>,
   ): Promise<void> {
     const { fieldsOf, failures: without } = this
+    const titles = await readTitlesIn(item, surroundings.entries)
     const convert = () => {
-      addPage(item, relPath, { ...surroundings, fieldsOf, without }, this.plan)
+      addPage(item, relPath, { ...surroundings, fieldsOf, titles, without }, this.plan)
       return this.plan.takePage()
     }
     let { files, diagrams } = convert()
@@ -188,6 +189,17 @@ class MarkdownOutput {
       warnings: [...warnings, ...this.failures.values(), ...answer.warnings],
     }
   }
+}
+
+const PAGE_EMBED = /<div class="note-page-embed"[^>]* data-page-id="([^"]+)"/g
+
+async function readTitlesIn(page: Item, entries: Entries): Promise<Map<string, string>> {
+  const titles = new Map<string, string>()
+  for (const [, id = ''] of bodyOf(page).matchAll(PAGE_EMBED)) {
+    const item = entries.find(id) || titles.has(id) ? null : await invoke('items:get', { id })
+    if (item) titles.set(id, item.title)
+  }
+  return titles
 }
 
 interface Progress {

@@ -10,7 +10,6 @@ import { parseZelkoraItemUri } from '../../../shared/items/uri'
 import type { MessageKey } from '../../../shared/messages'
 import type { Item, ItemSummary } from '../../../shared/records'
 import { isTextPage } from '../../../shared/records'
-import { itemById, useItemsStore } from '../../items'
 import { translateCached as t } from '../../ui'
 import { hrefBetween, joinPath, pathStep } from '../file-names'
 import { bodyOf } from '../stored-items'
@@ -51,6 +50,8 @@ export interface PageSurroundings {
   assetsRoot: string
   // Of a task, what stands on its card.
   fieldsOf(item: ItemSummary): TaskFields
+  // Of the pages in it that don't come along, by their ids.
+  titles: ReadonlyMap<string, string>
   // Diagrams that can't be drawn.
   without: Pick<ReadonlySet<string>, 'has'>
 }
@@ -71,7 +72,7 @@ const reader = new NoteReader(document.implementation.createHTMLDocument(''))
 function convertHtmlPage(
   item: Item | ItemSummary,
   relPath: string,
-  { entries, attachedFiles, assetsRoot, fieldsOf, without }: PageSurroundings,
+  { entries, attachedFiles, assetsRoot, fieldsOf, titles, without }: PageSurroundings,
   plan: ExportPlanBuilder,
 ): string {
   const targetOf = (entry: MarkdownExportEntry | undefined): LinkTarget | null =>
@@ -81,8 +82,10 @@ function convertHtmlPage(
   const whole = body + panelHtml(body, item.checklist, attachedFiles)
   const { markdown, warnings } = docToMarkdown(reader.htmlToDoc(whole), {
     resolveItemLink: (id, href) => targetOf(entries.find(id, href))?.href ?? null,
-    resolvePageEmbed: id =>
-      targetOf(entries.find(id)) ?? itemById(useItemsStore.getState().items, id) ?? null,
+    resolvePageEmbed(id) {
+      const title = titles.get(id)
+      return title === undefined ? targetOf(entries.find(id)) : { title }
+    },
     resolveDiagramEmbed(id) {
       const own = targetOf(entries.find(id))
       if (own || without.has(id)) return own
