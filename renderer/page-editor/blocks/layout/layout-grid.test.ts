@@ -76,6 +76,8 @@ it.each([
   ['a be:1x2 c | d f', at(0, 1), 'a be c | d f -'],
   ['a:2x1 | b c', at(0, 0), 'a - | b c'],
   ['a:2x1', at(0, 0), 'a -'],
+  // A page from elsewhere, whose cells overlap.
+  ['a b:2x1 c:2x2 | d:2x1 e:2x1 f', at(0, 1), 'a b c:2x2 - - - | d:2x1 e:2x1 f'],
   ['a b', at(0, 0), 'nothing'],
 ])('splits a cell of %s', (before, coord, expected) => {
   expect(drawn(splitLayoutCellAt(grid(before), coord))).toBe(expected)

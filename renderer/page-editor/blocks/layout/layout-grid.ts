@@ -201,9 +201,9 @@ function withoutEmptyRows(rows: Rows): Rows {
 }
 
 function fillHoles(layout: Node, rows: Rows): Rows {
-  const { placements } = place(rows)
+  const { placements, totalCols: needed } = place(rows)
   // Columns that only one cell held are kept, too.
-  const { totalCols } = computeLayoutPlacement(layout)
+  const totalCols = Math.max(needed, computeLayoutPlacement(layout).totalCols)
   return rows.map((_, r) => {
     const filled: Node[] = []
     for (let column = 0; column < totalCols; ) {
