@@ -21,7 +21,7 @@ import { keepPlace, type Place } from './places'
 
 interface FileToPlace extends ArrivingFile {
   // Puts it into the page at once, and answers the place behind it.
-  insertAt?: (pos: number) => number
+  insertAt?: (view: EditorView, pos: number) => number
 }
 
 // Files that come together stand in the page in their order: each is put behind the one before
@@ -37,7 +37,7 @@ export async function placeInOrder(
   for (const { file, fileKind, insertAt } of files) {
     // A page that was left takes a picture as a file.
     if (place && insertAt && !view.isDestroyed) {
-      const behind = insertAt(place.to)
+      const behind = insertAt(view, place.to)
       place = { from: behind, to: behind }
       continue
     }

@@ -87,7 +87,11 @@ async function attachFiles(
   }
   const arriving = files.map(file =>
     isPicture(file)
-      ? { file, insertAt: (pos: number) => insertPictureFile(view, itemId, file, scroller, pos) }
+      ? {
+          file,
+          insertAt: (page: EditorView, pos: number) =>
+            insertPictureFile(page, itemId, file, scroller, pos),
+        }
       : { file, fileKind: hasDroppedFilePath(file) ? kindOf?.(file) : undefined },
   )
   return placeInOrder(view, itemId, arriving, place)

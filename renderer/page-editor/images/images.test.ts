@@ -152,18 +152,22 @@ it.each([
   ['раз сл|ово', 'раз '],
   ['раз |слово', 'раз '],
   ['кто-т|о раз', 'кто-то'],
-])('a picture dropped at "%s" tears no word apart', async (text, before) => {
+])('pictures dropped at "%s" tear no word apart, and leave together', async (text, before) => {
   const session = page(`<p>${text.replace('|', '')}</p>`)
   const pos = 1 + text.indexOf('|')
   vi.spyOn(session.view, 'posAtCoords').mockReturnValue({ pos, inside: 0 })
-  const event = Object.assign(new Event('drop'), { dataTransfer: { files: [bitmap()] } })
+  const event = Object.assign(new Event('drop'), {
+    dataTransfer: { files: [bitmap(), bitmap()] },
+  })
   session.view.someProp('handleDrop', drop =>
     drop(session.view, event as unknown as DragEvent, Slice.empty, false),
   )
   expect(session.view.state.doc.firstChild?.textContent).toBe(before)
+  session.undo()
+  expect(session.getValue()).toBe(`<p>${text.replace('|', '')}</p>`)
   session.destroy()
   await settled()
-  await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
+  while (requests.length > 0) await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
 })
 
 describe('pictures in pasted HTML', () => {
