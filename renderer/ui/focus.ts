@@ -146,6 +146,8 @@ export function giveFocusBack(element: Element | null | undefined, beside?: Rang
   }
   if (!place || !isFocusLost()) return
   const around = aroundOf(place)
+  // The page that comes next takes the keys itself. Beside the text that is gone stands its title.
+  if (around.getAttribute(PART_ATTR) === 'page') return
   if (isFocusByKey || around.matches(OVERLAY)) focusAt(place, around)
 }
 
