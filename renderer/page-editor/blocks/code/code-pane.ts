@@ -11,6 +11,7 @@ import { AllSelection } from 'prosemirror-state'
 import {
   isNoteCodePlaceholderSource,
   resolveNoteCodeLanguage,
+  STRUCTURED_NOTE_CODE_LANGS,
 } from '../../../../shared/code/detection/block-language'
 import { noteCodeLangLabel } from '../../../../shared/code/detection/labels'
 import { isNoteCodeLanguage } from '../../../../shared/code/languages'
@@ -463,6 +464,7 @@ export class CodePane {
       // What is compared comes from anywhere: JSON and XML are told whatever was chosen before.
       { inferStructuredOnSave: this.isHalf },
     )
+    if (isNamed && !STRUCTURED_NOTE_CODE_LANGS.has(found)) return
     this.syncAttrs({ language: found }, { isLook: true })
   }
 

@@ -55,8 +55,10 @@ function press(side: number, action: string): void {
   panes()[side]?.dom.querySelector<HTMLElement>(`.note-code-${action}-btn`)?.click()
 }
 
-function compare(left: string, right: string): void {
-  open('<div class="note-code-block" data-lang="python" data-lang-pinned="true"></div><p>x</p>')
+function compare(left: string, right: string, language = 'python'): void {
+  open(
+    `<div class="note-code-block" data-lang="${language}" data-lang-pinned="true"></div><p>x</p>`,
+  )
   write(LEFT, left)
   press(LEFT, 'compare')
   codeOf(RIGHT).dispatch({ changes: { from: 0, to: 2, insert: right } })
@@ -202,4 +204,9 @@ it('gives the lines it offers for a pasted text, and tells JSON whatever was cho
   expect(languages()).toEqual(['python', 'json'])
   write(LEFT, 'y')
   expect(languages()).toEqual(['python', 'json'])
+
+  session.destroy()
+  compare('x', '', 'kotlin')
+  write(LEFT, 'y')
+  expect(languages()).toEqual(['kotlin', 'kotlin'])
 })
