@@ -1,5 +1,6 @@
 import type { Store } from '../store/store'
 import { kindNamed, kindNames } from '../store/synced-tables'
+import { rememberStamp } from './self'
 import type { Stamp } from './stamps'
 
 // A store that came from a backup is older than what its fleet has. The user says which of the two
@@ -17,10 +18,16 @@ export function countingIn(store: Store): Counting | null {
 
 // `former`: what it takes the place of, if that is known.
 export function noteRestored(store: Store, former?: Store): void {
-  const isShared = [store, former].some(each => each?.get('SELECT 1 FROM sync_fleet'))
+  const isShared = [store, former].some(
+    each => each && (countingIn(each) || each.get('SELECT 1 FROM sync_fleet')),
+  )
   // An emptied one has no state to go back to.
   if (!isShared || !store.get('SELECT 1 FROM items')) return
-  if (!former || lastStampIn(store) < lastStampIn(former)) setCounting(store, 'asked')
+  // None where the former one was emptied, or comes from a backup that is older than sync.
+  const latest = former ? lastStampIn(former) : ''
+  if (!latest || lastStampIn(store) < latest) setCounting(store, 'asked')
+  // The next one that is restored is compared with what stood here first, too.
+  if (latest) rememberStamp(store, latest)
 }
 
 function lastStampIn(store: Store): Stamp {

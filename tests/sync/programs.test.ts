@@ -804,6 +804,32 @@ describe('devices that share a folder', () => {
     },
   )
 
+  it('D8: whoever takes another backup after the first is asked too, but not on the way back', async () => {
+    const home = start()
+    await found(home, overFolder())
+    const page = newPage(home, '<p>раз</p>')
+    const backups: string[] = []
+    for (const text of ['два', 'три', 'четыре']) {
+      await home.invoke('sync:run')
+      backups.push((await home.invoke('backup:run-now')).filePath)
+      home.clock.pass(60_000)
+      home.invoke('items:update', { id: page, body: `<p>${text}</p>` })
+    }
+    await home.invoke('sync:run')
+    backups.push((await home.invoke('backup:run-now')).filePath)
+
+    const remedies: unknown[] = []
+    for (const at of [0, 1, 3]) {
+      picked = backups[at] ?? ''
+      await home.invoke('sync:configure', { ...overFolder(), enabled: false })
+      await home.invoke('backup:pick-restore')
+      await home.invoke('backup:restore-image', { zipPath: picked })
+      await home.invoke('sync:configure', { ...overFolder(), enabled: true })
+      remedies.push((await home.invoke('sync:status')).remedy)
+    }
+    expect(remedies).toEqual(['say what counts', 'say what counts', undefined])
+  })
+
   it('F4: only its own files go from a log, wherever somebody has led that', async () => {
     const [home] = (await startFleet(1)) as [TestBackend]
     const log = join(folder, 'logs', home.invoke('sync:status').node)
