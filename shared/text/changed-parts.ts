@@ -137,7 +137,7 @@ function lettersKept(one: string, other: string): number {
   return letters > old.length / 3 ? letters : 0
 }
 
-// An hour, a day or a price is one.
+// An hour, a day, a price or a number to call is one.
 export function wordsOf(text: string): string[] {
-  return text.match(/&#?\w+;|\p{N}+(?:[.,:]\p{N}+)+|[\p{L}\p{N}]+|\s+|./gu) ?? []
+  return text.match(/&#?\w+;|\p{N}+(?:[.,:/-]\p{N}+)+|[\p{L}\p{N}]+|\s+|./gu) ?? []
 }
