@@ -3,6 +3,7 @@ import type { MessageKey } from '../../shared/translate'
 import { Turns } from '../../shared/turns'
 import type { ExitFlush } from '../app/exit-flush'
 import type { Backups } from '../backup/backups'
+import { remembered } from '../backup/restoring/chosen-here'
 import { takeOver } from '../backup/restoring/take-over'
 import { withWayBack } from '../backup/restoring/without-store'
 import type { Basis, Sender } from '../basis'
@@ -125,8 +126,9 @@ export class StoreLock {
         unlockStore(store, home.database, keyring.key('database'))
         if (keyring.isRestored) {
           takeOver(store, home)
-          // One that was lost goes on exchanging.
-          if (!this.context.settings.onDevice().sync.enabled) noteRestored(store)
+          // One that was lost goes on exchanging. The backup can be older than sync.
+          const { enabled } = this.context.settings.onDevice().sync
+          if (!enabled && remembered(home).devices?.length) noteRestored(store)
           keyring.confirmRestored()
         }
         this.begin()

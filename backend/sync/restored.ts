@@ -16,13 +16,12 @@ export function countingIn(store: Store): Counting | null {
   return row?.value ?? null
 }
 
-// `former`: what it takes the place of, if that is known.
+// `former`: what it takes the place of. Where nobody can look at that, it was shared.
 export function noteRestored(store: Store, former?: Store): void {
-  const isShared = [store, former].some(
-    each => each && (countingIn(each) || each.get('SELECT 1 FROM sync_fleet')),
-  )
+  const isShared = (each: Store) => countingIn(each) || each.get('SELECT 1 FROM sync_fleet')
+  if (former && !isShared(store) && !isShared(former)) return
   // An emptied one has no state to go back to.
-  if (!isShared || !store.get('SELECT 1 FROM items')) return
+  if (!store.get('SELECT 1 FROM items')) return
   // None where the former one was emptied, or comes from a backup that is older than sync.
   const latest = former ? lastStampIn(former) : ''
   if (!latest || lastStampIn(store) < latest) setCounting(store, 'asked')

@@ -830,6 +830,23 @@ describe('devices that share a folder', () => {
     expect(remedies).toEqual(['say what counts', 'say what counts', undefined])
   })
 
+  it('D8: a backup from before sync is asked about too, where only its password opens it', async () => {
+    const home = start()
+    const password = 'длинный пароль'
+    await home.invoke('storage:protect', { password, trustDevice: false })
+    newPage(home, '<p>верно</p>')
+    picked = (await home.invoke('backup:run-now')).filePath
+    await home.invoke('storage:confirm-owner', { password })
+    await found(home, overFolder(), true)
+    await home.invoke('sync:configure', { ...overFolder(), enabled: false })
+    await home.invoke('backup:pick-restore')
+    await home.invoke('backup:restore-image', { zipPath: picked })
+    await home.invoke('storage:unlock', { password })
+    await home.invoke('storage:confirm-owner', { password })
+    await home.invoke('sync:join-open', overFolder())
+    expect(home.invoke('sync:status').remedy).toBe('say what counts')
+  })
+
   it('F4: only its own files go from a log, wherever somebody has led that', async () => {
     const [home] = (await startFleet(1)) as [TestBackend]
     const log = join(folder, 'logs', home.invoke('sync:status').node)
