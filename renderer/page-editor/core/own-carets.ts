@@ -29,9 +29,14 @@ class BehindBlock extends GapCursor {
 
 // What was selected there. From behind such a block the next text can be that of another column.
 export function selectionBetween($anchor: ResolvedPos, $head: ResolvedPos): Selection {
-  const block = $anchor.pos === $head.pos ? $head.nodeBefore : null
-  const isBehind = block && (isObjectBlock(block) || block.type.name === 'section')
-  return isBehind ? new BehindBlock($head) : TextSelection.between($anchor, $head)
+  const behind = $anchor.pos === $head.pos ? caretBehindBlock($head) : null
+  return behind ?? TextSelection.between($anchor, $head)
+}
+
+export function caretBehindBlock($pos: ResolvedPos): Selection | null {
+  const block = $pos.nodeBefore
+  const isBlock = block && (isObjectBlock(block) || block.type.name === 'section')
+  return isBlock ? new BehindBlock($pos) : null
 }
 
 // After formatting, which reaches none of them: whoever writes there goes on there.

@@ -1033,9 +1033,11 @@ it.each([
     '</div><div class="note-layout-col"><p>рядом</p></div></div></div>',
   ],
   ['a point', '<ul><li><p>раз</p>', '</li><li><p>рядом</p></li></ul>'],
-])('stays beside code in %s when its tools are undone or others write', (_name, start, end) => {
+])('stays beside code in %s when a tool is undone, others write or it was left', async (...of) => {
+  const [, start, end] = of
   const block = '<div class="note-code-block" data-source="x = 1"></div>'
-  const { view } = open(`<p>до</p>${start}${block}${end}<p>конец</p>`)
+  const cache = memoryCache()
+  const { view } = open(`<p>до</p>${start}${block}${end}<p>конец</p>`, cache)
   view.dom.querySelector('.cm-content')?.dispatchEvent(new FocusEvent('focus'))
   const before = session!.getValue()
   commands.toggleOrderedList(view)
@@ -1044,9 +1046,15 @@ it.each([
   session!.undo()
   expect(session!.getValue()).toBe(before)
   session!.showValue(before.replace('до', 'до и'))
+  const now = session!.getValue()
   view.dispatch(view.state.tr.insertText('!'))
-  expect(view.state.selection.$from.parent.textContent).toBe('!')
   expect(session!.getValue()).toMatch(/x = 1.*<p>!<\/p>.*рядом/)
+  session!.undo()
+  session!.destroy()
+  open(now, cache.restart())
+  await historyRead()
+  session!.view.dispatch(session!.view.state.tr.insertText('?'))
+  expect(session!.getValue()).toMatch(/x = 1.*<p>\?<\/p>.*рядом/)
 })
 
 it('takes back what was typed in code, and leaves what came there from outside', () => {

@@ -2,6 +2,7 @@ import type { Node } from 'prosemirror-model'
 import { Plugin, Selection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { restoreNoteCodeMaximized } from '../blocks/code/maximize'
+import { caretBehindBlock } from '../core/own-carets'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { droppedSpaces } from './dropped-spaces'
 import { holdScroll } from './hold-scroll'
@@ -98,7 +99,13 @@ function restoreCaret(view: EditorView, record: EditorSessionRecord, left: Node 
   const letters = lettersAround($pos)
   const isSameWord = String(letters) === String(record.inWord ?? null)
   const $free = letters && !isSameWord ? doc.resolve($pos.pos + letters[1]) : $pos
-  const caret = Selection.findFrom($free, side, true) ?? Selection.findFrom($free, -side, true)
+  // Who wrote in code goes on below it, and not in the text of another paragraph or cell.
+  const { nodeAfter } = $free
+  const isBlankBelow = nodeAfter?.isTextblock && nodeAfter.childCount === 0
+  const caret =
+    (isBlankBelow ? null : caretBehindBlock($free)) ??
+    Selection.findFrom($free, side, true) ??
+    Selection.findFrom($free, -side, true)
   if (!caret) return
   tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true)
   view.dispatch(left === doc ? tr : writeUnstored(tr, record.unstored ?? ''))
