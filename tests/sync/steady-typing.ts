@@ -24,11 +24,15 @@ export async function typeSteadily(seed: number): Promise<string[]> {
   for (const other of others) await other.join(first)
   const longestMs = random.pick(DELAYS_MS)
   shared.longestMs = longestMs
+  // Until nobody writes any more. They can put two texts together ten times in a row.
   const settle = async () => {
-    for (let round = 0; round < 8; round++) {
+    for (let round = 0; round < 30; round++) {
+      const { writes } = shared
       world.time += longestMs
       for (const device of devices) await device.cycle()
+      if (shared.writes === writes) return true
     }
+    return false
   }
 
   const page = newPage(first, names.join('</p><p>'))
@@ -42,10 +46,10 @@ export async function typeSteadily(seed: number): Promise<string[]> {
       if (random.oneIn(4)) await typist.device.cycle()
     }
   }
-  await settle()
+  const problems = (await settle()) ? [] : ['they never come to rest']
 
   const [text = '', ...texts] = devices.map(device => textOf(device, page))
-  const problems = texts.some(each => each !== text) ? ['the pages differ'] : []
+  if (texts.some(each => each !== text)) problems.push('the pages differ')
   const asked = devices.flatMap(device =>
     device
       .invoke('sync:conflicts-list')
@@ -58,9 +62,12 @@ export async function typeSteadily(seed: number): Promise<string[]> {
   return problems
 }
 
-// Has the page open all the time, and writes at the end of a paragraph that begins with his name.
+// Has the page open all the time, and writes on and on in a paragraph that begins with his name.
 class Typist {
   private shown: string
+  // The word, or as much of it as is typed, behind which his caret stands. It stays there when words
+  // come from elsewhere behind it.
+  private last = ''
   // What he wants to see there. Of the last word the rest isn't typed yet.
   private words: string[] = []
   private rest = ''
@@ -112,8 +119,12 @@ class Typist {
   }
 
   private change(edit: (text: string) => string): void {
-    const before = this.paragraphIn(this.shown)
-    this.shown = this.saved(this.shown.replace(before, edit(before)))
+    const words = this.paragraphIn(this.shown).split(' ')
+    const caret = words.lastIndexOf(this.last) + 1 || words.length
+    const before = words.slice(0, caret).join(' ')
+    const after = edit(before)
+    this.last = after.split(' ').at(-1) ?? ''
+    this.shown = this.saved(this.shown.replace(before, after))
   }
 
   // As the window does.

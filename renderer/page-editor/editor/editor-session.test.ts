@@ -643,6 +643,9 @@ describe('the owner and its text', () => {
     session?.showValue('<p>новое начало</p><p>ещё</p><p>конец</p>')
     type('!')
     expect(session?.getValue()).toBe('<p>новое начало</p><p>ещё</p><p>конец!</p>')
+    session?.showValue('<p>новое начало</p><p>конец! и начало</p>')
+    type('!')
+    expect(session?.getValue()).toBe('<p>новое начало</p><p>конец!! и начало</p>')
   })
 
   it.each(['раз', 'два', 'три'])('can move %j, in which somebody goes on', word => {
