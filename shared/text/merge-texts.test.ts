@@ -244,6 +244,13 @@ it.each([
   ['both ends of a number', p('100'), p('2100'), p('1005'), null],
   ['an hour that both change', p('в 12:30'), p('в 13:30'), p('в 12:45'), null],
   ['a day that both change', p('до 2026-03-12'), p('до 2026-04-12'), p('до 2026-03-15'), null],
+  [
+    'others instead of several words, which one has typed on',
+    p('завтра едем на дачу'),
+    p('завтра идём в го'),
+    p('завтра идём в гости к Ане'),
+    p('завтра идём в гости к Ане'),
+  ],
   ['the same words become others', p('в среду'), p('в четверг'), p('во вторник'), null],
   [
     'a table that one has made of it',

@@ -94,12 +94,11 @@ function different(old: Parts, one: Parts, other: Parts): Parts {
   if (word === undefined) return both(one, other)
   // An address that each window has turned into a title, say.
   if (one.join('') === other.join('')) return one
-  if (more.length > 0) {
-    if (old.length !== one.length || old.length !== other.length) throw new Unmergeable()
+  if (more.length > 0 && old.length === one.length && old.length === other.length) {
     return old.map((each, at) => mergeWord(each, one[at] as string, other[at] as string))
   }
   const isKept = [one, other].some(words => words.some(each => textOf(each) === textOf(word)))
-  if (!isKept && one.length + other.length > 2) {
+  if (more.length > 0 || (!isKept && one.length + other.length > 2)) {
     // Half typed on one side.
     const longer = longerOf(one, other)
     if (!longer) throw new Unmergeable()
