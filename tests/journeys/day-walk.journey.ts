@@ -32,6 +32,8 @@ const MOVES = [
   ['Control+Home'],
   ['Control+End'],
   ['PageDown'],
+  ['Escape'],
+  ['Shift+ArrowDown', 'ArrowRight'],
 ]
 
 // After a word. It stands there as before.
@@ -278,11 +280,13 @@ async function storedItems(): Promise<Store> {
 function whereKeysGo(): 'to nobody' | 'into a text' | 'into the page' | 'elsewhere' {
   const at = document.activeElement
   if (at?.matches('textarea, [contenteditable]:not([contenteditable=false])')) return 'into a text'
-  const texts = document.querySelectorAll('.ProseMirror:not([inert] *), .cm-content:not([inert] *)')
-  // On board and calendar nobody may have been yet.
-  if (texts.length > 0 && at === document.body) return 'to nobody'
-  // Whoever presses a button beside a page types on in the page.
+  // A diagram or a preview in its place leaves no text to write in.
+  const shown = document.querySelector('[data-maximized]:not([inert] *)') ?? document
+  const texts = shown.querySelectorAll('.ProseMirror:not([inert] *), .cm-content:not([inert] *)')
   const isPage = [...texts].some(text => text.checkVisibility())
+  // On board and calendar nobody may have been yet.
+  if (isPage && at === document.body) return 'to nobody'
+  // Whoever presses a button beside a page types on in the page.
   const isDone = at?.matches('button:not(:focus-visible, [data-floating-popover] *)')
   return isPage && isDone ? 'into the page' : 'elsewhere'
 }
