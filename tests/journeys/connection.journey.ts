@@ -1,4 +1,4 @@
-import { refuses, says, startModelServer } from '../../backend/assistant/llm/testing'
+import { type Reply, refuses, says, startModelServer } from '../../backend/assistant/llm/testing'
 import { expect, leaveWelcome, test } from './app'
 import { protect, unlock } from './password'
 
@@ -8,10 +8,12 @@ test('the assistant is connected to a server of the user, which gets no key of a
   app: { page },
 }) => {
   await leaveWelcome(page)
+  const list: Reply = response => void response.end('{"data": [{"id": "small"}, {"id": "large"}]}')
+  // A test asks for the list, too.
   const model = await startModelServer(
-    response => void response.end('{"data": [{"id": "small"}, {"id": "large"}]}'),
-    refuses(401, 'no'),
-    says('да'),
+    list,
+    ...[refuses(401, 'no'), refuses(401, 'no')],
+    ...[list, says('да')],
   )
   await page.keyboard.press('Control+Comma')
   const dialog = page.getByRole('dialog')
@@ -34,8 +36,8 @@ test('the assistant is connected to a server of the user, which gets no key of a
   await press('Тест соединения')
   await expect(dialog.getByText(/Подключение успешно .* модель: small/)).toBeVisible()
   expect(model.asked.map(({ headers }) => headers.authorization)).toEqual([
-    ...[undefined, undefined],
-    'Bearer of-mine',
+    ...[undefined, undefined, undefined],
+    ...['Bearer of-mine', 'Bearer of-mine'],
   ])
 
   await dialog.getByRole('button', { name: 'Провайдер LLM' }).click()
