@@ -45,30 +45,28 @@ test('a page with a picture, a table and a file leaves in every form', async ({ 
     await page.getByRole('dialog').getByRole('button', { name: format }).click()
     await expect(page.getByText(/Экспортировано: .*/).last()).toBeVisible()
   }
-  const written = (extension: string) => {
-    const name = readdirSync(app.files).find(each => each.endsWith(`.${extension}`))
-    return readFileSync(join(app.files, name ?? ''))
+  const written = async (extension: string) => {
+    const find = () => readdirSync(app.files).find(each => each.endsWith(`.${extension}`))
+    // Until it is whole it has another name.
+    await expect.poll(find).toBeDefined()
+    return readFileSync(join(app.files, find() ?? ''))
   }
 
   await exportAs('Markdown (.md)')
-  await expect.poll(() => readdirSync(app.files).join()).toContain('.md')
+  const markdown = (await written('md')).toString()
   expect(readdirSync(app.files)).toContain('Смета ремонта.md')
-  expect(written('md').toString()).toContain('Только что набрано.')
+  expect(markdown).toContain('Только что набрано.')
   // Of a page of another project, too.
-  expect(written('md').toString()).toContain('\nЗабор\n')
+  expect(markdown).toContain('\nЗабор\n')
   expectWholeLinks(app.files)
   await exportAs('PDF (.pdf)')
-  await expect.poll(() => readdirSync(app.files).join()).toContain('.pdf')
   // The long picture is whole, on a sheet of its own.
-  const sheets = written('pdf')
-    .toString('latin1')
-    .match(/\/Type \/Page\b/g)
+  const sheets = (await written('pdf')).toString('latin1').match(/\/Type \/Page\b/g)
   expect(sheets).toHaveLength(3)
   await exportAs('Картинка (.png)')
-  await expect.poll(() => readdirSync(app.files).join()).toContain('.png')
-  expect(written('png').readUInt32BE(16)).toBe(1600)
+  expect((await written('png')).readUInt32BE(16)).toBe(1600)
   await exportAs('Excel (.xlsx)')
-  await expect.poll(() => readdirSync(app.files).join()).toContain('.xlsx')
+  await written('xlsx')
 
   // The dialog of the system has nothing to show here.
   await page.keyboard.press('Control+P')
