@@ -54,6 +54,7 @@ type Store = Record<string, Partial<Item>>
 class DayWalk {
   expected: Store = {}
   private readonly complaints: string[] = []
+  // In capitals: no id can hold one by chance.
   private words = 0
 
   constructor(
@@ -103,7 +104,9 @@ class DayWalk {
   }
 
   open(title: string): Promise<void> {
-    return this.page.getByRole('treeitem', { name: title }).click()
+    // Words may have been written into it.
+    const name = new RegExp([...title].join('.*'))
+    return this.page.getByRole('treeitem', { name }).click()
   }
 
   // In the page with the blocks, unless the one in front has such a place.
@@ -125,7 +128,7 @@ class DayWalk {
   async writeAnew(place: string): Promise<void> {
     await this.goTo(place)
     const text = await this.page.locator(place).filter({ visible: true }).first().textContent()
-    const word = `w${this.words++}x`
+    const word = `W${this.words++}X`
     await this.press('Control+KeyA')
     await this.page.keyboard.type(word)
     const before = JSON.stringify(this.expected)
@@ -149,7 +152,7 @@ class DayWalk {
 
   async addTask(): Promise<void> {
     await this.show('Доска')
-    const title = `w${this.words++}x`
+    const title = `W${this.words++}X`
     await this.clickAny(this.page.getByRole('button', { name: '+ Задача' }))
     await this.page.keyboard.type(title)
     await this.press('Enter', 'Escape')
@@ -191,7 +194,7 @@ class DayWalk {
   }
 
   private async type(): Promise<void> {
-    const word = `w${this.words++}x`
+    const word = `W${this.words++}X`
     const place = await this.page.evaluateHandle(() => document.activeElement)
     const before = await place.evaluate(textBeforeCaret)
     await this.page.keyboard.type(` ${word}`)
