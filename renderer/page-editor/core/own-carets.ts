@@ -1,8 +1,8 @@
-import { GapCursor } from 'prosemirror-gapcursor'
+import { GapCursor, gapCursor } from 'prosemirror-gapcursor'
 import type { Node, ResolvedPos } from 'prosemirror-model'
-import { NodeSelection, type Selection, TextSelection } from 'prosemirror-state'
+import { NodeSelection, Plugin, type Selection, TextSelection } from 'prosemirror-state'
 import type { Mappable } from 'prosemirror-transform'
-import type { EditorView } from 'prosemirror-view'
+import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
 import { isObjectBlock } from '../../../shared/editor/canonical'
 import { SCROLL_SUPPRESS_TR } from './transaction-metas'
 
@@ -25,6 +25,23 @@ class BehindBlock extends GapCursor {
     const { pos, deletedBefore } = mapping.mapResult(this.head, -1)
     return deletedBefore ? super.map(doc, mapping) : new BehindBlock(doc.resolve(pos))
   }
+}
+
+// The library's own draws it anew with every letter, also of the code that is written beside it.
+export function gapCursorPlugin(): Plugin {
+  const decorations = ({ doc, selection }: EditorView['state']) =>
+    selection instanceof GapCursor
+      ? DecorationSet.create(doc, [
+          Decoration.widget(selection.head, drawGapCursor, { key: 'gapcursor' }),
+        ])
+      : null
+  return new Plugin({ props: { ...gapCursor().props, decorations } })
+}
+
+function drawGapCursor(): HTMLElement {
+  const element = document.createElement('div')
+  element.className = 'ProseMirror-gapcursor'
+  return element
 }
 
 // What was selected there. From behind such a block the next text can be that of another column.

@@ -1,5 +1,4 @@
 import { dropCursor } from 'prosemirror-dropcursor'
-import { gapCursor } from 'prosemirror-gapcursor'
 import type { Node } from 'prosemirror-model'
 import { EditorState, type Plugin } from 'prosemirror-state'
 import { columnResizing } from 'prosemirror-tables'
@@ -12,6 +11,7 @@ import { type NoteSlashCommand, slashMenuPlugin } from '../blocks/slash-menu'
 import { blankPlaceholderPlugin } from '../core/blank-placeholder'
 import { leaveFold, openedDocument, replaceNodeSelectionWithCaret } from '../core/document-rules'
 import { invariantsPlugin } from '../core/invariants'
+import { gapCursorPlugin } from '../core/own-carets'
 import { selectedBlocksPlugin } from '../core/selected-blocks'
 import { historyFlashPlugin } from '../history/history-flash'
 import { acrossCellsPlugin, behindFramesPlugin } from '../input/across-cells'
@@ -96,7 +96,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     slashMenuPlugin(options.getSlashCommands),
     enterCodeBlockPlugin(),
     uncoverChangesPlugin(),
-    gapCursor(),
+    gapCursorPlugin(),
     dropCursor({ color: 'var(--color-accent)', width: 2 }),
     zelkoraTableResizeHoverPlugin(COLUMN_BORDER_PX),
     columnResizing({
