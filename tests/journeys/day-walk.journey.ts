@@ -165,19 +165,74 @@ class DayWalk {
 
   // Of the task in front, if one is.
   async choose(name: RegExp, choices: string, ...fields: (keyof Item)[]): Promise<void> {
+    const list = await this.openList(this.rail.getByRole('button', { name }))
+    if (list) await this.change(() => this.clickOne(list.locator(choices)), fields)
+  }
+
+  async addLabel(): Promise<void> {
+    const list = await this.openList(this.rail.getByTestId('task-labels-control').locator('button'))
+    if (list) await this.enter(list.getByTestId('label-picker-input'), 'labels')
+  }
+
+  async addEntry(): Promise<void> {
+    await this.enter(this.rail.locator('[data-checklist-add]'), 'checklist')
+  }
+
+  private get rail(): Locator {
+    return this.page.getByTestId('task-properties-rail')
+  }
+
+  private async openList(buttons: Locator): Promise<Locator | null> {
     // The last list may still be open.
     const list = this.page.locator('[data-floating-popover]')
     if ((await list.count()) > 0) await this.press('Escape')
     await expect(list).toHaveCount(0)
-    const rail = this.page.getByTestId('task-properties-rail')
-    if (!(await this.clickAny(rail.getByRole('button', { name })))) return
+    return (await this.clickAny(buttons)) ? list : null
+  }
+
+  private async enter(places: Locator, field: keyof Item): Promise<void> {
+    if (!(await this.clickAny(places))) return
+    const enter = async () => {
+      await this.page.keyboard.type(`W${this.words++}X`)
+      await this.press('Enter')
+    }
+    await this.change(enter, [field])
+  }
+
+  async draw(): Promise<void> {
+    await this.open('Рисунок')
+    const canvas = this.page.locator('[data-canvas-surface]')
+    await this.clickOne(this.page.getByRole('button', { name: 'Прямоугольник' }))
+    const { x, y } = (await canvas.boundingBox()) ?? { x: 0, y: 0 }
+    const [left, top] = [x + 300 + this.random.below(200), y + 150 + this.random.below(200)]
+    const drag = async () => {
+      await this.page.mouse.move(left, top)
+      await this.page.mouse.down()
+      await this.page.mouse.move(left + 60, top + 60, { steps: 4 })
+      await this.page.mouse.up()
+    }
+    await this.change(drag, ['body'])
+  }
+
+  // Of the page in front nothing else changes.
+  private async change(step: () => Promise<void>, fields: (keyof Item)[]): Promise<void> {
     const tab = this.page.locator('[data-tab-active]')
     const id = (await tab.getAttribute('data-tab-id')) ?? ''
-    await this.clickOne(list.locator(choices))
+    await step()
     const chosen = (store: Store) => fields.map(field => [field, store[id]?.[field]])
     const now = async () => chosen(await this.read())
     await expect.poll(now).not.toEqual(chosen(this.expected))
     this.expected[id] = { ...this.expected[id], ...Object.fromEntries(await now()) }
+  }
+
+  // Beside the board, which stays.
+  async find(title: string): Promise<void> {
+    await this.show('Доска')
+    await this.press('Control+KeyK')
+    await this.page.keyboard.type(title)
+    const found = this.page.getByRole('option', { name: title }).first()
+    await expect(found).toBeVisible()
+    await found.click()
   }
 
   private read(): Promise<Store> {
@@ -258,6 +313,7 @@ async function fill(gif: string): Promise<void> {
   await invoke('items:update', { id: text.id, language: 'markdown', lang_pinned: true })
   const at = (hour: number) => new Date(new Date().setHours(hour, 0, 0, 0)).toISOString()
   const times = { scheduled_at: at(10), scheduled_end_at: at(11), all_day: false }
+  await invoke('items:create', { type: 'diagram', title: 'Рисунок', project_id })
   await add('task', 'Встреча', '<p>event</p>', times)
   for (const title of ['Дело', 'Другое']) await add('task', title, '<p>task</p>')
 }
@@ -296,7 +352,8 @@ function whereKeysGo(): 'to nobody' | 'into a text' | 'into the page' | 'elsewhe
 
 // Null: it is elsewhere.
 function textBeforeCaret(at: Element | null): string | null {
-  if (at !== document.activeElement) return null
+  // What is typed before the page is there goes on to it.
+  if (at !== document.activeElement || at?.matches('[data-held-keys]')) return null
   if (at instanceof HTMLTextAreaElement) return at.value.slice(0, at.selectionStart).slice(-20)
   const selection = getSelection()
   // A block may be selected as a whole.
@@ -345,7 +402,12 @@ const ways: Record<string, (walk: DayWalk) => Promise<unknown>> = {
   'forward by the mouse': walk => pressSideButton(walk.page, 'forward'),
   'a tab': walk => walk.clickAny(walk.page.locator('[data-tab-id]')),
   'the next tab': walk => walk.press('Control+Tab'),
-  'closes a tab and opens it again': walk => walk.press('Control+KeyW', 'Control+Shift+KeyT'),
+  'closes a tab and opens it again': async walk => {
+    await walk.press('Control+KeyW')
+    // Nobody is quicker. A browser driven from outside never answers for a key to a preview that goes.
+    await walk.page.waitForTimeout(200)
+    await walk.press('Control+Shift+KeyT')
+  },
   'a page of the tree': walk => walk.open(walk.random.pick(['Блоки', 'Текст', 'Внутри'])),
   'a line': walk => walk.goTo('.ProseMirror > p'),
   'a caption': walk => walk.goTo('figcaption'),
@@ -371,8 +433,12 @@ const ways: Record<string, (walk: DayWalk) => Promise<unknown>> = {
   'another part of the window': walk => walk.press('F6'),
   status: walk => walk.choose(/^Статус:/, '[aria-pressed=false]', 'status'),
   priority: walk => walk.choose(/^Приоритет:/, '[aria-pressed=false]', 'priority'),
+  'a label': walk => walk.addLabel(),
+  'an entry of the checklist': walk => walk.addEntry(),
+  'a drawing': walk => walk.draw(),
+  'a page beside the board': walk => walk.find('Внутри'),
   'a day': walk =>
-    walk.choose(/^(Срок|.*\d)/, '[data-day][aria-pressed=false]', 'due_date', 'scheduled_at'),
+    walk.choose(/^(Срок|(?!W).*\d)/, '[data-day][aria-pressed=false]', 'due_date', 'scheduled_at'),
 }
 
 for (let seed = firstSeed; seed <= lastSeed; seed++) {

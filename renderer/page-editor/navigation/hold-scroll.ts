@@ -43,6 +43,7 @@ export function holdScroll(scroller: HTMLElement, target: () => number | null): 
 
   // Who is that quick begins at the place, too.
   function takeOver() {
+    cancelAnimationFrame(frame)
     if (end === Number.POSITIVE_INFINITY) apply()
     cancel()
   }
