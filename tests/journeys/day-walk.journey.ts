@@ -175,6 +175,7 @@ class DayWalk {
   }
 
   async addEntry(): Promise<void> {
+    await this.closeList()
     await this.enter(this.rail.locator('[data-checklist-add]'), 'checklist')
   }
 
@@ -183,11 +184,16 @@ class DayWalk {
   }
 
   private async openList(buttons: Locator): Promise<Locator | null> {
-    // The last list may still be open.
+    const list = await this.closeList()
+    return (await this.clickAny(buttons)) ? list : null
+  }
+
+  // The last one may still be open.
+  private async closeList(): Promise<Locator> {
     const list = this.page.locator('[data-floating-popover]')
     if ((await list.count()) > 0) await this.press('Escape')
     await expect(list).toHaveCount(0)
-    return (await this.clickAny(buttons)) ? list : null
+    return list
   }
 
   private async enter(places: Locator, field: keyof Item): Promise<void> {
@@ -225,7 +231,6 @@ class DayWalk {
     this.expected[id] = { ...this.expected[id], ...Object.fromEntries(await now()) }
   }
 
-  // Beside the board, which stays.
   async find(title: string): Promise<void> {
     await this.show('Доска')
     await this.press('Control+KeyK')
@@ -242,10 +247,19 @@ class DayWalk {
   async look(): Promise<void> {
     const keys = () => this.page.evaluate(whereKeysGo)
     await expect.poll(keys).not.toBe('to nobody')
-    if ((await keys()) === 'into a text') await this.press(...this.random.pick(MOVES))
+    if ((await keys()) === 'into a text') {
+      const moves = this.random.pick(MOVES)
+      // In a title it takes back all that was written there.
+      const isLost = moves.includes('Escape') && (await this.isInTitle())
+      if (!isLost) await this.press(...moves)
+    }
     if (/^into/.test(await keys())) await this.type()
     await expect.poll(() => this.read()).toEqual(this.expected)
     expect(this.complaints).toEqual([])
+  }
+
+  private async isInTitle(): Promise<boolean> {
+    return (await this.page.locator('[data-title-field]:focus').count()) > 0
   }
 
   private async type(): Promise<void> {
@@ -436,7 +450,7 @@ const ways: Record<string, (walk: DayWalk) => Promise<unknown>> = {
   'a label': walk => walk.addLabel(),
   'an entry of the checklist': walk => walk.addEntry(),
   'a drawing': walk => walk.draw(),
-  'a page beside the board': walk => walk.find('Внутри'),
+  'a page that is sought': walk => walk.find('Внутри'),
   'a day': walk =>
     walk.choose(/^(Срок|(?!W).*\d)/, '[data-day][aria-pressed=false]', 'due_date', 'scheduled_at'),
 }
