@@ -211,11 +211,18 @@ class DayWalk {
     await this.clickOne(this.page.getByRole('button', { name: 'Прямоугольник' }))
     const { x, y } = (await canvas.boundingBox()) ?? { x: 0, y: 0 }
     const [left, top] = [x + 300 + this.random.below(200), y + 150 + this.random.below(200)]
+    const boxes = async () => {
+      const texts = Object.values(await this.read()).map(({ body }) => body)
+      return texts.join().split('"width":60,"height":60').length
+    }
+    const before = await boxes()
     const drag = async () => {
       await this.page.mouse.move(left, top)
       await this.page.mouse.down()
       await this.page.mouse.move(left + 60, top + 60, { steps: 4 })
       await this.page.mouse.up()
+      // It is also saved while it is being drawn.
+      await expect.poll(boxes).toBe(before + 1)
     }
     await this.change(drag, ['body'])
   }
