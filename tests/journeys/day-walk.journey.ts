@@ -198,11 +198,11 @@ class DayWalk {
 
   private async enter(places: Locator, field: keyof Item): Promise<void> {
     if (!(await this.clickAny(places))) return
-    const enter = async () => {
+    const write = async () => {
       await this.page.keyboard.type(`W${this.words++}X`)
       await this.press('Enter')
     }
-    await this.change(enter, [field])
+    await this.change(write, [field])
   }
 
   async draw(): Promise<void> {
@@ -257,16 +257,13 @@ class DayWalk {
     if ((await keys()) === 'into a text') {
       const moves = this.random.pick(MOVES)
       // In a title it takes back all that was written there.
-      const isLost = moves.includes('Escape') && (await this.isInTitle())
+      const title = this.page.locator('[data-title-field]:focus')
+      const isLost = moves.includes('Escape') && (await title.count()) > 0
       if (!isLost) await this.press(...moves)
     }
     if (/^into/.test(await keys())) await this.type()
     await expect.poll(() => this.read()).toEqual(this.expected)
     expect(this.complaints).toEqual([])
-  }
-
-  private async isInTitle(): Promise<boolean> {
-    return (await this.page.locator('[data-title-field]:focus').count()) > 0
   }
 
   private async type(): Promise<void> {

@@ -1,11 +1,10 @@
 // @vitest-environment jsdom
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { holdScroll } from './hold-scroll'
 
 it('whoever presses a key before the page is drawn begins at its place, and is left alone', async () => {
   const scroller = document.createElement('div')
-  const target = vi.fn(() => 300)
-  holdScroll(scroller, target)
+  holdScroll(scroller, () => 300)
   scroller.dispatchEvent(new KeyboardEvent('keydown'))
   expect(scroller.scrollTop).toBe(300)
   scroller.scrollTop = 40
