@@ -129,12 +129,20 @@ export function nearestHeir(part: string, parts: readonly string[]): number {
 
 // 0: too few to say that one was made of the other.
 function lettersKept(one: string, other: string): number {
-  const [old, now] = [one, other].map(part => part.replace(/<[^<>]*>/g, '')) as [string, string]
+  const [old, now] = [one, other].map(plainText) as [string, string]
   const { start, end } = commonEnds(old, now)
   const words = new Set(wordsOf(now))
   const known = wordsOf(old).filter(word => words.has(word) && /\S/.test(word))
   const letters = Math.max(start + end, known.join('').length)
   return letters > old.length / 3 ? letters : 0
+}
+
+// What stands in two cells or entries is two words.
+function plainText(part: string): string {
+  return part
+    .replace(/<\/?(?:p|h\d|li|t[dhr]|div)\b[^<>]*>/g, ' ')
+    .replace(/<[^<>]*>/g, '')
+    .trim()
 }
 
 // An hour, a day, a price or a number to call is one.

@@ -7,6 +7,14 @@ const table = (...rows: string[][]) => {
   const cells = (row: string[]) => row.map(text => `<td>${p(text)}</td>`).join('')
   return `<table><tbody>${rows.map(row => `<tr>${cells(row)}</tr>`).join('')}</tbody></table>`
 }
+// A plus ticks an entry.
+const list = (...entries: string[]) => {
+  const items = entries.map(entry => {
+    const isTicked = entry.startsWith('+')
+    return `<li data-checked="${isTicked}">${p(entry.slice(Number(isTicked)))}</li>`
+  })
+  return `<ul>${items.join('')}</ul>`
+}
 
 const code = (text: string, language = 'plaintext') => {
   const source = text.replaceAll('"', '&quot;')
@@ -84,6 +92,13 @@ it.each([
     '<ul><li data-checked="true"><p>хлеб</p></li></ul>',
     '<ul><li data-checked="false"><p>хлеб и сыр</p></li><li data-checked="false"><p>чай</p></li></ul>',
     '<ul><li data-checked="true"><p>хлеб и сыр</p></li><li data-checked="false"><p>чай</p></li></ul>',
+  ],
+  [
+    'a list that one changes at both ends, and the other in the middle',
+    list('молоко', 'хлеб', 'яйца', 'сыр', 'рис', 'лук'),
+    list('хлеб', 'яйца', 'сыр', 'рис', 'лук', 'чай'),
+    list('молоко', 'хлеб', 'яйца', '+сыр', 'рис', 'лук'),
+    list('хлеб', 'яйца', '+сыр', 'рис', 'лук', 'чай'),
   ],
   [
     'one deletes what the other writes in',
