@@ -11,7 +11,14 @@ import { anchorTargetFromSelection } from '../navigation/anchor-reveal'
 import { setTextColor } from '../toolbar/formatting'
 import type { EditorSession } from './editor-session'
 import { collectNoteStats } from './note-stats'
-import { caretAt as caretIn, openPage, press as pressIn, type as typeIn } from './testing'
+import {
+  type Cache,
+  caretAt as caretIn,
+  memoryCache,
+  openPage,
+  press as pressIn,
+  type as typeIn,
+} from './testing'
 
 const owner = { told: [] as string[] }
 let session: EditorSession | undefined
@@ -25,27 +32,6 @@ function open(value: string, cache: Cache = memoryCache()): EditorSession {
   })
   return session
 }
-
-function memoryCache() {
-  let log: Parameters<Cache['setNoteHistoryFromStepLog']>[0] = null
-  let state: Parameters<Cache['setNoteHistoryFromStepLog']>[1] = null
-  return {
-    getNoteHistory: () => state ?? undefined,
-    getNoteStepLog: () => log ?? undefined,
-    setNoteHistoryFromStepLog(nextLog: typeof log, nextState: typeof state) {
-      log = nextLog
-      state = nextState
-    },
-    loadPersisted: async () => state && ({ kind: 'note', state } as const),
-    onFlush: () => () => {},
-    // After a restart only what was stored is left.
-    restart(): Cache {
-      const stored = this.loadPersisted()
-      return { ...memoryCache(), loadPersisted: () => stored }
-    },
-  }
-}
-type Cache = NonNullable<ConstructorParameters<typeof EditorSession>[1]['undoCache']>
 
 const historyRead = () => vi.advanceTimersByTimeAsync(0)
 
@@ -392,6 +378,21 @@ it('opens a page again as it was left, with the space typed last', () => {
   expect(session?.getValue()).toBe('<p>раз два</p>')
   while (session?.undo());
   expect(session?.getValue()).toBe('')
+})
+
+it('leads back from a page that was read anew, without the space typed last', () => {
+  const cache = memoryCache()
+  open('<p>Май</p><p>Итоги</p>', cache)
+  caretAt('Май')
+  type(' ')
+  caretAt('Ит')
+  type('т')
+  const value = session!.getValue()
+  session?.destroy()
+
+  open(`${value}<p></p>`, cache)
+  session?.undo()
+  expect(session?.getValue()).toBe('<p>Май</p><p>Итоги</p>')
 })
 
 const smallTable = '<table><tr><td><p>а</p></td><td><p>б</p></td></tr></table>'

@@ -204,7 +204,7 @@ export class EditorSession {
     }
     this.view.dom.addEventListener('beforeinput', takeBack, true)
     this.cleanups.push(subscribeLocale(() => this.relabel()))
-    if (itemId && undoCache) this.openHistory(undoCache)
+    if (itemId && undoCache) this.openHistory(undoCache, doc === left?.doc)
     else this.history.resetFromView()
     this.tellStats()
     this.tellFormat(this.view.state)
@@ -388,8 +388,8 @@ export class EditorSession {
     })
   }
 
-  private openHistory(cache: PageUndoCache): void {
-    this.history.restoreCached(cache)
+  private openHistory(cache: PageUndoCache, isAsLeft: boolean): void {
+    this.history.restoreCached(cache, isAsLeft)
     this.cleanups.push(cache.onFlush(() => this.saveHistory()))
     cache
       .loadPersisted()

@@ -19,6 +19,29 @@ export function openPage(
   })
 }
 
+export type Cache = NonNullable<EditorSessionOptions['undoCache']>
+
+// Where the undo history waits while a page is closed.
+export function memoryCache() {
+  let log: Parameters<Cache['setNoteHistoryFromStepLog']>[0] = null
+  let state: Parameters<Cache['setNoteHistoryFromStepLog']>[1] = null
+  return {
+    getNoteHistory: () => state ?? undefined,
+    getNoteStepLog: () => log ?? undefined,
+    setNoteHistoryFromStepLog(nextLog: typeof log, nextState: typeof state) {
+      log = nextLog
+      state = nextState
+    },
+    loadPersisted: async () => state && ({ kind: 'note', state } as const),
+    onFlush: () => () => {},
+    // After a restart only what was stored is left.
+    restart(): Cache {
+      const stored = this.loadPersisted()
+      return { ...memoryCache(), loadPersisted: () => stored }
+    },
+  }
+}
+
 export function type({ view }: EditorSession, text: string): void {
   for (const letter of text) {
     view.dom.dispatchEvent(new InputEvent('beforeinput', { inputType: 'insertText', data: letter }))

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, vi } from 'vitest'
 import type { AttachedFile } from '../../../shared/channels/files'
 import { useToastStore } from '../../ui'
 import { EditorSession } from '../editor/editor-session'
+import type { Cache } from '../editor/testing'
 
 // Pages with files and pictures, for the tests that import this.
 
@@ -45,12 +46,12 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-export function page(value: string): EditorSession {
+export function page(value: string, undoCache: Cache | null = null): EditorSession {
   const session = new EditorSession(document.body.appendChild(document.createElement('div')), {
     itemId: 'n1',
     value,
     baseFontPx: 15,
-    undoCache: null,
+    undoCache,
     events: { onChange() {} },
     getScrollContainer: () => null,
   })

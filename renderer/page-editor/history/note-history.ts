@@ -108,13 +108,14 @@ export function createNoteEditorHistory({ getView, captureHtml, onChange }: Opti
       tell()
     },
     notifyCompositionEnd: () => tracker.compositionEnd(),
-    restoreCached(cache: PageUndoCache): void {
+    // The steps lead on only from the page with all that isn't stored of it: `isAsLeft`.
+    restoreCached(cache: PageUndoCache, isAsLeft: boolean): void {
       const view = getView()
       if (!view) return
       const html = captureHtml()
       const live = cache.getNoteStepLog()
       const stored = cache.getNoteHistory()
-      const isLive = live?.html === html && Boolean(live.log)
+      const isLive = isAsLeft && live?.html === html && Boolean(live.log)
       if (isLive) engine.importLog(live.log as NoteHistoryLog)
       else if (!stored || !engine.restoreFromState(stored, html, view.state.doc)) restart(view)
       tracker.reset()

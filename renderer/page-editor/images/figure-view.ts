@@ -9,11 +9,7 @@ import { arrivedAttrs } from '../arriving/left-pages'
 import { type PictureOutcome, pictureArrival } from '../arriving/pictures'
 import { lineBesideBlockTr } from '../core/document-rules'
 import { bringCaretTo, selectWholeLine } from '../core/own-carets'
-import {
-  NOTE_CODE_MIRROR_TR,
-  NOTE_HISTORY_APPLY_TR,
-  PENDING_IMAGE_TR,
-} from '../core/transaction-metas'
+import { NOTE_CODE_MIRROR_TR, PENDING_IMAGE_TR } from '../core/transaction-metas'
 import { undoInPage } from '../history/undo-in-page'
 import { clampImageWidth, maxImageWidth, textWidth, turnedBox } from './image-size'
 import { openImageLightbox } from './lightbox'
@@ -186,14 +182,14 @@ export class ImageFigureView implements NodeView {
     else box.textContent = translateCached('pendingImages.lostData')
     this.frame.style.cssText = ''
     this.frame.replaceChildren(box)
-    // An undo has brought the placeholder back, or the page was closed in the meantime.
-    const isLate = arrival?.outcome?.kind === 'stored'
-    if (isLate || arrival?.outcome === null) {
-      void arrival?.arrived.then(outcome => this.receive(token, outcome, isLate))
+    // Where it is stored already, an undo has brought the placeholder back, or the page was closed
+    // in the meantime.
+    if (arrival?.outcome === null || arrival?.outcome?.kind === 'stored') {
+      void arrival.arrived.then(outcome => this.receive(token, outcome))
     }
   }
 
-  private receive(token: string, outcome: PictureOutcome, isLate: boolean): void {
+  private receive(token: string, outcome: PictureOutcome): void {
     const { view, node } = this
     const pos = this.getPos()
     if (view.isDestroyed || pos === undefined || node.attrs.pendingToken !== token) return
@@ -208,10 +204,7 @@ export class ImageFigureView implements NodeView {
     } else {
       tr.delete(pos, pos + node.nodeSize)
     }
-    tr.setMeta(PENDING_IMAGE_TR, true)
-    // What was undone can still be redone: this is no edit.
-    if (isLate) tr.setMeta(NOTE_HISTORY_APPLY_TR, true)
-    view.dispatch(tr)
+    view.dispatch(tr.setMeta(PENDING_IMAGE_TR, true))
   }
 
   private resize(event: PointerEvent): void {

@@ -6,6 +6,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { attachmentChannels } from '../../../shared/channels/attachments'
 import { useToastStore } from '../../ui'
 import type { EditorSession } from '../editor/editor-session'
+import { caretAt, memoryCache, type } from '../editor/testing'
 import { answers, page, settled } from '../files/testing'
 import { copyableImageUrl } from './image-copy'
 import { clampImageWidth, displayScaleOf, maxImageWidth, pastedBitmapWidth } from './image-size'
@@ -76,6 +77,30 @@ describe('a pasted picture', () => {
     session.redo()
     await settled()
     expect(session.getValue()).toBe(written)
+  })
+
+  it('that comes after an undo leaves all other steps at their places', async () => {
+    const cache = memoryCache()
+    const first = page('<p>Май</p><p>Итоги</p>', cache)
+    caretAt(first, 'Май')
+    // Isn't stored.
+    type(first, ' ')
+    caretAt(first, 'Итоги')
+    pasteFile(first, bitmap())
+    type(first, 'раз')
+    await settled()
+    await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
+    first.undo()
+    await settled()
+    const before = first.getValue()
+    caretAt(first, 'Итоги')
+    type(first, ' поездки')
+    const left = first.getValue()
+    first.destroy()
+
+    const second = page(left, cache)
+    second.undo()
+    expect(second.getValue()).toBe(before)
   })
 
   it('comes to the page also when that was closed meanwhile', async () => {
