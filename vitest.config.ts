@@ -27,7 +27,9 @@ process.on('exit', () => {
 
 export default defineConfig({
   test: {
-    include: ['{shared,bridge,renderer,backend,host,tests/kill,tests/sync}/**/*.test.{ts,tsx}'],
+    include: [
+      '{shared,bridge,renderer,backend,host,tests/kill,tests/merging,tests/sync}/**/*.test.{ts,tsx}',
+    ],
     environment: 'node',
     globalSetup: ['tools/as-built.mjs'],
     setupFiles: ['tools/patient-waiting.ts'],

@@ -1,0 +1,39 @@
+import type { Part } from './page'
+
+// A page as the lines, rows and frames in it, in their order.
+export interface Entry {
+  id: string
+  // The kinds of what it stands in.
+  where: string
+  // One text; of a row one for each column.
+  texts: Readonly<Record<string, string>>
+  isDone: boolean
+  // Holds others, and says nothing itself.
+  isFrame: boolean
+  around: readonly string[]
+  endOf?: string | undefined
+}
+
+export function entriesOf(
+  parts: readonly Part[],
+  where = '',
+  around: readonly string[] = [],
+): Entry[] {
+  return parts.flatMap(part => {
+    const { cells, columns = [], endOf, id, isDone = false, kind, parts: inside = [], text } = part
+    const path = `${where}/${kind}`
+    const isFrame = text === undefined && !cells
+    const texts = cells ?? { '': text ?? '' }
+    const within = [...around, id]
+    const names = columns.map(name => ({
+      id: `${id}/${name}`,
+      where: `${path}/name`,
+      texts: { '': name },
+      isDone: false,
+      isFrame: false,
+      around: within,
+    }))
+    const entry = { id, where: path, texts, isDone, isFrame, around, endOf }
+    return [entry, ...names, ...entriesOf(inside, path, within)]
+  })
+}

@@ -1,0 +1,203 @@
+// A page whose parts have ids, so that what became of each can be told.
+
+export type Kind =
+  | 'paragraph'
+  | 'heading'
+  | 'bullets'
+  | 'checklist'
+  | 'item'
+  | 'table'
+  | 'row'
+  | 'layout'
+  | 'column'
+  | 'section'
+  | 'callout'
+  | 'quote'
+  | 'code'
+  | 'line'
+
+export interface Part {
+  id: string
+  kind: Kind
+  text?: string
+  isDone?: boolean
+  // Of a table its columns, whose names are its first row, and of a row what stands in them.
+  columns?: string[]
+  cells?: Record<string, string>
+  parts?: Part[]
+  // The line that it was the end of, until somebody split that.
+  endOf?: string
+}
+
+export function copyOf(parts: readonly Part[]): Part[] {
+  return parts.map(part => ({
+    ...part,
+    ...(part.columns && { columns: [...part.columns] }),
+    ...(part.cells && { cells: { ...part.cells } }),
+    ...(part.parts && { parts: copyOf(part.parts) }),
+  }))
+}
+
+// As the editor stores it.
+export function htmlOf(parts: readonly Part[]): string {
+  return parts.map(part => elementOf(part)).join('')
+}
+
+function elementOf(part: Part): string {
+  const { kind, parts = [], text = '' } = part
+  const inside = () => htmlOf(parts)
+  switch (kind) {
+    case 'paragraph':
+      return lineOf(text)
+    case 'heading':
+      return `<h2>${text}</h2>`
+    case 'bullets':
+      return `<ul>${parts.map(bulletOf).join('')}</ul>`
+    case 'checklist':
+      return `<ul class="note-checklist">${parts.map(boxOf).join('')}</ul>`
+    case 'table':
+      return tableOf(part)
+    case 'layout':
+      return `<div class="note-layout" data-layout="two-equal"><div class="note-layout-row">${inside()}</div></div>`
+    case 'column':
+      return `<div class="note-layout-col">${inside()}</div>`
+    case 'section':
+      return `<div class="note-section" data-collapsed="false"><div class="note-section-header"><span class="note-section-title">${text}</span></div><div class="note-section-body">${inside()}</div></div>`
+    case 'callout':
+      return `<div class="note-callout" data-kind="info"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body">${inside()}</div></div>`
+    case 'quote':
+      return `<blockquote>${inside()}</blockquote>`
+    case 'code':
+      return codeOf(sourceOf(part))
+    case 'item':
+    case 'row':
+    case 'line':
+      throw new Error(`No ${kind} stands by itself`)
+  }
+}
+
+function lineOf(text: string): string {
+  return `<p>${text || '<br>'}</p>`
+}
+
+// Of a cell, in which several lines can stand.
+function linesOf(text: string): string {
+  return text.split('\n').map(lineOf).join('')
+}
+
+function bulletOf({ parts = [], text = '' }: Part): string {
+  const below = parts.length > 0 ? `<ul>${parts.map(bulletOf).join('')}</ul>` : ''
+  return `<li>${lineOf(text)}${below}</li>`
+}
+
+function boxOf({ isDone = false, text = '' }: Part): string {
+  const box = `<input type="checkbox" contenteditable="false"${isDone ? ' checked="checked"' : ''}>`
+  return `<li data-done="${isDone}">${box}<span>${text}</span></li>`
+}
+
+function tableOf({ columns = [], parts = [] }: Part): string {
+  const head = '<th class="note-table-header-cell note-table-header-cell--emphasis">'
+  const names = columns.map(name => `${head}${lineOf(name)}</th>`).join('')
+  const rows = parts.map(({ cells = {} }) => {
+    const row = columns.map(name => `<td>${linesOf(cells[name] ?? '')}</td>`)
+    return `<tr>${row.join('')}</tr>`
+  })
+  return `<table class="note-table" data-header-row="true"><tbody><tr>${names}</tr>${rows.join('')}</tbody></table>`
+}
+
+function sourceOf({ parts = [] }: Part): string {
+  return parts.map(({ text }) => text).join('\n')
+}
+
+function codeOf(source: string): string {
+  const attribute = source.replaceAll('"', '&quot;')
+  return `<div class="note-code-block note-code-js" data-lang="js" data-source="${attribute}"><span class="note-code-source-store">${source}</span></div>`
+}
+
+// Each part gets a number for its id. Null: nothing that `htmlOf` writes.
+export function readPage(html: string): Part[] | null {
+  const root = treeOf(html)
+  let count = 0
+  const part = (kind: Kind, more: Omit<Part, 'id' | 'kind'>): Part => ({
+    id: String(++count),
+    kind,
+    ...more,
+  })
+  const inside = (element: Element | undefined) => (element?.inside ?? []).flatMap(read)
+  const items = (list: Element): Part[] =>
+    list.inside.map(item => {
+      if (isOf(list, 'note-checklist')) {
+        const isDone = item.open.includes('"true"')
+        return part('item', { text: wordsIn(item), isDone })
+      }
+      const [line, ...below] = item.inside
+      const parts = below.flatMap(items)
+      return part('item', { text: line ? wordsIn(line) : '', ...(parts.length > 0 && { parts }) })
+    })
+  const read = (element: Element): Part[] => {
+    const { inside: within, name } = element
+    if (name === 'p') return [part('paragraph', { text: wordsIn(element) })]
+    if (name === 'h2') return [part('heading', { text: wordsIn(element) })]
+    if (name === 'blockquote') return [part('quote', { parts: inside(element) })]
+    if (name === 'ul') {
+      return [
+        part(isOf(element, 'note-checklist') ? 'checklist' : 'bullets', { parts: items(element) }),
+      ]
+    }
+    if (name === 'table') {
+      const [head, ...rows] = within[0]?.inside ?? []
+      const columns = (head?.inside ?? []).map(wordsIn)
+      const parts = rows.map(row => {
+        const linesIn = (cell: Element) => cell.inside.map(wordsIn).join('\n')
+        const cells = row.inside.map((cell, at) => [columns[at] ?? '', linesIn(cell)])
+        return part('row', { cells: Object.fromEntries(cells) })
+      })
+      return [part('table', { columns, parts })]
+    }
+    if (isOf(element, 'note-layout')) return [part('layout', { parts: inside(within[0]) })]
+    if (isOf(element, 'note-layout-col')) return [part('column', { parts: inside(element) })]
+    if (isOf(element, 'note-callout')) return [part('callout', { parts: inside(within[1]) })]
+    if (isOf(element, 'note-section')) {
+      const text = within[0] ? wordsIn(within[0]) : ''
+      return [part('section', { text, parts: inside(within[1]) })]
+    }
+    if (isOf(element, 'note-code-block')) {
+      const lines = wordsIn(element).split('\n')
+      return [part('code', { parts: lines.map(text => part('line', { text })) })]
+    }
+    return []
+  }
+  const parts = root.inside.flatMap(read)
+  return htmlOf(parts) === html ? parts : null
+}
+
+interface Element {
+  name: string
+  open: string
+  text: string
+  inside: Element[]
+}
+
+function treeOf(html: string): Element {
+  const root: Element = { name: '', open: '', text: '', inside: [] }
+  const around = [root]
+  for (const [open, close, name = '', text] of html.matchAll(/<(\/?)(\w+)[^>]*>|([^<]+)/g)) {
+    const element = around.at(-1) ?? root
+    if (text) element.text += text
+    else if (close) around.pop()
+    else if (name !== 'br') {
+      const next: Element = { name, open, text: '', inside: [] }
+      element.inside.push(next)
+      if (name !== 'input') around.push(next)
+    }
+  }
+  return root
+}
+
+function isOf({ open }: Element, className: string): boolean {
+  return open.includes(`class="${className}"`) || open.includes(`class="${className} `)
+}
+
+function wordsIn({ inside, text }: Element): string {
+  return text + inside.map(wordsIn).join('')
+}

@@ -1,0 +1,375 @@
+import { type Entry, entriesOf } from './entries'
+import { joinedLines } from './joined-lines'
+import { lonely, staying } from './orders'
+import type { Part } from './page'
+
+export interface Trouble {
+  kind: string
+  about: string
+}
+
+// What may have become of a part.
+interface Fate {
+  id: string
+  // Else it may be gone: one has deleted it who didn't know that another had moved it.
+  isNeeded: boolean
+  // Null: anywhere.
+  where: readonly string[] | null
+  isDone: readonly boolean[]
+  // Undefined: its column is gone.
+  texts: Readonly<Record<string, readonly (string | undefined)[]>>
+  isFrame: boolean
+  // Whatever is said with these.
+  words?: ReadonlySet<string>
+}
+
+type Side = ReadonlyMap<string, Entry>
+
+// Whether the page holds what several have made of one, each thing once, and nothing else.
+export function troubleIn(
+  base: readonly Part[],
+  pages: readonly (readonly Part[])[],
+  merged: readonly Part[],
+): Trouble | null {
+  return new Verdict(base, pages).on(merged)
+}
+
+class Verdict {
+  private readonly old: Side
+  private readonly now: readonly Side[]
+  // Which of the old ones each has moved, or may have.
+  private readonly moved: readonly ReadonlySet<string>[]
+  private readonly fates: readonly Fate[]
+
+  constructor(base: readonly Part[], pages: readonly (readonly Part[])[]) {
+    this.old = byId(base)
+    this.now = pages.map(byId)
+    this.moved = this.now.map(side => movedIn(this.old, side))
+    const ids = new Set([this.old, ...this.now].flatMap(side => [...side.keys()]))
+    const fates = [...ids].flatMap(id => this.fateOf(id) ?? [])
+    // Whatever stays keeps what it stands in.
+    const staysIn = new Set(
+      fates.flatMap(({ id }) => this.now.flatMap(side => side.get(id)?.around ?? [])),
+    )
+    for (const { id } of fates) staysIn.add(id)
+    const known = new Set(fates.map(({ id }) => id))
+    // With all that was deleted together with that.
+    const isKept = (id: string) => staysIn.has(id) || this.isDeletedWith(id, staysIn)
+    const kept = [...ids].filter(id => !known.has(id) && isKept(id))
+    this.fates = [...fates, ...kept.flatMap(id => this.fateOf(id, true) ?? [])]
+  }
+
+  private isDeletedWith(id: string, staysIn: ReadonlySet<string>): boolean {
+    const around = this.old.get(id)?.around ?? []
+    return around.some(frame => staysIn.has(frame) && this.isDeleted(frame))
+  }
+
+  private versionsOf(id: string): (Entry | undefined)[] {
+    return this.now.map(side => side.get(id))
+  }
+
+  private fateOf(id: string, isKept = false): Fate | null {
+    const before = this.old.get(id)
+    const versions = this.versionsOf(id)
+    const here = versions.filter(entry => entry !== undefined)
+    const [first] = here
+    if (!first) return null
+    const isDeleted = before !== undefined && here.length < versions.length
+    const isMoved = this.moved.some(ids => ids.has(id))
+    const isChanged = here.some(entry => !before || !isSame(before, entry))
+    const isTouched = isMoved || isChanged || isKept || this.isWrittenBelow(id)
+    if (isDeleted && !isTouched && !this.isChangedWithin(id)) return null
+    if (this.isSplitAndChanged(first.endOf ?? id)) return this.pieceOf(first)
+    const changed = <Value>(read: (entry: Entry) => Value): Value[] => {
+      const values = here.map(read)
+      const others = before ? values.filter(value => value !== read(before)) : []
+      return others.length > 0 ? others : values
+    }
+    const isLoose = first.around.some(frame => this.old.has(frame) && this.isDeleted(frame))
+    const names = new Set([before, ...here].flatMap(entry => Object.keys(entry?.texts ?? {})))
+    return {
+      id,
+      isNeeded: !first.isFrame && (!isDeleted || here.some(entry => hasNewWords(before, entry))),
+      where: isLoose ? null : changed(({ where }) => where),
+      isDone: this.isTwin(before) ? [true, false] : changed(({ isDone }) => isDone),
+      texts: Object.fromEntries([...names].map(name => [name, textsOf(name, before, here)])),
+      isFrame: first.isFrame,
+    }
+  }
+
+  private isTwin(entry: Entry | undefined): boolean {
+    if (!entry) return false
+    return [...this.old.values()].filter(other => sayingOf(other) === sayingOf(entry)).length > 1
+  }
+
+  private isDeleted(id: string): boolean {
+    return this.now.some(side => !side.has(id))
+  }
+
+  private isChangedWithin(id: string): boolean {
+    const within = (side: Side) =>
+      [...side.values()]
+        .filter(({ around }) => around.includes(id))
+        .map(entry => `${entry.id} ${entry.isDone} ${sayingOf(entry)}`)
+        .join('\n')
+    const before = within(this.old)
+    return this.now.some(side => side.has(id) && within(side) !== before)
+  }
+
+  // By another one, who may have meant either half.
+  private isSplitAndChanged(id: string): boolean {
+    const isSplitIn = (side: Side) => [...side.values()].some(({ endOf }) => endOf === id)
+    const old = this.old.get(id)
+    const changed = this.now.filter(side => {
+      const entry = side.get(id)
+      return !entry || !old || !isSame(old, entry)
+    })
+    return changed.length > 1 && changed.some(isSplitIn)
+  }
+
+  private pieceOf({ endOf, id, isFrame }: Entry): Fate {
+    const line = endOf ?? id
+    const pieces = [this.old, ...this.now].flatMap(side =>
+      [...side.values()].filter(entry => entry.id === line || entry.endOf === line),
+    )
+    const words = new Set(pieces.flatMap(entry => sayingOf(entry).split(' ')))
+    return { id, isFrame, isNeeded: false, where: null, isDone: [true, false], texts: {}, words }
+  }
+
+  // The name of a column that one has deleted, and another has written in.
+  private isWrittenBelow(id: string): boolean {
+    const [table = '', name] = id.split('/')
+    if (name === undefined) return false
+    return this.now.some(side =>
+      [...side.values()].some(
+        row =>
+          row.around.includes(table) &&
+          row.texts[name] &&
+          row.texts[name] !== this.old.get(row.id)?.texts[name],
+      ),
+    )
+  }
+
+  on(merged: readonly Part[]): Trouble | null {
+    const entries = entriesOf(merged).filter(entry => !isBlank(entry))
+    const twins = this.twins()
+    const isTwin = (text: string) => twins.has(text)
+    const singles = entries.filter(entry => !isTwin(sayingOf(entry)))
+    const fates = this.fates.filter(fate => !isTwin(sayingOfFate(fate)) && !isBlankFate(fate))
+    const [frames, lines] = [true, false].map(isFrame =>
+      singles.filter(entry => entry.isFrame === isFrame),
+    ) as [Entry[], Entry[]]
+    return (
+      this.troubleWithTwins(entries, twins) ??
+      this.tooMuch(lines, fates) ??
+      this.tooMuch(frames, fates) ??
+      this.tooLittle(singles, fates) ??
+      this.disorder(singles, fates)
+    )
+  }
+
+  // What stands somewhere twice, or was written by two: which is which nobody can tell.
+  private twins(): Set<string> {
+    const idsOf = new Map<string, Set<string>>()
+    for (const side of [this.old, ...this.now]) {
+      for (const entry of side.values()) {
+        if (entry.isFrame || isBlank(entry)) continue
+        const text = sayingOf(entry)
+        idsOf.set(text, (idsOf.get(text) ?? new Set()).add(entry.id))
+      }
+    }
+    return new Set([...idsOf].filter(([, ids]) => ids.size > 1).map(([text]) => text))
+  }
+
+  private troubleWithTwins(entries: readonly Entry[], twins: ReadonlySet<string>): Trouble | null {
+    for (const text of twins) {
+      const countIn = (side: Iterable<Entry>) =>
+        [...side].filter(entry => sayingOf(entry) === text).length
+      const before = countIn(this.old.values())
+      const changes = this.now.map(side => countIn(side.values()) - before)
+      const [more, less] = [changes.filter(by => by > 0), changes.filter(by => by < 0)]
+      const fates = this.fates.filter(fate => sayingOfFate(fate) === text)
+      const needed = fates.filter(({ id, isNeeded }) => isNeeded && this.old.has(id)).length
+      // Both can have written the same.
+      const written = this.now.map(
+        side => fates.filter(({ id }) => !this.old.has(id) && side.has(id)).length,
+      )
+      const least = Math.min(
+        needed + Math.max(...written),
+        before + Math.max(0, ...more) + sum(less),
+      )
+      const isMoved = fates.some(({ id }) => this.moved.some(ids => ids.has(id)))
+      const gone = isMoved ? 0 : Math.min(0, ...less)
+      const most = Math.max(fates.length, before + sum(more) + gone)
+      const count = countIn(entries)
+      if (count < least)
+        return { kind: 'lost', about: `${text}, which stands there ${count} times` }
+      if (count > most)
+        return { kind: 'doubled', about: `${text}, which stands there ${count} times` }
+    }
+    return null
+  }
+
+  private tooMuch(entries: readonly Entry[], fates: readonly Fate[]): Trouble | null {
+    const at = lonely(entries.length, fates.length, (entry, fate) =>
+      isFateOf(fates[fate] as Fate, entries[entry] as Entry),
+    )
+    const entry = at === null ? undefined : entries[at]
+    if (!entry) return null
+    const about = entry.isFrame ? (entry.where.split('/').at(-1) ?? '') : sayingOf(entry)
+    const isAlike = (other: Entry) =>
+      sayingOf(other) === sayingOf(entry) && other.isFrame === entry.isFrame
+    const count = entries.filter(
+      other => isAlike(other) && (!entry.isFrame || other.where === entry.where),
+    ).length
+    if (count > 1) return { kind: 'doubled', about }
+    const versions = [this.old, ...this.now].flatMap(side => [...side.values()].filter(isAlike))
+    if (versions.length === 0) return { kind: 'written by nobody', about }
+    const [known] = versions
+    const fate = fates.find(({ id }) => id === known?.id)
+    if (!fate) return { kind: 'revived', about }
+    if (!fate.isDone.includes(entry.isDone)) return { kind: 'tick of another', about }
+    if (fate.where && !fate.where.includes(entry.where)) return { kind: 'misplaced', about }
+    return { kind: 'an old version', about }
+  }
+
+  private tooLittle(entries: readonly Entry[], fates: readonly Fate[]): Trouble | null {
+    const needed = fates.filter(fate => fate.isNeeded && !canBeBlank(fate))
+    const at = lonely(needed.length, entries.length, (fate, entry) =>
+      isFateOf(needed[fate] as Fate, entries[entry] as Entry),
+    )
+    const fate = at === null ? undefined : needed[at]
+    return fate ? { kind: 'lost', about: sayingOfFate(fate) } : null
+  }
+
+  // Two that nobody has moved stand as they stood, and what was put between them stays there.
+  private disorder(entries: readonly Entry[], fates: readonly Fate[]): Trouble | null {
+    const order = entries.flatMap(entry => {
+      const own = fates.filter(fate => isFateOf(fate, entry))
+      const [fate] = own
+      const isSure =
+        fate && own.length === 1 && entries.filter(each => isFateOf(fate, each)).length === 1
+      return isSure && !entry.isFrame ? [fate.id] : []
+    })
+    const places = [this.old, ...this.now].map(
+      side => new Map([...side.keys()].map((id, place) => [id, place])),
+    )
+    for (const [at, one] of order.entries()) {
+      for (const other of order.slice(at + 1)) {
+        const orders = places.map(side => {
+          const [first, second] = [side.get(one), side.get(other)]
+          return first === undefined || second === undefined ? 0 : Math.sign(second - first)
+        })
+        if (orders.includes(-1) && !orders.includes(1) && this.isSettled(one, other)) {
+          return { kind: 'order', about: `${this.textOf(one)} before ${this.textOf(other)}` }
+        }
+      }
+    }
+    return null
+  }
+
+  // Beside what somebody has moved, a new part can follow either.
+  private isSettled(...ids: readonly string[]): boolean {
+    if (ids.every(id => this.old.has(id))) return true
+    const others = ids.flatMap(id =>
+      this.versionsOf(id).flatMap(entry => [...(entry?.around ?? []), entry?.endOf ?? '']),
+    )
+    return [...ids, ...others].every(id => this.moved.every(moved => !moved.has(id)))
+  }
+
+  private textOf(id: string): string {
+    const entry = this.versionsOf(id).find(each => each)
+    return entry ? sayingOf(entry) : id
+  }
+}
+
+// Within what it stood in, or out of that.
+function movedIn(old: Side, now: Side): ReadonlySet<string> {
+  const frameOf = (entry: Entry | undefined) => entry?.around.at(-1) ?? ''
+  const rows = new Map<string, string[]>()
+  const moved = new Set<string>()
+  for (const [id, entry] of old) {
+    const frame = frameOf(entry)
+    if (now.has(id) && frameOf(now.get(id)) !== frame) moved.add(id)
+    else if (now.has(id)) rows.set(frame, [...(rows.get(frame) ?? []), id])
+  }
+  const order = [...now.keys()]
+  for (const row of rows.values()) {
+    const left = staying(row, order)
+    for (const id of row) if (!left.has(id)) moved.add(id)
+  }
+  return moved
+}
+
+function byId(page: readonly Part[]): Side {
+  return new Map(entriesOf(page).map(entry => [entry.id, entry]))
+}
+
+function textsOf(name: string, before: Entry | undefined, here: readonly Entry[]) {
+  const old = before?.texts[name]
+  const texts = here.map(entry => entry.texts[name])
+  const written = texts.filter(text => text !== undefined && text !== (old ?? ''))
+  if (written.length > 0) return joinedLines(old ?? '', written as string[])
+  return texts.includes(undefined) && old !== undefined ? [undefined, old] : [old ?? '', undefined]
+}
+
+function isFateOf(fate: Fate, entry: Entry): boolean {
+  if (fate.isFrame !== entry.isFrame || !fate.isDone.includes(entry.isDone)) return false
+  if (fate.where && !fate.where.includes(entry.where)) return false
+  const { words } = fate
+  if (words)
+    return sayingOf(entry)
+      .split(' ')
+      .every(word => words.has(word))
+  const names = new Set([...Object.keys(fate.texts), ...Object.keys(entry.texts)])
+  return [...names].every(name => (fate.texts[name] ?? ['', undefined]).includes(entry.texts[name]))
+}
+
+function isSame(one: Entry, other: Entry): boolean {
+  return (
+    one.where === other.where && one.isDone === other.isDone && sayingOf(one) === sayingOf(other)
+  )
+}
+
+function sayingOf({ texts }: Entry): string {
+  return said(Object.entries(texts))
+}
+
+function sayingOfFate({ texts }: Fate): string {
+  return said(Object.entries(texts).map(([name, [text = '']]) => [name, text]))
+}
+
+function said(texts: readonly [string, string][]): string {
+  return texts
+    .toSorted(([one], [other]) => (one < other ? -1 : 1))
+    .map(([, text]) => text)
+    .filter(Boolean)
+    .join(' | ')
+}
+
+function isBlank(entry: Entry): boolean {
+  return !entry.isFrame && Object.values(entry.texts).every(text => text === '')
+}
+
+function isBlankFate(fate: Fate): boolean {
+  return (
+    !fate.isFrame &&
+    !fate.words &&
+    Object.values(fate.texts).every(texts => texts.every(text => !text))
+  )
+}
+
+function canBeBlank(fate: Fate): boolean {
+  return Object.values(fate.texts).every(texts => texts.some(text => !text))
+}
+
+function hasNewWords(before: Entry | undefined, now: Entry): boolean {
+  return Object.entries(now.texts).some(([name, text]) => {
+    const known = (before?.texts[name] ?? '').split(' ')
+    return text.split(' ').some(word => word !== '' && !known.includes(word))
+  })
+}
+
+function sum(numbers: readonly number[]): number {
+  return numbers.reduce((all, number) => all + number, 0)
+}

@@ -1,0 +1,286 @@
+import type { Random } from '../sync/random'
+import { type Change, changed, parentOf, TOP } from './changes'
+import type { Kind, Part } from './page'
+
+export const PAGES = [
+  'checklist',
+  'bullets',
+  'nested list',
+  'paragraphs',
+  'table',
+  'columns',
+  'section',
+  'callout',
+  'code',
+  'all of it',
+] as const
+export type PageKind = (typeof PAGES)[number]
+
+// Writes random pages, and then changes them as people do.
+export class Writer {
+  private count = 0
+  // In how many words most of its lines are said.
+  private readonly length: number
+  private readonly used = new Set<string>()
+
+  constructor(
+    private readonly random: Random,
+    private readonly name: string,
+  ) {
+    this.length = random.pick([1, 1, 2, 5])
+  }
+
+  page(kind: PageKind): Part[] {
+    const { random } = this
+    const around = random.oneIn(2)
+    const parts = this.blocks(kind)
+    if (!around) return parts
+    return [this.line('heading'), ...parts, this.line('paragraph')]
+  }
+
+  private blocks(kind: PageKind): Part[] {
+    const { random } = this
+    const lines = (of: Kind, least = 2) => this.some(of, least, 7)
+    const frame = (of: Kind, parts: Part[]): Part => ({ ...this.part(of), parts })
+    const boxes = (items: Part[]) => items.map(item => ({ ...item, isDone: random.oneIn(4) }))
+    const short = () =>
+      random.pick([
+        () => this.some('paragraph', 1, 4),
+        () => [frame('checklist', boxes(this.some('item', 2, 5)))],
+        () => [frame('bullets', this.some('item', 2, 5))],
+      ])()
+    switch (kind) {
+      case 'paragraphs':
+        return lines('paragraph', 3)
+      case 'checklist':
+        return [frame('checklist', boxes(lines('item', 3)))]
+      case 'bullets':
+        return [frame('bullets', lines('item', 3))]
+      case 'nested list': {
+        const items = lines('item', 2)
+        for (const item of items) if (random.oneIn(2)) item.parts = this.some('item', 1, 4)
+        return [frame('bullets', items)]
+      }
+      case 'table':
+        return [this.table()]
+      case 'columns':
+        return [frame('layout', [frame('column', short()), frame('column', short())])]
+      case 'section':
+        return [{ ...this.line('section'), parts: short() }, ...this.some('paragraph', 0, 2)]
+      case 'callout':
+        return [frame(random.pick(['callout', 'quote']), short()), ...this.some('paragraph', 0, 2)]
+      case 'code':
+        return [frame('code', this.some('line', 3, 12))]
+      case 'all of it': {
+        const kinds = [random.pick(PAGES.slice(0, -1)), random.pick(PAGES.slice(0, -1))]
+        return kinds.flatMap(each => [...this.blocks(each), this.line('paragraph')])
+      }
+    }
+  }
+
+  private part(kind: Kind): Part {
+    this.count += 1
+    return { id: `${this.name}${this.count}`, kind }
+  }
+
+  private some(kind: Kind, least: number, most: number): Part[] {
+    const count = least + this.random.below(most - least + 1)
+    const lines: Part[] = []
+    while (lines.length < count) {
+      const again = this.random.oneIn(25) ? this.random.pick([...lines, undefined]) : undefined
+      const line = this.line(kind)
+      lines.push(again ? { ...line, text: again.text ?? '' } : line)
+    }
+    return lines
+  }
+
+  private line(kind: Kind): Part {
+    const text = kind === 'line' ? this.codeLine() : this.sentence()
+    return { ...this.part(kind), text }
+  }
+
+  private table(): Part {
+    const columns = Array.from({ length: 2 + this.random.below(3) }, () => this.fresh(NAMES))
+    const rows = Array.from({ length: 2 + this.random.below(5) }, () => this.row(columns))
+    return { ...this.part('table'), columns, parts: rows }
+  }
+
+  private row(columns: readonly string[]): Part {
+    const said = columns.map((name, at) => [name, at === 0 ? this.sentence() : this.cell()])
+    return { ...this.part('row'), cells: Object.fromEntries(said) }
+  }
+
+  private cell(): string {
+    const { random } = this
+    return random.pick([() => '', () => this.figure(), () => this.figure(), () => this.word()])()
+  }
+
+  private sentence(): string {
+    const { length, random } = this
+    const words = Array.from({ length: random.oneIn(6) ? 3 : length }, () => this.word())
+    return (random.oneIn(8) ? [...words, this.figure()] : words).join(' ')
+  }
+
+  private codeLine(): string {
+    const { random } = this
+    const name = this.word()
+    return random.pick([
+      () => `  ${name} = ${random.below(100)}`,
+      () => `let ${name} = ${this.word()}(${random.below(10)})`,
+      () => `  return ${name}`,
+      () => '}',
+      () => '',
+      () => `if (${name}) {`,
+    ])()
+  }
+
+  private figure(): string {
+    const { random } = this
+    const below = (limit: number) => String(random.below(limit)).padStart(2, '0')
+    return random.pick([
+      () => `${1 + random.below(99)} ${below(10)}00`,
+      () => `${1 + random.below(28)} ${random.pick(['марта', 'апреля', 'мая'])}`,
+      () => `${1 + random.below(900)}`,
+      () => `${random.below(5)}.${random.below(9)}л`,
+      () => `${10 + random.below(13)}:${below(60)}`,
+      () => `8 912 ${100 + random.below(900)} ${below(100)} ${below(100)}`,
+      () => `https://a.de/2026/${below(12)}/${below(28)}abc`,
+    ])()
+  }
+
+  private word(): string {
+    return this.fresh(WORDS)
+  }
+
+  // Most words stand there once, as they do in a short page.
+  private fresh(words: readonly string[]): string {
+    const left = words.filter(word => !this.used.has(word))
+    const word = this.random.pick(left.length > 0 ? left : words)
+    this.used.add(word)
+    return word
+  }
+
+  // One to three, each made to what the others have left.
+  changes(page: readonly Part[], known: Iterable<string>): Change[] {
+    for (const word of known) this.used.add(word)
+    const changes: Change[] = []
+    for (let more = 1 + this.random.below(3); more > 0; more--) {
+      const now: Part = { id: TOP, kind: 'column', parts: changed(page, changes) }
+      changes.push(...this.change(now))
+    }
+    return changes
+  }
+
+  private change(page: Part): Change[] {
+    const { random } = this
+    const lists = holdersIn(page)
+    // Rather where there is much than anywhere.
+    const list = random.pick(lists.flatMap(each => (each.parts ?? []).map(() => each)))
+    const parts = list.parts ?? []
+    const part = random.pick(parts)
+    const { id } = part
+    const places = [null, ...parts.map(each => each.id)]
+    const kind = parts.find(each => each.text !== undefined || each.cells)?.kind ?? 'paragraph'
+    const isLine = part.text !== undefined && part.text !== ''
+    const words = (part.text ?? '').split(' ')
+    const fresh = () => (kind === 'row' ? this.row(list.columns ?? []) : this.one(kind, part))
+    const ways: (() => Change[])[] = [
+      () => [{ kind: 'add', part: fresh(), to: list.id, after: random.pick(places) }],
+      () => [{ kind: 'add', part: fresh(), to: list.id, after: places.at(-1) ?? null }],
+      () => (parts.length > 1 ? [{ kind: 'delete', id }] : []),
+      () => [{ kind: 'move', id, to: list.id, after: random.pick(places) }],
+      // Another one instead.
+      () => [
+        { kind: 'add', part: fresh(), to: list.id, after: id },
+        { kind: 'delete', id },
+      ],
+    ]
+    if (list.kind === 'checklist') ways.push(...twice((): Change[] => [{ kind: 'tick', id }]))
+    if (isLine && part.kind !== 'line') ways.push(...twice(() => [this.write(id, words)]))
+    if (part.kind === 'line') ways.push(() => [this.write(id, words)])
+    if (isLine && words.length > 3) {
+      const at = 1 + random.below(words.length - 1)
+      ways.push(() => [{ kind: 'split', id, at, rest: this.part('line').id }])
+    }
+    if (part.kind === 'item' && list.kind !== 'checklist') ways.push(() => this.indent(page, part))
+    if (list.kind === 'checklist' || list.kind === 'bullets') {
+      if (random.oneIn(3)) ways.push(() => [{ kind: 'sort', id: list.id }])
+    }
+    if (list.kind === 'table') ways.push(...twice(() => this.changeCells(list, part)))
+    return random.pick(ways)()
+  }
+
+  private one(kind: Kind, like: Part): Part {
+    const line = this.line(like.text === undefined ? kind : like.kind)
+    if (like.isDone !== undefined) line.isDone = false
+    if (line.kind === 'section') line.parts = this.some('paragraph', 1, 2)
+    return line
+  }
+
+  // A word more, or another one instead, of which most of the line is left.
+  private write(id: string, words: readonly string[], column?: string): Change {
+    const { random } = this
+    const at = random.below(words.length + 1)
+    const word = words[at] ?? ''
+    const place = { kind: 'write', id, at, ...(column !== undefined && { column }) } as const
+    if (word.length > 4 && /^\p{L}+$/u.test(word) && random.oneIn(4)) {
+      return { ...place, gone: 1, come: `${word}${random.pick(['и', 'ы', 'а'])}` }
+    }
+    if (words.length > 3 && word !== '' && random.oneIn(2)) {
+      return { ...place, gone: 1, come: random.oneIn(4) ? '' : this.word() }
+    }
+    const isFigure = /^\d+$/.test(word)
+    if (isFigure) return { ...place, gone: 1, come: String(random.below(900)) }
+    return { ...place, gone: 0, come: random.oneIn(5) ? this.figure() : this.word() }
+  }
+
+  private indent(page: Part, part: Part): Change[] {
+    const list = parentOf(part.id, page)
+    const around = list && list.kind === 'item' ? parentOf(list.id, page) : null
+    if (list && around) return [{ kind: 'move', id: part.id, to: around.id, after: list.id }]
+    const before = list?.parts?.[list.parts.indexOf(part) - 1]
+    if (!before) return []
+    return [{ kind: 'move', id: part.id, to: before.id, after: before.parts?.at(-1)?.id ?? null }]
+  }
+
+  private changeCells({ columns = [], id }: Part, row: Part): Change[] {
+    const { random } = this
+    const name = random.pick(columns)
+    const after = random.pick([null, ...columns])
+    const words = (row.cells?.[name] ?? '').split(' ').filter(Boolean)
+    const write = (): Change[] => {
+      const isOther = name !== columns[0] && random.oneIn(2)
+      if (!isOther) return [this.write(row.id, words, name)]
+      const place = { kind: 'write', id: row.id, column: name, at: 0 } as const
+      return [{ ...place, gone: words.length, come: this.figure() }]
+    }
+    return random.pick<() => Change[]>([
+      write,
+      write,
+      write,
+      () => [{ kind: 'sort', id, column: name }],
+      () => [{ kind: 'add column', id, name: this.fresh(NAMES), after }],
+      () => (columns.length > 2 ? [{ kind: 'delete column', id, name }] : []),
+      () => [{ kind: 'move column', id, name, after }],
+    ])()
+  }
+}
+
+function twice<Way>(way: Way): [Way, Way] {
+  return [way, way]
+}
+
+function holdersIn(part: Part): Part[] {
+  const inside = (part.parts ?? []).flatMap(holdersIn)
+  // Columns stay as many as they are.
+  return part.parts && part.parts.length > 0 && part.kind !== 'layout' ? [part, ...inside] : inside
+}
+
+const WORDS =
+  'Молоко Хлеб Яйца Сыр Рис Лук Чай Мука Соль Масло Творог Кефир Сметана Гречка Сахар Кофе Огурцы Помидоры Яблоки Груши Бананы Морковь Свёкла Капуста Картофель Чеснок Укроп Петрушка Перец Тыква позвонить маме забрать посылку оплатить счёт записаться врачу починить кран вымыть окна отвезти машину купить билеты написать отчёт проверить почту полить цветы собрать чемодан заказать пиццу найти ключи вернуть книгу библиотеку встретить брата вокзале сшить шторы покрасить забор накормить кошку выгулять собаку убрать гараж вызвать мастера поменять лампу разобрать шкаф выбросить коробки отдать пальто химчистку скачать фильм зарядить телефон обновить паспорт спросить соседа погладить рубашку приготовить ужин испечь пирог почистить ковёр договориться встрече сестрой завтра вечером утром субботу понедельник'.split(
+    ' ',
+  )
+const NAMES =
+  'Название Сумма Дата Кто Где Сколько Заметка Цена Срок Статус Город Номер Вес Размер Цвет'.split(
+    ' ',
+  )
