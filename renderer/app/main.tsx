@@ -6,7 +6,14 @@ import { createRoot } from 'react-dom/client'
 import '../ui/styles/index.css'
 import './areas'
 import { installRendererTelemetry } from '../shell'
-import { applyBootTheme, installDomTips, LocaleProvider, pageBridge, ThemeProvider } from '../ui'
+import {
+  applyBootTheme,
+  installDomTips,
+  LocaleProvider,
+  pageBridge,
+  ThemeProvider,
+  undoFieldsByWords,
+} from '../ui'
 import { App } from './app'
 import { ErrorBoundary } from './error-boundary'
 import { resolveWebLinkTip } from './web-link-tips'
@@ -15,6 +22,7 @@ import { resolveWebLinkTip } from './web-link-tips'
 applyBootTheme()
 installRendererTelemetry()
 installDomTips(document, resolveWebLinkTip)
+undoFieldsByWords()
 if (!pageBridge()) console.error('window.api is missing: the bridge script did not load')
 
 // The window is drawn while this script still runs: what the browser has compiled by its end it

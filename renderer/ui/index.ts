@@ -138,3 +138,4 @@ export {
 export { translateCached, useT } from './texts/translate'
 export { TipButton } from './tip-button'
 export { TbIconButton } from './topbar-button'
+export { undoFieldsByWords } from './undo-by-words'

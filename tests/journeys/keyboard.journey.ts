@@ -254,6 +254,20 @@ test('outside a text there is nothing to select', async ({ app }) => {
   expect(await page.evaluate(() => `${getSelection()}`)).toBe('rich')
 })
 
+test('a title is taken back by its words, not by its letters', async ({ app }) => {
+  const { page } = app
+  await begin(page, 'rich')
+  const title = page.getByRole('textbox', { name: 'Заголовок страницы' })
+  await title.click()
+  await page.keyboard.press('End')
+  const before = await title.inputValue()
+  await page.keyboard.type(' mountains')
+  await expect(title).toHaveValue(`${before} mountains`)
+  // The blank is a step, and a busy machine may type slowly enough for one more.
+  for (let press = 0; press < 3; press++) await page.keyboard.press('Control+KeyZ')
+  await expect(title).toHaveValue(before)
+})
+
 test('what is undone elsewhere takes no word from a page', async ({ app }) => {
   const { page } = app
   const { keyboard } = page
