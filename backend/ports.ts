@@ -84,7 +84,7 @@ export interface ClipboardPort {
 // The system's dialogs for files. They answer full paths, after minutes perhaps, and null when
 // the user cancels.
 export interface DialogPort {
-  // Where to write. The file may be there, empty: the user has agreed to replace it.
+  // Where to write. Nothing is written yet, and what lies there is as it was.
   saveFile(name: string): Promise<string | null>
   // None given: any file.
   openFile(extensions: readonly string[]): Promise<string | null>

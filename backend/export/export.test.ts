@@ -136,7 +136,6 @@ describe('files in a folder', () => {
 
   it('are only those of the chosen file, once', async () => {
     const place = await app.invoke('export:md:pick-dest', { kind: 'file', suggestedName: 'a.md' })
-    writeFileSync(place?.destPath ?? '', '')
     const order = { token: place?.token ?? '', attachments: [], diagrams: [] }
     const other = { ...order, files: [file('a.md'), file('b.md')] }
     await expect(app.invoke('export:md:write', other)).rejects.toThrow()

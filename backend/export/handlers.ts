@@ -12,7 +12,7 @@ import type { Sync } from '../sync/service/sync'
 import { startThread } from '../threads/start-thread'
 import { exportPage } from './page'
 import type { ExportPlaces } from './places'
-import { addToPlace, dropPlace, grantPlace, orNoFile, takePlace } from './places'
+import { addToPlace, dropPlace, grantPlace, takePlace } from './places'
 import { sheetNames } from './sheet-names'
 import { writeMarkdown } from './write-markdown'
 import { writeSite } from './write-site'
@@ -46,7 +46,7 @@ export const exportHandlers: HandlersOf<typeof exportChannels, Needs> = {
       diagrams: [...sent.diagrams, ...last.diagrams],
     }
     if (tree) return writeMarkdown(context, tree, files)
-    return orNoFile(path, () => writeMarkdown(context, new TreeWriter(dirname(path)), files, path))
+    return writeMarkdown(context, new TreeWriter(dirname(path)), files, path)
   },
 
   'export:page': exportPage,
@@ -56,7 +56,7 @@ export const exportHandlers: HandlersOf<typeof exportChannels, Needs> = {
     if (!destPath) return null
     const names = sheetNames(sheets.map(({ name }) => name))
     const named = sheets.map((sheet, at) => ({ ...sheet, name: names[at] ?? sheet.name }))
-    await orNoFile(destPath, async () => writeWhole(destPath, await workbookOf(named)))
+    await writeWhole(destPath, await workbookOf(named))
     return { destPath }
   },
 
@@ -68,7 +68,7 @@ export const exportHandlers: HandlersOf<typeof exportChannels, Needs> = {
 
   async 'export:site:write'({ token, files, attachments }, context) {
     const { path, files: sent } = takePlace(context, token, ['site'])
-    return orNoFile(path, () => writeSite(context, path, [...sent, ...files], attachments))
+    return writeSite(context, path, [...sent, ...files], attachments)
   },
   'export:all': async (_payload, context) => ({ filePath: await exportPortable(context) }),
 }

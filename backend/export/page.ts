@@ -11,7 +11,6 @@ import { type ItemRow, isGated, readBody, requireItem } from '../items/rows'
 import { panelOf, paperPage, readablePage, withNamesOfEmbeds } from '../print/readable-page'
 import type { Sync } from '../sync/service/sync'
 import { documentText } from './document-text'
-import { orNoFile } from './places'
 
 type Needs = Basis & { blobs: BlobFiles; sync: Sync }
 
@@ -24,12 +23,10 @@ export async function exportPage(
   requireExportable(context, itemId)
   const destPath = await context.host.dialogs.saveFile(exportFileName(suggestedName))
   if (!destPath) return null
-  return orNoFile(destPath, async () => {
-    // The user chose for minutes perhaps.
-    const item = requireExportable(context, itemId)
-    const droppedAttachments = await write(context, item, { format, drawings }, destPath)
-    return { destPath, ...(droppedAttachments > 0 && { droppedAttachments }) }
-  })
+  // The user chose for minutes perhaps.
+  const item = requireExportable(context, itemId)
+  const droppedAttachments = await write(context, item, { format, drawings }, destPath)
+  return { destPath, ...(droppedAttachments > 0 && { droppedAttachments }) }
 }
 
 function requireExportable(context: Basis, itemId: string): ItemRow {

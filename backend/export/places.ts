@@ -1,4 +1,3 @@
-import { rm, stat } from 'node:fs/promises'
 import type { ExportDestination, ExportDiagram, ExportFile } from '../../shared/channels/export'
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
@@ -86,15 +85,4 @@ export function takePlace(
   exportPlaces.delete(token)
   if (!place || !kinds.includes(place.kind)) throw new UserError('refusal.chooseExportAgain')
   return place
-}
-
-// Choosing a new file leaves an empty one there. Nothing may look like an export that failed.
-export async function orNoFile<Result>(path: string, work: () => Promise<Result>): Promise<Result> {
-  try {
-    return await work()
-  } catch (error) {
-    const left = await stat(path).catch(() => null)
-    if (left?.isFile() && left.size === 0) await rm(path, { force: true }).catch(() => {})
-    throw error
-  }
 }

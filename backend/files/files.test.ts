@@ -20,7 +20,9 @@ import { collectFiles } from './collect'
 let app: TestBackend
 let chosen: string | null
 let opened: string[]
+let asked: number
 beforeEach(() => {
+  asked = 0
   chosen = null
   opened = []
   const open = async (path: string) => opened.push(path) > 0
@@ -28,7 +30,10 @@ beforeEach(() => {
     dialogs: {
       openFile: async () => chosen,
       openFolder: async () => chosen,
-      saveFile: async () => chosen,
+      async saveFile() {
+        asked += 1
+        return chosen
+      },
     },
     desktop: { openPath: open, showInFolder: path => open(`in folder: ${path}`) },
   })
@@ -182,6 +187,14 @@ describe('handing out', () => {
     chosen = join(app.home.root, 'out.txt')
     expect(await app.invoke('files:export', { fileId: id })).toEqual({ ok: true, path: chosen })
     expect(readFileSync(chosen, 'utf8')).toBe('Стол: 12')
+  })
+
+  it('asks for no place while its content is missing', async () => {
+    const { id } = await attach(createPage())
+    rmSync(app.home.attachments, { recursive: true })
+    chosen = onDisk('чужой.txt', 'чужой')
+    await expect(app.invoke('files:export', { fileId: id })).rejects.toThrow('смета.txt')
+    expect(asked).toBe(0)
   })
 })
 

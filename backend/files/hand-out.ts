@@ -42,8 +42,10 @@ export async function exportFile(
   context: Needs,
   fileId: string,
 ): Promise<{ ok: true; path: string } | { ok: false }> {
-  const { name } = requireCopy(context, fileId)
-  const path = await context.host.dialogs.saveFile(exportFileName(name))
+  const file = requireCopy(context, fileId)
+  // Before a place is asked for: it may not have come from another device yet.
+  await (await openCopy(context, file)).close()
+  const path = await context.host.dialogs.saveFile(exportFileName(file.name))
   if (!path) return { ok: false }
   // The user chose for minutes perhaps.
   await writeWhole(path, await contentOfCopy(context, requireCopy(context, fileId)))

@@ -1,3 +1,6 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import type { Browser, CDPSession } from 'puppeteer-core'
 import type { DialogPort } from '../../backend/ports'
 import { closeStray, isTools } from './app-browser'
@@ -34,15 +37,41 @@ export function createDialogs(page: CDPSession, helper: Helper): BrowserDialogs 
     async saveFile(name) {
       // Whoever else is attached to the browser may have it store downloads without a question.
       await page.send('Browser.setDownloadBehavior', { behavior: 'default' })
-      // Downloads an empty file there, which the caller then replaces.
-      const path = await helper.run(`(${saveEmptyFile})(${JSON.stringify(name)})`)
-      return typeof path === 'string' ? path : null
+      const endless = await serveForEver()
+      try {
+        const asked = [endless.address, proposed(name)].map(each => JSON.stringify(each))
+        const path = await helper.run(`(${chooseName})(${asked})`)
+        return typeof path === 'string' ? path : null
+      } finally {
+        endless.close()
+      }
     },
     async openFile(extensions) {
       const { objectId } = await ask(`(${chooseFile})(${JSON.stringify(extensions.join())})`)
       if (!objectId) return null
       const { path } = await page.send('DOM.getFileInfo', { objectId })
       return path || null
+    },
+  }
+}
+
+// Without what the browser refuses in a name: signs that nobody sees, and these in front.
+function proposed(name: string): string {
+  return name.replace(/[\p{Cc}\p{Cf}\p{Noncharacter_Code_Point}]/gu, '').replace(/^[~. ]+/, '')
+}
+
+async function serveForEver(): Promise<{ address: string; close(): void }> {
+  const server = createServer((_, response) => {
+    // A type that says nothing leaves the name its extension.
+    const type = { 'Content-Type': 'application/octet-stream', 'X-Content-Type-Options': 'nosniff' }
+    response.writeHead(200, type).write(' ')
+  }).listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  return {
+    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
+    close() {
+      server.closeAllConnections()
+      server.close()
     },
   }
 }
@@ -75,9 +104,8 @@ function chooseFile(accept: string): Promise<File | null> {
 }
 
 interface Download {
-  id: number
-  state: string
   filename: string
+  error?: string
 }
 
 // The part of the extensions' interface that is used here.
@@ -85,26 +113,34 @@ declare const chrome: {
   downloads: {
     download(options: object): Promise<number>
     search(query: { id: number }): Promise<Download[]>
+    cancel(id: number): Promise<unknown>
     erase(query: { id: number }): Promise<unknown>
   }
 }
 
-async function saveEmptyFile(name: string): Promise<string | null> {
+// The browser asks for a place only to download something there, and would empty the file of that name
+// at once. This download is given up as soon as the place is known.
+async function chooseName(url: string, name: string): Promise<string | null> {
   const { downloads } = chrome
+  const download = (filename: string) => downloads.download({ url, filename, saveAs: true })
   let id: number
   try {
-    // A type that says nothing leaves the name its extension.
-    const url = 'data:application/octet-stream,'
-    id = await downloads.download({ url, filename: name, saveAs: true })
+    id = await download(name).catch(error => {
+      // So it is with names that a system keeps for itself: "desktop.ini", "Site.url".
+      if (String(error).includes('Invalid filename')) return download(`_${name}_`)
+      throw error
+    })
   } catch (error) {
     if (String(error).includes('USER_CANCELED')) return null
     throw error
   }
   for (;;) {
-    const [download] = await downloads.search({ id })
-    if (download?.state !== 'in_progress') {
+    const [{ error = '', filename = '' } = {}] = await downloads.search({ id })
+    if (filename || error) {
+      await downloads.cancel(id)
       await downloads.erase({ id })
-      return download?.state === 'complete' ? download.filename : null
+      if (filename || error === 'USER_CANCELED') return filename || null
+      throw new Error(error)
     }
     await new Promise(resolve => setTimeout(resolve, 100))
   }

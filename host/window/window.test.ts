@@ -135,6 +135,12 @@ describe('the application window', () => {
     expect(events).toEqual([['files:grant-read-path', { path: file }]])
   })
 
+  it('asks for a place under any name', async () => {
+    const names = ['~300 тыс. на ремонт.md', '👨‍👩‍👧 Семья.md', 'с\u200bсайта.pdf', 'Сайт.url']
+    // Where nobody sees a dialog it ends as if the user had cancelled.
+    for (const name of names) expect(await window.dialogs.saveFile(name)).toBeNull()
+  })
+
   it('asks its user, whatever the page says', async () => {
     await page.evaluate('window.confirm = () => true')
     const asked: string[] = []
