@@ -1,11 +1,15 @@
-// npm run merging -- [seed | first-last] [trouble]: two change a page at once by chance, and what is
-// made of both texts has to hold each thing once. Tells what went wrong, and the smallest pair for it.
+// npm run merging -- [run | first-last] [trouble]: two or three change a page at once by chance, and
+// what is made of their texts has to hold each thing once. Tells what goes wrong, how often, and the
+// smallest pair for it.
 import { fork } from 'node:child_process'
+import { once } from 'node:events'
 import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { runnerImport } from 'vite'
 import { checkNode, ensureInstalled, root } from './setup.mjs'
+
+const workers = []
 
 if (process.send) await work()
 else await lead()
@@ -13,58 +17,71 @@ else await lead()
 async function work() {
   const file = join(root, 'tests/merging/examples.ts')
   const { module } = await runnerImport(file, { configFile: false, root, logLevel: 'error' })
-  process.on('message', ([first, last]) => process.send(module.troublesIn(first, last)))
-  process.send(null)
+  process.on('message', ({ name, args }) => process.send(module[name](...args)))
+  process.send('')
 }
 
 async function lead() {
   checkNode()
   await ensureInstalled()
-  const [range = '1-10000', wanted = ''] = process.argv.slice(2)
+  const [range = '1-10000', wanted] = process.argv.slice(2)
   const [first, last = first] = range.split('-').map(Number)
+  const shares = []
+  for (let from = first; from <= last; from += 250) {
+    shares.push({ name: 'troublesIn', args: [from, Math.min(from + 249, last)] })
+  }
+  const answers = await answersTo(shares)
+  const wrong = answers.flatMap(answer => answer.wrong)
+  const conflicts = answers.reduce((sum, answer) => sum + answer.conflicts, 0)
+  for (const trouble of new Set(wrong.map(each => each.trouble))) {
+    const same = wrong.filter(each => each.trouble === trouble)
+    const pages = new Map()
+    for (const each of same) pages.set(each.page, [...(pages.get(each.page) ?? []), each])
+    const counts = [...pages].map(([page, runs]) => `${page} ${runs.length}`)
+    console.log(`\n${trouble}: ${same.length} (${counts.join(', ')})`)
+    if (wanted && wanted !== trouble) continue
+    const runs = wanted ? same.slice(0, 40) : [...pages.values()].map(([run]) => run)
+    const examples = await answersTo(runs.map(({ run }) => ({ name: 'exampleOf', args: [run] })))
+    const told = examples.map((example, at) => ({ example, run: runs[at].run }))
+    told.sort((one, other) => one.example.length - other.example.length)
+    for (const { example, run } of told.slice(0, wanted ? 12 : 2)) {
+      console.log(`  run ${run}\n${example}`)
+    }
+  }
   const count = last - first + 1
-  const share = Math.min(500, Math.ceil(count / availableParallelism()))
-  const answers = []
-  let next = first
-  const workers = Math.min(availableParallelism(), Math.ceil(count / share))
-  await Promise.all(
-    Array.from(
-      { length: workers },
-      () =>
-        new Promise(resolve => {
-          const worker = fork(fileURLToPath(import.meta.url))
-          worker.on('message', answer => {
-            if (answer) answers.push(answer)
-            if (next > last) return worker.disconnect()
-            worker.send([next, Math.min(next + share - 1, last)])
-            next += share
-          })
-          worker.on('exit', status => {
-            if (status !== 0) process.exitCode = 1
-            resolve()
-          })
-        }),
-    ),
-  )
-  tell(count, answers, wanted)
+  console.log(`\n${count} runs: ${wrong.length} wrong, ${conflicts} told as a conflict`)
+  if (count === 1 && wrong.length === 0) {
+    console.log((await answersTo([{ name: 'exampleOf', args: [first] }]))[0])
+  }
+  for (const worker of workers) worker.disconnect()
+  if (wrong.length > 0) process.exitCode = 1
 }
 
-function tell(count, answers, wanted) {
-  const found = answers.flatMap(answer => answer.found)
-  const conflicts = answers.reduce((sum, answer) => sum + answer.conflicts, 0)
-  const bySize = found.sort((one, other) => one.example.length - other.example.length)
-  const kinds = [...new Set(found.map(({ trouble }) => trouble))].sort()
-  for (const kind of kinds) {
-    const same = bySize.filter(({ trouble }) => trouble === kind)
-    const pages = [...new Set(same.map(({ page }) => page))]
-    const runsOf = list => list.reduce((sum, { runs }) => sum + runs, 0)
-    const counts = pages.map(page => `${page} ${runsOf(same.filter(each => each.page === page))}`)
-    console.log(`\n${kind}: ${runsOf(same)} (${counts.join(', ')})`)
-    const shown =
-      wanted === kind ? same : pages.map(page => same.find(each => each.page === page)).slice(0, 3)
-    for (const { example, page } of shown) console.log(`${page}, ${example}`)
+// Each worker is given the next one as soon as it has answered.
+async function answersTo(questions) {
+  const answers = []
+  let next = 0
+  const most = Math.min(availableParallelism(), questions.length)
+  while (workers.length < most) workers.push(await begun())
+  const ask = async worker => {
+    while (next < questions.length) {
+      const at = next++
+      worker.send(questions[at])
+      answers[at] = await answerOf(worker)
+    }
   }
-  const wrong = found.reduce((sum, { runs }) => sum + runs, 0)
-  console.log(`\n${count} pairs: ${wrong} wrong, ${conflicts} told as a conflict`)
-  if (wrong > 0) process.exitCode = 1
+  await Promise.all(workers.map(ask))
+  return answers
+}
+
+async function begun() {
+  const worker = fork(fileURLToPath(import.meta.url))
+  worker.on('exit', status => status && process.exit(1))
+  await answerOf(worker)
+  return worker
+}
+
+async function answerOf(worker) {
+  const [answer] = await once(worker, 'message')
+  return answer
 }

@@ -1,64 +1,26 @@
-import { changed } from './changes'
-import { type Part, readPage } from './page'
-import { type Meeting, meetingOf, outcomeOf, smallest } from './runs'
+import { meetingOf, outcomeOf, smallest, telling } from './runs'
 
-export interface Found {
-  // What went wrong, in what kind of page, and how often.
+export interface Wrong {
+  run: number
   trouble: string
   page: string
-  runs: number
-  // The smallest pair in which the same goes wrong.
-  example: string
 }
 
-export function troublesIn(first: number, last: number): { found: Found[]; conflicts: number } {
-  const found = new Map<string, Found>()
+export function troublesIn(first: number, last: number): { wrong: Wrong[]; conflicts: number } {
+  const wrong: Wrong[] = []
   let conflicts = 0
-  for (let seed = first; seed <= last; seed++) {
-    const meeting = meetingOf(seed)
+  for (let run = first; run <= last; run++) {
+    const meeting = meetingOf(run)
     const { merged, trouble } = outcomeOf(meeting)
-    if (merged === null) conflicts += 1
-    if (!trouble) continue
-    const key = `${trouble.kind}, ${meeting.kind}`
-    const known = found.get(key) ?? {
-      trouble: trouble.kind,
-      page: meeting.kind,
-      runs: 0,
-      example: '',
-    }
-    found.set(key, known)
-    known.runs += 1
-    // It takes longer than to find that something is wrong.
-    known.example ||= `run ${seed}\n${telling(smallest(meeting, trouble.kind))}`
+    if (trouble) wrong.push({ run, trouble: trouble.kind, page: meeting.kind })
+    else if (!merged) conflicts += 1
   }
-  return { found: [...found.values()], conflicts }
+  return { wrong, conflicts }
 }
 
-function telling(meeting: Meeting): string {
-  const { merged, trouble } = outcomeOf(meeting)
-  const versions = meeting.hands.map((changes, hand) => [
-    `hand ${hand + 1}`,
-    saying(changed(meeting.page, changes)),
-  ])
-  const parts = merged === null ? null : readPage(merged)
-  const lines = [
-    ['before', saying(meeting.page)],
-    ...versions,
-    ['merged', parts ? saying(parts) : String(merged)],
-    [trouble?.kind, trouble?.about],
-  ]
-  return lines.map(([name = '', text]) => `  ${name.padEnd(7)} ${text}`).join('\n')
-}
-
-// A page on one line, as one would tell it.
-function saying(parts: readonly Part[]): string {
-  return parts.map(sayingOf).join(' · ')
-}
-
-function sayingOf({ cells, columns, isDone, kind, parts = [], text }: Part): string {
-  const box = isDone === undefined ? '' : isDone ? '[x] ' : '[ ] '
-  const said = cells ? `(${Object.values(cells).join(' | ')})` : (text ?? kind)
-  const head = columns ? ` ${columns.join(' | ')}:` : ''
-  const inside = parts.length > 0 ? ` {${head} ${saying(parts)} }` : ''
-  return `${box}${said}${inside}`
+// With as little of it as fails in the same way.
+export function exampleOf(run: number): string {
+  const meeting = meetingOf(run)
+  const { trouble } = outcomeOf(meeting)
+  return telling(trouble ? smallest(meeting, trouble.kind) : meeting)
 }

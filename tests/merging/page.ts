@@ -114,6 +114,23 @@ function codeOf(source: string): string {
   return `<div class="note-code-block note-code-js" data-lang="js" data-source="${attribute}"><span class="note-code-source-store">${source}</span></div>`
 }
 
+// Of a page that holds nothing but code.
+export function textOf([code]: readonly Part[]): string {
+  return code ? sourceOf(code) : ''
+}
+
+export function readText(text: string): Part[] {
+  const parts = text
+    .split('\n')
+    .map((line, at): Part => ({ id: `${at}`, kind: 'line', text: line }))
+  return [{ id: 'text', kind: 'code', parts }]
+}
+
+export function codeIn(page: readonly Part[]): string | undefined {
+  const code = page.find(({ kind }) => kind === 'code')
+  return code && sourceOf(code)
+}
+
 // Each part gets a number for its id. Null: nothing that `htmlOf` writes.
 export function readPage(html: string): Part[] | null {
   const root = treeOf(html)

@@ -2,24 +2,27 @@ import { mergeTexts } from '../../shared/text/merge-texts'
 import { Random } from '../sync/random'
 import { type Change, changed } from './changes'
 import { entriesOf } from './entries'
-import { htmlOf, type Part, readPage } from './page'
-import { type Trouble, troubleIn } from './verdict'
+import { mergedByGit } from './git'
+import { codeIn, htmlOf, type Part, readPage, readText, textOf } from './page'
+import { type Trouble, Verdict } from './verdict'
 import { PAGES, type PageKind, Writer } from './writer'
 
-// Two people, or two windows of one, change the same page by chance.
+// People, or windows of one, change the same page at once.
 export interface Meeting {
+  kind: PageKind
   page: Part[]
   hands: Change[][]
 }
 
-export function meetingOf(seed: number): Meeting & { kind: PageKind } {
+export function meetingOf(seed: number): Meeting {
   const random = new Random(seed)
   const kind = PAGES[seed % PAGES.length] as PageKind
   const page = new Writer(random, 'o').page(kind)
   const known = new Set(wordsIn(page))
-  const hands = ['a', 'b'].map(name => {
-    const changes = new Writer(random, name).changes(page, known)
-    // Now and then both write the same.
+  const names = random.oneIn(5) ? ['a', 'b', 'c'] : ['a', 'b']
+  const hands = names.map(name => {
+    const changes = new Writer(random, name).changes(page, known, kind === 'text')
+    // Now and then two write the same.
     if (!random.oneIn(10)) for (const word of wordsIn(changed(page, changes))) known.add(word)
     return changes
   })
@@ -33,38 +36,113 @@ function wordsIn(page: readonly Part[]): string[] {
 export interface Outcome {
   // Null: all is well, or they were told of a conflict.
   trouble: Trouble | null
-  merged: string | null
+  merged: readonly Part[] | null
 }
 
-export function outcomeOf({ hands, page }: Meeting): Outcome {
-  const pages = hands.map(changes => changed(page, changes))
-  const texts = [page, ...pages].map(htmlOf) as [string, string, string]
+class Found extends Error {
+  constructor(
+    readonly trouble: Trouble,
+    readonly merged: readonly Part[] | null = null,
+  ) {
+    super(trouble.kind)
+  }
+}
+
+export function outcomeOf(meeting: Meeting): Outcome {
   try {
-    const merged = mergeTexts(...texts, 'html')
-    return { merged, trouble: troubleWith(merged, texts, page, pages) }
+    return { merged: new Merging(meeting).merged(), trouble: null }
   } catch (error) {
+    if (error instanceof Found) return { merged: error.merged, trouble: error.trouble }
     return { merged: null, trouble: { kind: 'a failure', about: String(error) } }
   }
 }
 
-function troubleWith(
-  merged: string | null,
-  [base, one, other]: [string, string, string],
-  page: readonly Part[],
-  pages: readonly (readonly Part[])[],
-): Trouble | null {
-  const turned = mergeTexts(base, other, one, 'html')
-  if (turned !== merged) return { kind: 'another from the other side', about: String(turned) }
-  if (merged === null) return null
-  const parts = readPage(merged)
-  if (!parts) return { kind: 'no page', about: merged }
-  const trouble = troubleIn(page, pages, parts)
-  if (trouble) return trouble
-  const again = [one, other].map(side => mergeTexts(base, merged, side, 'html'))
-  const changed = again.find(text => text !== merged)
-  return changed === undefined
-    ? null
-    : { kind: 'another when merged again', about: String(changed) }
+class Merging {
+  private readonly format
+  private readonly base: string
+  private readonly pages: readonly Part[][]
+
+  constructor(private readonly meeting: Meeting) {
+    this.format = meeting.kind === 'text' ? ('text' as const) : ('html' as const)
+    this.pages = meeting.hands.map(changes => changed(meeting.page, changes))
+    this.base = this.written(meeting.page)
+  }
+
+  private written(page: readonly Part[]): string {
+    return this.format === 'text' ? textOf(page) : htmlOf(page)
+  }
+
+  merged(): readonly Part[] | null {
+    const texts = this.pages.map(page => this.written(page))
+    const [one, other, third] = texts as [string, string, string?]
+    const both = this.judged(one, other, this.pages.slice(0, 2))
+    if (third === undefined || both === null) return both === null ? null : this.read(both)
+    // Each of them can be the last to hear of the others, and then they hear of each other's text.
+    const [first = null, second = null, last = null] = texts.map((text, at) => {
+      const [mine, theirs] = texts.toSpliced(at, 1) as [string, string]
+      const known = this.merge(this.base, mine, theirs)
+      return known === null ? null : this.judged(known, text, this.pages)
+    })
+    if (first === null || second === null || last === null) return null
+    const all = this.merge(first, second, last)
+    if (all === null) return null
+    this.judge(all, this.pages)
+    return this.read(all)
+  }
+
+  private merge(base: string, one: string, other: string): string | null {
+    return mergeTexts(base, one, other, this.format)
+  }
+
+  private judged(one: string, other: string, pages: readonly Part[][]): string | null {
+    const merged = this.merge(this.base, one, other)
+    const turned = this.merge(this.base, other, one)
+    if (turned !== merged) this.fail('another from the other side', merged, turned)
+    if (merged === null) {
+      const isNeeded = new Verdict(this.meeting.page, pages).isContested()
+      if (isNeeded) return null
+      // Nothing is lost by it, but nobody had to be asked.
+      throw new Found({ kind: 'a conflict about nothing', about: '' })
+    }
+    this.judge(merged, pages)
+    for (const side of [one, other]) {
+      // An answer was lost on the way, and whoever waited for it sends his text again.
+      const again = this.merge(this.base, merged, side)
+      if (again !== merged) this.fail('another when merged again', merged, again)
+    }
+    return merged
+  }
+
+  private judge(merged: string, pages: readonly Part[][]): void {
+    const parts = this.read(merged)
+    if (!parts) throw new Found({ kind: 'no page', about: merged })
+    if (this.isAsGitHasIt(parts, pages)) return
+    const trouble = new Verdict(this.meeting.page, pages).on(parts)
+    if (trouble) throw new Found(trouble, parts)
+  }
+
+  // Whoever writes code knows what comes of it.
+  private isAsGitHasIt(merged: readonly Part[], pages: readonly Part[][]): boolean {
+    const { kind, page } = this.meeting
+    const [base, one, other, ...more] = [page, ...pages, merged].map(codeIn)
+    const now = more.at(-1)
+    if ((kind !== 'code' && kind !== 'text') || more.length !== 1) return false
+    if (base === undefined || one === undefined || other === undefined) return false
+    const wanted = mergedByGit(base, one, other)
+    if (wanted === null || now === undefined) return false
+    if (now === wanted) return true
+    throw new Found({ kind: 'another than from git', about: wanted }, merged)
+  }
+
+  private fail(kind: string, merged: string | null, about: string | null): never {
+    const [parts, other] = [merged, about].map(text => (text === null ? null : this.read(text)))
+    const said = other ? saying(other) : about === null ? 'a conflict' : about
+    throw new Found({ kind, about: said }, parts)
+  }
+
+  private read(text: string): Part[] | null {
+    return this.format === 'text' ? readText(text) : readPage(text)
+  }
 }
 
 // The least of it that fails in the same way.
@@ -82,13 +160,17 @@ export function smallest(meeting: Meeting, kind: string): Meeting {
   return least
 }
 
-function* lessThan({ hands, page }: Meeting): Generator<Meeting> {
+function* lessThan(meeting: Meeting): Generator<Meeting> {
+  const { hands, page } = meeting
+  if (hands.length > 2) {
+    for (const at of hands.keys()) yield { ...meeting, hands: hands.toSpliced(at, 1) }
+  }
   for (const [hand, changes] of hands.entries()) {
     for (const at of changes.keys()) {
-      yield { page, hands: hands.with(hand, changes.toSpliced(at, 1)) }
+      yield { ...meeting, hands: hands.with(hand, changes.toSpliced(at, 1)) }
     }
   }
-  for (const less of lessOf(page)) yield { page: less, hands }
+  for (const less of lessOf(page)) yield { ...meeting, page: less }
 }
 
 function* lessOf(parts: readonly Part[]): Generator<Part[]> {
@@ -98,4 +180,32 @@ function* lessOf(parts: readonly Part[]): Generator<Part[]> {
       for (const less of lessOf(part.parts)) yield parts.with(at, { ...part, parts: less })
     }
   }
+}
+
+export function telling(meeting: Meeting): string {
+  const { merged, trouble } = outcomeOf(meeting)
+  const versions = meeting.hands.map((changes, hand) => [
+    `hand ${hand + 1}`,
+    saying(changed(meeting.page, changes)),
+  ])
+  const lines = [
+    ['before', saying(meeting.page)],
+    ...versions,
+    ['merged', merged ? saying(merged) : 'a conflict'],
+    [trouble?.kind, trouble?.about],
+  ]
+  return lines.map(([name = '', text]) => `  ${name.padEnd(7)} ${text}`).join('\n')
+}
+
+// A page on one line, as one would tell it.
+function saying(parts: readonly Part[]): string {
+  return parts.map(sayingOf).join(' · ')
+}
+
+function sayingOf({ cells, columns, isDone, kind, parts = [], text }: Part): string {
+  const box = isDone === undefined ? '' : isDone ? '[x] ' : '[ ] '
+  const said = cells ? `(${Object.values(cells).join(' | ')})` : (text ?? kind)
+  const head = columns ? ` ${columns.join(' | ')}:` : ''
+  const inside = parts.length > 0 ? ` {${head} ${saying(parts)} }` : ''
+  return `${box}${said}${inside}`
 }

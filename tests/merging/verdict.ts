@@ -25,16 +25,8 @@ interface Fate {
 
 type Side = ReadonlyMap<string, Entry>
 
-// Whether the page holds what several have made of one, each thing once, and nothing else.
-export function troubleIn(
-  base: readonly Part[],
-  pages: readonly (readonly Part[])[],
-  merged: readonly Part[],
-): Trouble | null {
-  return new Verdict(base, pages).on(merged)
-}
-
-class Verdict {
+// Whether a page holds what several have made of one, each thing once, and nothing else.
+export class Verdict {
   private readonly old: Side
   private readonly now: readonly Side[]
   // Which of the old ones each has moved, or may have.
@@ -46,7 +38,7 @@ class Verdict {
     this.now = pages.map(byId)
     this.moved = this.now.map(side => movedIn(this.old, side))
     const ids = new Set([this.old, ...this.now].flatMap(side => [...side.keys()]))
-    const fates = [...ids].flatMap(id => this.fateOf(id) ?? [])
+    const fates = [...ids].flatMap(id => this.inEmptyLine(id) ?? this.fateOf(id) ?? [])
     // Whatever stays keeps what it stands in.
     const staysIn = new Set(
       fates.flatMap(({ id }) => this.now.flatMap(side => side.get(id)?.around ?? [])),
@@ -95,6 +87,14 @@ class Verdict {
       texts: Object.fromEntries([...names].map(name => [name, textsOf(name, before, here)])),
       isFrame: first.isFrame,
     }
+  }
+
+  // What several have written in one that was empty stands there line by line.
+  private inEmptyLine(id: string): Fate[] | null {
+    const before = this.old.get(id)
+    const texts = this.versionsOf(id).flatMap(entry => entry?.texts[''] || [])
+    const fate = before && new Set(texts).size > 1 && isBlank(before) ? this.fateOf(id) : null
+    return fate && texts.map(text => ({ ...fate, texts: { '': [text] } }))
   }
 
   private isTwin(entry: Entry | undefined): boolean {
@@ -165,6 +165,25 @@ class Verdict {
       this.tooMuch(frames, fates) ??
       this.tooLittle(singles, fates) ??
       this.disorder(singles, fates)
+    )
+  }
+
+  // Whether two have changed the same thing: nobody is surprised by a conflict then.
+  isContested(): boolean {
+    const changesOf = (id: string) => {
+      const before = this.old.get(id)
+      const texts = this.versionsOf(id).map(entry => (entry ? sayingOf(entry) : null))
+      return texts.filter(text => !before || text !== sayingOf(before))
+    }
+    const isTable = (id: string) => id.includes('/')
+    const ids = [...this.old.keys()]
+    return (
+      this.twins().size > 0 ||
+      ids.some(id => changesOf(id).length > 1) ||
+      ids.some(id => this.isDeleted(id) && (this.isMoved(id) || this.isChangedWithin(id))) ||
+      this.now.some(side =>
+        [...side.keys(), ...ids].some(id => isTable(id) && side.has(id) !== this.old.has(id)),
+      )
     )
   }
 
@@ -260,7 +279,8 @@ class Verdict {
           const [first, second] = [side.get(one), side.get(other)]
           return first === undefined || second === undefined ? 0 : Math.sign(second - first)
         })
-        if (orders.includes(-1) && !orders.includes(1) && this.isSettled(one, other)) {
+        const isAgreed = orders.includes(-1) && !orders.includes(1)
+        if (isAgreed && this.isSettled([one, other], order, orders.slice(1).some(Boolean))) {
           return { kind: 'order', about: `${this.textOf(one)} before ${this.textOf(other)}` }
         }
       }
@@ -268,13 +288,53 @@ class Verdict {
     return null
   }
 
-  // Beside what somebody has moved, a new part can follow either.
-  private isSettled(...ids: readonly string[]): boolean {
-    if (ids.every(id => this.old.has(id))) return true
+  private isSettled(
+    ids: readonly string[],
+    order: readonly string[],
+    isSaidBySome: boolean,
+  ): boolean {
+    if (ids.some(id => this.isPutElsewhere(id) || this.isWithMoved(id, order))) return false
+    if (isSaidBySome && ids.every(id => this.old.has(id))) return true
     const others = ids.flatMap(id =>
       this.versionsOf(id).flatMap(entry => [...(entry?.around ?? []), entry?.endOf ?? '']),
     )
-    return [...ids, ...others].every(id => this.moved.every(moved => !moved.has(id)))
+    return ![...ids, ...others].some(id => this.isMoved(id))
+  }
+
+  private isMoved(id: string | undefined): boolean {
+    return id !== undefined && this.moved.some(moved => moved.has(id))
+  }
+
+  // What was put beside another part, or in its place, may go with that.
+  private isWithMoved(id: string, order: readonly string[]): boolean {
+    if (this.old.has(id)) return false
+    const isOld = (each: string) => this.old.has(each)
+    const neighbours = (ids: readonly string[]) => {
+      const at = ids.indexOf(id)
+      return [ids.slice(0, at).findLast(isOld), ids.slice(at).find(isOld)] as const
+    }
+    const [before, behind] = neighbours(order)
+    const isWithin = (frame: string) =>
+      before === frame || !!this.old.get(before ?? '')?.around.includes(frame)
+    return this.now.some(side => {
+      const frame = side.get(id)?.around.join(' ')
+      if (frame === undefined) return false
+      const siblings = [...side.values()].filter(({ around }) => around.join(' ') === frame)
+      const [previous, next] = neighbours(siblings.map(entry => entry.id))
+      const replaced = [...this.old.values()].filter(
+        entry => entry.around.join(' ') === frame && !side.has(entry.id),
+      )
+      return (
+        (previous !== undefined && this.isMoved(previous) && isWithin(previous)) ||
+        (next !== undefined && this.isMoved(next) && behind === next) ||
+        replaced.some(entry => this.isMoved(entry.id))
+      )
+    })
+  }
+
+  private isPutElsewhere(id: string): boolean {
+    const frames = [this.old, ...this.now].flatMap(side => side.get(id)?.around.join(' ') ?? [])
+    return new Set(frames).size > 1
   }
 
   private textOf(id: string): string {

@@ -12,6 +12,7 @@ export const PAGES = [
   'section',
   'callout',
   'code',
+  'text',
   'all of it',
 ] as const
 export type PageKind = (typeof PAGES)[number]
@@ -21,6 +22,7 @@ export class Writer {
   private count = 0
   // In how many words most of its lines are said.
   private readonly length: number
+  private isText = false
   private readonly used = new Set<string>()
 
   constructor(
@@ -32,9 +34,9 @@ export class Writer {
 
   page(kind: PageKind): Part[] {
     const { random } = this
-    const around = random.oneIn(2)
+    const isAlone = kind === 'text' || random.oneIn(2)
     const parts = this.blocks(kind)
-    if (!around) return parts
+    if (isAlone) return parts
     return [this.line('heading'), ...parts, this.line('paragraph')]
   }
 
@@ -70,9 +72,10 @@ export class Writer {
       case 'callout':
         return [frame(random.pick(['callout', 'quote']), short()), ...this.some('paragraph', 0, 2)]
       case 'code':
+      case 'text':
         return [frame('code', this.some('line', 3, 12))]
       case 'all of it': {
-        const kinds = [random.pick(PAGES.slice(0, -1)), random.pick(PAGES.slice(0, -1))]
+        const kinds = [random.pick(PAGES.slice(0, -2)), random.pick(PAGES.slice(0, -2))]
         return kinds.flatMap(each => [...this.blocks(each), this.line('paragraph')])
       }
     }
@@ -161,7 +164,8 @@ export class Writer {
   }
 
   // One to three, each made to what the others have left.
-  changes(page: readonly Part[], known: Iterable<string>): Change[] {
+  changes(page: readonly Part[], known: Iterable<string>, isText = false): Change[] {
+    this.isText = isText
     for (const word of known) this.used.add(word)
     const changes: Change[] = []
     for (let more = 1 + this.random.below(3); more > 0; more--) {
@@ -173,7 +177,7 @@ export class Writer {
 
   private change(page: Part): Change[] {
     const { random } = this
-    const lists = holdersIn(page)
+    const lists = holdersIn(page).filter(({ id }) => id !== TOP || !this.isText)
     // Rather where there is much than anywhere.
     const list = random.pick(lists.flatMap(each => (each.parts ?? []).map(() => each)))
     const parts = list.parts ?? []
@@ -198,7 +202,7 @@ export class Writer {
     if (list.kind === 'checklist') ways.push(...twice((): Change[] => [{ kind: 'tick', id }]))
     if (isLine && part.kind !== 'line') ways.push(...twice(() => [this.write(id, words)]))
     if (part.kind === 'line') ways.push(() => [this.write(id, words)])
-    if (isLine && words.length > 3) {
+    if (isLine && part.kind !== 'line' && words.length > 3) {
       const at = 1 + random.below(words.length - 1)
       ways.push(() => [{ kind: 'split', id, at, rest: this.part('line').id }])
     }
@@ -211,7 +215,9 @@ export class Writer {
   }
 
   private one(kind: Kind, like: Part): Part {
-    const line = this.line(like.text === undefined ? kind : like.kind)
+    let line = this.line(like.text === undefined ? kind : like.kind)
+    // Else it could be the old one, said anew.
+    while (isAlike(line.text ?? '', like.text ?? '')) line = this.line(line.kind)
     if (like.isDone !== undefined) line.isDone = false
     if (line.kind === 'section') line.parts = this.some('paragraph', 1, 2)
     return line
@@ -264,6 +270,13 @@ export class Writer {
       () => [{ kind: 'move column', id, name, after }],
     ])()
   }
+}
+
+function isAlike(one: string, other: string): boolean {
+  const beginnings = (text: string) =>
+    text.toLowerCase().match(/(?<![\p{L}\p{N}])[\p{L}\p{N}]{1,2}/gu)
+  const known = new Set(beginnings(one))
+  return (beginnings(other) ?? []).some(beginning => known.has(beginning))
 }
 
 function twice<Way>(way: Way): [Way, Way] {
