@@ -53,6 +53,11 @@ async function lead() {
   if (count === 1 && wrong.length === 0) {
     console.log((await answersTo([{ name: 'exampleOf', args: [first] }]))[0])
   }
+  if (count > 1 && !wanted) {
+    const [costs] = await answersTo([{ name: 'costsOfLongPages', args: [] }])
+    const told = costs.map(([page, milliseconds]) => `${page} ${milliseconds} ms`)
+    console.log(`A page of 1 MB: ${told.join(', ')}`)
+  }
   for (const worker of workers) worker.disconnect()
   if (wrong.length > 0) process.exitCode = 1
 }

@@ -1,5 +1,7 @@
 import { meetingOf, outcomeOf, smallest, telling } from './runs'
 
+export { costsOfLongPages } from './long-pages'
+
 export interface Wrong {
   run: number
   trouble: string
