@@ -77,6 +77,15 @@ it.each<ItemChange>([
   expect(pages()).toContain('два')
 })
 
+it('stays when a file was attached to it', async () => {
+  const made = backend.invoke('items:list').find(({ title }) => title === 'два')!
+  const file = { name: 'а.txt', mime: 'text/plain', bytes: new Uint8Array([1]) }
+  await backend.request('files:attach', { itemId: made.id, ...file })
+  session.undo()
+  await new Promise(resolve => setTimeout(resolve, 50))
+  expect(pages()).toContain('два')
+})
+
 it('stays when another page shows it by now', async () => {
   const [made] = backend.invoke('items:list').filter(({ title }) => title === 'два')
   const body = `<div class="note-page-embed" data-page-id="${made?.id}" data-zelkora-item-id="${made?.id}"></div>`

@@ -95,7 +95,12 @@ async function isUntouched(made: Item, textPageId: string | null): Promise<boole
   const { id } = made
   const now = await invoke('items:get', { id })
   const users = await invoke('items:backlinks', { id })
+  const files = await invoke('files:list', { itemId: id })
   const isBeingWritten = tabOf(useEditorStore.getState(), id)?.dirty === true
-  const isUsed = isBeingWritten || users.some(user => user.id !== textPageId)
+  const isUsed =
+    isBeingWritten ||
+    users.some(user => user.id !== textPageId) ||
+    // Those that its text has brought along are of the other page.
+    files.some(file => file.item_id === id)
   return !isUsed && now !== null && GIVEN.every(field => isSameValue(now[field], made[field]))
 }
