@@ -3,10 +3,13 @@ import { NodeSelection, Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
+import type { ItemSummary } from '../../../shared/records'
+import { useItemsStore } from '../../items'
 import { giveText } from '../../workspace'
 import * as commands from '../commands'
 import { NOTE_CODE_LOOKS_TR } from '../core/transaction-metas'
 import { moveBlockDown, moveBlockUp } from '../input/block-move'
+import { copyActiveBlockLink } from '../links/block-links'
 import { anchorTargetFromSelection } from '../navigation/anchor-reveal'
 import { setTextColor } from '../toolbar/formatting'
 import type { EditorSession } from './editor-session'
@@ -305,6 +308,40 @@ describe('undo', () => {
     while (session?.redo()) seen.push(session.getValue())
     expect(seen.at(-1)).toBe(value)
     expect(seen.filter((html, step) => html === seen[step - 1])).toEqual([])
+  })
+
+  it('leaves the place alone that a link was copied to, also after a restart', async () => {
+    useItemsStore.setState({ items: [{ id: 'note-1' } as ItemSummary] })
+    let cache = memoryCache()
+    const restart = async () => {
+      const value = session!.getValue()
+      session!.destroy()
+      cache = cache.restart()
+      open(value, cache)
+      await historyRead()
+    }
+    open('<p>план</p><p>дом</p>', cache)
+    caretAt('план')
+    type(' раз')
+    press('Enter')
+    type('два')
+    await restart()
+    caretAt('дом')
+    type(' три')
+    for (const place of ['план', 'два', 'дом']) {
+      caretAt(place)
+      void copyActiveBlockLink(session!)
+    }
+    type('!')
+    const linked = session!.getValue()
+    const [plan, , house] = linked.match(/<p data-anchor-id="\w+">/g)!
+    for (const next of [restart, null]) {
+      while (session!.undo());
+      expect(session!.getValue()).toBe(`${plan}план</p>${house}дом</p>`)
+      while (session!.redo());
+      expect(session!.getValue()).toBe(linked)
+      await next?.()
+    }
   })
 
   it('leads forward again after a restart, though code got its language meanwhile', async () => {
@@ -840,6 +877,9 @@ it.each(SEEDS)('survives anything (seed %i)', async seed => {
   }
   const start =
     '<h1>План</h1><p>раз <strong>два</strong></p><ul><li><p>а</p></li><li><p>б</p></li></ul><hr><p>конец</p>'
+  // What a link was copied to keeps its mark.
+  const unmarked = () => session?.getValue().replace(/ data-anchor-id="\w+"/g, '')
+  useItemsStore.setState({ items: [{ id: 'note-1' } as ItemSummary] })
   const cache = memoryCache()
   open(start, cache)
   const { view } = session!
@@ -852,7 +892,7 @@ it.each(SEEDS)('survives anything (seed %i)', async seed => {
     const $a = doc.resolve(a)
     view.dispatch(view.state.tr.setSelection(TextSelection.between($a, doc.resolve(b ?? a))))
     const before = view.state.doc
-    const what = random(12)
+    const what = random(13)
     if (what < 5) type(['слово', '- ', '1. ', '"x"', '/'][what]!)
     else if (what === 5) press('Enter')
     else if (what === 6) press('Backspace')
@@ -860,6 +900,7 @@ it.each(SEEDS)('survives anything (seed %i)', async seed => {
     else if (what === 8) press('ArrowUp', { altKey: true })
     else if (what === 9) press('d', { ctrlKey: true })
     else if (what === 10) blocks[random(blocks.length)]?.()
+    else if (what === 11) void copyActiveBlockLink(session!)
     else if (random(2)) session?.undo()
     else session?.redo()
     if (!before.eq(view.state.doc)) edits += 1
@@ -870,7 +911,7 @@ it.each(SEEDS)('survives anything (seed %i)', async seed => {
   while (session?.redo());
   const end = view.state.doc
   while (session?.undo());
-  expect(session?.getValue()).toBe(start)
+  expect(unmarked()).toBe(start)
   while (session?.redo());
   expect(view.state.doc.eq(end)).toBe(true)
 
@@ -880,7 +921,7 @@ it.each(SEEDS)('survives anything (seed %i)', async seed => {
     open(theirs + left, cache.restart())
     await historyRead()
     while (session?.undo());
-    expect(session?.getValue()).toContain(theirs || start)
+    expect(unmarked()).toContain(theirs || start)
     while (session?.redo());
     expect(session?.getValue()).toBe(theirs + left)
     session?.destroy()

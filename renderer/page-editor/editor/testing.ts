@@ -20,11 +20,13 @@ export function openPage(
 }
 
 export type Cache = NonNullable<EditorSessionOptions['undoCache']>
+type HistoryState = Parameters<Cache['setNoteHistoryFromStepLog']>[1]
+type MemoryCache = Cache & { restart(): MemoryCache }
 
 // Where the undo history waits while a page is closed.
-export function memoryCache() {
+export function memoryCache(stored: HistoryState = null): MemoryCache {
   let log: Parameters<Cache['setNoteHistoryFromStepLog']>[0] = null
-  let state: Parameters<Cache['setNoteHistoryFromStepLog']>[1] = null
+  let state: HistoryState = null
   return {
     getNoteHistory: () => state ?? undefined,
     getNoteStepLog: () => log ?? undefined,
@@ -32,13 +34,13 @@ export function memoryCache() {
       log = nextLog
       state = nextState
     },
-    loadPersisted: async () => state && ({ kind: 'note', state } as const),
+    async loadPersisted() {
+      const kept = state ?? stored
+      return kept && { kind: 'note', state: kept }
+    },
     onFlush: () => () => {},
     // After a restart only what was stored is left.
-    restart(): Cache {
-      const stored = this.loadPersisted()
-      return { ...memoryCache(), loadPersisted: () => stored }
-    },
+    restart: () => memoryCache(state ?? stored),
   }
 }
 

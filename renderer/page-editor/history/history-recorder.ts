@@ -17,7 +17,7 @@ import type { NoteStepHistory } from './step-history'
 import { PROGRAMMATIC, type TypingInput, type TypingStepTracker } from './typing-steps'
 
 // Changes that nobody wants to undo by themselves.
-const BACKGROUND_METAS = [ANCHOR_ASSIGN_TR, PENDING_IMAGE_TR, NOTE_CODE_LOOKS_TR, UNSTORED_TR]
+const BACKGROUND_METAS = [PENDING_IMAGE_TR, NOTE_CODE_LOOKS_TR, UNSTORED_TR]
 
 // Of cells the places before the first and the last: no text begins there.
 export function selectionOf(selection: Selection): HistorySelection {
@@ -82,6 +82,12 @@ export function createNoteHistoryRecorder(
       if (hasMoved) tracker.next(PROGRAMMATIC)
       lastSelection = selectionAfter
 
+      if (root.getMeta(ANCHOR_ASSIGN_TR)) {
+        engine.mark(steps[0])
+        const added = { steps: steps.slice(1), inverted: inverted.slice(1) }
+        engine.amend({ ...change, ...added, key: null })
+        return
+      }
       if (BACKGROUND_METAS.some(meta => root.getMeta(meta))) {
         engine.amend({ ...change, key: null })
         return

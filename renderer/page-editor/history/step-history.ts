@@ -87,6 +87,10 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
       if (last) log = { ...log, groups: groups.with(position - 1, joined(last, change)) }
       else log = { ...log, baselineDoc: applyGroup(log.baselineDoc, change) }
     },
+    // The id of a block that somebody has linked to is no step: each state that has the block has it.
+    mark(step: Step | undefined): void {
+      if (log && step instanceof AttrStep) log = marked(readAll(log, parseHtml), step)
+    },
     // What a plugin added to an undo or redo. The steps that lead on don't know it: they take it
     // back first.
     takeIn(change: NoteHistoryChange): void {
@@ -163,6 +167,33 @@ function joined(group: NoteStepGroup, change: NoteHistoryChange): NoteStepGroup 
     }
   })
   return { ...group, steps, inverted, selectionAfter: change.selectionAfter }
+}
+
+function marked(log: NoteHistoryLog, { pos, attr, value }: AttrStep): NoteHistoryLog {
+  let place = pos
+  for (const [at, group] of [...log.groups.slice(0, log.position).entries()].reverse()) {
+    const former = placeBefore(group, place, attr)
+    if (former === null) {
+      const steps = [...group.steps, new AttrStep(place, attr, value)]
+      const inverted = [...group.inverted, new AttrStep(place, attr, null)]
+      return { ...log, groups: log.groups.with(at, { ...group, steps, inverted }) }
+    }
+    place = former
+  }
+  const steps = [new AttrStep(place, attr, value)]
+  return { ...log, baselineDoc: applyGroup(log.baselineDoc, { steps }) }
+}
+
+// Null: the group has made the block that stands there, or given it another value.
+function placeBefore(group: NoteStepGroup, place: number, attr: string): number | null {
+  let former = place
+  for (const [at, step] of [...group.steps.entries()].reverse()) {
+    const found = group.inverted[at]?.getMap().mapResult(former)
+    const isSet = step instanceof AttrStep && step.pos === former && step.attr === attr
+    if (!found || found.deletedAfter || isSet) return null
+    former = found.pos
+  }
+  return former
 }
 
 function withinDepth(log: NoteHistoryLog): NoteHistoryLog {
