@@ -6,7 +6,7 @@ import { existingFolder } from '../item-folders/store'
 import { type Boards, boardsOf } from '../kanban/boards'
 import { hasProject, requireProject } from '../projects/store'
 import type { Store } from '../store/store'
-import { bodyText, checklistText, foldLetters } from '../texts/body-text'
+import { bodyText, checklistText, indexedText } from '../texts/body-text'
 import { keepVersion, newVersionId, openVersion, writeFirstVersion } from '../versions/keep'
 import { emptyFields, fieldsWith, itemColumns, toColumns } from './fields'
 import { forgetFileTexts } from './files-of-item'
@@ -255,12 +255,12 @@ function storeSearchText(store: Store, item: ItemRow, body?: string): void {
 }
 
 export function enterWords(store: Store, item: ItemRow, body?: string): void {
-  const title = foldLetters(item.title)
+  const title = indexedText(item.title)
   const parts = () => [
     bodyText(item.type, item.body_format, body ?? readBody(store, item.id)),
     checklistText(item.checklist),
   ]
-  const text = item.locked ? '' : foldLetters(parts().join('\n'))
+  const text = item.locked ? '' : indexedText(parts().join('\n'))
   store.run(
     'INSERT OR REPLACE INTO search_index (rowid, title, body) VALUES (?, ?, ?)',
     item.row,

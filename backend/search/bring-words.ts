@@ -2,7 +2,7 @@ import type { ItemRow } from '../items/rows'
 import { enterWords } from '../items/write'
 import type { ChangedRow } from '../store/row-notes'
 import type { Store } from '../store/store'
-import { foldLetters } from '../texts/body-text'
+import { indexedText } from '../texts/body-text'
 
 // The indexes of words are no tables of their own. In a copy whose tables follow the store they are
 // made of what these say. Pauses after each text.
@@ -33,6 +33,6 @@ export function* bringWords(copy: Store, changed: readonly ChangedRow[]): Genera
 export function enterFileWords(store: Store, row: number, name: string, text: string): void {
   store.run(
     'INSERT INTO file_index (rowid, name, text) VALUES (?, ?, ?)',
-    ...[row, foldLetters(name), foldLetters(text)],
+    ...[row, indexedText(name), indexedText(text)],
   )
 }

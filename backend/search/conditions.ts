@@ -1,3 +1,4 @@
+import { markedForms } from '../../shared/text/fold-letters'
 import type { Store } from '../store/store'
 import type { Criteria } from './criteria'
 import { formsOf } from './word-forms'
@@ -131,12 +132,12 @@ function valuesOf(store: Store, criteria: Criteria): Record<string, unknown> {
   }
 }
 
-// SQLite knows the capitals of Latin letters only.
+// SQLite knows the capitals of Latin letters only, and no letters with marks.
 function partPattern(part: string): string {
   const letters = Array.from(part, letter => {
-    const forms = letter === 'е' ? 'еёЕЁ' : letter + letter.toUpperCase()
-    const isPlain = forms === letter + letter && !'*?['.includes(letter)
-    return isPlain ? letter : `[${forms}]`
+    const forms = [...new Set([letter, letter.toUpperCase()])]
+    const isPlain = forms.length === 1 && !'*?['.includes(letter)
+    return isPlain ? letter : `[${[...forms, ...forms.flatMap(markedForms)].join('')}]`
   })
   return `*${letters.join('')}*`
 }

@@ -9,6 +9,7 @@ import {
 } from '../../shared/projects/spaces'
 import type { Project } from '../../shared/records'
 import { parseSearchQuery, type SearchQueryFilters } from '../../shared/search/query'
+import { foldCase } from '../../shared/text/fold-letters'
 import { t } from '../../shared/translate'
 import type { Basis } from '../basis'
 
@@ -16,7 +17,6 @@ import { listFolders } from '../folders/store'
 import { boardsOf } from '../kanban/boards'
 import { listProjects } from '../projects/store'
 import { dayRange } from './day-range'
-import { foldCase } from './excerpt'
 import { wordsOf } from './words'
 
 // What a search asks of the items, once everything is known that the settings say.

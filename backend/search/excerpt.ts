@@ -1,3 +1,5 @@
+import { foldCase } from '../../shared/text/fold-letters'
+import { INLINE_TAGS } from '../../shared/text/html-tags'
 import { asTyped, textOfHtml } from '../texts/body-text'
 import { noForms, type WordForms } from './word-forms'
 import { isShort, LETTERS } from './words'
@@ -10,6 +12,11 @@ const MAX_WORD_CHARS = 100
 const endsInLetter = new RegExp(`${LETTERS}$`, 'u')
 const letters = new RegExp(LETTERS, 'uy')
 const gap = /[^\p{L}\p{N}\p{M}\p{Co}]+/uy
+// The same where the text is still HTML: "<b>first</b>&nbsp;second" is one phrase.
+const gapInHtml = new RegExp(
+  `(?:[^\\p{L}\\p{N}\\p{M}\\p{Co}<>&]|&#?\\w+;|</?(?:${[...INLINE_TAGS].join('|')})(?:\\s[^<>]*)?>)+`,
+  'uy',
+)
 
 interface Match {
   start: number
@@ -125,7 +132,8 @@ function placeInHtml(
 
   // The pieces overlap, for a word can lie across their border.
   for (let at = 0; at < html.length; at += PIECE_CHARS - AROUND_CHARS) {
-    const match = firstOf(foldCase(html.slice(at, at + PIECE_CHARS)), 0, words, others)
+    const piece = foldCase(html.slice(at, at + PIECE_CHARS))
+    const match = firstOf(piece, 0, words, others, gapInHtml)
     if (match) return at + match.start
   }
   return null
@@ -137,19 +145,20 @@ export function hasWords(text: string, words: readonly string[], forms: WordForm
 }
 
 // The next place where the word stands, or one that it begins.
-export function findWord(folded: string, word: string, from = 0, isWhole = false): Match | null {
+export function findWord(
+  folded: string,
+  word: string,
+  from = 0,
+  isWhole = false,
+  between = gap,
+): Match | null {
   const [head = '', ...others] = word.split(' ')
   for (let start = folded.indexOf(head, from); start >= 0; ) {
-    const end = endOfMatch(folded, start, head, others)
+    const end = endOfMatch(folded, start, head, others, between)
     if (end >= 0 && !(isWhole && end > start + word.length)) return { start, end }
     start = folded.indexOf(head, start + 1)
   }
   return null
-}
-
-// For comparing: as long as the text itself, so that places in both are the same.
-export function foldCase(text: string): string {
-  return text.replaceAll('İ', 'I').toLowerCase().replaceAll('ё', 'е')
 }
 
 // The others are whole words.
@@ -158,23 +167,30 @@ function firstOf(
   from: number,
   words: readonly string[],
   others: readonly string[],
+  between = gap,
 ): Match | null {
   let first: Match | null = null
   const take = (match: Match | null) => {
     if (match && (!first || match.start < first.start)) first = match
   }
-  for (const word of words) take(findWord(folded, word, from))
-  for (const word of others) take(findWord(folded, word, from, true))
+  for (const word of words) take(findWord(folded, word, from, false, between))
+  for (const word of others) take(findWord(folded, word, from, true, between))
   return first
 }
 
-function endOfMatch(folded: string, start: number, head: string, others: string[]): number {
+function endOfMatch(
+  folded: string,
+  start: number,
+  head: string,
+  others: string[],
+  between: RegExp,
+): number {
   if (endsInLetter.test(folded.slice(Math.max(0, start - 2), start))) return -1
   let end = start + head.length
   for (const part of others) {
-    gap.lastIndex = end
-    if (!gap.test(folded) || !folded.startsWith(part, gap.lastIndex)) return -1
-    end = gap.lastIndex + part.length
+    between.lastIndex = end
+    if (!between.test(folded) || !folded.startsWith(part, between.lastIndex)) return -1
+    end = between.lastIndex + part.length
   }
   letters.lastIndex = end
   return letters.test(folded) ? Math.min(letters.lastIndex, end + MAX_WORD_CHARS) : end

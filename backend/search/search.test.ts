@@ -59,8 +59,16 @@ it.each([
   ['a letter with signs of its own', 'c++', true],
   ['the same signs at another letter', 'f++', false],
   ['another form of a word with a hyphen', 'бизнес-плана', true],
+  ['letters without their marks', 'zoe muller lodz', true],
+  ['letters with their marks', 'ZOË łódź', true],
+  ['another form of a word with marks', 'cafes', true],
+  ['и for й', 'заиму', false],
 ])('finds by %s: %s', async (_name, query, isFound) => {
-  add('Аренда', '<p>Отчет по <b>дого</b>вору: два договора, ivan@mail.ru, на C++, бизнес-план</p>')
+  add(
+    'Аренда',
+    `<p>Отчет по <b>дого</b>вору: два договора, ivan@mail.ru, на C++, бизнес-план</p>
+     <p>Zoë Müller, Łódź, café, по займу</p>`,
+  )
   expect(await titles(query)).toEqual(isFound ? ['Аренда'] : [])
 })
 
@@ -105,13 +113,29 @@ it('finds the words of a checklist, also of one that was there before', async ()
   const id = add('Дела', '<p>На неделю</p>', { checklist: [entry] })
   expect((await find('пальто'))[0]?.excerpt).toBe('Забрать [[пальто]]')
   app.store.run('DELETE FROM search_index')
-  const step = migrations.findLast(each => each.includes('words-to-renew')) ?? ''
+  const step = migrations.findLast(each => each.includes("'words-to-renew'")) ?? ''
   for (const sql of step.split(';').slice(0, -1)) app.store.run(sql)
   await renewWords(app.store, () => false)
   expect(await titles('пальто')).toEqual(['Дела'])
   app.invoke('items:update', { id, checklist: [{ ...entry, text: 'Забрать плащ' }] })
   expect(await titles('пальто')).toEqual([])
   expect(await titles('плащ')).toEqual(['Дела'])
+})
+
+it('finds letters without their marks in texts that were there before, too', async () => {
+  const itemId = add('Gäste', '<p>Zoë</p>')
+  add('Без них')
+  const bytes = new TextEncoder().encode('Besuch in Łódź')
+  await app.invoke('files:attach', { itemId, name: 'a.txt', mime: '', bytes })
+  const found = () => Promise.all(['gaste', 'zoe', 'lodz', 'без них'].map(word => titles(word)))
+  await expect.poll(found).toEqual([['Gäste'], ['Gäste'], ['Gäste'], ['Без них']])
+  for (const index of ['search_index', 'file_index']) app.store.run(`DELETE FROM ${index}`)
+  const step = migrations.find(each => each.includes('last-item-to-renew')) ?? ''
+  for (const sql of step.split(';').slice(0, -1)) app.store.run(sql)
+  await renewWords(app.store, () => false)
+  // What holds no such letters isn't touched.
+  expect(await found()).toEqual([['Gäste'], ['Gäste'], ['Gäste'], []])
+  expect(app.store.all("SELECT key FROM meta WHERE key LIKE '%renew'")).toEqual([])
 })
 
 it('puts what the title says before what the text says, and short words that stand whole first', async () => {
@@ -224,6 +248,12 @@ describe('excerpts', () => {
   ])('%s', async (text, query, expected) => {
     add('Ничего', `<p>${text}</p>`)
     expect((await find(query))[0]?.excerpt).toBe(expected)
+  })
+
+  it.each([1, 100])('show a phrase that is partly bold, %i long paragraphs away', async n => {
+    const others = `<p>${long}</p>`.repeat(n)
+    add('Дневник', `<p>Рыжий</p>${others}<p>Ещё <b>рыжий</b>, старый&nbsp;кот</p>`)
+    expect((await find('рыжий старый кот'))[0]?.excerpt).toContain('[[рыжий, старый кот]]')
   })
 
   it.each([1, 100])('show what stands around the first match, %i long paragraphs away', async n => {

@@ -1,5 +1,5 @@
 import { MIN_FTS_TOKEN_LEN } from '../../shared/search/query'
-import { foldLetters } from '../texts/body-text'
+import { indexedText } from '../texts/body-text'
 import type { WordForms } from './word-forms'
 
 // Letters and digits, as the index parts texts into words.
@@ -16,7 +16,7 @@ const SHORT_CHARS = 3
 // between them: "ivan@mail.ru" is "ivan mail ru".
 export function wordsOf(typed: string): string[] {
   const words = typed.split(/\s+/).map(word => {
-    const folded = foldLetters(word).toLowerCase()
+    const folded = indexedText(word).toLowerCase()
     if (NAME_WITH_SIGNS.test(folded)) return folded
     return folded.match(new RegExp(LETTERS, 'gu'))?.join(' ') ?? ''
   })

@@ -994,4 +994,11 @@ export const migrations: readonly string[] = [
       UNION SELECT waiting.value FROM meta, json_each(meta.value) AS waiting WHERE meta.key = 'words-to-renew'
     ) HAVING count(*) > 0;
   `,
+  `
+  -- Words with marks on their letters are found without them. Which texts have such, is seen later.
+  INSERT OR REPLACE INTO meta (key, value)
+    SELECT 'last-item-to-renew', max(row) FROM items HAVING count(*) > 0;
+  INSERT OR REPLACE INTO meta (key, value)
+    SELECT 'file-words-to-renew', max(row) FROM file_texts HAVING count(*) > 0;
+  `,
 ]

@@ -1,5 +1,6 @@
 import { decodeHtmlEntities } from '../../shared/items/links'
 import { parseDiagramItemBody } from '../../shared/pages/diagram-body'
+import { foldLetters } from '../../shared/text/fold-letters'
 import { withoutHiddenSigns } from '../../shared/text/hidden-signs'
 import { endOfTag, INLINE_TAGS, nameOfTag } from '../../shared/text/html-tags'
 
@@ -15,10 +16,9 @@ export function checklistText(checklist: string): string {
   return entries.map(({ text }) => text).join('\n')
 }
 
-// As the index holds it: people write ё and е for the same word.
-export function foldLetters(text: string): string {
-  const whole = asTyped(text)
-  return /[ёЁ]/.test(whole) ? whole.replaceAll('ё', 'е').replaceAll('Ё', 'Е') : whole
+// As the index holds it.
+export function indexedText(text: string): string {
+  return foldLetters(asTyped(text))
 }
 
 // Without the signs that nobody types. And some programs write й as two.

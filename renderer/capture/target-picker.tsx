@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
 import type { CaptureProject } from '../../shared/channels/capture'
+import { foldCase } from '../../shared/text/fold-letters'
 import { cn, Input, MENU_ITEM_CLASS, MENU_SELECTED_CLASS, moveActiveIndex, useT } from '../ui'
 
 interface TargetPickerProps {
@@ -17,8 +18,8 @@ export function TargetPicker({ projects, targetId, onPick, onClose }: TargetPick
   const [activeId, setActiveId] = useState(targetId)
   const activeRow = useRef<HTMLDivElement>(null)
 
-  const wanted = query.trim().toLowerCase()
-  const matches = projects.filter(({ name }) => name.toLowerCase().includes(wanted))
+  const wanted = foldCase(query.trim())
+  const matches = projects.filter(({ name }) => foldCase(name).includes(wanted))
   const active = matches.find(({ id }) => id === activeId) ?? matches[0]
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another row is another element

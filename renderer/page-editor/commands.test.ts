@@ -338,6 +338,19 @@ it('finds words with signs that nobody types, and replaces them whole', () => {
   }
 })
 
+it('finds letters with marks by those without, unless capitals count', () => {
+  const { state } = open('<p>|Café, cafe, Ёлка, йод</p>')
+  const found = (typed: string, caseSensitive = false) =>
+    searchNote(state.doc, typed, { ...NO_SEARCH_FLAGS, caseSensitive }).matches.map(
+      ({ from, to }) => state.doc.textBetween(from, to),
+    )
+  expect(found('cafe')).toEqual(['Café', 'cafe'])
+  expect(found('café')).toEqual(['Café', 'cafe'])
+  expect(found('cafe', true)).toEqual(['cafe'])
+  expect(found('елка')).toEqual(['Ёлка'])
+  expect(found('иод')).toEqual([])
+})
+
 it('replaces in code, captions and titles too, but not the names of files', () => {
   const page = (word: string) =>
     `<div class="note-section"><div class="note-section-header"><span class="note-section-title">${word} и ${word}</span></div><div class="note-section-body"><p>${word}</p></div></div>` +

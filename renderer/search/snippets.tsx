@@ -1,3 +1,5 @@
+import { foldCase } from '../../shared/text/fold-letters'
+
 // Excerpts come as plain text, each match in it between "[[" and "]]".
 
 interface SnippetSegment {
@@ -21,7 +23,7 @@ export function firstSnippetMatch(excerpt: string | null | undefined): string | 
 export function matchTermsFromExcerpt(excerpt: string | null | undefined): string[] {
   const terms = parseSnippetSegments(excerpt ?? '')
     .filter(({ match }) => match)
-    .map(({ text }) => text.trim().toLowerCase())
+    .map(({ text }) => foldCase(text.trim()))
   return [...new Set(terms)].filter(term => term.length >= 2)
 }
 

@@ -1,4 +1,5 @@
 import type { Item } from '../../../shared/records'
+import { foldCase } from '../../../shared/text/fold-letters'
 import { matchSlashCommands, type SlashCommand } from '../commands/slash-commands'
 
 // What the text before the caret asks for: a command at its very beginning, or an item that the
@@ -41,11 +42,11 @@ export function findUnpinned(
   pinned: readonly string[],
   query: string,
 ): Item[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = foldCase(query.trim())
   const found: Item[] = []
   for (const item of items) {
     if (found.length === SUGGESTION_LIMIT) break
-    if (!pinned.includes(item.id) && item.title.toLowerCase().includes(wanted)) found.push(item)
+    if (!pinned.includes(item.id) && foldCase(item.title).includes(wanted)) found.push(item)
   }
   return found
 }

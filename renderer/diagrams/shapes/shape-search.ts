@@ -1,5 +1,6 @@
 import type { ShapeCatalogSet } from '../../../shared/shapes/catalog'
 import type { ShapeTemplate } from '../../../shared/shapes/template'
+import { foldCase } from '../../../shared/text/fold-letters'
 
 // In both languages, whatever the interface speaks. The same list when nothing is asked for.
 export function searchShapes(
@@ -30,5 +31,5 @@ function haystack({ name, synonyms }: ShapeTemplate): string[] {
 }
 
 function normalizeShapeQuery(text: string): string {
-  return text.toLowerCase().replaceAll('ё', 'е').trim()
+  return foldCase(text).trim()
 }

@@ -1,4 +1,5 @@
 import type { KeyboardEvent, ReactNode } from 'react'
+import { foldCase } from '../../../shared/text/fold-letters'
 import { Button, DIALOG_BUTTON_CLASS, Input, isCutOff, ModalShell, setDomTip, useT } from '../../ui'
 
 interface MoveDialogFrameProps {
@@ -100,6 +101,6 @@ export function filterByLabel<Option extends { label: string }>(
   options: readonly Option[],
   query: string,
 ): readonly Option[] {
-  const wanted = query.trim().toLowerCase()
-  return wanted ? options.filter(({ label }) => label.toLowerCase().includes(wanted)) : options
+  const wanted = foldCase(query.trim())
+  return wanted ? options.filter(({ label }) => foldCase(label).includes(wanted)) : options
 }

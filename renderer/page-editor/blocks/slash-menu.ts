@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import { type EditorState, Plugin, PluginKey, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import { foldCase } from '../../../shared/text/fold-letters'
 import { translateCached } from '../../ui'
 import { strayLineBreak } from '../core/document-rules'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
@@ -53,10 +54,10 @@ export function filterSlashCommands(
   commands: readonly NoteSlashCommand[],
   query: string,
 ): readonly NoteSlashCommand[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = foldCase(query.trim())
   if (wanted === '') return commands
   const ranked = commands.map(command => {
-    const names = [command.label, ...command.keywords].map(name => name.toLowerCase())
+    const names = [command.label, ...command.keywords].map(foldCase)
     const isStart = names.some(name => name.startsWith(wanted))
     const isWithin = isStart || names.some(name => subseq(name, wanted))
     return { command, score: Number(isStart) + Number(isWithin) }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { Item, ItemType } from '../../../shared/records'
+import { foldCase } from '../../../shared/text/fold-letters'
 import { readItems, useItemsStore } from '../../items'
 
 interface CandidateFilter {
@@ -12,12 +13,12 @@ interface CandidateFilter {
 // What a link or an embedded part can lead to.
 export function useItemLinkCandidates({ projectId, type, query }: CandidateFilter): Item[] {
   const items = useItemsOf(projectId)
-  const wanted = query.trim().toLowerCase()
+  const wanted = foldCase(query.trim())
   return items.filter(
     item =>
       (projectId === null || item.project_id === projectId) &&
       item.type === type &&
-      [item.title, item.slug, item.id].some(name => name.toLowerCase().includes(wanted)),
+      [item.title, item.slug, item.id].some(name => foldCase(name).includes(wanted)),
   )
 }
 

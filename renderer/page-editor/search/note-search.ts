@@ -3,6 +3,7 @@ import { Text } from '@codemirror/state'
 import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import { SEARCH_COUNT_CAP } from '../../../shared/limits'
+import { foldLetters } from '../../../shared/text/fold-letters'
 import { HIDDEN_SIGNS, withoutHiddenSigns } from '../../../shared/text/hidden-signs'
 import { readBlockText, replaceInBlockText, type TextRange } from './block-texts'
 
@@ -45,6 +46,8 @@ interface SearchBlock {
   pos: number
   node: Node
   text: Text
+  // The same without the marks on its letters.
+  plain: Text
   // The places of the signs that the text here lacks.
   hidden: readonly number[]
   // The block keeps its text for itself.
@@ -79,10 +82,16 @@ function searchBlocks(doc: Node): SearchBlock[] {
   return blocks
 }
 
-function searchedText(text: string): Pick<SearchBlock, 'text' | 'hidden'> {
+function searchedText(text: string): Pick<SearchBlock, 'text' | 'plain' | 'hidden'> {
   const typed = withoutHiddenSigns(text)
   const signs = typed === text ? [] : text.matchAll(HIDDEN_SIGNS)
-  return { text: Text.of(typed.split('\n')), hidden: Array.from(signs, ({ index }) => index) }
+  const lines = Text.of(typed.split('\n'))
+  const folded = foldLetters(typed)
+  return {
+    text: lines,
+    plain: folded === typed ? lines : Text.of(folded.split('\n')),
+    hidden: Array.from(signs, ({ index }) => index),
+  }
 }
 
 export function searchNote(
@@ -90,16 +99,19 @@ export function searchNote(
   typed: string,
   flags: NoteSearchFlags,
   cap = SEARCH_COUNT_CAP,
+  // "cafe" finds "café", too.
+  isPlain = !flags.caseSensitive && !flags.regexp,
 ): NoteSearchOutcome {
-  const search = withoutHiddenSigns(typed)
+  const written = withoutHiddenSigns(typed)
+  const search = isPlain ? foldLetters(written) : written
   if (search === '') return NOTHING_SOUGHT
   const query = new SearchQuery({ search, ...flags })
   if (!query.valid) return { matches: [], capped: false, invalid: true, replaceable: false }
   const matches: NoteMatch[] = []
   let hasEmpty = false
   let isWhole = !flags.regexp
-  for (const { pos, node, text, hidden, isApart, isFixed } of searchBlocks(doc)) {
-    const cursor = query.getCursor(text)
+  for (const { pos, node, text, plain, hidden, isApart, isFixed } of searchBlocks(doc)) {
+    const cursor = query.getCursor(isPlain ? plain : text)
     for (let hit = cursor.next(); !hit.done; hit = cursor.next()) {
       const from = placeAmong(hidden, hit.value.from)
       const to = placeAmong(hidden, hit.value.to)

@@ -193,7 +193,12 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     },
     replaceAll(replacement) {
       const { doc, tr } = view.state
-      const found = searchNote(doc, query, flags, Number.POSITIVE_INFINITY)
+      // "все" and "всё" are two words: only where none is written as it was typed, the others are meant.
+      const asTyped = searchNote(doc, query, flags, Number.POSITIVE_INFINITY, false)
+      const found =
+        asTyped.matches.length > 0
+          ? asTyped
+          : searchNote(doc, query, flags, Number.POSITIVE_INFINITY)
       if (!found.replaceable || found.matches.length === 0) return
       view.dispatch(replaceMatches(tr, found.matches, replacement))
       count(-1)

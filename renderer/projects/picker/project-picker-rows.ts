@@ -1,6 +1,7 @@
 import { normalizeProjectColor } from '../../../shared/projects/colors'
 import type { Project, ProjectFolder } from '../../../shared/records'
 import { collator } from '../../../shared/text/collator'
+import { foldCase } from '../../../shared/text/fold-letters'
 
 export interface PickerProjectRow {
   id: string
@@ -39,10 +40,10 @@ export function filterPickerProjects(
   rows: readonly PickerProjectRow[],
   query: string,
 ): readonly PickerProjectRow[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = foldCase(query.trim())
   if (!wanted) return rows
   return rows.filter(({ name, folderName }) =>
-    [name, folderName ?? ''].some(text => text.toLowerCase().includes(wanted)),
+    [name, folderName ?? ''].some(text => foldCase(text).includes(wanted)),
   )
 }
 

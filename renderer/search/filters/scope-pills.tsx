@@ -1,6 +1,7 @@
 import { Check, ChevronDown, Folder, GalleryVerticalEnd, type LucideIcon } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
 import { collator } from '../../../shared/text/collator'
+import { foldCase } from '../../../shared/text/fold-letters'
 import {
   Button,
   ICON_SM,
@@ -76,7 +77,7 @@ function ProjectMenu({ projects, activeId, onSelect }: ProjectScopeProps) {
   const list = useRef<HTMLDivElement>(null)
   const [wanted, setWanted] = useState('')
   const found = projects
-    .filter(({ name }) => name.toLowerCase().includes(wanted.trim().toLowerCase()))
+    .filter(({ name }) => foldCase(name).includes(foldCase(wanted.trim())))
     .sort((a, b) => COLLATOR.compare(a.name, b.name))
 
   function onKeyDown(event: KeyboardEvent) {

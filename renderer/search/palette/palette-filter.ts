@@ -1,4 +1,5 @@
 import type { MessageKey } from '../../../shared/messages'
+import { foldCase } from '../../../shared/text/fold-letters'
 import type { PaletteContext } from '../../shell'
 import { COMMAND_GROUP_LABEL_KEYS, COMMAND_GROUP_ORDER } from './command-order'
 import type { PaletteCommand } from './palette-commands'
@@ -11,9 +12,9 @@ export interface PaletteRow {
 
 // The letters of the query, in their order: "нов стр" finds "Новая страница".
 export function commandMatches(title: string, query: string): boolean {
-  const text = title.toLowerCase()
+  const text = foldCase(title)
   let from = 0
-  for (const letter of query.toLowerCase()) {
+  for (const letter of foldCase(query)) {
     if (letter === ' ') continue
     const at = text.indexOf(letter, from)
     if (at < 0) return false
@@ -28,11 +29,12 @@ export function filterCommands(
   query: string,
   context: PaletteContext,
 ): PaletteCommand[] {
-  const words = query.toLowerCase()
+  const words = foldCase(query)
   const offered = commands.filter(command => command.isApplicable?.(context) ?? true)
   const named = offered.filter(({ title }) => commandMatches(title, query))
   const others = offered.filter(
-    command => !named.includes(command) && command.keywords?.some(word => word.includes(words)),
+    command =>
+      !named.includes(command) && command.keywords?.some(word => foldCase(word).includes(words)),
   )
   const found = [...named, ...others]
   return COMMAND_GROUP_ORDER.flatMap(group => found.filter(command => command.group === group))
@@ -41,9 +43,9 @@ export function filterCommands(
 // Letters that lie apart are found in many names: "версии" in "Развернуть страницу (скрыть панели)".
 // The first name that has the words themselves is the one that is meant.
 export function likelyRow(rows: readonly PaletteRow[], query: string): number {
-  const words = query.toLowerCase().split(' ')
+  const words = foldCase(query).split(' ')
   const hasWords = ({ command }: PaletteRow) =>
-    words.every(word => command.title.toLowerCase().includes(word))
+    words.every(word => foldCase(command.title).includes(word))
   return Math.max(rows.findIndex(hasWords), 0)
 }
 

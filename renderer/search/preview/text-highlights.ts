@@ -1,3 +1,5 @@
+import { foldCase } from '../../../shared/text/fold-letters'
+
 // Marks words in a text that is shown, without touching its elements.
 
 export type HighlightName = 'search-preview-match' | 'search-preview-file-match'
@@ -24,9 +26,7 @@ function rangesOf(root: Element, terms: readonly string[]): Range[] {
   while (texts.nextNode()) {
     const node = texts.currentNode as Text // the walker shows nothing else
     if (node.parentElement?.closest(NOT_FOUND_IN)) continue
-    const text = node.data.toLowerCase()
-    // A few letters grow in lower case: places in such a text are no longer the node's.
-    if (text.length !== node.length) continue
+    const text = foldCase(node.data)
     ranges.push(...terms.flatMap(term => placesOf(text, term).map(at => rangeIn(node, at, term))))
   }
   return ranges.sort((a, b) => a.compareBoundaryPoints(Range.START_TO_START, b))

@@ -1,4 +1,5 @@
 import type { SyncConflictHistoryEntry } from '../../../shared/channels/sync'
+import { foldCase } from '../../../shared/text/fold-letters'
 
 export interface HistoryFilter {
   search: string
@@ -18,13 +19,13 @@ export const NO_FILTER: HistoryFilter = {
 type Entries = readonly SyncConflictHistoryEntry[]
 
 export function filterHistory(entries: Entries, filter: HistoryFilter): Entries {
-  const wanted = filter.search.trim().toLowerCase()
+  const wanted = foldCase(filter.search.trim())
   return entries.filter(
     ({ itemTitle, itemType, projectId, resolvedAt }) =>
       !(filter.unresolvedOnly && resolvedAt) &&
       (!filter.projectId || projectId === filter.projectId) &&
       (!filter.itemType || itemType === filter.itemType) &&
-      (itemTitle ?? '').toLowerCase().includes(wanted),
+      foldCase(itemTitle ?? '').includes(wanted),
   )
 }
 

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { MessageKey } from '../../../../shared/messages'
+import { foldCase } from '../../../../shared/text/fold-letters'
 import {
   type AnchorRect,
   Button,
@@ -149,8 +150,8 @@ interface ValueListProps {
 function ValueList({ values, chosen, onChange }: ValueListProps) {
   const t = useT()
   const [query, setQuery] = useState('')
-  const wanted = query.trim().toLowerCase()
-  const shown = values.filter(value => value.toLowerCase().includes(wanted))
+  const wanted = foldCase(query.trim())
+  const shown = values.filter(value => foldCase(value).includes(wanted))
   const toggle = (value: string) =>
     onChange(chosen.includes(value) ? chosen.filter(each => each !== value) : [...chosen, value])
   return (

@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react'
 import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from 'react'
+import { foldCase } from '../../../../shared/text/fold-letters'
 import { ProjectBullet, useProjectsStore } from '../../../projects'
 import {
   DOM_TIP_ATTR,
@@ -120,17 +121,17 @@ export function findTabs<Tab extends { title: string }>(
   tabs: readonly Tab[],
   query: string,
 ): Tab[] {
-  const words = query.trim().toLowerCase()
+  const words = foldCase(query.trim())
   const found = tabs.filter(tab => hasLettersInOrder(tab.title, query))
-  const isExact = (tab: Tab) => tab.title.toLowerCase().includes(words)
+  const isExact = (tab: Tab) => foldCase(tab.title).includes(words)
   return [...found.filter(isExact), ...found.filter(tab => !isExact(tab))]
 }
 
 // "ab" finds "A big plan", but not "Bay".
 function hasLettersInOrder(title: string, query: string): boolean {
-  const text = title.toLowerCase()
+  const text = foldCase(title)
   let from = 0
-  for (const letter of query.toLowerCase().replaceAll(' ', '')) {
+  for (const letter of foldCase(query).replaceAll(' ', '')) {
     const place = text.indexOf(letter, from)
     if (place < 0) return false
     from = place + letter.length
