@@ -1,3 +1,4 @@
+import type { DatesSetArg } from '@fullcalendar/core'
 import { create } from 'zustand'
 import { localDateString } from '../../shared/schedule/days'
 import type { DayRange } from './model/visible-days'
@@ -12,20 +13,31 @@ interface CalendarPlace {
   title: string
   // With the days of the neighbouring months that a month begins and ends with.
   range: DayRange | null
+  // Where it opens after the board. Null: at the present day, whichever that is then.
+  day: Date | null
 }
 
-export const FIRST_VIEW: CalendarView = 'timeGridWeek'
-const CLOSED: CalendarPlace = { view: FIRST_VIEW, title: '', range: null }
+export const useCalendarView = create<CalendarPlace>(() => ({
+  view: 'timeGridWeek',
+  title: '',
+  range: null,
+  day: null,
+}))
 
-export const useCalendarView = create<CalendarPlace>(() => CLOSED)
-
-export function showPlace(view: CalendarView, title: string, start: Date, end: Date): void {
-  const range = { from: localDateString(start), toExclusive: localDateString(end) }
+export function showPlace({ view }: DatesSetArg): void {
+  const { activeStart, activeEnd, currentStart, currentEnd, title } = view
+  const range = { from: localDateString(activeStart), toExclusive: localDateString(activeEnd) }
   const known = useCalendarView.getState().range
   const isSame = known?.from === range.from && known.toExclusive === range.toExclusive
-  useCalendarView.setState({ view, title, range: isSame ? known : range })
+  const now = new Date()
+  useCalendarView.setState({
+    view: view.type as CalendarView,
+    title,
+    range: isSame ? known : range,
+    day: currentStart <= now && now < currentEnd ? null : view.calendar.getDate(),
+  })
 }
 
 export function closeCalendarView(): void {
-  useCalendarView.setState(CLOSED)
+  useCalendarView.setState({ title: '', range: null })
 }

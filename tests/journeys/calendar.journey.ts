@@ -41,10 +41,20 @@ test('tasks get their time by typing and dragging, lose it again, and each step 
   await page.keyboard.press('Control+Z')
   await expect.poll(() => hours(page, 'Смета')).toBe('10:00–10:30')
 
-  await event(page, 'Смета').click({ button: 'right' })
-  await page.getByRole('menuitem', { name: 'Снять дату' }).click()
-  await expect(page.getByText('Расписание снято')).toBeVisible()
-  await expect(chip).toBeVisible()
+  // The key takes back the last step, whichever it was.
+  await drag(event(page, 'Позвонить'), await slot(page, today, '12:00'))
+  await expect.poll(() => hours(page, 'Позвонить')).toBe('12:00–13:00')
+  const takeOff = async () => {
+    await event(page, 'Смета').click({ button: 'right' })
+    await page.getByRole('menuitem', { name: 'Снять дату' }).click()
+    await expect(page.getByText('Расписание снято')).toBeVisible()
+    await expect(chip).toBeVisible()
+  }
+  await takeOff()
+  await page.keyboard.press('Control+Z')
+  await expect.poll(() => hours(page, 'Смета')).toBe('10:00–10:30')
+  expect(await hours(page, 'Позвонить')).toBe('12:00–13:00')
+  await takeOff()
 
   // Without the mouse.
   const choose = async (from: Locator, action: string) => {
@@ -70,6 +80,15 @@ test('tasks get their time by typing and dragging, lose it again, and each step 
   const shift = { scheduled_at: evening.toISOString(), scheduled_end_at: night.toISOString() }
   await create(page, { title: 'Смена', on_board: true, all_day: false, ...shift })
   await expect(page.locator('.fc-event', { hasText: 'Смена' })).toHaveCount(2)
+
+  // The wheel leads to the last of many tasks.
+  for (let n = 0; n < 9; n++) await create(page, { title: `Разобрать ящик ${n}`, on_board: true })
+  const tasks = page.getByRole('region', { name: 'С доски' }).getByRole('button', { name: 'ящик' })
+  await expect(tasks).toHaveCount(9)
+  await expect(tasks.last()).not.toBeInViewport()
+  await tasks.first().hover()
+  await page.mouse.wheel(0, 5000)
+  await expect(tasks.last()).toBeInViewport()
 })
 
 test('hours are typed as one writes them', async ({ app }) => {
@@ -153,6 +172,10 @@ test('a month with an early hour stays in view, and a series moves as a whole', 
   await expect(page.getByText(/ → .* · вся серия$/)).toBeVisible()
   await page.keyboard.press('Control+Z')
   await expect.poll(async () => new Set(await days())).toEqual(new Set([3]))
+  for (const view of ['Доска', 'Календарь']) {
+    await page.getByRole('button', { name: view, exact: true }).click()
+  }
+  await expect.poll(async () => new Set(await days())).toEqual(new Set([3]))
 })
 
 test('what is dragged at night stays in view, though the grid begins with another hour then', async ({
@@ -193,6 +216,11 @@ test('what is dragged at night stays in view, though the grid begins with anothe
   await expect(firstHour).not.toBeInViewport()
   for (const view of ['Месяц', 'Неделя']) await page.getByRole('button', { name: view }).click()
   await expect(firstHour).toBeInViewport()
+  // A turn of the wheel that moves nothing is none.
+  await page.mouse.wheel(0, -200)
+  const former = page.getByRole('button', { name: 'Предыдущий период' })
+  for (let week = 0; week < 2; week++) await former.click()
+  await expect(event(page, 'Поезд')).toBeInViewport()
 })
 
 test('Ctrl copies an event, also to where a message lies', async ({ app }) => {

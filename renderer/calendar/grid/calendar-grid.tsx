@@ -1,10 +1,10 @@
-import type { CalendarOptions, DatesSetArg, DayHeaderContentArg } from '@fullcalendar/core'
+import type { CalendarOptions, DayHeaderContentArg } from '@fullcalendar/core'
 import ruLocale from '@fullcalendar/core/locales/ru'
 import dayGridPlugin from '@fullcalendar/daygrid'
 import interactionPlugin from '@fullcalendar/interaction'
 import FullCalendar from '@fullcalendar/react'
 import timeGridPlugin from '@fullcalendar/timegrid'
-import { memo, useCallback, useMemo } from 'react'
+import { memo, useCallback, useMemo, useState } from 'react'
 import { ARCHIVED_STATUS } from '../../../shared/board/columns'
 import {
   resolveSlotMaxTime,
@@ -15,7 +15,7 @@ import type { CalendarSettings } from '../../../shared/settings/record'
 import { useProjectDoneColumn } from '../../projects'
 import { useAppStore } from '../../shell'
 import { useLocaleTag, useT } from '../../ui'
-import { type CalendarView, FIRST_VIEW, showPlace } from '../calendar-view'
+import { showPlace, useCalendarView } from '../calendar-view'
 import { GESTURES } from '../events/event-gestures'
 import type { CalendarGridEvent } from '../model/grid-event'
 import { hiddenDaysOf, scrollTimeForWorkDay } from '../model/visible-days'
@@ -29,7 +29,6 @@ const HOURS = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
 // Whatever depends on neither events nor settings. The grid compares its options by identity.
 const OPTIONS: CalendarOptions = {
   plugins: [timeGridPlugin, dayGridPlugin, interactionPlugin],
-  initialView: FIRST_VIEW,
   headerToolbar: false,
   firstDay: 1,
   height: '100%',
@@ -55,8 +54,7 @@ const OPTIONS: CalendarOptions = {
   nowIndicator: true,
   dayHeaderFormat: { weekday: 'short' },
   dayHeaderContent: drawDayHeader,
-  datesSet: ({ view }: DatesSetArg) =>
-    showPlace(view.type as CalendarView, view.title, view.activeStart, view.activeEnd),
+  datesSet: showPlace,
   // The grid says that it can be unfolded, but not that it can be pressed.
   moreLinkDidMount: ({ el }) => el.setAttribute('role', 'button'),
   moreLinkClick() {
@@ -104,6 +102,7 @@ export const CalendarGrid = memo(function CalendarGrid({
   const slotMax = useMemo(() => resolveSlotMaxTime(workDayEnd, events), [workDayEnd, events])
   const scrollTime = useMemo(() => scrollTimeForWorkDay(workDayStart, new Date()), [workDayStart])
   useHoursInView(slotMin, slotMax, scrollTime)
+  const [{ day, view }] = useState(useCalendarView.getState)
   const connect = useCallback(
     (grid: FullCalendar | null) => connectGrid(grid?.getApi() ?? null),
     [],
@@ -112,6 +111,8 @@ export const CalendarGrid = memo(function CalendarGrid({
     <FullCalendar
       ref={connect}
       {...OPTIONS}
+      initialView={view}
+      initialDate={day ?? undefined}
       // More would be strips without a word: they follow in a list, as in the month.
       eventMaxStack={isNarrow ? 2 : 3}
       // In English too the day comes first, as in all other dates.

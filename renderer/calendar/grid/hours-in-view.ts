@@ -12,26 +12,24 @@ export function useHoursInView(slotMin: string, slotMax: string, scrollTime: str
   // The month in between takes the hours away, with where they stood.
   const scrolled = useRef<Element | null>(null)
   useEffect(() => {
-    const hear = ({ target, type }: Event) => {
+    const onWheel = ({ target, deltaY }: WheelEvent) => {
       const scroller = scrollerOfHours()
-      // The mouse presses on its bar.
-      const isIn = type === 'wheel' ? scroller?.contains(target as Node) : scroller === target
-      if (scroller && isIn) scrolled.current = scroller
+      if (scroller?.contains(target as Node) && canScroll(scroller, deltaY)) {
+        scrolled.current = scroller
+      }
     }
     const options = { capture: true, passive: true }
-    window.addEventListener('wheel', hear, options)
-    window.addEventListener('pointerdown', hear, options)
-    return () => {
-      window.removeEventListener('wheel', hear, options)
-      window.removeEventListener('pointerdown', hear, options)
-    }
+    window.addEventListener('wheel', onWheel, options)
+    return () => window.removeEventListener('wheel', onWheel, options)
   }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the former hours are seen when they go
   useLayoutEffect(
     () => () => {
       const { loaded } = useCalendarEvents.getState()
-      const isStaying =
-        scrolled.current === scrollerOfHours() || loaded?.range === shownRange.current
+      const scroller = scrollerOfHours()
+      // Whoever sees the first hour of a week sees that of the next one, too.
+      const isScrolled = scrolled.current === scroller && scroller?.scrollTop !== 0
+      const isStaying = isScrolled || loaded?.range === shownRange.current
       const minutes = isStaying ? minutesAtTop() : null
       if (minutes !== null) scrollSoon({ minutes })
     },
@@ -49,6 +47,10 @@ export function useHoursInView(slotMin: string, slotMax: string, scrollTime: str
 // Within this very update the grid learns its new hours, and only then where they lie.
 function scrollSoon(time: string | { minutes: number }): void {
   queueMicrotask(() => shownGrid()?.scrollToTime(time))
+}
+
+function canScroll({ clientHeight, scrollHeight, scrollTop }: Element, by: number): boolean {
+  return by < 0 ? scrollTop > 0 : by > 0 && scrollTop + clientHeight < scrollHeight - 1
 }
 
 function scrollerOfHours(): Element | null | undefined {

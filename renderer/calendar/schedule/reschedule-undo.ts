@@ -1,8 +1,8 @@
 import { claimScheduleUndoToast, releaseScheduleUndoToast } from '../../board'
 import { translateCached as t, useToastStore } from '../../ui'
 
-// The calendar takes back its newest change of a date, and only that: by the toast that tells of
-// it, or by its key.
+// The calendar offers to take back its newest change of a date, and only that: by the toast that
+// tells of it.
 
 export interface RescheduleUndo {
   itemId: string
@@ -48,7 +48,7 @@ export const rescheduleUndo = {
     if (last) rescheduleUndo.arm(last)
   },
 
-  isArmed: () => armed !== null,
+  isArmedBy: (toastId: string) => armed?.toastId === toastId,
 
   async run(): Promise<boolean> {
     if (!armed) return false

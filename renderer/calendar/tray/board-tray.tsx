@@ -1,6 +1,14 @@
 import { Draggable } from '@fullcalendar/interaction'
 import { ChevronDown, ChevronUp } from 'lucide-react'
-import { type CSSProperties, type MouseEvent, useEffect, useMemo, useRef, useState } from 'react'
+import {
+  type CSSProperties,
+  type MouseEvent,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+  type WheelEvent,
+} from 'react'
 import { getPriorityLevel } from '../../../shared/board/priorities'
 import type { Item } from '../../../shared/records'
 import {
@@ -119,13 +127,18 @@ function TrayRow({ tasks, scope }: CalendarBoardTrayProps) {
   }, [])
   useCardFocus(row)
   return (
-    <div ref={row} className="tray-row">
+    <div ref={row} className="tray-row" onWheel={scrollAlong}>
       {visible.map(task => (
         <TrayChip key={task.id} task={task} />
       ))}
       {hiddenCount > 0 && <ShowMoreRow className="shrink-0" count={nextChunk} onClick={showMore} />}
     </div>
   )
+}
+
+// A wheel turns up and down. Sideways the browser scrolls by itself.
+function scrollAlong({ currentTarget, ctrlKey, deltaX, deltaY, shiftKey }: WheelEvent) {
+  if (!ctrlKey && !shiftKey && deltaX === 0) currentTarget.scrollLeft += deltaY
 }
 
 function TrayChip({ task }: { task: Item }) {
