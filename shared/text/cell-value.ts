@@ -43,6 +43,27 @@ export function readCellValue(text: string, locale: Locale): CellValue | null {
   return readNumber(bare, locale) ?? readDay(bare)
 }
 
+const DAY_OF_YEAR = /^(\d{1,2})\.(\d{1,2})$/
+
+// "31.12" alone is a number; in a column that also says "05.01" it is a day whose year isn't named. By
+// their texts, all in one year. Null: there are none, or numbers stand among them.
+export function readDaysOfYear(
+  column: readonly string[],
+  locale: Locale,
+): ReadonlyMap<string, WrittenDay> | null {
+  const days = new Map<string, WrittenDay>()
+  let isSure = false
+  for (const text of column) {
+    const value = readCellValue(text, locale)
+    const [, date = '', month] = DAY_OF_YEAR.exec(text) ?? []
+    const day = date && dayOf({ year: '2000', month: Number(month), day: Number(date) })
+    if (typeof day === 'number') days.set(text, { kind: 'day', day, time: null })
+    else if (value?.kind === 'number') return null
+    isSure ||= typeof day === 'number' && !value
+  }
+  return isSure ? days : null
+}
+
 // Whoever adds up a column would miss it, if it can't be read: "12 шт.", "(500)", "5 тыс. ₽".
 export function looksLikeAmount(text: string): boolean {
   if (text.length > MAX_CHARS) return false

@@ -1,5 +1,5 @@
 import type { Locale } from '../../../../shared/settings/record'
-import { type CellValue, readCellValue } from '../../../../shared/text/cell-value'
+import { type CellValue, readCellValue, readDaysOfYear } from '../../../../shared/text/cell-value'
 import { collator } from '../../../../shared/text/collator'
 
 export type SortDirection = 'asc' | 'desc'
@@ -19,9 +19,10 @@ export function sortedByText<Entry>(
   direction: SortDirection,
   locale: Locale,
 ): Entry[] {
+  const days = readDaysOfYear(entries.map(textOf), locale)
   const keyed = entries.map(entry => {
     const text = textOf(entry)
-    return { entry, text, value: readCellValue(text, locale) }
+    return { entry, text, value: days?.get(text) ?? readCellValue(text, locale) }
   })
   const sign = direction === 'asc' ? 1 : -1
   return keyed.sort((a, b) => sign * compareKeys(a, b)).map(({ entry }) => entry)

@@ -112,6 +112,9 @@ it.each([
   ['9', '10'],
   ['\u2212900', '-5', '0', '1,25', '1,5', '300', '4 000 ₽', '20 шт.'],
   ['31.12.2025', '01.02.2026', '1 февраля 2026 г. в 9:00', '15.01.2027', 'позже'],
+  // Days without their year, as one of them tells.
+  ['', '05.01', '5.2', '10.02', '31.12', 'позже'],
+  ['3.12', '10.02', '31.1'],
   ['', '7', 'item 9', 'item 10'],
   ['а', 'Б'],
 ])('sorts %s before %s', (...cells) => {
@@ -235,6 +238,11 @@ describe('a table that leaves the page', () => {
   it('gives spreadsheets a minus that they read', () => {
     const amounts = table('', 'а', '\u2212500 ₽', 'а \u2212 б')
     expect(tableToTsv(amounts)).toBe('а\r\n-500 ₽\r\nа \u2212 б')
+  })
+
+  it('leaves days without a year as they are written', () => {
+    const sheet = tableToXlsxSheet(table('', 'День', '31.12', '05.01'))
+    expect(sheet.rows).toEqual([['День'], ['31.12'], ['05.01']])
   })
 
   it('keeps the lines of a cell apart, and names its files', () => {

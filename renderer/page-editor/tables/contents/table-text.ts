@@ -4,7 +4,7 @@ import type { XlsxSheet } from '../../../../shared/channels/export'
 import { columnRule } from '../../../../shared/editor/markdown/column-rule'
 import { comparedCode } from '../../../../shared/editor/schema/html-block'
 import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
-import { readCellValue } from '../../../../shared/text/cell-value'
+import { readCellValue, readDaysOfYear } from '../../../../shared/text/cell-value'
 import { readBlockText } from '../../search/block-texts'
 import { isCovered, shownLocale } from './cells'
 import { sheetCell } from './sheet-cell'
@@ -106,10 +106,18 @@ function withPlainMinus(text: string): string {
 
 export function tableToXlsxSheet(table: Node): Omit<XlsxSheet, 'name'> {
   const locale = shownLocale()
-  const rows = tableLineGrid(table).map(row =>
-    row.map(lines => sheetCell(lines.join('\n'), locale)),
-  )
+  const texts = tableLineGrid(table).map(row => row.map(lines => lines.join('\n')))
   const map = TableMap.get(table)
+  const days = Array.from({ length: map.width }, (_, column) =>
+    readDaysOfYear(
+      texts.map(row => row[column] ?? ''),
+      locale,
+    ),
+  )
+  const rows = texts.map(row =>
+    // A date there has a year.
+    row.map((text, column) => (days[column]?.has(text) ? text : sheetCell(text, locale))),
+  )
   const merges = [...new Set(map.map)]
     .map(pos => map.findCell(pos))
     .filter(({ left, right, top, bottom }) => (right - left) * (bottom - top) > 1)
