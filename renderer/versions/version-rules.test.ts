@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { HistoryVersion } from '../../shared/channels/history'
-import { filterVisibleVersions, versionTitles } from './version-rules'
+import { filterVisibleVersions, formatVersionWhen, versionTitles } from './version-rules'
 
 const version = (id: string, kind: HistoryVersion['kind'] = 'auto', created_at?: string) =>
   ({
@@ -36,4 +36,17 @@ it.each([
   ['5', 'named', 'Имя'],
 ] as const)('calls version %s, %s: %s', (id, kind, title) => {
   expect(versionTitles(versions, key => key)(version(id, kind))).toBe(title)
+})
+
+it('tells the time of where one is, also after a journey', () => {
+  const zone = process.env.TZ
+  const times = ['Europe/Moscow', 'Asia/Tokyo'].map(name => {
+    process.env.TZ = name
+    return formatVersionWhen('2026-03-01T20:30:00.000Z', 'ru')
+  })
+  process.env.TZ = zone
+  expect(times).toEqual([
+    expect.stringMatching(/^01 .*23:30$/),
+    expect.stringMatching(/^02 .*05:30$/),
+  ])
 })

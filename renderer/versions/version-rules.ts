@@ -64,10 +64,11 @@ export function formatVersionWhen(time: string, locale: Locale): string {
   const date = new Date(time)
   if (Number.isNaN(date.getTime())) return time
   formats[locale] ??= whenFormat(locale)
-  return formats[locale].format(date)
+  return formats[locale].format(date.getTime() - date.getTimezoneOffset() * 60_000)
 }
 
-// Lists are long, and making one takes longer than using it.
+// Lists are long, and making one takes longer than using it. A kept one would stay in the time zone
+// that it was made in: it is given the local time.
 const formats: Partial<Record<Locale, Intl.DateTimeFormat>> = {}
 
 function whenFormat(locale: Locale): Intl.DateTimeFormat {
@@ -77,5 +78,6 @@ function whenFormat(locale: Locale): Intl.DateTimeFormat {
     hour: '2-digit',
     minute: '2-digit',
     hourCycle: 'h23',
+    timeZone: 'UTC',
   })
 }

@@ -1,8 +1,9 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { StoreApi } from 'zustand'
 import type { ItemLayoutWidth } from '../../../shared/records'
-import { localeTag } from '../../../shared/translate'
-import { useLocaleTag, useT } from '../../ui'
+import { localTimeString } from '../../../shared/schedule/days'
+import { useAtRefresh } from '../../projects'
+import { useT } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { useWorkspaceChromeStore } from '../save/chrome-store'
 import { retryTabSave } from '../save/tab-save'
@@ -63,7 +64,6 @@ const MINUTE_MS = 60_000
 // When anything was last stored. Nothing while this tab holds what isn't.
 function useSavedLabel(itemId: string): string | null {
   const t = useT()
-  const tag = localeTag(useLocaleTag())
   const minute = useWorkspaceChromeStore(
     ({ lastSavedAt }) => lastSavedAt && Math.floor(lastSavedAt / MINUTE_MS),
   )
@@ -71,13 +71,10 @@ function useSavedLabel(itemId: string): string | null {
     const tab = tabOf(state, itemId)
     return tab !== undefined && !tab.dirty && !tab.saving
   })
-  // To make one takes milliseconds, and this is asked after each save.
-  const clock = useMemo(
-    () => new Intl.DateTimeFormat(tag, { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' }),
-    [tag],
-  )
+  // In another time zone it is another one.
+  const time = useAtRefresh(() => localTimeString(new Date((minute ?? 0) * MINUTE_MS)))
   if (minute === null || !isStored) return null
-  return t('workspacePane.savedAt', { time: clock.format(minute * MINUTE_MS) })
+  return t('workspacePane.savedAt', { time })
 }
 
 const STATS_DELAY_MS = 100
