@@ -33,7 +33,6 @@ const CountButton = memo(({ itemId, total }: { itemId: string; total: number | n
           total === null ? t('connections.tooltip') : t('connections.buttonAria', { count: total })
         }
         aria-disabled={isEmpty || undefined}
-        onMouseDown={event => event.preventDefault()}
         onPointerEnter={() => void loadGraphView()}
         onClick={() => isEmpty || useAppStore.getState().openConnections(itemId)}
       >

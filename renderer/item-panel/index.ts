@@ -1,6 +1,7 @@
 export { bulkActions } from './bulk-actions'
 export { getChecklistProgress, toggleChecklistItem } from './checklist/checklist'
 export { ChecklistControl } from './checklist/checklist-control'
+export { removeEntry } from './checklist/remove-entry'
 export { Disclosure } from './controls/disclosure'
 export { PropertyIconTrigger } from './controls/property-chip'
 export { DueControl } from './due/due-control'

@@ -6,6 +6,7 @@ import type { ChecklistItem, Item } from '../../shared/records'
 import { useItemsStore } from '../items'
 import { TooltipProvider, useToastStore } from '../ui'
 import { ChecklistEditor } from './checklist/checklist-editor'
+import { removeEntry } from './checklist/remove-entry'
 import { editItem, flushItemEdits, useEditedItem } from './item-edits'
 
 // The backend answers when the test says so.
@@ -35,7 +36,11 @@ function Card(): ReactNode {
   const item = useItemsStore(state => state.items[0]) as Item
   const { checklist } = useEditedItem(item)
   return (
-    <ChecklistEditor value={checklist} onChange={list => editItem(item.id, { checklist: list })} />
+    <ChecklistEditor
+      value={checklist}
+      onChange={list => editItem(item.id, { checklist: list })}
+      onRemove={id => removeEntry(item.id, id)}
+    />
   )
 }
 

@@ -56,6 +56,12 @@ export function useEditedItem<Row extends Pick<Item, 'id'>>(item: Row): Row {
   return edit ? withEdit(item, edit) : item
 }
 
+export function editedItem(id: string): Item | undefined {
+  const item = itemById(useItemsStore.getState().items, id)
+  const edit = useItemEdits.getState().edits[id]
+  return item && edit ? withEdit(item, edit) : item
+}
+
 // Stores also edits that failed before. True when nothing is left.
 export async function flushItemEdits(): Promise<boolean> {
   await Promise.all(Object.keys(useItemEdits.getState().edits).map(id => write(id)))

@@ -62,7 +62,9 @@ it('what was typed for the list of one task stays with it when a key leads to an
 
 it('an entry that was begun on a card goes with the Escape that closes its list', async () => {
   const onChange = vi.fn()
-  await act(async () => root.render(<ChecklistControl value={[]} onChange={onChange} />))
+  await act(async () =>
+    root.render(<ChecklistControl value={[]} onChange={onChange} onRemove={onChange} />),
+  )
   await act(async () => document.querySelector('button')?.click())
   const field = document.querySelector<HTMLInputElement>('[data-checklist-add]')
   await act(async () => field?.focus())

@@ -4,6 +4,7 @@ import type { PrioritySettings } from '../../shared/board/priorities'
 import type { Item, ItemChange, Label, Project } from '../../shared/records'
 import { cn, useT } from '../ui'
 import { ChecklistEditor } from './checklist/checklist-editor'
+import { removeEntry } from './checklist/remove-entry'
 import { DueControl } from './due/due-control'
 import { LabelsControl } from './labels/labels-control'
 import { PriorityControl } from './priority-control'
@@ -64,7 +65,11 @@ export function TaskProperties(props: TaskPropertiesProps) {
       {item.on_board && (
         <section className="border-surface-border border-t pt-3">
           <PropertyRow label={t('taskProps.checklist')}>
-            <ChecklistEditor value={item.checklist} onChange={checklist => onSave({ checklist })} />
+            <ChecklistEditor
+              value={item.checklist}
+              onChange={checklist => onSave({ checklist })}
+              onRemove={id => removeEntry(item.id, id)}
+            />
           </PropertyRow>
         </section>
       )}

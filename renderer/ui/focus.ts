@@ -42,6 +42,12 @@ export function isFocusLeaving({ currentTarget, relatedTarget }: FocusEvent): bo
   return !currentTarget.contains(relatedTarget) && !currentTarget.contains(document.activeElement)
 }
 
+// Where one writes, besides fields of one line: these take over what was typed when they are left.
+export function focusedText(): Element | null {
+  const { activeElement } = document
+  return activeElement?.matches('textarea, [contenteditable]') ? activeElement : null
+}
+
 // Where the focus rests.
 let resting: Element | null = null
 
@@ -163,7 +169,23 @@ function returnFocus(target: Element): void {
   // What one reads in a text can stand far from its caret.
   target.focus({ preventScroll: target.isContentEditable })
   isFocusReturning = false
+  const caret = carets.get(target)
+  if (!caret || document.activeElement !== target) return
+  getSelection()?.removeAllRanges()
+  getSelection()?.addRange(caret)
 }
+
+// Where one was in a title or caption within a page. Fields and editors know it themselves, while the
+// browser begins anew.
+const carets = new WeakMap<Element, Range>()
+
+function rememberCaret(text: Element): void {
+  const selection = getSelection()
+  if (!text.matches(PLAIN_TEXT) || !text.contains(selection?.anchorNode ?? null)) return
+  if (selection) carets.set(text, selection.getRangeAt(0).cloneRange())
+}
+
+const PLAIN_TEXT = '[contenteditable=plaintext-only]'
 
 // Stays where the control was when that is gone, with all that it stood in.
 export function placeOf(control: Element): Range {
@@ -223,6 +245,7 @@ export function followFocus(): () => void {
   const leave = ({ target, relatedTarget }: globalThis.FocusEvent) => {
     if (!(target instanceof Element)) return
     bereft = relatedTarget ? null : target
+    rememberCaret(target)
     wasFocusByKey.set(target, isFocusByKey)
     resting = target === document.activeElement ? target : null
   }

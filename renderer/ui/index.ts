@@ -20,6 +20,7 @@ export { DRAG_CLASS, NO_DRAG_CLASS } from './drag-region'
 export {
   endRestOfFocus,
   focusableIn,
+  focusedText,
   followFocus,
   giveFocusBack,
   isFocusByKey,
@@ -91,7 +92,7 @@ export {
 } from './overlays/popover-position'
 export { Tip, TooltipProvider } from './overlays/tip'
 export { useToastAreaRef, useToastInsetRef } from './overlays/toasts/layout-store'
-export { ToastHost } from './overlays/toasts/toast-host'
+export { TOAST_BAND_ATTR, ToastHost } from './overlays/toasts/toast-host'
 export { holdToasts, type ToastAction, useToastStore } from './overlays/toasts/toast-store'
 export {
   DIALOG_BUTTON_CLASS,

@@ -5,6 +5,7 @@ import { followFocus, on } from '../ui'
 import { useEditorStore } from './editor-store'
 import { useItemLockStore } from './item-lock-store'
 import { writeHeldKeys } from './keyboard/dialog-keys'
+import { keepWriting } from './keyboard/keep-writing'
 import { followPresses } from './keyboard/stray-keys'
 import { captureLocation } from './nav-history'
 import { followNavigation } from './open/open-from-outside'
@@ -47,6 +48,7 @@ registerArea({
       listenForSideButtons(),
       followFocus(),
       followPresses(),
+      keepWriting(),
       useItemsStore.subscribe(({ listVersion }, before) => {
         if (listVersion !== before.listVersion) syncOpenTabsSoon()
       }),

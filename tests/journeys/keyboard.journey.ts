@@ -81,6 +81,68 @@ test('whoever has pressed a button or closed a dialog goes on writing', async ({
   await expect(text(page).locator('.cm-line').first()).toHaveText('let a = 1')
 })
 
+test('whoever presses a box, a menu or a message while he writes loses no letter and no entry', async ({
+  app,
+}) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, '')
+  await page.evaluate(async () => {
+    const [project] = (await window.api.invoke('projects:list')) as Project[]
+    const checklist = ['хлеб', 'сыр'].map(text => ({ id: text, text, done: false }))
+    for (const title of ['Поход', 'Рынок']) {
+      const task = { type: 'task' as const, title, on_board: true, checklist }
+      await window.api.invoke('items:create', { ...task, project_id: project?.id ?? '' })
+    }
+  })
+  const entries = () =>
+    page.evaluate(async () => {
+      const items = await window.api.invoke('items:list')
+      const lists = items.map(({ checklist = [] }) => checklist)
+      return lists.flat().map(({ text, done }) => text + (done ? '+' : ''))
+    })
+
+  // A card that is being typed, while others are looked at.
+  await button(page, 'Доска').click()
+  await page.getByRole('button', { name: '+ Задача' }).first().click()
+  const card = page.getByRole('textbox', { name: 'Название карточки' })
+  await keyboard.type('new')
+  await page.locator('.kanban-card').getByRole('checkbox', { name: 'сыр' }).first().click()
+  await keyboard.type(' card')
+  await expect(card).toHaveValue('new card')
+  await expect.poll(entries).toHaveLength(4)
+  await keyboard.press('Escape')
+
+  await page.getByRole('button', { name: 'Поход', exact: true }).click()
+  const rail = page.getByTestId('task-properties-rail')
+  await text(page).click()
+  await keyboard.type('one')
+  await rail.getByRole('checkbox', { name: 'хлеб' }).click()
+  await keyboard.press('Backspace')
+  await keyboard.type('ly')
+  await expect(text(page)).toHaveText('only')
+  const bin = rail.getByRole('button', { name: /^Удалить пункт/ }).first()
+  await bin.click()
+  await keyboard.press('Backspace')
+  await expect.poll(entries).toHaveLength(3)
+  await button(page, 'Отменить').click()
+  await keyboard.type('y')
+  await expect(text(page)).toHaveText('only')
+  await expect.poll(entries).toHaveLength(4)
+
+  await keyboard.press('Enter')
+  await keyboard.type('/код')
+  await keyboard.press('Enter')
+  await button(page, 'Язык блока кода').click()
+  await page.getByRole('option', { name: 'Python' }).click()
+  await keyboard.type('for x')
+  await button(page, 'Язык блока кода').click()
+  await keyboard.press('Escape')
+  await keyboard.type(' in a')
+  await expect(text(page).locator('.cm-line').first()).toHaveText('for x in a')
+  await expect(button(page, 'Язык блока кода')).toHaveText('Python')
+})
+
 test('what opens with a field has the keyboard before the next key', async ({ app }) => {
   const { page } = app
   const { keyboard } = page

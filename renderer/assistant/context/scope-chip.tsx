@@ -131,7 +131,6 @@ function ScopeRow({ isChosen, name, onChoose, sign }: ScopeRowProps) {
       role="menuitemradio"
       aria-checked={isChosen}
       className={MENU_ITEM_CLASS}
-      onMouseDown={event => event.preventDefault()}
       onClick={onChoose}
     >
       {sign}

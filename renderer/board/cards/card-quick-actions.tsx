@@ -9,6 +9,7 @@ import {
   LabelsControl,
   PriorityControl,
   PropertyIconTrigger,
+  removeEntry,
 } from '../../item-panel'
 import { itemClusterActions } from '../../items'
 import { useAppStore } from '../../shell'
@@ -69,6 +70,7 @@ export function KanbanCardQuickActions({ item, isDone, className }: KanbanCardQu
         <ChecklistControl
           value={item.checklist}
           onChange={checklist => editItem(item.id, { checklist })}
+          onRemove={id => removeEntry(item.id, id)}
         />
       </div>
     </OwnerOfPopovers>

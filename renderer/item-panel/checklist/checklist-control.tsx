@@ -1,18 +1,12 @@
 import { SquareCheckBig } from 'lucide-react'
-import type { ChecklistItem } from '../../../shared/records'
 import { cn, ICON_MD, Popover, useT } from '../../ui'
 import { PropertyIconTrigger } from '../controls/property-chip'
 import { getChecklistProgress } from './checklist'
-import { ChecklistEditor } from './checklist-editor'
+import { ChecklistEditor, type ChecklistEditorProps } from './checklist-editor'
 
-interface ChecklistControlProps {
-  value: readonly ChecklistItem[] | undefined
-  onChange(list: ChecklistItem[]): void
-}
-
-export function ChecklistControl({ value, onChange }: ChecklistControlProps) {
+export function ChecklistControl(props: ChecklistEditorProps) {
   const t = useT()
-  const { done, total } = getChecklistProgress(value)
+  const { done, total } = getChecklistProgress(props.value)
   return (
     <Popover
       label={t('checklistControl.label')}
@@ -28,7 +22,7 @@ export function ChecklistControl({ value, onChange }: ChecklistControlProps) {
         </PropertyIconTrigger>
       }
     >
-      <ChecklistEditor value={value} onChange={onChange} />
+      <ChecklistEditor {...props} />
     </Popover>
   )
 }

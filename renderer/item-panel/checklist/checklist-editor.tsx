@@ -12,6 +12,7 @@ import {
   Checkbox,
   cn,
   Input,
+  isFocusByKey,
   isInsideFloatingPopover,
   onSingleClick,
   PANEL_AUTOFOCUS_ATTR,
@@ -23,17 +24,17 @@ import {
 import {
   addChecklistItem,
   getChecklistProgress,
-  removeChecklistItem,
   toggleChecklistItem,
   updateChecklistText,
 } from './checklist'
 
-interface ChecklistEditorProps {
+export interface ChecklistEditorProps {
   value: readonly ChecklistItem[] | undefined
   onChange(list: ChecklistItem[]): void
+  onRemove(id: string): void
 }
 
-export function ChecklistEditor({ value = [], onChange }: ChecklistEditorProps) {
+export function ChecklistEditor({ value = [], onChange, onRemove }: ChecklistEditorProps) {
   const t = useT()
   const locale = useLocaleTag()
   const [pending, setPending] = useState('')
@@ -70,13 +71,13 @@ export function ChecklistEditor({ value = [], onChange }: ChecklistEditorProps) 
     return () => window.removeEventListener('keydown', drop, true)
   }, [])
 
-  // The focus goes to a neighbour before the row is gone, or to the field for a new one.
+  // Who works by keys goes on at a neighbour before the row is gone, or in the field for a new one.
   function remove(index: number) {
     const boxes = rows.current?.querySelectorAll<HTMLElement>('input[type=checkbox]')
     const neighbour = boxes?.[index + 1] ?? boxes?.[index - 1]
-    ;(neighbour ?? field.current)?.focus()
+    if (isFocusByKey) (neighbour ?? field.current)?.focus()
     const item = value[index]
-    if (item) onChange(removeChecklistItem(value, item.id))
+    if (item) onRemove(item.id)
   }
 
   return (
@@ -144,9 +145,10 @@ function ChecklistRow({ item, onToggle, onText, onRemove }: ChecklistRowProps) {
   const [typed, setTyped] = useState<string | null>(null)
 
   function removeByKey(event: KeyboardEvent) {
-    const isText = event.target instanceof HTMLTextAreaElement
+    // Who has ticked it with the mouse mends a letter elsewhere.
+    if (!isFocusByKey || event.target instanceof HTMLTextAreaElement) return
     const isHeld = event.ctrlKey || event.metaKey || event.altKey || event.repeat
-    if (isText || isHeld || (event.key !== 'Delete' && event.key !== 'Backspace')) return
+    if (isHeld || (event.key !== 'Delete' && event.key !== 'Backspace')) return
     event.preventDefault()
     onRemove()
   }

@@ -61,7 +61,14 @@ export function LabelPicker(props: LabelPickerProps) {
   }
 
   return (
-    <div className="flex flex-col gap-1.5">
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus in the field
+    <div
+      className="flex flex-col gap-1.5"
+      // Whoever chooses one goes on where he writes.
+      onMouseDown={event => {
+        if (!(event.target instanceof HTMLInputElement)) event.preventDefault()
+      }}
+    >
       <div className="flex flex-wrap items-center gap-1">
         {value.map(label => (
           <LabelPill key={label.name} label={label}>

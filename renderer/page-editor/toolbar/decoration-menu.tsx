@@ -83,7 +83,7 @@ export function DecorationPanel({ session: { view } }: ToolbarProps) {
           ]}
         />
         <Tip content={t('noteToolbar.clearDecoration')}>
-          <Button size="xs" onMouseDown={event => event.preventDefault()} onClick={clear}>
+          <Button size="xs" onClick={clear}>
             {t('noteToolbar.clearDecorationShort')}
           </Button>
         </Tip>
@@ -95,7 +95,6 @@ export function DecorationPanel({ session: { view } }: ToolbarProps) {
               type="button"
               aria-label={t(tip)}
               className="grid size-6 place-items-center rounded-sm text-chrome-md hover:bg-hover"
-              onMouseDown={event => event.preventDefault()}
               onClick={() => apply(css)}
             >
               <span

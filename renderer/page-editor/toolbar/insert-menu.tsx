@@ -59,7 +59,6 @@ export const InsertMenu = memo(function InsertMenu({ session, compactLevel }: In
                   size="xs"
                   aria-label={t('noteToolbar.calloutVariants')}
                   aria-expanded={hasKinds}
-                  onMouseDown={event => event.preventDefault()}
                   onClick={() => setHasKinds(!hasKinds)}
                 >
                   <ChevronRight aria-hidden size={14} className={hasKinds ? 'rotate-90' : ''} />

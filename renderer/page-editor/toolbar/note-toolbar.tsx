@@ -19,7 +19,7 @@ import type { HistoryAvailability } from '../history/note-history'
 import { NoteTableMenu } from '../tables/menus/table-menu'
 import { AlignButtons, AlignMenu, DecorationMenu, DecorationPanel } from './decoration-menu'
 import { TextMenu, TextStyleMenu, type ToolbarProps } from './text-menus'
-import { keepFocus, MenuTrigger, Rule, ToolButton } from './toolbar-parts'
+import { MenuTrigger, Rule, ToolButton } from './toolbar-parts'
 import type { ToolbarLevel } from './use-toolbar-level'
 
 export interface NoteToolbarProps extends ToolbarProps {
@@ -106,7 +106,7 @@ function TableButton({ isLabelled, onClick }: { isLabelled: boolean; onClick(): 
   const label = useT()('noteToolbar.table')
   return (
     <Tip content={isLabelled ? undefined : label}>
-      <MenuTrigger isMenu={false} aria-label={label} onMouseDown={keepFocus} onClick={onClick}>
+      <MenuTrigger isMenu={false} aria-label={label} onClick={onClick}>
         <Table2 aria-hidden size={ICON_MD} />
         {isLabelled && <span className="ml-1">{label}</span>}
       </MenuTrigger>

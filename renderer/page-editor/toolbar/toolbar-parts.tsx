@@ -10,9 +10,6 @@ interface ToolButtonProps {
   onClick(event: React.MouseEvent<HTMLButtonElement>): void
 }
 
-// The editor keeps its caret while its tools are used.
-export const keepFocus = (event: { preventDefault(): void }) => event.preventDefault()
-
 export function ToolButton({ label, icon: Icon, active, disabled, onClick }: ToolButtonProps) {
   return (
     <Tip content={label} wrapDisabled={disabled ?? false}>
@@ -22,7 +19,6 @@ export function ToolButton({ label, icon: Icon, active, disabled, onClick }: Too
         aria-pressed={active}
         disabled={disabled}
         className={cn(active && 'bg-selected text-accent')}
-        onMouseDown={keepFocus}
         onClick={onClick}
       >
         <Icon aria-hidden size={ICON_MD} />
@@ -68,7 +64,6 @@ export function MenuRow({ icon: Icon, current, className, children, ...props }: 
       type="button"
       className={cn(MENU_ITEM_CLASS, current && MENU_SELECTED_CLASS, className)}
       aria-current={current}
-      onMouseDown={keepFocus}
       {...props}
     >
       {Icon && <Icon aria-hidden size={14} />}

@@ -65,7 +65,7 @@ export function leadThroughTree(tree: HTMLElement): () => void {
     const { target: row, key, timeStamp } = event
     // The fields and buttons in a row have keys of their own.
     if (!(row instanceof HTMLElement) || !row.matches(ROW)) return
-    if (event.ctrlKey || event.metaKey || event.altKey) return
+    if (event.ctrlKey || event.metaKey || event.altKey || isReadOn(row)) return
     if (timeStamp - lastTypedAt > TYPING_PAUSE_MS) typed = ''
 
     const rows = [...tree.querySelectorAll<HTMLElement>(ROW)]
@@ -99,6 +99,11 @@ export function leadThroughTree(tree: HTMLElement): () => void {
     tree.removeEventListener('keydown', onKeyDown)
     tree.removeEventListener(NAME_GIVEN, focusStop)
   }
+}
+
+// Whoever has pressed the row of a page goes on in that page, which is in front.
+export function isReadOn(row: HTMLElement): boolean {
+  return !isFocusByKey && row.dataset.highlight === 'shown'
 }
 
 // Undefined: the key is the row's own, or none of the tree.

@@ -56,7 +56,6 @@ function ErrorList({ itemId, status }: { itemId: string; status: CodeLintStatus 
           key={`${from} ${message}`}
           type="button"
           className={MENU_ITEM_CLASS}
-          onMouseDown={event => event.preventDefault()}
           onClick={() => {
             jumpToLintError(itemId, from, to)
             setOpen(false)

@@ -64,7 +64,6 @@ function TemplateRows({ onPick }: { onPick: OnPickTemplate }) {
       key={template.id}
       type="button"
       className={MENU_ITEM_CLASS}
-      onMouseDown={event => event.preventDefault()}
       onClick={() => onPick(template.id, templateSource(template, locale))}
     >
       {template.label}

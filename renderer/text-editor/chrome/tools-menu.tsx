@@ -179,7 +179,6 @@ function ToolsMenuItem({
         aria-label={label}
         disabled={disabled}
         className={MENU_ITEM_CLASS}
-        onMouseDown={event => event.preventDefault()}
         onClick={onClick}
       >
         {label}

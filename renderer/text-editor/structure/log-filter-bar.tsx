@@ -55,7 +55,6 @@ export function LogFilterBar({ editorRef }: { editorRef: EditorRef }) {
               size="xs"
               className="px-1.5 font-code"
               aria-pressed={isOn}
-              onMouseDown={event => event.preventDefault()}
               onClick={() => toggleLevel(level)}
             >
               {label}
@@ -75,13 +74,7 @@ export function LogFilterBar({ editorRef }: { editorRef: EditorRef }) {
           t('logFilter.count', { shown: write(counts.shown), total: write(counts.total) })}
       </span>
       <Tip content={t('logFilter.closeTip')}>
-        <Button
-          size="xs"
-          className="ml-auto"
-          aria-label={t('logFilter.closeAria')}
-          onMouseDown={event => event.preventDefault()}
-          onClick={close}
-        >
+        <Button size="xs" className="ml-auto" aria-label={t('logFilter.closeAria')} onClick={close}>
           <X aria-hidden size={ICON_SM} />
         </Button>
       </Tip>

@@ -353,22 +353,33 @@ it('asks over the popover that it was opened from, which stays', () => {
   expect(document.querySelector('[data-floating-popover]')).not.toBeNull()
 })
 
-it('leaves the keyboard in the title that one writes while a choice of it is pressed', () => {
+it('leads by an arrow from a text into the menu that was pressed, and back into it', () => {
   act(() =>
     root.render(
       <>
         <textarea />
-        <Popover label="Status" trigger={<button type="button">Status</button>}>
-          <button type="button">Done</button>
+        <Popover label="Menu" trigger={<button type="button">Menu</button>}>
+          <button type="button" className={MENU_ITEM_CLASS}>
+            First
+          </button>
         </Popover>
       </>,
     ),
   )
-  click('Status')
-  document.querySelector('textarea')?.focus()
-  const mouseDown = new MouseEvent('mousedown', { bubbles: true, cancelable: true })
-  button('Done').dispatchEvent(mouseDown)
-  expect(mouseDown.defaultPrevented).toBe(true)
+  const text = document.querySelector('textarea')
+  const pressMenu = () =>
+    act(() => void button('Menu').dispatchEvent(new MouseEvent('click', { bubbles: true })))
+  text?.focus()
+  pressMenu()
+  press('ArrowDown')
+  expect(document.activeElement?.textContent).toBe('First')
+  press('Escape')
+  expect(document.activeElement).toBe(text)
+  // Whoever has typed on moves his caret.
+  pressMenu()
+  press('x')
+  press('ArrowDown')
+  expect(document.activeElement).toBe(text)
 })
 
 it('leads by arrow keys from a button into its menu and along the rows', () => {

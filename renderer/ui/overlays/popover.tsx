@@ -17,7 +17,7 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import { cn } from '../cn'
-import { focusableIn, focusHeir, rememberHeir, usePanelInitialFocus } from '../focus'
+import { focusableIn, focusedText, focusHeir, rememberHeir, usePanelInitialFocus } from '../focus'
 import { keepFocusIn } from '../focus-trap'
 import { observeSize } from '../observe-size'
 import { FLOATING_CLASS, MENU_ITEM_CLASS, MENU_SELECTED_CLASS } from '../recipes'
@@ -76,6 +76,7 @@ export function Popover({
   usePanelInitialFocus(isOpen && position !== null, panel)
   useFocusReturn(isOpen, root, panel)
   useDismissal(isOpen, root, () => request(false))
+  useArrowsFromText(isOpen, panel)
   useGoingAlong(isOpen, root, panel, () => request(false))
   const holdOwner = useContext(OwnerOfPopovers)
   // The focus is back at the trigger before that may go elsewhere.
@@ -113,12 +114,7 @@ export function Popover({
               contentClassName,
             )}
             style={{ ...contentStyle, ...(position ?? UNPLACED) }}
-            // An editor behind the popover keeps its selection, and gets what is typed next.
-            onMouseDown={event => {
-              event.stopPropagation()
-              const isWriting = document.activeElement?.matches('textarea, [contenteditable]')
-              if (isWriting && isOnButton(event.target)) event.preventDefault()
-            }}
+            onMouseDown={event => event.stopPropagation()}
             onKeyDown={event => {
               if (!isOpen) return
               moveAlongRows(event, panel.current)
@@ -186,10 +182,6 @@ function PopoverTrigger({ trigger, label, tip, isOpen, onToggle }: PopoverTrigge
   )
 }
 
-function isOnButton(target: EventTarget): boolean {
-  return target instanceof Element && target.closest('button') !== null
-}
-
 // Null until the panel has been measured. It follows the window and whatever scrolls its trigger, and
 // its own content until somebody presses there: the next press is meant for what lies there now.
 function usePanelPosition(
@@ -238,20 +230,28 @@ function usePanelPosition(
   return position
 }
 
-// A panel that had the focus gives it to the trigger when it closes, unless the
-// user has put it somewhere else.
+// A panel that had the focus gives it back when it closes, unless the user has put it somewhere else:
+// to the text that was being written, or to the trigger.
 function useFocusReturn(
   isOpen: boolean,
   root: RefObject<HTMLElement | null>,
   panel: RefObject<HTMLElement | null>,
 ) {
+  const opener = useRef<Element>(null)
+  const wasOpen = useRef(false)
+  // During the render: what opens takes the focus at once.
+  if (isOpen !== wasOpen.current) {
+    wasOpen.current = isOpen
+    opener.current = isOpen ? focusedText() : null
+  }
   // Not a layout effect: React puts the focus back where it was after their cleanup.
   useEffect(() => {
     const panelElement = panel.current
     const rootElement = root.current
     if (!isOpen || !panelElement || !rootElement) return
+    const text = opener.current
     const trigger = () => rootElement.querySelector('button:not(:disabled), [tabindex]')
-    rememberHeir(panelElement, trigger, rootElement)
+    rememberHeir(panelElement, () => (text?.isConnected ? text : trigger()), rootElement)
     let hadFocus = panelElement.contains(document.activeElement)
     const remember = () => {
       hadFocus = true
@@ -333,12 +333,40 @@ function showChosenRow(panel: HTMLElement): void {
   list.scrollTop += fromTop - (list.clientHeight - row.offsetHeight) / 2
 }
 
+// Whoever opens it while he writes has the keyboard still in his text. An arrow leads from there into the
+// panel if it is the next thing that he does.
+function useArrowsFromText(isOpen: boolean, panel: RefObject<HTMLElement | null>) {
+  useEffect(() => {
+    if (!isOpen) return
+    const next = new AbortController()
+    const options = { capture: true, signal: next.signal }
+    const key = (event: KeyboardEvent) => {
+      next.abort()
+      const isPlain = !event.shiftKey && !event.ctrlKey && !event.metaKey && !event.altKey
+      const leadsIn = isPlain && (event.key === 'ArrowDown' || event.key === 'ArrowUp')
+      const text = focusedText()
+      const first = leadsIn && text && !panel.current?.contains(text) && firstChoice(panel.current)
+      if (!first) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      first.focus()
+    }
+    document.addEventListener('keydown', key, options)
+    document.addEventListener('pointerdown', () => next.abort(), options)
+    return () => next.abort()
+  }, [isOpen, panel])
+}
+
+function firstChoice(panel: HTMLElement | null): HTMLElement | null | undefined {
+  return panel && (chosenRow(panel) ?? focusableIn(panel)[0])
+}
+
 // The panel lies at the end of the page, far from its trigger in the order of Tab.
 function enterPanel(event: ReactKeyboardEvent, panel: HTMLElement | null) {
   const isOnTrigger = event.currentTarget.contains(event.target as Element) // keys go to elements
   const leadsIn = event.key === 'ArrowDown' || (event.key === 'Tab' && !event.shiftKey)
   if (!leadsIn || event.defaultPrevented || !isOnTrigger) return
-  const first = panel && (chosenRow(panel) ?? focusableIn(panel)[0])
+  const first = firstChoice(panel)
   if (!first) return
   event.preventDefault()
   first.focus()

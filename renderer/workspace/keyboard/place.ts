@@ -50,10 +50,11 @@ export function isKeyboardFree(itemId: string | null): boolean {
   return focused.matches(`button:not(:focus-visible, [${OWN_KEYS_ATTR}])`)
 }
 
-// A pressed button has had its use, and whoever types on means the text. In a drawing the keys are
+// A pressed button or box has had its use, and whoever types on means the text. In a drawing the keys are
 // tools, which it hears of itself, and in a menu they may be meant for the next row.
 export function isPressedButton(focused: Element | null): boolean {
-  if (isFocusByKey || !focused?.matches('button') || isInsideFloatingPopover(focused)) return false
+  const isPressed = !isFocusByKey && focused?.matches('button, input[type=checkbox]')
+  if (!isPressed || isInsideFloatingPopover(focused)) return false
   return tabOf(editor(), editor().activeTabId)?.viewMode !== 'diagram'
 }
 
@@ -79,8 +80,10 @@ function isPageText(element: Element): boolean {
 }
 
 export function isInText(): boolean {
-  return document.activeElement?.matches('input, textarea, [contenteditable]') === true
+  return document.activeElement?.matches(TEXT) === true
 }
+
+const TEXT = 'input:not([type=checkbox], [type=radio]), textarea, [contenteditable]'
 
 const SIDE_PANEL = '[data-item-panel]'
 

@@ -19,7 +19,7 @@ export function passKeyOn(event: KeyboardEvent): void {
   // Whoever has come to a row by keys stays there: at the last one an arrow leads nowhere.
   if (isOnRow && isFocusByKey && !hasMod(event)) return
   if (!holdAwaitedKeys()) {
-    if (isDone && textBeforePress?.itemId === activeTabId) textBeforePress.focus()
+    if (!isOnRow && textBeforePress?.itemId === activeTabId) textBeforePress.focus()
     // It may lie behind the page by now.
     if (document.activeElement === focused) focusActivePage()
   }
@@ -43,6 +43,13 @@ export function followPresses(): () => void {
   const note = () => {
     if (isInText()) textBeforePress = placeOfKeys()
   }
+  const forget = () => {
+    if (isInText()) textBeforePress = null
+  }
   window.addEventListener('pointerdown', note, true)
-  return () => window.removeEventListener('pointerdown', note, true)
+  window.addEventListener('focusin', forget)
+  return () => {
+    window.removeEventListener('pointerdown', note, true)
+    window.removeEventListener('focusin', forget)
+  }
 }

@@ -1,5 +1,11 @@
 import { box } from '../../../text-editor'
-import { isTypeAheadKey, moveActiveIndex, typeAheadMatch } from '../../../ui'
+import {
+  focusedText,
+  giveFocusBack,
+  isTypeAheadKey,
+  moveActiveIndex,
+  typeAheadMatch,
+} from '../../../ui'
 
 // The two small menus of a code block. They stand in the block itself and scroll with it, so
 // nothing has to follow the page.
@@ -50,6 +56,8 @@ export function createNoteCodeMenu(block: HTMLElement, options: MenuOptions): No
   const group = box(`note-code-toolbar-${name}`, trigger, panel)
 
   let active = -1
+  // Whoever pressed the button goes on writing there.
+  let opener: Element | null = null
   let sought = ''
   let soughtTimer: ReturnType<typeof setTimeout> | undefined
 
@@ -78,6 +86,7 @@ export function createNoteCodeMenu(block: HTMLElement, options: MenuOptions): No
       return
     }
     document.addEventListener('pointerdown', closeOutside, true)
+    opener = focusedText()
     const chosen = current?.()
     list.replaceChildren(
       ...choices.map(choice => {
@@ -99,11 +108,15 @@ export function createNoteCodeMenu(block: HTMLElement, options: MenuOptions): No
     list.focus({ preventScroll: true })
   }
 
+  const leave = () => {
+    setOpen(false)
+    giveFocusBack(opener ?? trigger)
+  }
+
   const choose = (index: number) => {
     const choice = choices[index]
     if (!choice) return
-    setOpen(false)
-    trigger.focus()
+    leave()
     onChoose(choice.id)
   }
 
@@ -137,8 +150,7 @@ export function createNoteCodeMenu(block: HTMLElement, options: MenuOptions): No
     else if (event.key === 'Enter' || event.key === ' ') choose(active)
     else if (event.key === 'Escape') {
       event.stopPropagation()
-      setOpen(false)
-      trigger.focus()
+      leave()
     } else if (event.key === 'Tab') {
       setOpen(false)
       return

@@ -46,7 +46,6 @@ export function CalloutKindMenu() {
               role="menuitemradio"
               aria-checked={isCurrent}
               className={cn(MENU_ITEM_CLASS, isCurrent && MENU_SELECTED_CLASS)}
-              onMouseDown={event => event.preventDefault()}
               onClick={() => {
                 closeCalloutMenu()
                 setCalloutKind(request.view, request.pos, kind)

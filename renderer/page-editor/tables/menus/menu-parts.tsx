@@ -2,9 +2,7 @@ import { Check, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn, MENU_CHECK_SIZE, MENU_DANGER_CLASS, MENU_ITEM_CLASS, Tip } from '../../../ui'
 
-// Rows and buttons of the menus about tables. Pressing them leaves the focus and the selected
-// cells to the editor.
-const keepFocus = (event: { preventDefault(): void }) => event.preventDefault()
+// Rows and buttons of the menus about tables.
 
 interface RowProps {
   label: string
@@ -22,7 +20,6 @@ export function TableMenuItem({ label, tip, icon: Icon, danger, children, onClic
       type="button"
       role="menuitem"
       className={cn(MENU_ITEM_CLASS, danger && MENU_DANGER_CLASS)}
-      onMouseDown={keepFocus}
       onClick={onClick}
     >
       {Icon && <Icon aria-hidden size={14} />}
@@ -51,7 +48,6 @@ export function MenuToggle({ label, tip, icon: Icon, checked, disabled, onClick 
         aria-checked={checked}
         disabled={disabled}
         className={cn(MENU_ITEM_CLASS, 'disabled:opacity-40', checked && 'text-accent')}
-        onMouseDown={keepFocus}
         onClick={onClick}
       >
         <Icon aria-hidden size={14} />
@@ -83,7 +79,6 @@ export function MenuIconBtn({ label, icon: Icon, onClick }: IconButtonProps) {
         role="menuitem"
         aria-label={label}
         className="grid size-7 place-items-center rounded-sm text-muted hover:bg-hover hover:text-fg"
-        onMouseDown={keepFocus}
         onClick={onClick}
       >
         <Icon aria-hidden size={15} />
@@ -107,7 +102,6 @@ export function MenuFormatBtn({ label, name, tip, onClick }: FormatButtonProps) 
         role="menuitem"
         aria-label={name}
         className="h-6 rounded-sm px-1.5 text-chrome-xs text-muted hover:bg-hover hover:text-fg"
-        onMouseDown={keepFocus}
         onClick={onClick}
       >
         {label}

@@ -205,7 +205,6 @@ export function NoteTableToolbar({ session }: { session: EditorSession }) {
             <Button
               size="sm"
               aria-label={t('noteTableToolbar.mergeCellsHint')}
-              onMouseDown={event => event.preventDefault()}
               onClick={() => execMergeCells(session.view)}
             >
               <TableCellsMerge aria-hidden size={15} />
@@ -218,7 +217,6 @@ export function NoteTableToolbar({ session }: { session: EditorSession }) {
             <Button
               size="sm"
               aria-label={t('noteTableToolbar.splitCellHint')}
-              onMouseDown={event => event.preventDefault()}
               onClick={() => execSplitCell(session.view)}
             >
               <TableCellsSplit aria-hidden size={15} />

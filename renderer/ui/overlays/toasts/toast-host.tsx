@@ -11,6 +11,8 @@ import { prefersReducedMotion, TOAST_EXIT_MS } from '../escape-stack'
 import { FIRST_BAND, measureBand, useToastLayoutStore } from './layout-store'
 import { hasDismissButton, seqOf, type Toast, useToastStore } from './toast-store'
 
+export const TOAST_BAND_ATTR = 'data-toast-band'
+
 // Mounted once in each window. The band is a live region and stands there before
 // the first toast: assistive technology reads only what changes inside of one.
 export function ToastHost() {
@@ -21,7 +23,7 @@ export function ToastHost() {
 
   return createPortal(
     <div
-      data-toast-band
+      {...{ [TOAST_BAND_ATTR]: '' }}
       {...{ [PART_ATTR]: '' }}
       role="status"
       aria-live="polite"

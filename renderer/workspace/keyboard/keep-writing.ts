@@ -1,0 +1,47 @@
+import { focusedText, isInsideFloatingPopover, OWN_KEYS_ATTR, TOAST_BAND_ATTR } from '../../ui'
+import { isInPane, isInText } from './place'
+
+// Whoever presses something with the mouse while he writes goes on writing: the browser would give
+// the keyboard to what was pressed. What opens a field or a page takes it by itself. Answers how to
+// stop.
+export function keepWriting(): () => void {
+  const press = (event: MouseEvent) => {
+    const control = controlAround(event.target)
+    if (control && event.button === 0 && isKeptFrom(control)) event.preventDefault()
+  }
+  // A label would give it to its box only now.
+  const click = (event: MouseEvent) => {
+    const control = controlAround(event.target)
+    if (!(control instanceof HTMLLabelElement) || !isKeptFrom(control)) return
+    event.preventDefault()
+    control.control?.click()
+  }
+  window.addEventListener('mousedown', press, true)
+  window.addEventListener('click', click, true)
+  return () => {
+    window.removeEventListener('mousedown', press, true)
+    window.removeEventListener('click', click, true)
+  }
+}
+
+const BOX = 'input:is([type=checkbox], [type=radio])'
+const CONTROL = `button, ${BOX}, label:has(${BOX})`
+
+function controlAround(target: EventTarget | null): Element | null {
+  return target instanceof Element ? target.closest(`${CONTROL}, a, input, select, textarea`) : null
+}
+
+function isKeptFrom(control: Element): boolean {
+  if (!control.matches(CONTROL)) return false
+  // Nobody turns to a message: it comes and goes.
+  if (control.closest(`[${TOAST_BAND_ATTR}]`)) return isInText()
+  const text = focusedText()
+  // The rows of the tree have keys of their own, and what a press can drag begins with it.
+  const isTaking = control.matches(`[${OWN_KEYS_ATTR}]`) || control.closest('[draggable=true]')
+  if (!text || isTaking || text.contains(control)) return false
+  // From any other text a button may lead into a page.
+  if (!isInPane(text)) return control.matches(BOX) || isInsideFloatingPopover(control)
+  // Another page, or the tools of a drawing, which end a text there.
+  const pane = control.closest('[data-workspace-pane]')
+  return pane === null || (pane.contains(text) && !text.closest('[data-canvas-surface]'))
+}
