@@ -45,6 +45,12 @@ test('a word typed a moment ago is found, and its page opens at its place', asyn
   await expect(page.getByLabel('Найти в заметке')).toHaveValue('лежит')
   await page.keyboard.type(' тут')
   await expect(text(page)).toContainText('Ключ лежит тут у сторожа!')
+  // The search that came along is led to before it closes.
+  await page.keyboard.press('Control+KeyF')
+  await page.keyboard.type('тут')
+  await expect(page.getByLabel('Найти в заметке')).toHaveValue('тут')
+  await page.keyboard.press('Control+KeyF')
+  await expect(page.getByLabel('Найти в заметке')).toHaveCount(0)
 })
 
 test('the search key is the window’s own, also over a selected shape', async ({ app }) => {

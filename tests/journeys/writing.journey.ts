@@ -178,6 +178,23 @@ test('find and replace, in a page of formatted text', async ({ app }) => {
   await expect(text(page)).toBeFocused()
 })
 
+test('a replacement that turns out impossible isn’t written into the page', async ({ app }) => {
+  const { page } = app
+  await newPage(page)
+  await page.keyboard.press('Control+KeyB')
+  await page.keyboard.type('кот')
+  await page.keyboard.press('Control+KeyB')
+  await page.keyboard.type('ик спит')
+  await page.keyboard.press('Control+KeyH')
+  // All before the matches are counted.
+  await page.keyboard.type('котик')
+  await page.keyboard.press('Tab')
+  await expect(page.getByLabel('Заменить на')).toHaveCount(0)
+  await page.keyboard.type('и')
+  await expect(page.getByLabel('Найти в заметке')).toBeFocused()
+  await expect(text(page)).toHaveText('котик спит')
+})
+
 test('what is sought shows at its place in code, and one goes on writing there', async ({
   app,
 }) => {

@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, ChevronUp, X } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { SEARCH_COUNT_CAP } from '../../../shared/limits'
 import type { MessageKey } from '../../../shared/messages'
@@ -33,9 +33,14 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
   const isReplaced = useRef(false)
   const [hasReplace, setHasReplace] = useState(false)
   const [replacement, setReplacement] = useState('')
-  const { isOpen, query, flags, outcome, setOpen, step, focusPage } = search
+  const { isOpen, isRevealed, query, flags, outcome, setOpen, step, focusPage } = search
   const canReplace = outcome?.replaceable !== false
   const isReplacing = hasReplace && canReplace
+  // The field goes when a match can't be replaced, and may have the keyboard.
+  const followReplace = useCallback((field: HTMLInputElement | null) => {
+    if (!field && document.activeElement === replace.current) find.current?.focus()
+    replace.current = field
+  }, [])
 
   // From anywhere in the page.
   useEffect(() => {
@@ -49,19 +54,21 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
       if (code === 'KeyH' && cannotReplace) return
       event.preventDefault()
       event.stopPropagation()
-      const willOpen = code === 'KeyH' || !isOpen
+      // To one that came by itself the first key leads.
+      const isInUse = isOpen && !isRevealed
+      const willOpen = code === 'KeyH' || !isInUse
       // The next letter is for the field already.
       flushSync(() => {
-        if (code === 'KeyH') setHasReplace(!isOpen || !hasReplace)
+        if (code === 'KeyH') setHasReplace(!isInUse || !hasReplace)
         setOpen(willOpen)
       })
       if (!willOpen) focusPage()
-      else if (code === 'KeyH' && isOpen && !hasReplace) replace.current?.focus()
+      else if (code === 'KeyH' && isInUse && !hasReplace) replace.current?.focus()
       else find.current?.select()
     }
     surface?.addEventListener('keydown', onKey, true)
     return () => surface?.removeEventListener('keydown', onKey, true)
-  }, [session, isOpen, hasReplace, canReplace, setOpen, focusPage])
+  }, [session, isOpen, isRevealed, hasReplace, canReplace, setOpen, focusPage])
 
   // Whoever goes on writing meanwhile sees his line below the panel.
   useEffect(() => {
@@ -142,7 +149,7 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
           <div className="relative min-w-0 flex-1 @max-lg:contents">
             <Input
               ref={find}
-              autoFocus={!search.isRevealed}
+              autoFocus={!isRevealed}
               inputSize="sm"
               value={query}
               className="pr-30 @max-lg:pr-2"
@@ -184,7 +191,7 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
         {isReplacing && (
           <div className="flex items-center gap-1">
             <Input
-              ref={replace}
+              ref={followReplace}
               inputSize="sm"
               value={replacement}
               className="min-w-0 flex-1"

@@ -53,8 +53,16 @@ export function openSearchAtFirstMatch(view: EditorView, seed: string): boolean 
     effects: EditorView.scrollIntoView(from, { y: 'center' }),
   })
   view.focus()
+  revealed.add(view)
   return true
 }
+
+// The search came with the page, and nobody has turned to it since.
+export function takeRevealed(view: EditorView): boolean {
+  return revealed.delete(view)
+}
+
+const revealed = new WeakSet<EditorView>()
 
 // An open search survives the exchange of the whole state by these two.
 export function captureSearchState(view: EditorView): SearchQuery | null {

@@ -13,7 +13,7 @@ import type { EditorState } from '@codemirror/state'
 import type { Command, EditorView, Panel, ViewUpdate } from '@codemirror/view'
 import type { MessageKey } from '../../../shared/messages'
 import { setDomTip, translateCached as t } from '../../ui'
-import { openSearch } from './open-search'
+import { openSearch, takeRevealed } from './open-search'
 import { countSearchMatches, formatLiveSearchCounter, formatSearchCapHint } from './search-count'
 import {
   box,
@@ -49,16 +49,21 @@ function isModKeyDown({ ctrlKey, metaKey, altKey, shiftKey, code }: KeyboardEven
 }
 
 export function toggleSearchPanel(view: EditorView): boolean {
-  return searchPanelOpen(view.state) ? closeSearchPanel(view) : openSearch(view)
+  return isInUse(view) ? closeSearchPanel(view) : openSearch(view)
 }
 
 export function toggleReplaceRow(view: EditorView): boolean {
-  if (searchPanelOpen(view.state)) livePanels.get(view)?.toggleReplace()
+  if (isInUse(view)) livePanels.get(view)?.toggleReplace()
   else {
     openSearch(view)
     livePanels.get(view)?.setReplaceOpen(true, false)
   }
   return true
+}
+
+// To a panel that came by itself the first key leads.
+function isInUse(view: EditorView): boolean {
+  return !takeRevealed(view) && searchPanelOpen(view.state)
 }
 
 // The keys of the editor obey the open panel: where it finds nothing, they do nothing either.

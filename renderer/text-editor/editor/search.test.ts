@@ -166,6 +166,12 @@ describe('the search panel', () => {
     expect(openSearchAtFirstMatch(view, 'два')).toBe(true)
     // Selected, the word would give way to the next letter.
     expect(view.state.selection.main).toMatchObject({ anchor: 8, head: 8 })
+    // One types on in the text: the first key leads to the search, the next one closes it.
+    toggleSearchPanel(view)
+    expect(document.activeElement?.ariaLabel).toBe('Найти')
+    toggleSearchPanel(view)
+    expect(captureSearchState(view)).toBeNull()
+    openSearchAtFirstMatch(view, 'два')
 
     const kept = captureSearchState(view)
     view.setState(EditorState.create({ doc: 'другой', extensions: panelSearch }))
