@@ -99,6 +99,18 @@ it.each([
   expect(openItem).toHaveBeenCalledExactlyOnceWith('n_plan', { ...options, takesKeyboard: true })
 })
 
+it.each([
+  ['план', 'план| type:page'],
+  ['план ', 'план | type:page'],
+  ['type:task план', 'план| type:page'],
+])('who presses a filter types on behind %j', async (query, expected) => {
+  await type(query)
+  const chips = [...document.querySelectorAll('button')]
+  await act(async () => chips.find(({ textContent }) => textContent === 'Страницы')?.click())
+  const { value, selectionStart } = document.querySelector('input')!
+  expect(`${value.slice(0, selectionStart!)}|${value.slice(selectionStart!)}`).toBe(expected)
+})
+
 it('opens nothing when the user types on after Enter', async () => {
   await type('план')
   await pressEnter()

@@ -22,7 +22,7 @@ import { CommandList, runCommand, usePaletteRows } from './palette/command-list'
 import { likelyRow } from './palette/palette-filter'
 import { type HistoryStep, navigateSearchHistory } from './query/history'
 import { sameSearchContext } from './query/paging'
-import { extractCommandQuery } from './query/query-text'
+import { endOfOwnWords, extractCommandQuery } from './query/query-text'
 import { ResultStatus } from './result-status'
 import { SearchMessage } from './search-message'
 import { liveSearchContext, useSearchStore } from './search-store'
@@ -166,7 +166,11 @@ export function SearchPanel({ hasPreview, close }: SearchPanelProps) {
             isOpen={hasOpenFilters}
             setIsOpen={setHasOpenFilters}
             changeQuery={next => {
-              changeQuery(next)
+              const end = endOfOwnWords(next)
+              // Between two words that one writes, it would be lost.
+              const blank = end < next.length && /\S\s+$/.test(query) ? ' ' : ''
+              flushSync(() => changeQuery(next.slice(0, end) + blank + next.slice(end)))
+              input.current?.setSelectionRange(end + blank.length, end + blank.length)
               if (next === '') input.current?.focus()
             }}
           />

@@ -25,6 +25,11 @@ export function setExclusiveTypeFacet(query: string, token: string | null): stri
   return (token === null ? others : [...others, token]).join(' ')
 }
 
+// The filters stand behind what one has written.
+export function endOfOwnWords(query: string): number {
+  return query.search(/(?:(?:^|\s+)(?:type:\S+|is:locked))*$/i)
+}
+
 function wordsOf(query: string): string[] {
   return query.split(/\s+/).filter(word => word !== '')
 }
