@@ -700,19 +700,28 @@ describe('the owner and its text', () => {
   it.each([
     ['title of a section', '.note-section-title', sectionNamed],
     ['caption of a picture', 'figcaption', pictureNamed],
-  ])('brings another %s, though the caret rests in it', (_name, selector, withName) => {
-    open(withName('Старое'))
-    document.body.append(session!.view.dom)
-    const field = session!.view.dom.querySelector<HTMLElement>(selector)!
-    // Here nothing can be written into by itself.
-    field.tabIndex = 0
-    field.focus()
-    session!.showValue(withName('Новое'))
-    field.blur()
-    vi.runOnlyPendingTimers()
-    expect(field.textContent).toBe('Новое')
-    expect(session!.getValue()).toContain('Новое')
-  })
+  ])(
+    'brings another %s, or takes it back, though the caret rests in it',
+    (_name, selector, withName) => {
+      open(withName('Старое'))
+      document.body.append(session!.view.dom)
+      const field = session!.view.dom.querySelector<HTMLElement>(selector)!
+      // Here nothing can be written into by itself.
+      field.tabIndex = 0
+      field.focus()
+      session!.showValue(withName('Новое'))
+      field.blur()
+      vi.runOnlyPendingTimers()
+      expect(field.textContent).toBe('Новое')
+      expect(session!.getValue()).toContain('Новое')
+
+      field.focus()
+      field.textContent = 'Новое!'
+      field.dispatchEvent(new InputEvent('input', { bubbles: true }))
+      session!.undo()
+      expect(field.textContent).toBe('Новое')
+    },
+  )
 
   it('redraws nothing but what it changed, and leaves the own steps to be undone', () => {
     open('<p>начало</p><p>середина</p><p>конец</p>')

@@ -12,6 +12,7 @@ import {
 } from '../core/transaction-metas'
 import { HISTORY_FLASH_TR, historyFlashRange } from './history-flash'
 import type { NoteHistoryApplication } from './step-history'
+import { tellOfHistory } from './undo-in-page'
 
 // False: it does not fit what is shown, and nothing happened.
 export function applyNoteHistoryApplication(
@@ -46,6 +47,7 @@ export function applyNoteHistoryApplication(
     if (flash) tr.setMeta(HISTORY_FLASH_TR, flash)
     tr.setMeta(TABLE_FILTER_EXEMPT_TR, { clear: 'all' }).setMeta(NOTE_HISTORY_APPLY_TR, true)
     view.dispatch(pane ? tr.setMeta(SCROLL_SUPPRESS_TR, true) : tr.scrollIntoView())
+    tellOfHistory(view)
     pane?.showCaret()
     // Whoever undoes from inside of a block goes on writing where it led to.
     if (isInText && view.dom.contains(document.activeElement)) view.focus()

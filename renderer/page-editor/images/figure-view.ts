@@ -10,7 +10,7 @@ import { type PictureOutcome, pictureArrival } from '../arriving/pictures'
 import { lineBesideBlockTr } from '../core/document-rules'
 import { bringCaretTo, selectWholeLine } from '../core/own-carets'
 import { NOTE_CODE_MIRROR_TR, PENDING_IMAGE_TR } from '../core/transaction-metas'
-import { undoInPage } from '../history/undo-in-page'
+import { onHistory, undoInPage } from '../history/undo-in-page'
 import { clampImageWidth, maxImageWidth, textWidth, turnedBox } from './image-size'
 import { openImageLightbox } from './lightbox'
 import './images.css'
@@ -249,6 +249,12 @@ export class ImageFigureView implements NodeView {
     caption.addEventListener('compositionend', store)
     caption.addEventListener('keydown', event => this.onCaptionKey(event, caption))
     caption.addEventListener('focus', () => bringCaretTo(this.view, this.getPos()))
+    onHistory(caption, () => {
+      this.ownCaption = this.node.attrs.caption
+      caption.textContent = this.ownCaption
+      getSelection()?.selectAllChildren(caption)
+      getSelection()?.collapseToEnd()
+    })
     // Chrome also tells it of an element that the editor is just taking away.
     caption.addEventListener('blur', () => {
       setTimeout(() => {
@@ -273,10 +279,6 @@ export class ImageFigureView implements NodeView {
     if (undoInPage(this.view, event)) {
       event.preventDefault()
       event.stopPropagation()
-      this.ownCaption = this.node.attrs.caption
-      caption.textContent = this.ownCaption
-      getSelection()?.selectAllChildren(caption)
-      getSelection()?.collapseToEnd()
       return
     }
     if (selectWholeLine(caption, event)) return

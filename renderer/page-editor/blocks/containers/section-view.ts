@@ -4,7 +4,7 @@ import type { EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view'
 import { CHEVRON_RIGHT, CROSS } from '../../../text-editor'
 import { translateCached as t } from '../../../ui'
 import { bringCaretTo, selectWholeLine } from '../../core/own-carets'
-import { undoInPage } from '../../history/undo-in-page'
+import { onHistory, undoInPage } from '../../history/undo-in-page'
 import { blockButton } from '../block-button'
 import { findBlock } from '../block-place'
 import './containers.css'
@@ -53,6 +53,7 @@ export class SectionView implements NodeView {
     })
     this.title.addEventListener('keydown', event => this.onTitleKey(event))
     this.title.addEventListener('paste', pasteAsText)
+    onHistory(this.title, () => this.showUndone())
 
     const unwrap = blockButton('note-section-unwrap-btn', CROSS, t('sectionView.unwrapTip'), () =>
       this.unwrap(),
@@ -116,7 +117,6 @@ export class SectionView implements NodeView {
     if (event.isComposing) return
     if (undoInPage(this.view, event)) {
       event.preventDefault()
-      this.showUndone()
     } else if (!selectWholeLine(this.title, event) && event.key === 'Enter') {
       event.preventDefault()
       this.goToText()
