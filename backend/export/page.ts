@@ -1,6 +1,6 @@
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { exportChannels } from '../../shared/channels/export'
-import type { Basis } from '../basis'
+import type { Basis, Sender } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { writeWhole } from '../disk/write-whole'
 import { UserError } from '../errors'
@@ -19,12 +19,14 @@ type PageExport = (typeof exportChannels)['export:page']
 export async function exportPage(
   { itemId, format, suggestedName, drawings }: ParsedPayloadOf<PageExport>,
   context: Needs,
+  sender: Sender,
 ): Promise<AnswerOf<PageExport>> {
   requireExportable(context, itemId)
   const destPath = await context.host.dialogs.saveFile(exportFileName(suggestedName))
   if (!destPath) return null
   // The user chose for minutes perhaps.
   const item = requireExportable(context, itemId)
+  context.emit('export:page-begun', {}, sender.id)
   const droppedAttachments = await write(context, item, { format, drawings }, destPath)
   return { destPath, ...(droppedAttachments > 0 && { droppedAttachments }) }
 }

@@ -1,7 +1,7 @@
 import type { PageExportFormat } from '../../shared/channels/export'
 import type { Item } from '../../shared/records'
 import type { MessageParams } from '../../shared/translate'
-import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
+import { invoke, localizeIpcError, on, translateCached as t, useToastStore } from '../ui'
 import { countPageEmbeds, type ExportFormat, showsDiagrams } from './export-formats'
 import { pathStep } from './file-names'
 import { runMarkdownExport } from './markdown/export-markdown'
@@ -21,6 +21,7 @@ export async function exportPage(item: Item, format: ExportFormat): Promise<void
   }
 }
 
+const LONGEST_EXPORT_MS = 10 * 60_000
 const tell = useToastStore.getState().push
 
 function exported(destPath: string): string {
@@ -51,7 +52,8 @@ async function exportStoredPage(item: Item, format: PageExportFormat): Promise<v
   const stored = await invoke('items:get', { id: item.id })
   const isDrawn = stored && ['html', 'pdf', 'png'].includes(format)
   const drawings = isDrawn ? await drawMermaidOf(stored) : []
-  const written = await invoke('export:page', { itemId: item.id, format, suggestedName, drawings })
+  const request = { itemId: item.id, format, suggestedName, drawings }
+  const written = await whileTelling(() => invoke('export:page', request))
   if (!written) return
   const { destPath: path, droppedAttachments: count = 0 } = written
   const dropsDiagrams = ['html', 'pdf', 'png'].includes(format) && showsDiagrams(item)
@@ -63,6 +65,20 @@ async function exportStoredPage(item: Item, format: PageExportFormat): Promise<v
   const hasList = format === 'native' && item.checklist?.length
   const missing = files + pages + (hasList ? t('pageExport.checklistDroppedSuffix') : '')
   tell(message + missing, dropsDiagrams || missing ? 'warn' : 'info')
+}
+
+async function whileTelling<Answer>(write: () => Promise<Answer>): Promise<Answer> {
+  let toast: string | undefined
+  const stopListening = on('export:page-begun', () => {
+    const options = { variant: 'subtle', durationMs: LONGEST_EXPORT_MS } as const
+    toast = tell(t('pageExport.preparing'), 'info', options)
+  })
+  try {
+    return await write()
+  } finally {
+    stopListening()
+    if (toast) useToastStore.getState().dismiss(toast)
+  }
 }
 
 function nameOf({ title }: Item, extension: string): string {

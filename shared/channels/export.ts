@@ -97,4 +97,6 @@ export const exportChannels = {
 export interface ExportEvents {
   // Records handled so far.
   'export:progress': { done: number }
+  // The user has chosen the place of a page. A long one then takes its time.
+  'export:page-begun': Record<string, never>
 }

@@ -59,7 +59,12 @@ test('a page with a picture, a table and a file leaves in every form', async ({ 
   // Of a page of another project, too.
   expect(markdown).toContain('\nЗабор\n')
   expectWholeLinks(app.files)
-  await exportAs('PDF (.pdf)')
+  // It takes a while.
+  await Promise.all([
+    exportAs('PDF (.pdf)'),
+    expect(page.getByText('Готовлю страницу к экспорту…')).toBeVisible(),
+  ])
+  await expect(page.getByText('Готовлю страницу к экспорту…')).toBeHidden()
   // The long picture is whole, on a sheet of its own.
   const sheets = (await written('pdf')).toString('latin1').match(/\/Type \/Page\b/g)
   expect(sheets).toHaveLength(3)
