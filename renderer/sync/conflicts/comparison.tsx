@@ -16,7 +16,7 @@ interface ConflictComparisonProps {
 
 // Both texts side by side, and on demand what differs in their words.
 export function ConflictComparison(props: ConflictComparisonProps) {
-  const { sides, locked, currentLabel, otherLabel } = props
+  const { sides, currentLabel, otherLabel } = props
   const t = useT()
   if (sides.kind === 'loading') {
     return <p className="mt-2 text-chrome-xs text-subtle">{t('syncConflict.loading')}</p>
@@ -29,6 +29,8 @@ export function ConflictComparison(props: ConflictComparisonProps) {
     )
   }
   const { item, current, other } = sides
+  // Whoever has opened the page with its password may read both.
+  const locked = props.locked && other.body === null
   return (
     <div className="mt-2 flex flex-col gap-2">
       <div className="grid gap-2 sm:grid-cols-2">

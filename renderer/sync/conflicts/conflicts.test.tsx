@@ -96,6 +96,19 @@ it('never passes a text that could not be read off as an empty one, and reads it
   ])
 })
 
+it('shows both texts of a locked page only while it stands open', async () => {
+  await show({ ...conflict, locked: true })
+  await click('Сравнить версии')
+  expect(text()).toContain('Здесь')
+  expect(text()).toContain('Там')
+  app.store.run('UPDATE items SET locked = 1')
+  await show({ ...conflict, versionId: 'other', locked: true })
+  await show({ ...conflict, locked: true })
+  await click('Сравнить версии')
+  expect(text()).not.toContain('Там')
+  expect(text()).toContain('Страница заблокирована')
+})
+
 it('keeps what could not be decided, and closes with the last conflict', async () => {
   await show(conflict, { ...conflict, versionId: 'other', locked: true })
   expect([...document.querySelectorAll('button:disabled')].map(each => each.textContent)).toEqual([
