@@ -3,48 +3,46 @@ import { cpuTimeOf } from '../cpu-time'
 import { Random } from '../sync/random'
 import { type Change, changed, TOP } from './changes'
 import { htmlOf, type Part } from './page'
-import { Writer } from './writer'
+import { type PageKind, Writer } from './writer'
 
 const SIZE = 1_000_000
 
-// How long it takes to put two changes to a page of 1 MB together.
-export function costsOfLongPages(): [page: string, milliseconds: number][] {
-  const writer = new Writer(new Random(1), 'o')
-  const many = (kind: 'paragraphs' | 'bullets' | 'table' | 'all of it') => {
-    const parts: Part[] = []
-    for (let size = 0; size < SIZE; ) {
-      const more = writer.page(kind)
-      parts.push(...more)
-      size += htmlOf(more).length
-    }
-    return parts
-  }
-  const joined = (parts: readonly Part[]): Part[] => {
-    const [first] = parts.filter(part => part.parts)
-    const same = parts.filter(({ kind }) => kind === first?.kind)
-    const rows = same.flatMap(part => part.parts ?? [])
-    return first ? [{ ...first, parts: rows }] : []
-  }
-  const list = joined(many('bullets'))
-  const [table] = many('table').filter(({ kind }) => kind === 'table')
-  const row = table?.parts?.[0]
-  const rows = Array.from({ length: SIZE / 100 }, (_, at) => {
-    const cells = Object.entries(row?.cells ?? {}).map(([name]) => [
-      name,
-      `${(at * 7919) % 99_991}`,
-    ])
-    return { id: `r${at}`, kind: 'row' as const, cells: Object.fromEntries(cells) }
-  })
-  const long: Part[] = table ? [{ ...table, parts: rows }] : []
-  const column = table?.columns?.[0] ?? ''
-  const sort: Change = { kind: 'sort', id: table?.id ?? '', column }
+// What it costs the processor, in milliseconds, to put two changes to a page of 1 MB together.
+export function costsOfLongPages(): [page: string, cost: number][] {
+  const list = longPage('bullets')[0]
+  const table = longPage('table')[0]
+  const sort: Change = { kind: 'sort', id: table?.id ?? '', column: table?.columns?.[0] ?? '' }
   return [
-    ['blocks of all kinds', costOf(many('all of it'))],
-    ['paragraphs', costOf(many('paragraphs'))],
-    ['one list', costOf(list, list[0]?.id)],
-    ['one table', costOf(long, table?.id)],
-    ['one table, sorted by one', costOf(long, table?.id, sort)],
+    ['blocks of all kinds', costOf(longPage('all of it'))],
+    ['paragraphs', costOf(longPage('paragraphs'))],
+    ['one list', costOf(list ? [list] : [], list?.id)],
+    ['one table', costOf(table ? [table] : [], table?.id)],
+    ['one table, sorted by one', costOf(table ? [table] : [], table?.id, sort)],
   ]
+}
+
+// A short one again and again, each time in slightly other words. A list or a table is one.
+function longPage(kind: PageKind): Part[] {
+  const page = new Writer(new Random(1), 'o').page(kind)
+  const size = htmlOf(page).length
+  const again = (parts: readonly Part[]) =>
+    Array.from({ length: SIZE / size }, (_, number) =>
+      parts.map(part => inOtherWords(part, number)),
+    ).flat()
+  const whole = page.find(part => part.kind === kind)
+  return whole ? [{ ...whole, parts: again(whole.parts ?? []) }] : again(page)
+}
+
+function inOtherWords({ cells, parts, text, ...part }: Part, number: number): Part {
+  const other = (said: string) => (said === '' ? '' : `${said} ${number}`)
+  const written = cells && Object.entries(cells).map(([name, said]) => [name, other(said)])
+  return {
+    ...part,
+    id: `${part.id}.${number}`,
+    ...(text !== undefined && { text: other(text) }),
+    ...(written && { cells: Object.fromEntries(written) }),
+    ...(parts && { parts: parts.map(each => inOtherWords(each, number)) }),
+  }
 }
 
 // Both ends by one of them, and the middle by the other.

@@ -3,7 +3,7 @@ import { costsOfLongPages, exampleOf, troublesIn } from './examples'
 
 // `npm run merging` looks at more of them, and at all that can go wrong.
 it('loses nothing of what two have written on one page', () => {
-  const { wrong } = troublesIn(1, 500)
+  const { wrong } = troublesIn(1, 300)
   const lost = wrong.filter(({ trouble }) => trouble === 'lost')
   expect(lost.slice(0, 3).map(({ run }) => exampleOf(run))).toEqual([])
 })

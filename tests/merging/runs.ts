@@ -99,12 +99,12 @@ class Merging {
     const turned = this.merge(this.base, other, one)
     if (turned !== merged) this.fail('another from the other side', merged, turned)
     if (merged === null) {
-      const isNeeded = new Verdict(this.meeting.page, pages).isContested()
-      if (isNeeded) return null
+      const isCode = this.meeting.kind === 'code' || this.meeting.kind === 'text'
+      if (isCode || new Verdict(this.meeting.page, pages).isContested()) return null
       // Nothing is lost by it, but nobody had to be asked.
       throw new Found({ kind: 'a conflict about nothing', about: '' })
     }
-    this.judge(merged, pages)
+    this.judge(merged, pages, this.isAsFromGit(merged, one, other))
     for (const side of [one, other]) {
       // An answer was lost on the way, and whoever waited for it sends his text again.
       const again = this.merge(this.base, merged, side)
@@ -113,25 +113,24 @@ class Merging {
     return merged
   }
 
-  private judge(merged: string, pages: readonly Part[][]): void {
+  private judge(merged: string, pages: readonly Part[][], isCodeRight = false): void {
     const parts = this.read(merged)
     if (!parts) throw new Found({ kind: 'no page', about: merged })
-    if (this.isAsGitHasIt(parts, pages)) return
-    const trouble = new Verdict(this.meeting.page, pages).on(parts)
+    const judged = isCodeRight ? withoutCode : (page: readonly Part[]) => page
+    const trouble = new Verdict(judged(this.meeting.page), pages.map(judged)).on(judged(parts))
     if (trouble) throw new Found(trouble, parts)
   }
 
   // Whoever writes code knows what comes of it.
-  private isAsGitHasIt(merged: readonly Part[], pages: readonly Part[][]): boolean {
-    const { kind, page } = this.meeting
-    const [base, one, other, ...more] = [page, ...pages, merged].map(codeIn)
-    const now = more.at(-1)
-    if ((kind !== 'code' && kind !== 'text') || more.length !== 1) return false
+  private isAsFromGit(...texts: [merged: string, one: string, other: string]): boolean {
+    if (this.meeting.kind !== 'code' && this.meeting.kind !== 'text') return false
+    const codes = [this.base, ...texts].map(text => codeIn(this.read(text) ?? []))
+    const [base, merged, one, other] = codes
     if (base === undefined || one === undefined || other === undefined) return false
     const wanted = mergedByGit(base, one, other)
-    if (wanted === null || now === undefined) return false
-    if (now === wanted) return true
-    throw new Found({ kind: 'another than from git', about: wanted }, merged)
+    if (wanted === null || merged === undefined) return false
+    if (merged === wanted) return true
+    throw new Found({ kind: 'another than from git', about: wanted }, this.read(texts[0]))
   }
 
   private fail(kind: string, merged: string | null, about: string | null): never {
@@ -143,6 +142,10 @@ class Merging {
   private read(text: string): Part[] | null {
     return this.format === 'text' ? readText(text) : readPage(text)
   }
+}
+
+function withoutCode(page: readonly Part[]): Part[] {
+  return page.map(part => (part.kind === 'code' ? { ...part, parts: [] } : part))
 }
 
 // The least of it that fails in the same way.

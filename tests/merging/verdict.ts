@@ -19,6 +19,7 @@ interface Fate {
   // Undefined: its column is gone.
   texts: Readonly<Record<string, readonly (string | undefined)[]>>
   isFrame: boolean
+  isCode: boolean
   // Whatever is said with these.
   words?: ReadonlySet<string>
 }
@@ -32,11 +33,15 @@ export class Verdict {
   // Which of the old ones each has moved, or may have.
   private readonly moved: readonly ReadonlySet<string>[]
   private readonly fates: readonly Fate[]
+  private readonly places: readonly ReadonlyMap<string, number>[]
 
   constructor(base: readonly Part[], pages: readonly (readonly Part[])[]) {
     this.old = byId(base)
     this.now = pages.map(byId)
     this.moved = this.now.map(side => movedIn(this.old, side))
+    this.places = [this.old, ...this.now].map(
+      side => new Map([...side.keys()].map((id, place) => [id, place])),
+    )
     const ids = new Set([this.old, ...this.now].flatMap(side => [...side.keys()]))
     const fates = [...ids].flatMap(id => this.inEmptyLine(id) ?? this.fateOf(id) ?? [])
     // Whatever stays keeps what it stands in.
@@ -69,7 +74,9 @@ export class Verdict {
     const isDeleted = before !== undefined && here.length < versions.length
     const isMoved = this.moved.some(ids => ids.has(id))
     const isChanged = here.some(entry => !before || !isSame(before, entry))
-    const isTouched = isMoved || isChanged || isKept || this.isWrittenBelow(id)
+    // What stands in code is judged by itself.
+    const isCodeBlock = first.where.endsWith('/code')
+    const isTouched = isMoved || isChanged || isKept || isCodeBlock || this.isWrittenBelow(id)
     if (isDeleted && !isTouched && !this.isChangedWithin(id)) return null
     if (this.isSplitAndChanged(first.endOf ?? id)) return this.pieceOf(first)
     const changed = <Value>(read: (entry: Entry) => Value): Value[] => {
@@ -77,15 +84,26 @@ export class Verdict {
       const others = before ? values.filter(value => value !== read(before)) : []
       return others.length > 0 ? others : values
     }
-    const isLoose = first.around.some(frame => this.old.has(frame) && this.isDeleted(frame))
+    const frames = new Set([before, ...here].flatMap(entry => entry?.around ?? []))
+    const isLoose = [...frames].some(
+      frame => (this.old.has(frame) && this.isDeleted(frame)) || this.isPutElsewhere(frame),
+    )
     const names = new Set([before, ...here].flatMap(entry => Object.keys(entry?.texts ?? {})))
+    const textsIn = (name: string) => {
+      const texts = textsOf(name, before, here)
+      return this.isTwin(before) ? [...texts, ...this.textsOfTwins(name, before)] : texts
+    }
     return {
       id,
-      isNeeded: !first.isFrame && (!isDeleted || here.some(entry => hasNewWords(before, entry))),
+      isNeeded:
+        !first.isFrame &&
+        !this.isTwin(before) &&
+        (!isDeleted || here.some(entry => hasNewWords(before, entry))),
       where: isLoose ? null : changed(({ where }) => where),
       isDone: this.isTwin(before) ? [true, false] : changed(({ isDone }) => isDone),
-      texts: Object.fromEntries([...names].map(name => [name, textsOf(name, before, here)])),
+      texts: Object.fromEntries([...names].map(name => [name, textsIn(name)])),
       isFrame: first.isFrame,
+      isCode: isCode(first),
     }
   }
 
@@ -97,9 +115,20 @@ export class Verdict {
     return fate && texts.map(text => ({ ...fate, texts: { '': [text] } }))
   }
 
-  private isTwin(entry: Entry | undefined): boolean {
-    if (!entry) return false
-    return [...this.old.values()].filter(other => sayingOf(other) === sayingOf(entry)).length > 1
+  private isTwin(entry: Entry | undefined): entry is Entry {
+    return entry !== undefined && !entry.isFrame && this.twinsOf(entry).length > 1
+  }
+
+  private twinsOf(entry: Entry): Entry[] {
+    return [...this.old.values()].filter(other => sayingOf(other) === sayingOf(entry))
+  }
+
+  // Each can have written in another one of them.
+  private textsOfTwins(name: string, entry: Entry): string[] {
+    const old = entry.texts[name] ?? ''
+    const versions = this.twinsOf(entry).flatMap(({ id }) => this.versionsOf(id))
+    const texts = versions.flatMap(version => version?.texts[name] ?? [])
+    return texts.flatMap(one => texts.flatMap(other => joinedLines(old, [one, other])))
   }
 
   private isDeleted(id: string): boolean {
@@ -133,7 +162,8 @@ export class Verdict {
       [...side.values()].filter(entry => entry.id === line || entry.endOf === line),
     )
     const words = new Set(pieces.flatMap(entry => sayingOf(entry).split(' ')))
-    return { id, isFrame, isNeeded: false, where: null, isDone: [true, false], texts: {}, words }
+    const isDone = [true, false]
+    return { id, isFrame, isCode: false, isNeeded: false, where: null, isDone, texts: {}, words }
   }
 
   // The name of a column that one has deleted, and another has written in.
@@ -151,11 +181,14 @@ export class Verdict {
   }
 
   on(merged: readonly Part[]): Trouble | null {
-    const entries = entriesOf(merged).filter(entry => !isBlank(entry))
+    const all = entriesOf(merged).filter(entry => !isBlank(entry))
+    const entries = all.filter(entry => !isCode(entry))
     const twins = this.twins()
     const isTwin = (text: string) => twins.has(text)
     const singles = entries.filter(entry => !isTwin(sayingOf(entry)))
-    const fates = this.fates.filter(fate => !isTwin(sayingOfFate(fate)) && !isBlankFate(fate))
+    const fates = this.fates.filter(
+      fate => !isTwin(sayingOfFate(fate)) && !isBlankFate(fate) && !fate.isCode,
+    )
     const [frames, lines] = [true, false].map(isFrame =>
       singles.filter(entry => entry.isFrame === isFrame),
     ) as [Entry[], Entry[]]
@@ -164,7 +197,8 @@ export class Verdict {
       this.tooMuch(lines, fates) ??
       this.tooMuch(frames, fates) ??
       this.tooLittle(singles, fates) ??
-      this.disorder(singles, fates)
+      this.disorder(singles, fates) ??
+      this.troubleInCode(all.filter(isCode))
     )
   }
 
@@ -192,7 +226,7 @@ export class Verdict {
     const idsOf = new Map<string, Set<string>>()
     for (const side of [this.old, ...this.now]) {
       for (const entry of side.values()) {
-        if (entry.isFrame || isBlank(entry)) continue
+        if (entry.isFrame || isBlank(entry) || isCode(entry)) continue
         const text = sayingOf(entry)
         idsOf.set(text, (idsOf.get(text) ?? new Set()).add(entry.id))
       }
@@ -225,6 +259,39 @@ export class Verdict {
         return { kind: 'lost', about: `${text}, which stands there ${count} times` }
       if (count > most)
         return { kind: 'doubled', about: `${text}, which stands there ${count} times` }
+    }
+    return null
+  }
+
+  // Of two lines of code nobody can tell whether one was made of the other. So it goes by the words
+  // that stand there once.
+  private troubleInCode(lines: readonly Entry[]): Trouble | null {
+    const wordsOf = (text: string): string[] => text.match(/\p{Script=Cyrillic}+/gu) ?? []
+    const countIn = (entries: Iterable<Entry>) => {
+      const counts = new Map<string, number>()
+      for (const entry of entries) {
+        if (!isCode(entry)) continue
+        for (const word of wordsOf(sayingOf(entry))) counts.set(word, (counts.get(word) ?? 0) + 1)
+      }
+      return counts
+    }
+    const versions = [this.old, ...this.now].map(side => countIn(side.values()))
+    const merged = countIn(lines)
+    const fates = this.fates.filter(fate => fate.isCode)
+    const saysWord = ({ texts }: Fate, word: string) => {
+      const words = (texts[''] ?? []).flatMap<string>(text => wordsOf(text ?? ''))
+      return words.length === 0 || words.includes(word)
+    }
+    for (const word of new Set(versions.flatMap(counts => [...counts.keys()]))) {
+      const count = merged.get(word) ?? 0
+      const [before = 0, ...now] = versions.map(counts => counts.get(word) ?? 0)
+      if (Math.max(before, ...now) > 1 || (before === 0 && sum(now) > 1)) continue
+      const isNeeded = before === 0 || !now.includes(0)
+      if (count > 1) return { kind: 'doubled', about: word }
+      if (count === 0 && isNeeded) return { kind: 'lost', about: word }
+      if (count === 1 && !fates.some(fate => saysWord(fate, word))) {
+        return { kind: 'revived', about: word }
+      }
     }
     return null
   }
@@ -270,12 +337,9 @@ export class Verdict {
         fate && own.length === 1 && entries.filter(each => isFateOf(fate, each)).length === 1
       return isSure && !entry.isFrame ? [fate.id] : []
     })
-    const places = [this.old, ...this.now].map(
-      side => new Map([...side.keys()].map((id, place) => [id, place])),
-    )
     for (const [at, one] of order.entries()) {
       for (const other of order.slice(at + 1)) {
-        const orders = places.map(side => {
+        const orders = this.places.map(side => {
           const [first, second] = [side.get(one), side.get(other)]
           return first === undefined || second === undefined ? 0 : Math.sign(second - first)
         })
@@ -289,16 +353,43 @@ export class Verdict {
   }
 
   private isSettled(
-    ids: readonly string[],
+    ids: readonly [string, string],
     order: readonly string[],
     isSaidBySome: boolean,
   ): boolean {
     if (ids.some(id => this.isPutElsewhere(id) || this.isWithMoved(id, order))) return false
-    if (isSaidBySome && ids.every(id => this.old.has(id))) return true
+    if (ids.some(id => this.isTwin(this.old.get(id)))) return false
+    if (ids.some(id => this.isGone(id))) return false
+    if (isSaidBySome && ids.every(id => this.old.has(id))) return !this.isWished(ids[0], ids[1])
     const others = ids.flatMap(id =>
       this.versionsOf(id).flatMap(entry => [...(entry?.around ?? []), entry?.endOf ?? '']),
     )
     return ![...ids, ...others].some(id => this.isMoved(id))
+  }
+
+  private isGone(id: string): boolean {
+    return this.old.has(id) && this.isDeleted(id)
+  }
+
+  // "a b c" made "b a c" here and "a c b" there can become "c b a": each stands before whatever
+  // somebody has put it before.
+  private isWished(one: string, other: string): boolean {
+    const before = [one]
+    for (const id of before) {
+      for (const next of this.old.keys()) {
+        if (!before.includes(next) && this.isPutBefore(id, next)) before.push(next)
+      }
+    }
+    return before.includes(other)
+  }
+
+  private isPutBefore(one: string, other: string): boolean {
+    const isBefore = (places: ReadonlyMap<string, number>) => {
+      const [first, second] = [places.get(one), places.get(other)]
+      return first === undefined || second === undefined ? null : first < second
+    }
+    const [old, ...now] = this.places.map(isBefore)
+    return old === false && now.includes(true)
   }
 
   private isMoved(id: string | undefined): boolean {
@@ -315,7 +406,9 @@ export class Verdict {
     }
     const [before, behind] = neighbours(order)
     const isWithin = (frame: string) =>
-      before === frame || !!this.old.get(before ?? '')?.around.includes(frame)
+      before === frame ||
+      this.old.get(frame)?.isFrame ||
+      !!this.old.get(before ?? '')?.around.includes(frame)
     return this.now.some(side => {
       const frame = side.get(id)?.around.join(' ')
       if (frame === undefined) return false
@@ -383,6 +476,10 @@ function isFateOf(fate: Fate, entry: Entry): boolean {
       .every(word => words.has(word))
   const names = new Set([...Object.keys(fate.texts), ...Object.keys(entry.texts)])
   return [...names].every(name => (fate.texts[name] ?? ['', undefined]).includes(entry.texts[name]))
+}
+
+function isCode({ where }: Entry): boolean {
+  return where.endsWith('/line')
 }
 
 function isSame(one: Entry, other: Entry): boolean {
