@@ -9,7 +9,7 @@ import {
   TextAlignStart,
 } from 'lucide-react'
 import { type EditorState, NodeSelection } from 'prosemirror-state'
-import { useLayoutEffect, useRef, useSyncExternalStore } from 'react'
+import { useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
 import { attachmentPath } from '../../../shared/attachments/path'
 import type { MessageKey } from '../../../shared/messages'
 import { Button, cn, FLOATING_CLASS, Tip, useT } from '../../ui'
@@ -77,6 +77,19 @@ function Toolbar({ session, selection }: { session: EditorSession; selection: No
       scroller?.removeEventListener('scroll', place)
     }
   }, [session, view, from])
+
+  // The picture can be dropped into the lines that it covers.
+  useEffect(() => {
+    const { dom } = view
+    const listeners = new AbortController()
+    const show = (isShown: boolean) => () => {
+      if (toolbar.current) toolbar.current.style.visibility = isShown ? '' : 'hidden'
+    }
+    dom.addEventListener('dragstart', show(false), listeners)
+    // A picture that was moved is drawn anew, and the end of the drag isn't heard.
+    for (const end of ['dragend', 'drop']) window.addEventListener(end, show(true), listeners)
+    return () => listeners.abort()
+  }, [view])
 
   return (
     <div
