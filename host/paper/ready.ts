@@ -47,13 +47,15 @@ async function makeReady(
     // A whole web page would be too small to read on one sheet.
     if (ratio > 0.2) figure.style.setProperty('--ratio', String(ratio))
     if (rotation === 0) continue
-    // What is turned stands in a frame that has the room it takes.
+    // What is turned stands in a frame with the room it takes, as on the page.
     const frame = page.createElement('div')
     frame.className = 'note-img-frame'
-    frame.style.cssText = `width: ${shownWidth}px; aspect-ratio: ${ratio}`
+    const room = page.createElementNS('http://www.w3.org/2000/svg', 'svg')
+    room.setAttribute('width', String(shownWidth))
+    room.setAttribute('viewBox', `0 0 ${ratio} 1`)
     image.style.cssText = `width: ${(100 * width) / shownWidth}%; rotate: ${rotation}deg`
     image.replaceWith(frame)
-    frame.append(image)
+    frame.append(image, room)
   }
   const { offsetWidth, offsetHeight } = page.body
   const edge = Number.parseFloat(getComputedStyle(page.body).paddingRight)

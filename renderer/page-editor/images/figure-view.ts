@@ -31,6 +31,8 @@ export class ImageFigureView implements NodeView {
   // Has the size that the picture takes, turned or not.
   readonly frame = document.createElement('span')
   private readonly image = document.createElement('img')
+  // Takes the room of a turned one. As pictures do, it gives way to the other columns of a table.
+  private readonly room = document.createElementNS('http://www.w3.org/2000/svg', 'svg')
   private readonly handle = document.createElement('span')
   private missing: HTMLElement | null = null
   private caption: HTMLElement | null = null
@@ -119,8 +121,8 @@ export class ImageFigureView implements NodeView {
     }
     image.dataset.attachmentId = attachmentId
     image.alt = alt
-    this.layOut()
     if (image.parentElement !== frame) frame.replaceChildren(image, handle)
+    this.layOut()
   }
 
   // It can still come: then it loads once more.
@@ -145,7 +147,7 @@ export class ImageFigureView implements NodeView {
 
   // The picture as wide as the page says, or as a hand on the handle wants it just now.
   private layOut(wanted: number | null = this.node.attrs.width): void {
-    const { image, frame, dom } = this
+    const { image, room, dom } = this
     const { rotation, naturalWidth, naturalHeight } = this.node.attrs
     // A camera may have stored it lying: what the browser shows is right.
     const natural = image.naturalWidth
@@ -160,9 +162,10 @@ export class ImageFigureView implements NodeView {
     setOrRemove(image, 'height', width && natural ? upright.height : undefined)
     setOrRemove(dom, 'data-rotation', rotation || undefined)
     const box = turnedBox(upright.width, natural, rotation)
-    frame.style.cssText = rotation
-      ? `width: ${box.width}px; aspect-ratio: ${box.width} / ${box.height}`
-      : ''
+    room.setAttribute('width', String(box.width))
+    room.setAttribute('viewBox', `0 0 ${box.width} ${box.height}`)
+    if (rotation) image.after(room)
+    else room.remove()
     image.style.cssText = rotation
       ? `width: ${(100 * upright.width) / box.width}%; rotate: ${rotation}deg`
       : ''
@@ -180,7 +183,6 @@ export class ImageFigureView implements NodeView {
     if (arrival && !arrival.outcome) box.textContent = translateCached('pendingImages.loading')
     else if (pendingUrl) box.append(sourceLink(pendingUrl))
     else box.textContent = translateCached('pendingImages.lostData')
-    this.frame.style.cssText = ''
     this.frame.replaceChildren(box)
     // Where it is stored already, an undo has brought the placeholder back, or the page was closed
     // in the meantime.
