@@ -15,6 +15,14 @@ async function newPage(page: Page): Promise<void> {
   await expect(text(page)).toBeFocused()
 }
 
+// In the browser.
+async function copyPicture({ width, height }: { width: number; height: number }): Promise<void> {
+  const canvas = new OffscreenCanvas(width, height)
+  canvas.getContext('2d')?.fillRect(0, 0, width, height)
+  const picture = await canvas.convertToBlob()
+  await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
+}
+
 test('a page is written, found again after a restart, and its steps can still be undone', async ({
   app,
 }) => {
@@ -430,12 +438,7 @@ test('one writes on below a picture, in a new page and in a cell', async ({ app 
   const { page } = app
   const { keyboard } = page
   await newPage(page)
-  await page.evaluate(async () => {
-    const canvas = new OffscreenCanvas(40, 20)
-    canvas.getContext('2d')?.fillRect(0, 0, 40, 20)
-    const picture = await canvas.convertToBlob()
-    await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
-  })
+  await page.evaluate(copyPicture, { width: 40, height: 20 })
   await keyboard.press('Control+KeyV')
   await keyboard.type('Вид из окна')
   await expect(text(page).locator('figure + p')).toHaveText('Вид из окна')
@@ -454,6 +457,47 @@ test('one writes on below a picture, in a new page and in a cell', async ({ app 
   await text(page).getByText('Вид из окна').click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Вырезать' }).click()
   await expect(text(page).locator('> *')).toHaveText([''])
+})
+
+test('a picture finds room: above the line over it, beside a table, and turned in a cell', async ({
+  app,
+}) => {
+  const { page } = app
+  const { keyboard, mouse } = page
+  await newPage(page)
+  await page.evaluate(copyPicture, { width: 1200, height: 400 })
+  await keyboard.type('Двор')
+  await keyboard.press('Control+KeyV')
+  const picture = text(page).locator('> figure img')
+  await picture.click()
+  const line = await text(page).getByText('Двор').boundingBox()
+  await mouse.down()
+  await mouse.move((line?.x ?? 0) + 2, (line?.y ?? 0) + 2, { steps: 9 })
+  await mouse.up()
+  await expect(text(page).locator('figure + p')).toHaveText('Двор')
+
+  await page.getByRole('button', { name: 'Текст справа' }).click()
+  await text(page).getByText('Двор').click()
+  await keyboard.press('End')
+  await keyboard.press('Enter')
+  await keyboard.type('/таблица')
+  await keyboard.press('Enter')
+  await expect(text(page).locator('td')).not.toHaveCount(0)
+  await picture.click()
+
+  await text(page).locator('td').first().click()
+  await keyboard.press('Control+KeyV')
+  await text(page).locator('td img').click()
+  const widthOfCell = () =>
+    text(page)
+      .locator('td')
+      .first()
+      .evaluate(cell => cell.clientWidth)
+  const before = await widthOfCell()
+  await page.getByRole('button', { name: 'Повернуть' }).click()
+  await page.getByRole('button', { name: 'Повернуть' }).click()
+  await expect(text(page).locator('td figure')).toHaveAttribute('data-rotation', '180')
+  expect(await widthOfCell()).toBe(before)
 })
 
 test('a page between two pictures is cut and pasted over as a whole', async ({ app }) => {
