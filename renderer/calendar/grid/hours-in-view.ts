@@ -18,9 +18,17 @@ export function useHoursInView(slotMin: string, slotMax: string, scrollTime: str
         scrolled.current = scroller
       }
     }
+    // Only its bar is the scroller's own.
+    const onPress = ({ target }: PointerEvent) => {
+      if (target === scrollerOfHours()) scrolled.current = target as Element
+    }
     const options = { capture: true, passive: true }
     window.addEventListener('wheel', onWheel, options)
-    return () => window.removeEventListener('wheel', onWheel, options)
+    window.addEventListener('pointerdown', onPress, options)
+    return () => {
+      window.removeEventListener('wheel', onWheel, options)
+      window.removeEventListener('pointerdown', onPress, options)
+    }
   }, [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: the former hours are seen when they go
   useLayoutEffect(
