@@ -494,6 +494,12 @@ describe('Markdown out', () => {
     ],
   ])('%s', (_name, html, markdown) => expect(written(html)).toBe(markdown))
 
+  it('escapes the title of an embedded page that stays behind once', () => {
+    const page = reader.htmlToDoc('<div class="note-page-embed" data-page-id="n1"></div>')
+    const resolvePageEmbed = () => ({ title: 'план_2026 [черновик]' })
+    expect(docToMarkdown(page, { resolvePageEmbed }).markdown).toBe('план\\_2026 \\[черновик\\]\n')
+  })
+
   // Minutes, if the time grew with the square of the length.
   it('writes a line of very many links', () => {
     const links = Array.from({ length: 20_000 }, (_, index) => {

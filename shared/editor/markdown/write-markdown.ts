@@ -120,7 +120,7 @@ class MarkdownWriter {
         if (page && 'href' in page)
           return `[${escapeMdText(page.title)}](${encodeMdTarget(page.href)})`
         this.warnings.add('markdownExport.pagesLeftOut')
-        return page ? plainLines(plainText(oneLineOf(page.title), false), isAlone) : ''
+        return page ? plainLines(oneLineOf(page.title), isAlone) : ''
       }
       case 'image_figure':
         return this.figure(node)
