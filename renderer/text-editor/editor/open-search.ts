@@ -11,11 +11,11 @@ import { EditorView } from '@codemirror/view'
 
 const FIND_SEED_MAX_CHARS = 1024
 
-// "" when the selection is too long to be sought, or spans lines.
+// "" when the selection is too long to be sought, or spans lines. Of a whole line it is the text.
 function seedOfSelection({ state }: EditorView): string {
   const { from, to } = state.selection.main
   if (to - from > FIND_SEED_MAX_CHARS) return ''
-  const text = state.sliceDoc(from, to)
+  const text = state.sliceDoc(from, to).replace(/\r?\n$/, '')
   return text.includes('\n') ? '' : text
 }
 
@@ -27,8 +27,9 @@ function seedAndOpen(view: EditorView, query: SearchQuery): void {
 }
 
 export function openSearch(view: EditorView): boolean {
-  if (seedOfSelection(view) === '') return openSearchPanel(view)
-  openSearchWithSelection(view)
+  // Opened without a query, it would seek lines that are selected, with their breaks.
+  if (seedOfSelection(view) === '') seedAndOpen(view, getSearchQuery(view.state))
+  else openSearchWithSelection(view)
   return true
 }
 

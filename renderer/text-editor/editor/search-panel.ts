@@ -229,7 +229,11 @@ class CodeSearchPanel implements Panel {
   }
 
   private showQuery({ search, replace, caseSensitive, regexp, wholeWord }: SearchQuery): void {
-    if (this.findInput.value !== search) this.findInput.value = search
+    if (this.findInput.value !== search) {
+      this.findInput.value = search
+      // The next letter begins another one.
+      this.findInput.select()
+    }
     if (this.replaceInput.value !== replace) this.replaceInput.value = replace
     this.caseToggle.ariaPressed = String(caseSensitive)
     this.regexToggle.ariaPressed = String(regexp)

@@ -159,6 +159,20 @@ describe('the search panel', () => {
     },
   )
 
+  it.each([
+    ['a whole line without its break', 'C:\\new', 7, 'C:\\new'],
+    ['what was sought before when several are selected', 'C:\\new', 10, 'z'],
+  ])('seeks %s', (_name, line, head, sought) => {
+    const { view, find } = open(`${line}\nfour\n`)
+    type(find(), 'z')
+    press(find(), 'Escape')
+    view.dispatch({ selection: { anchor: 0, head } })
+    toggleSearchPanel(view)
+    expect(find().value).toBe(sought)
+    // The next letter begins another text.
+    expect([find().selectionStart, find().selectionEnd]).toEqual([0, sought.length])
+  })
+
   it('shows the first place of a hit, or stays closed', () => {
     const view = viewOf({ doc: 'один\nдва два', extensions: panelSearch })
     expect(openSearchAtFirstMatch(view, 'три')).toBe(false)
