@@ -4,6 +4,7 @@ import { type OpenAttachment, openAttachment } from './attachments/open'
 import type { Sender } from './basis'
 import { UserError } from './errors'
 import { type EventListener, EventQueue } from './events'
+import { removeWorkshops } from './export/workshop'
 import { removeLent } from './files/lent'
 import { handlers } from './handlers'
 import { isForLockedWindows } from './protection/locked-windows'
@@ -49,6 +50,7 @@ export function createBackend(options: BackendOptions): Backend {
   const context = createServices(options, events)
   const { exitFlush, followers, log, navigation, search, store, storeLock } = context
   removeLent(context.home)
+  removeWorkshops(context.home).catch(error => log.error('export', error))
   if (!store.isLocked) storeLock.begin()
 
   function rejection(channel: string, error: unknown): Error {
@@ -96,6 +98,7 @@ export function createBackend(options: BackendOptions): Backend {
       exitFlush.pageGone(senderId)
       navigation.pageGone(senderId)
       context.extractions.end(senderId)
+      context.replaceQuestions.pageGone(senderId)
     },
     pageStart() {
       const isClosed = store.isLocked || storeLock.curtain.isDown

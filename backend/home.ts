@@ -48,6 +48,8 @@ export interface Home {
     // could say that those of other stores are.
     backupSettings: string
     backupState: string
+    // A file for each export that is under way: where it lies as long as it isn't whole.
+    unfinished: string
     // What the browser underlines by, for all stores.
     dictionaries: string
   }
@@ -88,6 +90,7 @@ export function openHome(name: string, forBrowser?: string): Home {
       chosen: join(own, 'chosen.json'),
       backupSettings: join(own, 'backup-settings.json'),
       backupState: join(own, 'backups.json'),
+      unfinished: join(own, 'unfinished'),
       dictionaries: join(ofBrowser, 'dictionaries'),
     },
   }

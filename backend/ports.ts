@@ -86,6 +86,8 @@ export interface ClipboardPort {
 export interface DialogPort {
   // Where to write. Nothing is written yet, and what lies there is as it was.
   saveFile(name: string): Promise<string | null>
+  // Whether that dialog asks by itself before it answers a file that is there.
+  asksToReplace: boolean
   // None given: any file.
   openFile(extensions: readonly string[]): Promise<string | null>
   openFolder(): Promise<string | null>

@@ -19,6 +19,7 @@ import { ExportPlaces } from './export/places'
 import { Extractions } from './extract/extractions'
 import { ReportSender } from './feedback/report-sender'
 import { ReadGrants } from './files/read-grants'
+import { ReplaceQuestions } from './files/replace-questions'
 import type { Home } from './home'
 import { Imports } from './import/imports'
 import { CaptureChannel } from './ingress/capture-channel'
@@ -115,6 +116,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     trustedPictureHosts: new Set(options.trustedPictureHosts) as ReadonlySet<string>,
     blobs: new BlobFiles(home.attachments, keyring),
     exportPlaces: new ExportPlaces(uptime),
+    replaceQuestions: new ReplaceQuestions(events.emit),
     // One at a time: the dialog covers the window.
     printing: { isBusy: false },
     exitFlush: new ExitFlush(basis),

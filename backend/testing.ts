@@ -194,6 +194,7 @@ const idleHost: HostPorts = {
   clipboard: { addPicture() {} },
   dialogs: {
     saveFile: async () => null,
+    asksToReplace: true,
     openFile: async () => null,
     openFolder: async () => null,
     confirm: async () => false,

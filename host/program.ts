@@ -266,6 +266,8 @@ function dialogsOf(window: () => AppWindow | null): DialogPort {
   }
   return {
     saveFile: async name => ofWindow().saveFile(name),
+    // On Linux the browser's own takes any name.
+    asksToReplace: process.platform !== 'linux',
     openFile: async extensions => ofWindow().openFile(extensions),
     openFolder: chooseFolder,
     confirm: async question =>
@@ -276,6 +278,7 @@ function dialogsOf(window: () => AppWindow | null): DialogPort {
 function dialogsFor(folder: string): DialogPort {
   return {
     saveFile: async name => join(folder, name),
+    asksToReplace: false,
     async openFile(extensions) {
       const names = readdirSync(folder, { recursive: true, encoding: 'utf8' })
       const name = names.find(each => !extensions.length || extensions.includes(extname(each)))

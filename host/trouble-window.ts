@@ -67,6 +67,7 @@ export async function showTrouble(
         chosen: join(folder, 'chosen.json'),
         backupSettings: join(folder, 'backup-settings.json'),
         backupState: join(folder, 'backups.json'),
+        unfinished: join(folder, 'unfinished'),
         dictionaries: join(folder, 'dictionaries'),
       },
       port,

@@ -2,15 +2,18 @@ import { readFile, stat } from 'node:fs/promises'
 import type { diagramChannels } from '../../shared/channels/diagram'
 import { ITEM_BODY_MAX_CHARS } from '../../shared/limits'
 import { EXCALIDRAW_FILE_EXTENSION } from '../../shared/pages/diagram-body'
-import type { Basis, HandlersOf } from '../basis'
+import type { Basis, HandlersOf, Sender } from '../basis'
 import { writeWhole } from '../disk/write-whole'
 import { UserError } from '../errors'
-import { exportFileName } from '../files/export-file-name'
+import { chooseFile } from '../files/choose-file'
+import type { ReplaceQuestions } from '../files/replace-questions'
 
-export const diagramHandlers: HandlersOf<typeof diagramChannels> = {
-  'diagram:export-svg': ({ svg, name }, context) => save(context, name, svg),
-  'diagram:export-png': ({ png, name }, context) => save(context, name, png),
-  'diagram:export-excalidraw': ({ json, name }, context) => save(context, name, json),
+type Needs = Basis & { replaceQuestions: ReplaceQuestions }
+
+export const diagramHandlers: HandlersOf<typeof diagramChannels, Needs> = {
+  'diagram:export-svg': ({ svg, name }, ...asked) => save(asked, name, svg),
+  'diagram:export-png': ({ png, name }, ...asked) => save(asked, name, png),
+  'diagram:export-excalidraw': ({ json, name }, ...asked) => save(asked, name, json),
   async 'diagram:import-excalidraw'(_, { host }) {
     const path = await host.dialogs.openFile([`.${EXCALIDRAW_FILE_EXTENSION}`, '.json'])
     if (!path) return null
@@ -21,8 +24,12 @@ export const diagramHandlers: HandlersOf<typeof diagramChannels> = {
   },
 }
 
-async function save({ host }: Basis, name: string, content: string | Uint8Array) {
-  const filePath = await host.dialogs.saveFile(exportFileName(name))
+async function save(
+  [context, sender]: [Needs, Sender],
+  name: string,
+  content: string | Uint8Array,
+) {
+  const filePath = await chooseFile(context, sender, name)
   if (!filePath) return {}
   await writeWhole(filePath, content)
   return { filePath }

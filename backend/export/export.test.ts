@@ -1,10 +1,19 @@
-import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { dirname, join } from 'node:path'
 import { read, utils } from '@e965/xlsx'
 import { afterAll, afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { startTestBackend, type TestBackend } from '../testing'
 import { documentText } from './document-text'
 import { sheetNames } from './sheet-names'
+import { removeWorkshops } from './workshop'
 
 it('writes tables as a workbook: numbers as numbers, texts as texts', async () => {
   const asked: string[] = []
@@ -69,12 +78,28 @@ describe('files in a folder', () => {
   let root: string
   beforeEach(() => {
     app = startTestBackend({
-      dialogs: { openFolder: async () => root, saveFile: async name => join(root, name) },
+      dialogs: {
+        openFolder: async () => root,
+        saveFile: async name => join(root, name),
+        asksToReplace: false,
+      },
     })
     root = join(app.home.root, 'chosen')
     mkdirSync(root)
   })
   afterEach(() => app.close())
+
+  // As a page does.
+  function answerWith(choice: 'replace' | 'beside' | null) {
+    const asked: unknown[] = []
+    const stop = app.backend.onEvent((name, payload) => {
+      if (name !== 'files:replacing') return
+      asked.push(payload)
+      app.invoke('files:replace', { id: (payload as { id: string }).id, choice })
+      stop()
+    })
+    return asked
+  }
 
   const all = () => readdirSync(root, { recursive: true }).map(String).sort()
   const file = (relPath: string, content = 'новый') => ({ relPath, content })
@@ -87,17 +112,61 @@ describe('files in a folder', () => {
     return app.invoke('export:md:write', { token, files, attachments, diagrams: [] })
   }
 
-  it('come all together, over those of the same name', async () => {
-    writeFileSync(join(root, 'a.md'), 'старый')
+  it('come all together, beside those that are there', async () => {
     writeFileSync(join(root, 'чужой.md'), 'чужой')
     const filename = `${'0'.repeat(64)}.png`
     const missing = { itemId: 'x', filename, destRelPath: '_attachments/x.png' }
     expect(await write([file('a.md'), file('Папка/б.md')], [missing])).toEqual({
+      destPath: root,
       written: 2,
       warnings: [`Вложение не найдено: ${filename}`],
     })
     expect(all()).toEqual(['a.md', 'Папка', 'Папка/б.md', 'чужой.md'])
-    expect(readFileSync(join(root, 'a.md'), 'utf8')).toBe('новый')
+  })
+
+  const theirs = { 'a.md': 'правки', 'Папка/б.md': 'новый', 'Папка/в.md': 'и тут' }
+  it.each([
+    ['replace', { 'a.md': 'новый', 'Папка/б.md': 'новый', 'Папка/в.md': 'новый' }],
+    ['beside', theirs],
+    [null, theirs],
+  ] as const)('take no other content’s place unasked: %s', async (choice, left) => {
+    mkdirSync(join(root, 'Папка'))
+    for (const [path, text] of Object.entries(theirs)) writeFileSync(join(root, path), text)
+    const asked = answerWith(choice)
+    const answer = await write(Object.keys(theirs).map(path => file(path)))
+    expect(asked).toMatchObject([{ kind: 'files', folder: 'chosen', count: 2, hasBeside: true }])
+    for (const [path, text] of Object.entries(left)) {
+      expect(readFileSync(join(root, path), 'utf8')).toBe(text)
+    }
+    if (choice !== 'beside') {
+      expect(answer?.destPath).toBe(choice ? root : undefined)
+      expect(all()).toHaveLength(4)
+    } else {
+      expect(answer?.destPath).toMatch(/chosen\/Zelkora [\d-]+$/)
+      expect(readFileSync(join(answer?.destPath ?? '', 'Папка/в.md'), 'utf8')).toBe('новый')
+    }
+  })
+
+  it('can be read by whoever can read their folder', async () => {
+    const umask = process.umask(0o077)
+    try {
+      chmodSync(root, 0o755)
+      await write([file('Папка/б.md')])
+      chmodSync(root, 0o700)
+      await write([file('свой.md')])
+    } finally {
+      process.umask(umask)
+    }
+    const modeOf = (path: string) => statSync(join(root, path)).mode & 0o777
+    expect(['Папка', 'Папка/б.md', 'свой.md'].map(modeOf)).toEqual([0o755, 0o644, 0o600])
+  })
+
+  it('leave nothing behind when the program is killed on the way', async () => {
+    const token = (await app.invoke('export:md:pick-dest', { kind: 'dir' }))?.token ?? ''
+    await app.invoke('export:add', { token, files: [file('a.md')] })
+    expect(all()).not.toEqual([])
+    await removeWorkshops(app.home)
+    expect(all()).toEqual([])
   })
 
   it('lie on the disk as they come, and leave nothing behind when the user stops', async () => {
@@ -114,7 +183,7 @@ describe('files in a folder', () => {
         await expect(async () =>
           app.invoke('export:md:write', { token, ...last }),
         ).rejects.toThrow()
-      } else expect((await app.invoke('export:md:write', { token, ...last })).written).toBe(3)
+      } else expect((await app.invoke('export:md:write', { token, ...last }))?.written).toBe(3)
     }
     expect(all()).toEqual(['a.md', 'Папка', 'Папка/б.md', 'в.md'])
   })
@@ -142,6 +211,16 @@ describe('files in a folder', () => {
     expect(all()).toEqual([])
     const again = { ...order, files: [file('a.md')] }
     await expect(app.invoke('export:md:write', again)).rejects.toThrow('Выберите место')
+  })
+
+  it('ask before they take the place of one that the dialog let through', async () => {
+    writeFileSync(join(root, 'a.md'), 'старый')
+    for (const choice of [null, 'replace'] as const) {
+      const asked = answerWith(choice)
+      const place = await app.invoke('export:md:pick-dest', { kind: 'file', suggestedName: 'a.md' })
+      expect(place?.destPath).toBe(choice ? join(root, 'a.md') : undefined)
+      expect(asked[0]).toMatchObject({ kind: 'file', name: 'a.md' })
+    }
   })
 })
 

@@ -1,4 +1,4 @@
-import { dirname, extname } from 'node:path'
+import { dirname } from 'node:path'
 import { format } from 'date-fns'
 import type { exportChannels, XlsxSheet } from '../../shared/channels/export'
 import type { ExitFlush } from '../app/exit-flush'
@@ -7,7 +7,8 @@ import { exportPortable } from '../backup/making/export-portable'
 import type { Basis, HandlersOf } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { writeWhole } from '../disk/write-whole'
-import { exportFileName } from '../files/export-file-name'
+import { chooseFile } from '../files/choose-file'
+import type { ReplaceQuestions } from '../files/replace-questions'
 import type { Sync } from '../sync/service/sync'
 import { startThread } from '../threads/start-thread'
 import { exportPage } from './page'
@@ -23,36 +24,38 @@ type Needs = Basis & {
   blobs: BlobFiles
   exitFlush: ExitFlush
   exportPlaces: ExportPlaces
+  replaceQuestions: ReplaceQuestions
   sync: Sync
 }
 
 export const exportHandlers: HandlersOf<typeof exportChannels, Needs> = {
-  async 'export:md:pick-dest'(wanted, context) {
-    const { dialogs } = context.host
-    if (wanted.kind === 'dir') return grantPlace(context, 'folder', await dialogs.openFolder())
-    const path = await dialogs.saveFile(exportFileName(wanted.suggestedName))
-    return grantPlace(context, 'file', path)
+  async 'export:md:pick-dest'(wanted, context, sender) {
+    if (wanted.kind === 'dir') {
+      return grantPlace(context, 'folder', await context.host.dialogs.openFolder())
+    }
+    return grantPlace(context, 'file', await chooseFile(context, sender, wanted.suggestedName))
   },
 
   'export:add': ({ token, ...more }, context) => addToPlace(context, token, more),
 
   'export:drop': ({ token }, context) => dropPlace(context, token),
 
-  async 'export:md:write'({ token, attachments, ...last }, context) {
-    const { path, tree, ...sent } = takePlace(context, token, ['file', 'folder'])
+  async 'export:md:write'({ token, attachments, ...last }, context, sender) {
+    const { isReplacing, path, tree, ...sent } = takePlace(context, token, ['file', 'folder'])
     const files = {
       attachments,
       files: [...sent.files, ...last.files],
       diagrams: [...sent.diagrams, ...last.diagrams],
     }
-    if (tree) return writeMarkdown(context, tree, files)
-    return writeMarkdown(context, new TreeWriter(dirname(path)), files, path)
+    if (tree) return writeMarkdown(context, sender, tree, files)
+    const beside = new TreeWriter(context.home, dirname(path))
+    return writeMarkdown(context, sender, beside, files, { path, isReplacing })
   },
 
   'export:page': exportPage,
 
-  async 'export:xlsx'({ suggestedName, sheets }, { host }) {
-    const destPath = await host.dialogs.saveFile(exportFileName(suggestedName))
+  async 'export:xlsx'({ suggestedName, sheets }, context, sender) {
+    const destPath = await chooseFile(context, sender, suggestedName)
     if (!destPath) return null
     const names = sheetNames(sheets.map(({ name }) => name))
     const named = sheets.map((sheet, at) => ({ ...sheet, name: names[at] ?? sheet.name }))
@@ -60,10 +63,9 @@ export const exportHandlers: HandlersOf<typeof exportChannels, Needs> = {
     return { destPath }
   },
 
-  async 'export:site:pick-dest'(_payload, context) {
+  async 'export:site:pick-dest'(_payload, context, sender) {
     const name = `Zelkora ${format(context.now(), 'yyyy-MM-dd')}.zip`
-    const path = await context.host.dialogs.saveFile(name)
-    return grantPlace(context, 'site', path && (extname(path) ? path : `${path}.zip`))
+    return grantPlace(context, 'site', await chooseFile(context, sender, name, '.zip'))
   },
 
   async 'export:site:write'({ token, files, attachments }, context) {

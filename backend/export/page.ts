@@ -4,8 +4,9 @@ import type { Basis, Sender } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { writeWhole } from '../disk/write-whole'
 import { UserError } from '../errors'
-import { exportFileName } from '../files/export-file-name'
+import { chooseFile } from '../files/choose-file'
 import { filesOf } from '../files/records'
+import type { ReplaceQuestions } from '../files/replace-questions'
 import { standalonePage } from '../files/standalone-page'
 import { type ItemRow, isGated, readBody, requireItem } from '../items/rows'
 import { panelOf, paperPage, readablePage, withNamesOfEmbeds } from '../print/readable-page'
@@ -18,11 +19,11 @@ type PageExport = (typeof exportChannels)['export:page']
 
 export async function exportPage(
   { itemId, format, suggestedName, drawings }: ParsedPayloadOf<PageExport>,
-  context: Needs,
+  context: Needs & { replaceQuestions: ReplaceQuestions },
   sender: Sender,
 ): Promise<AnswerOf<PageExport>> {
   requireExportable(context, itemId)
-  const destPath = await context.host.dialogs.saveFile(exportFileName(suggestedName))
+  const destPath = await chooseFile(context, sender, suggestedName)
   if (!destPath) return null
   // The user chose for minutes perhaps.
   const item = requireExportable(context, itemId)

@@ -1,6 +1,7 @@
 import type { ExportDestination, ExportDiagram, ExportFile } from '../../shared/channels/export'
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
+import { isThere } from '../files/choose-file'
 import { randomId } from '../ids'
 import type { StoreFollower } from '../store/follower'
 import { filesOfPage } from './write-markdown'
@@ -14,6 +15,8 @@ const PAUSE_MS = 10 * 60_000
 interface ExportPlace {
   kind: 'file' | 'folder' | 'site'
   path: string
+  // The user knows that the file is there.
+  isReplacing: boolean
   usedAt: number
   // What has come for the write already. In a folder it lies on the disk: it can be years of notes.
   tree: TreeWriter | null
@@ -45,14 +48,16 @@ export class ExportPlaces extends Map<string, ExportPlace> implements StoreFollo
 
 // A page may build its export for minutes, so the token has no end but its use.
 export function grantPlace(
-  { exportPlaces, uptime }: Needs,
+  { exportPlaces, home, uptime }: Needs,
   kind: ExportPlace['kind'],
   path: string | null,
 ): ExportDestination | null {
   if (!path) return null
   const token = randomId(24)
-  const tree = kind === 'folder' ? new TreeWriter(path) : null
-  exportPlaces.set(token, { kind, path, usedAt: uptime(), tree, files: [], diagrams: [] })
+  const tree = kind === 'folder' ? new TreeWriter(home, path) : null
+  const isReplacing = kind === 'file' && isThere(path)
+  const nothing = { files: [], diagrams: [] }
+  exportPlaces.set(token, { kind, path, isReplacing, usedAt: uptime(), tree, ...nothing })
   return { token, destPath: path }
 }
 

@@ -1,26 +1,30 @@
-import { basename, extname } from 'node:path'
+import { basename, extname, join } from 'node:path'
+import { format } from 'date-fns'
 import type { ParsedPayloadOf } from '../../shared/channels/channel'
-import type { ExportWritten, exportChannels } from '../../shared/channels/export'
+import type { ExportOutcome, exportChannels } from '../../shared/channels/export'
 import { openAttachment } from '../attachments/open'
-import type { Basis } from '../basis'
+import type { Basis, Sender } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { UserError } from '../errors'
+import { isThere } from '../files/choose-file'
+import type { ReplaceQuestions } from '../files/replace-questions'
 import type { Sync } from '../sync/service/sync'
 import { missingAttachment } from './attached'
 import type { TreeFile, TreeWriter } from './write-tree'
 
-type Needs = Basis & { blobs: BlobFiles; sync: Sync }
+type Needs = Basis & { blobs: BlobFiles; replaceQuestions: ReplaceQuestions; sync: Sync }
 
 type Files = Omit<ParsedPayloadOf<(typeof exportChannels)['export:md:write']>, 'token'>
 
 // `tree`: what has come already. `onlyFile`: the user chose this one file, so that nothing else is
-// written but what belongs to it.
+// written but what belongs to it. Null: he keeps what is there.
 export async function writeMarkdown(
   context: Needs,
+  sender: Sender,
   tree: TreeWriter,
   { files, attachments, diagrams }: Files,
-  onlyFile?: string,
-): Promise<ExportWritten> {
+  onlyFile?: { path: string; isReplacing: boolean },
+): Promise<ExportOutcome | null> {
   const all: TreeFile[] = [
     ...filesOfPage({ files, diagrams }),
     ...attachments.map(({ filename, destRelPath }) => ({
@@ -29,17 +33,31 @@ export async function writeMarkdown(
     })),
   ]
   if (onlyFile) {
-    const name = basename(onlyFile)
+    const name = basename(onlyFile.path)
     const assets = `${basename(name, extname(name))}.assets/`
     const isOther = ({ relPath }: TreeFile) => relPath !== name && !relPath.startsWith(assets)
     if (all.some(isOther)) throw new UserError('refusal.exportPath')
   }
   await tree.add(all)
-  await tree.finish()
+  const root = await tree.finish(async count => {
+    if (onlyFile?.isReplacing) return tree.root
+    const question = { folder: basename(tree.root), count, hasBeside: !onlyFile }
+    const choice = await context.replaceQuestions.ask(sender.id, { kind: 'files', ...question })
+    return choice === 'beside' ? freeFolder(context, tree.root) : choice && tree.root
+  })
+  if (root === null) return null
   const warnings = attachments
     .filter(({ destRelPath }) => tree.missing.has(destRelPath))
     .map(({ filename }) => missingAttachment(context, filename))
-  return { written: tree.written, warnings }
+  return { destPath: onlyFile?.path ?? root, written: tree.written, warnings }
+}
+
+function freeFolder({ now }: Basis, place: string): string {
+  const name = `Zelkora ${format(now(), 'yyyy-MM-dd')}`
+  for (let number = 1; ; number++) {
+    const path = join(place, number === 1 ? name : `${name} (${number})`)
+    if (!isThere(path)) return path
+  }
 }
 
 export function filesOfPage({ files = [], diagrams = [] }: Partial<Files>): TreeFile[] {

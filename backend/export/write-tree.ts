@@ -1,8 +1,12 @@
-import { lstat, mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { createHash } from 'node:crypto'
+import { createReadStream } from 'node:fs'
+import { lstat, mkdir, rename, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Readable } from 'node:stream'
+import { shareAs } from '../disk/write-whole'
 import { isDiskFull, UserError } from '../errors'
-import { randomId } from '../ids'
+import type { Home } from '../home'
+import { Workshop } from './workshop'
 
 export interface TreeFile {
   // See `relPath` in shared/channels/export.ts.
@@ -14,13 +18,16 @@ export interface TreeFile {
 // Writes many files below a folder: all of them or none. They are whole beside their places before
 // the first one gets its name.
 export class TreeWriter {
-  private readonly workshop: string
+  private readonly workshop: Workshop
   private readonly parts: { relPath: string; part: string }[] = []
   // The paths of those that had no content.
   readonly missing = new Set<string>()
 
-  constructor(private readonly root: string) {
-    this.workshop = join(root, `.zelkora-${randomId(8)}.part`)
+  constructor(
+    home: Home,
+    readonly root: string,
+  ) {
+    this.workshop = new Workshop(home, root)
   }
 
   get written(): number {
@@ -29,10 +36,11 @@ export class TreeWriter {
 
   add(files: readonly TreeFile[]): Promise<void> {
     return this.orNothing(async () => {
-      await mkdir(this.workshop, { recursive: true })
+      const { folder } = this.workshop
+      await this.workshop.open()
       for (const { relPath, content } of files) {
         const written = await content()
-        const part = join(this.workshop, String(this.parts.length))
+        const part = join(folder, String(this.parts.length))
         if (written === null) this.missing.add(relPath)
         else {
           this.parts.push({ relPath, part })
@@ -42,24 +50,38 @@ export class TreeWriter {
     })
   }
 
-  async finish(): Promise<void> {
-    const { root, parts } = this
-    await this.orNothing(async () => {
+  // `choose` is asked where so many files would lose their content: the folder to write in, which can
+  // be a new one. Answers where they are. Null: nowhere.
+  async finish(choose: (lostCount: number) => Promise<string | null>): Promise<string | null> {
+    const { parts } = this
+    const root = await this.orNothing(async () => {
       const folders = new Set<string>()
-      for (const { relPath } of parts) await checkPlace(root, relPath, folders)
-      for (const folder of folders) await mkdir(join(root, folder), { recursive: true })
-      for (const { relPath, part } of parts) await rename(part, join(root, relPath))
+      let lostCount = 0
+      for (const { part, relPath } of parts) {
+        await checkPlace(this.root, relPath, folders)
+        if (!(await keepsContent(join(this.root, relPath), part))) lostCount += 1
+      }
+      const chosen = lostCount > 0 ? await choose(lostCount) : this.root
+      if (chosen === null) return null
+      // Outer ones first.
+      for (const folder of ['.', ...[...folders].sort()]) await makeFolder(join(chosen, folder))
+      for (const { relPath, part } of parts) {
+        await shareAs(dirname(join(chosen, relPath)), part)
+        await rename(part, join(chosen, relPath))
+      }
+      return chosen
     })
     await this.abandon()
+    return root
   }
 
   async abandon(): Promise<void> {
-    await rm(this.workshop, { recursive: true, force: true }).catch(() => {})
+    await this.workshop.remove()
   }
 
-  private async orNothing(work: () => Promise<void>): Promise<void> {
+  private async orNothing<Result>(work: () => Promise<Result>): Promise<Result> {
     try {
-      await work()
+      return await work()
     } catch (error) {
       await this.abandon()
       if (error instanceof UserError) throw error
@@ -68,6 +90,11 @@ export class TreeWriter {
         : new UserError('refusal.exportFailed', { folder: this.root }, { cause: error })
     }
   }
+}
+
+async function makeFolder(path: string): Promise<void> {
+  const isNew = await mkdir(path, { recursive: true })
+  if (isNew) await shareAs(dirname(path), path)
 }
 
 // A link could lead anywhere, so none is followed. Collects the folders on the way.
@@ -80,4 +107,21 @@ async function checkPlace(root: string, relPath: string, folders: Set<string>): 
     const there = await lstat(join(root, folder)).catch(() => null)
     if (there && !there.isDirectory()) throw new UserError('refusal.fileInPlace', { path: folder })
   }
+}
+
+// Whether nothing is lost when `part` takes the place of what is there.
+async function keepsContent(path: string, part: string): Promise<boolean> {
+  const there = await lstat(path).catch(() => null)
+  if (!there) return true
+  const { size } = await lstat(part)
+  if (!there.isFile() || there.size !== size) return false
+  // Nobody may read it.
+  const hash = await hashOf(path).catch(() => null)
+  return hash === (await hashOf(part))
+}
+
+async function hashOf(path: string): Promise<string> {
+  const hash = createHash('sha256')
+  for await (const bytes of createReadStream(path)) hash.update(bytes)
+  return hash.digest('hex')
 }

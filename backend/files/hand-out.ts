@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { FOLDER_MIME } from '../../shared/channels/files'
-import type { Basis } from '../basis'
+import type { Basis, Sender } from '../basis'
 import type { BlobContent } from '../blobs/blob-content'
 import type { BlobFiles } from '../blobs/blob-files'
 import { rename, statSync, writeFile } from '../disk/own-files'
@@ -12,9 +12,11 @@ import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { openOnDesktop } from '../shell/open-path'
 import type { Sync } from '../sync/service/sync'
+import { chooseFile } from './choose-file'
 import { exportFileName } from './export-file-name'
 import { makeLentFolder } from './lent'
 import { type FileRow, requireFile } from './records'
+import type { ReplaceQuestions } from './replace-questions'
 
 type Needs = Basis & { blobs: BlobFiles; sync: Sync }
 
@@ -39,13 +41,14 @@ export async function openFile(context: Needs, fileId: string): Promise<{ linkCh
 }
 
 export async function exportFile(
-  context: Needs,
+  context: Needs & { replaceQuestions: ReplaceQuestions },
+  sender: Sender,
   fileId: string,
 ): Promise<{ ok: true; path: string } | { ok: false }> {
   const file = requireCopy(context, fileId)
   // Before a place is asked for: it may not have come from another device yet.
   await (await openCopy(context, file)).close()
-  const path = await context.host.dialogs.saveFile(exportFileName(file.name))
+  const path = await chooseFile(context, sender, file.name)
   if (!path) return { ok: false }
   // The user chose for minutes perhaps.
   await writeWhole(path, await contentOfCopy(context, requireCopy(context, fileId)))

@@ -21,9 +21,15 @@ import { convertDocx, readSpreadsheet } from './office'
 import type { ReadGrants } from './read-grants'
 import { listFiles, UNKNOWN_MIME } from './records'
 import { deleteFile } from './remove'
+import type { ReplaceQuestions } from './replace-questions'
 import { scanFolder } from './scan-folder'
 
-type Needs = Basis & { blobs: BlobFiles; readGrants: ReadGrants; sync: Sync }
+type Needs = Basis & {
+  blobs: BlobFiles
+  readGrants: ReadGrants
+  replaceQuestions: ReplaceQuestions
+  sync: Sync
+}
 
 export const fileHandlers: HandlersOf<typeof fileChannels, Needs> = {
   'files:list': ({ itemId }, context) => listFiles(context, itemId),
@@ -43,7 +49,8 @@ export const fileHandlers: HandlersOf<typeof fileChannels, Needs> = {
       const { dialogs } = context.host
       return isFolder ? dialogs.openFolder() : dialogs.openFile([])
     }),
-  'files:export': ({ fileId }, context) => exportFile(context, fileId),
+  'files:export': ({ fileId }, context, sender) => exportFile(context, sender, fileId),
+  'files:replace': ({ id, choice }, { replaceQuestions }) => replaceQuestions.answer(id, choice),
 
   'files:import-copy': ({ fileId }, context) => importCopy(context, fileId),
   'files:open': ({ fileId }, context) => openFile(context, fileId),

@@ -1,5 +1,6 @@
 import type { Basis, Sender } from '../basis'
 import type { ExportPlaces } from '../export/places'
+import type { ReplaceQuestions } from '../files/replace-questions'
 import type { Followers } from '../store/followers'
 import { isForLockedWindows } from './locked-windows'
 import type { OpenDialogs } from './open-dialogs'
@@ -20,6 +21,7 @@ export class Curtain {
       exportPlaces: ExportPlaces
       followers: Followers
       openDialogs: OpenDialogs
+      replaceQuestions: ReplaceQuestions
     },
   ) {}
 
@@ -74,10 +76,10 @@ export class Curtain {
 
   // Whether something is under way that needs a page.
   get isPageAtWork(): boolean {
-    const { exportPlaces, openDialogs, uptime } = this.context
+    const { exportPlaces, openDialogs, replaceQuestions, uptime } = this.context
     return (
       // Whoever chooses a file for so long has gone.
-      this.pending > openDialogs.count ||
+      this.pending > openDialogs.count + replaceQuestions.count ||
       uptime() - this.askedAt < PAUSE_MS ||
       exportPlaces.isAtWork
     )

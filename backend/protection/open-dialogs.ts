@@ -14,6 +14,7 @@ export class OpenDialogs {
         return null
       })
     return {
+      asksToReplace: dialogs.asksToReplace,
       saveFile: name => choice(dialogs.saveFile(name)),
       openFile: extensions => choice(dialogs.openFile(extensions)),
       openFolder: () => choice(dialogs.openFolder()),

@@ -10,6 +10,7 @@ import type { Basis, Sender } from '../basis'
 import { UserError } from '../errors'
 import type { ExportPlaces } from '../export/places'
 import { removeLent } from '../files/lent'
+import type { ReplaceQuestions } from '../files/replace-questions'
 import type { Keyring } from '../keys/keyring'
 import type { Search } from '../search/search'
 import type { Followers } from '../store/followers'
@@ -31,6 +32,7 @@ interface Needs extends Basis {
   followers: Followers
   keyring: Keyring
   openDialogs: OpenDialogs
+  replaceQuestions: ReplaceQuestions
   search: Search
 }
 

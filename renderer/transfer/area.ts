@@ -7,17 +7,20 @@ import { useLargeFileChoiceStore } from './large-files'
 import { allArrived } from './on-its-way'
 import { openFileImport } from './open-file-import'
 import { OsOpenQueue } from './os-open-queue'
+import { chooseReplacing, listenToReplacing, ReplaceDialog } from './replace-dialog'
 
 const importNotes = () => useAppStore.getState().setImportWizardOpen(true)
 
 registerArea({
   id: 'transfer',
   beforeExit: allArrived,
-  overlays: [CodeFileDrop, ImportWizard, LargeFileChoiceDialog, OsOpenQueue],
+  overlays: [CodeFileDrop, ImportWizard, LargeFileChoiceDialog, OsOpenQueue, ReplaceDialog],
   closeOverlays() {
     useAppStore.getState().setImportWizardOpen(false)
     useLargeFileChoiceStore.getState().choose('cancel')
+    chooseReplacing(null)
   },
+  listen: listenToReplacing,
   palette: [
     {
       id: 'import-md-folder',

@@ -62,7 +62,7 @@ export const drawings = z.array(z.object({ source: z.string(), svg: z.string() }
 const pageFormat = z.enum(['native', 'txt', 'html', 'pdf', 'png'])
 export type PageExportFormat = z.infer<typeof pageFormat>
 
-// Null, wherever a place is asked for: the user cancelled.
+// Null: the user cancelled, or keeps what lies there.
 export const exportChannels = {
   'export:md:pick-dest': request(
     z.discriminatedUnion('kind', [
@@ -78,7 +78,7 @@ export const exportChannels = {
   'export:drop': request(z.object({ token })).answers<void>(),
   'export:md:write': request(
     z.object({ token, files, attachments, diagrams }),
-  ).answers<ExportWritten>(),
+  ).answers<ExportOutcome | null>(),
 
   'export:page': request(
     z.object({ itemId: z.string().max(64), format: pageFormat, suggestedName, drawings }),

@@ -112,6 +112,10 @@ export const fileChannels = {
   'files:pickImport': request().answers<PickedFile | null>(),
   'files:relink': onFile.answers<AttachedFile | null>(),
   'files:export': onFile.answers<{ ok: true; path: string } | { ok: false }>(),
+  // The user's answer to `files:replacing`. Null: nothing is written at all.
+  'files:replace': request(
+    z.object({ id, choice: z.enum(['replace', 'beside']).nullable() }),
+  ).answers<void>(),
 
   // The link becomes a copy under the same id.
   'files:import-copy': onFile.answers<void>(),
@@ -151,6 +155,13 @@ export const fileChannels = {
   'files:takeMirrorRemovalNotice': request().answers<{ unbound: number } | null>(),
 }
 
+// What the user writes would take the place of other content. In a folder it can go beside that, into a
+// new one.
+export type ReplaceQuestion =
+  | { kind: 'file'; name: string }
+  | { kind: 'files'; folder: string; count: number; hasBeside: boolean }
+
 export type FileEvents = {
   'files:changed': { itemId: string }
+  'files:replacing': ReplaceQuestion & { id: string }
 }

@@ -206,6 +206,35 @@ test('on paper a wide table fits with whole words: with smaller letters, or on a
   expect(widths).toEqual(['594', '841'])
 })
 
+test('an export takes the place of other files only when the user says so', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const project_id = (await window.api.invoke('projects:list'))[0]?.id ?? ''
+    await window.api.invoke('items:create', { type: 'note', title: 'Интервью', project_id })
+  })
+  const theirs = join(app.files, 'Новый проект', 'Интервью.md')
+  mkdirSync(dirname(theirs))
+  writeFileSync(theirs, 'правки из другой программы')
+  const exportAll = async () => {
+    await page.keyboard.press('Control+K')
+    await page.keyboard.type('>Экспортировать всё в Markdown')
+    await page.keyboard.press('Enter')
+    await expect(page.getByRole('dialog', { name: 'Заменить файлы?' })).toContainText('1 файл')
+  }
+  await exportAll()
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('Экспорт…')).toBeHidden()
+  expect(readdirSync(app.files)).toEqual(['Новый проект'])
+  await exportAll()
+  await page.getByRole('button', { name: 'В новую папку' }).click()
+  await expect(page.getByText(/Markdown сохранён: .*Zelkora [\d-]+$/)).toBeVisible()
+  expect(readFileSync(theirs, 'utf8')).toBe('правки из другой программы')
+  await exportAll()
+  await page.getByRole('button', { name: 'Заменить' }).click()
+  await expect.poll(() => readFileSync(theirs, 'utf8')).toContain('title: Интервью')
+})
+
 test('an export that the user stops leaves nothing behind', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)

@@ -178,16 +178,17 @@ class MarkdownOutput {
     return true
   }
 
-  async finish(): Promise<ExportOutcome> {
-    const { token, destPath } = this.place
+  async finish(): Promise<ExportOutcome | null> {
+    const { token } = this.place
     const { attachments, warnings } = this.plan.build()
     const last = { files: [], diagrams: [] }
     const answer = await invoke('export:md:write', { token, attachments, ...last })
-    return {
-      destPath,
-      written: answer.written,
-      warnings: [...warnings, ...this.failures.values(), ...answer.warnings],
-    }
+    return (
+      answer && {
+        ...answer,
+        warnings: [...warnings, ...this.failures.values(), ...answer.warnings],
+      }
+    )
   }
 }
 
