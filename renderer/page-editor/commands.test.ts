@@ -339,7 +339,7 @@ it('finds words with signs that nobody types, and replaces them whole', () => {
 })
 
 it('finds letters with marks by those without, unless capitals count', () => {
-  const { state } = open('<p>|Café, cafe, Ёлка, йод</p>')
+  const { state } = open('<p>|Café, cafe, Ёлка, мой, всё</p>')
   const found = (typed: string, caseSensitive = false) =>
     searchNote(state.doc, typed, { ...NO_SEARCH_FLAGS, caseSensitive }).matches.map(
       ({ from, to }) => state.doc.textBetween(from, to),
@@ -348,7 +348,9 @@ it('finds letters with marks by those without, unless capitals count', () => {
   expect(found('café')).toEqual(['Café', 'cafe'])
   expect(found('cafe', true)).toEqual(['cafe'])
   expect(found('елка')).toEqual(['Ёлка'])
-  expect(found('иод')).toEqual([])
+  expect(found('все')).toEqual(['всё'])
+  expect(found('все', true)).toEqual([])
+  expect(found('мои')).toEqual([])
 })
 
 it('replaces in code, captions and titles too, but not the names of files', () => {

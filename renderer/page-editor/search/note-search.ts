@@ -113,6 +113,8 @@ export function searchNote(
   for (const { pos, node, text, plain, hidden, isApart, isFixed } of searchBlocks(doc)) {
     const cursor = query.getCursor(isPlain ? plain : text)
     for (let hit = cursor.next(); !hit.done; hit = cursor.next()) {
+      // To the cursor й is и with a mark, and "мои" stands in "мой".
+      if ('precise' in hit.value && !hit.value.precise) continue
       const from = placeAmong(hidden, hit.value.from)
       const to = placeAmong(hidden, hit.value.to)
       if (from === to) {
