@@ -89,6 +89,16 @@ test('a section folds under the title that is written on it, a callout changes i
   await keyboard.type('!')
   await expect(title).toHaveText('Телефоны!')
 
+  // Above all of it one writes, too.
+  await keyboard.press('ArrowUp')
+  await keyboard.type('Адреса')
+  await expect(text(page).locator('> *').first()).toHaveText('Адреса')
+  await keyboard.press('Control+z')
+  await page.getByText('Охрана: 112').click()
+  await keyboard.press('ArrowUp')
+  await keyboard.type('Всё важное')
+  await expect(text(page).locator('> *').first()).toHaveText('Всё важное')
+
   await text(page).locator('> p').last().click()
   await keyboard.type('/выноска')
   await keyboard.press('Enter')

@@ -56,6 +56,11 @@ export function caretBehindBlock($pos: ResolvedPos): Selection | null {
   return isBlock ? new BehindBlock($pos) : null
 }
 
+// Where a line begins that comes above all others.
+export function beforePage(doc: Node): Selection {
+  return new GapCursor(doc.resolve(0))
+}
+
 // After formatting, which reaches none of them: whoever writes there goes on there.
 export function goOnInText(view: EditorView): void {
   if (!view.dom.contains(document.activeElement)) view.focus()

@@ -30,7 +30,7 @@ import {
   selectAllScoped,
   splitSelectedBlock,
 } from './key-commands'
-import { extendSelection, moveCaret } from './line-arrows'
+import { extendSelection, leaveFirstFrame, moveCaret } from './line-arrows'
 import {
   checklistBackspaceExit,
   deleteSelectedItems,
@@ -89,9 +89,9 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
     'Mod-Delete': chainCommands(deleteSelected, ...forward),
     'Mod-Enter': insertLineBelow,
     'Mod-Shift-Enter': insertLineAbove,
-    ArrowUp: chainCommands(leaveWholePage(-1), moveCaret('up')),
+    ArrowUp: chainCommands(leaveWholePage(-1), leaveFirstFrame('up'), moveCaret('up')),
     ArrowDown: chainCommands(leaveWholePage(1), moveCaret('down')),
-    ArrowLeft: chainCommands(leaveWholePage(-1), moveCaret('left')),
+    ArrowLeft: chainCommands(leaveWholePage(-1), leaveFirstFrame('left'), moveCaret('left')),
     ArrowRight: leaveWholePage(1),
     Home: leaveWholePage(-1),
     End: leaveWholePage(1),

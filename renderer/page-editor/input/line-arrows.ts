@@ -2,6 +2,7 @@ import type { Node, ResolvedPos } from 'prosemirror-model'
 import { type Command, Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { besideCell, cellAtPos, isSameCell } from '../blocks/layout/layout-cells'
+import { beforePage } from '../core/own-carets'
 
 // Arrows that lead from one line to the next. At whatever can't be written in (a block of code,
 // the icon of a callout, the box of a task) the browser's caret leaves the text, and its
@@ -21,6 +22,21 @@ export function moveCaret(key: ArrowKey): Command {
     if (!next || !(beside || isOnlyLines)) return false
     const caret = TextSelection.create(doc, placeInLine(view, key, next))
     dispatch?.(tr.setSelection(caret).scrollIntoView())
+    return true
+  }
+}
+
+// Above a callout or section that begins the page there is no line to go to. The caret stands before
+// it then, and what is typed begins one.
+export function leaveFirstFrame(key: 'up' | 'left'): Command {
+  return ({ selection, doc, tr }, dispatch, view) => {
+    const { $head, empty } = selection
+    const isFirst = empty && $head.depth > 1 && $head.start() === Selection.atStart(doc).head
+    if (!isFirst || !view || !doc.firstChild?.type.spec.traits?.isFrame) return false
+    if (key === 'left' ? $head.parentOffset > 0 : !isSameLine(view, $head.pos, $head.start())) {
+      return false
+    }
+    dispatch?.(tr.setSelection(beforePage(doc)).scrollIntoView())
     return true
   }
 }

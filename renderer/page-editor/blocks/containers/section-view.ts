@@ -3,7 +3,7 @@ import { Selection } from 'prosemirror-state'
 import type { EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view'
 import { CHEVRON_RIGHT, CROSS } from '../../../text-editor'
 import { translateCached as t } from '../../../ui'
-import { bringCaretTo, selectWholeLine } from '../../core/own-carets'
+import { beforePage, bringCaretTo, selectWholeLine } from '../../core/own-carets'
 import { onHistory, undoInPage } from '../../history/undo-in-page'
 import { blockButton } from '../block-button'
 import { findBlock } from '../block-place'
@@ -120,6 +120,11 @@ export class SectionView implements NodeView {
     } else if (!selectWholeLine(this.title, event) && event.key === 'Enter') {
       event.preventDefault()
       this.goToText()
+    } else if (event.key === 'ArrowUp' && this.getPos() === 0) {
+      event.preventDefault()
+      this.view.focus()
+      const { doc, tr } = this.view.state
+      this.view.dispatch(tr.setSelection(beforePage(doc)))
     }
   }
 
