@@ -2,6 +2,8 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { keyAfter } from '../../shared/board/order-keys'
 import { getDefaultPriorityId } from '../../shared/board/priorities'
 import type { ImportProgress, ImportReport } from '../../shared/channels/import'
+import type { ItemTarget } from '../../shared/editor'
+import { uriOfItem } from '../../shared/items/uri'
 import { pickNextLabelColor } from '../../shared/projects/label-colors'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Label } from '../../shared/records'
@@ -19,6 +21,7 @@ import { changeItem, insertItem, newItemId } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import { hasProject, requireProject, touchProject } from '../projects/store'
 import { type KnownSource, knownEntries, rememberEntry } from './memory'
+import { PlannedSlugs } from './planned-slugs'
 import { readSource } from './reading'
 import { writeInSlices } from './slices'
 import {
@@ -49,7 +52,7 @@ export class ImportRun {
   private readonly folderPlaces: ReadonlyMap<string, number>
   private readonly folderStarts = new Map<string | null, number>()
   private readonly labels = new Map<string, Label>()
-  private readonly itemIds = new Map<string, string>()
+  private readonly items = new Map<string, ItemTarget & { slug?: string }>()
   // Pages that came before and were deleted, with those that take their place.
   private readonly replaced = new Map<string, string>()
   // The place of the last page that came into a folder of the store.
@@ -112,20 +115,27 @@ export class ImportRun {
   // Every page has its id before it is there: links to it are right from the start, whatever
   // comes in between, and those to pages that a stopped import left out work once they come.
   private async plan(): Promise<void> {
-    const { known } = this
+    const { known, projectId: project_id } = this
     const { store } = this.context
-    const before = known ? knownEntries(store, known) : new Map()
+    const before = known && knownEntries(store, known)
+    const slugs = new PlannedSlugs(store, project_id)
     const planned: { path: string; itemId: string }[] = []
-    for (const { kind, path } of this.entries.values()) {
+    for (const { kind, name, path } of this.entries.values()) {
       if (kind === 'skip') continue
-      const earlier = before.get(path)
-      if (!earlier?.isThere) this.wanted.add(path)
+      const earlier = before?.get(path)
+      const href = earlier?.address
+      if (!href) this.wanted.add(path)
       if (kind === 'asset') continue
-      const isKept = earlier?.isThere || earlier?.isPlanned
-      const itemId = isKept ? earlier.itemId : newItemId(kind === 'diagram' ? 'diagram' : 'note')
-      this.itemIds.set(path, itemId)
-      if (earlier?.isThere) this.present.add(itemId)
-      if (isKept) continue
+      if (href) {
+        this.items.set(path, { itemId: earlier.itemId, href })
+        this.present.add(earlier.itemId)
+        continue
+      }
+      const type = kind === 'diagram' ? 'diagram' : 'note'
+      const itemId = earlier?.isPlanned ? earlier.itemId : newItemId(type)
+      const slug = slugs.next(name, itemId)
+      this.items.set(path, { itemId, slug, href: uriOfItem({ project_id, type, slug }) })
+      if (earlier?.isPlanned) continue
       planned.push({ path, itemId })
       if (earlier) this.replaced.set(earlier.itemId, itemId)
       if (planned.length % PLANNED_AT_ONCE === 0) await nextTurn()
@@ -138,10 +148,10 @@ export class ImportRun {
   }
 
   private async readAll(): Promise<void> {
-    const { context, itemIds, projectId, wanted } = this
+    const { context, items, wanted } = this
     const { incoming } = context.blobs
     const source = { ...this.source, incoming }
-    const job = { projectId, itemIds, wanted }
+    const job = { items, wanted }
     for await (const { entries = [] } of readSource({ source, job }, this.stop.signal)) {
       if (!this.isCancelled) await this.write(entries, incoming.key)
       if (this.isCancelled) return
@@ -197,7 +207,8 @@ export class ImportRun {
   private writeItem(item: ReadItem, status: string, priority: string): void {
     const { context, known, projectId } = this
     const { store } = context
-    const itemId = this.itemIds.get(item.path) ?? newItemId(item.type)
+    const { itemId = newItemId(item.type), slug = slugOfTitle(item.title) } =
+      this.items.get(item.path) ?? {}
     const folderId = this.folderId(this.entries.get(item.path)?.folder ?? null)
     const now = context.now().toISOString()
     const { createdAt, updatedAt } = item
@@ -213,7 +224,7 @@ export class ImportRun {
         ...(item.remindAt && timedSlot(item.remindAt, null)),
       },
       {
-        ...{ id: itemId, slug: slugOfTitle(item.title) },
+        ...{ id: itemId, slug },
         created_at: createdAt ?? updatedAt ?? now,
         updated_at: updatedAt ?? createdAt ?? now,
       },
@@ -235,7 +246,7 @@ export class ImportRun {
     const fresh = assets.filter(asset => this.wanted.has(asset) && !this.done.has(asset))
     report.attachments += assets.length > 0 ? fresh.length : files.length
     this.linked.push(...links)
-    this.present.add(this.itemIds.get(path) ?? '')
+    this.present.add(this.items.get(path)?.itemId ?? '')
     this.addWarnings(warnings)
     for (const done of [path, ...fresh]) this.done.add(done)
   }

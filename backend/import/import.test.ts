@@ -12,6 +12,7 @@ import { dirname, join } from 'node:path'
 import iconv from 'iconv-lite'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import type { ImportReport, ImportScan } from '../../shared/channels/import'
+import { uriOfItem } from '../../shared/items/uri'
 import type { Item } from '../../shared/records'
 import { startTestBackend, type TestBackend } from '../testing'
 import { outsideHtmlToPage, pageToMarkdown } from '../texts/outside-html'
@@ -166,6 +167,41 @@ describe('a folder of notes', () => {
       expect.stringContaining(moved),
     ])
     expect(б).toBeUndefined()
+  })
+
+  it('brings nothing twice that is still there when its project is gone', async () => {
+    write({ 'а.md': '[[б]]', 'б.md': 'Б' })
+    const { projectId } = await bringIn()
+    const moved = pagesOf(projectId).б?.id ?? ''
+    app.invoke('items:update', { id: moved, project_id: app.projectId })
+    app.invoke('projects:delete', { id: projectId })
+    expect(await scan()).toMatchObject({ resumeProjectId: null, counts: { alreadyImported: 1 } })
+    const { pages, projectId: secondId } = await bringIn()
+    expect(pages).toBe(1)
+    expect(pagesOf(secondId).а?.body).toContain(moved)
+  })
+
+  it('links pages of the same name by the addresses that they get', async () => {
+    const link = '[[Мария/Интервью]] [[Олег/Интервью]]'
+    write({
+      'Анна/Интервью.md': link,
+      'Мария/Интервью.md': link,
+      'Олег/Интервью.md': '',
+      'я.md': link,
+    })
+    const { projectId } = await bringIn()
+    // Another one has come in between.
+    write({ 'Анна/2/Интервью.md': link })
+    await bringIn()
+    const linked = app.invoke('items:list', { projectId }).flatMap(({ id }) => {
+      const { body = '' } = app.invoke('items:get', { id }) ?? {}
+      return [...(body ?? '').matchAll(/<a href="([^"]*)"[^>]* data-zelkora-item-id="([^"]*)"/g)]
+    })
+    expect(linked).toHaveLength(8)
+    for (const [, href, id = ''] of linked) {
+      expect(href).toBe(uriOfItem(app.invoke('items:get', { id }) as Item))
+    }
+    expect(new Set(linked.map(([, href]) => href)).size).toBe(2)
   })
 
   it('has its folders in the order of their names, whatever lies in them', async () => {

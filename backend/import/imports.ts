@@ -14,7 +14,7 @@ import type { ReadGrants } from '../files/read-grants'
 import { listFolders } from '../folders/store'
 import { randomId } from '../ids'
 import { createProject } from '../projects/create'
-import { listProjects, requireProject } from '../projects/store'
+import { hasProject, listProjects, requireProject } from '../projects/store'
 import type { StoreFollower } from '../store/follower'
 import { ImportRun } from './import-run'
 import { findSource, knownEntries, rememberSource } from './memory'
@@ -52,8 +52,9 @@ export class Imports implements StoreFollower {
     if (!contents) throw new Error('The source was not read')
     const { store } = context
     const known = findSource(store, source.path)
-    const before = known ? knownEntries(store, known) : new Map()
-    const tree = treeOf(contents, path => before.get(path)?.isThere === true)
+    const before = known && knownEntries(store, known)
+    const tree = treeOf(contents, path => Boolean(before?.get(path)?.address))
+    const isResumed = known !== null && hasProject(store, known.projectId)
     const runToken = randomId(32)
     // The wizard shows one at a time.
     this.scans.clear()
@@ -61,8 +62,8 @@ export class Imports implements StoreFollower {
     const { alreadyImported, skipped, ...missing } = tree.counts
     return {
       rootName: contents.name,
-      resumeProjectId: known?.projectId ?? null,
-      ...(known && { resumeProjectName: requireProject(store, known.projectId).name }),
+      resumeProjectId: isResumed ? known.projectId : null,
+      ...(isResumed && { resumeProjectName: requireProject(store, known.projectId).name }),
       ...tree,
       totalToImport: Object.values(missing).reduce((sum, count) => sum + count, 0),
       runToken,
@@ -81,12 +82,12 @@ export class Imports implements StoreFollower {
     if (this.running) throw new UserError('import.busy')
     const { contents, source } = scanned
     const { store } = context
-    const known = store.writeBehind(
-      () =>
-        // Also after a run that failed: it made the project.
-        findSource(store, source.path) ??
-        rememberSource(store, source.path, newProject(context, projectName, spaceId)),
-    )
+    const known = store.writeBehind(() => {
+      // Also after a run that failed: it made the project.
+      const before = findSource(store, source.path)
+      if (before && hasProject(store, before.projectId)) return before
+      return rememberSource(store, source.path, newProject(context, projectName, spaceId))
+    })
     const run = new ImportRun(context, source, known.projectId, contents, known)
     this.running = run
     const report = forUser(() => run.run())

@@ -1,50 +1,59 @@
-import { hasProject } from '../projects/store'
+import { uriOfItem } from '../../shared/items/uri'
+import type { ItemRow } from '../items/rows'
 import type { Store } from '../store/store'
 
 // What the store knows of earlier imports.
 
 interface KnownEntry {
   itemId: string
-  // In whatever project, and not in the trash.
-  isThere: boolean
+  // In whatever project. Null: it is gone, or in the trash.
+  address: string | null
   // Promised to the links of other pages, and not written yet.
   isPlanned: boolean
 }
 
 export interface KnownSource {
   id: number
+  // It can be gone, while some of its pages are elsewhere.
   projectId: string
 }
 
-// Null: the source is new, or what became of it is gone.
+// Null: the source is new.
 export function findSource(store: Store, path: string): KnownSource | null {
   const source = store.get<KnownSource>(
     'SELECT id, project_id AS projectId FROM import_sources WHERE path = ?',
     path,
   )
-  return source && hasProject(store, source.projectId) ? source : null
+  return source ?? null
 }
 
 // Inside a write.
 export function rememberSource(store: Store, path: string, projectId: string): KnownSource {
-  store.run('DELETE FROM import_sources WHERE path = ?', path)
-  store.run('INSERT INTO import_sources (path, project_id) VALUES (?, ?)', path, projectId)
+  store.run(
+    `INSERT INTO import_sources (path, project_id) VALUES (?, ?)
+     ON CONFLICT (path) DO UPDATE SET project_id = excluded.project_id`,
+    ...[path, projectId],
+  )
   const source = findSource(store, path)
   if (!source) throw new Error('The source was not written')
   return source
 }
 
 export function knownEntries(store: Store, { id }: KnownSource): Map<string, KnownEntry> {
-  const rows = store.all<{ path: string; itemId: string; isThere: number; isWritten: number }>(
-    `SELECT path, item_id AS itemId, is_written AS isWritten, items.id IS NOT NULL AS isThere
+  type Place = Pick<ItemRow, 'project_id' | 'type' | 'slug'>
+  const rows = store.all<
+    { path: string; itemId: string; isThere: number; isWritten: number } & Place
+  >(
+    `SELECT path, item_id AS itemId, is_written AS isWritten, items.id IS NOT NULL AS isThere,
+       project_id, type, slug
      FROM import_entries LEFT JOIN items ON items.id = item_id AND deleted_at IS NULL
      WHERE source_id = ?`,
     id,
   )
   return new Map(
-    rows.map(({ isThere, isWritten, itemId, path }) => [
+    rows.map(({ isThere, isWritten, itemId, path, ...place }) => [
       path,
-      { itemId, isThere: isThere === 1, isPlanned: isWritten === 0 },
+      { itemId, address: isThere ? uriOfItem(place) : null, isPlanned: isWritten === 0 },
     ]),
   )
 }

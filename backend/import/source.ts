@@ -1,4 +1,5 @@
 import type { ImportSource } from '../../shared/channels/import'
+import type { ItemTarget } from '../../shared/editor'
 import type { ItemType } from '../../shared/records'
 import type { Locale } from '../../shared/settings/record'
 import { collator } from '../../shared/text/collator'
@@ -48,11 +49,10 @@ export interface Contents {
 }
 
 export interface ReadJob {
-  projectId: string
   // The entries to read.
   wanted: ReadonlySet<string>
   // The items that entries become, also of those that are there already.
-  itemIds: ReadonlyMap<string, string>
+  items: ReadonlyMap<string, ItemTarget>
 }
 
 export interface ReadFile {

@@ -41,10 +41,10 @@ export class EmlReader implements SourceReader {
     }
   }
 
-  async *read({ itemIds }: ReadJob): AsyncGenerator<ReadEntry> {
+  async *read({ items }: ReadJob): AsyncGenerator<ReadEntry> {
     const { locale, path } = this.source
     const mail = await this.parse()
-    const [itemId = ''] = itemIds.values()
+    const [{ itemId } = { itemId: '' }] = items.values()
     const contents = new ContentStore(this.source.incoming)
     const files: ReadFile[] = []
     const shown = new Map<Attachment, StoredContent>()

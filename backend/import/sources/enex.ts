@@ -6,7 +6,6 @@ import { parseDay, safeParseISO } from '../../../shared/schedule/days'
 import { dayIn } from '../../../shared/schedule/occurrence-schedule'
 import type { Locale } from '../../../shared/settings/record'
 import { dateTag, t } from '../../../shared/translate'
-import { linkTarget } from '../link-targets'
 import { ImportRefusal } from '../refusal'
 import type {
   Contents,
@@ -51,7 +50,7 @@ export class EnexReader implements SourceReader {
     const contents = new ContentStore(this.source.incoming)
     // Links name notes by ids that exports leave out; their texts are titles.
     const titles = new Map<string, string>()
-    for (const path of job.itemIds.keys()) titles.set(path.toLowerCase(), path)
+    for (const path of job.items.keys()) titles.set(path.toLowerCase(), path)
     const isWanted = (path: string) => job.wanted.has(path)
     for await (const { name, note, path } of this.notes(contents, isWanted)) {
       if (!note.isWanted) continue
@@ -116,7 +115,7 @@ export class EnexReader implements SourceReader {
     titles: ReadonlyMap<string, string>,
   ) {
     const { locale } = this.source
-    const itemId = job.itemIds.get(path) ?? ''
+    const itemId = job.items.get(path)?.itemId ?? ''
     const byHash = new Map(note.files.map(file => [file.content?.md5 ?? '', file]))
     const files = new Map<EnexFile, ReadFile>()
     const shown = new Set<EnexFile>()
@@ -148,8 +147,7 @@ export class EnexReader implements SourceReader {
         return parse(chipOf(file)).firstElementChild
       },
       link(text) {
-        const path = titles.get(text.toLowerCase()) ?? ''
-        const target = linkTarget(job, { path, name: text, kind: 'page' })
+        const target = job.items.get(titles.get(text.toLowerCase()) ?? '')
         if (!target) {
           warn('import.linkLost', text)
           return null

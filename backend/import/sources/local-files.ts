@@ -11,7 +11,6 @@ import {
 import type { Locale } from '../../../shared/settings/record'
 import { sanitizeFileName, shortFileName } from '../../../shared/text/file-names'
 import { t } from '../../../shared/translate'
-import { linkTarget } from '../link-targets'
 import type { FoundEntry, ReadFile, ReadItem, ReadJob } from '../source'
 import { fileOf, type StoredContent } from '../store-content'
 import type { MarkdownPage } from './markdown-file'
@@ -28,7 +27,6 @@ export class LocalFiles {
   private readonly byPath = new Map<string, FoundEntry>()
   // Programs for notes name a page by its name alone, wherever it lies.
   private readonly byName = new Map<string, FoundEntry[]>()
-  private readonly targets = new Map<FoundEntry, ItemTarget | null>()
 
   constructor(
     entries: readonly FoundEntry[],
@@ -56,7 +54,7 @@ export class LocalFiles {
     store: (path: string) => Promise<StoredContent | null>,
     locale: Locale,
   ): Promise<Converted> {
-    const itemId = this.job.itemIds.get(entry.path) ?? ''
+    const itemId = this.job.items.get(entry.path)?.itemId ?? ''
     const contents = new Map<string, StoredContent | null>()
     for (;;) {
       const files = new Map<string, ReadFile>()
@@ -74,7 +72,7 @@ export class LocalFiles {
       }
       const itemOf = (path: string): ItemTarget | null => {
         const found = this.find(entry, path)
-        return found && this.targetOf(found)
+        return (found && this.job.items.get(found.path)) ?? null
       }
       const context: MarkdownRenderContext = {
         keepsUnusedAddresses: true,
@@ -83,7 +81,7 @@ export class LocalFiles {
         resolveWikilink: itemOf,
         resolvePageEmbed: path => {
           const found = this.find(entry, path)
-          const item = found && this.targetOf(found)
+          const item = found && this.job.items.get(found.path)
           if (!item) return null
           return found.kind === 'diagram' ? { diagramId: item.itemId } : { pageId: item.itemId }
         },
@@ -123,15 +121,6 @@ export class LocalFiles {
         warnings: lost ? [t(locale, 'import.linksLost', { page: entry.path, names: lost })] : [],
       }
     }
-  }
-
-  // Pages name the same few others again and again.
-  private targetOf(entry: FoundEntry): ItemTarget | null {
-    const known = this.targets.get(entry)
-    if (known !== undefined) return known
-    const target = linkTarget(this.job, entry)
-    this.targets.set(entry, target)
-    return target
   }
 
   private find({ folder }: FoundEntry, path: string): FoundEntry | null {
