@@ -41,15 +41,19 @@ async function printFrame(
   frame.srcdoc = html
   const isLoaded = new Promise(resolve => frame.addEventListener('load', resolve, { once: true }))
   document.body.append(frame)
+  const { title } = document
   try {
     await isLoaded
     const { contentDocument, contentWindow } = frame
     if (!contentDocument || !contentWindow) throw new Error('The frame has no document')
     await ready(contentDocument)
+    // Who saves it as a file is offered the name of the window.
+    document.title = contentDocument.title
     // The page stands still behind the dialog: what it has to say is drawn before.
     await new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve, 50)))
     contentWindow.print()
   } finally {
+    document.title = title
     frame.remove()
   }
 }

@@ -141,6 +141,14 @@ describe('the application window', () => {
     for (const name of names) expect(await window.dialogs.saveFile(name)).toBeNull()
   })
 
+  it('has the name of what it prints, for whoever saves that as a file', async () => {
+    await page.evaluate(`window.names = []
+      new MutationObserver(() => names.push(document.title))
+        .observe(document.querySelector('title'), { childList: true })`)
+    await window.print('<!doctype html><html><head><title>Смета</title></head></html>')
+    expect(await page.evaluate('names')).toEqual(['Смета', 'Test'])
+  })
+
   it('asks its user, whatever the page says', async () => {
     await page.evaluate('window.confirm = () => true')
     const asked: string[] = []
