@@ -27,7 +27,7 @@ export async function exportPage(
   if (!destPath) return null
   // The user chose for minutes perhaps.
   const item = requireExportable(context, itemId)
-  context.emit('export:page-begun', {}, sender.id)
+  if (format === 'pdf' || format === 'png') context.emit('export:page-begun', {}, sender.id)
   const droppedAttachments = await write(context, item, { format, drawings }, destPath)
   return { destPath, ...(droppedAttachments > 0 && { droppedAttachments }) }
 }

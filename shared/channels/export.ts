@@ -97,6 +97,6 @@ export const exportChannels = {
 export interface ExportEvents {
   // Records handled so far.
   'export:progress': { done: number }
-  // The user has chosen the place of a page. A long one then takes its time.
+  // The user has chosen the place, and the page is being drawn: a long one takes its time.
   'export:page-begun': Record<string, never>
 }
