@@ -29,12 +29,30 @@ function bothWishes({ began, mine, stored }: Orders): readonly string[] {
   const theirs = draggedIn(stored, began)
   const both = new Set([...draggedIn(mine, began)].filter(id => theirs.has(id)))
   const wishes = [mine, moveAmong(stored, began, both)].map(placesIn)
-  const order: string[] = []
-  for (const id of began) {
-    const at = order.findIndex(other => wishes.some(places => places.get(id)! < places.get(other)!))
-    order.splice(at < 0 ? order.length : at, 0, id)
+  const order: string[][] = []
+  for (const run of runsIn(began, wishes)) {
+    const at = order.findIndex(([other]) =>
+      wishes.some(places => places.get(run[0]!)! < places.get(other!)!),
+    )
+    order.splice(at < 0 ? order.length : at, 0, run)
   }
-  return order
+  return order.flat()
+}
+
+// What stands together in all orders stays together: of thousands of ids there are only a few such runs.
+function runsIn(
+  began: readonly string[],
+  orders: readonly ReadonlyMap<string, number>[],
+): string[][] {
+  const runs: string[][] = []
+  for (const id of began) {
+    const run = runs.at(-1)
+    const last = run?.at(-1)
+    const isNext = last && orders.every(places => places.get(id) === places.get(last)! + 1)
+    if (run && isNext) run.push(id)
+    else runs.push([id])
+  }
+  return runs
 }
 
 // With the ids that only the second order has, behind the same neighbour.

@@ -138,7 +138,7 @@ function lettersKept(one: string, other: string): number {
 }
 
 // What stands in two cells or entries is two words.
-function plainText(part: string): string {
+export function plainText(part: string): string {
   return part
     .replace(/<\/?(?:p|h\d|li|t[dhr]|div)\b[^<>]*>/g, ' ')
     .replace(/<[^<>]*>/g, '')

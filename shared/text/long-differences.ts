@@ -12,7 +12,10 @@ export function longDifferences(
   const found: Difference[] = []
   let [at, next] = [0, 0]
   for (const [i, j] of [...landmarks(old, now), [old.length, now.length] as const]) {
-    const between = differencesBetween(old.slice(at, i), now.slice(next, j), maxCells)
+    const isEmpty = at === i && next === j
+    const between = isEmpty
+      ? []
+      : differencesBetween(old.slice(at, i), now.slice(next, j), maxCells)
     if (!between) return null
     for (const { from, to, start, end } of between) {
       found.push({ from: from + at, to: to + at, start: start + next, end: end + next })
@@ -37,7 +40,7 @@ function landmarks(old: readonly string[], now: readonly string[]): Pair[] {
   return longestRise(pairs)
 }
 
-export function placesOfSingle(list: readonly string[]): Map<string, number> {
+function placesOfSingle(list: readonly string[]): Map<string, number> {
   const places = new Map<string, number>()
   const repeated = new Set<string>()
   list.forEach((entry, index) => {

@@ -19,6 +19,8 @@ type Changes = readonly [readonly Change[], readonly Change[]]
 interface Rules {
   // What both wrote alike stands there once if it is as much as that.
   isEnough: (alike: Parts) => boolean
+  // What both began alike can go on differently.
+  canPart: boolean
   // Asked where both changed something.
   different: (old: Parts, one: Parts, other: Parts) => Parts
 }
@@ -86,15 +88,18 @@ function applied(old: Parts, changes: readonly Change[], from: number, to: numbe
 }
 
 // What both wrote alike, at the beginning and at the end, stands there once.
-function onceAlike(old: Parts, one: Parts, other: Parts, { different, isEnough }: Rules): Parts {
+function onceAlike(old: Parts, one: Parts, other: Parts, rules: Rules): Parts {
+  const { canPart, different, isEnough } = rules
   const start = lengthAlike(one, other, isEnough)
   const [mine, theirs] = [one.slice(start), other.slice(start)]
   const end = lengthAlike(mine.toReversed(), theirs.toReversed(), isEnough)
-  return [
-    ...one.slice(0, start),
-    ...different(old, mine.slice(0, mine.length - end), theirs.slice(0, theirs.length - end)),
-    ...mine.slice(mine.length - end),
+  const left = [mine, theirs].map(parts => parts.slice(0, parts.length - end)) as [
+    string[],
+    string[],
   ]
+  const isParted = start + end > 0 && left.every(parts => parts.length > 0)
+  if (isParted && !canPart && old.length === 0) throw new Unmergeable()
+  return [...one.slice(0, start), ...different(old, ...left), ...mine.slice(mine.length - end)]
 }
 
 function lengthAlike(one: Parts, other: Parts, isEnough: Rules['isEnough']): number {

@@ -47,7 +47,7 @@ it.each([
     p('вверху', ''),
     p('вверху', 'билеты'),
     p('вверху', 'паспорт', ''),
-    p('вверху', 'паспорт', 'билеты'),
+    p('вверху', 'билеты', 'паспорт'),
   ],
   [
     'one writes on in a paragraph above which the other leaves a line empty',
@@ -161,14 +161,14 @@ it.each([
     p('купить хлеб сыр', 'два', 'три'),
     p('позвонить маме завтра вечером', 'два', 'три', 'купить хлеб сыр'),
     p('купить хлеб', 'сыр', 'два', 'три'),
-    p('позвонить маме завтра вечером', 'сыр', 'два', 'три', 'купить хлеб'),
+    p('позвонить маме завтра вечером', 'два', 'три', 'купить хлеб', 'сыр'),
   ],
   [
     'both move a paragraph, each to another place',
     p('один', 'купить хлеб', 'два', 'три'),
     p('один', 'два', 'купить хлеб', 'три'),
     p('один', 'два', 'три', 'купить хлеб'),
-    p('один', 'два', 'купить хлеб', 'три'),
+    p('один', 'два', 'три', 'купить хлеб'),
   ],
   [
     'one puts the line below another that the other writes in',
@@ -266,6 +266,44 @@ it.each([
     p('завтра идём в гости к Ане'),
     p('завтра идём в гости к Ане'),
   ],
+  ['a sum of two words', p('всего 21 400'), p('всего 21 900'), p('всего 22 400'), null],
+  ['a sum in a currency', p('за 12 500 руб.'), p('за 12 700 руб.'), p('за 12 500 долл.'), null],
+  ['a day of a month', p('12 марта'), p('14 марта'), p('12 апреля'), null],
+  [
+    'a telephone number',
+    p('8 (900) 123-45-67'),
+    p('8 (901) 123-45-67'),
+    p('8 (900) 123-45-76'),
+    null,
+  ],
+  [
+    'names behind the same colon',
+    p('Пригласить:'),
+    p('Пригласить: Анну Сергеевну Петрову'),
+    p('Пригласить: Анну Сергеевну Сидорову'),
+    null,
+  ],
+  [
+    'a letter that one mends beside a word that the other replaces',
+    p('купить малоко завтра'),
+    p('купить молоко завтра'),
+    p('купить малоко сегодня'),
+    p('купить молоко сегодня'),
+  ],
+  [
+    'words around what is written without blanks',
+    p('ширина 0.5em, вес 1.5л, https://a.de/2026/12/05abc в 2026-01-05T15:30:00Z тут'),
+    p('высота 0.5em, вес 1.5л, https://a.de/2026/12/05abc в 2026-01-05T15:30:00Z тут'),
+    p('ширина 0.5em, вес 1.5л, https://a.de/2026/12/05abc в 2026-01-05T15:30:00Z там же'),
+    p('высота 0.5em, вес 1.5л, https://a.de/2026/12/05abc в 2026-01-05T15:30:00Z там же'),
+  ],
+  [
+    'an entry that one ticks, and the other replaces',
+    list('хлеб', 'сыр'),
+    list('хлеб', '+сыр'),
+    list('хлеб', 'творог'),
+    list('хлеб', '+сыр', 'творог'),
+  ],
   ['the same words become others', p('в среду'), p('в четверг'), p('во вторник'), null],
   [
     'a table that one has made of it',
@@ -345,14 +383,22 @@ it('writes no sentence that nobody wrote', () => {
       const to = from + 1 + random(Math.min(3, base.length - from))
       const words = Array.from({ length: 1 + random(3) }, (_, at) => letter.repeat(at + 2))
       if (random(2) === 0) words[0] = 'до'
-      return { from, to, text: base.toSpliced(from, to - from, ...words).join(' ') }
+      const text = base.toSpliced(from, to - from, ...words).join(' ')
+      return {
+        from,
+        to,
+        text,
+        isMended: base.slice(from, to).join() === 'дом' && words.join() === 'до',
+      }
     }
     const [one, other] = [edit('ы'), edit('э')]
     const merged = mergeTexts(p(base.join(' ')), p(one.text), p(other.text), 'html')
     expect(mergeTexts(p(base.join(' ')), p(other.text), p(one.text), 'html')).toBe(merged)
     const isSameWord = one.from < other.to && other.from < one.to
+    const isBeside = one.from === other.to || other.from === one.to
+    const isOnePlace = isSameWord || (isBeside && !one.isMended && !other.isMended)
     const sentences = merged?.match(/(?<=<p>)[^<]+/g) ?? []
-    if (isSameWord) expect([one.text, other.text]).toEqual(expect.arrayContaining(sentences))
+    if (isOnePlace) expect([one.text, other.text]).toEqual(expect.arrayContaining(sentences))
     else expect(merged).not.toBe(null)
   }
 })

@@ -8,14 +8,55 @@ import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './m
 // One line, in which both wrote or marked something.
 export function mergeWords(old: Parts, one: Parts, other: Parts): string[] {
   const [mine, theirs] = [writingIn(old, one), writingIn(old, other)]
+  if (isOneSaying(old, mine.changes, theirs.changes)) throw new Unmergeable()
   const words = mergeLists(old, [marked(old, mine, theirs), marked(old, theirs, mine)], {
     isEnough: isPhrase,
+    canPart: false,
     different,
   })
+  const known = new Set([old, one, other].flatMap(text => text.map((_, at) => besideIn(text, at))))
   return words.flatMap((word, at) => {
     const isGlued = /[\p{L}\p{N}]$/u.test(textOf(words[at - 1] ?? '\0')) && BEGINS_WORD.test(word)
-    return isGlued ? [' \0', word] : [word]
+    // Nobody has written the one behind the other.
+    return isGlued && !known.has(besideIn(words, at)) ? [' \0', word] : [word]
   })
+}
+
+function besideIn(words: Parts, at: number): string {
+  return `${textOf(words[at - 1] ?? '\0')}\0${textOf(words[at] ?? '\0')}`
+}
+
+// A price, a day or a name can be several words. Where each of the two has put another one beside that of
+// the other, nobody has written what would stand there.
+function isOneSaying(old: Parts, one: readonly Change[], other: readonly Change[]): boolean {
+  const [mine, theirs] = [one, other].map(changes => changes.filter(each => isReplaced(old, each)))
+  const isBeside = (before: Change, after: Change) => {
+    const between = old.slice(before.to, after.from).map(textOf).join('')
+    return before.to <= after.from && /^(?:[\s()]|&nbsp;)*$/.test(between)
+  }
+  const isOther = (changes: readonly Change[]) =>
+    changes.some(({ from, to }) => !isWord(old.slice(0, from)) && !isWord(old.slice(to)))
+  const isWritten = (changes: readonly Change[]) =>
+    changes.some(({ from, to, parts }) => textOfAll(old.slice(from, to)) !== textOfAll(parts))
+  if ((isOther(mine!) && isWritten(other)) || (isOther(theirs!) && isWritten(one))) return true
+  return mine!.some(a => theirs!.some(b => isBeside(a, b) || isBeside(b, a)))
+}
+
+function textOfAll(words: Parts): string {
+  return words.map(textOf).join('')
+}
+
+function isWord(words: Parts): boolean {
+  return /[\p{L}\p{N}]/u.test(textOfAll(words))
+}
+
+// Not when a letter was mended.
+function isReplaced(old: Parts, { from, parts, to }: Change): boolean {
+  const [gone, come] = [old.slice(from, to), parts].map(textOfAll)
+  if (!gone || !come || gone === come || ![gone, come].every(text => /[\p{L}\p{N}]/u.test(text)))
+    return false
+  const { start, end } = commonEnds(gone, come)
+  return !/^\p{L}+$/u.test(gone) || !/^\p{L}+$/u.test(come) || start + end < gone.length / 2
 }
 
 const BEGINS_WORD = /^[\p{L}\p{N}]/u

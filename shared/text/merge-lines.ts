@@ -1,0 +1,112 @@
+import { changedParts, heirOf, isWrittenAnew, wordsOf } from './changed-parts'
+import { readLine, textOf } from './line-words'
+import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
+import { mergeWords } from './merge-words'
+
+// Lines of code or of a text page. Two equal ones can say different things: so each is known by its place.
+export function mergeLines(base: string, one: string, other: string): string {
+  // The last line ends like the others meanwhile.
+  const linesOf = (text: string) => `${text}\n`.match(/[^\n]*\n/g) ?? []
+  return merged(linesOf(base), linesOf(one), linesOf(other)).join('').slice(0, -1)
+}
+
+// Longer ones would make a save wait.
+const MAX_LINE = 100_000
+
+function mergeLine(base: string, one: string, other: string): string {
+  if (base.length > MAX_LINE) throw new Unmergeable()
+  const read = (line: string) => wordsOf(line).map(word => `${word}\0`)
+  return mergeWords(read(base), read(one), read(other)).map(textOf).join('')
+}
+
+// Null: there are blocks in it.
+export function mergeMarked(base: string, one: string, other: string): string[] | null {
+  const [old, mine, theirs] = [base, one, other].map(readLine)
+  if (!old || !mine || !theirs) return null
+  if (base.length > MAX_LINE) throw new Unmergeable()
+  return mergeWords(old, mine, theirs)
+}
+
+function merged(old: Parts, one: Parts, other: Parts): string[] {
+  const changes = [changesIn(old, one), changesIn(old, other)] as const
+  let counts: ReadonlyMap<string, number>[] | undefined
+  const parts = mergeLists(old, changes, {
+    isEnough: () => true,
+    canPart: true,
+    different: (gone, mine, theirs) => {
+      // One has moved the line that the other wrote in.
+      const mover = [mine, theirs].findIndex(lines => lines.length === 0)
+      const hasMoved = (line: string) => {
+        counts ??= [old, one, other].map(countsOf)
+        const [before, ...now] = counts
+        return /[\p{L}\p{N}]/u.test(line) && now[mover]!.get(line)! >= before!.get(line)!
+      }
+      if (mover >= 0 && mine.length !== theirs.length && gone.some(hasMoved))
+        throw new Unmergeable()
+      return different(gone, mine, theirs)
+    },
+  })
+  // Of two that were alike each can have deleted another one, or written something else there. Both
+  // wanted to keep one.
+  const [mine, theirs] = changes.map(each => deletedBy(each, old)) as [Parts, Parts]
+  const [left, ...wanted] = [parts, theirs, one, other].map(list => new Set(list))
+  const isLost = (part: string) => wanted.every(each => each.has(part)) && !left?.has(part)
+  if (mine.some(part => !isBlank(part) && isLost(part))) throw new Unmergeable()
+  return parts
+}
+
+function countsOf(lines: Parts): ReadonlyMap<string, number> {
+  const counts = new Map<string, number>()
+  for (const line of lines) counts.set(line, (counts.get(line) ?? 0) + 1)
+  return counts
+}
+
+function deletedBy(changes: readonly Change[], old: Parts): Parts {
+  return changes.flatMap(({ from, to, parts }) => {
+    const gone = old.slice(from, to)
+    return parts.every(isBlank) || isWrittenAnew(gone, parts) ? gone : []
+  })
+}
+
+function changesIn(old: Parts, now: Parts): Change[] {
+  const changes = changedParts(old, now, MAX_CELLS)
+  if (!changes) throw new Unmergeable()
+  const found: Change[] = []
+  for (const { from, to, start, end } of changes) {
+    const parts = now.slice(start, end)
+    const last = found.at(-1)
+    // Whoever wrote on in a paragraph, and one more behind it, wants them together.
+    if (from === to && last?.to === from) last.parts = [...last.parts, ...parts]
+    else found.push({ from, to, parts })
+  }
+  return found
+}
+
+function different(old: Parts, one: Parts, other: Parts): Parts {
+  // Whoever wrote on in it didn't know that it was deleted.
+  const written = [one, other].filter(lines => !lines.every(isBlank))
+  if (written.length < 2) return written[0] ?? one
+  if (old.every(isBlank)) return both(one, other)
+  const [part, ...more] = old
+  if (part === undefined || more.length > 0) {
+    if (old.length !== one.length || old.length !== other.length) throw new Unmergeable()
+    return old.map((each, at) => mergeLine(each, one[at] as string, other[at] as string))
+  }
+  // Lines were added before and after it.
+  const [mine, theirs] = [one, other].map(lines => heirOf(part, lines))
+  // Nobody can have written in a line that isn't there any more.
+  if (typeof mine !== 'number' || typeof theirs !== 'number') throw new Unmergeable()
+  return [
+    ...both(one.slice(0, mine), other.slice(0, theirs)),
+    mergeLine(part, one[mine] as string, other[theirs] as string),
+    ...both(one.slice(mine + 1), other.slice(theirs + 1)),
+  ]
+}
+
+function both(one: Parts, other: Parts): Parts {
+  return one.join('') < other.join('') ? [...one, ...other] : [...other, ...one]
+}
+
+function isBlank(part: string): boolean {
+  return part === '\n'
+}

@@ -1,0 +1,237 @@
+import { isEvenTable } from './html-parts'
+import { nameOfTag } from './html-tags'
+import { KEPT_BLANKS } from './kept-blanks'
+import { writeLine } from './line-words'
+import { mergeLines, mergeMarked } from './merge-lines'
+import { Unmergeable } from './merge-lists'
+import { checkTable, hasMovedColumns } from './merge-tables'
+import { mergeTags } from './merge-tags'
+import { hasTrait } from './merge-traits'
+import { PagePart } from './page-part'
+import { Heirs } from './part-heirs'
+import { inOrder, type Versions, withIds } from './part-order'
+
+// Two texts of a page become one by the parts of the text that both went on from. First it is found what
+// each has made of a part (`Heirs`). So it stands there once: where one of the two has put it, with what
+// both have written in it.
+export function mergePages(base: string, one: string, other: string): string {
+  return new Merge(new PagePart(base), new PagePart(one), new PagePart(other)).html()
+}
+
+class Merge {
+  private readonly mine: Heirs
+  private readonly theirs: Heirs
+  private readonly hasMoves: boolean
+  // What was put into the new text, by itself or within what both texts have.
+  private readonly standing = new Set<PagePart>()
+  private readonly alike = new Set<PagePart>()
+
+  constructor(
+    private readonly old: PagePart,
+    private readonly one: PagePart,
+    private readonly other: PagePart,
+  ) {
+    this.mine = new Heirs(old, one)
+    this.theirs = new Heirs(old, other)
+    this.hasMoves = this.mine.moved.length + this.theirs.moved.length > 0
+  }
+
+  html(): string {
+    const { old, one, other } = this
+    const html = this.kidsOf({ old, one, other }).join('')
+    // Each can have put it into what the other has put into it.
+    const isLost = (part: PagePart) => {
+      if (this.standing.has(part)) return false
+      let home = this.homeOf(part)
+      while (home && !this.alike.has(home)) home = home.parent
+      return home === null && this.homeOf(part) !== null
+    }
+    if ([...this.mine.moved, ...this.theirs.moved].some(isLost)) throw new Unmergeable()
+    return html
+  }
+
+  // '': all that stood in it is elsewhere.
+  private written({ old, one, other }: Versions): string {
+    if (!one || !other) return this.alone((one ?? other)!, { old, one, other })
+    if (one.html === other.html) {
+      this.alike.add(one).add(other)
+      return one.html
+    }
+    // Others can have written in what was put into it.
+    if (!this.hasMoves || one.kids.length + other.kids.length === 0) {
+      if (other.html === old?.html) return one.html
+      if (one.html === old?.html) return other.html
+    }
+    if (one.kids.length !== other.kids.length && !one.flows) {
+      if (other.html === old?.html) return this.alone(one, { old, one, other: null })
+      if (one.html === old?.html) return this.alone(other, { old, one: null, other })
+    }
+    return this.together(old ?? one.emptied(), one, other)
+  }
+
+  // What only one of them has made, or kept.
+  private alone(part: PagePart, versions: Versions): string {
+    if (!this.hasMoves || part.kids.length === 0) return part.html
+    const inPlace = (kid: PagePart) =>
+      this.written({ old: null, one: versions.one && kid, other: versions.other && kid })
+    const content = filled(part, part.flows ? this.kidsOf(versions) : part.kids.map(inPlace))
+    return content === '' ? '' : part.open + content + part.close
+  }
+
+  private together(old: PagePart, one: PagePart, other: PagePart): string {
+    const isChanged = one.html !== old.html && other.html !== old.html
+    const hasMoved = (heirs: Heirs) => hasMovedColumns(old, heirs)
+    if (isChanged && [this.mine, this.theirs].some(hasMoved)) throw new Unmergeable()
+    const kinds = [old, one, other].map(kindOf)
+    if (!kinds[0] || new Set(kinds).size > 1) throw new Unmergeable()
+    const frame = mergeTags(old, one, other, old.content)
+    const content = this.content(frame, old, one, other)
+    if (content === '' && one.kids.length > 0) return ''
+    const open = mergeTags(old, one, other, content)
+    if (open.startsWith('<table')) checkTable(open, content, [old, one, other])
+    return open + content + (one.close && `</${nameOfTag(open, 0)}>`)
+  }
+
+  private content(open: string, old: PagePart, one: PagePart, other: PagePart): string {
+    const texts = [old.content, one.content, other.content] as const
+    if (hasTrait(open, 'plain')) return mergeLines(...texts)
+    const line = mergeMarked(...texts)
+    if (line) {
+      const isBlank = (word: string) => /^(?:<br>|\s*)\0/.test(word) && !word.includes(KEPT_BLANKS)
+      return open.startsWith('<p') && line.every(isBlank) ? '<br>' : writeLine(line)
+    }
+    if (one.flows && other.flows) return filled(one, this.kidsOf({ old, one, other }))
+    // Here each part has its place: the cells of a row, a picture and the words below it.
+    const [before, mine, theirs] = [old, one, other].map(part => part.parts())
+    const places = Math.max(before!.length, mine!.length, theirs!.length)
+    const isFull = [before, mine, theirs].every(parts => parts!.length === places)
+    if (!isFull && !hasTrait(open, 'grows')) throw new Unmergeable()
+    const parts = Array.from({ length: places }, (_, at) =>
+      this.written({
+        old: before![at] ?? null,
+        one: mine![at] ?? null,
+        other: theirs![at] ?? null,
+      }),
+    )
+    return filled(one, parts)
+  }
+
+  private kidsOf({ old, one, other }: Versions): string[] {
+    const following = old && one && other ? this.followingIn(old, one, other) : new Set<PagePart>()
+    const known = new Map<string, Versions>()
+    const idsIn = (text: keyof Versions, list: PagePart | null, heirs: Heirs | null) => {
+      const kids = (list?.kids ?? []).filter(kid => !following.has(kid))
+      return withIds(kids, kid => (heirs ? heirs.originOf(kid) : kid)).map(([id, kid, origin]) => {
+        const versions = known.get(id) ?? {
+          old: origin,
+          one: origin && this.mine.heirOf(origin),
+          other: origin && this.theirs.heirOf(origin),
+        }
+        versions[text] = kid
+        known.set(id, versions)
+        return id
+      })
+    }
+    const began = idsIn('old', old, null)
+    const orders = [idsIn('one', one, this.mine), idsIn('other', other, this.theirs)] as const
+    const isHere = (id: string) => {
+      const versions = known.get(id)!
+      if (!versions.old) return true
+      // Somebody has filled it.
+      if (versions.old.isBlank) return !((one && !versions.one) || (other && !versions.other))
+      const home = this.homeOf(versions.old)
+      return home !== null && (home === one || home === other)
+    }
+    for (const id of known.keys()) if (!isHere(id)) known.delete(id)
+    const parts = inOrder(began, orders, known).flatMap(id => {
+      const versions = known.get(id)!
+      if (versions.old) this.standing.add(versions.old)
+      const next = old && versions.old?.parent === old ? versions.old.place + 1 : Number.NaN
+      let end = next
+      while (following.has(old?.kids[end] as PagePart)) end += 1
+      return [this.written(versions), ...(old?.kids.slice(next, end) ?? []).map(({ html }) => html)]
+    })
+    const isOwn = (part: PagePart) => !following.has(part)
+    if (one && other) checkKept(parts, one.kids.filter(isOwn), other.kids.filter(isOwn))
+    return joinedLists(parts.filter(part => part !== ''))
+  }
+
+  // Most of a page is as it was, and stands behind the same part in all three texts.
+  private followingIn(old: PagePart, one: PagePart, other: PagePart): Set<PagePart> {
+    const following = new Set<PagePart>()
+    // Where the one before stands in either text. Null: it has changed.
+    let last: readonly [number, number] | null = null
+    for (const kid of old.kids) {
+      const next: (PagePart | undefined)[] = last
+        ? [one.kids[last[0] + 1], other.kids[last[1] + 1]]
+        : []
+      const heirs = kid.isBlank ? next : [this.mine.heirOf(kid), this.theirs.heirOf(kid)]
+      const [mine, theirs] = heirs
+      const isKept = mine?.html === kid.html && theirs?.html === kid.html
+      const isHere = isKept && mine.parent === one && theirs.parent === other
+      if (isHere && mine === next[0] && theirs === next[1]) {
+        for (const part of [kid, mine, theirs]) following.add(part)
+      }
+      last = isHere ? [mine.place, theirs.place] : null
+    }
+    return following
+  }
+
+  // The list or frame in which it stands from now on. Null: it is gone.
+  private homeOf(part: PagePart): PagePart | null {
+    const [one, other] = [this.mine.heirOf(part), this.theirs.heirOf(part)]
+    const hasMoved = (heirs: Heirs, heir: PagePart) => heirs.originOf(heir.parent!) !== part.parent
+    if (one && other) {
+      return hasMoved(this.mine, one) || !hasMoved(this.theirs, other) ? one.parent : other.parent
+    }
+    const heir = one ?? other
+    const [keeper, deleter] = one ? [this.mine, this.theirs] : [this.theirs, this.mine]
+    if (!heir) return null
+    // Whoever wrote on in it, or took it out of what was deleted, didn't know that.
+    const isKept =
+      heir.html !== part.html || hasMoved(keeper, heir) || !deleter.heirOf(part.parent!)
+    return isKept ? heir.parent : null
+  }
+}
+
+// Of two that were alike each can have deleted another one, or written something else there. Both
+// wanted to keep one.
+function checkKept(
+  parts: readonly string[],
+  one: readonly PagePart[],
+  other: readonly PagePart[],
+): void {
+  const theirs = new Set(other.map(({ html }) => html))
+  const wanted = one.filter(({ html, isBlank }) => !isBlank && theirs.has(html))
+  const left = new Set(parts)
+  if (wanted.some(({ html }) => !left.has(html))) throw new Unmergeable()
+}
+
+// Each has put a list there. Pages have no two beside each other that are of one kind.
+function joinedLists(parts: readonly string[]): string[] {
+  const joined: string[] = []
+  for (const part of parts) {
+    const [open] = /^<[uo]l\b[^<>]*>/.exec(part) ?? []
+    const last = joined.at(-1)
+    if (open && last?.startsWith(open)) {
+      joined[joined.length - 1] = last.slice(0, -'</ul>'.length) + part.slice(open.length)
+    } else joined.push(part)
+  }
+  return joined
+}
+
+// '': nothing is left that could stand there.
+function filled(part: PagePart, kids: readonly string[]): string {
+  const parts = kids.filter(kid => kid !== '')
+  const isTorn = part.open.startsWith('<li') && !/^<(?:p|input)[ >]/.test(parts[0] ?? '<p>')
+  const isUneven = part.open.startsWith('<tbody') && !isEvenTable(parts)
+  if (isTorn || (isUneven && isEvenTable(part.kids.map(({ html }) => html))))
+    throw new Unmergeable()
+  const isNeeded = !/^<(?:ul|ol|li|blockquote|table|tbody)\b/.test(part.open)
+  return parts.length === 0 && isNeeded ? '<p><br></p>' : parts.join('')
+}
+
+// One can have made a heading of a line while the other wrote in it. Words have none.
+function kindOf({ close, html }: PagePart): string {
+  return close.replace(/^<\/h[1-6]>$/, '</p>') || (nameOfTag(html, 0) ?? '')
+}

@@ -1,0 +1,27 @@
+import { widthOfTable } from './html-parts'
+import { Unmergeable } from './merge-lists'
+import type { PagePart } from './page-part'
+import type { Heirs } from './part-heirs'
+
+// Each column of a table has its place: where one has changed them, nobody knows where that belongs which
+// the other has written.
+
+export function hasMovedColumns(table: PagePart, heirs: Heirs): boolean {
+  const rows = table.open.startsWith('<table') ? (table.kids[0]?.kids ?? []) : []
+  return rows.some(row => {
+    const now = heirs.heirOf(row)
+    if (!now || now.html === row.html || now.kids.length !== row.kids.length) return false
+    const changed = row.kids.filter((cell, at) => cell.html !== now.kids[at]?.html)
+    const cells = new Set(now.kids.map(({ html }) => html))
+    return changed.length > 1 && changed.every(({ html }) => cells.has(html))
+  })
+}
+
+export function checkTable(open: string, content: string, texts: readonly PagePart[]): void {
+  const widths = texts.map(({ html }) => widthOfTable(html))
+  // A sum belongs to the third column, say.
+  const isOther = open !== texts[0]?.open && new Set(widths).size > 1
+  // One has moved the row that was the other's head.
+  const hasHead = /^<tbody><tr[^>]*><th/.test(content)
+  if (isOther || open.includes(' data-header-row') !== hasHead) throw new Unmergeable()
+}

@@ -1,0 +1,109 @@
+import { plainText, wordsOf } from './changed-parts'
+import { type Element, elementOf, partsOf } from './html-parts'
+import { nameOfTag } from './html-tags'
+import { Unmergeable } from './merge-lists'
+import { hasTrait } from './merge-traits'
+
+// A page, a block of it, or what that is made of, down to lines, pictures and code. Each is read when
+// somebody asks: most of a page is the same in all its texts.
+export class PagePart {
+  private element: Element | undefined
+  private ownKids: readonly PagePart[] | undefined
+  private ownWords: readonly string[] | undefined
+
+  constructor(
+    readonly html: string,
+    readonly parent: PagePart | null = null,
+    readonly place = 0,
+  ) {}
+
+  get open(): string {
+    return this.read().open
+  }
+
+  get content(): string {
+    return this.read().content
+  }
+
+  get close(): string {
+    return this.read().close
+  }
+
+  // What stands in it. A line is whole.
+  get kids(): readonly PagePart[] {
+    this.ownKids ??= this.isWhole ? [] : this.parts()
+    return this.ownKids
+  }
+
+  // Of a line, too, in which something else than words stands.
+  parts(): readonly PagePart[] {
+    if (this.ownKids && this.ownKids.length > 0) return this.ownKids
+    const parts = partsOf(this.content)
+    if (!parts) throw new Unmergeable()
+    return parts.map((part, place) => new PagePart(part, this, place))
+  }
+
+  // Where it stands, in numbers.
+  get path(): string {
+    return this.parent ? `${this.parent.path}.${this.place}` : ''
+  }
+
+  // Tells nothing.
+  get isBlank(): boolean {
+    return this.html === '<p><br></p>'
+  }
+
+  // Holds any number of blocks, entries or rows. Elsewhere each part has its place.
+  get flows(): boolean {
+    return !this.parent || (hasTrait(this.open, 'flows') && !this.isChecklistItem)
+  }
+
+  // Parts of one kind can be made of each other.
+  get kind(): string {
+    if (this.isLine) return 'line'
+    const name = nameOfTag(this.html, 0) ?? ''
+    return name === 'ul' || name === 'ol' ? 'list' : name
+  }
+
+  // What it is known by: an entry by its own line, not by what stands below it, and a picture by its file.
+  get words(): readonly string[] {
+    this.ownWords ??= this.readWords()
+    return this.ownWords
+  }
+
+  // Pictures, drawings, other pages.
+  get hasFiles(): boolean {
+    return this.html.search(FILES) >= 0
+  }
+
+  emptied(): PagePart {
+    return new PagePart(this.open + this.close, this.parent, this.place)
+  }
+
+  private get isChecklistItem(): boolean {
+    return this.content.startsWith('<input')
+  }
+
+  private get isLine(): boolean {
+    return /^(?:<(?:p|h[1-6])\b|[^<])/.test(this.html) || this.parent?.isChecklistItem === true
+  }
+
+  private get isWhole(): boolean {
+    return this.parent !== null && (this.isLine || !this.close || hasTrait(this.open, 'plain'))
+  }
+
+  private readWords(): string[] {
+    const own = this.html.startsWith('<li') ? this.html.replace(/<[uo]l\b.*/s, '') : this.html
+    const words = wordsOf(plainText(own)).filter(word => /\S/.test(word))
+    return this.isLine ? words : [...words, ...(own.match(FILES) ?? [])]
+  }
+
+  private read(): Element {
+    this.element ??= this.parent
+      ? (elementOf(this.html) ?? { open: this.html, content: '', close: '' })
+      : { open: '', content: this.html, close: '' }
+    return this.element
+  }
+}
+
+const FILES = /(?<= (?:src|data-[a-z]+-id)=")[^"]+/g

@@ -1,0 +1,225 @@
+import { commonEnds } from './common-ends'
+import { longDifferences } from './long-differences'
+import { MAX_CELLS, Unmergeable } from './merge-lists'
+import type { PagePart } from './page-part'
+
+// What one text of a page has made of each part of the text that it went on from. A part has one heir at
+// most, and is that of one at most: so whatever is put together by them stands there once.
+export class Heirs {
+  // What went from one list, frame or cell to another.
+  readonly moved: PagePart[] = []
+  private readonly heirs = new Map<PagePart, PagePart>()
+  private readonly origins = new Map<PagePart, PagePart>()
+  private readonly gone: PagePart[] = []
+  private readonly come: PagePart[] = []
+
+  constructor(old: PagePart, now: PagePart) {
+    this.match(old, now)
+    this.followMoves(withAllInThem(this.gone), withAllInThem(this.come))
+  }
+
+  // Null: it is gone.
+  heirOf(old: PagePart): PagePart | null {
+    return this.heirs.get(old) ?? inSamePlace(old, parent => this.heirOf(parent))
+  }
+
+  // Null: it is new.
+  originOf(now: PagePart): PagePart | null {
+    return this.origins.get(now) ?? inSamePlace(now, parent => this.originOf(parent))
+  }
+
+  private match(old: PagePart, now: PagePart): void {
+    this.heirs.set(old, now)
+    this.origins.set(now, old)
+    if (old.html === now.html) return
+    if (!old.flows || !now.flows) {
+      if (old.kids.length !== now.kids.length) return
+      for (const [place, kid] of old.kids.entries()) this.match(kid, now.kids[place]!)
+      return
+    }
+    const kids = old.kids.filter(kid => !this.heirs.has(kid))
+    const kidsNow = now.kids.filter(kid => !this.origins.has(kid))
+    const { gone, come, pairs } = new Kinship(kids, kidsNow)
+    for (const [kid, heir] of pairs) this.match(kid, heir)
+    this.gone.push(...gone)
+    this.come.push(...come)
+  }
+
+  // What is gone from its place can stand in a list or frame that was made for it, say.
+  private followMoves(gone: readonly PagePart[], come: readonly PagePart[]): void {
+    const follow = (findPairs: (old: PagePart[], now: PagePart[]) => Iterable<Pair>) => {
+      const left = gone.filter(part => !this.heirOf(part))
+      const found = come.filter(part => !this.originOf(part))
+      for (const [old, now] of findPairs(left, found)) {
+        if (this.heirOf(old) || this.originOf(now)) continue
+        this.moved.push(old)
+        this.match(old, now)
+      }
+    }
+    follow(sameAmong)
+    follow((old, now) => nearestAmong(old, now, () => false))
+  }
+}
+
+// Where a list is as it was, so is all that stands in it.
+function inSamePlace(
+  part: PagePart,
+  counterpartOf: (parent: PagePart) => PagePart | null,
+): PagePart | null {
+  const parent = part.parent && counterpartOf(part.parent)
+  return parent?.html === part.parent?.html ? (parent?.kids[part.place] ?? null) : null
+}
+
+// Of a row the cells stay in their places.
+function withAllInThem(parts: readonly PagePart[]): PagePart[] {
+  return parts.flatMap(part => {
+    const kids = withAllInThem(part.kids)
+    return part.parent?.flows && part.words.length > 0 ? [part, ...kids] : kids
+  })
+}
+
+type Pair = readonly [old: PagePart, now: PagePart]
+
+// What was made of which in one list or frame.
+class Kinship {
+  readonly pairs: Pair[] = []
+  gone: PagePart[] = []
+  come: PagePart[] = []
+  // Between which parts that are as they were.
+  private readonly gaps = new Map<PagePart, number>()
+
+  constructor(old: readonly PagePart[], now: readonly PagePart[]) {
+    this.findKept(
+      old.filter(part => !part.isBlank),
+      now.filter(part => !part.isBlank),
+    )
+    const isInPlace = (one: PagePart, other: PagePart) =>
+      this.gaps.get(one) === this.gaps.get(other)
+    this.take(sameAmong(this.gone, this.come))
+    this.take(nearestAmong(this.gone, this.come, isInPlace))
+    this.take(replacedAmong(this.gone, this.come, isInPlace))
+  }
+
+  private findKept(old: readonly PagePart[], now: readonly PagePart[]): void {
+    const [before, after] = [old, now].map(parts => parts.map(({ html }) => html))
+    const differences = longDifferences(before!, after!, MAX_CELLS)
+    if (!differences) throw new Unmergeable()
+    let [at, next] = [0, 0]
+    const untilHere = (from: number) => {
+      while (at < from) this.pairs.push([old[at++]!, now[next++]!])
+    }
+    for (const [gap, { end, from, start, to }] of differences.entries()) {
+      untilHere(from)
+      const [gone, come] = [old.slice(from, to), now.slice(start, end)]
+      for (const part of [...gone, ...come]) this.gaps.set(part, gap)
+      this.gone.push(...gone)
+      this.come.push(...come)
+      at = to
+      next = end
+    }
+    untilHere(old.length)
+  }
+
+  private take(pairs: Iterable<Pair>): void {
+    const taken = new Set<PagePart>()
+    for (const pair of pairs) {
+      if (pair.some(part => taken.has(part))) continue
+      this.pairs.push(pair)
+      for (const part of pair) taken.add(part)
+    }
+    this.gone = this.gone.filter(part => !taken.has(part))
+    this.come = this.come.filter(part => !taken.has(part))
+  }
+}
+
+function* sameAmong(old: readonly PagePart[], now: readonly PagePart[]): Iterable<Pair> {
+  const found = new Map<string, PagePart[]>()
+  for (const part of now) {
+    const same = found.get(part.html)
+    if (same) same.push(part)
+    else found.set(part.html, [part])
+  }
+  for (const part of old) {
+    const same = found.get(part.html)?.shift()
+    if (same) yield [part, same]
+  }
+}
+
+const MAX_PAIRS = 250_000
+
+// Those first of which most was kept.
+function nearestAmong(
+  old: readonly PagePart[],
+  now: readonly PagePart[],
+  isInPlace: (old: PagePart, now: PagePart) => boolean,
+): Pair[] {
+  const found: { pair: Pair; kept: number; apart: number }[] = []
+  // Of very many only those that stand about there.
+  const reach = Math.ceil(MAX_PAIRS / (old.length + 1))
+  for (const [at, part] of old.entries()) {
+    const middle = Math.round((at * now.length) / old.length)
+    const first = Math.max(0, middle - reach)
+    for (const [index, heir] of now.slice(first, middle + reach).entries()) {
+      if (part.kind !== heir.kind) continue
+      const kept = shareKept(part, heir)
+      // A list is the same one as long as some of it is.
+      const isEnough = part.kids.length > 1 || isInPlace(part, heir) ? 1 / 3 : 2 / 3
+      if (kept <= isEnough) continue
+      found.push({ pair: [part, heir], kept, apart: Math.abs(first + index - middle) })
+    }
+  }
+  const byShare = (one: (typeof found)[0], other: (typeof found)[0]) =>
+    other.kept - one.kept ||
+    other.pair[0].html.length - one.pair[0].html.length ||
+    one.apart - other.apart
+  return found.sort(byShare).map(({ pair }) => pair)
+}
+
+// Of all that the part said.
+function shareKept(old: PagePart, now: PagePart): number {
+  const left = new Map<string, number>()
+  for (const word of now.words) left.set(word, (left.get(word) ?? 0) + 1)
+  let [all, kept] = [0, 0]
+  for (const word of old.words) {
+    const count = left.get(word) ?? 0
+    left.set(word, count - 1)
+    all += word.length
+    if (count > 0) kept += word.length
+  }
+  const share = kept / (all || 1)
+  if (old.words.length > 3) return share
+  // A word that was half typed, or is mended.
+  const [before, after] = [old, now].map(({ words }) => words.join(' ')) as [string, string]
+  const { start, end } = commonEnds(before, after)
+  const longer = start === before.length ? start : Math.max(before.length, after.length)
+  return Math.max(share, (start + end) / (longer || 1))
+}
+
+// Nothing of it is left, and yet it is the same one: a frame with other things in it, a few words instead
+// of a few others, a row that was empty. An entry is another one then, and so is a picture.
+function* replacedAmong(
+  old: readonly PagePart[],
+  now: readonly PagePart[],
+  isInPlace: (old: PagePart, now: PagePart) => boolean,
+): Iterable<Pair> {
+  for (const part of old) {
+    const [olds, heirs] = [old, now].map(parts => parts.filter(({ kind }) => kind === part.kind))
+    const isOnly = olds!.length === 1 && heirs!.length === 1
+    for (const heir of heirs!) {
+      const isHere = isInPlace(part, heir)
+      const isEmpty = part.words.length === 0 || heir.words.length === 0
+      if (part.kind === 'line') {
+        const isAlone = olds!.concat(heirs!).filter(each => isInPlace(part, each)).length === 2
+        if (isHere && isAlone && !(isSentence(part) && isSentence(heir))) yield [part, heir]
+      } else if (part.kind === 'tr') {
+        if (isHere && part.words.length === 0) yield [part, heir]
+      } else if (part.kind !== 'li' && !(part.hasFiles && heir.hasFiles)) {
+        if (isHere || (isOnly && (isEmpty || part.kind === 'list'))) yield [part, heir]
+      }
+    }
+  }
+}
+
+function isSentence({ words }: PagePart): boolean {
+  return words.filter(word => /\p{L}/u.test(word)).length > 3
+}

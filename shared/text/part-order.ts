@@ -1,0 +1,61 @@
+import { mergeOrders, moveAmong } from '../lists/merge-orders'
+import type { PagePart } from './page-part'
+
+// How the parts of a list or frame stand in the text that is made of two.
+
+// Null: it isn't in that text.
+export interface Versions {
+  old: PagePart | null
+  one: PagePart | null
+  other: PagePart | null
+}
+
+// What is new is known by the part before it, and so is an empty line, which tells nothing.
+export function withIds(
+  kids: readonly PagePart[],
+  originOf: (kid: PagePart) => PagePart | null,
+): (readonly [id: string, kid: PagePart, origin: PagePart | null])[] {
+  const counts = new Map<string, number>()
+  let [last, known] = ['', '']
+  return kids.map(kid => {
+    const origin = kid.isBlank ? null : originOf(kid)
+    const id = kid.isBlank ? `${last}~` : origin ? origin.path : `${known}+${kid.html}`
+    const count = counts.get(id) ?? 0
+    counts.set(id, count + 1)
+    const whole = count > 0 ? `${id}\0${count}` : id
+    if (!kid.isBlank) last = whole
+    if (origin) known = whole
+    return [whole, kid, origin]
+  })
+}
+
+export function inOrder(
+  began: readonly string[],
+  orders: readonly [readonly string[], readonly string[]],
+  known: ReadonlyMap<string, Versions>,
+): string[] {
+  const [old, mine, theirs] = [began, ...orders].map(
+    ids => new Set(ids.filter(id => known.has(id))),
+  )
+  const isNew = (id: string) => !old!.has(id) && !(mine!.has(id) && theirs!.has(id))
+  const [one, other] = [mine, theirs].map(ids => [...ids!].filter(id => !isNew(id)))
+  let order = mergeOrders({ began: [...old!], mine: one!, stored: other! })
+  // Whoever wrote on in a paragraph, and one more behind it, wants them together.
+  for (const [ids, text] of [
+    [mine!, 'one'],
+    [theirs!, 'other'],
+  ] as const) {
+    let isWritten = false
+    const behindWritten = [...ids].filter(id => {
+      const versions = known.get(id)!
+      if (!isNew(id)) isWritten = versions.old?.html !== versions[text]?.html
+      return isNew(id) && isWritten
+    })
+    order = moveAmong(order, [...ids], new Set(behindWritten))
+  }
+  for (const ids of [mine!, theirs!]) {
+    const standing = new Set(order)
+    order = moveAmong(order, [...ids], new Set([...ids].filter(id => !standing.has(id))))
+  }
+  return order
+}
