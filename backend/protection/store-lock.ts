@@ -15,7 +15,7 @@ import type { Keyring } from '../keys/keyring'
 import type { Search } from '../search/search'
 import type { Followers } from '../store/followers'
 import { storeError, unlockStore } from '../store/open'
-import { noteRestored } from '../sync/restored'
+import { noteRestored } from '../sync/count-state'
 import { Curtain } from './curtain'
 import { isForLockedWindows } from './locked-windows'
 import type { OpenDialogs } from './open-dialogs'
@@ -130,7 +130,7 @@ export class StoreLock {
           takeOver(store, home)
           // One that was lost goes on exchanging. The backup can be older than sync.
           const { enabled } = this.context.settings.onDevice().sync
-          if (!enabled && remembered(home).devices?.length) noteRestored(store)
+          if (!enabled && remembered(home).devices?.length) noteRestored(store, null)
           keyring.confirmRestored()
         }
         this.begin()

@@ -6,7 +6,7 @@ import type { Exchange } from './fleet'
 import { approveRequest, openRequests, rejectRequest } from './joining/doorkeeper'
 import { makeKeyPhrase, removeKey, storeOpenKey } from './joining/invitations'
 import { keyBackups, removeDeadKeys } from './joining/key-files'
-import { devicesOf, returnDevice, revokeDevice } from './roster/members'
+import { devicesInUse, devicesOf, returnDevice, revokeDevice } from './roster/members'
 import { isShutOut } from './roster/shut-out'
 import { chosenStorage } from './service/chosen-storage'
 import type { Sync } from './service/sync'
@@ -50,7 +50,7 @@ export const deviceHandlers: Pick<
   'sync:roster-devices': (_payload, { store, sync }) => {
     if (!sync.status().configured) return []
     sync.expectRequests()
-    return devicesOf({ store }).map(({ node, isRevoked }) => ({ node, revoked: isRevoked }))
+    return devicesInUse({ store }).map(({ node, isRevoked }) => ({ node, revoked: isRevoked }))
   },
 
   'sync:revoke-device': async ({ node }, context) => {

@@ -2,7 +2,9 @@ import type { StorageChoice, SyncStatus, syncChannels } from '../../shared/chann
 import { type MessageKey, t } from '../../shared/translate'
 import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
+import { randomId } from '../ids'
 import type { Keyring } from '../keys/keyring'
+import { countState } from './count-state'
 import { beginAgain, manifestStop } from './cycle'
 import type { Exchange } from './fleet'
 import { foundFleet } from './joining/enter'
@@ -15,7 +17,7 @@ import {
   withdrawRequest,
 } from './joining/newcomer'
 import { foundStorageAgain, readManifest } from './log/manifest'
-import { choose, endRestored } from './restored'
+import { endRestored } from './restored'
 import { fleetIdOf } from './roster/knowledge'
 import { hasInvitation } from './roster/members'
 import { isShutOut } from './roster/shut-out'
@@ -111,8 +113,8 @@ export const fleetHandlers: Pick<
     return sync.success
   },
 
-  'sync:count-state': async ({ of }, { store, sync }) => {
-    await sync.change(async () => choose(store, of))
+  'sync:count-state': async ({ of }, { now, store, sync }) => {
+    await sync.change(() => countState({ store, now: () => now().getTime(), randomId }, of))
     return sync.status()
   },
 

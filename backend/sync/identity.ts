@@ -42,12 +42,17 @@ export function compareIdentity(store: Store, own: Head | null, told: HeadName[]
 }
 
 // N1, N2. What the old id did since then was done by somebody else too: it gets the new one.
-export async function takeNewIdentity(exchange: Exchange, since: Stamp): Promise<void> {
+// `instead`: devices that nobody is any more, as far as this one knows.
+export async function takeNewIdentity(
+  exchange: Pick<Exchange, 'now' | 'randomId' | 'store'>,
+  since: Stamp,
+  instead: string[] = [],
+): Promise<void> {
   const { store, randomId } = exchange
   store.write(() => {
     const former = ownNode(store)
     const next = newSelf(randomId)
-    remember(store, withMember(exchange, knowledgeOf(store), next.publicKeys))
+    remember(store, withMember(exchange, knowledgeOf(store), next.publicKeys, { instead }))
     becomeSelf(store, next)
     store.run('UPDATE sync_self SET former_node = ?, former_since = ?', former, since)
     store.run('DELETE FROM sync_own_heads')

@@ -58,6 +58,13 @@ export function changeList(before: List, entries: Entries, stamp: Stamp): List {
   return { entries, stamps }
 }
 
+// Written once more as it is: all that it holds counts as changed now.
+export function writtenAnew({ entries, stamps }: List, stamp: Stamp): List {
+  const anew = changeList({ entries: new Map(), stamps }, entries, stamp)
+  const order = { [ORDER]: stamp, [ofOrder(nodeOf(stamp))]: stamp }
+  return { entries, stamps: { ...anew.stamps, ...order } }
+}
+
 // Whoever takes one of them out without knowing of this keeps it: it counts as changed.
 export function withUsed(list: List, ids: readonly string[], stamp: Stamp): List {
   const used = ids.filter(id => list.entries.has(id))

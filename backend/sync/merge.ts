@@ -20,6 +20,8 @@ export interface Text extends Field {
   without?: Edits | undefined
   // How often devices put two texts together since somebody wrote in it (T7).
   merges?: number | undefined
+  // It stood in a backup, and is older than what it takes the place of (D8).
+  isRestored?: boolean | undefined
 }
 
 export interface LiveState {

@@ -2,7 +2,7 @@ import type { MessageKey } from '../../shared/translate'
 import type { Store } from '../store/store'
 import type { Exchange } from './fleet'
 import type { Heads } from './log/gather'
-import { devicesOf } from './roster/members'
+import { devicesInUse, devicesOf } from './roster/members'
 import { ownNode } from './self'
 
 // What is wrong with other devices, as far as the user can do something about it (docs/sync.md: F1,
@@ -78,7 +78,7 @@ export function firstNotice(
 // Members that gave no sign of life for two weeks.
 export function silentDevices(exchange: Pick<Exchange, 'store' | 'now'>): string[] {
   const { store, now } = exchange
-  const [, ...others] = devicesOf(exchange)
+  const [, ...others] = devicesInUse(exchange)
   const silent = new Set(
     store
       .all<{ node: string }>(

@@ -1,64 +1,52 @@
 import type { Store } from '../store/store'
-import { kindNamed, kindNames } from '../store/synced-tables'
-import { rememberStamp } from './self'
-import type { Stamp } from './stamps'
 
 // A store that came from a backup is older than what its fleet has. The user says which of the two
 // states counts (docs/sync.md: D8).
 
 const KEY = 'restored'
+const CHANGES = 'restored changes'
 
 // Whose state counts, until all that the others wrote was read once. 'asked': the user hasn't said it.
 export type Counting = 'asked' | 'own' | 'others'
 
 export function countingIn(store: Store): Counting | null {
-  const row = store.get<{ value: Counting }>('SELECT value FROM meta WHERE key = ?', KEY)
-  return row?.value ?? null
+  return read(store, KEY) as Counting | null
 }
 
-// `former`: what it takes the place of. Where nobody can look at that, it was shared.
-export function noteRestored(store: Store, former?: Store): void {
-  const isShared = (each: Store) => countingIn(each) || each.get('SELECT 1 FROM sync_fleet')
-  if (former && !isShared(store) && !isShared(former)) return
-  // An emptied one has no state to go back to.
-  if (!store.get('SELECT 1 FROM items')) return
-  // None where the former one was emptied, or comes from a backup that is older than sync.
-  const latest = former ? lastStampIn(former) : ''
-  if (!latest || lastStampIn(store) < latest) setCounting(store, 'asked')
-  // The next one that is restored is compared with what stood here first, too.
-  if (latest) rememberStamp(store, latest)
+export function setCounting(store: Store, counting: Counting): void {
+  write(store, KEY, counting)
 }
 
-function lastStampIn(store: Store): Stamp {
-  const sql = 'SELECT last_stamp FROM sync_self'
-  return store.get<{ last_stamp: Stamp }>(sql)?.last_stamp ?? ''
+// In what the store differs from the one that it took the place of.
+export interface RestoredChanges {
+  // As which devices this computer has exchanged before.
+  nodes: string[]
+  // By the ids of records the names of their fields, as `sync_changes` has them.
+  fields: Record<string, string>
+}
+
+// null: the program was older when it was restored.
+export function restoredChanges(store: Store): RestoredChanges | null {
+  const changes = read(store, CHANGES)
+  return changes === null ? null : (JSON.parse(changes) as RestoredChanges)
+}
+
+export function keepRestoredChanges(store: Store, changes: RestoredChanges): void {
+  write(store, CHANGES, JSON.stringify(changes))
 }
 
 export function endRestored(store: Store): void {
-  store.run('DELETE FROM meta WHERE key = ?', KEY)
+  store.run('DELETE FROM meta WHERE key IN (?, ?)', KEY, CHANGES)
 }
 
+// Among the names of changed fields: what they hold is older than what others know.
 export const RESTORED = 'restored'
 
-export function choose(store: Store, counting: 'own' | 'others'): void {
-  store.write(() => {
-    if (counting === 'own') {
-      for (const kind of kindNames) {
-        // A picture can have been put in anew since.
-        if (kind === 'destroyed-blob') continue
-        // Nobody here can read what another device has locked.
-        store.run(
-          `INSERT INTO sync_changes (record, fields)
-           SELECT '${kind}/' || id, '* ${RESTORED}' FROM ${kindNamed(kind).table} AS own
-           WHERE NOT EXISTS (SELECT 1 FROM sync_records
-             WHERE id = '${kind}/' || own.id AND lock_key IS NOT NULL)`,
-        )
-      }
-    }
-    setCounting(store, counting)
-  })
+function read(store: Store, key: string): string | null {
+  const row = store.get<{ value: string }>('SELECT value FROM meta WHERE key = ?', key)
+  return row?.value ?? null
 }
 
-function setCounting(store: Store, counting: Counting): void {
-  store.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', KEY, counting)
+function write(store: Store, key: string, value: string): void {
+  store.run('INSERT OR REPLACE INTO meta (key, value) VALUES (?, ?)', key, value)
 }

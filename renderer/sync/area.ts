@@ -58,7 +58,9 @@ function tellOfConflicts(conflicts: SyncEvents['sync:conflicts']['conflicts']): 
   if (!first) return
   const message =
     conflicts.length === 1
-      ? t('app.syncConflictResolved', { title: first.title })
+      ? t(first.isRestored ? 'app.syncConflictRestored' : 'app.syncConflictResolved', {
+          title: first.title,
+        })
       : t('app.syncConflictsAutoResolved', { count: conflicts.length })
   const showHistory = () => useAppStore.getState().openSyncConflicts()
   useToastStore.getState().push(message, 'info', {

@@ -225,9 +225,16 @@ export const syncChannels = {
   ).answers<void>(),
 }
 
+export interface SettledConflict {
+  // Of the page.
+  title: string
+  // The text that stands there came from a backup, and is older than the other one.
+  isRestored: boolean
+}
+
 export interface SyncEvents {
   'sync:status': SyncStatus
-  // Titles of conflicts that were settled by themselves.
-  'sync:conflicts': { conflicts: { title: string }[] }
+  // Those that were settled by themselves.
+  'sync:conflicts': { conflicts: SettledConflict[] }
   'sync:enroll-incoming': SyncEnrollRequest
 }

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import Database from 'better-sqlite3-multiple-ciphers'
 import type { Basis } from '../../backend/basis'
 import { insertFile } from '../../backend/files/records'
@@ -6,6 +7,7 @@ import { type Protection, unprotected } from '../../backend/keys/protection'
 import { noteChanges } from '../../backend/store/change-notes'
 import { migrations } from '../../backend/store/migrations'
 import { Store } from '../../backend/store/store'
+import { countState, noteRestored } from '../../backend/sync/count-state'
 import { beginAgain, runCycle, type Stop } from '../../backend/sync/cycle'
 import type { Exchange } from '../../backend/sync/fleet'
 import {
@@ -18,6 +20,7 @@ import { applyApproval, askToJoin, codeToCompare } from '../../backend/sync/join
 import { leaveFleet } from '../../backend/sync/leave-fleet'
 import { foundStorageAgain } from '../../backend/sync/log/manifest'
 import { isSealedPage, openSealedPage } from '../../backend/sync/records/locked-pages'
+import { countingIn } from '../../backend/sync/restored'
 import { fleetIdOf } from '../../backend/sync/roster/knowledge'
 import { devicesOf, revokeDevice } from '../../backend/sync/roster/members'
 import { isShutOut } from '../../backend/sync/roster/shut-out'
@@ -26,6 +29,7 @@ import { isHome } from '../../backend/sync/storages/home-storage'
 import type { SyncStorage } from '../../backend/sync/storages/storage'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import { readText } from '../../backend/versions/texts'
+import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import type { ChecklistItem, Item, ItemChange } from '../../shared/records'
 import { BEGINNING_WANTED, textMark } from '../../shared/text/text-mark'
 import { type Attachments, exchangeAttachments, hashOf, makeAttachment } from './attachments'
@@ -154,6 +158,47 @@ export class Device {
     this.memory = structuredClone(memory)
     this.database = new Database(store)
     this.program = this.start()
+  }
+
+  // From a backup, in the program: the user says whose state counts (D8).
+  async bringBack(image: Image, counting: 'own' | 'others'): Promise<void> {
+    const { attachments, shared, store } = this.image()
+    const former = Device.copyOf(this.world, { ...image, store })
+    this.restore({ ...image, shared, attachments: new Map([...attachments, ...image.attachments]) })
+    noteRestored(this.store, former.store)
+    if (countingIn(this.store)) await countState(this.exchange(), counting)
+    if (counting === 'own') this.noteChangedLists(former)
+    // What the others have deleted for good waits there.
+    for (const [id, body] of this.bodies()) {
+      for (const [word] of body.matchAll(/text\d+\./g)) setOf(this.world.trashed, id).add(word)
+    }
+    former.close()
+  }
+
+  private noteChangedLists(former: Device): void {
+    const { levelsLetGo, removed, touched, unticked } = this.world
+    for (const id of former.items()) {
+      levelsLetGo.add(`${id} ${former.levelOf(id)}`)
+      const [before, now] = [former, this].map(
+        ({ invoke }) =>
+          new Map(invoke('items:get', { id })?.checklist?.map(each => [each.id, each])),
+      ) as [Map<string, ChecklistItem>, Map<string, ChecklistItem>]
+      for (const entry of [...before.keys(), ...now.keys()]) {
+        if (!now.has(entry)) removed.add(entry)
+        if (!now.get(entry)?.done) unticked.add(entry)
+        if (!isDeepStrictEqual(before.get(entry), now.get(entry))) touched.add(entry)
+      }
+    }
+    const places = [
+      DEFAULT_SPACE_ID,
+      ...['folders', 'projects', 'items'].flatMap(former.idsOf, former),
+    ]
+    for (const { isThere, read } of Object.values(allLists)) {
+      for (const place of places.filter(place => isThere(former, place))) {
+        const now = isThere(this, place) ? read(this, place).map(({ label }) => label) : []
+        for (const { label } of read(former, place)) if (!now.includes(label)) removed.add(label)
+      }
+    }
   }
 
   close(): void {

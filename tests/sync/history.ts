@@ -128,7 +128,8 @@ export async function runHistory(seed: number): Promise<string[]> {
     else if (chance < 960) {
       const old = images.length > 0 && random.pick(images)
       if (old && devices.includes(old.device) && !busy.has(old.device)) {
-        old.device.restore(old.image)
+        if (random.oneIn(3)) old.device.restore(old.image)
+        else await within(old.device, () => bringBack(old))
       }
     } else if (chance < 970) device.shared.harmOneFile()
     else if (chance < 975) changePassword(device)
@@ -149,6 +150,10 @@ export async function runHistory(seed: number): Promise<string[]> {
       }
       if (await joinAt(newcomer, device)) devices.push(newcomer)
     }
+  }
+
+  function bringBack({ device, image }: (typeof images)[number]): Promise<void> {
+    return device.bringBack(image, random.pick(['own', 'others']))
   }
 
   async function openSealedPages(): Promise<void> {

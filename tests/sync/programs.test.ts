@@ -21,7 +21,10 @@ import { openBackup } from '../../backend/backup/manifest'
 import { bringBack } from '../../backend/backup/restoring/without-store'
 import { openStore } from '../../backend/store/open'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
+import { normalizeKanbanSettings } from '../../shared/board/columns'
+import { normalizePrioritySettings } from '../../shared/board/priorities'
 import type { StorageChoice, SyncStatus } from '../../shared/channels/sync'
+import { DEFAULT_SPACE_ID } from '../../shared/projects/spaces'
 import { startS3Server, startWebdavServer } from './storage-servers'
 
 // Whole programs that share a storage, used as their pages use them.
@@ -803,6 +806,81 @@ describe('devices that share a folder', () => {
       expect(kept).toContain(isOwn ? '<p>испорчено</p>' : '<p>верно</p>')
     },
   )
+
+  it('D8: what a backup changes stands everywhere, lists too, and what it leaves as it was gives way to nobody', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const project = home.invoke('projects:list')[0]!.id
+    const entries = (text: string) =>
+      text.split(' ').map(word => ({ id: word[0]!, text: word[0]!, done: word.endsWith('+') }))
+    const labels = (...names: string[]) => names.map(name => ({ name, color: '#111111' }))
+    const idOf = ({ id }: { id: string }) => id
+    const columns = (...ids: string[]) => ids.map(id => ({ id, label: id, color: '#111111' }))
+    const listed = newPage(home, '<p>список</p>', 'Список')
+    const quiet = newPage(home, '<p>раз</p>', 'Тихая')
+    const spoiled = newPage(home, '<p>верно</p>', 'Испорченная')
+    home.invoke('items:update', {
+      ...{ id: listed, checklist: entries('a+ b c'), labels: labels('дом', 'дача') },
+    })
+    home.invoke('projects:update', { id: project, label_palette: labels('дом', 'дача') })
+    await exchange(home, other)
+    const shown = ({ invoke }: TestBackend) => {
+      const { checklist, labels } = invoke('items:get', { id: listed })!
+      const { kanbanBySpace, priorities } = invoke('settings:get')
+      return {
+        checklist: checklist?.map(({ done, id }) => `${id}${done ? '+' : ''}`).join(' '),
+        labels: labels?.map(({ name }) => name),
+        palette: invoke('projects:list')
+          .find(({ id }) => id === project)
+          ?.label_palette?.map(({ name }) => name),
+        columns: normalizeKanbanSettings(kanbanBySpace?.[DEFAULT_SPACE_ID]).columns.map(idOf),
+        levels: normalizePrioritySettings(priorities).levels.map(idOf),
+      }
+    }
+    const before = shown(home)
+    const { filePath } = await home.invoke('backup:run-now')
+
+    for (const { invoke } of [other, home]) {
+      invoke('items:update', { id: listed, checklist: entries('c d a'), labels: labels('работа') })
+      invoke('projects:update', { id: project, label_palette: labels('работа') })
+      const priorities = { levels: columns('срочно') }
+      const kanbanBySpace = { [DEFAULT_SPACE_ID]: { columns: columns('done', 'новая') } }
+      invoke('settings:save', { kanbanBySpace, priorities })
+      invoke('items:update', { id: spoiled, body: '<p>испорчено</p>' })
+      await exchange(home, other)
+    }
+    // Nobody here has seen it yet.
+    other.invoke('items:update', { id: quiet, body: '<p>два</p>', checklist: entries('x') })
+    other.invoke('items:update', { id: spoiled, body: '<p>дописано</p>' })
+    const told = vi.fn()
+    for (const { backend } of [home, other]) {
+      backend.onEvent((name, payload) => name === 'sync:conflicts' && told(payload))
+    }
+
+    home.clock.pass(60_000)
+    for (const _ of ['once', 'and once more']) {
+      picked = filePath
+      await home.invoke('sync:configure', { ...overFolder(), enabled: false })
+      await home.invoke('backup:pick-restore')
+      await home.invoke('backup:restore-image', { zipPath: filePath })
+      await home.invoke('sync:configure', { ...overFolder(), enabled: true })
+    }
+    await home.invoke('sync:count-state', { of: 'own' })
+    await exchange(home, other)
+    for (const each of [home, other]) {
+      expect(shown(each)).toEqual(before)
+      expect(textOf(each, quiet)).toBe('<p>два</p>')
+      expect(each.invoke('items:get', { id: quiet })?.checklist).toHaveLength(1)
+      expect(textOf(each, spoiled)).toBe('<p>верно</p>')
+      // Not the one that the computer was before.
+      expect(each.invoke('sync:roster-devices')).toHaveLength(2)
+    }
+    const conflict = { title: 'Испорченная', isRestored: true }
+    expect(told).toHaveBeenCalledWith({ conflicts: [conflict] })
+    expect(JSON.stringify(told.mock.calls)).not.toContain('Тихая')
+    for (const { clock } of [home, other]) clock.pass(15 * DAY_MS)
+    await exchange(home, other)
+    expect(home.invoke('sync:status').silentPeers).toEqual([])
+  })
 
   it('D8: whoever takes another backup after the first is asked too, but not on the way back', async () => {
     const home = start()

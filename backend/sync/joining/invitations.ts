@@ -47,7 +47,10 @@ export async function storeOpenKey(exchange: Exchange): Promise<void> {
   const known = await latestKnowledge(exchange)
   const invitation = newSelf(exchange.randomId)
   await writeOpenKey(exchange.storage, keyOf(known, invitation))
-  remember(exchange.store, withMember(exchange, known, invitation.publicKeys, 'open'))
+  remember(
+    exchange.store,
+    withMember(exchange, known, invitation.publicKeys, { invitation: 'open' }),
+  )
 }
 
 // In the place of an earlier phrase. It is kept nowhere.
@@ -58,7 +61,7 @@ export async function makeKeyPhrase(exchange: Exchange, locale: Locale): Promise
   const invitation = newSelf(exchange.randomId)
   await writeLockedKey(storage, keyOf(known, invitation), phrase)
   const others = withoutInvitations(exchange, known, 'phrase')
-  remember(store, withMember(exchange, others, invitation.publicKeys, 'phrase'))
+  remember(store, withMember(exchange, others, invitation.publicKeys, { invitation: 'phrase' }))
   return phrase
 }
 
@@ -78,7 +81,7 @@ async function joinBy(exchange: Exchange, { fleet, secret }: Key): Promise<Refus
   const { known, revoked } = readHeads(firstKnowledge(fleet), invitation, files)
   if (isOut(known, invitation.node, revoked)) return 'wrong key'
   const self = newSelf(randomId)
-  enterFleet(exchange, self, withMember(exchange, known, self.publicKeys, null, invitation))
+  enterFleet(exchange, self, withMember(exchange, known, self.publicKeys, {}, invitation))
   return null
 }
 

@@ -30,6 +30,7 @@ const PackedSchema = z.object({
           seen: SeenSchema,
           without: EditsSchema.optional(),
           merges: z.number().optional(),
+          isRestored: z.boolean().optional(),
         })
         .nullable(),
     })

@@ -1,5 +1,5 @@
 import type { Store } from '../../store/store'
-import { isSameValue, type RecordState, type Value } from '../merge'
+import { type Field, isSameValue, type RecordState } from '../merge'
 import {
   beganFrom,
   changeList,
@@ -12,6 +12,7 @@ import {
   newList,
   withUsed,
   withWhole,
+  writtenAnew,
 } from '../merge-lists'
 import { makeStamp, ownNode } from '../self'
 import { nodeOf, type Stamp, timeOf } from '../stamps'
@@ -28,26 +29,43 @@ import {
 
 // What happens to the lists in records (docs/sync.md: E).
 
+interface Written extends Field {
+  // D8. It stands as it was before: that counts as written, too.
+  isRestored?: boolean
+}
+
 // What somebody made of a field here. In a list only the entries that he changed count as written.
 export function changeField(
   store: Store,
   id: string,
   fields: Fields,
   name: string,
-  { stamp, value }: { stamp: Stamp; value: Value },
+  { isRestored = false, stamp, value }: Written,
 ): void {
   const written = readList(id, { [name]: { stamp, value } }, name)
-  const before = written && listBefore(store, id, fields, name)
+  const isAtFirst = isRestored && isUnchanged(id, { [name]: { stamp, value } }, name)
+  const entries = written?.entries ?? (isAtFirst ? unchangedList(store, id, name) : null)
+  const before = entries && listBefore(store, id, fields, name)
   if (!before) {
     fields[name] = { stamp, value }
     return
   }
+  if (isRestored) {
+    const [former] = earlierLists(store, id, name)
+    // What it took the place of, if anybody could compare the two (`noteRestored`).
+    const list =
+      former && former.stamp > before.stamp
+        ? changeList(former.list, entries, stamp)
+        : writtenAnew({ ...before.list, entries }, stamp)
+    writeList(id, fields, name, list, stamp)
+    return
+  }
   if (before.stamp !== NEVER) {
     // The change was taken back before anybody heard of it.
-    if (isSameValue([...written.entries], [...before.list.entries])) return
+    if (isSameValue([...entries], [...before.list.entries])) return
     keepEarlierList(store, id, name, before)
   }
-  writeList(id, fields, name, changeList(before.list, written.entries, stamp), stamp)
+  writeList(id, fields, name, changeList(before.list, entries, stamp), stamp)
 }
 
 // E6. Answers whether any of them is in the list.

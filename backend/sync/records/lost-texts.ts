@@ -25,7 +25,11 @@ export function writeDownLost(
   const hash = createHash('sha256').update(JSON.stringify(value)).digest('hex').slice(0, 16)
   const id = lostId(from, stamp, hash)
   if (rowOf(store, id)) return
-  const fields = { from, text: value, held_by: nodeOf(held.stamp) }
+  const { isRestored = false } = held
+  const fields = {
+    ...{ from, text: value, held_by: nodeOf(held.stamp) },
+    ...(isRestored && { is_held_restored: isRestored }),
+  }
   const state: RecordState = {
     live: {
       fields: Object.fromEntries(
@@ -45,7 +49,7 @@ export function writeDownLost(
 // As a version of its item. It may come before that.
 export function keepLostText(local: Local, from: string, { live }: RecordState): void {
   const { store } = local
-  const { text, held_by } = live?.fields ?? {}
+  const { text, held_by, is_held_restored } = live?.fields ?? {}
   if (!text) return
   const writer = nodeOf(text.stamp)
   const own = ownNode(store)
@@ -61,7 +65,8 @@ export function keepLostText(local: Local, from: string, { live }: RecordState):
   const isKept = isHeld(store, item, lost.body)
   const isSettled = held_by?.value !== own || countingIn(store) === 'own'
   if (noteConflict(local, item.id, versionId, writer, isSettled || isKept)) {
-    local.news.conflict(isSettled && !isKept ? item.title : null)
+    const isRestored = is_held_restored?.value === true
+    local.news.conflict(isSettled && !isKept ? { title: item.title, isRestored } : null)
   }
 }
 

@@ -1,3 +1,4 @@
+import type { SettledConflict } from '../../../shared/channels/sync'
 import type { Basis } from '../../basis'
 import type { Emit } from '../../events'
 import type { Exchange } from '../fleet'
@@ -20,7 +21,7 @@ export function localOf({
 class News {
   private hasItems = false
   private hasConflicts = false
-  private readonly settledTitles: string[] = []
+  private readonly settled: SettledConflict[] = []
   private readonly itemsWithFiles = new Set<string>()
 
   items(): void {
@@ -31,20 +32,20 @@ class News {
     this.itemsWithFiles.add(itemId)
   }
 
-  conflict(settledTitle: string | null): void {
+  conflict(settled: SettledConflict | null): void {
     this.hasConflicts = true
-    if (settledTitle !== null) this.settledTitles.push(settledTitle)
+    if (settled) this.settled.push(settled)
   }
 
   tell(emit: Emit): void {
     if (this.hasItems) emit('items:changed', {})
     for (const itemId of this.itemsWithFiles) emit('files:changed', { itemId })
     if (this.hasConflicts) {
-      emit('sync:conflicts', { conflicts: this.settledTitles.map(title => ({ title })) })
+      emit('sync:conflicts', { conflicts: [...this.settled] })
     }
     this.hasItems = false
     this.hasConflicts = false
-    this.settledTitles.length = 0
+    this.settled.length = 0
     this.itemsWithFiles.clear()
   }
 }

@@ -42,6 +42,19 @@ export function isStampsField(name: string): boolean {
   return name.endsWith(STAMPS)
 }
 
+const FIELD = 'field:'
+
+// One of its fields, among what `sync_changes` notes of a setting.
+export function fieldNote(name: string): string {
+  return FIELD + encodeURIComponent(name)
+}
+
+export function fieldsIn(notes: ReadonlySet<string>): string[] {
+  return [...notes].flatMap(note =>
+    note.startsWith(FIELD) ? [decodeURIComponent(note.slice(FIELD.length))] : [],
+  )
+}
+
 export function isSetting(id: string): boolean {
   return id.startsWith(SETTING)
 }

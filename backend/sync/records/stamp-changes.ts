@@ -19,6 +19,7 @@ import { thinOutTexts } from './earlier-texts'
 import { type Columns, kindOf, ownId, type TableValues, valuesOf } from './kinds'
 import { changeField, markUsedInList } from './lists'
 import {
+  fieldsIn,
   isSetting,
   isShown,
   PRIORITIES,
@@ -137,7 +138,7 @@ export function stampRecord(local: Stamping, id: string): void {
   const { changed, changedAt } = notes
   const stampNow = () => makeStamp(store, Math.min(changedAt, now().getTime()))
   if (isSetting(id)) {
-    stampSetting(store, id, stampNow)
+    stampSetting(store, id, stampNow, changed)
     if (id === PRIORITIES) stampUsedLevels(store, changed, stampNow)
     return
   }
@@ -147,7 +148,15 @@ export function stampRecord(local: Stamping, id: string): void {
     const isNew = !before?.live || changed.has(IS_NEW)
     stampRow(store, id, { before, table, changed, isNew, stamp: stampNow() })
     if (kindOf(id) === 'item' && (isNew || changed.has('priority'))) noteUsedLevel(store, id)
+    showRestored(store, id, changed)
   } else if (before?.live) stampGone(store, id, before, notes, stampNow)
+}
+
+// A list that nobody had changed is written out, for everybody to see it as it was.
+function showRestored(store: Store, id: string, changed: ReadonlySet<string>): void {
+  if (changed.has(RESTORED)) {
+    store.run('UPDATE sync_records SET is_unsettled = 2 WHERE id = ?', id)
+  }
 }
 
 interface Notes {
@@ -184,10 +193,11 @@ interface ChangedRow {
 function stampRow(store: Store, id: string, change: ChangedRow): void {
   const { before, changed, isNew, stamp, table } = change
   const old = isNew ? null : before?.live
+  const isRestored = changed.has(RESTORED)
   const fields: LiveState['fields'] = { ...before?.live?.fields }
   for (const [name, value] of Object.entries(table.fields)) {
     if (old && !changed.has(name)) continue
-    changeField(store, id, fields, name, { stamp, value })
+    changeField(store, id, fields, name, { stamp, value, isRestored })
   }
   // Whoever changes what another device deleted wants it to stay.
   const isWanted = isNew || [...changed].some(name => name !== 'sort_order')
@@ -205,9 +215,10 @@ function stampRow(store: Store, id: string, change: ChangedRow): void {
   const isTextNew = isNew || changed.has('text') || !old?.text
   const { seen: seenBefore = {}, without: withoutBefore } = before?.live?.text ?? {}
   // So nobody puts it together with what came after it.
-  const without = changed.has(RESTORED) ? editsSince({}, seenBefore) : withoutBefore
+  const without = isRestored ? editsSince({}, seenBefore) : withoutBefore
   const seen = { ...seenBefore, [nodeOf(stamp)]: stamp }
-  const newText = table.text === null ? null : { stamp, value: table.text, seen, without }
+  const written = { stamp, value: table.text, seen, without, ...(isRestored && { isRestored }) }
+  const newText = table.text === null ? null : written
   const text = isTextNew ? newText : old.text
   const isWritten = isNew || changed.has('text') || WRITTEN_FIELDS.some(name => changed.has(name))
   const state = { live: { fields, text }, tombstone: before?.tombstone ?? null }
@@ -227,7 +238,12 @@ export function forgetChanges(store: Store, id: string): boolean {
   return store.run('DELETE FROM sync_changes WHERE record = ?', id) > 0
 }
 
-function stampSetting(store: Store, id: string, makeStamp: () => Stamp): void {
+function stampSetting(
+  store: Store,
+  id: string,
+  makeStamp: () => Stamp,
+  changed: ReadonlySet<string> = new Set(),
+): void {
   const row = rowOf(store, id)
   const before = row && stateBefore(id, row, null)
   // Else places came for which it hasn't been shown yet.
@@ -237,14 +253,19 @@ function stampSetting(store: Store, id: string, makeStamp: () => Stamp): void {
   // What isn't shown was taken away by nobody.
   const isTold = (name: string) =>
     Object.hasOwn(values, name) || (isShownWhole && isShown(store, id, name))
-  const names = [...new Set([...listNames(id, fields), ...Object.keys(values)])].filter(
-    name => isTold(name) && !isSameValue(fields[name]?.value ?? null, values[name] ?? null),
-  )
+  const restored = fieldsIn(changed)
+  const known = new Set([...listNames(id, fields), ...Object.keys(values), ...restored])
+  const isChanged = (name: string) =>
+    restored.includes(name) || !isSameValue(fields[name]?.value ?? null, values[name] ?? null)
+  const names = [...known].filter(name => isTold(name) && isChanged(name))
   if (names.length === 0) return
   const stamp = makeStamp()
-  for (const name of names)
-    changeField(store, id, fields, name, { stamp, value: values[name] ?? null })
+  for (const name of names) {
+    const value = values[name] ?? null
+    changeField(store, id, fields, name, { stamp, value, isRestored: restored.includes(name) })
+  }
   putChanged(store, id, { live: { fields, text: null }, tombstone: null })
+  showRestored(store, id, changed)
 }
 
 const USES = 'uses:'

@@ -3,7 +3,7 @@ import { gatherHeads } from '../log/gather'
 import { ownNode, ownSelf, type PublicKeys, type Self } from '../self'
 import { type Knowledge, knowledgeOf, remember, withStatements } from './knowledge'
 import { isShutOut } from './shut-out'
-import { type Invitation, type Said, state } from './statements'
+import { type Addition, type Invitation, type Said, state } from './statements'
 
 // What a device says about who belongs to the fleet. The others hear of it with the next cycle.
 
@@ -15,6 +15,18 @@ export const SECRET_LENGTH = 32
 export interface Device {
   node: string
   isRevoked: boolean
+}
+
+// Without those that this computer or another one was before a backup took their place. If somebody lives
+// on as one of them, in a copied home, it gives a sign of life.
+export function devicesInUse(exchange: Pick<Exchange, 'store'>): Device[] {
+  const { store } = exchange
+  const { members } = knowledgeOf(store).roster
+  return devicesOf(exchange).filter(({ node }) => {
+    const { replacedAt = null } = members.get(node) ?? {}
+    const sql = 'SELECT 1 FROM sync_read_heads WHERE node = ? AND time > ?'
+    return replacedAt === null || node === ownNode(store) || store.get(sql, node, replacedAt)
+  })
 }
 
 // This device first, then by the time of joining.
@@ -77,7 +89,7 @@ export function withMember(
   { store, now, randomId }: Speaker,
   known: Knowledge,
   keys: PublicKeys,
-  invitation: Invitation | null = null,
+  { instead = [], invitation = null }: Partial<Pick<Addition, 'instead' | 'invitation'>> = {},
   author: Self = ownSelf(store),
 ): Knowledge {
   const random = randomId(SECRET_LENGTH)
@@ -88,6 +100,7 @@ export function withMember(
     invitation,
     time: now(),
     random,
+    ...(instead.length > 0 && { instead }),
   }))
 }
 

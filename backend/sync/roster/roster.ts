@@ -23,6 +23,8 @@ export interface Member {
   // Whoever was never let in rightly is revoked, and nothing that he says is taken in.
   wasMember: boolean
   joinedAt: number
+  // When another device took its place.
+  replacedAt: number | null
 }
 
 export interface Roster {
@@ -78,7 +80,14 @@ export function rosterOf(statements: Statement[]): Roster {
       isRevoked: (member?.isRevoked ?? true) && !isMember,
       wasMember: (member?.wasMember ?? false) || counts(id),
       joinedAt: Math.min(member?.joinedAt ?? Number.POSITIVE_INFINITY, addition.time),
+      replacedAt: null,
     })
+  }
+  for (const [id, { instead = [], time }] of additions) {
+    for (const node of counts(id) ? instead : []) {
+      const member = members.get(node)
+      if (member) member.replacedAt = Math.max(member.replacedAt ?? 0, time)
+    }
   }
 
   const isOut = (id: string) => {

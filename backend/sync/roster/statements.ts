@@ -20,6 +20,8 @@ const SaidSchema = z.discriminatedUnion('kind', [
     // The words or the file that let a device in are members too (docs/sync.md: J3, J4).
     invitation: InvitationSchema.nullable(),
     time: z.number(),
+    // Devices whose place it takes: a backup made this one of them. Missing elsewhere.
+    instead: z.array(z.string()).optional(),
     // Makes the id one that nobody can know who wasn't told the statement.
     random: z.string(),
   }),
