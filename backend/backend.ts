@@ -133,6 +133,7 @@ export function createBackend(options: BackendOptions): Backend {
       await ended(followers.end('cutOff'))
       events.close()
       if (!store.isLocked) {
+        await ended(context.savedBeside.beforeEnd())
         await ended(context.sync.sendLast())
         await ended(followers.end('storeHidden', 'storeCloses'))
       }

@@ -20,6 +20,7 @@ import { Extractions } from './extract/extractions'
 import { ReportSender } from './feedback/report-sender'
 import { ReadGrants } from './files/read-grants'
 import { ReplaceQuestions } from './files/replace-questions'
+import { SavedBeside } from './files/saved-beside'
 import type { Home } from './home'
 import { Imports } from './import/imports'
 import { CaptureChannel } from './ingress/capture-channel'
@@ -144,6 +145,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     ...first,
     summaries: new Summaries(first),
     cleaner: new Cleaner(first),
+    savedBeside: new SavedBeside(first),
     attachmentEncryption: new AttachmentEncryption(first),
     sync: new Sync(first),
     backups: new Backups(first),

@@ -1,5 +1,6 @@
 import type { appChannels } from '../../shared/channels/app'
 import type { Basis, HandlersOf } from '../basis'
+import type { SavedBeside } from '../files/saved-beside'
 import { shownFolder } from '../home'
 import type { Navigation } from '../navigate/navigation'
 import type { SessionTabs } from '../session/tabs'
@@ -10,6 +11,7 @@ import type { Updates } from './updates'
 type Needs = Basis & {
   exitFlush: ExitFlush
   navigation: Navigation
+  savedBeside: SavedBeside
   sessionTabs: SessionTabs
   updates: Updates
 }
@@ -39,8 +41,11 @@ export const appHandlers: HandlersOf<typeof appChannels, Needs> = {
   },
 
   // Pages ask for it in the same moment in which they begin to listen to events.
-  'app:update-state': (_, { updates, navigation }, sender) => {
-    if (sender.page === 'main') navigation.pageListens(sender)
+  'app:update-state': (_, { updates, navigation, savedBeside }, sender) => {
+    if (sender.page === 'main') {
+      navigation.pageListens(sender)
+      savedBeside.pageListens()
+    }
     return updates.current()
   },
 

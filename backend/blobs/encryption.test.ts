@@ -153,9 +153,15 @@ it('takes back the copies that other programs show when the store is locked', as
   const { id: fileId } = await app.invoke('files:attach', file)
   await app.invoke('files:open', { fileId })
   expect(openPlaces()).toHaveLength(1)
+  // What another program has saved there.
+  const [folder = ''] = readdirSync(app.home.opened)
+  writeFileSync(join(app.home.opened, folder, 'смета 2.txt'), MARK)
   await app.invoke('storage:lock')
   expect(openPlaces()).toEqual([])
   expect(existsSync(app.home.opened)).toBe(false)
+  await app.invoke('storage:unlock', { password: 'мой пароль' })
+  const files = await app.invoke('files:list', { itemId: file.itemId })
+  expect(files.map(({ name }) => name)).toEqual(['снимок.png', 'смета 2.txt'])
 })
 
 async function restore(zipPath: string): Promise<void> {

@@ -10,6 +10,7 @@ import { enterBlob } from '../attachments/collect'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { inParts } from '../blobs/blob-files'
+import { open } from '../disk/own-files'
 import { isDiskFull, UserError } from '../errors'
 import { readItem, requireOpenItem } from '../items/rows'
 import { insertItem } from '../items/write'
@@ -184,6 +185,29 @@ async function attachCopy(
   })
   context.emit('files:changed', { itemId })
   return toAttachedFile(row)
+}
+
+// What somebody saved in a folder of the store (`saved-beside.ts`). False: its page is gone.
+export async function attachSaved(
+  context: Basis & { blobs: BlobFiles },
+  itemId: string,
+  { name, path }: { name: string; path: string },
+): Promise<boolean> {
+  const { emit, store } = context
+  const isThere = () => store.get('SELECT 1 FROM items WHERE id = ?', itemId) !== undefined
+  if (!isThere()) return false
+  const saved = await open(path)
+  if ((await saved.stat()).size > LARGE_FILE_COPY_CEILING_BYTES) {
+    await saved.close()
+    throw tooLarge(name)
+  }
+  await storeCopy(context, saved.createReadStream(), (hash, size) => {
+    if (!isThere()) throw notFound(name)
+    const file = newFile({ name, mime: UNKNOWN_MIME })
+    insertFile(store, itemId, { ...file, kind: 'copy', size, hash })
+  })
+  emit('files:changed', { itemId })
+  return true
 }
 
 // The content and what names it enter the store together.

@@ -1,4 +1,3 @@
-import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { fileChannels } from '../../shared/channels/files'
@@ -14,14 +13,12 @@ import { shownFileName } from '../../shared/text/file-names'
 import { type MessageKey, t } from '../../shared/translate'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
-import { rename, writeFile } from '../disk/own-files'
-import { randomId } from '../ids'
 import { type ItemRow, isGated, readBody, requireItem } from '../items/rows'
 import { readablePage } from '../print/readable-page'
 import type { Sync } from '../sync/service/sync'
 import { exportFileName } from './export-file-name'
 import { contentOfCopy, requireCopy } from './hand-out'
-import { makeLentFolder } from './lent'
+import { lend, pathForCopy } from './lent'
 import { standalonePage } from './standalone-page'
 
 type Needs = Basis & { blobs: BlobFiles; sync: Sync }
@@ -44,22 +41,18 @@ export async function dragOut(
       ? fileToDrag(context, request.fileId)
       : itemToDrag(context, request.itemId)
   if (!dragged) return refusal('refusal.pageLocked')
-  const folder = join(home.dragged, randomId(16))
-  const path = join(folder, dragged.name)
+  const path = pathForCopy(home.dragged, dragged.name)
 
   const outcome = await host.window.dragOut(path)
   if (outcome === 'unable') return refusal('refusal.noDragOut')
   if (outcome === 'released') return { ok: false, reason: 'hidden' }
-  await makeLentFolder(home, folder)
-  // Whoever takes the file too early finds none, instead of half of it.
-  const part = join(folder, 'part')
-  await writeFile(part, await dragged.content())
-  await rename(part, path)
+  await lend(context, path, dragged.itemId, await dragged.content())
   return { ok: true }
 }
 
 interface Dragged {
   name: string
+  itemId: string | null
   content(): Content | Promise<Content>
 }
 
@@ -67,14 +60,15 @@ type Content = string | AsyncIterable<string> | Readable
 
 function fileToDrag(context: Needs, fileId: string): Dragged {
   const file = requireCopy(context, fileId)
-  return { name: exportFileName(file.name), content: () => contentOfCopy(context, file) }
+  const name = exportFileName(file.name)
+  return { name, itemId: file.item_id, content: () => contentOfCopy(context, file) }
 }
 
 // Null: it is locked.
 function itemToDrag(context: Needs, itemId: string): Dragged | null {
   const item = requireItem(context.store, itemId)
   if (isGated(context, item)) return null
-  return { name: fileNameOf(context, item), content: () => contentOf(context, item) }
+  return { name: fileNameOf(context, item), itemId, content: () => contentOf(context, item) }
 }
 
 function fileNameOf({ settings, store }: Basis, item: ItemRow): string {

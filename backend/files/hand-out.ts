@@ -1,20 +1,19 @@
 import { existsSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename } from 'node:path'
 import type { Readable } from 'node:stream'
-import { FOLDER_MIME } from '../../shared/channels/files'
+import type { AnswerOf } from '../../shared/channels/channel'
+import { FOLDER_MIME, type fileChannels } from '../../shared/channels/files'
 import type { Basis, Sender } from '../basis'
 import type { BlobContent } from '../blobs/blob-content'
 import type { BlobFiles } from '../blobs/blob-files'
-import { rename, statSync, writeFile } from '../disk/own-files'
 import { writeWhole } from '../disk/write-whole'
 import { UserError } from '../errors'
-import { randomId } from '../ids'
 import { openOnDesktop } from '../shell/open-path'
 import type { Sync } from '../sync/service/sync'
 import { chooseFile } from './choose-file'
 import { exportFileName } from './export-file-name'
-import { makeLentFolder } from './lent'
+import { isAsLent, lend, pathForCopy } from './lent'
 import { type FileRow, requireFile } from './records'
 import type { ReplaceQuestions } from './replace-questions'
 
@@ -28,12 +27,19 @@ export interface ContentNeeds extends Basis {
 
 // A link opens in its place. Of a copy the other program gets one of its own, which it can't
 // write to: what it changed there would never come back.
-export async function openFile(context: Needs, fileId: string): Promise<{ linkChanged?: true }> {
+export async function openFile(
+  context: Needs,
+  fileId: string,
+): Promise<AnswerOf<(typeof fileChannels)['files:open']>> {
   const file = requireFile(context, fileId)
-  const path = file.kind === 'link' ? await livePath(file) : await workingCopy(context, file)
+  const { path, isNew } =
+    file.kind === 'link'
+      ? { path: await livePath(file), isNew: false }
+      : await workingCopy(context, file)
   if (!(await openOnDesktop(context, path))) {
     throw new UserError('refusal.notOpened', { name: file.name })
   }
+  if (isNew) return { openedCopy: file.name }
   if (file.kind === 'copy' || file.mime === FOLDER_MIME) return {}
   const now = await stat(path)
   const isChanged = now.mtimeMs !== file.changed_at || now.size !== file.bound_size
@@ -85,25 +91,23 @@ async function livePath({ name, path }: FileRow): Promise<string> {
 
 // Whoever writes in the folder could have put another file there. It stays, for the user may have
 // changed it himself, and the program gets a new copy.
-async function workingCopy(context: Needs, file: FileRow): Promise<string> {
+async function workingCopy(context: Needs, file: FileRow): Promise<WorkingCopy> {
+  const { home } = context
   const name = exportFileName(file.name)
   const former = copies.get(file.id)
-  if (former && markOf(join(former.folder, name)) === former.mark) return join(former.folder, name)
-  const folder = join(context.home.opened, randomId(16))
-  const path = join(folder, name)
-  await makeLentFolder(context.home, folder)
-  const part = join(folder, randomId(8))
-  await writeFile(part, await contentOfCopy(context, file), 0o400)
-  await rename(part, path)
-  copies.set(file.id, { folder, mark: markOf(path) })
-  return path
+  if (former && basename(former) === name && isAsLent(home, former)) {
+    return { path: former, isNew: false }
+  }
+  const path = pathForCopy(home.opened, name)
+  await lend(context, path, file.item_id, await contentOfCopy(context, file), 0o400)
+  copies.set(file.id, path)
+  return { path, isNew: true }
 }
 
-// The last copy of each file by its id, and what was there once it was written.
-const copies = new Map<string, { folder: string; mark: string | null }>()
-
-// Every change of a file changes the last of these times, which nobody can set.
-function markOf(path: string): string | null {
-  const stats = statSync(path, { bigint: true, throwIfNoEntry: false })
-  return stats ? [stats.dev, stats.ino, stats.size, stats.ctimeNs].join(' ') : null
+interface WorkingCopy {
+  path: string
+  isNew: boolean
 }
+
+// The last copy of each file, by its id.
+const copies = new Map<string, string>()

@@ -11,6 +11,7 @@ import { UserError } from '../errors'
 import type { ExportPlaces } from '../export/places'
 import { removeLent } from '../files/lent'
 import type { ReplaceQuestions } from '../files/replace-questions'
+import type { SavedBeside } from '../files/saved-beside'
 import type { Keyring } from '../keys/keyring'
 import type { Search } from '../search/search'
 import type { Followers } from '../store/followers'
@@ -33,6 +34,7 @@ interface Needs extends Basis {
   keyring: Keyring
   openDialogs: OpenDialogs
   replaceQuestions: ReplaceQuestions
+  savedBeside: SavedBeside
   search: Search
 }
 
@@ -65,7 +67,7 @@ export class StoreLock {
   // Resolves when the pages have been told.
   lock(): Promise<void> {
     return this.turns.take(async () => {
-      const { backups, exitFlush, keyring, store, uptime } = this.context
+      const { exitFlush, keyring, store, uptime } = this.context
       if (!keyring.isProtected()) {
         throw new UserError('palette.nothingToLock')
       }
@@ -78,8 +80,15 @@ export class StoreLock {
         this.refusedAt = uptime()
         throw new UserError('palette.storageLockBlockedElsewhere')
       }
-      await backups.breakOff(() => this.close())
+      await this.closeAndKeep()
     })
+  }
+
+  // With what other programs saved in the store's folder.
+  private async closeAndKeep(): Promise<void> {
+    const { backups, log, savedBeside } = this.context
+    await savedBeside.beforeEnd().catch(error => log.error('lock', error))
+    await backups.breakOff(() => this.close())
   }
 
   // The windows show a locked store from now on. It is open until what is under way has ended.
@@ -110,7 +119,7 @@ export class StoreLock {
     return this.turns.take(async () => {
       const { curtain } = this
       if (!curtain.isDown || curtain.isWorkBehind) return
-      await this.context.backups.breakOff(() => this.close())
+      await this.closeAndKeep()
     })
   }
 

@@ -5,8 +5,9 @@ import { invoke, localizeIpcError, translateCached as t, useToastStore } from '.
 export async function openAttachedFile(fileId: string): Promise<void> {
   const toast = useToastStore.getState().push
   try {
-    const { linkChanged } = await invoke('files:open', { fileId })
+    const { linkChanged, openedCopy: name } = await invoke('files:open', { fileId })
     if (linkChanged) toast(t('plainPageAttachments.linkChanged'))
+    if (name) toast(t('plainPageAttachments.openedCopy', { name }))
   } catch (error) {
     toast(localizeIpcError(error, t('plainPageAttachments.openFailed')), 'error')
   }

@@ -119,7 +119,8 @@ export const fileChannels = {
 
   // The link becomes a copy under the same id.
   'files:import-copy': onFile.answers<void>(),
-  'files:open': onFile.answers<{ linkChanged?: true }>(),
+  // `openedCopy`: the name of a copy that was made for another program.
+  'files:open': onFile.answers<{ linkChanged?: true; openedCopy?: string }>(),
   // Blocked: an older version of the page shows the file.
   'files:delete': request(z.object({ fileId: id, force: z.boolean().optional() })).answers<
     undefined | { blocked: true; label: string }

@@ -1,5 +1,13 @@
 import { once } from 'node:events'
-import { existsSync, mkdirSync, mkdtempSync, renameSync, rmSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
@@ -85,6 +93,55 @@ it('leaves no readable copies of attached files when it is killed', async () => 
   } finally {
     await program.kill()
     rmSync(moved, { recursive: true, force: true })
+    rmSync(home, { recursive: true, force: true })
+  }
+})
+
+it('keeps what other programs saved beside and over the copies, however it ends', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'zelkora-kill-'))
+  let program = await startProgram(home)
+  try {
+    const [project] = await program.invoke('projects:list')
+    const page = { type: 'note', title: 'Договор', project_id: project?.id ?? '' } as const
+    const { id: itemId } = await program.invoke('items:create', {
+      ...page,
+      prepend_note_date: false,
+    })
+    const names = async () => {
+      const files = await program.invoke('files:list', { itemId })
+      return files.map(({ name, size }) => `${name} ${size}`).sort()
+    }
+    const kept = ['План.txt 5']
+    const file = { itemId, name: 'План.txt', mime: 'text/plain', bytes: Buffer.from('First') }
+    const { id: fileId } = await program.invoke('files:attach', file)
+    for (const end of ['SIGTERM', 'SIGKILL'] as const) {
+      // This machine may have nothing to open it with.
+      await program.invoke('files:open', { fileId }).catch(() => {})
+      const [folder = ''] = readdirSync(join(home, 'opened'))
+      const beside = (name: string) => join(home, 'opened', folder, name)
+      writeFileSync(beside(`${end}.txt`), 'Beside')
+      writeFileSync(beside('.~lock.План.txt#'), 'Somebody')
+      mkdirSync(beside('Files'))
+      writeFileSync(beside('Files/1.png'), 'Picture')
+      if (end === 'SIGKILL') {
+        writeFileSync(beside('new'), 'Over it')
+        renameSync(beside('new'), beside('План.txt'))
+        kept.push('План.txt 7')
+      }
+      kept.push(`${end}.txt 6`, 'Files - 1.png 7')
+
+      const ended = once(program.process, 'exit')
+      program.leave()
+      program.process.kill(end)
+      await ended
+      await expect.poll(() => existsSync(beside('.~lock.План.txt#'))).toBe(false)
+      expect(existsSync(beside('План.txt'))).toBe(end === 'SIGKILL')
+      program = await startProgram(home)
+      await expect.poll(names).toEqual(kept.toSorted())
+      await expect.poll(() => existsSync(join(home, 'opened'))).toBe(false)
+    }
+  } finally {
+    await program.kill()
     rmSync(home, { recursive: true, force: true })
   }
 })
