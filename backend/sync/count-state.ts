@@ -48,6 +48,8 @@ export async function countState(
   counting: 'own' | 'others',
 ): Promise<void> {
   const { store } = exchange
+  // Pressed twice.
+  if (countingIn(store) !== 'asked') return
   const { fields, nodes } = restoredChanges(store) ?? changesOf(store, null)
   // N1. The others would find out only later that it isn't the one it was.
   const hasWritten = store.get('SELECT 1 FROM sync_own_heads WHERE is_confirmed')

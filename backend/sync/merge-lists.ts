@@ -179,7 +179,9 @@ function knowsEntry(list: List, other: List, id: string, entry: Entry): boolean 
     const stamp = other.stamps[name] ?? ''
     return timeOf(stamp) <= 0 || stamp <= known
   }
-  const wasHere = list.stamps[ofEntry(id)] !== undefined
+  const known = list.stamps[ofEntry(id)]
+  // One that a device brought along when it joined can have gone without anybody having seen it.
+  const wasHere = known === NEVER || timeOf(known ?? '') > 0
   if (!wasHere && !isKnown(ofEntry(id), '')) return false
   return Object.keys(entry).every(part => {
     const name = ofPart(id, part)

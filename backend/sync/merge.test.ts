@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { Random } from '../../tests/sync/random'
 import { covers, type LiveState, merge, type RecordState, tombstoneOf } from './merge'
+import { mergeLists, NEVER } from './merge-lists'
 import { nextStamp, type Stamps, timeOf } from './stamps'
 
 describe('stamps', () => {
@@ -74,6 +75,16 @@ describe('deletions', () => {
     expect(merge(state, deletion).state.live !== null).toBe(stays)
     expect(merge(deletion, state).state.live !== null).toBe(stays)
   })
+})
+
+it('J6: what a device brought along when it joined is there again once that has given it a stamp', () => {
+  const brought = nextStamp('', 0, '0')
+  const without = { entries: new Map(), stamps: { '': NEVER, '/review': brought } }
+  const entries = new Map([['review', { id: 'review' }]])
+  const back = { entries, stamps: { '': NEVER, '/review': stamp('a1') } }
+  for (const both of [mergeLists(without, back), mergeLists(back, without)]) {
+    expect([...both.entries.keys()]).toEqual(['review'])
+  }
 })
 
 it('R4: states merge to the same in any order and any number of times', () => {

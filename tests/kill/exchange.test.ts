@@ -1,6 +1,6 @@
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, it, vi } from 'vitest'
 import { type Program, startProgram } from '../program'
@@ -78,6 +78,68 @@ it(`exchanges everything over ${rounds} kills`, {
     } catch {
       // Killed.
     }
+  }
+})
+
+it(`brings the lists of a backup to everybody over ${rounds} kills`, {
+  timeout: 300_000 + rounds * 20_000,
+}, async () => {
+  const folders = ['one', 'other', 'shared'].map(name =>
+    mkdtempSync(join(tmpdir(), `zelkora-${name}-`)),
+  )
+  const [home = '', otherHome = '', folderPath = ''] = folders
+  const storage = { backendType: 'folder', folderPath } as const
+  const other = await startProgram(otherHome)
+  let program = await startProgram(home)
+  try {
+    const lists = (...names: string[]) => ({
+      checklist: names.map(name => ({ id: name, text: name, done: name === 'a' })),
+      labels: names.map(name => ({ name, color: '#111111' })),
+    })
+    await program.invoke('sync:founder', { ...storage, cloudKey: true })
+    await program.invoke('sync:run')
+    expect(await other.invoke('sync:join-open', storage)).toMatchObject({ enabled: true })
+    const [project] = await program.invoke('projects:list')
+    const page = { type: 'note', title: 'Сборы', project_id: project?.id ?? '' } as const
+    const { id } = await program.invoke('items:create', { ...page, ...lists('a', 'b') })
+    const shownBy = async ({ invoke }: Program) => {
+      await invoke('sync:run')
+      const { checklist, labels } = (await invoke('items:get', { id })) ?? {}
+      return { checklist, labels }
+    }
+    const exchanged = { timeout: 100_000, interval: 200 }
+    await program.invoke('sync:run')
+    await expect.poll(() => shownBy(other), exchanged).toEqual(lists('a', 'b'))
+    const { filePath } = await program.invoke('backup:run-now')
+    await other.invoke('items:update', { id, ...lists('b', 'c') })
+    await other.invoke('sync:run')
+    await expect.poll(() => shownBy(program), exchanged).toEqual(lists('b', 'c'))
+
+    await program.kill()
+    program = await startProgram(home, { env: { ZELKORA_TEST_FILES: dirname(filePath) } })
+    await program.invoke('sync:configure', { ...storage, enabled: false })
+    const { zipPath } = (await program.invoke('backup:pick-restore')) ?? { zipPath: '' }
+    await program.invoke('backup:restore-image', { zipPath })
+    await program.invoke('sync:configure', { ...storage, enabled: true })
+    const choose = async () => {
+      const { remedy } = await program.invoke('sync:status')
+      if (remedy === 'say what counts') await program.invoke('sync:count-state', { of: 'own' })
+      await program.invoke('sync:run')
+    }
+    for (let round = 0; round < rounds; round++) {
+      const choosing = choose().catch(() => {})
+      await sleep(Math.random() * 300)
+      await program.kill()
+      await choosing
+      program = await startProgram(home)
+    }
+    await choose()
+    for (const each of [other, program]) {
+      await expect.poll(() => shownBy(each), exchanged).toEqual(lists('a', 'b'))
+    }
+  } finally {
+    await Promise.all([program.kill(), other.kill()])
+    for (const folder of folders) rmSync(folder, { recursive: true, force: true })
   }
 })
 

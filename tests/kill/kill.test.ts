@@ -14,6 +14,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import Database from 'better-sqlite3-multiple-ciphers'
 import { expect, it } from 'vitest'
 import { openStore } from '../../backend/store/open'
+import type { Item } from '../../shared/records'
 import { type Program, startProgram } from '../program'
 
 // The program is killed in the middle of a stream of writes, again and again. What
@@ -146,6 +147,11 @@ it('keeps what other programs saved beside and over the copies, however it ends'
   }
 })
 
+// What somebody wrote in a page.
+function written({ body, checklist = [], labels = [] }: Partial<Item>): string {
+  return JSON.stringify([body, checklist, labels])
+}
+
 async function writeUntilDeath(
   program: Program,
   answered: Map<string, string>,
@@ -165,12 +171,16 @@ async function writeUntilDeath(
           body: `<p>${text}</p>`,
           prepend_note_date: false,
         })
-        answered.set(id, `<p>${text}</p>`)
-        const body = `<p>${text} #${id}</p>`
-        // Killed meanwhile, either text may stand there.
-        answered.set(id, `${answered.get(id)}\n${body}`)
-        await program.invoke('items:update', { id, body })
-        answered.set(id, body)
+        const before = written({ body: `<p>${text}</p>` })
+        const change = {
+          body: `<p>${text} #${id}</p>`,
+          checklist: [{ id: 'a', text, done: step % 2 === 0 }],
+          labels: [{ name: `${round}.${step}`, color: '#111111' }],
+        }
+        // Killed meanwhile, either may stand there, but as a whole.
+        answered.set(id, `${before}\n${written(change)}`)
+        await program.invoke('items:update', { id, ...change })
+        answered.set(id, written(change))
         if (step % 5 === 0) {
           deleted.add(id)
           answered.delete(id)
@@ -190,10 +200,10 @@ async function expectStored(
   deleted: ReadonlySet<string>,
 ): Promise<void> {
   const items = new Map((await program.invoke('items:list')).map(item => [item.id, item]))
-  for (const [id, bodies] of answered) {
+  for (const [id, states] of answered) {
     expect(items.has(id), `${id} is listed`).toBe(true)
     const item = await program.invoke('items:get', { id })
-    expect(bodies.split('\n')).toContain(item?.body)
+    expect(states.split('\n')).toContain(written(item ?? {}))
   }
   // The last deletion may have been cut off, whole.
   const undead = [...deleted].filter(id => items.has(id))

@@ -126,6 +126,7 @@ async function stored(): Promise<string[]> {
   const items = await program.invoke('items:list')
   for (const { id, title } of items) {
     const item = await program.invoke('items:get', { id })
+    expect(item).toMatchObject(listsOf(title))
     const picture = /data-attachment-id="([^"]*)"/.exec(item?.body ?? '')?.[1]
     if (title === NEW[0]) expect(existsSync(join(home, 'attachments', picture ?? '-'))).toBe(true)
   }
@@ -157,6 +158,14 @@ function create(program: Program, title: string) {
       project_id: project?.id ?? '',
       body: `<p>${title}</p>`,
       prepend_note_date: false,
+      ...listsOf(title),
     }),
   )
+}
+
+function listsOf(title: string) {
+  return {
+    checklist: [{ id: 'a', text: title, done: true }],
+    labels: [{ name: title, color: '#111111' }],
+  }
 }
