@@ -57,7 +57,9 @@ export class Heirs {
       }
     }
     follow(sameAmong)
-    follow((old, now) => nearestAmong(old, now, () => false))
+    // A few words can be in many places.
+    const isWhole = ([old, now]: Pair) => shareKept(now, old) > 1 / 2
+    follow((old, now) => nearestAmong(old, now, () => false).filter(isWhole))
   }
 }
 
@@ -162,8 +164,9 @@ function nearestAmong(
     for (const [index, heir] of now.slice(first, middle + reach).entries()) {
       if (part.kind !== heir.kind) continue
       const kept = shareKept(part, heir)
-      // A list is the same one as long as some of it is.
-      const isEnough = part.kids.length > 1 || isInPlace(part, heir) ? 1 / 3 : 2 / 3
+      // A list or frame is the same one as long as some of it is.
+      const isFrame = !['line', 'li', 'tr'].includes(part.kind)
+      const isEnough = isFrame || isInPlace(part, heir) ? 1 / 3 : 2 / 3
       if (kept <= isEnough) continue
       found.push({ pair: [part, heir], kept, apart: Math.abs(first + index - middle) })
     }
