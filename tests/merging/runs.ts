@@ -18,15 +18,23 @@ export function meetingOf(seed: number): Meeting {
   const random = new Random(seed)
   const kind = PAGES[seed % PAGES.length] as PageKind
   const page = new Writer(random, 'o').page(kind)
-  const known = new Set(wordsIn(page))
   const names = random.oneIn(5) ? ['a', 'b', 'c'] : ['a', 'b']
-  const hands = names.map(name => {
-    const changes = new Writer(random, name).changes(page, known, kind === 'text')
+  return { kind, page, hands: changesAtOnce(page, names, random, kind === 'text') }
+}
+
+export function changesAtOnce(
+  page: readonly Part[],
+  names: readonly string[],
+  random: Random,
+  isText = false,
+): Change[][] {
+  const known = new Set(wordsIn(page))
+  return names.map(name => {
+    const changes = new Writer(random, name).changes(page, known, isText)
     // Now and then two write the same.
     if (!random.oneIn(10)) for (const word of wordsIn(changed(page, changes))) known.add(word)
     return changes
   })
-  return { kind, page, hands }
 }
 
 function wordsIn(page: readonly Part[]): string[] {
@@ -84,6 +92,13 @@ class Merging {
       return known === null ? null : this.judged(known, text, this.pages)
     })
     if (first === null || second === null || last === null) return null
+    // Two of them can have heard of the third alone before they hear of each other.
+    for (const [at, text] of texts.entries()) {
+      const heard = texts.toSpliced(at, 1).map(each => this.merge(this.base, each, text))
+      const [mine = null, theirs = null] = heard
+      const met = mine === null || theirs === null ? null : this.merge(text, mine, theirs)
+      if (met !== null) this.judge(met, this.pages)
+    }
     const all = this.merge(first, second, last)
     if (all === null) return null
     this.judge(all, this.pages)
@@ -201,7 +216,7 @@ export function telling(meeting: Meeting): string {
 }
 
 // A page on one line, as one would tell it.
-function saying(parts: readonly Part[]): string {
+export function saying(parts: readonly Part[]): string {
   return parts.map(sayingOf).join(' · ')
 }
 

@@ -136,13 +136,17 @@ export class Verdict {
   }
 
   private isChangedWithin(id: string): boolean {
+    return this.sidesChanging(id).length > 0
+  }
+
+  private sidesChanging(id: string): Side[] {
     const within = (side: Side) =>
       [...side.values()]
         .filter(({ around }) => around.includes(id))
         .map(entry => `${entry.id} ${entry.isDone} ${sayingOf(entry)}`)
         .join('\n')
     const before = within(this.old)
-    return this.now.some(side => side.has(id) && within(side) !== before)
+    return this.now.filter(side => side.has(id) && within(side) !== before)
   }
 
   // By another one, who may have meant either half.
@@ -209,16 +213,20 @@ export class Verdict {
       const texts = this.versionsOf(id).map(entry => (entry ? sayingOf(entry) : null))
       return texts.filter(text => !before || text !== sayingOf(before))
     }
-    const isTable = (id: string) => id.includes('/')
     const ids = [...this.old.keys()]
     return (
       this.twins().size > 0 ||
       ids.some(id => changesOf(id).length > 1) ||
       ids.some(id => this.isDeleted(id) && (this.isMoved(id) || this.isChangedWithin(id))) ||
-      this.now.some(side =>
-        [...side.keys(), ...ids].some(id => isTable(id) && side.has(id) !== this.old.has(id)),
-      )
+      ids.some(id => this.hasOtherColumns(id))
     )
+  }
+
+  // While somebody else changed something in that table.
+  private hasOtherColumns(table: string): boolean {
+    const namesIn = (side: Side) => [...side.keys()].filter(id => id.startsWith(`${table}/`)).join()
+    const isChanged = this.now.map(side => namesIn(side) !== namesIn(this.old))
+    return isChanged.includes(true) && this.sidesChanging(table).length > 1
   }
 
   // What stands somewhere twice, or was written by two: which is which nobody can tell.
