@@ -272,3 +272,33 @@ test('an undo that leads from code back into the text goes on there', async ({ a
   await keyboard.press('Backspace')
   await expect(last).toHaveText(/^\p{L}{4}$/u)
 })
+
+test('whoever comes back to a page goes on in the code, caption or title where he wrote', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const [project] = await window.api.invoke('projects:list')
+    const body =
+      '<div class="note-code-block" data-lang="plaintext" data-lang-pinned="true"><span class="note-code-source-store">code</span></div>' +
+      '<div class="note-section"><div class="note-section-header"><span class="note-section-title">name</span></div><div class="note-section-body"><p>a</p></div></div>' +
+      '<figure class="note-img-figure"><img width="300" src="data:image/gif;base64,R0lGODlhAQABAIAAAP8AAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=="><figcaption class="note-img-caption">wood</figcaption></figure>'
+    const page = { type: 'note' as const, title: 'Blocks', project_id: project?.id ?? '', body }
+    await window.api.invoke('items:create', page)
+  })
+  await page.getByRole('button', { name: 'Развернуть проект' }).click()
+  await page.getByRole('treeitem', { name: 'Blocks' }).click()
+  for (const css of ['.cm-line', '.note-section-title', 'figcaption']) {
+    const field = text(page).locator(css).first()
+    await field.click()
+    await page.keyboard.press('Home')
+    await page.keyboard.type('ab')
+    await page.keyboard.press('Control+Tab')
+    await expect(text(page).locator('figcaption')).toHaveCount(0)
+    await page.keyboard.press('Control+Tab')
+    await page.keyboard.press('Backspace')
+    await page.keyboard.type('c')
+    await expect(field).toHaveText(/^ac(code|name|wood)$/)
+  }
+})

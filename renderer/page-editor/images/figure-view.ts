@@ -107,8 +107,9 @@ export class ImageFigureView implements NodeView {
     const isWriting = this.caption !== null && this.caption === document.activeElement
     if (isWriting) return
     this.ownCaption = caption
-    if (caption) this.showCaption().textContent = caption
-    else this.removeCaption()
+    if (!caption) this.removeCaption()
+    // One may come back to a caret in it.
+    else if (this.showCaption().textContent !== caption) this.showCaption().textContent = caption
   }
 
   private showPicture(): void {

@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view'
 import { restoreNoteCodeMaximized } from '../blocks/code/maximize'
 import { caretBehindBlock } from '../core/own-carets'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
+import { caretInBlock, followFields, restoreCaretInBlock } from './block-caret'
 import { droppedSpaces } from './dropped-spaces'
 import { holdScroll } from './hold-scroll'
 import { followText, lettersAround, nearestLine, wordsFrom } from './left-place'
@@ -60,12 +61,14 @@ export function sessionPlugin(
           top = placeAtTop(view, scroller)
         }
         const { doc, selection } = view.state
+        const own = caretInBlock(view)
         saveSession(itemId, {
           scrollTop,
           top: top && { ...top, ...savedPosition(doc, top.pos) },
-          ...savedPosition(doc, selection.from),
+          ...savedPosition(doc, own?.behind ?? selection.from),
           unstored: unstoredBefore(selection),
           inWord: lettersAround(selection.$from),
+          inBlock: own?.inBlock ?? null,
         })
       }
       const saveSoon = () => {
@@ -74,6 +77,7 @@ export function sessionPlugin(
       }
       scroller?.addEventListener('scroll', saveSoon, { passive: true })
       openPlaces.add(save)
+      const stopFollowing = followFields(view)
       return {
         update(_view, before) {
           if (!before.selection.eq(view.state.selection)) saveSoon()
@@ -82,6 +86,7 @@ export function sessionPlugin(
           scroller?.removeEventListener('scroll', saveSoon)
           openPlaces.delete(save)
           save()
+          stopFollowing()
           hold?.cancel()
         },
       }
@@ -99,9 +104,9 @@ function restoreCaret(view: EditorView, record: EditorSessionRecord, left: Node 
   const letters = lettersAround($pos)
   const isSameWord = String(letters) === String(record.inWord ?? null)
   const $free = letters && !isSameWord ? doc.resolve($pos.pos + letters[1]) : $pos
-  // Who wrote in code goes on below it, and not in the text of another paragraph or cell.
+  // Who was beside code goes on below it, and not in the text of another paragraph or cell.
   const { nodeAfter } = $free
-  const isBlankBelow = nodeAfter?.isTextblock && nodeAfter.childCount === 0
+  const isBlankBelow = !record.inBlock && nodeAfter?.isTextblock && nodeAfter.childCount === 0
   const caret =
     (isBlankBelow ? null : caretBehindBlock($free)) ??
     Selection.findFrom($free, side, true) ??
@@ -109,6 +114,7 @@ function restoreCaret(view: EditorView, record: EditorSessionRecord, left: Node 
   if (!caret) return
   tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true)
   view.dispatch(left === doc ? tr : writeUnstored(tr, record.unstored ?? ''))
+  if (record.inBlock) restoreCaretInBlock(view, record.inBlock)
 }
 
 function savedPosition(doc: Node, pos: number): SavedPosition {

@@ -1,4 +1,5 @@
 import { places } from '../../shell'
+import type { BlockCaret } from './block-caret'
 import type { LettersAround } from './left-place'
 import type { TopPlace } from './top-place'
 
@@ -11,6 +12,8 @@ export interface EditorSessionRecord extends Partial<SavedPosition> {
   unstored?: string
   // Of a word in which `pos` stands, how many letters lie before and behind it.
   inWord?: LettersAround | null
+  // Of the block before `pos`, when one wrote in that.
+  inBlock?: BlockCaret | null
   maximizedCodeIndex?: number | null
 }
 

@@ -16,6 +16,7 @@ import { PageEditor } from '../editor/page-editor'
 import { copyHeadingLink } from '../links/block-links'
 import { LinkOverlays, type LinkPopoverState } from '../links/link-overlays'
 import { useContextSurface } from '../menu/use-context-surface'
+import { goToLastField } from '../navigation/block-caret'
 import { NoteOutline } from '../navigation/outline-host'
 import { useAnchorReveal } from '../navigation/use-anchor-reveal'
 import { SearchBar } from '../search/search-bar'
@@ -61,7 +62,11 @@ function WrittenPage(props: ItemEditorProps) {
     registerHandle({
       itemId,
       readBody: () => session.getValue(),
-      focus: isNew => (isNew ? session.focus() : session.view.focus()),
+      focus: isNew => {
+        if (goToLastField(session.view)) return
+        if (isNew) session.focus()
+        else session.view.focus()
+      },
       focusAtPoint: (x, y) => session.focusAtClientPoint(x, y),
       textBeforeCaret: () => textBeforeCaret(session.view),
       // The editor first goes where the caret stood when the page was last a document.
