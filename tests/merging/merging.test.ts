@@ -1,11 +1,27 @@
+import { JSDOM } from 'jsdom'
 import { expect, it } from 'vitest'
+import { canonicalizeNoteDocForPersist, NoteReader } from '../../shared/editor/index'
+import { changed } from './changes'
 import { costsOfLongPages, exampleOf, troublesIn } from './examples'
+import { htmlOf } from './page'
+import { meetingOf } from './runs'
 
 // `npm run merging` looks at more of them, and at all that can go wrong.
 it('loses nothing of what two have written on one page', () => {
   const { wrong } = troublesIn(1, 300)
   const lost = wrong.filter(({ trouble }) => trouble === 'lost')
   expect(lost.slice(0, 3).map(({ run }) => exampleOf(run))).toEqual([])
+})
+
+it('judges pages as the editor stores them', () => {
+  const reader = new NoteReader(new JSDOM('<!doctype html>').window.document)
+  for (let run = 1; run <= 50; run++) {
+    const { hands, kind, page } = meetingOf(run)
+    const pages = kind === 'text' ? [] : [page, ...hands.map(changes => changed(page, changes))]
+    for (const html of pages.map(htmlOf)) {
+      expect(canonicalizeNoteDocForPersist(reader.htmlToDoc(html)), `run ${run}`).toBe(html)
+    }
+  }
 })
 
 it('makes nobody wait for a page of 1 MB', () => {

@@ -68,9 +68,15 @@ export class Writer {
       case 'columns':
         return [frame('layout', [frame('column', short()), frame('column', short())])]
       case 'section':
-        return [{ ...this.line('section'), parts: short() }, ...this.some('paragraph', 0, 2)]
+        return [
+          { ...this.line('section'), parts: lines('paragraph') },
+          ...this.some('paragraph', 0, 2),
+        ]
       case 'callout':
-        return [frame(random.pick(['callout', 'quote']), short()), ...this.some('paragraph', 0, 2)]
+        return [
+          random.oneIn(2) ? frame('callout', lines('paragraph')) : frame('quote', short()),
+          ...this.some('paragraph', 0, 2),
+        ]
       case 'code':
       case 'text':
         return [frame('code', this.some('line', 3, 12))]
