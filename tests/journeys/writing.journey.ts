@@ -500,6 +500,34 @@ test('a picture finds room: above the line over it, beside a table, and turned i
   expect(await widthOfCell()).toBe(before)
 })
 
+test('pictures among copied text come along into other programs', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await newPage(page)
+  await page.evaluate(copyPicture, { width: 40, height: 20 })
+  await keyboard.press('Control+KeyV')
+  await keyboard.type('Двор')
+  await expect(text(page).locator('figure img')).toHaveAttribute('data-attachment-id', /./)
+  await keyboard.press('Control+KeyA')
+  await keyboard.press('Control+KeyA')
+  await keyboard.press('Control+KeyC')
+  const copied = () =>
+    page.evaluate(async () => {
+      const [item] = await navigator.clipboard.read()
+      return (await item?.getType('text/html'))?.text()
+    })
+  await expect.poll(() => copied().catch(() => '')).toMatch(/<img src="data:image\/png.*Двор/s)
+  // Here it stays the same one.
+  await keyboard.press('ArrowRight')
+  await keyboard.press('Control+KeyV')
+  const names = () =>
+    text(page)
+      .locator('figure img')
+      .evaluateAll(images => images.map(image => image.dataset.attachmentId))
+  await expect.poll(async () => (await names()).length).toBe(2)
+  expect(new Set(await names()).size).toBe(1)
+})
+
 test('a page between two pictures is cut and pasted over as a whole', async ({ app }) => {
   const { page } = app
   const { keyboard } = page

@@ -525,6 +525,18 @@ it.each([
   expect(view.serializeForClipboard(whole).text).toBe(`а\nб\n\n${text}\n\nд`)
 })
 
+it('copies lists with their numbers, dots and ticks, and words out of one entry without', () => {
+  open(
+    '<ol start="3"><li><p>а</p><ul><li><p>б</p></li></ul></li><li><p>в</p></li></ol>' +
+      '<ul class="note-checklist"><li data-done="true">г</li><li>д</li></ul>',
+  )
+  const { view } = session!
+  const textOf = (from: number, to: number) =>
+    view.serializeForClipboard(view.state.doc.slice(from, to)).text
+  expect(textOf(0, view.state.doc.content.size - 2)).toBe('3. а\n  - б\n4. в\n\n[x] г\n[ ] д')
+  expect(textOf(3, 4)).toBe('а')
+})
+
 it('copies no title with lines out of a section', () => {
   open(sectionNamed('Имя'))
   press('a', { ctrlKey: true })

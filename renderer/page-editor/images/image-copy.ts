@@ -1,8 +1,10 @@
 import { type EditorState, NodeSelection, Plugin } from 'prosemirror-state'
 import { invoke } from '../../ui'
+import { addPicturesWhenCopied } from './copied-pictures'
 
-// A copied picture can be pasted into other programs too: beside the page's own copy the
-// clipboard gets its pixels.
+// Copied pictures can be pasted into other programs too, which don't know the addresses of ours. The
+// clipboard has the page's own copy at once, and what they show a moment later: of one alone its
+// pixels, and those among text stand in it.
 export function imageCopyPlugin(): Plugin {
   return new Plugin({
     props: {
@@ -11,6 +13,11 @@ export function imageCopyPlugin(): Plugin {
           const url = copyableImageUrl(view.state)
           // The page's copy is written when this event is over, and would replace the pixels.
           if (url) setTimeout(() => copyPixels(url))
+          else addPicturesWhenCopied('copy')
+          return false
+        },
+        cut() {
+          addPicturesWhenCopied('cut')
           return false
         },
       },

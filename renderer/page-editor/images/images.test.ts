@@ -150,6 +150,20 @@ it('comes along alone from another store, by the pixels that were copied with it
   expect(toasts()).toEqual([])
 })
 
+it('come along from another store among text, by what was copied of them', async () => {
+  const session = page('<p></p>')
+  const picture = (name: string) =>
+    `<figure class="note-img-figure"><img src="data:image/gif;base64,${GIF}" data-zelkora-src="zelkora-attachment://n_9/${name}.gif" data-attachment-id="${name}" alt="${name}"></figure>`
+  const html = `<p data-pm-slice="0 0 []">а</p>${picture('here')}<p>б</p>${picture('there')}`
+  const event = Object.assign(new Event('paste'), { clipboardData: { getData: () => html } })
+  session.view.pasteHTML(html, event as unknown as ClipboardEvent)
+  await answer(['there'])
+  await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
+  expect(session.getValue()).toContain('n_9/here.gif" data-attachment-id="here"')
+  expect(session.getValue()).toContain(`${STORED} alt="there"`)
+  expect(toasts()).toEqual([])
+})
+
 it('pasted over selected cells, comes into the first and costs none of them', async () => {
   const session = page('<table><tr><td><p>аб</p></td><td><p>вг</p></td></tr></table>')
   const { state, dispatch } = session.view

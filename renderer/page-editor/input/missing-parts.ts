@@ -2,6 +2,7 @@ import type { Slice } from 'prosemirror-model'
 import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { invoke, translateCached as t, useToastStore } from '../../ui'
+import { decodeDataImageUrl } from '../../workspace'
 import { bytesOf, pictureIn, savePicture } from '../arriving/pasted-and-dropped'
 import { PENDING_IMAGE_TR } from '../core/transaction-metas'
 
@@ -15,15 +16,21 @@ type Kind = keyof typeof KINDS
 
 // Another program on this machine can have a store of its own. What is copied there names pictures,
 // files and pages that only it has: they don't come along, and nobody should find that out later.
-// But one picture alone is copied with its pixels, for every program.
+// But pictures are copied with what they show, for every program.
 export function missingPartsPlugin(itemId: string | null): Plugin {
-  let last: { pixels: File | null } = { pixels: null }
+  let last: Pasted = { pixels: null, shown: new Map() }
+  let shown: Pasted['shown'] = new Map()
   return new Plugin({
     props: {
+      transformPastedHTML(html) {
+        shown = new Map(Array.from(html.matchAll(COPIED_PICTURE), ([, data, name]) => [name, data]))
+        return html
+      },
       transformPasted(slice, view) {
         const parts = partsOf(slice)
-        const pasted = { pixels: null }
+        const pasted = { pixels: null, shown }
         last = pasted
+        shown = new Map()
         if (parts.size > 0) void settle(view, itemId, parts, pasted).catch(() => {})
         return slice
       },
@@ -35,19 +42,38 @@ export function missingPartsPlugin(itemId: string | null): Plugin {
   })
 }
 
+interface Pasted {
+  // Of one picture alone.
+  pixels: File | null
+  // By the names of pictures among text.
+  shown: ReadonlyMap<string | undefined, string | undefined>
+}
+
+// As `copied-pictures` writes it.
+const COPIED_PICTURE =
+  /<img [^>]*?src="(data:image\/[^"]*)" data-zelkora-src="[^"]*" data-attachment-id="([^"]*)"/g
+
 async function settle(
   view: EditorView,
   itemId: string | null,
   parts: ReadonlyMap<string, Kind>,
-  pasted: { pixels: File | null },
+  pasted: Pasted,
 ): Promise<void> {
   const missing = await invoke('attachments:find-missing', { names: [...parts.keys()] })
-  const [name] = missing
-  if (name && parts.size === 1 && pasted.pixels && itemId) {
-    const isStored = await storePixels(view, itemId, name, pasted.pixels).catch(() => false)
-    if (isStored) return
+  const lost: string[] = []
+  for (const name of missing) {
+    const data = pasted.shown.get(name)
+    const picture = data ? fileOf(data) : parts.size === 1 && pasted.pixels
+    const isStored =
+      picture && itemId && (await storePixels(view, itemId, name, picture).catch(() => false))
+    if (!isStored) lost.push(name)
   }
-  tellMissing(parts, missing)
+  tellMissing(parts, lost)
+}
+
+function fileOf(dataUrl: string): File {
+  const type = dataUrl.slice('data:'.length, dataUrl.indexOf(';'))
+  return new File([decodeDataImageUrl(dataUrl)], '', { type })
 }
 
 function partsOf(slice: Slice): Map<string, Kind> {

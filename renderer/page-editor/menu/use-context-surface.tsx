@@ -21,6 +21,7 @@ import {
   toggleOrderedList,
 } from '../commands'
 import type { EditorSession } from '../editor/editor-session'
+import { addPictures } from '../images/copied-pictures'
 import type { LinkPopoverState } from '../links/link-overlays'
 import { linkTargetAtPos, removeLinkAtPos } from '../links/link-ranges'
 import { openInnerLink, openZelkoraLink } from '../links/open-item-link'
@@ -159,6 +160,7 @@ async function copyCells({ view }: EditorSession, { live }: ContextMenuPoint, is
       'text/plain': blob('text/plain', text),
     }
     await navigator.clipboard.write([new ClipboardItem(types)])
+    addPictures(dom.innerHTML, text)
   } catch {
     return tell('editorMenu.cellClipboardFailed', 'error')
   }

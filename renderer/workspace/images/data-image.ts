@@ -12,7 +12,7 @@ export function isDataImageTooLarge(address: string): boolean {
 }
 
 // Throws when the text is no base64.
-export function decodeDataImageUrl(address: string): Uint8Array {
+export function decodeDataImageUrl(address: string): Uint8Array<ArrayBuffer> {
   const binary = atob(address.slice(address.indexOf(',') + 1))
   const bytes = new Uint8Array(binary.length)
   for (let at = 0; at < binary.length; at++) bytes[at] = binary.charCodeAt(at)

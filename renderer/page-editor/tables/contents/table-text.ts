@@ -27,7 +27,8 @@ function tableLineGrid(table: Node): string[][][] {
 
 // Entries of a list are lines too, and a file is its name.
 function cellLines(cell: Node | null): string[] {
-  return plainTextOf(new Slice(cell?.content ?? Fragment.empty, 0, 0))
+  return blocksOf(new Slice(cell?.content ?? Fragment.empty, 0, 0), false)
+    .join('\n')
     .split('\n')
     .map(line => line.trim())
     .filter(Boolean)
@@ -42,11 +43,23 @@ function ownText(node: Node): string {
 }
 
 // What is copied, for programs that take nothing but text: cells as spreadsheets write them.
-export function plainTextOf({ content, openStart }: Slice): string {
+export function plainTextOf(slice: Slice): string {
+  const { content } = slice
   // A range of cells comes without its table.
   if (content.firstChild?.type.spec.tableRole === 'row') {
     return tableToTsv(zelkoraSchema.node('zelkora_table', null, content))
   }
+  let lineCount = 0
+  content.descendants(({ isTextblock }) => {
+    if (isTextblock) lineCount += 1
+    return lineCount < 2
+  })
+  // Words out of one entry are no list.
+  return blocksOf(slice, lineCount > 1).join('\n\n')
+}
+
+// `hasSigns`: lists have their numbers, dots and ticks.
+function blocksOf({ content, openStart }: Slice, hasSigns: boolean): string[] {
   // The selection begins in them, behind their titles.
   const entered = new Set<Node>()
   for (let node = content.firstChild; node && entered.size < openStart; node = node.firstChild) {
@@ -54,6 +67,10 @@ export function plainTextOf({ content, openStart }: Slice): string {
   }
   const blocks: string[] = []
   content.nodesBetween(0, content.size, node => {
+    if (hasSigns && isList(node)) {
+      blocks.push(listLines(node).join('\n'))
+      return false
+    }
     const isGrid = isNoteTable(node) && TableMap.get(node).map.length > 1
     const text = entered.has(node) ? '' : ownText(node)
     if (isGrid) blocks.push(tableToTsv(node))
@@ -61,7 +78,29 @@ export function plainTextOf({ content, openStart }: Slice): string {
     else if (node.isBlock && text) blocks.push(text)
     return !isGrid && !node.isTextblock
   })
-  return blocks.join('\n\n')
+  return blocks
+}
+
+function isList({ type }: Node): boolean {
+  return ['bullet_list', 'ordered_list', 'checklist'].includes(type.name)
+}
+
+// As the export to text writes them.
+function listLines(list: Node, indent = ''): string[] {
+  return list.children.flatMap((entry, index) => {
+    const { done } = entry.attrs
+    const number = list.type.name === 'ordered_list' && `${list.attrs.order + index}.`
+    const sign = number || (done === undefined ? '-' : done ? '[x]' : '[ ]')
+    const blocks = entry.isTextblock ? [entry] : entry.children
+    const lines = blocks.flatMap(block =>
+      isList(block)
+        ? listLines(block, `${indent}  `)
+        : blocksOf(new Slice(Fragment.from(block), 0, 0), true).join('\n'),
+    )
+    // A selection can begin below the text of an entry.
+    const [first, ...others] = blocks[0] && isList(blocks[0]) ? [] : lines
+    return first === undefined ? lines : [`${indent}${sign} ${first}`, ...others]
+  })
 }
 
 export function tableToMarkdown(table: Node): string {
