@@ -31,6 +31,8 @@ export class Store {
   private place: Place | null = null
   private logKeeper: LogKeeper | null = null
   private readonly copies = new Set<RowNotes>()
+  // Names what the open file holds. Whoever remembers something of it by this forgets it with the file.
+  content = {}
 
   constructor(
     // null: it is locked.
@@ -244,6 +246,7 @@ export class Store {
 
   close(): void {
     this.statements.clear()
+    this.content = {}
     this.database?.close()
   }
 }

@@ -1,5 +1,5 @@
 import { decodeHtmlEntities } from '../../shared/items/links'
-import { parseDiagramItemBody } from '../../shared/pages/diagram-body'
+import { type DiagramBody, parseDiagramItemBody } from '../../shared/pages/diagram-body'
 import { foldLetters } from '../../shared/text/fold-letters'
 import { withoutHiddenSigns } from '../../shared/text/hidden-signs'
 import { endOfTag, INLINE_TAGS, nameOfTag } from '../../shared/text/html-tags'
@@ -46,8 +46,21 @@ export function textOfHtml(html: string): string {
   return decodeHtmlEntities(parts.join('')).trim()
 }
 
-function diagramText(body: string): string {
+let lastScene: { body: string; scene: DiagramBody } | null = null
+
+// Each save asks for its words and for what was erased, and reading a large one takes its time.
+export function sceneOf(body: string): DiagramBody {
+  if (lastScene?.body === body) return lastScene.scene
   const scene = parseDiagramItemBody(body)
+  lastScene = { body, scene }
+  setImmediate(() => {
+    lastScene = null
+  })
+  return scene
+}
+
+function diagramText(body: string): string {
+  const scene = sceneOf(body)
   if (scene.kind === 'legacy') return scene.source
   const texts: string[] = []
   for (const element of scene.payload.elements) {

@@ -3,9 +3,10 @@ import type { Basis } from '../basis'
 import { storeVersionRefs } from '../blobs/blob-refs'
 import { randomId } from '../ids'
 import { fieldsWith, fromColumns } from '../items/fields'
-import { type ItemRow, readBody } from '../items/rows'
+import type { ItemRow } from '../items/rows'
 import { lastingTime } from '../store/agreed-time'
 import type { Store } from '../store/store'
+import { lostText, noteStored } from './recent-items'
 import { dropText, textKey } from './texts'
 
 // Changes within this time go into one version.
@@ -36,9 +37,10 @@ export function openVersion(
         item.active_version_id,
       )
     : undefined
-  const isOpen = active && mayMerge(active, newestTime(store, item.id), now())
-  if (isOpen && !losesMost(store, item, nextBody)) return active.id
-  leaveVersion(store, item)
+  const isOpen = active !== undefined && mayMerge(active, newestTime(store, item.id), now())
+  const lost = lostText(store, item, nextBody, active !== undefined && !isOpen)
+  if (isOpen && lost === null) return active.id
+  leaveVersion(store, item, lost)
   return null
 }
 
@@ -50,15 +52,16 @@ export function keepVersion(
 ): void {
   if (openId === null) {
     insertVersion(context, item, 'auto', null)
-    return
+  } else {
+    context.store.run(
+      `UPDATE item_versions SET title = ?, status = ?, snapshot = ? WHERE id = ?`,
+      item.title,
+      item.status,
+      snapshotOf(item),
+      openId,
+    )
   }
-  context.store.run(
-    `UPDATE item_versions SET title = ?, status = ?, snapshot = ? WHERE id = ?`,
-    item.title,
-    item.status,
-    snapshotOf(item),
-    openId,
-  )
+  noteStored(context.store, item)
 }
 
 // A new version of the item as it stands, which becomes the active one.
@@ -72,9 +75,20 @@ export function addVersion(
   return insertVersion(context, item, kind, label)
 }
 
-// Before the item's body changes under another version.
-export function leaveVersion(store: Store, item: Pick<ItemRow, 'id' | 'active_version_id'>): void {
+// Before the item's body changes under another version. `text`: the version holds this one, which stood
+// there earlier.
+export function leaveVersion(
+  store: Store,
+  item: Pick<ItemRow, 'id' | 'active_version_id'>,
+  text: string | null = null,
+): void {
   if (item.active_version_id === null) return
+  if (text !== null) {
+    const sql = 'INSERT INTO version_texts (version_id, content) VALUES (?, ?)'
+    store.run(sql, item.active_version_id, text)
+    storeVersionRefs(store, item.id, item.active_version_id, text)
+    return
+  }
   // Inside the database: a body of megabytes takes no turn through this program.
   store.run(
     `INSERT INTO version_texts (version_id, content)
@@ -215,30 +229,6 @@ function mayMerge(
   const age = now.getTime() - Date.parse(active.captured_at)
   // A clock that was set back must not hold one version open for years.
   return age >= 0 && age < MERGE_MS
-}
-
-// Whoever erased a text by mistake looks for it among the versions, however new it was. Shorter
-// ones are quickly written again.
-const LONG_BYTES = 200
-
-function losesMost(
-  store: Store,
-  { id, type }: ItemRow,
-  nextBody: string | null | undefined,
-): boolean {
-  if (nextBody === undefined) return false
-  const stored = store.get<{ bytes: number }>(
-    'SELECT octet_length(body) AS bytes FROM item_bodies WHERE item_id = ?',
-    id,
-  )
-  const bytes = stored?.bytes ?? 0
-  if (bytes >= LONG_BYTES && Buffer.byteLength(nextBody ?? '') < bytes / 2) return true
-  return type === 'diagram' && shapeCount(nextBody ?? '') < shapeCount(readBody(store, id)) / 2
-}
-
-// Erased shapes stay in the body, marked as such.
-function shapeCount(body: string): number {
-  return body.match(/"isDeleted":\s*false/g)?.length ?? 0
 }
 
 function newestTime(store: Store, itemId: string): string | null {

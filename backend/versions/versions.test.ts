@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
+import { emptyScene, serializeExcalidrawDiagramBody } from '../../shared/pages/diagram-body'
 import type { Item } from '../../shared/records'
 import { startTestBackend, type TestBackend } from '../testing'
+import { textOfHtml } from '../texts/body-text'
 import { packVersions } from './pack'
 
 let app: TestBackend
@@ -41,30 +43,29 @@ it('keeps a text that was erased right after it was written', () => {
   expect(bodies()).toEqual(['<p>Заново</p>', `<p>${text}</p>`])
 })
 
-it('keeps a drawing that was cleared right after it was made', () => {
+it.each([
+  ['at once', [0b1111, 0b0000], [0b0000, 0b1111]],
+  ['one by one, while others are drawn', [0b0111, 0b1110, 0b11100, 0b11000], [0b11000, 0b0111]],
+  ['and is there again', [0b0111, 0b0110, 0b0111, 0b1101, 0b1111], [0b1111]],
+])('keeps a drawing that was erased %s', (_name, drawn, kept) => {
   const { id } = app.invoke('items:create', {
     type: 'diagram',
     title: 'Схема',
     project_id: app.projectId,
   })
-  const draw = (shapes: number, isDeleted: boolean) => {
-    const elements = Array.from({ length: shapes }, (_, place) => ({
+  // A bit for each shape that stands there. Erased ones stay in the scene.
+  const draw = (shapes: number) => {
+    const elements = Array.from({ length: 5 }, (_, place) => ({
       ...{ id: `s${place}`, type: 'rectangle', x: place, y: 0, width: 10, height: 10 },
-      isDeleted,
+      isDeleted: (shapes & (1 << place)) === 0,
     }))
-    const body = JSON.stringify({
-      type: 'excalidraw',
-      version: 2,
-      elements,
-      appState: {},
-      files: {},
-    })
-    return app.invoke('items:update', { id, body }).body
+    const body = serializeExcalidrawDiagramBody({ ...emptyScene(), elements })
+    app.invoke('items:update', { id, body })
+    return body
   }
-  const drawn = draw(2, false)
-  const cleared = draw(2, true)
+  const bodies = new Map(drawn.map(shapes => [draw(shapes), shapes]))
   const { versions } = app.invoke('history:load', { itemId: id })
-  expect(versions.map(bodyOf)).toEqual([cleared, drawn])
+  expect(versions.map(version => bodies.get(bodyOf(version) ?? ''))).toEqual(kept)
 })
 
 it('keeps what one window has written when another one replaces it', () => {
@@ -166,4 +167,41 @@ it('keeps the texts of a year small, and each of them as it was', async () => {
   expect(bodies()).toEqual(texts)
   app.invoke('versions:activate', { id: versions[0]?.id ?? '' })
   expect(bodies()).toEqual(texts)
+})
+
+// Whatever one writes, erases, moves and undoes: of no text that was ever saved do the versions lack
+// more than a few lines.
+const SEEDS = Array.from({ length: 20 }, (_, at) => at + 1)
+it.each(SEEDS)('finds what was erased among the versions (seed %i)', seed => {
+  let state = seed * 7919
+  const random = (below: number) => {
+    state = (state * 48271) % 2147483647
+    return state % below
+  }
+  const letters = (count: number) =>
+    Array.from({ length: count }, () => String.fromCharCode(1072 + random(32))).join('')
+  const newLine = () => `<p>${letters(3 + random(40))}</p>`
+  const saved: string[][] = []
+  let lines = [newLine()]
+  const pace = [5, 30, 240][seed % 3] ?? 0
+  for (let turn = 0; turn < 150; turn++) {
+    const at = random(lines.length + 1)
+    const some = 1 + random(random(4) === 0 ? 12 : 2)
+    const what = random(10)
+    if (what < 4) lines.splice(at, 0, ...Array.from({ length: some }, newLine))
+    else if (what < 8) lines.splice(at, some)
+    else if (what === 8) lines.push(...lines.splice(at, some))
+    else lines = saved[saved.length - 1 - random(Math.min(saved.length, 9))]?.slice() ?? []
+    // Two places at once.
+    if (random(5) === 0) lines.splice(0, 1, newLine())
+    saved.push([...lines])
+    app.invoke('items:update', { id: page.id, body: lines.join('') })
+    if (random(20) === 0) app.invoke('items:update', { id: page.id, title: letters(5) })
+    app.clock.pass(random(pace) * 1000)
+  }
+  const kept = new Set(bodies().flatMap(body => body?.match(/<p>.*?<\/p>/g) ?? []))
+  const lost = saved.map(text => textOfHtml(text.filter(line => !kept.has(line)).join('')).length)
+  expect(Math.max(...lost)).toBeLessThanOrEqual(100)
+  // Nor does each change make a version.
+  expect(history().versions.length).toBeLessThan(150)
 })
