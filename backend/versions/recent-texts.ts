@@ -52,8 +52,9 @@ function isLostBy(number: number): (erased: Erased) => boolean {
   return ({ born, gone }) => born > number || gone <= number
 }
 
-// More than this is forgotten.
-const MOST_LETTERS = 8 * 1024 * 1024
+// What takes more memory is forgotten.
+const MOST_LETTERS = 2 * 1024 * 1024
+const MOST_SCENES = 8
 
 interface Piece {
   length: number
@@ -198,8 +199,9 @@ class RecentScenes implements RecentTexts {
       this.erased = this.erased.filter(isLostBy(poorest.number))
       for (const shape of this.shapes.values()) if (shape.born <= poorest.number) shape.born = KEPT
     }
-    const needed = new Set(this.erased.map(({ gone }) => gone - 1))
-    for (const each of this.texts.keys()) if (!needed.has(each)) this.texts.delete(each)
+    const needed = [...new Set(this.erased.map(({ gone }) => gone - 1))].slice(-MOST_SCENES)
+    this.erased = this.erased.filter(({ gone }) => needed.includes(gone - 1))
+    for (const each of this.texts.keys()) if (!needed.includes(each)) this.texts.delete(each)
     return kept ?? null
   }
 }

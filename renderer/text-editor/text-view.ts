@@ -170,7 +170,11 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   async function takePersistedHistory(): Promise<void> {
     const saved = await undoCache.loadPersisted()
     if (isGone || isPending || hasHistory() || saved?.kind !== 'code') return
-    const kept = matching(saved.state)
+    takeHistory(saved.state)
+  }
+
+  function takeHistory(saved: CodeHistoryState | undefined): void {
+    const kept = matching(saved)
     if (!kept) return
     const { selection } = view.state
     const scroll = view.scrollSnapshot()
@@ -237,7 +241,8 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       isHistoryNew = true
       const changes = view.state.changes(changesTo(body, view.state))
       const step = nextStep(view.state, undo)
-      const isOver = as === 'restored' || (step !== undefined && isThereAgain(step, changes))
+      const isOther = as === 'restored' || as === 'returned'
+      const isOver = isOther || (step !== undefined && isThereAgain(step, changes))
       view.dispatch({
         changes,
         effects: lineEnds.reconfigure(lineEndsOf(body)),
@@ -250,6 +255,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       if (!isOver) return
       forgetHistory(view)
       tellHistory(historyDepth(view.state))
+      if (as === 'returned') takeHistory(undoCache.getCodeHistory())
     },
     configure(next) {
       const { editable, spellcheck } = next

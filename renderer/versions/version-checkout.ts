@@ -2,7 +2,7 @@ import { create } from 'zustand'
 import type { Item } from '../../shared/records'
 import { flushPendingEditorSaves } from '../shell'
 import { invoke, translateCached, useToastStore } from '../ui'
-import { clearEditorSessionHistory, giveText, replaceSaved } from '../workspace'
+import { giveVersion, replaceSaved, tabOf, useEditorStore } from '../workspace'
 
 // Grows when the versions of some item have changed in a way that no event tells of. Whoever
 // shows versions reads them again then.
@@ -43,14 +43,13 @@ export async function replaceStored(
     itemId,
     'versionCheckout.blockedUnsaved',
     async () => {
+      const before = tabOf(useEditorStore.getState(), itemId)?.body ?? ''
       const answer = await request()
-      if (answer) giveText(itemId, answer.body ?? '', 'restored')
+      if (answer) giveVersion(itemId, before, answer.body ?? '')
       return answer
     },
     answer => answer,
   )
-  // The steps of the text before don't lead back from this one.
-  if (item) clearEditorSessionHistory(itemId)
   bumpVersionEpoch()
   return item
 }

@@ -6,9 +6,9 @@ export { addStep } from './history/add-step'
 export { type GivenText, givenText, giveText } from './history/given-text'
 export {
   type CodeHistoryState,
-  clearEditorSessionHistory,
   dropNoteHistoryAfterIrreversibleEdit,
   getNoteHistory,
+  giveVersion,
   loadPersistedEditorHistory,
   type NoteHistoryEntry,
   type NoteHistoryState,

@@ -146,6 +146,48 @@ test('what is typed while an older version comes back is kept, in both panes', a
   await expect(rich(app.page)).toContainText('слева')
 })
 
+for (const kind of ['document', 'text']) {
+  test(`whoever only looked at an older version has his steps again: ${kind}`, async ({
+    app: { page },
+  }) => {
+    await leaveWelcome(page)
+    await expect(rich(page)).toBeFocused()
+    if (kind === 'text') await page.keyboard.press('Control+Alt+KeyN')
+    const text = kind === 'text' ? code(page) : rich(page)
+    await expect(text).toBeFocused()
+    await page.keyboard.type('one')
+    for (const name of ['a', 'b']) {
+      await page.getByRole('button', { name: 'Версии' }).click()
+      await saveVersion(page, name)
+      await text.click()
+      await page.keyboard.press('Control+End')
+      await page.keyboard.type(` ${name}`)
+    }
+    await page.keyboard.press('Control+Shift+Home')
+    await page.keyboard.press('Delete')
+    await expect(text).toHaveText('')
+
+    await page.getByRole('button', { name: 'Версии' }).click()
+    await page.getByRole('button', { name: 'Все версии…' }).click()
+    for (const [place, shown] of [
+      [1, 'one a'],
+      [2, 'one'],
+    ] as const) {
+      const card = drawer(page).getByRole('article').nth(place)
+      await card.getByRole('button', { name: 'Перейти к этой версии' }).click()
+      await expect(text).toHaveText(shown)
+    }
+    await page.keyboard.press('Escape')
+    await page.getByRole('button', { name: 'Вернуться к текущей' }).click()
+    await expect(text).toHaveText('')
+    await text.click()
+    await page.keyboard.press('Control+KeyZ')
+    await expect(text).toHaveText('one a b')
+    await page.keyboard.press('Control+KeyZ')
+    await expect(text).toHaveText('one a')
+  })
+}
+
 test('all saves of a page can be reached beside it', async ({ app: { page } }) => {
   await leaveWelcome(page)
   await page.evaluate(async () => {

@@ -310,7 +310,9 @@ export class EditorSession {
       const tr = view.state.tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true)
       view.dispatch(writeUnstored(tr, unstoredBefore(selection)))
     }
-    if (given === 'restored') this.history.resetFromView()
+    if (given === 'restored' || given === 'returned') this.history.resetFromView()
+    const left = given === 'returned' && this.options.undoCache?.getNoteHistory()
+    if (left) this.history.importPersisted(left)
     this.tellStats()
     this.tellFormat(view.state)
   }

@@ -1,7 +1,8 @@
 // A text that the user has put in the place of a page's, though he didn't write it himself.
 // 'accepted': for the editor that shows the page it is one of his own steps, to be undone before those
 // he made earlier. 'restored': no step leads back from it, as what that brings may stand there again.
-export type GivenText = 'accepted' | 'restored'
+// 'returned': he had left it for an older version, and the cache has his steps of then.
+export type GivenText = 'accepted' | 'restored' | 'returned'
 
 let given = { itemId: '', body: '', as: 'accepted' as GivenText }
 

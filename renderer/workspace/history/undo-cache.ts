@@ -6,6 +6,7 @@ import { itemById, useItemsStore } from '../../items'
 import { invoke } from '../../ui'
 import { onEditorHistoryDropped } from '../editor-histories'
 import { addStep } from './add-step'
+import { giveText } from './given-text'
 import { fitNoteHistoryPersistWindow, newestEntries } from './persist-window'
 
 // An editor lives only while its tab is shown. Its undo history waits here for the next
@@ -26,9 +27,21 @@ const noteHistories = new Map<string, NoteHistoryState>()
 const noteStepLogs = new Map<string, NoteStepLog>()
 const codeHistories = new Map<string, CodeHistoryState>()
 
+// The text that was left for an older version, with its steps, and that version's text.
+interface LeftText {
+  body: string
+  shown: string
+  note: NoteHistoryState | undefined
+  code: CodeHistoryState | undefined
+}
+const leftTexts = new Map<string, LeftText>()
+
 onEditorHistoryDropped(itemId => {
   if (itemId === null) clearAllEditorSessionHistory()
-  else clearEditorSessionHistory(itemId)
+  else {
+    clearEditorSessionHistory(itemId)
+    leftTexts.delete(itemId)
+  }
 })
 
 export function getNoteHistory(itemId: string): NoteHistoryState | undefined {
@@ -76,6 +89,7 @@ export function setNoteHistoryFromStepLog(
 
 // What was made unreadable must not come back by an undo.
 export function dropNoteHistoryAfterIrreversibleEdit(itemId: string): void {
+  leftTexts.delete(itemId)
   noteHistories.delete(itemId)
   noteStepLogs.delete(itemId)
   stopWaiting(itemId)
@@ -137,6 +151,22 @@ export function persistWaitingHistories(): void {
   for (const itemId of [...waiting.keys()]) persistNow(itemId)
 }
 
+// Another version takes the place of the text `from`. Whoever only looked at it has his steps again when
+// he comes back.
+export function giveVersion(itemId: string, from: string, body: string): void {
+  const known = leftTexts.get(itemId)
+  const [note, code] = [noteHistories.get(itemId), codeHistories.get(itemId)]
+  const left = known?.shown === from ? known : { body: from, note, code }
+  clearEditorSessionHistory(itemId)
+  const isBack = left.body === body
+  giveText(itemId, body, isBack ? 'returned' : 'restored')
+  if (isBack) {
+    leftTexts.delete(itemId)
+    if (left.note) noteHistories.set(itemId, left.note)
+    if (left.code) codeHistories.set(itemId, left.code)
+  } else leftTexts.set(itemId, { ...left, shown: body })
+}
+
 // The stored history stays.
 export function clearEditorSessionHistory(itemId: string): void {
   noteHistories.delete(itemId)
@@ -145,6 +175,7 @@ export function clearEditorSessionHistory(itemId: string): void {
 }
 
 export function clearAllEditorSessionHistory(): void {
+  leftTexts.clear()
   noteHistories.clear()
   noteStepLogs.clear()
   codeHistories.clear()
