@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
-import { undo } from '@codemirror/commands'
+import { redo, undo } from '@codemirror/commands'
 import { foldEffect } from '@codemirror/language'
 import { Compartment } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { TextPageLanguage } from '../../../shared/code/languages'
 import {
   type CodeEdit,
   createEditorState,
@@ -13,6 +14,7 @@ import {
   type TextPageStateOptions,
 } from './code-editor-state'
 import { movedFolds } from './folding'
+import { undoneWithLanguage, withLanguage } from './language-step'
 import { press, viewOf } from './testing'
 
 function openPage(doc: string, options: Partial<TextPageStateOptions> = {}) {
@@ -82,6 +84,24 @@ it('a kept state brings back text, caret and undo; a broken one costs only the u
   const { view: fresh } = openPage('раз два', { restoredJson: { ...kept, selection: 'broken' } })
   expect(fresh.state.doc.toString()).toBe('раз два')
   expect(warn).toHaveBeenCalledOnce()
+})
+
+it('a language that came with a text is undone with it, also once the page was left', () => {
+  let language: TextPageLanguage | null = 'json'
+  const choose = (next: typeof language) => {
+    language = next
+  }
+  const extraExtensions = [undoneWithLanguage({ read: () => language, choose })]
+  const { view } = openPage('{}', { extraExtensions })
+  view.dispatch({ changes: { from: 0, to: 2, insert: 'а: 1' }, effects: withLanguage })
+  choose('yaml')
+  const kept = JSON.parse(JSON.stringify(serializeCodeEditorState(view.state)))
+
+  const { view: again } = openPage('а: 1', { extraExtensions, restoredJson: kept })
+  undo(again)
+  expect([again.state.sliceDoc(), language]).toEqual(['{}', 'json'])
+  redo(again)
+  expect([again.state.sliceDoc(), language]).toEqual(['а: 1', 'yaml'])
 })
 
 it.each([

@@ -1,4 +1,4 @@
-import { invertedEffects } from '@codemirror/commands'
+import { historyField, invertedEffects } from '@codemirror/commands'
 import { type Extension, StateEffect } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
 import type { TextPageLanguage } from '../../../shared/code/languages'
@@ -26,4 +26,39 @@ export function undoneWithLanguage({ read, choose }: ChosenLanguage): Extension 
       }
     }),
   ]
+}
+
+// The library stores no effects with its history. The language stands beside its step.
+interface Step {
+  effects: readonly StateEffect<unknown>[]
+}
+type Steps<Each> = Record<'done' | 'undone', readonly Each[]>
+type StoredSteps = Steps<{ language?: TextPageLanguage | null }>
+
+const { spec } = historyField as unknown as {
+  spec: { toJSON(steps: Steps<Step>): StoredSteps; fromJSON(stored: StoredSteps): Steps<Step> }
+}
+const { toJSON, fromJSON } = spec
+const BRANCHES = ['done', 'undone'] as const
+
+spec.toJSON = steps => {
+  const stored = toJSON(steps)
+  for (const branch of BRANCHES) {
+    for (const [at, step] of stored[branch].entries()) {
+      const language = steps[branch][at]?.effects.find(effect => effect.is(languageOf))
+      if (language) step.language = language.value
+    }
+  }
+  return stored
+}
+
+spec.fromJSON = stored => {
+  const steps = fromJSON(stored)
+  for (const branch of BRANCHES) {
+    for (const [at, step] of steps[branch].entries()) {
+      const language = stored[branch][at]?.language
+      if (language !== undefined) step.effects = [languageOf.of(language)]
+    }
+  }
+  return steps
 }
