@@ -8,7 +8,7 @@ import { checkTable, hasMovedColumns } from './merge-tables'
 import { mergeTags } from './merge-tags'
 import { hasTrait } from './merge-traits'
 import { PagePart } from './page-part'
-import { Heirs } from './part-heirs'
+import { Heirs, twinsAmong } from './part-heirs'
 import { inOrder, type Versions, withIds } from './part-order'
 
 // Two texts of a page become one by the parts of the text that both went on from. First it is found what
@@ -66,7 +66,7 @@ class Merge {
       if (other.html === old?.html) return this.alone(one, { old, one, other: null })
       if (one.html === old?.html) return this.alone(other, { old, one: null, other })
     }
-    return this.together(old ?? one.emptied(), one, other)
+    return this.together(old, one, other)
   }
 
   // What only one of them has made, or kept.
@@ -78,7 +78,8 @@ class Merge {
     return content === '' ? '' : part.open + content + part.close
   }
 
-  private together(old: PagePart, one: PagePart, other: PagePart): string {
+  private together(known: PagePart | null, one: PagePart, other: PagePart): string {
+    const old = known ?? one.emptied()
     const isChanged = one.html !== old.html && other.html !== old.html
     const hasMoved = (heirs: Heirs) => hasMovedColumns(old, heirs)
     if (isChanged && [this.mine, this.theirs].some(hasMoved)) throw new Unmergeable()
@@ -104,8 +105,10 @@ class Merge {
     // Here each part has its place: the cells of a row, a picture and the words below it.
     const [before, mine, theirs] = [old, one, other].map(part => part.parts())
     const places = Math.max(before!.length, mine!.length, theirs!.length)
-    const isFull = [before, mine, theirs].every(parts => parts!.length === places)
-    if (!isFull && !hasTrait(open, 'grows')) throw new Unmergeable()
+    const isNew = before!.length === 0
+    const isFull = [mine, theirs].every(parts => parts!.length === places)
+    if (!(isFull && (isNew || before!.length === places)) && !hasTrait(open, 'grows'))
+      throw new Unmergeable()
     const parts = Array.from({ length: places }, (_, at) =>
       this.written({
         old: before![at] ?? null,
@@ -119,9 +122,15 @@ class Merge {
   private kidsOf({ old, one, other }: Versions): string[] {
     const following = old && one && other ? this.followingIn(old, one, other) : new Set<PagePart>()
     const known = new Map<string, Versions>()
-    const idsIn = (text: keyof Versions, list: PagePart | null, heirs: Heirs | null) => {
-      const kids = (list?.kids ?? []).filter(kid => !following.has(kid))
-      return withIds(kids, kid => (heirs ? heirs.originOf(kid) : kid)).map(([id, kid, origin]) => {
+    const [before, mine, theirs] = [old, one, other].map(part =>
+      (part?.kids ?? []).filter(kid => !following.has(kid)),
+    ) as [PagePart[], PagePart[], PagePart[]]
+    const twins = this.twinsIn(mine, theirs)
+    const idsIn = (text: keyof Versions, kids: readonly PagePart[]) => {
+      const originOf = (kid: PagePart) =>
+        text === 'old' ? kid : (text === 'one' ? this.mine : this.theirs).originOf(kid)
+      return withIds(kids, kid => originOf(kid)?.path ?? twins.get(kid)).map(([id, kid]) => {
+        const origin = kid.isBlank ? null : originOf(kid)
         const versions = known.get(id) ?? {
           old: origin,
           one: origin && this.mine.heirOf(origin),
@@ -132,8 +141,8 @@ class Merge {
         return id
       })
     }
-    const began = idsIn('old', old, null)
-    const orders = [idsIn('one', one, this.mine), idsIn('other', other, this.theirs)] as const
+    const began = idsIn('old', before)
+    const orders = [idsIn('one', mine), idsIn('other', theirs)] as const
     const isHere = (id: string) => {
       const versions = known.get(id)!
       if (!versions.old) return true
@@ -154,6 +163,12 @@ class Merge {
     const isOwn = (part: PagePart) => !following.has(part)
     if (one && other) checkKept(parts, one.kids.filter(isOwn), other.kids.filter(isOwn))
     return joinedLists(parts.filter(part => part !== ''))
+  }
+
+  private twinsIn(one: readonly PagePart[], other: readonly PagePart[]): Map<PagePart, string> {
+    const isNew = (heirs: Heirs) => (kid: PagePart) => !kid.isBlank && !heirs.originOf(kid)
+    const pairs = twinsAmong(one.filter(isNew(this.mine)), other.filter(isNew(this.theirs)))
+    return new Map(pairs.flatMap((pair, at) => pair.map(part => [part, `+${at}`] as const)))
   }
 
   // Most of a page is as it was, and stands behind the same part in all three texts.

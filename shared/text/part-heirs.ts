@@ -80,6 +80,24 @@ function withAllInThem(parts: readonly PagePart[]): PagePart[] {
   })
 }
 
+// What each has put into a list or frame without knowing of the other, and is the same: both can have it from
+// a third one. Where it is only alike, it stands there twice, unless it is a list or frame itself.
+export function twinsAmong(one: readonly PagePart[], other: readonly PagePart[]): Pair[] {
+  const pairs = [...sameAmong(one, other), ...nearestAmong(one, other, () => false)]
+  const taken = new Set<PagePart>()
+  return pairs.filter(pair => {
+    const [mine, theirs] = pair
+    const isSame = mine.html === theirs.html || (isFrame(mine) && mine.kids.length > 0)
+    if (!isSame || pair.some(part => taken.has(part) || part.words.length === 0)) return false
+    for (const part of pair) taken.add(part)
+    return true
+  })
+}
+
+function isFrame({ kind }: PagePart): boolean {
+  return !['line', 'li', 'tr'].includes(kind)
+}
+
 type Pair = readonly [old: PagePart, now: PagePart]
 
 // What was made of which in one list or frame.
@@ -165,8 +183,7 @@ function nearestAmong(
       if (part.kind !== heir.kind) continue
       const kept = shareKept(part, heir)
       // A list or frame is the same one as long as some of it is.
-      const isFrame = !['line', 'li', 'tr'].includes(part.kind)
-      const isEnough = isFrame || isInPlace(part, heir) ? 1 / 3 : 2 / 3
+      const isEnough = isFrame(part) || isInPlace(part, heir) ? 1 / 3 : 2 / 3
       if (kept <= isEnough) continue
       found.push({ pair: [part, heir], kept, apart: Math.abs(first + index - middle) })
     }

@@ -10,22 +10,23 @@ export interface Versions {
   other: PagePart | null
 }
 
-// What is new is known by the part before it, and so is an empty line, which tells nothing.
+// `nameOf`: by which old part, or by what the other has made, too. What else is new is known by the part
+// before it, and so is an empty line, which tells nothing.
 export function withIds(
   kids: readonly PagePart[],
-  originOf: (kid: PagePart) => PagePart | null,
-): (readonly [id: string, kid: PagePart, origin: PagePart | null])[] {
+  nameOf: (kid: PagePart) => string | undefined,
+): (readonly [id: string, kid: PagePart])[] {
   const counts = new Map<string, number>()
   let [last, known] = ['', '']
   return kids.map(kid => {
-    const origin = kid.isBlank ? null : originOf(kid)
-    const id = kid.isBlank ? `${last}~` : origin ? origin.path : `${known}+${kid.html}`
+    const name = kid.isBlank ? undefined : nameOf(kid)
+    const id = name ?? (kid.isBlank ? `${last}~` : `${known}+${kid.html}`)
     const count = counts.get(id) ?? 0
     counts.set(id, count + 1)
     const whole = count > 0 ? `${id}\0${count}` : id
     if (!kid.isBlank) last = whole
-    if (origin) known = whole
-    return [whole, kid, origin]
+    if (name) known = whole
+    return [whole, kid]
   })
 }
 
