@@ -4,6 +4,7 @@ import type { Difference } from './common-order'
 import { isPlainlySet, looksOf, textOf } from './line-words'
 import { longDifferences } from './long-differences'
 import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
+import { isOneSaying } from './one-saying'
 
 // One line, in which both wrote or marked something.
 export function mergeWords(old: Parts, one: Parts, other: Parts): string[] {
@@ -24,39 +25,6 @@ export function mergeWords(old: Parts, one: Parts, other: Parts): string[] {
 
 function besideIn(words: Parts, at: number): string {
   return `${textOf(words[at - 1] ?? '\0')}\0${textOf(words[at] ?? '\0')}`
-}
-
-// A price, a day or a name can be several words. Where each of the two has put another one beside that of
-// the other, nobody has written what would stand there.
-function isOneSaying(old: Parts, one: readonly Change[], other: readonly Change[]): boolean {
-  const [mine, theirs] = [one, other].map(changes => changes.filter(each => isReplaced(old, each)))
-  const isBeside = (before: Change, after: Change) => {
-    const between = old.slice(before.to, after.from).map(textOf).join('')
-    return before.to <= after.from && /^(?:[\s()]|&nbsp;)*$/.test(between)
-  }
-  const isOther = (changes: readonly Change[]) =>
-    changes.some(({ from, to }) => !isWord(old.slice(0, from)) && !isWord(old.slice(to)))
-  const isWritten = (changes: readonly Change[]) =>
-    changes.some(({ from, to, parts }) => textOfAll(old.slice(from, to)) !== textOfAll(parts))
-  if ((isOther(mine!) && isWritten(other)) || (isOther(theirs!) && isWritten(one))) return true
-  return mine!.some(a => theirs!.some(b => isBeside(a, b) || isBeside(b, a)))
-}
-
-function textOfAll(words: Parts): string {
-  return words.map(textOf).join('')
-}
-
-function isWord(words: Parts): boolean {
-  return /[\p{L}\p{N}]/u.test(textOfAll(words))
-}
-
-// Not when a letter was mended.
-function isReplaced(old: Parts, { from, parts, to }: Change): boolean {
-  const [gone, come] = [old.slice(from, to), parts].map(textOfAll)
-  if (!gone || !come || gone === come || ![gone, come].every(text => /[\p{L}\p{N}]/u.test(text)))
-    return false
-  const { start, end } = commonEnds(gone, come)
-  return !/^\p{L}+$/u.test(gone) || !/^\p{L}+$/u.test(come) || start + end < gone.length / 2
 }
 
 const BEGINS_WORD = /^[\p{L}\p{N}]/u

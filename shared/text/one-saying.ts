@@ -1,0 +1,41 @@
+import { commonEnds } from './common-ends'
+import { textOf } from './line-words'
+import type { Change, Parts } from './merge-lists'
+
+// A price, a day or a name can be several words. Where each of two people has put another one beside that
+// of the other, or one has written another line, nobody has written what would stand there.
+export function isOneSaying(old: Parts, one: readonly Change[], other: readonly Change[]): boolean {
+  const [mine, theirs] = [one, other].map(changes => changes.filter(each => isReplaced(old, each)))
+  const isBeside = (before: Change, after: Change) =>
+    before.to <= after.from &&
+    after.from - before.to <= MAX_BETWEEN &&
+    /^(?:[\s()]|&nbsp;)*$/.test(textIn(old.slice(before.to, after.from)))
+  if (mine!.some(a => theirs!.some(b => isBeside(a, b) || isBeside(b, a)))) return true
+  const isWhole = ({ from, to }: Change) =>
+    !hasWords(old.slice(0, from)) && !hasWords(old.slice(to))
+  const isWritten = ({ from, parts, to }: Change) => textIn(old.slice(from, to)) !== textIn(parts)
+  return (
+    (mine!.some(isWhole) && other.some(isWritten)) || (theirs!.some(isWhole) && one.some(isWritten))
+  )
+}
+
+// Blanks and brackets.
+const MAX_BETWEEN = 4
+
+// Not when a letter was mended.
+function isReplaced(old: Parts, { from, parts, to }: Change): boolean {
+  const gone = old.slice(from, to)
+  if (!hasWords(gone) || !hasWords(parts)) return false
+  const [before, after] = [textIn(gone), textIn(parts)]
+  const { start, end } = commonEnds(before, after)
+  const isWord = [before, after].every(text => /^\p{L}+$/u.test(text))
+  return before !== after && !(isWord && start + end >= before.length / 2)
+}
+
+function textIn(words: Parts): string {
+  return words.map(textOf).join('')
+}
+
+function hasWords(words: Parts): boolean {
+  return words.some(word => /[\p{L}\p{N}]/u.test(textOf(word)))
+}
