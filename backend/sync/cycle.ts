@@ -22,7 +22,7 @@ import { bringBackColumns, columnsBySpace } from './records/removed-columns'
 import { settlePlaces } from './records/show'
 import { stampChanges, stampUnrecorded } from './records/stamp-changes'
 import { markRecords } from './records/state'
-import { endRestored } from './restored'
+import { endBroughtBack, endRestored, isBroughtBack } from './restored'
 import { fleetIdOf, knowledgeOf } from './roster/knowledge'
 import { devicesOf } from './roster/members'
 import { isShutOut } from './roster/shut-out'
@@ -67,7 +67,11 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     return head ? [head] : []
   })
   const likeness = compareIdentity(store, own.kind === 'whole' ? own.head : null, told)
-  if (likeness.kind === 'another') await takeNewIdentity(exchange, likeness.since)
+  const isBack = isBroughtBack(store)
+  if (likeness.kind === 'another') {
+    await takeNewIdentity(exchange, likeness.since, isBack ? [node] : [])
+  }
+  if (isBack) endBroughtBack(store)
   const columns = columnsBySpace(store)
   for (const member of members) {
     if (member === ownNode(store)) continue

@@ -39,6 +39,22 @@ export function endRestored(store: Store): void {
   store.run('DELETE FROM meta WHERE key IN (?, ?)', KEY, CHANGES)
 }
 
+// By `--restore`, on the computer that had exchanged as this device: nobody is that any more, should it have
+// written since the backup (N1).
+const BROUGHT_BACK = 'brought back'
+
+export function noteBroughtBack(store: Store): void {
+  write(store, BROUGHT_BACK, '')
+}
+
+export function isBroughtBack(store: Store): boolean {
+  return read(store, BROUGHT_BACK) !== null
+}
+
+export function endBroughtBack(store: Store): void {
+  store.run('DELETE FROM meta WHERE key = ?', BROUGHT_BACK)
+}
+
 // Among the names of changed fields: what they hold is older than what others know.
 export const RESTORED = 'restored'
 

@@ -680,12 +680,18 @@ describe('devices that share a folder', () => {
       await exchange(present, home)
       await present.backend.close()
       await bringBack(present.home, filePath)
+      const { now } = present.clock
       present = start(present.home.root)
+      present.clock.now = now
       const page = newPage(present, `<p>после ${text}</p>`)
       await exchange(present, home, present)
       expect(textOf(home, page)).toBe(`<p>после ${text}</p>`)
     }
     expect(present.invoke('items:list')).toHaveLength(home.invoke('items:list').length)
+    // Nobody is what the computer was before.
+    for (const each of [home, present]) {
+      expect(each.invoke('sync:roster-devices')).toHaveLength(2)
+    }
   })
 
   it("N4: a new computer that begins with a backup joins again, and its old texts come in nobody's way", async () => {

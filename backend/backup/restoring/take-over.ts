@@ -1,6 +1,7 @@
 import type { Home } from '../../home'
 import { openStore, StoreError } from '../../store/open'
 import type { Store } from '../../store/store'
+import { noteBroughtBack } from '../../sync/restored'
 import { IMAGES_PROTECTED } from '../secrets/protect-image'
 import { keepChosen, remembered } from './chosen-here'
 import { keepAccess } from './keep-access'
@@ -30,6 +31,7 @@ export function takeOver(store: Store, home: Home): void {
       if (schemaOf(store) !== schemaOf(empty)) throw new StoreError('damaged', home.database)
       keepAccess(empty, store)
       keepChosen(store, remembered(home))
+      noteBroughtBack(store)
       // Others can have been made without a password since.
       store.run('DELETE FROM meta WHERE key = ?', IMAGES_PROTECTED)
     })

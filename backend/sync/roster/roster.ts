@@ -83,8 +83,15 @@ export function rosterOf(statements: Statement[]): Roster {
       replacedAt: null,
     })
   }
-  for (const [id, { instead = [], time }] of additions) {
-    for (const node of counts(id) ? instead : []) {
+  // Whoever took the same place before was that computer, too.
+  const taking = [...additions].flatMap(([id, addition]) =>
+    addition.instead && counts(id) ? [{ ...addition, instead: addition.instead }] : [],
+  )
+  for (const { instead, time } of taking) {
+    const before = taking.filter(
+      other => other.time < time && other.instead.some(node => instead.includes(node)),
+    )
+    for (const node of [...instead, ...before.map(nodeAdded)]) {
       const member = members.get(node)
       if (member) member.replacedAt = Math.max(member.replacedAt ?? 0, time)
     }
