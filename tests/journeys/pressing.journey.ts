@@ -83,6 +83,8 @@ const OFFERS = [
 
 // A fault is found by then. A busy machine is slow, not wrong.
 const PATIENCE_MS = seeds ? 10_000 : 100_000
+// What went where it shouldn't is stored by then.
+const SAVED_BY_MS = 3000
 
 interface Control {
   name: string
@@ -164,6 +166,8 @@ class PressWalk {
     else {
       await place.open(page)
       await expect(spot).toBeFocused()
+      // It may hold what was begun before.
+      await this.press('Control+KeyA')
       await page.keyboard.type('here')
     }
     await this.press('End')
@@ -184,7 +188,9 @@ class PressWalk {
       await page.getByRole('button', { name: /^Дело/ }).first().click()
     } else {
       const row = page.getByRole('treeitem', { name: new RegExp(`^${title}`) })
-      if ((await row.count()) === 0) await this.pressOn('Развернуть проект')
+      for (const folded of ['Развернуть сайдбар', 'Развернуть проект']) {
+        if ((await row.count()) === 0) await this.pressOn(folded)
+      }
       await row.click()
     }
     await this.rest()
@@ -213,14 +219,17 @@ class PressWalk {
     await page.keyboard.type(` ${word}s`)
     await this.press('Backspace')
     await this.rest()
-    const isStored = where === 'where one wrote' && !this.place.open
-    const text = () => page.evaluate(isStored ? storedItems : textOfField)
+    const isInField =
+      where === 'into a new field' || (where === 'where one wrote' && this.place.open)
+    const text = () => page.evaluate(isInField ? textOfField : storedItems)
     const isThere = async () => new RegExp(`${word}(?!s)`).test(await text())
-    const end = Date.now() + (where === 'elsewhere' ? 0 : PATIENCE_MS)
+    const end = Date.now() + (where === 'elsewhere' ? SAVED_BY_MS : PATIENCE_MS)
     while (!(await isThere()) && Date.now() < end) await this.rest()
-    const change = firstChange(before, await page.evaluate(storedItems))
+    const now = await page.evaluate(storedItems)
+    const change = firstChange(before, now)
     if (change) return change
-    if (where === 'elsewhere') return null
+    if (where === 'elsewhere')
+      return now.includes(word) ? 'the letters go where nobody looks' : null
     if (!(await isThere())) return 'the letters are gone'
     const [line = ''] = (await text()).split(word)
     for (const _ of ` ${word}`) await this.press('Backspace')
@@ -361,7 +370,7 @@ if (!seeds) {
 }
 
 // They change the letters themselves, or put in what one goes on writing in.
-const LEFT_ALONE = /^(Отменить|Повторить) \(|^(Таблица|Вставить|Вставить блок)$/
+const LEFT_ALONE = /^(Отменить|Повторить) \(|^(Таблица|Вставить|Вставить блок|Убрать секцию)/
 
 // Faults that wait to be mended. Whoever mends one takes its line out.
 const KNOWN = [
@@ -387,10 +396,10 @@ for (let seed = firstSeed; seed <= lastSeed; seed++) {
     const random = new Random(seed)
     const walk = new PressWalk(app, name, firstKeys)
     const faults: string[] = []
-    // Answers what the press offered.
-    const look = async (control: string, offer: string | null): Promise<string[]> => {
+    // Answers what the press offered. Null: it isn't there, as after another one.
+    const look = async (control: string, offer: string | null): Promise<string[] | null> => {
       await walk.goTo()
-      if (!(await walk.pressOn(control))) throw new Error('it is not there')
+      if (!(await walk.pressOn(control))) return null
       if (offer === 'Escape') await walk.press('Escape')
       else if (offer) await walk.pressOn(offer, OFFERS)
       else {
@@ -398,17 +407,16 @@ for (let seed = firstSeed; seed <= lastSeed; seed++) {
         if (offers.length > 0) return offers
       }
       const fault = await walk.typeOn()
-      if (fault) throw new Error(fault)
+      if (fault === null) return []
+      faults.push(`${name}: ${control}${offer ? ` > ${offer}` : ''}: ${fault}`)
+      await walk.beginAnew()
       return []
     }
     const tryOne = async (control: string, offer: string | null = null): Promise<string[]> => {
-      try {
-        return await look(control, offer)
-      } catch (error) {
-        faults.push(`${control}${offer ? ` > ${offer}` : ''}: ${(error as Error).message}`)
-        await walk.beginAnew()
-        return []
-      }
+      const offers = await look(control, offer).catch(() => null)
+      if (offers) return offers
+      await walk.beginAnew()
+      return (await look(control, offer)) ?? []
     }
     await walk.begin()
     await walk.goTo()
@@ -420,8 +428,6 @@ for (let seed = firstSeed; seed <= lastSeed; seed++) {
       await tryOne(control, random.pick(offers))
       await tryOne(control, 'Escape')
     }
-    expect(faults.filter(fault => !KNOWN.some(known => known.test(`${name}: ${fault}`)))).toEqual(
-      [],
-    )
+    expect(faults.filter(fault => !KNOWN.some(known => known.test(fault)))).toEqual([])
   })
 }

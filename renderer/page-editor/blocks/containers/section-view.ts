@@ -4,6 +4,7 @@ import type { EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view'
 import { CHEVRON_RIGHT, CROSS } from '../../../text-editor'
 import { translateCached as t } from '../../../ui'
 import { beforePage, bringCaretTo, selectWholeLine } from '../../core/own-carets'
+import { NOTE_CODE_MIRROR_TR } from '../../core/transaction-metas'
 import { onHistory, undoInPage } from '../../history/undo-in-page'
 import { blockButton } from '../block-button'
 import { findBlock } from '../block-place'
@@ -110,7 +111,9 @@ export class SectionView implements NodeView {
     if (!found || title === this.ownTitle) return
     this.ownTitle = title
     if (found.node.attrs.title === title) return
-    this.view.dispatch(this.view.state.tr.setNodeAttribute(found.pos, 'title', title))
+    const tr = this.view.state.tr.setNodeAttribute(found.pos, 'title', title)
+    // It is taken back by its words.
+    this.view.dispatch(tr.setMeta(NOTE_CODE_MIRROR_TR, 'insertText'))
   }
 
   private onTitleKey(event: KeyboardEvent): void {
