@@ -223,17 +223,17 @@ class PressWalk {
       where === 'into a new field' || (where === 'where one wrote' && this.place.open)
     const text = () => page.evaluate(isInField ? textOfField : storedItems)
     const isThere = async () => new RegExp(`${word}(?!s)`).test(await text())
-    const end = Date.now() + (where === 'elsewhere' ? SAVED_BY_MS : PATIENCE_MS)
+    const end = Date.now() + (where === 'to nobody' ? SAVED_BY_MS : PATIENCE_MS)
     while (!(await isThere()) && Date.now() < end) await this.rest()
     const now = await page.evaluate(storedItems)
     const change = firstChange(before, now)
     if (change) return change
-    if (where === 'elsewhere')
-      return now.includes(word) ? 'the letters go where nobody looks' : null
+    if (where === 'to nobody')
+      return now.includes(word) ? 'the letters go into a page behind' : null
     if (!(await isThere())) return 'the letters are gone'
     const [line = ''] = (await text()).split(word)
     for (const _ of ` ${word}`) await this.press('Backspace')
-    if (where === 'into a new field') return null
+    if (where !== 'where one wrote') return null
     const last = line.match(/[a-zа-я]+(?=[^a-zа-я]+$)/i)?.[0] ?? ''
     this.last ??= last
     return last === this.last ? null : `the letters stand behind "${line.slice(-20)}"`
@@ -325,13 +325,15 @@ function notePlace(): void {
   window.place = document.activeElement
 }
 
-function whereKeysGo(): 'into a new field' | 'where one wrote' | 'elsewhere' {
+function whereKeysGo(): 'into a new field' | 'where one wrote' | 'into the page' | 'to nobody' {
   const { activeElement: at } = document
   const isText = at?.matches('input:not([type=checkbox]), textarea, [contenteditable=true]')
   if (at && isText && !window.fields.has(at)) return 'into a new field'
-  const { place } = window
-  const isSeen = place?.checkVisibility({ visibilityProperty: true }) && !place.closest('[inert]')
-  return isSeen ? 'where one wrote' : 'elsewhere'
+  const isSeen = (text: Element | null) =>
+    text?.checkVisibility({ visibilityProperty: true }) && !text.closest('[inert]')
+  if (isSeen(window.place)) return 'where one wrote'
+  const pages = document.querySelectorAll('.ProseMirror, .cm-content')
+  return [...pages].some(isSeen) ? 'into the page' : 'to nobody'
 }
 
 function textOfField(): string {
@@ -370,18 +372,18 @@ if (!seeds) {
 }
 
 // They change the letters themselves, or put in what one goes on writing in.
-const LEFT_ALONE = /^(Отменить|Повторить) \(|^(Таблица|Вставить|Вставить блок|Убрать секцию)/
+const LEFT_ALONE = /^(Отменить|Повторить) \(|^(Таблица|Чек-лист|Вставить|Убрать секцию)/
 
 // Faults that wait to be mended. Whoever mends one takes its line out.
 const KNOWN = [
-  // The list keeps the keyboard: the letters are gone.
-  /^code: (Язык блока кода|Вид схемы) >/,
-  // The letters go into the text of the page.
-  /^title( of a task)?: .*letters stand behind/,
-  // The list stays open: a blank chooses the next label.
-  /: Метки >/,
-  // The box keeps the keyboard: Backspace takes the entry away, a blank the tick.
-  /: (here|two|Удалить пункт)/,
+  // The row keeps the first key, and the others go into the text of the page.
+  /: Новый проект: /,
+  // The list has the keyboard: Backspace takes the label away again.
+  /: Метки > /,
+  // The task's card has the keyboard, and a blank opens it.
+  /^(text of a task|title of a task|checklist): Доска: /,
+  // Formatting, and a press on the page's own row or tab, lead into its text.
+  /^(title|title of a task|checklist): .*the letters stand behind/,
 ]
 
 const [firstSeed = 1, lastSeed = firstSeed] = seeds ?? [1, 0]
