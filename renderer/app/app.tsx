@@ -23,6 +23,7 @@ import {
   cn,
   EditorContextMenuHost,
   giveFocusBack,
+  isFocusByKey,
   isFocusLost,
   PAINTED_APART,
   PART_ATTR,
@@ -205,7 +206,8 @@ function useFocusKept(isShown: boolean): (event: FocusEvent) => void {
   const focused = useRef<Element>(null)
   useLayoutEffect(() => {
     const isLeft = isFocusLost() || document.activeElement?.closest('[inert]')
-    if (isShown && isLeft) giveFocusBack(focused.current)
+    // Whoever has pressed the button of the view means none of its cards.
+    if (isShown && isLeft && isFocusByKey) giveFocusBack(focused.current)
   }, [isShown])
   return ({ target }) => {
     focused.current = target

@@ -11,7 +11,9 @@ export function useCardFocus(board: RefObject<HTMLElement | null>): void {
     const root = board.current
     if (!root) return
     const come = ({ target }: FocusEvent) => {
-      const id = resolveBoardItemIdAtTarget(target)
+      // A box in a card that was ticked with the mouse leaves its keys to nobody.
+      const isMeant = target instanceof Element && target.matches(`${CARD}, :focus-visible`)
+      const id = isMeant ? resolveBoardItemIdAtTarget(target) : null
       const ids = id === null ? [] : withNeighbours(shownIds(root), id)
       wanted.current = ids
       // A question about the card may end with the card.

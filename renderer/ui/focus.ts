@@ -170,22 +170,33 @@ function returnFocus(target: Element): void {
   target.focus({ preventScroll: target.isContentEditable })
   isFocusReturning = false
   const caret = carets.get(target)
-  if (!caret || document.activeElement !== target) return
-  getSelection()?.removeAllRanges()
-  getSelection()?.addRange(caret)
+  if (caret !== undefined && document.activeElement === target) putCaret(target, caret)
 }
 
-// Where one was in a title or caption within a page. Fields and editors know it themselves, while the
-// browser begins anew.
-const carets = new WeakMap<Element, Range>()
+// Behind how many letters one was in a title or caption within a page. Fields and editors know it
+// themselves, while the browser begins anew.
+const carets = new WeakMap<Element, number>()
 
 function rememberCaret(text: Element): void {
-  const selection = getSelection()
-  if (!text.matches(PLAIN_TEXT) || !text.contains(selection?.anchorNode ?? null)) return
-  if (selection) carets.set(text, selection.getRangeAt(0).cloneRange())
+  const { focusNode, focusOffset = 0 } = getSelection() ?? {}
+  if (!focusNode || !text.contains(focusNode)) return
+  if (!text.matches('[contenteditable=plaintext-only]')) return
+  const before = document.createRange()
+  before.selectNodeContents(text)
+  before.setEnd(focusNode, focusOffset)
+  carets.set(text, `${before}`.length)
 }
 
-const PLAIN_TEXT = '[contenteditable=plaintext-only]'
+function putCaret(text: Element, caret: number): void {
+  const parts = document.createTreeWalker(text, NodeFilter.SHOW_TEXT)
+  let left = caret
+  for (let part = parts.nextNode(); part; part = parts.nextNode()) {
+    const length = part.nodeValue?.length ?? 0
+    getSelection()?.collapse(part, Math.min(left, length))
+    if (left <= length) return
+    left -= length
+  }
+}
 
 // Stays where the control was when that is gone, with all that it stood in.
 export function placeOf(control: Element): Range {

@@ -6,7 +6,6 @@ import {
   Button,
   Checkbox,
   cn,
-  giveFocusBack,
   ICON_MD,
   MENU_ITEM_CLASS,
   MenuSeparator,
@@ -38,7 +37,6 @@ function VersionsOfItem({ itemId, showAll, setShowAll }: VersionsOfItemProps) {
   const [isOpen, setOpen] = useState(false)
   const [isCreating, setCreating] = useState(false)
   const showAllId = useId()
-  const trigger = useRef<HTMLButtonElement>(null)
 
   const { openHistory } = usePageActionsStore.getState()
 
@@ -56,7 +54,7 @@ function VersionsOfItem({ itemId, showAll, setShowAll }: VersionsOfItemProps) {
         label={t('workspacePane.versions')}
         contentClassName="w-[288px] overflow-hidden"
         trigger={
-          <Button ref={trigger} size="sm">
+          <Button size="sm">
             <History aria-hidden size={ICON_MD} />
           </Button>
         }
@@ -95,15 +93,7 @@ function VersionsOfItem({ itemId, showAll, setShowAll }: VersionsOfItemProps) {
           </button>
         </div>
       </Popover>
-      {isCreating && (
-        <VersionCreateDialog
-          itemId={itemId}
-          onClose={() => {
-            setCreating(false)
-            giveFocusBack(trigger.current)
-          }}
-        />
-      )}
+      {isCreating && <VersionCreateDialog itemId={itemId} onClose={() => setCreating(false)} />}
     </>
   )
 }

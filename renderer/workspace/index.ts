@@ -31,6 +31,7 @@ export {
 export { holdKeysOfDialog } from './keyboard/dialog-keys'
 export { writesText } from './keyboard/key-holder'
 export { leaveKeyboard } from './keyboard/place'
+export { wasWriting } from './keyboard/stray-keys'
 export { lockPage } from './lock-page'
 export {
   amendLocation,

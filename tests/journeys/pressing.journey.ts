@@ -376,14 +376,10 @@ const LEFT_ALONE = /^(Отменить|Повторить) \(|^(Таблица|�
 
 // Faults that wait to be mended. Whoever mends one takes its line out.
 const KNOWN = [
-  // The row keeps the first key, and the others go into the text of the page.
-  /: Новый проект: /,
   // The list has the keyboard: Backspace takes the label away again.
   /: Метки > /,
-  // The task's card has the keyboard, and a blank opens it.
-  /^(text of a task|title of a task|checklist): Доска: /,
-  // Formatting, and a press on the page's own row or tab, lead into its text.
-  /^(title|title of a task|checklist): .*the letters stand behind/,
+  // A link is one of the page's text, and Escape leads back there.
+  /^(title|title of a task|checklist): (Ссылка|Удалить пункт.* > Escape): the letters stand behind/,
 ]
 
 const [firstSeed = 1, lastSeed = firstSeed] = seeds ?? [1, 0]

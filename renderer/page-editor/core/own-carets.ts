@@ -4,6 +4,7 @@ import { NodeSelection, Plugin, type Selection, TextSelection } from 'prosemirro
 import type { Mappable } from 'prosemirror-transform'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
 import { isObjectBlock } from '../../../shared/editor/canonical'
+import { focusedText } from '../../ui'
 import { SCROLL_SUPPRESS_TR } from './transaction-metas'
 
 // Code, a caption, a title and a page that is shown in another have a caret of their own. That of
@@ -61,9 +62,9 @@ export function beforePage(doc: Node): Selection {
   return new GapCursor(doc.resolve(0))
 }
 
-// After formatting, which reaches none of them: whoever writes there goes on there.
+// After formatting, which reaches none of them: whoever writes there, or in the title, goes on there.
 export function goOnInText(view: EditorView): void {
-  if (!view.dom.contains(document.activeElement)) view.focus()
+  if (!focusedText()) view.focus()
 }
 
 // The browser would select the whole page, and the next letter replace it.

@@ -11,7 +11,7 @@ import {
 import { OWN_KEYS_ATTR, PART_START_ATTR } from '../../ui'
 import { cancelRename, isRenaming, startRename, useSidebarStore } from '../sidebar-store'
 import type { SidebarRenameTarget } from '../sidebar-types'
-import { isReadOn, leadThroughTree } from '../tree/tree-keys'
+import { isLeftToPage, leadThroughTree } from '../tree/tree-keys'
 import { commitRename } from './row-commands'
 
 // The tree as keys and screen readers know it: rows of the role "treeitem" on levels, those
@@ -76,7 +76,8 @@ export function useTreeRow(target: SidebarRenameTarget, { fold, keys }: TreeRowO
     const { key, defaultPrevented, ctrlKey, metaKey, altKey } = event
     const isOwn = event.target === event.currentTarget && !defaultPrevented
     if (!isOwn || ctrlKey || metaKey || altKey) return
-    if (key === 'Enter' && isReadOn(event.currentTarget)) return
+    const isAsked = key === 'F2' || key === 'Delete'
+    if (!isAsked && isLeftToPage(event.currentTarget)) return
     const foldKey = fold?.isExpanded ? 'ArrowLeft' : 'ArrowRight'
     const act = key === 'F2' ? rename : key === foldKey ? fold?.toggle : keys?.[key]
     if (!act) return

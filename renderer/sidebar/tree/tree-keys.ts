@@ -1,6 +1,7 @@
 import { ATTR_DRAG_ID, ATTR_DROP_BLOCK } from '../../dnd'
 import { compareNames } from '../../projects'
 import { giveFocusBack, isFocusByKey, isFocusLost } from '../../ui'
+import { wasWriting } from '../../workspace'
 
 // Leads through the rows of a tree by keys, as desktops do: arrows, Home, End and first letters.
 // What a key does to one row (unfold, fold, open, rename) is the row's own. Rows are found in the
@@ -65,7 +66,7 @@ export function leadThroughTree(tree: HTMLElement): () => void {
     const { target: row, key, timeStamp } = event
     // The fields and buttons in a row have keys of their own.
     if (!(row instanceof HTMLElement) || !row.matches(ROW)) return
-    if (event.ctrlKey || event.metaKey || event.altKey || isReadOn(row)) return
+    if (event.ctrlKey || event.metaKey || event.altKey || isLeftToPage(row)) return
     if (timeStamp - lastTypedAt > TYPING_PAUSE_MS) typed = ''
 
     const rows = [...tree.querySelectorAll<HTMLElement>(ROW)]
@@ -101,9 +102,10 @@ export function leadThroughTree(tree: HTMLElement): () => void {
   }
 }
 
-// Whoever has pressed the row of a page goes on in that page, which is in front.
-export function isReadOn(row: HTMLElement): boolean {
-  return !isFocusByKey && row.dataset.highlight === 'shown'
+// Whoever has pressed a row while he wrote goes on writing, and who has pressed that of a page goes on in
+// that page.
+export function isLeftToPage(row: HTMLElement): boolean {
+  return !isFocusByKey && (row.dataset.highlight === 'shown' || wasWriting())
 }
 
 // Undefined: the key is the row's own, or none of the tree.

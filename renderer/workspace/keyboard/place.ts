@@ -1,5 +1,5 @@
 import { useAppStore } from '../../shell'
-import { isFocusByKey, isInsideFloatingPopover, OWN_KEYS_ATTR } from '../../ui'
+import { giveFocusBack, isFocusByKey, isInsideFloatingPopover, OWN_KEYS_ATTR } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { focusActivePage, focusSidePage } from '../save/pane-registry'
 import { tabOf } from '../state'
@@ -29,7 +29,7 @@ export function currentPlace(): Place {
         else focusActivePage()
         return
       }
-      focused.focus({ preventScroll: true })
+      giveFocusBack(focused)
       // A field keeps its caret, any other text has that of the window.
       if (anchorNode && focusNode && focused.contains(anchorNode) && focused.contains(focusNode)) {
         getSelection()?.setBaseAndExtent(anchorNode, anchorOffset, focusNode, focusOffset)

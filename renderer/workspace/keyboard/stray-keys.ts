@@ -9,20 +9,15 @@ import { isInText, isPressedButton, type Place } from './place'
 // A key that whatever has the focus has no use for belongs to the page as well.
 export function passKeyOn(event: KeyboardEvent): void {
   const focused = document.activeElement
-  const { activeTabId, editorMinimized } = useEditorStore.getState()
+  const { editorMinimized } = useEditorStore.getState()
   const isOnRow = focused?.matches(`[${OWN_KEYS_ATTR}]`)
-  const isDone = isPressedButton(focused)
   // Who selects all from nowhere means what he reads.
   const isFromNowhere = focused === document.body && !(hasMod(event) && event.code === 'KeyA')
-  const isStray = (isOnRow || isDone || isFromNowhere) && !event.defaultPrevented
+  const isStray = (isOnRow || isPressedButton(focused) || isFromNowhere) && !event.defaultPrevented
   if (!isStray || editorMinimized || KEYS_LEFT_TO_FOCUS.test(event.key)) return
   // Whoever has come to a row by keys stays there: at the last one an arrow leads nowhere.
   if (isOnRow && isFocusByKey && !hasMod(event)) return
-  if (!holdAwaitedKeys()) {
-    if (!isOnRow && textBeforePress?.itemId === activeTabId) textBeforePress.focus()
-    // It may lie behind the page by now.
-    if (document.activeElement === focused) focusActivePage()
-  }
+  if (!holdAwaitedKeys()) goOnWriting()
   const next = document.activeElement
   if (!next || next === focused) return
   const press = pressOf(event)
@@ -38,6 +33,19 @@ export function passKeyOn(event: KeyboardEvent): void {
 
 // Where one was writing when a press took the keyboard away.
 let textBeforePress: Place | null = null
+
+// In the page that is in front.
+export function wasWriting(): boolean {
+  const { activeTabId, editorMinimized } = useEditorStore.getState()
+  return textBeforePress !== null && textBeforePress.itemId === activeTabId && !editorMinimized
+}
+
+export function goOnWriting(): void {
+  const focused = document.activeElement
+  if (wasWriting()) textBeforePress?.focus()
+  // It may lie behind the page by now.
+  if (document.activeElement === focused) focusActivePage()
+}
 
 export function followPresses(): () => void {
   const note = () => {

@@ -3,7 +3,7 @@ import { Selection } from 'prosemirror-state'
 import type { EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view'
 import { CHEVRON_RIGHT, CROSS } from '../../../text-editor'
 import { translateCached as t } from '../../../ui'
-import { beforePage, bringCaretTo, selectWholeLine } from '../../core/own-carets'
+import { beforePage, bringCaretTo, goOnInText, selectWholeLine } from '../../core/own-carets'
 import { NOTE_CODE_MIRROR_TR } from '../../core/transaction-metas'
 import { onHistory, undoInPage } from '../../history/undo-in-page'
 import { blockButton } from '../block-button'
@@ -101,7 +101,7 @@ export class SectionView implements NodeView {
     if (!found) return
     const { pos, node } = found
     this.view.dispatch(this.view.state.tr.setNodeAttribute(pos, 'collapsed', !node.attrs.collapsed))
-    this.view.focus()
+    goOnInText(this.view)
   }
 
   private writeTitle(): void {

@@ -2,7 +2,7 @@ import { X } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import { Button, cn, ICON_SM, Tip, useT } from '../../../ui'
 import { useEditorStore } from '../../editor-store'
-import { focusActivePage } from '../../save/pane-registry'
+import { goOnWriting } from '../../keyboard/stray-keys'
 import { tabOf } from '../../state'
 import type { BarTab } from './bar-tabs'
 import type { DropPlace } from './tab-drag'
@@ -60,7 +60,7 @@ export function Tab({
         // After a press the keys belong to the page; the keyboard stays in the strip.
         const isPress = event.detail > 0 && !isEditing
         if (isActive) {
-          if (isPress) focusActivePage()
+          if (isPress) goOnWriting()
           return
         }
         onActivate()
