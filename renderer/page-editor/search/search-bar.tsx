@@ -31,9 +31,9 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
   const replace = useRef<HTMLInputElement>(null)
   // Since then nothing was typed in the fields: the key that undoes means the page.
   const isReplaced = useRef(false)
-  const [hasReplace, setHasReplace] = useState(false)
   const [replacement, setReplacement] = useState('')
   const { isOpen, isRevealed, query, flags, outcome, setOpen, step, focusPage } = search
+  const { isReplacing: hasReplace, setReplacing } = search
   const canReplace = outcome?.replaceable !== false
   const isReplacing = hasReplace && canReplace
   // The field goes when a match can't be replaced, and may have the keyboard.
@@ -59,7 +59,7 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
       const willOpen = code === 'KeyH' || !isInUse
       // The next letter is for the field already.
       flushSync(() => {
-        if (code === 'KeyH') setHasReplace(!isInUse || !hasReplace)
+        if (code === 'KeyH') setReplacing(!isInUse || !hasReplace)
         setOpen(willOpen)
       })
       if (!willOpen) focusPage()
@@ -68,7 +68,7 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
     }
     surface?.addEventListener('keydown', onKey, true)
     return () => surface?.removeEventListener('keydown', onKey, true)
-  }, [session, isOpen, isRevealed, hasReplace, canReplace, setOpen, focusPage])
+  }, [session, isOpen, isRevealed, hasReplace, canReplace, setOpen, setReplacing, focusPage])
 
   // Whoever goes on writing meanwhile sees his line below the panel.
   useEffect(() => {
@@ -138,7 +138,7 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
           aria-label={t(isReplacing ? 'docSearch.hideReplace' : 'docSearch.showReplace')}
           aria-expanded={isReplacing}
           className={cn(!canReplace && 'invisible')}
-          onClick={() => setHasReplace(!hasReplace)}
+          onClick={() => setReplacing(!hasReplace)}
         >
           <ChevronRight aria-hidden size={14} className={cn(isReplacing && 'rotate-90')} />
         </Button>

@@ -31,6 +31,7 @@ export interface NoteSearch {
   isOpen: boolean
   // The search came with the page, which has the keyboard.
   isRevealed: boolean
+  isReplacing: boolean
   query: string
   flags: NoteSearchFlags
   // Null: not counted yet.
@@ -38,6 +39,7 @@ export interface NoteSearch {
   // -1: none.
   active: number
   setOpen(isOpen: boolean): void
+  setReplacing(isReplacing: boolean): void
   // One goes on writing where the search has led.
   focusPage(): void
   setQuery(query: string): void
@@ -51,6 +53,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
   const { view } = session
   const [isOpen, setIsOpen] = useState(false)
   const [isRevealed, setIsRevealed] = useState(false)
+  const [isReplacing, setIsReplacing] = useState(false)
   const [query, setQueryText] = useState('')
   const [flags, setFlags] = useState(NO_SEARCH_FLAGS)
   const [outcome, setOutcome] = useState<NoteSearchOutcome | null>(NOTHING_SOUGHT)
@@ -60,16 +63,26 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
   // The page itself doesn't know of a caret in a block of code.
   const codeLeft = useRef<CodeView | null>(null)
 
+  // "все" and "всё" are two words: whoever replaces one is shown that alone.
+  const seek = useCallback(
+    (asTyped: boolean, cap?: number) => {
+      const { doc } = view.state
+      const found = asTyped ? searchNote(doc, query, flags, cap, false) : null
+      return found?.replaceable ? found : searchNote(doc, query, flags, cap)
+    },
+    [view, query, flags],
+  )
+
   const count = useCallback(
     (wanted: number) => {
-      const found = searchNote(view.state.doc, query, flags)
+      const found = seek(isReplacing)
       const index = Math.min(wanted, found.matches.length - 1)
       setOutcome(found)
       setActive(index)
       view.dispatch(showMatches(view.state.tr, { matches: found.matches, active: index }))
       return found
     },
-    [view, query, flags],
+    [view, seek, isReplacing],
   )
 
   const show = useCallback(
@@ -133,6 +146,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     setFlags(NO_SEARCH_FLAGS)
     setQueryText(text)
     setIsOpen(true)
+    setIsReplacing(false)
     setIsRevealed(true)
     activeNow.current = 0
     show(found, 0, 'behind it')
@@ -141,6 +155,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
   return {
     isOpen,
     isRevealed,
+    isReplacing,
     query,
     flags,
     outcome,
@@ -149,6 +164,11 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       if (!isOpen) codeLeft.current = codeWithFocus(view.dom)
       setIsOpen(willOpen)
       setIsRevealed(false)
+    },
+    setReplacing(willReplace) {
+      // Where other places are meant, none of them was shown yet.
+      if (seek(willReplace).matches.length !== outcome?.matches.length) setActive(-1)
+      setIsReplacing(willReplace)
     },
     focusPage() {
       if (view.dom.contains(document.activeElement)) return
@@ -192,15 +212,9 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       show(left, Math.max(0, next))
     },
     replaceAll(replacement) {
-      const { doc, tr } = view.state
-      // "все" and "всё" are two words: only where none is written as it was typed, the others are meant.
-      const asTyped = searchNote(doc, query, flags, Number.POSITIVE_INFINITY, false)
-      const found =
-        asTyped.matches.length > 0
-          ? asTyped
-          : searchNote(doc, query, flags, Number.POSITIVE_INFINITY)
+      const found = seek(true, Number.POSITIVE_INFINITY)
       if (!found.replaceable || found.matches.length === 0) return
-      view.dispatch(replaceMatches(tr, found.matches, replacement))
+      view.dispatch(replaceMatches(view.state.tr, found.matches, replacement))
       count(-1)
     },
   }
