@@ -26,7 +26,9 @@ await Promise.all(
 )
 
 async function runSeeds(from, to) {
-  const files = ['tests/sync/history.test.ts', 'tests/sync/steady-typing.test.ts']
+  const files = ['history', 'steady-typing', 'small-changes'].map(
+    name => `tests/sync/${name}.test.ts`,
+  )
   const child = spawn('npx', ['vitest', 'run', ...files], {
     cwd: root,
     env: { ...process.env, SYNC_SEEDS: `${from}-${to}` },

@@ -6,11 +6,16 @@ import { costsOfLongPages, exampleOf, troublesIn } from './examples'
 import { htmlOf } from './page'
 import { meetingOf } from './runs'
 
+const FAULTS = [
+  ...['doubled', 'lost', 'revived', 'written by nobody', 'an old version'],
+  ...['tick of another', 'misplaced', 'another from the other side', 'a failure'],
+]
+
 // `npm run merging` looks at more of them, and at all that can go wrong.
-it('loses nothing of what two have written on one page', () => {
+it('leaves each thing once that stands on a page which several change at once', () => {
   const { wrong } = troublesIn(1, 300)
-  const lost = wrong.filter(({ trouble }) => trouble === 'lost')
-  expect(lost.slice(0, 3).map(({ run }) => exampleOf(run))).toEqual([])
+  const faults = wrong.filter(({ trouble }) => FAULTS.includes(trouble))
+  expect(faults.slice(0, 3).map(({ run }) => exampleOf(run))).toEqual([])
 })
 
 it('judges pages as the editor stores them', () => {

@@ -43,7 +43,9 @@ export class Verdict {
       side => new Map([...side.keys()].map((id, place) => [id, place])),
     )
     const ids = new Set([this.old, ...this.now].flatMap(side => [...side.keys()]))
-    const fates = [...ids].flatMap(id => this.inEmptyLine(id) ?? this.fateOf(id) ?? [])
+    const fates = [...ids].flatMap(
+      id => this.inEmptyLine(id) ?? this.inSeveralForms(id) ?? this.fateOf(id) ?? [],
+    )
     // Whatever stays keeps what it stands in.
     const staysIn = new Set(
       fates.flatMap(({ id }) => this.now.flatMap(side => side.get(id)?.around ?? [])),
@@ -76,7 +78,13 @@ export class Verdict {
     const isChanged = here.some(entry => !before || !isSame(before, entry))
     // What stands in code is judged by itself.
     const isCodeBlock = first.where.endsWith('/code')
-    const isTouched = isMoved || isChanged || isKept || isCodeBlock || this.isWrittenBelow(id)
+    const isTouched =
+      isMoved ||
+      isChanged ||
+      isKept ||
+      isCodeBlock ||
+      this.isWrittenBelow(id) ||
+      this.hasOtherCells(before, here)
     if (isDeleted && !isTouched && !this.isChangedWithin(id)) return null
     if (this.isSplitAndChanged(first.endOf ?? id)) return this.pieceOf(first)
     const changed = <Value>(read: (entry: Entry) => Value): Value[] => {
@@ -107,6 +115,21 @@ export class Verdict {
     }
   }
 
+  // Where one has deleted what two others changed, each of those can have put back his own.
+  private inSeveralForms(id: string): Fate[] | null {
+    const versions = this.versionsOf(id)
+    const here = versions.filter(entry => entry !== undefined)
+    const known = this.old.get(id)
+    if (here.length < 2 || here.length === versions.length || !known) return null
+    const isChanged = [id, ...known.around].some(
+      each => this.isChangedWithin(each) || here.some(entry => !isSame(known, entry)),
+    )
+    const fate = isChanged ? this.fateOf(id, true) : null
+    const loose = { isNeeded: false, where: null, isDone: [true, false] }
+    const forms = [fate?.texts ?? {}, ...here.map(({ texts }) => optionsOf(texts))]
+    return fate && forms.map(texts => ({ ...fate, ...loose, texts }))
+  }
+
   // What several have written in one that was empty stands there line by line.
   private inEmptyLine(id: string): Fate[] | null {
     const before = this.old.get(id)
@@ -133,6 +156,12 @@ export class Verdict {
 
   private isDeleted(id: string): boolean {
     return this.now.some(side => !side.has(id))
+  }
+
+  // A row of a table that has got another column meanwhile.
+  private hasOtherCells(before: Entry | undefined, here: readonly Entry[]): boolean {
+    const namesOf = (entry: Entry) => Object.keys(entry.texts).sort().join()
+    return before !== undefined && here.some(entry => namesOf(entry) !== namesOf(before))
   }
 
   private isChangedWithin(id: string): boolean {
@@ -472,6 +501,10 @@ function textsOf(name: string, before: Entry | undefined, here: readonly Entry[]
   const written = texts.filter(text => text !== undefined && text !== (old ?? ''))
   if (written.length > 0) return joinedLines(old ?? '', written as string[])
   return texts.includes(undefined) && old !== undefined ? [undefined, old] : [old ?? '', undefined]
+}
+
+function optionsOf(texts: Entry['texts']): Fate['texts'] {
+  return Object.fromEntries(Object.entries(texts).map(([name, text]) => [name, [text]]))
 }
 
 function isFateOf(fate: Fate, entry: Entry): boolean {

@@ -208,7 +208,7 @@ export class Writer {
     if (list.kind === 'checklist') ways.push(...twice((): Change[] => [{ kind: 'tick', id }]))
     if (isLine && part.kind !== 'line') ways.push(...twice(() => [this.write(id, words)]))
     if (part.kind === 'line') ways.push(() => [this.write(id, words)])
-    if (isLine && part.kind !== 'line' && words.length > 3) {
+    if (isLine && part.kind !== 'line' && part.kind !== 'section' && words.length > 3) {
       const at = 1 + random.below(words.length - 1)
       ways.push(() => [{ kind: 'split', id, at, rest: this.part('line').id }])
     }

@@ -1,0 +1,89 @@
+import { BEGINNING_WANTED, textMark } from '../../shared/text/text-mark'
+import { type Change, changed } from '../merging/changes'
+import { entriesOf } from '../merging/entries'
+import { htmlOf, type Part, readPage } from '../merging/page'
+import { changesAtOnce, saying } from '../merging/runs'
+import { Verdict } from '../merging/verdict'
+import { PAGES, Writer } from '../merging/writer'
+import type { Device } from './device'
+import { exchange, newPage, startFleet, textOf } from './fleet'
+import { Random } from './random'
+
+const ROUNDS = 8
+const KINDS = PAGES.filter(kind => kind !== 'text')
+
+// 2 or 3 people change a few things in one page, without knowing of each other, and then exchange.
+// Answers what is lost then, or stands there twice.
+export async function changeAtOnce(seed: number): Promise<string[]> {
+  const random = new Random(seed)
+  const { devices, world } = await startFleet(random.oneIn(3) ? 3 : 2)
+  const [first] = devices as [Device]
+  const id = newPage(first, '')
+  const troubles: string[] = []
+  for (let round = 0; round < ROUNDS && troubles.length === 0; round++) {
+    const page = new Writer(random, 'o').page(random.pick(KINDS))
+    first.invoke('items:update', { id, body: htmlOf(page) })
+    await exchange(world, devices)
+    const hands = changesAtOnce(page, ['a', 'b', 'c'].slice(0, devices.length), random)
+    const asked = conflictsOf(devices)
+    // Each has the page open, and it is saved now and then.
+    const saves = hands.flatMap((changes, hand) =>
+      savesOf(page, changes).map(save => [hand, save] as const),
+    )
+    const began = devices.map(() => htmlOf(page))
+    while (saves.length > 0) {
+      const hand = random.pick(saves)[0]
+      const [[, body]] = saves.splice(
+        saves.findIndex(([each]) => each === hand),
+        1,
+      ) as [[number, string]]
+      world.time += 4000
+      save(devices[hand] as Device, id, began[hand] ?? '', body)
+      began[hand] = body
+      if (random.oneIn(3)) await random.pick(devices).cycle()
+    }
+    await exchange(world, devices)
+    const texts = devices.map(device => textOf(device, id))
+    const pages = hands.map(changes => changed(page, changes))
+    const tell = (trouble: string) =>
+      troubles.push(
+        [trouble, ...[page, ...pages, ...texts.map(text => readPage(text) ?? [])].map(saying)].join(
+          '\n',
+        ),
+      )
+    if (new Set(texts).size > 1) tell('the pages differ')
+    // What they were asked about can be anything.
+    if (conflictsOf(devices) > asked) continue
+    const merged = readPage(texts[0] ?? '')
+    const trouble = merged ? new Verdict(page, pages).on(merged) : { kind: 'no page', about: '' }
+    // What both have moved may stand in either order.
+    if (trouble && trouble.kind !== 'order') tell(`${trouble.kind}: ${trouble.about}`)
+  }
+  for (const device of devices) device.close()
+  return troubles
+}
+
+// After each change, unless he takes back in the end what he wrote first: others can have heard of it.
+function savesOf(page: readonly Part[], changes: readonly Change[]): string[] {
+  const versions = changes.map((_, at) => changed(page, changes.slice(0, at + 1)))
+  const linesOf = (parts: readonly Part[]) =>
+    entriesOf(parts).flatMap(({ texts }) => Object.values(texts))
+  const known = new Set([...linesOf(page), ...linesOf(versions.at(-1) ?? [])])
+  const isLeft = versions.every(version => linesOf(version).every(line => known.has(line)))
+  return (isLeft ? versions : versions.slice(-1)).map(htmlOf)
+}
+
+function conflictsOf(devices: readonly Device[]): number {
+  return devices.flatMap(device => device.invoke('sync:conflicts-history', {})).length
+}
+
+// As the window does.
+function save(device: Device, id: string, began: string, body: string): void {
+  const change = { id, body, began_from: textMark(began) }
+  try {
+    device.invoke('items:update', change)
+  } catch (error) {
+    if (!(error instanceof Error) || error.message !== BEGINNING_WANTED) throw error
+    device.invoke('items:update', { ...change, began_text: began })
+  }
+}
