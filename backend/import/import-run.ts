@@ -40,6 +40,8 @@ const PLANNED_AT_ONCE = 500
 
 const ITEM_ID = /(?<![a-z\d_])[nd]_[a-z\d]+/g
 const isDrawing = (id: string) => id.startsWith('d_')
+// Up to the block that it names.
+const ADDRESS = /(?<=<a href=")[^"#]*(?=[^>]* data-zelkora-item-id="([nd]_[a-z\d]+)")/g
 
 // Brings what is missing of one source into a project.
 export class ImportRun {
@@ -54,7 +56,7 @@ export class ImportRun {
   private readonly labels = new Map<string, Label>()
   private readonly items = new Map<string, ItemTarget & { slug?: string }>()
   // Pages that came before and were deleted, with those that take their place.
-  private readonly replaced = new Map<string, string>()
+  private readonly replaced = new Map<string, ItemTarget>()
   // The place of the last page that came into a folder of the store.
   private readonly lastRanks = new Map<string | null, string>()
   private readonly wanted = new Set<string>()
@@ -134,10 +136,11 @@ export class ImportRun {
       const type = kind === 'diagram' ? 'diagram' : 'note'
       const itemId = earlier?.isPlanned ? earlier.itemId : newItemId(type)
       const slug = slugs.next(name, itemId)
-      this.items.set(path, { itemId, slug, href: uriOfItem({ project_id, type, slug }) })
+      const target = { itemId, slug, href: uriOfItem({ project_id, type, slug }) }
+      this.items.set(path, target)
       if (earlier?.isPlanned) continue
       planned.push({ path, itemId })
-      if (earlier) this.replaced.set(earlier.itemId, itemId)
+      if (earlier) this.replaced.set(earlier.itemId, target)
       if (planned.length % PLANNED_AT_ONCE === 0) await nextTurn()
     }
     if (!known) return
@@ -335,7 +338,9 @@ export class ImportRun {
     await writeInSlices(store, [...pages], {
       write: id => {
         const before = readBody(store, id)
-        const body = before.replace(ITEM_ID, old => replaced.get(old) ?? old)
+        const body = before
+          .replace(ADDRESS, (old, itemId: string) => replaced.get(itemId)?.href ?? old)
+          .replace(ITEM_ID, old => replaced.get(old)?.itemId ?? old)
         if (body !== before) changeItem(context, id, { body })
       },
       failed: (_, error) => context.log.error('import', error),

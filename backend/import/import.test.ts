@@ -190,8 +190,10 @@ describe('a folder of notes', () => {
       'я.md': link,
     })
     const { projectId } = await bringIn()
-    // Another one has come in between.
+    // Another one has come in between, and one that its user deleted comes anew.
     write({ 'Анна/2/Интервью.md': link })
+    const [deleted = ''] = /n_\w+(?=[^>]*>Олег)/.exec(pagesOf(projectId).я?.body ?? '') ?? []
+    app.invoke('items:delete', { id: deleted })
     await bringIn()
     const linked = app.invoke('items:list', { projectId }).flatMap(({ id }) => {
       const { body = '' } = app.invoke('items:get', { id }) ?? {}
