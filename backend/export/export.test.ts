@@ -3,6 +3,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   statSync,
   symlinkSync,
   writeFileSync,
@@ -106,10 +107,11 @@ describe('files in a folder', () => {
   async function write(
     files: { relPath: string; content: string }[],
     attachments: { itemId: string; filename: string; destRelPath: string }[] = [],
+    items: { itemId: string; relPath: string }[] = [],
   ) {
     const place = await app.invoke('export:md:pick-dest', { kind: 'dir' })
     const token = place?.token ?? ''
-    return app.invoke('export:md:write', { token, files, attachments, diagrams: [] })
+    return app.invoke('export:md:write', { token, files, attachments, items, diagrams: [] })
   }
 
   it('come all together, beside those that are there', async () => {
@@ -147,6 +149,19 @@ describe('files in a folder', () => {
     }
   })
 
+  it('are known to a later import of a folder around them', async () => {
+    const scan = async () =>
+      app.invoke('import:scan', (await app.invoke('import:pick-folder')) ?? { token: '' })
+    writeFileSync(join(root, 'a.md'), '')
+    const { runToken } = await scan()
+    const { projectId } = await app.invoke('import:run', { runToken, projectName: 'Заметки' })
+    const page = { type: 'note', title: 'б', project_id: projectId } as const
+    const { id: itemId } = app.invoke('items:create', page)
+    await write([file('Папка/б.md')], [], [{ itemId, relPath: 'Папка/б.md' }])
+    writeFileSync(join(root, 'в.md'), '')
+    expect((await scan()).counts).toMatchObject({ pages: 1, alreadyImported: 2 })
+  })
+
   it('can be read by whoever can read their folder', async () => {
     const umask = process.umask(0o077)
     try {
@@ -161,9 +176,14 @@ describe('files in a folder', () => {
     expect(['Папка', 'Папка/б.md', 'свой.md'].map(modeOf)).toEqual([0o755, 0o644, 0o600])
   })
 
-  it('leave nothing behind when the program is killed on the way', async () => {
+  it('leave nothing behind when the disk or the program goes on the way, and the disk comes back', async () => {
     const token = (await app.invoke('export:md:pick-dest', { kind: 'dir' }))?.token ?? ''
     await app.invoke('export:add', { token, files: [file('a.md')] })
+    const away = `${root} away`
+    renameSync(root, away)
+    await app.invoke('export:drop', { token })
+    await removeWorkshops(app.home)
+    renameSync(away, root)
     expect(all()).not.toEqual([])
     await removeWorkshops(app.home)
     expect(all()).toEqual([])

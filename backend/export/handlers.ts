@@ -43,7 +43,7 @@ export const exportHandlers: HandlersOf<typeof exportChannels, Needs> = {
   async 'export:md:write'({ token, attachments, ...last }, context, sender) {
     const { isReplacing, path, tree, ...sent } = takePlace(context, token, ['file', 'folder'])
     const files = {
-      attachments,
+      ...{ attachments, items: last.items },
       files: [...sent.files, ...last.files],
       diagrams: [...sent.diagrams, ...last.diagrams],
     }

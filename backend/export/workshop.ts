@@ -23,7 +23,7 @@ export class Workshop {
     const { unfinished } = this.home.machine
     await own.mkdir(unfinished, { recursive: true, mode: 0o700 })
     await own.writeFile(join(unfinished, this.id), this.folder)
-    await mkdir(this.folder, { recursive: true })
+    await mkdir(this.folder)
   }
 
   remove(): Promise<void> {
@@ -36,13 +36,13 @@ export async function removeWorkshops(home: Home): Promise<void> {
   const { unfinished } = home.machine
   if (!existsSync(unfinished)) return
   for (const id of await own.readdir(unfinished)) {
-    const folder = own.readFileSync(join(unfinished, id), 'utf8')
-    // The disk may come back.
-    if (existsSync(dirname(folder))) await removeNoted(home, id, folder)
+    await removeNoted(home, id, own.readFileSync(join(unfinished, id), 'utf8'))
   }
 }
 
 async function removeNoted({ machine }: Home, id: string, folder: string): Promise<void> {
+  // The disk may come back.
+  if (!existsSync(dirname(folder))) return
   try {
     await rm(join(dirname(folder), nameOf(id)), { recursive: true, force: true })
     await own.rm(join(machine.unfinished, id), { force: true })

@@ -8,6 +8,7 @@ import type { BlobFiles } from '../blobs/blob-files'
 import { UserError } from '../errors'
 import { isThere } from '../files/choose-file'
 import type { ReplaceQuestions } from '../files/replace-questions'
+import { rememberExport } from '../import/memory'
 import type { Sync } from '../sync/service/sync'
 import { missingAttachment } from './attached'
 import type { TreeFile, TreeWriter } from './write-tree'
@@ -22,7 +23,7 @@ export async function writeMarkdown(
   context: Needs,
   sender: Sender,
   tree: TreeWriter,
-  { files, attachments, diagrams }: Files,
+  { files, attachments, diagrams, items }: Files,
   onlyFile?: { path: string; isReplacing: boolean },
 ): Promise<ExportOutcome | null> {
   const all: TreeFile[] = [
@@ -46,6 +47,8 @@ export async function writeMarkdown(
     return choice === 'beside' ? freeFolder(context, tree.root) : choice && tree.root
   })
   if (root === null) return null
+  const attached = attachments.map(({ itemId, destRelPath: relPath }) => ({ itemId, relPath }))
+  rememberExport(context.store, root, [...items, ...attached])
   const warnings = attachments
     .filter(({ destRelPath }) => tree.missing.has(destRelPath))
     .map(({ filename }) => missingAttachment(context, filename))
@@ -60,7 +63,10 @@ function freeFolder({ now }: Basis, place: string): string {
   }
 }
 
-export function filesOfPage({ files = [], diagrams = [] }: Partial<Files>): TreeFile[] {
+export function filesOfPage({
+  files = [],
+  diagrams = [],
+}: Partial<Pick<Files, 'files' | 'diagrams'>>): TreeFile[] {
   return [
     ...files.map(({ relPath, content }) => ({ relPath, content: async () => content })),
     ...diagrams.map(({ png, destRelPath }) => ({ relPath: destRelPath, content: async () => png })),

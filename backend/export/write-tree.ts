@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
-import { lstat, mkdir, rename, writeFile } from 'node:fs/promises'
+import { access, lstat, mkdir, rename, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { shareAs } from '../disk/write-whole'
@@ -63,6 +63,8 @@ export class TreeWriter {
       }
       const chosen = lostCount > 0 ? await choose(lostCount) : this.root
       if (chosen === null) return null
+      // Of a disk that was pulled out meanwhile no folder is made anew.
+      await access(this.workshop.folder)
       // Outer ones first.
       for (const folder of ['.', ...[...folders].sort()]) await makeFolder(join(chosen, folder))
       for (const { relPath, part } of parts) {

@@ -1,3 +1,4 @@
+import { join, sep } from 'node:path'
 import { uriOfItem } from '../../shared/items/uri'
 import type { ItemRow } from '../items/rows'
 import type { Store } from '../store/store'
@@ -71,4 +72,23 @@ export function rememberEntry(
      VALUES (?, ?, ?, ?)`,
     ...[sourceId, path, itemId, isWritten ? 1 : 0],
   )
+}
+
+// An export into what was imported earlier holds what the store has: the next import leaves it out.
+export function rememberExport(
+  store: Store,
+  folder: string,
+  items: readonly { relPath: string; itemId: string }[],
+): void {
+  const sources = store.all<{ id: number; path: string }>('SELECT id, path FROM import_sources')
+  store.writeBehind(() => {
+    for (const { id, path: source } of sources) {
+      for (const { itemId, relPath } of items) {
+        const path = join(folder, relPath)
+        if (!path.startsWith(join(source, sep))) continue
+        const inSource = path.slice(join(source, sep).length).replaceAll(sep, '/')
+        rememberEntry(store, id, inSource, itemId, true)
+      }
+    }
+  })
 }

@@ -56,6 +56,9 @@ const png = z.custom<Uint8Array>(value => value instanceof Uint8Array)
 const diagrams = z.array(z.object({ png, destRelPath: relPath }))
 export type ExportDiagram = z.infer<typeof diagrams>[number]
 
+// What the files hold, by the items of the store.
+const items = z.array(z.object({ itemId: z.string(), relPath })).default([])
+
 // Only a page can draw what Mermaid code says.
 export const drawings = z.array(z.object({ source: z.string(), svg: z.string() })).default([])
 
@@ -77,7 +80,7 @@ export const exportChannels = {
   // Nothing of it is left at the chosen place.
   'export:drop': request(z.object({ token })).answers<void>(),
   'export:md:write': request(
-    z.object({ token, files, attachments, diagrams }),
+    z.object({ token, files, attachments, diagrams, items }),
   ).answers<ExportOutcome | null>(),
 
   'export:page': request(

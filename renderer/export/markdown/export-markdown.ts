@@ -132,6 +132,7 @@ async function readTaskFields(projects: readonly Project[]): Promise<PageSurroun
 class MarkdownOutput {
   private readonly plan = new ExportPlanBuilder()
   private readonly drawn = new Set<string>()
+  private readonly items: { itemId: string; relPath: string }[] = []
   // Why there is no picture of a diagram.
   private readonly failures = new Map<string, string>()
 
@@ -162,6 +163,7 @@ class MarkdownOutput {
     }
     if (!areDrawn) files = convert().files
     await sendFiles(this.place.token, files)
+    this.items.push({ itemId: item.id, relPath })
   }
 
   // Whether there is a picture of it.
@@ -175,13 +177,14 @@ class MarkdownOutput {
     }
     await sendDiagram(this.place.token, { png: drawn, destRelPath })
     this.drawn.add(destRelPath)
+    this.items.push({ itemId: id, relPath: destRelPath })
     return true
   }
 
   async finish(): Promise<ExportOutcome | null> {
     const { token } = this.place
     const { attachments, warnings } = this.plan.build()
-    const last = { files: [], diagrams: [] }
+    const last = { files: [], diagrams: [], items: this.items }
     const answer = await invoke('export:md:write', { token, attachments, ...last })
     return (
       answer && {
