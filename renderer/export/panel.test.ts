@@ -81,3 +81,17 @@ it('each project has a folder by its present name', async () => {
   const paths = entries.map(({ relPath }) => relPath)
   expect(paths.toSorted()).toEqual(['Дом-2/сад.md', 'Дом/код.txt', 'Дом/план.md'])
 })
+
+it('a page keeps the name of its file when a new one has its title', async () => {
+  const all = ['2026-03-01', '2026-01-01'].map(created_at =>
+    task(created_at, { title: 'Сад', created_at }),
+  )
+  const entries = await layOutTree(
+    { ...workspace, items: all, multiProject: false },
+    async item => item,
+  )
+  expect(entries.map(({ item, relPath }) => [item.id, relPath])).toEqual([
+    ['2026-01-01', 'Сад.md'],
+    ['2026-03-01', 'Сад-2.md'],
+  ])
+})

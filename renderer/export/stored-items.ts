@@ -57,10 +57,14 @@ export async function readAttachedFiles(
 
 const byTitle = collator('ru')
 
-export function inTitleOrder<Titled extends Pick<ItemSummary, 'title'>>(
+// Of equal ones the older comes first: it keeps the name of its file when a new one comes.
+export function inTitleOrder<Titled extends Pick<ItemSummary, 'title' | 'created_at'>>(
   items: readonly Titled[],
 ): Titled[] {
-  return [...items].sort((a, b) => byTitle.compare(a.title, b.title))
+  return [...items].sort(
+    (a, b) =>
+      byTitle.compare(a.title, b.title) || Date.parse(a.created_at) - Date.parse(b.created_at),
+  )
 }
 
 // Thousands of pages take seconds: the window goes on between them.
