@@ -87,7 +87,7 @@ export function twinsAmong(one: readonly PagePart[], other: readonly PagePart[])
   const taken = new Set<PagePart>()
   return pairs.filter(pair => {
     const [mine, theirs] = pair
-    const isSame = mine.html === theirs.html || (isFrame(mine) && mine.kids.length > 0)
+    const isSame = mine.html === theirs.html || [mine, ...mine.kids].some(each => each.flows)
     if (!isSame || pair.some(part => taken.has(part) || part.words.length === 0)) return false
     for (const part of pair) taken.add(part)
     return true
