@@ -232,7 +232,8 @@ class PressWalk {
       return now.includes(word) ? 'the letters go into a page behind' : null
     if (!(await isThere())) return 'the letters are gone'
     const [line = ''] = (await text()).split(word)
-    for (const _ of ` ${word}`) await this.press('Backspace')
+    // What was pressed may have taken the blank.
+    for (const _ of line.endsWith(' ') ? ` ${word}` : word) await this.press('Backspace')
     if (where !== 'where one wrote') return null
     const last = line.match(/[a-zа-я]+(?=[^a-zа-я]+$)/i)?.[0] ?? ''
     this.last ??= last
@@ -308,7 +309,7 @@ function controlsInSight(css: string): Control[] {
     const { x, y, width, height } = each.getBoundingClientRect()
     const at: [number, number] = [x + width / 2, y + height / 2]
     const top = width > 0 && !each.disabled ? document.elementFromPoint(...at) : null
-    if (!top || !(each.contains(top) || top.contains(each))) return []
+    if (!top || !(each.contains(top) || top.closest('label')?.contains(each))) return []
     const text = each.getAttribute('aria-label') || each.textContent || each.tagName
     const name = text
       .replace(/ ?q\d*q?/g, '')
@@ -372,7 +373,8 @@ if (!seeds) {
 }
 
 // They change the letters themselves, or put in what one goes on writing in.
-const LEFT_ALONE = /^(Отменить|Повторить) \(|^(Таблица|Чек-лист|Вставить|Убрать секцию)/
+const LEFT_ALONE =
+  /^(Отменить|Повторить) \(|^(Таблица|Чек-лист|Вставить|Убрать секцию|Добавить карточку)/
 
 // Faults that wait to be mended. Whoever mends one takes its line out.
 const KNOWN = [
