@@ -4,7 +4,7 @@ import { KEPT_BLANKS } from './kept-blanks'
 import { writeLine } from './line-words'
 import { mergeLines, mergeMarked } from './merge-lines'
 import { Unmergeable } from './merge-lists'
-import { checkTable, hasMovedColumns } from './merge-tables'
+import { checkTable, hasMovedColumns, rowsInstead } from './merge-tables'
 import { mergeTags } from './merge-tags'
 import { hasTrait } from './merge-traits'
 import { PagePart } from './page-part'
@@ -126,6 +126,7 @@ class Merge {
       (part?.kids ?? []).filter(kid => !following.has(kid)),
     ) as [PagePart[], PagePart[], PagePart[]]
     const twins = this.twinsIn(mine, theirs)
+    const ids = new Map<PagePart, string>()
     const idsIn = (text: keyof Versions, kids: readonly PagePart[]) => {
       const originOf = (kid: PagePart) =>
         text === 'old' ? kid : (text === 'one' ? this.mine : this.theirs).originOf(kid)
@@ -138,11 +139,12 @@ class Merge {
         }
         versions[text] = kid
         known.set(id, versions)
+        ids.set(kid, id)
         return id
       })
     }
     const began = idsIn('old', before)
-    const orders = [idsIn('one', mine), idsIn('other', theirs)] as const
+    const [mineIds, theirIds] = [idsIn('one', mine), idsIn('other', theirs)]
     const isHere = (id: string) => {
       const versions = known.get(id)!
       if (!versions.old) return true
@@ -151,18 +153,49 @@ class Merge {
       const home = this.homeOf(versions.old)
       return home !== null && (home === one || home === other)
     }
+    const orders = this.placesOf([began, mineIds, theirIds], ids, known, isHere)
     for (const id of known.keys()) if (!isHere(id)) known.delete(id)
-    const parts = inOrder(began, orders, known).flatMap(id => {
+    const parts = inOrder(orders, known).flatMap(id => {
       const versions = known.get(id)!
       if (versions.old) this.standing.add(versions.old)
       const next = old && versions.old?.parent === old ? versions.old.place + 1 : Number.NaN
       let end = next
       while (following.has(old?.kids[end] as PagePart)) end += 1
-      return [this.written(versions), ...(old?.kids.slice(next, end) ?? []).map(({ html }) => html)]
+      const written = rowsInstead(versions, mine, theirs) ?? [this.written(versions)]
+      return [...written, ...(old?.kids.slice(next, end) ?? []).map(({ html }) => html)]
     })
     const isOwn = (part: PagePart) => !following.has(part)
     if (one && other) checkKept(parts, one.kids.filter(isOwn), other.kids.filter(isOwn))
     return joinedLists(parts.filter(part => part !== ''))
+  }
+
+  // Where one has made a list of lines, or lines of a list, each stands for the other in the texts that
+  // don't have it.
+  private placesOf(
+    orders: readonly (readonly string[])[],
+    ids: ReadonlyMap<PagePart, string>,
+    known: ReadonlyMap<string, Versions>,
+    isHere: (id: string) => boolean,
+  ): readonly (readonly string[])[] {
+    if (!this.hasMoves) return orders
+    const instead = new Map<string, string[]>()
+    const idAround = (part: PagePart | null) => {
+      let around = part
+      while (around && !ids.has(around)) around = around.parent
+      return around ? ids.get(around) : undefined
+    }
+    for (const [id, { old }] of known) {
+      const holder = old && !isHere(id) ? idAround(this.homeOf(old)) : undefined
+      if (holder && !known.get(holder)?.old) instead.set(id, [holder])
+    }
+    for (const part of [...this.mine.moved, ...this.theirs.moved]) {
+      const [id, former] = [part.path, idAround(part.parent)]
+      const versions = former === undefined ? undefined : known.get(former)
+      if (!former || !known.has(id) || !isHere(id) || (versions?.one && versions.other)) continue
+      const row = instead.get(former) ?? [former]
+      if (!row.includes(id)) instead.set(former, row.toSpliced(-1, 0, id))
+    }
+    return orders.map(order => order.flatMap(id => instead.get(id) ?? [id]))
   }
 
   private twinsIn(one: readonly PagePart[], other: readonly PagePart[]): Map<PagePart, string> {
@@ -217,7 +250,7 @@ function checkKept(
   other: readonly PagePart[],
 ): void {
   const theirs = new Set(other.map(({ html }) => html))
-  const wanted = one.filter(({ html, isBlank }) => !isBlank && theirs.has(html))
+  const wanted = one.filter(part => !part.isBlank && !part.isEmptyRow && theirs.has(part.html))
   const left = new Set(parts)
   if (wanted.some(({ html }) => !left.has(html))) throw new Unmergeable()
 }
@@ -238,7 +271,7 @@ function joinedLists(parts: readonly string[]): string[] {
 // '': nothing is left that could stand there.
 function filled(part: PagePart, kids: readonly string[]): string {
   const parts = kids.filter(kid => kid !== '')
-  const isTorn = part.open.startsWith('<li') && !/^<(?:p|input)[ >]/.test(parts[0] ?? '<p>')
+  const isTorn = part.open.startsWith('<li') && !/^<p[ >]/.test(parts[0] ?? '<p>')
   const isUneven = part.open.startsWith('<tbody') && !isEvenTable(parts)
   if (isTorn || (isUneven && isEvenTable(part.kids.map(({ html }) => html))))
     throw new Unmergeable()
@@ -246,7 +279,9 @@ function filled(part: PagePart, kids: readonly string[]): string {
   return parts.length === 0 && isNeeded ? '<p><br></p>' : parts.join('')
 }
 
-// One can have made a heading of a line while the other wrote in it. Words have none.
+// One can have made a heading of a line, or numbered a list, while the other wrote in it. Words have none.
 function kindOf({ close, html }: PagePart): string {
-  return close.replace(/^<\/h[1-6]>$/, '</p>') || (nameOfTag(html, 0) ?? '')
+  return (
+    close.replace(/^<\/h[1-6]>$/, '</p>').replace('</ol>', '</ul>') || (nameOfTag(html, 0) ?? '')
+  )
 }

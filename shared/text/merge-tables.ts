@@ -2,6 +2,7 @@ import { widthOfTable } from './html-parts'
 import { Unmergeable } from './merge-lists'
 import type { PagePart } from './page-part'
 import type { Heirs } from './part-heirs'
+import type { Versions } from './part-order'
 
 // Each column of a table has its place: where one has changed them, nobody knows where that belongs which
 // the other has written.
@@ -24,4 +25,22 @@ export function checkTable(open: string, content: string, texts: readonly PagePa
   // One has moved the row that was the other's head.
   const hasHead = /^<tbody><tr[^>]*><th/.test(content)
   if (isOther || open.includes(' data-header-row') !== hasHead) throw new Unmergeable()
+}
+
+// Each has written another row where an empty one was. Null: that isn't so.
+export function rowsInstead(
+  { old, one, other }: Versions,
+  mine: readonly PagePart[],
+  theirs: readonly PagePart[],
+): string[] | null {
+  if (!old?.isEmptyRow || !old.html.includes('<td') || !one || !other) return null
+  const isOther = (cell: PagePart, at: number) => {
+    const [text, more] = [cell, other.kids[at]].map(each => each?.words.join(' ') ?? '').sort()
+    return text !== '' && !more!.startsWith(text!)
+  }
+  if (!one.kids.some(isOther)) return null
+  // The other can have both of them already.
+  const isIn = (rows: readonly PagePart[], { html }: PagePart) =>
+    rows.some(row => row.html === html)
+  return [...(isIn(theirs, one) ? [] : [one.html]), ...(isIn(mine, other) ? [] : [other.html])]
 }

@@ -16,6 +16,16 @@ const list = (...entries: string[]) => {
   return `<ul>${items.join('')}</ul>`
 }
 
+const bullets = (...entries: string[]) => list(...entries).replaceAll(' data-checked="false"', '')
+const checklist = (...entries: string[]) => {
+  const items = entries.map(entry => {
+    const isDone = entry.startsWith('+')
+    const box = `<input type="checkbox" contenteditable="false"${isDone ? ' checked="checked"' : ''}>`
+    return `<li data-done="${isDone}">${box}<span>${entry.slice(Number(isDone))}</span></li>`
+  })
+  return `<ul class="note-checklist">${items.join('')}</ul>`
+}
+
 const code = (text: string, language = 'plaintext') => {
   const source = text.replaceAll('"', '&quot;')
   const open = `<div class="note-code-block note-code-${language}" data-lang="${language}"`
@@ -99,6 +109,41 @@ it.each([
     list('хлеб', 'яйца', 'сыр', 'рис', 'лук', 'чай'),
     list('молоко', 'хлеб', 'яйца', '+сыр', 'рис', 'лук'),
     list('хлеб', 'яйца', '+сыр', 'рис', 'лук', 'чай'),
+  ],
+  [
+    'a list of which one makes boxes',
+    bullets('молоко', 'хлеб', 'сыр'),
+    checklist('молоко', '+хлеб', 'сыр'),
+    bullets('хлеб', 'сыр', 'чай'),
+    checklist('+хлеб', 'сыр', 'чай'),
+  ],
+  [
+    'a checklist that one numbers',
+    checklist('молоко', 'хлеб', ''),
+    bullets('молоко', 'хлеб', '').replaceAll('ul>', 'ol>'),
+    checklist('молоко', '+хлеб', 'чай'),
+    bullets('молоко', 'хлеб', 'чай').replaceAll('ul>', 'ol>'),
+  ],
+  [
+    'lines of which one makes a list, and below which the other writes',
+    p('дом', 'хлеб', 'сыр', 'сад'),
+    `${p('дом')}${checklist('хлеб', 'сыр')}${p('сад')}`,
+    p('дом', 'хлеб', 'сыр белый', 'чай', 'сад'),
+    `${p('дом')}${checklist('хлеб', 'сыр белый')}${p('чай', 'сад')}`,
+  ],
+  [
+    'a list of which one makes lines, and at whose end the other writes',
+    `${p('дом')}${checklist('хлеб', 'сыр')}${p('сад')}`,
+    p('дом', 'хлеб', 'сыр', 'сад'),
+    `${p('дом')}${checklist('хлеб', 'сыр', 'чай')}${p('сад')}`,
+    `${p('дом', 'хлеб', 'сыр')}${checklist('чай')}${p('сад')}`,
+  ],
+  [
+    'a line that both have put into a list, in whose place one has written another',
+    `${p('дом', 'хлеб')}${list('сыр', 'чай')}`,
+    `${p('дом', 'сад')}${list('хлеб', 'сыр', 'чай')}`,
+    `${p('дом')}${list('хлеб', 'сыр', 'чай')}`,
+    `${p('дом', 'сад')}${list('хлеб', 'сыр', 'чай')}`,
   ],
   [
     'one deletes what the other writes in',
@@ -233,6 +278,20 @@ it.each([
     table(['груши', '2'], ['', '']),
     table(['груши', ''], ['', '3'], ['сливы', '']),
     table(['груши', '2'], ['', '3'], ['сливы', '']),
+  ],
+  [
+    'an empty row that both fill',
+    table(['груши', '2'], ['', '']),
+    table(['груши', '2'], ['сливы', '3']),
+    table(['груши', '2'], ['вишни', '4']),
+    table(['груши', '2'], ['вишни', '4'], ['сливы', '3']),
+  ],
+  [
+    'two empty rows, of which each fills one',
+    table(['', ''], ['', ''], ['', '']),
+    table(['', ''], ['груши', '2'], ['', '']),
+    table(['', ''], ['', ''], ['вишни', '4']),
+    table(['', ''], ['груши', '2'], ['вишни', '4']),
   ],
   [
     'a new column, and a number in the old one',

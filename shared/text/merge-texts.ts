@@ -2,6 +2,7 @@ import { writeLine } from './line-words'
 import { mergeLines, mergeMarked } from './merge-lines'
 import { Unmergeable } from './merge-lists'
 import { mergePages } from './merge-pages'
+import { withBoxes, withPlainItems } from './plain-lists'
 
 // Two texts that were written at once, both from a third one: what each of them changed there goes
 // into one text. Paragraphs count as a whole, and where both changed the same one, its words do.
@@ -22,7 +23,9 @@ export function mergeTexts(
     if (format === 'text') return mergeLines(base, first, last)
     // A page from elsewhere that holds nothing but words.
     const line = mergeMarked(base, first, last)
-    return line ? writeLine(line) : withoutLastBlanks(mergePages(base, first, last))
+    if (line) return writeLine(line)
+    const [old, mine, theirs] = [base, first, last].map(withPlainItems) as [string, string, string]
+    return withoutLastBlanks(withBoxes(mergePages(old, mine, theirs)))
   } catch (error) {
     if (error instanceof Unmergeable) return null
     throw error

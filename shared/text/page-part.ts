@@ -53,9 +53,14 @@ export class PagePart {
     return this.html === '<p><br></p>'
   }
 
+  // Tables have them to be filled.
+  get isEmptyRow(): boolean {
+    return EMPTY_ROW.test(this.html)
+  }
+
   // Holds any number of blocks, entries or rows. Elsewhere each part has its place.
   get flows(): boolean {
-    return !this.parent || (hasTrait(this.open, 'flows') && !this.isChecklistItem)
+    return !this.parent || hasTrait(this.open, 'flows')
   }
 
   // Parts of one kind can be made of each other.
@@ -80,12 +85,8 @@ export class PagePart {
     return new PagePart(this.open + this.close, this.parent, this.place)
   }
 
-  private get isChecklistItem(): boolean {
-    return this.content.startsWith('<input')
-  }
-
   private get isLine(): boolean {
-    return /^(?:<(?:p|h[1-6])\b|[^<])/.test(this.html) || this.parent?.isChecklistItem === true
+    return /^(?:<(?:p|h[1-6])\b|[^<])/.test(this.html)
   }
 
   private get isWhole(): boolean {
@@ -106,4 +107,5 @@ export class PagePart {
   }
 }
 
+const EMPTY_ROW = /^<tr\b[^>]*>(?:<t[dh]\b[^>]*><p><br><\/p><\/t[dh]>)+<\/tr>$/
 const FILES = /(?<= (?:src|data-[a-z]+-id)=")[^"]+/g

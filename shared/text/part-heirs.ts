@@ -72,6 +72,10 @@ function inSamePlace(
   return parent?.html === part.parent?.html ? (parent?.kids[part.place] ?? null) : null
 }
 
+function allIn(parts: readonly PagePart[]): PagePart[] {
+  return parts.flatMap(({ kids }) => [...kids, ...allIn(kids)])
+}
+
 // Of a row the cells stay in their places.
 function withAllInThem(parts: readonly PagePart[]): PagePart[] {
   return parts.flatMap(part => {
@@ -115,13 +119,27 @@ class Kinship {
     )
     const isInPlace = (one: PagePart, other: PagePart) =>
       this.gaps.get(one) === this.gaps.get(other)
-    this.take(sameAmong(this.gone, this.come))
-    this.take(nearestAmong(this.gone, this.come, isInPlace))
-    this.take(replacedAmong(this.gone, this.come, isInPlace))
+    this.take([...sameAmong(this.gone, this.come)].filter(([part]) => !part.isEmptyRow))
+    const framed = this.findFramed()
+    const isLeft = ([part]: Pair) => !framed.has(part.html)
+    this.take(nearestAmong(this.gone, this.come, isInPlace).filter(isLeft))
+    this.take([...replacedAmong(this.gone, this.come, isInPlace)].filter(isLeft))
+  }
+
+  // What was put into a list or frame is itself, whatever stands in its place now.
+  private findFramed(): ReadonlySet<string> {
+    if (this.gone.every(isFrame)) return new Set()
+    const [before, after] = [this.gone, this.come].map(
+      parts => new Set(allIn(parts.filter(isFrame)).map(({ html }) => html)),
+    )
+    return new Set([...after!].filter(html => !before!.has(html)))
   }
 
   private findKept(old: readonly PagePart[], now: readonly PagePart[]): void {
-    const [before, after] = [old, now].map(parts => parts.map(({ html }) => html))
+    // Of empty rows each has its place.
+    const nameOf = ({ html, isEmptyRow, place }: PagePart) =>
+      isEmptyRow ? `${place}${html}` : html
+    const [before, after] = [old, now].map(parts => parts.map(nameOf))
     const differences = longDifferences(before!, after!, MAX_CELLS)
     if (!differences) throw new Unmergeable()
     let [at, next] = [0, 0]
@@ -232,7 +250,7 @@ function* replacedAmong(
         const isAlone = olds!.concat(heirs!).filter(each => isInPlace(part, each)).length === 2
         if (isHere && isAlone && !(isSentence(part) && isSentence(heir))) yield [part, heir]
       } else if (part.kind === 'tr') {
-        if (isHere && part.words.length === 0) yield [part, heir]
+        if (isHere && part.isEmptyRow) yield [part, heir]
       } else if (part.kind !== 'li' && !(part.hasFiles && heir.hasFiles)) {
         if (isHere || (isOnly && (isEmpty || part.kind === 'list'))) yield [part, heir]
       }

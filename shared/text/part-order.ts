@@ -30,14 +30,12 @@ export function withIds(
   })
 }
 
+// `orders`: of the old text, and of the two.
 export function inOrder(
-  began: readonly string[],
-  orders: readonly [readonly string[], readonly string[]],
+  orders: readonly (readonly string[])[],
   known: ReadonlyMap<string, Versions>,
 ): string[] {
-  const [old, mine, theirs] = [began, ...orders].map(
-    ids => new Set(ids.filter(id => known.has(id))),
-  )
+  const [old, mine, theirs] = orders.map(ids => new Set(ids.filter(id => known.has(id))))
   const isNew = (id: string) => !old!.has(id) && !(mine!.has(id) && theirs!.has(id))
   const [one, other] = [mine, theirs].map(ids => [...ids!].filter(id => !isNew(id)))
   let order = mergeOrders({ began: [...old!], mine: one!, stored: other! })

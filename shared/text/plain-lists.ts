@@ -1,0 +1,45 @@
+import { Unmergeable } from './merge-lists'
+
+// While pages are put together, an entry of a checklist is written as one of any other list is. So one can
+// make another list of it while the other ticks, adds or deletes something there.
+
+const BOX = /<li data-done="(true|false)"><input\b[^>]*><span>/g
+const DONE = ' data-done="true"'
+const CLASS = ' class="note-checklist"'
+const NUMBERED = / (?:start|data-letters)="[^"]*"/g
+
+export function withPlainItems(html: string): string {
+  if (!html.includes('<li data-done=')) return html
+  return html
+    .replace(BOX, (_, done: string) => `<li${done === 'true' ? DONE : ''}><p>`)
+    .replaceAll('</span></li>', '</p></li>')
+    .replaceAll('<p></p></li>', '<p><br></p></li>')
+}
+
+const TAGS =
+  /<\/?[uo]l\b[^>]*>|<li(?: data-done="true")?><p\b[^>]*>|<\/p><\/li>|<\/p><p\b[^>]*>|<\/p>(?=<[^/])/g
+
+export function withBoxes(html: string): string {
+  if (!html.includes(CLASS) && !html.includes(`<li${DONE}>`)) return html
+  const lists: string[] = []
+  const boxed = html.replace(TAGS, tag => {
+    if (/^<[uo]l/.test(tag)) {
+      // One has numbered it, and the other made boxes of it.
+      lists.push(tag.includes(CLASS) ? tag.replace(NUMBERED, '').replace('<ol', '<ul') : tag)
+      return lists.at(-1)!
+    }
+    if (/^<\/[uo]l/.test(tag)) return lists.pop()?.startsWith('<ul') ? '</ul>' : tag
+    if (!lists.at(-1)?.includes(CLASS)) return tag.replace(DONE, '')
+    if (tag.startsWith('<li')) return boxOf(tag.includes(DONE))
+    if (tag.endsWith('</li>')) return '</span></li>'
+    // One has put something else below an entry of which the other has made a box.
+    if (tag === '</p>') throw new Unmergeable()
+    return '<br>'
+  })
+  return boxed.replaceAll('<span><br></span></li>', '<span></span></li>')
+}
+
+function boxOf(isDone: boolean): string {
+  const checked = isDone ? ' checked="checked"' : ''
+  return `<li data-done="${isDone}"><input type="checkbox" contenteditable="false"${checked}><span>`
+}
