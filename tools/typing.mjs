@@ -17,7 +17,13 @@ const texts = [
   'renderer/page-editor/history/written-by-two.test.ts',
 ]
 await run('npx', ['vitest', 'run', ...texts], { env })
-const walks = ['typing', 'walking', 'pressing', 'day-walk', 'table-walk', 'two-windows'].map(
-  name => `${name}.journey`,
-)
+const walks = [
+  'typing',
+  'walking',
+  'pressing',
+  'day-walk',
+  'table-walk',
+  'two-windows',
+  'shared-lists',
+].map(name => `${name}.journey`)
 await run('npx', ['playwright', 'test', ...walks], { env })
