@@ -67,7 +67,9 @@ const ways: Record<string, (hand: Hand, time: number) => Promise<unknown>> = {
     const list = await openPart(page, TRIP, 'Чеклист')
     // Those that are ticked stand before.
     const entry = `${name} вещь ${ROUNDS - 1 - time}`
-    await list.getByRole('checkbox', { name: entry, exact: true }).press('Delete')
+    // Its keys are for who came to the box by keys.
+    await list.getByRole('textbox', { name: entry, exact: true }).press('Shift+Tab')
+    await page.keyboard.press('Delete')
     facts.set(`entry ${entry}`, 'gone')
   },
   'gives a label': async ({ page, name, facts }, time) => {
