@@ -74,6 +74,17 @@ it('names sheets as spreadsheets allow', () => {
   expect(names.every(({ length }) => length <= 31)).toBe(true)
 })
 
+it.each([
+  ['arc', 'arc.zip'],
+  ['Архив 12.2026', 'Архив 12.2026.zip'],
+  ['a.ZIP', 'a.ZIP'],
+])('an archive that is called %s lies there as %s', async (name, written) => {
+  const app = startTestBackend({ dialogs: { saveFile: async () => `/nowhere/${name}` } })
+  const place = await app.invoke('export:site:pick-dest')
+  expect(place?.destPath).toBe(`/nowhere/${written}`)
+  await app.close()
+})
+
 describe('files in a folder', () => {
   let app: TestBackend
   let root: string

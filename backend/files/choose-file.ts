@@ -1,5 +1,5 @@
 import { lstatSync } from 'node:fs'
-import { basename, extname } from 'node:path'
+import { basename } from 'node:path'
 import type { Basis, Sender } from '../basis'
 import { exportFileName } from './export-file-name'
 import type { ReplaceQuestions } from './replace-questions'
@@ -11,12 +11,12 @@ export async function chooseFile(
   { host: { dialogs }, replaceQuestions }: Needs,
   sender: Sender,
   suggestedName: string,
-  // Of a name that he gave without one.
+  // That any name gets: "Архив 12.2026" has none.
   extension = '',
 ): Promise<string | null> {
   const chosen = await dialogs.saveFile(exportFileName(suggestedName))
   if (!chosen) return null
-  const path = extname(chosen) ? chosen : chosen + extension
+  const path = chosen.toLowerCase().endsWith(extension) ? chosen : chosen + extension
   const wasAsked = dialogs.asksToReplace && path === chosen
   if (wasAsked || !isThere(path)) return path
   const question = { kind: 'file', name: basename(path) } as const

@@ -64,7 +64,8 @@ async function serveForEver(): Promise<{ address: string; close(): void }> {
   const server = createServer((_, response) => {
     // A type that says nothing leaves the name its extension.
     const type = { 'Content-Type': 'application/octet-stream', 'X-Content-Type-Options': 'nosniff' }
-    response.writeHead(200, type).write(' ')
+    // Without a byte: the browser would leave its half of a file on a disk that is full.
+    response.writeHead(200, type).flushHeaders()
   }).listen(0, '127.0.0.1')
   await once(server, 'listening')
   return {
