@@ -37,3 +37,29 @@ export function entriesOf(
     return [entry, ...names, ...entriesOf(inside, path, within)]
   })
 }
+
+export function isBlank(entry: Entry): boolean {
+  return !entry.isFrame && Object.values(entry.texts).every(text => text === '')
+}
+
+export function isCode({ where }: Entry): boolean {
+  return where.endsWith('/line')
+}
+
+export function isSame(one: Entry, other: Entry): boolean {
+  return (
+    one.where === other.where && one.isDone === other.isDone && sayingOf(one) === sayingOf(other)
+  )
+}
+
+export function sayingOf({ texts }: Entry): string {
+  return said(Object.entries(texts))
+}
+
+export function said(texts: readonly [string, string][]): string {
+  return texts
+    .toSorted(([one], [other]) => (one < other ? -1 : 1))
+    .map(([, text]) => text)
+    .filter(Boolean)
+    .join(' | ')
+}

@@ -5,16 +5,14 @@ import { type Change, changed, TOP } from './changes'
 import { htmlOf, type Part } from './page'
 import { type PageKind, Writer } from './writer'
 
-const SIZE = 1_000_000
-
-// What it costs the processor, in milliseconds, to put two changes to a page of 1 MB together.
-export function costsOfLongPages(): [page: string, cost: number][] {
-  const list = longPage('bullets')[0]
-  const table = longPage('table')[0]
+// What it costs the processor, in milliseconds, to put two changes to a page of this length together.
+export function costsOfLongPages(length = 1_000_000): [page: string, cost: number][] {
+  const [list] = longPage('bullets', length)
+  const [table] = longPage('table', length)
   const sort: Change = { kind: 'sort', id: table?.id ?? '', column: table?.columns?.[0] ?? '' }
   return [
-    ['blocks of all kinds', costOf(longPage('all of it'))],
-    ['paragraphs', costOf(longPage('paragraphs'))],
+    ['blocks of all kinds', costOf(longPage('all of it', length))],
+    ['paragraphs', costOf(longPage('paragraphs', length))],
     ['one list', costOf(list ? [list] : [], list?.id)],
     ['one table', costOf(table ? [table] : [], table?.id)],
     ['one table, sorted by one', costOf(table ? [table] : [], table?.id, sort)],
@@ -22,11 +20,11 @@ export function costsOfLongPages(): [page: string, cost: number][] {
 }
 
 // A short one again and again, each time in slightly other words. A list or a table is one.
-function longPage(kind: PageKind): Part[] {
+function longPage(kind: PageKind, length: number): Part[] {
   const page = new Writer(new Random(1), 'o').page(kind)
-  const size = htmlOf(page).length
+  const times = length / htmlOf(page).length
   const again = (parts: readonly Part[]) =>
-    Array.from({ length: SIZE / size }, (_, number) =>
+    Array.from({ length: times }, (_, number) =>
       parts.map(part => inOtherWords(part, number)),
     ).flat()
   const whole = page.find(part => part.kind === kind)

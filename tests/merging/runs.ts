@@ -4,6 +4,7 @@ import { type Change, changed } from './changes'
 import { entriesOf } from './entries'
 import { mergedByGit } from './git'
 import { codeIn, htmlOf, type Part, readPage, readText, textOf } from './page'
+import { Sides } from './sides'
 import { type Trouble, Verdict } from './verdict'
 import { PAGES, type PageKind, Writer } from './writer'
 
@@ -115,7 +116,7 @@ class Merging {
     if (turned !== merged) this.fail('another from the other side', merged, turned)
     if (merged === null) {
       const isCode = this.meeting.kind === 'code' || this.meeting.kind === 'text'
-      if (isCode || new Verdict(this.meeting.page, pages).isContested()) return null
+      if (isCode || new Sides(this.meeting.page, pages).isContested()) return null
       // Nothing is lost by it, but nobody had to be asked.
       throw new Found({ kind: 'a conflict about nothing', about: '' })
     }

@@ -1,0 +1,215 @@
+import { type Entry, isBlank, isCode, isSame, said, sayingOf } from './entries'
+import { joinedLines } from './joined-lines'
+import type { Side, Sides } from './sides'
+
+// What may have become of a part.
+export interface Fate {
+  id: string
+  // Else it may be gone: one has deleted it who didn't know that another had moved it.
+  isNeeded: boolean
+  // Null: anywhere.
+  where: readonly string[] | null
+  isDone: readonly boolean[]
+  // Undefined: its column is gone.
+  texts: Readonly<Record<string, readonly (string | undefined)[]>>
+  isFrame: boolean
+  isCode: boolean
+  // Whatever is said with these.
+  words?: ReadonlySet<string>
+}
+
+export function fatesOf(sides: Sides): Fate[] {
+  return new Fates(sides).all()
+}
+
+class Fates {
+  constructor(private readonly sides: Sides) {}
+
+  all(): Fate[] {
+    const ids = new Set(this.sides.all.flatMap(side => [...side.keys()]))
+    const fates = [...ids].flatMap(
+      id => this.inEmptyLine(id) ?? this.inSeveralForms(id) ?? this.fateOf(id) ?? [],
+    )
+    // Whatever stays keeps what it stands in.
+    const staysIn = new Set(
+      fates.flatMap(({ id }) => this.sides.now.flatMap(side => side.get(id)?.around ?? [])),
+    )
+    for (const { id } of fates) staysIn.add(id)
+    const known = new Set(fates.map(({ id }) => id))
+    // With all that was deleted together with that.
+    const isKept = (id: string) => staysIn.has(id) || this.isDeletedWith(id, staysIn)
+    const kept = [...ids].filter(id => !known.has(id) && isKept(id))
+    return [...fates, ...kept.flatMap(id => this.fateOf(id, true) ?? [])]
+  }
+
+  private isDeletedWith(id: string, staysIn: ReadonlySet<string>): boolean {
+    const around = this.sides.old.get(id)?.around ?? []
+    return around.some(frame => staysIn.has(frame) && this.sides.isDeleted(frame))
+  }
+
+  private fateOf(id: string, isKept = false): Fate | null {
+    const before = this.sides.old.get(id)
+    const versions = this.sides.versionsOf(id)
+    const here = versions.filter(entry => entry !== undefined)
+    const [first] = here
+    if (!first) return null
+    const isDeleted = before !== undefined && here.length < versions.length
+    const isChanged = here.some(entry => !before || !isSame(before, entry))
+    // What stands in code is judged by itself.
+    const isCodeBlock = first.where.endsWith('/code')
+    const isTouched =
+      this.sides.isMoved(id) ||
+      isChanged ||
+      isKept ||
+      isCodeBlock ||
+      this.isWrittenBelow(id) ||
+      this.hasOtherCells(before, here)
+    if (isDeleted && !isTouched && !this.sides.isChangedWithin(id)) return null
+    if (this.isSplitAndChanged(first.endOf ?? id)) return this.pieceOf(first)
+    const changed = <Value>(read: (entry: Entry) => Value): Value[] => {
+      const values = here.map(read)
+      const others = before ? values.filter(value => value !== read(before)) : []
+      return others.length > 0 ? others : values
+    }
+    const frames = new Set([before, ...here].flatMap(entry => entry?.around ?? []))
+    const isLoose = [...frames].some(
+      frame => this.sides.isDeleted(frame) || this.sides.isPutElsewhere(frame),
+    )
+    const names = new Set([before, ...here].flatMap(entry => Object.keys(entry?.texts ?? {})))
+    const textsIn = (name: string) => {
+      const texts = textsOf(name, before, here)
+      return this.sides.isTwin(before) ? [...texts, ...this.textsOfTwins(name, before)] : texts
+    }
+    return {
+      id,
+      isNeeded:
+        !first.isFrame &&
+        !this.sides.isTwin(before) &&
+        (!isDeleted || here.some(entry => hasNewWords(before, entry))),
+      where: isLoose ? null : changed(({ where }) => where),
+      isDone: this.sides.isTwin(before) ? [true, false] : changed(({ isDone }) => isDone),
+      texts: Object.fromEntries([...names].map(name => [name, textsIn(name)])),
+      isFrame: first.isFrame,
+      isCode: isCode(first),
+    }
+  }
+
+  // Where one has deleted what two others changed, each of those can have put back his own.
+  private inSeveralForms(id: string): Fate[] | null {
+    const versions = this.sides.versionsOf(id)
+    const here = versions.filter(entry => entry !== undefined)
+    const known = this.sides.old.get(id)
+    if (here.length < 2 || here.length === versions.length || !known) return null
+    const isChanged = [id, ...known.around].some(
+      each => this.sides.isChangedWithin(each) || here.some(entry => !isSame(known, entry)),
+    )
+    const fate = isChanged ? this.fateOf(id, true) : null
+    const loose = { isNeeded: false, where: null, isDone: [true, false] }
+    const forms = [fate?.texts ?? {}, ...here.map(({ texts }) => optionsOf(texts))]
+    return fate && forms.map(texts => ({ ...fate, ...loose, texts }))
+  }
+
+  // What several have written in one that was empty stands there line by line.
+  private inEmptyLine(id: string): Fate[] | null {
+    const before = this.sides.old.get(id)
+    const texts = this.sides.versionsOf(id).flatMap(entry => entry?.texts[''] || [])
+    const fate = before && new Set(texts).size > 1 && isBlank(before) ? this.fateOf(id) : null
+    return fate && texts.map(text => ({ ...fate, texts: { '': [text] } }))
+  }
+
+  // Each can have written in another one of them.
+  private textsOfTwins(name: string, entry: Entry): string[] {
+    const old = entry.texts[name] ?? ''
+    const versions = this.sides.twinsOf(entry).flatMap(({ id }) => this.sides.versionsOf(id))
+    const texts = versions.flatMap(version => version?.texts[name] ?? [])
+    return texts.flatMap(one => texts.flatMap(other => joinedLines(old, [one, other])))
+  }
+
+  // A row of a table that has got another column meanwhile.
+  private hasOtherCells(before: Entry | undefined, here: readonly Entry[]): boolean {
+    const namesOf = (entry: Entry) => Object.keys(entry.texts).sort().join()
+    return before !== undefined && here.some(entry => namesOf(entry) !== namesOf(before))
+  }
+
+  // By another one, who may have meant either half.
+  private isSplitAndChanged(id: string): boolean {
+    const isSplitIn = (side: Side) => [...side.values()].some(({ endOf }) => endOf === id)
+    const old = this.sides.old.get(id)
+    const changed = this.sides.now.filter(side => {
+      const entry = side.get(id)
+      return !entry || !old || !isSame(old, entry)
+    })
+    return changed.length > 1 && changed.some(isSplitIn)
+  }
+
+  private pieceOf({ endOf, id, isFrame }: Entry): Fate {
+    const line = endOf ?? id
+    const pieces = this.sides.all.flatMap(side =>
+      [...side.values()].filter(entry => entry.id === line || entry.endOf === line),
+    )
+    const words = new Set(pieces.flatMap(entry => sayingOf(entry).split(' ')))
+    const isDone = [true, false]
+    return { id, isFrame, isCode: false, isNeeded: false, where: null, isDone, texts: {}, words }
+  }
+
+  // The name of a column that one has deleted, and another has written in.
+  private isWrittenBelow(id: string): boolean {
+    const [table = '', name] = id.split('/')
+    if (name === undefined) return false
+    return this.sides.now.some(side =>
+      [...side.values()].some(
+        row =>
+          row.around.includes(table) &&
+          row.texts[name] &&
+          row.texts[name] !== this.sides.old.get(row.id)?.texts[name],
+      ),
+    )
+  }
+}
+
+export function isFateOf(fate: Fate, entry: Entry): boolean {
+  if (fate.isFrame !== entry.isFrame || !fate.isDone.includes(entry.isDone)) return false
+  if (fate.where && !fate.where.includes(entry.where)) return false
+  const { words } = fate
+  if (words)
+    return sayingOf(entry)
+      .split(' ')
+      .every(word => words.has(word))
+  const names = new Set([...Object.keys(fate.texts), ...Object.keys(entry.texts)])
+  return [...names].every(name => (fate.texts[name] ?? ['', undefined]).includes(entry.texts[name]))
+}
+
+export function isBlankFate(fate: Fate): boolean {
+  return (
+    !fate.isFrame &&
+    !fate.words &&
+    Object.values(fate.texts).every(texts => texts.every(text => !text))
+  )
+}
+
+export function canBeBlank(fate: Fate): boolean {
+  return Object.values(fate.texts).every(texts => texts.some(text => !text))
+}
+
+export function sayingOfFate({ texts }: Fate): string {
+  return said(Object.entries(texts).map(([name, [text = '']]) => [name, text]))
+}
+
+function textsOf(name: string, before: Entry | undefined, here: readonly Entry[]) {
+  const old = before?.texts[name]
+  const texts = here.map(entry => entry.texts[name])
+  const written = texts.filter(text => text !== undefined && text !== (old ?? ''))
+  if (written.length > 0) return joinedLines(old ?? '', written as string[])
+  return texts.includes(undefined) && old !== undefined ? [undefined, old] : [old ?? '', undefined]
+}
+
+function optionsOf(texts: Entry['texts']): Fate['texts'] {
+  return Object.fromEntries(Object.entries(texts).map(([name, text]) => [name, [text]]))
+}
+
+function hasNewWords(before: Entry | undefined, now: Entry): boolean {
+  return Object.entries(now.texts).some(([name, text]) => {
+    const known = (before?.texts[name] ?? '').split(' ')
+    return text.split(' ').some(word => word !== '' && !known.includes(word))
+  })
+}

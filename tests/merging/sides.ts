@@ -1,0 +1,122 @@
+import { type Entry, entriesOf, isBlank, isCode, sayingOf } from './entries'
+import { staying } from './orders'
+import type { Part } from './page'
+
+export type Side = ReadonlyMap<string, Entry>
+
+// What several have made of one page.
+export class Sides {
+  readonly old: Side
+  readonly now: readonly Side[]
+  // Which of the old ones each has moved, or may have.
+  private readonly moved: readonly ReadonlySet<string>[]
+  readonly places: readonly ReadonlyMap<string, number>[]
+
+  constructor(base: readonly Part[], pages: readonly (readonly Part[])[]) {
+    this.old = byId(base)
+    this.now = pages.map(byId)
+    this.moved = this.now.map(side => movedIn(this.old, side))
+    this.places = this.all.map(side => new Map([...side.keys()].map((id, place) => [id, place])))
+  }
+
+  get all(): readonly Side[] {
+    return [this.old, ...this.now]
+  }
+
+  versionsOf(id: string): (Entry | undefined)[] {
+    return this.now.map(side => side.get(id))
+  }
+
+  isDeleted(id: string): boolean {
+    return this.old.has(id) && this.now.some(side => !side.has(id))
+  }
+
+  isMoved(id: string): boolean {
+    return this.moved.some(moved => moved.has(id))
+  }
+
+  isPutElsewhere(id: string): boolean {
+    const frames = this.all.flatMap(side => side.get(id)?.around.join(' ') ?? [])
+    return new Set(frames).size > 1
+  }
+
+  isChangedWithin(id: string): boolean {
+    return this.sidesChanging(id).length > 0
+  }
+
+  private sidesChanging(id: string): Side[] {
+    const within = (side: Side) =>
+      [...side.values()]
+        .filter(({ around }) => around.includes(id))
+        .map(entry => `${entry.id} ${entry.isDone} ${sayingOf(entry)}`)
+        .join('\n')
+    const before = within(this.old)
+    return this.now.filter(side => side.has(id) && within(side) !== before)
+  }
+
+  isTwin(entry: Entry | undefined): entry is Entry {
+    return entry !== undefined && !entry.isFrame && this.twinsOf(entry).length > 1
+  }
+
+  twinsOf(entry: Entry): Entry[] {
+    return [...this.old.values()].filter(other => sayingOf(other) === sayingOf(entry))
+  }
+
+  // What stands somewhere twice, or was written by two: which is which nobody can tell.
+  twins(): Set<string> {
+    const idsOf = new Map<string, Set<string>>()
+    for (const side of this.all) {
+      for (const entry of side.values()) {
+        if (entry.isFrame || isBlank(entry) || isCode(entry)) continue
+        const text = sayingOf(entry)
+        idsOf.set(text, (idsOf.get(text) ?? new Set()).add(entry.id))
+      }
+    }
+    return new Set([...idsOf].filter(([, ids]) => ids.size > 1).map(([text]) => text))
+  }
+
+  // Whether two have changed the same thing: nobody is surprised by a conflict then.
+  isContested(): boolean {
+    const changesOf = (id: string) => {
+      const before = this.old.get(id)
+      const texts = this.versionsOf(id).map(entry => (entry ? sayingOf(entry) : null))
+      return texts.filter(text => !before || text !== sayingOf(before))
+    }
+    const ids = [...this.old.keys()]
+    return (
+      this.twins().size > 0 ||
+      ids.some(id => changesOf(id).length > 1) ||
+      ids.some(id => this.isDeleted(id) && (this.isMoved(id) || this.isChangedWithin(id))) ||
+      ids.some(id => this.hasOtherColumns(id))
+    )
+  }
+
+  // While somebody else changed something in that table.
+  private hasOtherColumns(table: string): boolean {
+    const namesIn = (side: Side) => [...side.keys()].filter(id => id.startsWith(`${table}/`)).join()
+    const isChanged = this.now.map(side => namesIn(side) !== namesIn(this.old))
+    return isChanged.includes(true) && this.sidesChanging(table).length > 1
+  }
+}
+
+// Within what it stood in, or out of that.
+function movedIn(old: Side, now: Side): ReadonlySet<string> {
+  const frameOf = (entry: Entry | undefined) => entry?.around.at(-1) ?? ''
+  const rows = new Map<string, string[]>()
+  const moved = new Set<string>()
+  for (const [id, entry] of old) {
+    const frame = frameOf(entry)
+    if (now.has(id) && frameOf(now.get(id)) !== frame) moved.add(id)
+    else if (now.has(id)) rows.set(frame, [...(rows.get(frame) ?? []), id])
+  }
+  const order = [...now.keys()]
+  for (const row of rows.values()) {
+    const left = staying(row, order)
+    for (const id of row) if (!left.has(id)) moved.add(id)
+  }
+  return moved
+}
+
+function byId(page: readonly Part[]): Side {
+  return new Map(entriesOf(page).map(entry => [entry.id, entry]))
+}
