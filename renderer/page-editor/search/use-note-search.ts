@@ -167,7 +167,8 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     },
     setReplacing(willReplace) {
       // Where other places are meant, none of them was shown yet.
-      if (seek(willReplace).matches.length !== outcome?.matches.length) setActive(-1)
+      const isSame = outcome && seek(willReplace).matches.length === outcome.matches.length
+      if (!isSame) setActive(-1)
       setIsReplacing(willReplace)
     },
     focusPage() {
