@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
+import { access, mkdir, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import * as own from '../disk/own-files'
 import type { Home } from '../home'
@@ -41,9 +41,9 @@ export async function removeWorkshops(home: Home): Promise<void> {
 }
 
 async function removeNoted({ machine }: Home, id: string, folder: string): Promise<void> {
-  // The disk may come back.
-  if (!existsSync(dirname(folder))) return
   try {
+    // Its disk may come back.
+    await access(dirname(folder))
     await rm(join(dirname(folder), nameOf(id)), { recursive: true, force: true })
     await own.rm(join(machine.unfinished, id), { force: true })
   } catch {
