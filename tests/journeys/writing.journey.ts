@@ -188,10 +188,10 @@ test('find and replace, in a page of formatted text', async ({ app }) => {
   // Found without their marks, letters are replaced as they are typed.
   await page.keyboard.press('Control+KeyF')
   await page.keyboard.type('пес')
-  await expect(page.getByText('Ничего не найдено')).toBeVisible()
-  await page.keyboard.press('Control+KeyH')
   await page.keyboard.press('Enter')
   await expect(page.getByText('1 из 3')).toBeVisible()
+  await page.keyboard.press('Control+KeyH')
+  await expect(page.getByText('Ничего не найдено')).toBeVisible()
 })
 
 test('a replacement that turns out impossible isn’t written into the page', async ({ app }) => {

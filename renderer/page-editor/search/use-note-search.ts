@@ -163,6 +163,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     setOpen(willOpen) {
       if (!isOpen) codeLeft.current = codeWithFocus(view.dom)
       setIsOpen(willOpen)
+      if (!willOpen) setIsReplacing(false)
       setIsRevealed(false)
     },
     setReplacing(willReplace) {
