@@ -2,7 +2,8 @@ import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import { type AggKind, columnTotal, parseTableAggs } from '../../../../shared/editor/column-totals'
 import type { Locale } from '../../../../shared/settings/record'
-import { cellNumber, cellText, cellValue, gridCell, isCovered } from './cells'
+import { readDaysOfYear } from '../../../../shared/text/cell-value'
+import { cellNumber, cellText, cellValue, gridCell, isCovered, shownLocale } from './cells'
 import { activeFilters, tableBodyRowHidden } from './filters'
 import { featuresOf, firstBodyRow } from './table-attrs'
 
@@ -49,6 +50,7 @@ export function autoPickTableAggs(table: Node): AggKind[] {
   const { width } = TableMap.get(table)
   return Array.from({ length: width }, (_, column) => {
     const filled = columnCells(table, column, true).filter(cell => cellText(cell) !== '')
+    if (readDaysOfYear(filled.map(cellText), shownLocale())) return 'none'
     const count = filled.filter(cell => cellNumber(cell) !== null).length
     return count > 0 && count * 2 >= filled.length ? 'sum' : 'none'
   })

@@ -149,8 +149,8 @@ describe('totals', () => {
   })
 
   it('are proposed for columns of numbers', () => {
-    const node = table('', 'а|б|в', '1|1|', '2|x|', 'x|y|')
-    expect(autoPickTableAggs(node)).toEqual(['sum', 'none', 'none'])
+    const node = table('', 'а|б|в|г', '1|1||25.01', '2|x||10.02', 'x|y||15.10')
+    expect(autoPickTableAggs(node)).toEqual(['sum', 'none', 'none', 'none'])
   })
 
   it('do not join the numbers of two lines', () => {
