@@ -7,6 +7,7 @@ import { useItemsStore } from '../items'
 import { connectPage } from '../shell/testing'
 import { TooltipProvider } from '../ui'
 import { ChecklistControl } from './checklist/checklist-control'
+import { LabelPicker } from './labels/label-picker'
 import { PropertiesRail } from './properties-rail'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -90,5 +91,25 @@ it('the field for labels takes one away at each press, and stays when the last i
   await backspace(false)
   expect(stored('page')?.labels).toEqual([])
   expect(document.activeElement).toBe(field())
+  await act(async () => root.unmount())
+})
+
+it('who chooses a label with the mouse changes no other one by the next key', async () => {
+  const onChange = vi.fn()
+  const [home, urgent] = ['дом', 'срочно'].map(name => ({ name, color: '#ff0000' }))
+  await act(async () =>
+    root.render(<LabelPicker value={[home!]} palette={[urgent!]} onChange={onChange} />),
+  )
+  const field = document.querySelector('input')
+  const press = (key: string) =>
+    act(async () => field?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true })))
+  const choice = [...document.querySelectorAll('button')].at(-1)
+  await act(async () => choice?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true })))
+  await press('Enter')
+  await press('Backspace')
+  expect(onChange).not.toHaveBeenCalled()
+  await type(field, 'срочно')
+  await press('Enter')
+  expect(onChange).toHaveBeenCalledWith([home, urgent])
   await act(async () => root.unmount())
 })

@@ -378,8 +378,6 @@ const LEFT_ALONE =
 
 // Faults that wait to be mended. Whoever mends one takes its line out.
 const KNOWN = [
-  // The list has the keyboard: Backspace takes the label away again.
-  /: Метки > /,
   // A link is one of the page's text, and Escape leads back there.
   /^(title|title of a task|checklist): (Ссылка|Удалить пункт.* > Escape): the letters stand behind/,
 ]

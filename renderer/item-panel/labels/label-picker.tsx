@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useRef, useState } from 'react'
 import { dedupLabels } from '../../../shared/projects/label-palette'
 import type { Label } from '../../../shared/records'
 import { paletteHasLabel, pickNextLabelColor } from '../../projects'
@@ -22,6 +22,7 @@ export function LabelPicker(props: LabelPickerProps) {
   const { value = [], palette, onChange, onRegisterInPalette, removeOnly } = props
   const t = useT()
   const [query, setQuery] = useState('')
+  const isPressed = useRef(false)
   const name = query.trim()
   const wanted = name.toLowerCase()
   const offered = palette.filter(
@@ -47,16 +48,18 @@ export function LabelPicker(props: LabelPickerProps) {
 
   function onKeyDown(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return
+    // Who has just chosen with the mouse means a text by these keys, and no other label.
+    const isStray = isPressed.current && query === ''
     if (event.key === 'Enter') {
       event.preventDefault()
-      if (event.repeat) return
+      if (event.repeat || isStray) return
       if (offered[0] && !isNew) toggle(offered[0])
       else create()
     } else if (event.key === 'Escape' && query !== '') {
       event.preventDefault()
       setQuery('')
-    } else if (event.key === 'Backspace' && !event.repeat && query === '' && value.length > 0) {
-      onChange(value.slice(0, -1))
+    } else if (event.key === 'Backspace' && !event.repeat && !isStray && query === '') {
+      if (value.length > 0) onChange(value.slice(0, -1))
     }
   }
 
@@ -66,7 +69,8 @@ export function LabelPicker(props: LabelPickerProps) {
       className="flex flex-col gap-1.5"
       // Whoever chooses one goes on where he writes.
       onMouseDown={event => {
-        if (!(event.target instanceof HTMLInputElement)) event.preventDefault()
+        isPressed.current = !(event.target instanceof HTMLInputElement)
+        if (isPressed.current) event.preventDefault()
       }}
     >
       <div className="flex flex-wrap items-center gap-1">
@@ -91,7 +95,10 @@ export function LabelPicker(props: LabelPickerProps) {
             aria-label={t('labelPicker.searchOrCreate')}
             placeholder={t(value.length > 0 ? 'labelPicker.new' : 'labelPicker.searchOrCreate')}
             value={query}
-            onChange={event => setQuery(event.target.value)}
+            onChange={event => {
+              isPressed.current = false
+              setQuery(event.target.value)
+            }}
             onKeyDown={onKeyDown}
           />
         )}
