@@ -37,7 +37,11 @@ test('code keeps its language and its folds, and is copied, collapsed and search
   await page.getByRole('button', { name: 'Копировать', exact: true }).click()
   await expect(page.getByRole('button', { name: 'Скопировано' })).toBeVisible()
   expect(await page.evaluate(() => navigator.clipboard.readText())).toContain('return 8080')
-  await page.getByRole('button', { name: 'Свернуть весь блок' }).click()
+  const collapse = page.getByRole('button', { name: 'Свернуть весь блок' })
+  await collapse.click()
+  await keyboard.type(' # on')
+  await expect(block(page).locator('.cm-content')).toContainText(' # on')
+  await collapse.click()
   await expect(block(page).locator('.cm-content')).toBeHidden()
   await expect(page.getByText(/^Сохранено/)).toBeVisible()
 

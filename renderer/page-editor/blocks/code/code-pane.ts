@@ -402,7 +402,25 @@ export class CodePane {
     )
     this.scrollBox.before(this.collapsedBar)
     // Nobody should write where nothing is seen.
-    if (hadFocus) this.collapsedBar.focus()
+    if (hadFocus) this.writeOnFrom(this.collapsedBar)
+  }
+
+  // Whoever folds it away while he writes, and types on, sees again where.
+  private writeOnFrom(bar: HTMLElement): void {
+    bar.focus()
+    const away = new AbortController()
+    bar.addEventListener('blur', () => away.abort(), { once: true })
+    const open = (event: KeyboardEvent) => {
+      const { key, ctrlKey, metaKey, altKey } = event
+      const isWriting = key.length === 1 || key === 'Enter' || key === 'Backspace'
+      if (!isWriting || ctrlKey || metaKey || altKey) return
+      this.syncAttrs({ collapsed: false })
+      this.code.focus()
+      // The browser itself writes the letters there.
+      const again = new KeyboardEvent(event.type, event)
+      if (!this.code.contentDOM.dispatchEvent(again)) event.preventDefault()
+    }
+    bar.addEventListener('keydown', open, { signal: away.signal })
   }
 
   private syncPreview(): void {
