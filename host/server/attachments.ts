@@ -90,10 +90,26 @@ function joinClipboard(): void {
   }
 
   async function addPicture(address: string): Promise<void> {
-    const texts = copied.filter(([, text]) => text !== '')
-    const parts = texts.map(([type, text]) => [type, new Blob([text], { type })])
-    const png = await pngOf(address)
-    const item = new ClipboardItem({ ...Object.fromEntries(parts), 'image/png': png })
+    const own = copied
+    const copiedAt = performance.now()
+    // Buttons copy without an event, and other programs.
+    const readText = () => navigator.clipboard.readText().catch(() => null)
+    const ownText = readText()
+    const isStillCopied = async () => {
+      if (copied !== own) return false
+      // Without the focus it can't be read. But nobody has found something to copy elsewhere so soon.
+      if (!document.hasFocus()) return performance.now() - copiedAt < 2000
+      return (await readText()) === (await ownText)
+    }
+    const png = async () => {
+      const picture = await pngOf(address)
+      if (!(await isStillCopied())) throw new Error('Something else was copied since')
+      return picture
+    }
+    const parts = own.filter(([, part]) => part !== '')
+    const texts = parts.map(([type, part]) => [type, new Blob([part], { type })])
+    // Begun at once: whoever pastes elsewhere soon takes the focus away, and then it is refused.
+    const item = new ClipboardItem({ ...Object.fromEntries(texts), 'image/png': png() })
     await navigator.clipboard.write([item])
   }
 

@@ -23,6 +23,28 @@ async function copyPicture({ width, height }: { width: number; height: number })
   await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
 }
 
+// In the browser: copies the selection, and something else before its pictures have been read.
+async function copyAddressMeanwhile(): Promise<string> {
+  const { clipboard } = navigator
+  const { fetch } = globalThis
+  const write = clipboard.write.bind(clipboard)
+  const isOver = new Promise<void>(resolve => {
+    clipboard.write = items => write(items).finally(resolve)
+  })
+  globalThis.fetch = async (address, options) => {
+    if (String(address).endsWith('.png')) {
+      await clipboard.readText()
+      await clipboard.writeText('address')
+    }
+    return fetch(address, options)
+  }
+  document.execCommand('copy')
+  await isOver
+  globalThis.fetch = fetch
+  Reflect.deleteProperty(clipboard, 'write')
+  return clipboard.readText()
+}
+
 test('a page is written, found again after a restart, and its steps can still be undone', async ({
   app,
 }) => {
@@ -534,6 +556,13 @@ test('pictures among copied text come along into other programs', async ({ app }
       .evaluateAll(images => images.map(image => image.dataset.attachmentId))
   await expect.poll(async () => (await names()).length).toBe(2)
   expect(new Set(await names()).size).toBe(1)
+
+  // They take a while, and what a button copies meanwhile stays: behind text, and behind one alone.
+  await keyboard.press('Control+KeyA')
+  await keyboard.press('Control+KeyA')
+  expect(await page.evaluate(copyAddressMeanwhile)).toBe('address')
+  await text(page).locator('figure img').first().click()
+  expect(await page.evaluate(copyAddressMeanwhile)).toBe('address')
 })
 
 test('a page between two pictures is cut and pasted over as a whole', async ({ app }) => {

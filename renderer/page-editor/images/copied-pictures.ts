@@ -23,29 +23,53 @@ async function writeWithPictures(html: string, text: string): Promise<void> {
     Array.from(html.matchAll(STORED_PICTURE), ([, , address = '']) => address),
   )
   if (addresses.size === 0) return
-  const copiedSince = new AbortController()
-  // Here or in another program.
-  for (const event of ['copy', 'cut', 'blur']) {
-    window.addEventListener(event, () => copiedSince.abort(), {
-      once: true,
-      signal: copiedSince.signal,
-    })
-  }
+  const checkIsCopied = watchClipboard()
   const shown = new Map<string, string>()
-  const load = async (address: string) => {
-    const picture = await portablePicture(address).catch(() => null)
-    if (picture) shown.set(address, picture)
+  const left = addresses.values()
+  const load = async () => {
+    for (const address of left) {
+      await checkIsCopied()
+      const picture = await portablePicture(address).catch(() => null)
+      if (picture) shown.set(address, picture)
+    }
   }
-  await Promise.all([...addresses].map(load))
-  if (copiedSince.signal.aborted) return
-  copiedSince.abort()
-  const whole = html.replace(STORED_PICTURE, (all, start: string, address: string) => {
-    const picture = shown.get(address)
-    return picture ? `${start}src="${picture}" data-zelkora-src="${address}"` : all
-  })
-  const blob = (type: string, data: string) => new Blob([data], { type })
-  const types = { 'text/html': blob('text/html', whole), 'text/plain': blob('text/plain', text) }
+  const whole = async () => {
+    // All photographs of a wedding at once would need more memory than a window has.
+    await Promise.all([load(), load(), load(), load()])
+    await checkIsCopied()
+    const withPictures = html.replace(STORED_PICTURE, (all, start: string, address: string) => {
+      const picture = shown.get(address)
+      return picture ? `${start}src="${picture}" data-zelkora-src="${address}"` : all
+    })
+    return new Blob([withPictures], { type: 'text/html' })
+  }
+  // Asked for at once: whoever pastes elsewhere soon takes the focus along, and then it is refused.
+  const types = { 'text/html': whole(), 'text/plain': new Blob([text], { type: 'text/plain' }) }
   await navigator.clipboard.write([new ClipboardItem(types)])
+}
+
+let copyCount = 0
+for (const event of ['copy', 'cut']) window.addEventListener(event, () => copyCount++, true)
+
+// Nobody has found and copied something in another program so soon.
+const ELSEWHERE_MS = 2000
+
+// What it answers throws once something else was copied.
+function watchClipboard(): () => Promise<void> {
+  const copiedAt = performance.now()
+  const ownCount = copyCount
+  // Buttons copy without an event, and other programs.
+  const readText = () => navigator.clipboard.readText().catch(() => null)
+  const ownText = readText()
+  const isCopied = async () => {
+    if (copyCount !== ownCount) return false
+    // Without the focus it can't be read.
+    if (!document.hasFocus()) return performance.now() - copiedAt < ELSEWHERE_MS
+    return (await readText()) === (await ownText)
+  }
+  return async () => {
+    if (!(await isCopied())) throw new Error('Something else was copied since')
+  }
 }
 
 // A photograph as it comes from a camera would make a document that no program likes to take.
