@@ -1,11 +1,17 @@
 // React also writes what is typed in a field of several lines into the element itself, and there the
-// browser ends what one undo takes back: after every letter. It gets to do so after a word.
+// browser ends what one undo takes back: after every letter. Here it ends before each word, and
+// between writing and erasing.
 export function undoFieldsByWords(): void {
-  const onInput = ({ target, data }: InputEvent) => {
+  let former = ''
+  const onInput = ({ target, data, inputType }: InputEvent) => {
     if (!(target instanceof HTMLTextAreaElement)) return
-    if (data === null || /\s/.test(data)) {
+    const isBlank = inputType === 'insertText' && data?.trim() === ''
+    const kind = isBlank ? 'blank' : inputType
+    const goesOn = kind === former || (isBlank && former === 'insertText')
+    former = kind
+    if (!goesOn) {
       Reflect.deleteProperty(target, 'defaultValue')
-      return
+      target.defaultValue = target.value
     }
     const written = { get: () => target.value, set() {} }
     Object.defineProperty(target, 'defaultValue', { ...written, configurable: true })

@@ -328,6 +328,13 @@ test('a title is taken back by its words, not by its letters', async ({ app }) =
   // The blank is a step, and a busy machine may type slowly enough for one more.
   for (let press = 0; press < 3; press++) await page.keyboard.press('Control+KeyZ')
   await expect(title).toHaveValue(before)
+  await page.keyboard.type(' mountains')
+  for (let press = 0; press < 10; press++) await page.keyboard.press('Backspace')
+  const isWhole = async () => (await title.inputValue()) === `${before} mountains`
+  for (let press = 0; press < 3 && !(await isWhole()); press++) {
+    await page.keyboard.press('Control+KeyZ')
+  }
+  expect(await isWhole()).toBe(true)
 })
 
 test('what is undone elsewhere takes no word from a page', async ({ app }) => {
