@@ -351,6 +351,12 @@ it('finds letters with marks by those without, unless capitals count', () => {
   expect(found('все')).toEqual(['всё'])
   expect(found('все', true)).toEqual([])
   expect(found('мои')).toEqual([])
+
+  const copied = open(`<p>|${'мой, всё, café'.normalize('NFD')}</p>`).state.doc
+  const count = (typed: string, isPlain: boolean) =>
+    searchNote(copied, typed, NO_SEARCH_FLAGS, 9, isPlain).matches.length
+  expect(['мои', 'мой', 'все', 'cafe'].map(typed => count(typed, true))).toEqual([0, 1, 1, 1])
+  expect(['мои', 'мой', 'все', 'cafe'].map(typed => count(typed, false))).toEqual([0, 1, 0, 0])
 })
 
 it('replaces in code, captions and titles too, but not the names of files', () => {

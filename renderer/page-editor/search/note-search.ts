@@ -56,6 +56,9 @@ interface SearchBlock {
   isFixed: boolean
 }
 
+const MARK = /\p{M}/u
+const BREVE = '\u0306'
+
 const blocksOfDoc = new WeakMap<Node, SearchBlock[]>()
 
 function searchBlocks(doc: Node): SearchBlock[] {
@@ -115,6 +118,9 @@ export function searchNote(
     for (let hit = cursor.next(); !hit.done; hit = cursor.next()) {
       // To the cursor й is и with a mark, and "мои" stands in "мой".
       if ('precise' in hit.value && !hit.value.precise) continue
+      // Some programs copy it as two signs.
+      const next = flags.regexp ? '' : text.sliceString(hit.value.to, hit.value.to + 1)
+      if (next === BREVE || (!isPlain && MARK.test(next))) continue
       const from = placeAmong(hidden, hit.value.from)
       const to = placeAmong(hidden, hit.value.to)
       if (from === to) {

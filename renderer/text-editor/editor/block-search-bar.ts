@@ -4,7 +4,7 @@ import {
   getSearchQuery,
   replaceAll,
   replaceNext,
-  SearchQuery,
+  type SearchQuery,
   search,
   setSearchQuery,
 } from '@codemirror/search'
@@ -28,6 +28,7 @@ import {
   showReplaceRow,
   textButton,
 } from './search-parts'
+import { textQuery } from './text-query'
 import { undoReplacementFrom } from './undo-replacement'
 
 // The small search under the toolbar of a code block: plain text in any letter case. It stands
@@ -343,7 +344,7 @@ function setNavEnabled({ findPrevBtn, findNextBtn }: NoteCodeSearchUi, on: boole
 }
 
 function buildQuery(searchText: string, replaceText: string): SearchQuery {
-  return new SearchQuery({ search: searchText, replace: replaceText, literal: true })
+  return textQuery({ search: searchText, replace: replaceText, literal: true })
 }
 
 function pushSearchQuery(view: EditorView, searchText: string, replaceText: string): void {

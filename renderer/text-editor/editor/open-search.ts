@@ -1,11 +1,12 @@
 import {
   getSearchQuery,
   openSearchPanel,
-  SearchQuery,
+  type SearchQuery,
   searchPanelOpen,
   setSearchQuery,
 } from '@codemirror/search'
 import { EditorView } from '@codemirror/view'
+import { textQuery } from './text-query'
 
 // Ways into the search with a text to find.
 
@@ -37,13 +38,13 @@ export function openSearch(view: EditorView): boolean {
 export function openSearchWithSelection(view: EditorView): void {
   const { caseSensitive, wholeWord, replace } = getSearchQuery(view.state)
   const search = seedOfSelection(view)
-  seedAndOpen(view, new SearchQuery({ search, literal: true, caseSensitive, wholeWord, replace }))
+  seedAndOpen(view, textQuery({ search, literal: true, caseSensitive, wholeWord, replace }))
 }
 
 // Shows a search hit. Answers whether the text was found.
 export function openSearchAtFirstMatch(view: EditorView, seed: string): boolean {
   if (seed === '' || seed.includes('\n')) return false
-  const query = new SearchQuery({ search: seed, literal: true })
+  const query = textQuery({ search: seed, literal: true })
   const first = query.getCursor(view.state).next()
   if (first.done) return false
   seedAndOpen(view, query)

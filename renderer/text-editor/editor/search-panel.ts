@@ -5,7 +5,7 @@ import {
   getSearchQuery,
   replaceAll,
   replaceNext,
-  SearchQuery,
+  type SearchQuery,
   searchPanelOpen,
   setSearchQuery,
 } from '@codemirror/search'
@@ -27,6 +27,7 @@ import {
   showReplaceRow,
   textButton,
 } from './search-parts'
+import { textQuery } from './text-query'
 import { undoReplacementFrom } from './undo-replacement'
 
 // Longer texts aren't counted.
@@ -203,7 +204,7 @@ class CodeSearchPanel implements Panel {
     clearTimeout(this.debounce)
     const search = this.findInput.value
     const now = getSearchQuery(this.view.state)
-    const query = new SearchQuery({
+    const query = textQuery({
       search,
       replace: this.replaceInput.value,
       caseSensitive: isPressed(this.caseToggle),

@@ -61,6 +61,7 @@ describe('the search panel', () => {
     ['nothing sought', 'a', '', ''],
     ['nothing found', 'a', 'b', 'Ничего не найдено'],
     ['a match, none selected', 'xa', 'A', '— из 1'],
+    ['й, which is no и, nor when it is two signs', 'мой мои\u0306 мои', 'мои', '— из 1'],
     ['a broken expression', 'a', '(', 'неверное выражение', true],
     ['an expression that finds empty places alone', 'a', 'q*', 'неверное выражение', true],
     ['5,000 matches', 'ab'.repeat(5000), 'a', '— из 5000'],
