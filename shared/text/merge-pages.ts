@@ -7,6 +7,7 @@ import { Unmergeable } from './merge-lists'
 import { checkTable, hasMovedColumns, rowsInstead } from './merge-tables'
 import { mergeTags } from './merge-tags'
 import { hasTrait } from './merge-traits'
+import { withNewColumns } from './new-columns'
 import { PagePart } from './page-part'
 import { Heirs, twinsAmong } from './part-heirs'
 import { inOrder, type Versions, withIds } from './part-order'
@@ -38,6 +39,8 @@ class Merge {
 
   html(): string {
     const { old, one, other } = this
+    const widened = withNewColumns([old, one, other], [this.mine, this.theirs])
+    if (widened) return mergePages(...widened)
     const html = this.kidsOf({ old, one, other }).join('')
     // Each can have put it into what the other has put into it.
     const isLost = (part: PagePart) => {

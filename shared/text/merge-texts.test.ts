@@ -294,10 +294,17 @@ it.each([
     table(['', ''], ['груши', '2'], ['вишни', '4']),
   ],
   [
-    'a new column, and a number in the old one',
+    'a new column, and a number and a row in the old ones',
     table(['груши', ''], ['', '']),
     table(['', 'груши', ''], ['', '', '']),
-    table(['груши', ''], ['2', '']),
+    table(['груши', ''], ['2', ''], ['сливы', '3']),
+    table(['', 'груши', ''], ['', '2', ''], ['', 'сливы', '3']),
+  ],
+  [
+    'a column less, and a number in it',
+    table(['груши', ''], ['сливы', '']),
+    table(['груши'], ['сливы']),
+    table(['груши', '2'], ['сливы', '']),
     null,
   ],
   [
