@@ -44,10 +44,10 @@ export function readCellValue(text: string, locale: Locale): CellValue | null {
 }
 
 const DAY_OF_YEAR = /^(\d{1,2})\.(\d{1,2})$/
-// Amounts seldom have so many different ones that all end like months.
+// Where amounts have a comma, few columns hold so many different ones with a point that end like months.
 const TELLING_DAYS = 3
 
-// "31.12" alone is a number; in a column that also says "05.01", or "15.01" and "10.02", it is a day whose
+// "31.12" alone is a number; in a column that also says "05.01", or has several like it, it is a day whose
 // year isn't named. By their texts, all in one year. Null: there are none, or numbers stand among them.
 export function readDaysOfYear(
   column: readonly string[],
@@ -63,7 +63,8 @@ export function readDaysOfYear(
     else if (value?.kind === 'number') return null
     isSure ||= typeof day === 'number' && !value
   }
-  isSure ||= days.size >= TELLING_DAYS && [...days.keys()].every(text => /\.\d\d$/.test(text))
+  const areTelling = locale === 'ru' && days.size >= TELLING_DAYS
+  isSure ||= areTelling && [...days.keys()].every(text => /\.\d\d$/.test(text))
   return isSure ? days : null
 }
 

@@ -126,6 +126,11 @@ it.each([
   expect(sorted('desc')).toEqual(cells.toReversed())
 })
 
+it('sorts English amounts as such, though they could be days', () => {
+  const prices = ['1.05', '1.10', '2.05']
+  expect(sortedByText(prices.toReversed(), text => text, 'asc', 'en')).toEqual(prices)
+})
+
 it('a sort button goes up, down and back', () => {
   expect(nextSortDirection(2, 'asc', 2)).toBe('desc')
   expect(nextSortDirection(2, 'desc', 2)).toBeNull()
