@@ -41,7 +41,7 @@ const PLANNED_AT_ONCE = 500
 const ITEM_ID = /(?<![a-z\d_])[nd]_[a-z\d]+/g
 const isDrawing = (id: string) => id.startsWith('d_')
 // Up to the block that it names.
-const ADDRESS = /(?<=<a href=")[^"#]*(?=[^>]* data-zelkora-item-id="([nd]_[a-z\d]+)")/g
+const ADDRESS = /(?<=<a href=")zelkora:[^"#]*(?=[^>]* data-zelkora-item-id="([nd]_[a-z\d]+)")/g
 
 // Brings what is missing of one source into a project.
 export class ImportRun {
