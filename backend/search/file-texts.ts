@@ -14,10 +14,11 @@ import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
 import { textOfHtml } from '../texts/body-text'
 import { enterFileWords } from './bring-words'
-import { renewWords } from './renew-words'
+import { hasItemsToRenew, renewWords } from './renew-words'
 
 const MINUTE_MS = 60 * 1000
 const HOUR_MS = 60 * MINUTE_MS
+const FIRST_PAGES_MS = 5000
 // Files come in bursts, and what the user does at the same time goes first.
 const DELAY_MS = 500
 // Of a longer text the rest is not searched.
@@ -45,7 +46,8 @@ export class FileTexts implements StoreFollower {
     const wake = () => this.reading?.wake()
     // What the last run left, and what came to an open page with moved text. Not while the first
     // pages open.
-    this.firstLook = setTimeout(wake, MINUTE_MS).unref()
+    const isUrgent = hasItemsToRenew(this.context.store)
+    this.firstLook = setTimeout(wake, isUrgent ? FIRST_PAGES_MS : MINUTE_MS).unref()
     this.rounds = setInterval(wake, HOUR_MS).unref()
   }
 

@@ -26,6 +26,11 @@ export async function renewWords(store: Store, isStopped: () => boolean): Promis
   await renewDown(store, FILES_KEY, renewFile, isStopped)
 }
 
+// Until then such words aren't found, not even as they are written.
+export function hasItemsToRenew(store: Store): boolean {
+  return markOf(store, LAST_ITEM_KEY) !== undefined
+}
+
 // One step answers where to go on; 0: there is no further one.
 async function renewDown(
   store: Store,
