@@ -222,6 +222,8 @@ export function focusAt(place: Range, container: HTMLElement): void {
   const next = controls.find(isBehind) ?? (row ? reachedIn(row)[0] : last)
   if (next) {
     next.focus()
+    // Nobody has led to it: after a press its keys aren't meant.
+    isFocusByKey = next.matches(':focus-visible')
     return
   }
   giveFocusBack(container)
@@ -250,8 +252,16 @@ export let isFocusByKey = false
 const wasFocusByKey = new WeakMap<EventTarget, boolean>()
 
 export function followFocus(): () => void {
-  const forget = () => {
+  let isPressing = false
+  const press = () => {
     isFocusByKey = false
+    isPressing = true
+  }
+  // A label gives it to its box only with the click, right after this.
+  const release = () => {
+    setTimeout(() => {
+      isPressing = false
+    })
   }
   const leave = ({ target, relatedTarget }: globalThis.FocusEvent) => {
     if (!(target instanceof Element)) return
@@ -265,15 +275,21 @@ export function followFocus(): () => void {
     resting = null
     if (!(target instanceof Element)) return
     if (!target.contains(bereft)) bereft = null
+    // A screen reader leads to a box without a key that the browser would know of.
+    const isLedTo = !isPressing && target.matches('input[type=checkbox]')
     isFocusByKey = isFocusReturning
       ? wasFocusByKey.get(target) === true
-      : target.matches(':focus-visible')
+      : isLedTo || target.matches(':focus-visible')
   }
-  window.addEventListener('pointerdown', forget, true)
+  window.addEventListener('pointerdown', press, true)
+  window.addEventListener('pointerup', release, true)
+  window.addEventListener('pointercancel', release, true)
   window.addEventListener('focusout', leave, true)
   window.addEventListener('focusin', follow)
   return () => {
-    window.removeEventListener('pointerdown', forget, true)
+    window.removeEventListener('pointerdown', press, true)
+    window.removeEventListener('pointerup', release, true)
+    window.removeEventListener('pointercancel', release, true)
     window.removeEventListener('focusout', leave, true)
     window.removeEventListener('focusin', follow)
   }

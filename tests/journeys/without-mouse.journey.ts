@@ -180,3 +180,22 @@ test('whoever goes to the side of a page, or takes something away there, keeps t
   await expect(card).toBeVisible()
   await expect(beside).toBeFocused()
 })
+
+test('a box that a screen reader leads to has the keys, whatever was pressed before', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const [project] = (await window.api.invoke('projects:list')) as Project[]
+    const checklist = [{ id: 'can', text: 'Лейка', done: false }]
+    const task = { type: 'task' as const, title: 'Полить', project_id: project?.id ?? '' }
+    await window.api.invoke('items:create', { ...task, checklist })
+  })
+  await button(page, 'Доска').click()
+  await button(page, 'Полить').click()
+  await text(page).last().click()
+  const box = page.getByRole('checkbox', { name: 'Лейка' })
+  await box.focus()
+  await page.keyboard.press('Space')
+  await expect(box).toBeChecked()
+})
