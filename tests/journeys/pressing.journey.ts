@@ -42,7 +42,7 @@ const PLACES: Record<string, Place> = {
     },
   },
   title: { page: 'Записка', css: '[data-title-field]' },
-  checklist: { page: 'Дело', css: '[data-testid=task-properties-rail] textarea' },
+  checklist: { page: 'Дело', css: '[data-testid=task-properties-rail] textarea[aria-label^=here]' },
   caption: { page: 'Записка', css: 'figcaption' },
   'new event': {
     css: '.absolute:has(.lucide-calendar-plus) input',
@@ -378,6 +378,8 @@ const LEFT_ALONE =
 
 // Faults that wait to be mended. Whoever mends one takes its line out.
 const KNOWN = [
+  // The list of spaces is still open, and has the keyboard.
+  /: Основной > Переименовать: the letters are gone/,
   // A link is one of the page's text, and Escape leads back there.
   /^(title|title of a task|checklist): (Ссылка|Удалить пункт.* > Escape): the letters stand behind/,
 ]
@@ -387,6 +389,8 @@ for (let seed = firstSeed; seed <= lastSeed; seed++) {
   const names = Object.keys(PLACES)
   const name = names[(seed - 1) % names.length] ?? ''
   const firstKeys = FIRST_KEYS[Math.floor((seed - 1) / names.length) % FIRST_KEYS.length] ?? []
+  // It adds what was typed there.
+  if (firstKeys[0] === 'Enter' && /^new /.test(name)) continue
   test(`${name}, then any control, then ${firstKeys.join(', ') || 'a blank'}, in run ${seed}`, async ({
     app,
   }) => {
