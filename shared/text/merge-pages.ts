@@ -9,7 +9,8 @@ import { mergeTags } from './merge-tags'
 import { hasTrait } from './merge-traits'
 import { withNewColumns } from './new-columns'
 import { PagePart } from './page-part'
-import { Heirs, twinsAmong } from './part-heirs'
+import { blocksIn, frameOf } from './part-frames'
+import { Heirs, isFrame, twinsAmong } from './part-heirs'
 import { inOrder, type Versions, withIds } from './part-order'
 
 // Two texts of a page become one by the parts of the text that both went on from. First it is found what
@@ -26,6 +27,8 @@ class Merge {
   // What was put into the new text, by itself or within what both texts have.
   private readonly standing = new Set<PagePart>()
   private readonly alike = new Set<PagePart>()
+  // Lists and frames of which one has only left what stood in them.
+  private readonly dissolved = new Set<PagePart>()
 
   constructor(
     private readonly old: PagePart,
@@ -70,6 +73,14 @@ class Merge {
       if (one.html === old?.html) return this.alone(other, { old, one: null, other })
     }
     return this.together(old, one, other)
+  }
+
+  // What the other has put into a frame that one has taken away goes where the rest of it went.
+  private withoutFrame(versions: Versions): string[] {
+    const { old, one, other } = versions
+    const html = this.written(versions)
+    const isSame = old && (one ?? other) && frameOf(old) === frameOf((one ?? other)!)
+    return isSame && this.dissolved.has(old) ? blocksIn(new PagePart(html, old.parent)) : [html]
   }
 
   // What only one of them has made, or kept.
@@ -164,7 +175,7 @@ class Merge {
       const next = old && versions.old?.parent === old ? versions.old.place + 1 : Number.NaN
       let end = next
       while (following.has(old?.kids[end] as PagePart)) end += 1
-      const written = rowsInstead(versions, mine, theirs) ?? [this.written(versions)]
+      const written = rowsInstead(versions, mine, theirs) ?? this.withoutFrame(versions)
       return [...written, ...(old?.kids.slice(next, end) ?? []).map(({ html }) => html)]
     })
     const isOwn = (part: PagePart) => !following.has(part)
@@ -195,6 +206,9 @@ class Merge {
       const [id, former] = [part.path, idAround(part.parent)]
       const versions = former === undefined ? undefined : known.get(former)
       if (!former || !known.has(id) || !isHere(id) || (versions?.one && versions.other)) continue
+      const remover = versions?.one ? this.theirs : this.mine
+      if (versions?.old && isFrame(versions.old) && remover.heirOf(part))
+        this.dissolved.add(versions.old)
       const row = instead.get(former) ?? [former]
       if (!row.includes(id)) instead.set(former, row.toSpliced(-1, 0, id))
     }

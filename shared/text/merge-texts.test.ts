@@ -132,11 +132,11 @@ it.each([
     `${p('дом')}${checklist('хлеб', 'сыр белый')}${p('чай', 'сад')}`,
   ],
   [
-    'a list of which one makes lines, and at whose end the other writes',
+    'a list of which one makes lines, and to which the other adds',
     `${p('дом')}${checklist('хлеб', 'сыр')}${p('сад')}`,
     p('дом', 'хлеб', 'сыр', 'сад'),
     `${p('дом')}${checklist('хлеб', 'сыр', 'чай')}${p('сад')}`,
-    `${p('дом', 'хлеб', 'сыр')}${checklist('чай')}${p('сад')}`,
+    p('дом', 'хлеб', 'сыр', 'чай', 'сад'),
   ],
   [
     'a line that both have put into a list, in whose place one has written another',
@@ -221,6 +221,13 @@ it.each([
     '<ul><li><p>дом</p><ul><li><p>купить хлеб</p></li></ul></li></ul>',
     '<ul><li><p>дом</p></li><li><p>купить белый хлеб</p></li></ul>',
     '<ul><li><p>дом</p><ul><li><p>купить белый хлеб</p></li></ul></li></ul>',
+  ],
+  [
+    'one takes a line away, and not those below it, to which the other adds',
+    '<ul><li><p>дом</p><ul><li><p>хлеб</p></li><li><p>сыр</p></li></ul></li></ul>',
+    bullets('хлеб', 'сыр'),
+    '<ul><li><p>дом</p><ul><li><p>хлеб</p></li><li><p>сыр</p></li><li><p>чай</p></li></ul></li></ul>',
+    '<ul><li><p>хлеб</p></li><li><p>сыр</p></li><li><p>дом</p><ul><li><p>чай</p></li></ul></li></ul>',
   ],
   [
     'one takes it out of a quote',

@@ -98,7 +98,7 @@ export function twinsAmong(one: readonly PagePart[], other: readonly PagePart[])
   })
 }
 
-function isFrame({ kind }: PagePart): boolean {
+export function isFrame({ kind }: PagePart): boolean {
   return !['line', 'li', 'tr'].includes(kind)
 }
 
