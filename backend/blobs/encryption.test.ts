@@ -162,6 +162,15 @@ it('takes back the copies that other programs show when the store is locked', as
   await app.invoke('storage:unlock', { password: 'мой пароль' })
   const files = await app.invoke('files:list', { itemId: file.itemId })
   expect(files.map(({ name }) => name)).toEqual(['снимок.png', 'смета 2.txt'])
+
+  // In the trash nobody would look for it.
+  await app.invoke('files:open', { fileId })
+  const [place = ''] = readdirSync(app.home.opened)
+  const saved = join(app.home.opened, place, 'смета 3.txt')
+  writeFileSync(saved, MARK)
+  await app.invoke('items:delete', { id: file.itemId })
+  await app.invoke('storage:lock')
+  expect(existsSync(saved)).toBe(true)
 })
 
 async function restore(zipPath: string): Promise<void> {

@@ -12,7 +12,7 @@ import type { BlobFiles } from '../blobs/blob-files'
 import { inParts } from '../blobs/blob-files'
 import { open } from '../disk/own-files'
 import { isDiskFull, UserError } from '../errors'
-import { readItem, requireOpenItem } from '../items/rows'
+import { findItem, readItem, requireOpenItem } from '../items/rows'
 import { insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import type { ReadGrants } from './read-grants'
@@ -187,14 +187,15 @@ async function attachCopy(
   return toAttachedFile(row)
 }
 
-// What somebody saved in a folder of the store (`saved-beside.ts`). False: its page is gone.
+// What somebody saved in a folder of the store (`saved-beside.ts`). False: its page is gone, or in the
+// trash, where nobody would look for it before that is emptied.
 export async function attachSaved(
   context: Basis & { blobs: BlobFiles },
   itemId: string,
   { name, path }: { name: string; path: string },
 ): Promise<boolean> {
   const { emit, store } = context
-  const isThere = () => store.get('SELECT 1 FROM items WHERE id = ?', itemId) !== undefined
+  const isThere = () => findItem(store, itemId) !== undefined
   if (!isThere()) return false
   const saved = await open(path)
   if ((await saved.stat()).size > LARGE_FILE_COPY_CEILING_BYTES) {
