@@ -6,6 +6,8 @@ export const NOTE_HISTORY_APPLY_TR = 'zelkora-history-apply'
 export const NOTE_HISTORY_IRREVERSIBLE_TR = 'zelkora-history-irreversible'
 // A block got the id by which a link can lead to it.
 export const ANCHOR_ASSIGN_TR = 'zelkora-anchor-assign'
+// A picture from another store got its content here.
+export const PICTURE_TAKEN_OVER_TR = 'zelkora-picture-taken-over'
 // The page only got back what is never stored of it.
 export const UNSTORED_TR = 'zelkora-unstored'
 // A pasted picture arrived in the background.

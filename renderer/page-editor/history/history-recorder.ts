@@ -10,12 +10,15 @@ import {
   NOTE_HISTORY_IRREVERSIBLE_TR,
   PASTE_ROOM_TR,
   PENDING_IMAGE_TR,
+  PICTURE_TAKEN_OVER_TR,
   UNSTORED_TR,
 } from '../core/transaction-metas'
 import type { HistorySelection } from './history-log'
 import type { NoteStepHistory } from './step-history'
 import { PROGRAMMATIC, type TypingInput, type TypingStepTracker } from './typing-steps'
 
+// Attributes that an undo leaves to each block that it leaves.
+const LASTING_METAS = [ANCHOR_ASSIGN_TR, PICTURE_TAKEN_OVER_TR]
 // Changes that nobody wants to undo by themselves.
 const BACKGROUND_METAS = [PENDING_IMAGE_TR, NOTE_CODE_LOOKS_TR, UNSTORED_TR]
 
@@ -82,9 +85,10 @@ export function createNoteHistoryRecorder(
       if (hasMoved) tracker.next(PROGRAMMATIC)
       lastSelection = selectionAfter
 
-      if (root.getMeta(ANCHOR_ASSIGN_TR)) {
-        engine.mark(steps[0])
-        const added = { steps: steps.slice(1), inverted: inverted.slice(1) }
+      if (LASTING_METAS.some(meta => root.getMeta(meta))) {
+        const count = root.steps.length
+        for (const step of root.steps) engine.mark(step)
+        const added = { steps: steps.slice(count), inverted: inverted.slice(count) }
         engine.amend({ ...change, ...added, key: null })
         return
       }

@@ -87,8 +87,9 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
       if (last) log = { ...log, groups: groups.with(position - 1, joined(last, change)) }
       else log = { ...log, baselineDoc: applyGroup(log.baselineDoc, change) }
     },
-    // The id of a block that somebody has linked to is no step: each state that has the block has it.
-    mark(step: Step | undefined): void {
+    // What is no step, like the id of a block that somebody has linked to: each state that has the block
+    // has it.
+    mark(step: Step): void {
       if (log && step instanceof AttrStep) log = marked(readAll(log, parseHtml), step)
     },
     // What a plugin added to an undo or redo. The steps that lead on don't know it: they take it

@@ -157,9 +157,17 @@ it('come along from another store among text, by what was copied of them', async
   const html = `<p data-pm-slice="0 0 []">а</p>${picture('here')}<p>б</p>${picture('there')}`
   const event = Object.assign(new Event('paste'), { clipboardData: { getData: () => html } })
   session.view.pasteHTML(html, event as unknown as ClipboardEvent)
+  type(session, 'в')
   await answer(['there'])
   await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
   expect(session.getValue()).toContain('n_9/here.gif" data-attachment-id="here"')
+  expect(session.getValue()).toContain(`${STORED} alt="there"`)
+  // What was typed meanwhile doesn't take them along.
+  session.undo()
+  expect(session.getValue()).not.toContain('в')
+  expect(session.getValue()).toContain(`${STORED} alt="there"`)
+  session.undo()
+  session.redo()
   expect(session.getValue()).toContain(`${STORED} alt="there"`)
   expect(toasts()).toEqual([])
 })

@@ -4,7 +4,7 @@ import type { EditorView } from 'prosemirror-view'
 import { invoke, translateCached as t, useToastStore } from '../../ui'
 import { decodeDataImageUrl } from '../../workspace'
 import { bytesOf, pictureIn, savePicture } from '../arriving/pasted-and-dropped'
-import { PENDING_IMAGE_TR } from '../core/transaction-metas'
+import { PICTURE_TAKEN_OVER_TR } from '../core/transaction-metas'
 
 const KINDS = {
   image_figure: ['attachmentId', 'pasteParts.pictures'],
@@ -97,11 +97,10 @@ async function storePixels(
   if (view.isDestroyed) return false
   const { tr } = view.state
   tr.doc.descendants(({ attrs, type }, pos) => {
-    if (type.name === 'image_figure' && attrs.attachmentId === name) {
-      tr.setNodeMarkup(pos, null, { ...attrs, ...picture })
-    }
+    if (type.name !== 'image_figure' || attrs.attachmentId !== name) return
+    for (const [attr, value] of Object.entries(picture)) tr.setNodeAttribute(pos, attr, value)
   })
-  if (tr.docChanged) view.dispatch(tr.setMeta(PENDING_IMAGE_TR, true))
+  if (tr.docChanged) view.dispatch(tr.setMeta(PICTURE_TAKEN_OVER_TR, true))
   return tr.docChanged
 }
 
