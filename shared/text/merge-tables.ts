@@ -14,7 +14,9 @@ export function hasMovedColumns(table: PagePart, heirs: Heirs): boolean {
     if (!now || now.html === row.html || now.kids.length !== row.kids.length) return false
     const changed = row.kids.filter((cell, at) => cell.html !== now.kids[at]?.html)
     const cells = new Set(now.kids.map(({ html }) => html))
-    return changed.length > 1 && changed.every(({ html }) => cells.has(html))
+    // Whoever fills an empty row leaves some of it empty.
+    const isFilled = changed.every(({ words }) => words.length === 0)
+    return changed.length > 1 && !isFilled && changed.every(({ html }) => cells.has(html))
   })
 }
 

@@ -240,19 +240,24 @@ function* replacedAmong(
   now: readonly PagePart[],
   isInPlace: (old: PagePart, now: PagePart) => boolean,
 ): Iterable<Pair> {
+  const kinds = new Map<string, PagePart[][]>()
   for (const part of old) {
-    const [olds, heirs] = [old, now].map(parts => parts.filter(({ kind }) => kind === part.kind))
+    const { isEmptyRow, kind } = part
+    const alike = (parts: readonly PagePart[]) => parts.filter(each => each.kind === kind)
+    const [olds, heirs] = kinds.get(kind) ?? [alike(old), alike(now)]
+    kinds.set(kind, [olds!, heirs!])
+    if (kind === 'tr' && !isEmptyRow) continue
     const isOnly = olds!.length === 1 && heirs!.length === 1
     for (const heir of heirs!) {
       const isHere = isInPlace(part, heir)
       const isEmpty = part.words.length === 0 || heir.words.length === 0
-      if (part.kind === 'line') {
+      if (kind === 'line') {
         const isAlone = olds!.concat(heirs!).filter(each => isInPlace(part, each)).length === 2
         if (isHere && isAlone && !(isSentence(part) && isSentence(heir))) yield [part, heir]
-      } else if (part.kind === 'tr') {
-        if (isHere && part.isEmptyRow) yield [part, heir]
-      } else if (part.kind !== 'li' && !(part.hasFiles && heir.hasFiles)) {
-        if (isHere || (isOnly && (isEmpty || part.kind === 'list'))) yield [part, heir]
+      } else if (kind === 'tr') {
+        if (isHere) yield [part, heir]
+      } else if (kind !== 'li' && !(part.hasFiles && heir.hasFiles)) {
+        if (isHere || (isOnly && (isEmpty || kind === 'list'))) yield [part, heir]
       }
     }
   }
