@@ -1,4 +1,4 @@
-import type { Part } from './page'
+import type { Kind, Part } from './page'
 import { copyOf } from './page'
 
 // What somebody does to a page, by ids: so that it can be done again to less of that page.
@@ -10,6 +10,11 @@ export type Change =
   | { kind: 'tick'; id: string }
   | { kind: 'write'; id: string; column?: string; at: number; gone: number; come: string }
   | { kind: 'split'; id: string; at: number; rest: string }
+  // A line becomes a heading, or a list one of another kind.
+  | { kind: 'turn'; id: string; into: Kind }
+  // Around as many siblings from there on. Within a list lines are its items.
+  | { kind: 'frame'; id: string; count: number; frame: Part }
+  | { kind: 'unframe'; id: string }
   | { kind: 'sort'; id: string; column?: string }
   | { kind: 'add column'; id: string; name: string; after: string | null }
   | { kind: 'delete column'; id: string; name: string }
@@ -81,6 +86,21 @@ function apply(top: Part, change: Change): void {
       parent.parts?.splice(parent.parts.indexOf(part) + 1, 0, rest)
       break
     }
+    case 'turn':
+      part.kind = change.into
+      for (const item of part.parts ?? []) fitInto(change.into, item)
+      break
+    case 'frame': {
+      const [frame] = copyOf([change.frame]) as [Part]
+      const at = parent.parts?.indexOf(part) ?? 0
+      frame.parts = parent.parts?.splice(at, change.count, frame) ?? []
+      for (const line of frame.parts) fitInto(frame.kind, line)
+      break
+    }
+    case 'unframe':
+      for (const line of part.parts ?? []) fitInto(parent.kind, line)
+      parent.parts?.splice(parent.parts.indexOf(part), 1, ...(part.parts ?? []))
+      break
     case 'sort': {
       const textOf = ({ cells, text }: Part) =>
         (change.column === undefined ? text : cells?.[change.column]) ?? ''
@@ -104,6 +124,17 @@ function apply(top: Part, change: Change): void {
     default:
       change satisfies never
   }
+}
+
+export function isList({ kind }: Pick<Part, 'kind'>): boolean {
+  return kind === 'bullets' || kind === 'numbers' || kind === 'checklist'
+}
+
+function fitInto(kind: Kind, line: Part): void {
+  if (isList({ kind })) line.kind = 'item'
+  else if (line.kind === 'item') line.kind = 'paragraph'
+  if (kind === 'checklist') line.isDone ??= false
+  else delete line.isDone
 }
 
 type Place = Pick<Extract<Change, { kind: 'move' }>, 'to' | 'after'>
@@ -132,7 +163,7 @@ function takeOut(top: Part, parent: Part, part: Part): void {
   parent.parts = parent.parts?.filter(other => other !== part) ?? []
   if (parent.parts.length > 0 || parent.kind === 'table') return
   if (parent.kind === 'item') delete parent.parts
-  else if (parent.kind === 'bullets' || parent.kind === 'checklist' || parent.kind === 'code') {
+  else if (isList(parent) || parent.kind === 'code') {
     const around = parentOf(parent.id, top)
     if (around) takeOut(top, around, parent)
   } else parent.parts = [{ id: `${part.id}-blank`, kind: 'paragraph', text: '' }]

@@ -3,6 +3,7 @@ import type { Part } from './page'
 // A page as the lines, rows and frames in it, in their order.
 export interface Entry {
   id: string
+  kind: string
   // The kinds of what it stands in.
   where: string
   // One text; of a row one for each column.
@@ -27,13 +28,14 @@ export function entriesOf(
     const within = [...around, id]
     const names = columns.map(name => ({
       id: `${id}/${name}`,
+      kind: 'name',
       where: `${path}/name`,
       texts: { '': name },
       isDone: false,
       isFrame: false,
       around: within,
     }))
-    const entry = { id, where: path, texts, isDone, isFrame, around, endOf }
+    const entry = { id, kind, where: path, texts, isDone, isFrame, around, endOf }
     return [entry, ...names, ...entriesOf(inside, path, within)]
   })
 }

@@ -75,6 +75,12 @@ class Fates {
     const isLoose = [...frames].some(
       frame => this.sides.isDeleted(frame) || this.sides.isPutElsewhere(frame),
     )
+    const isBesideOthers = this.sides.isBesideReshaped(id)
+    const isTurned = [...frames].some(frame => this.sides.isTurned(frame))
+    const places = changed(({ where }) => where)
+    const turned = here
+      .filter(({ where }) => places.includes(where))
+      .flatMap(entry => this.placesOf(entry))
     const names = new Set([before, ...here].flatMap(entry => Object.keys(entry?.texts ?? {})))
     const textsIn = (name: string) => {
       const texts = textsOf(name, before, here)
@@ -86,27 +92,45 @@ class Fates {
         !first.isFrame &&
         !this.sides.isTwin(before) &&
         (!isDeleted || here.some(entry => hasNewWords(before, entry))),
-      where: isLoose ? null : changed(({ where }) => where),
-      isDone: this.sides.isTwin(before) ? [true, false] : changed(({ isDone }) => isDone),
+      where: isLoose || isBesideOthers ? null : [...places, ...turned],
+      isDone:
+        this.sides.isTwin(before) || isTurned || isBesideOthers
+          ? [true, false]
+          : changed(({ isDone }) => isDone),
       texts: Object.fromEntries([...names].map(name => [name, textsIn(name)])),
       isFrame: first.isFrame,
       isCode: isCode(first),
     }
   }
 
-  // Where one has deleted what two others changed, each of those can have put back his own.
+  // The lists around it can have become others.
+  private placesOf({ around, id }: Entry): string[] {
+    return [...around, id].reduce<string[]>(
+      (paths, part) =>
+        paths.flatMap(path => this.sides.kindsOf(part).map(kind => `${path}/${kind}`)),
+      [''],
+    )
+  }
+
+  // Where one has deleted what two others changed, each of those can have put back his own. And where
+  // something was moved too little can be left of what all three changed to know it.
   private inSeveralForms(id: string): Fate[] | null {
     const versions = this.sides.versionsOf(id)
     const here = versions.filter(entry => entry !== undefined)
     const known = this.sides.old.get(id)
-    if (here.length < 2 || here.length === versions.length || !known) return null
+    const isKept = here.length === versions.length && (here.length < 3 || !this.sides.hasMoves)
+    if (here.length < 2 || isKept || !known) return null
     const isChanged = [id, ...known.around].some(
       each => this.sides.isChangedWithin(each) || here.some(entry => !isSame(known, entry)),
     )
     const fate = isChanged ? this.fateOf(id, true) : null
     const loose = { isNeeded: false, where: null, isDone: [true, false] }
-    const forms = [fate?.texts ?? {}, ...here.map(({ texts }) => optionsOf(texts))]
-    return fate && forms.map(texts => ({ ...fate, ...loose, texts }))
+    const names = Object.keys(fate?.texts ?? {})
+    const formOf = (some: readonly Entry[]) =>
+      Object.fromEntries(names.map(name => [name, textsOf(name, known, some)]))
+    const pairs = here.length > 2 ? here.map((_, at) => here.toSpliced(at, 1)) : []
+    const forms = [...here.map(entry => [entry]), ...pairs].map(formOf)
+    return fate && [fate.texts, ...forms].map(texts => ({ ...fate, ...loose, texts }))
   }
 
   // What several have written in one that was empty stands there line by line.
@@ -199,12 +223,10 @@ function textsOf(name: string, before: Entry | undefined, here: readonly Entry[]
   const old = before?.texts[name]
   const texts = here.map(entry => entry.texts[name])
   const written = texts.filter(text => text !== undefined && text !== (old ?? ''))
+  // Of a picture's widths one holds.
+  if (name === 'width' && written.length > 0) return written
   if (written.length > 0) return joinedLines(old ?? '', written as string[])
   return texts.includes(undefined) && old !== undefined ? [undefined, old] : [old ?? '', undefined]
-}
-
-function optionsOf(texts: Entry['texts']): Fate['texts'] {
-  return Object.fromEntries(Object.entries(texts).map(([name, text]) => [name, [text]]))
 }
 
 function hasNewWords(before: Entry | undefined, now: Entry): boolean {

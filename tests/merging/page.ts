@@ -4,6 +4,7 @@ export type Kind =
   | 'paragraph'
   | 'heading'
   | 'bullets'
+  | 'numbers'
   | 'checklist'
   | 'item'
   | 'table'
@@ -13,6 +14,7 @@ export type Kind =
   | 'section'
   | 'callout'
   | 'quote'
+  | 'picture'
   | 'code'
   | 'line'
 
@@ -21,7 +23,8 @@ export interface Part {
   kind: Kind
   text?: string
   isDone?: boolean
-  // Of a table its columns, whose names are its first row, and of a row what stands in them.
+  // Of a table its columns, whose names are its first row, and of a row what stands in them. Of a
+  // picture its file, its width and the words below it.
   columns?: string[]
   cells?: Record<string, string>
   parts?: Part[]
@@ -53,6 +56,8 @@ function elementOf(part: Part): string {
       return `<h2>${text}</h2>`
     case 'bullets':
       return `<ul>${parts.map(bulletOf).join('')}</ul>`
+    case 'numbers':
+      return `<ol>${parts.map(bulletOf).join('')}</ol>`
     case 'checklist':
       return `<ul class="note-checklist">${parts.map(boxOf).join('')}</ul>`
     case 'table':
@@ -67,6 +72,8 @@ function elementOf(part: Part): string {
       return `<div class="note-callout" data-kind="info"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body">${inside()}</div></div>`
     case 'quote':
       return `<blockquote>${inside()}</blockquote>`
+    case 'picture':
+      return pictureOf(part)
     case 'code':
       return codeOf(sourceOf(part))
     case 'item':
@@ -85,14 +92,24 @@ function linesOf(text: string): string {
   return text.split('\n').map(lineOf).join('')
 }
 
+// Other lines of it come before its list.
 function bulletOf({ parts = [], text = '' }: Part): string {
-  const below = parts.length > 0 ? `<ul>${parts.map(bulletOf).join('')}</ul>` : ''
-  return `<li>${lineOf(text)}${below}</li>`
+  const items = parts.filter(({ kind }) => kind === 'item')
+  const lines = parts.filter(({ kind }) => kind !== 'item')
+  const below = items.length > 0 ? `<ul>${items.map(bulletOf).join('')}</ul>` : ''
+  return `<li>${lineOf(text)}${htmlOf(lines)}${below}</li>`
 }
 
-function boxOf({ isDone = false, text = '' }: Part): string {
+function pictureOf({ cells: { file = '', width = '', words = '' } = {} }: Part): string {
+  const caption = words && `<figcaption class="note-img-caption">${words}</figcaption>`
+  const image = `<img src="zelkora-attachment://${file}" data-attachment-id="${file}" width="${width}">`
+  return `<figure class="note-img-figure">${image}${caption}</figure>`
+}
+
+function boxOf({ isDone = false, parts = [], text = '' }: Part): string {
+  const lines = [text, ...parts.map(line => line.text ?? '')].join('<br>')
   const box = `<input type="checkbox" contenteditable="false"${isDone ? ' checked="checked"' : ''}>`
-  return `<li data-done="${isDone}">${box}<span>${text}</span></li>`
+  return `<li data-done="${isDone}">${box}<span>${lines}</span></li>`
 }
 
 function tableOf({ columns = [], parts = [] }: Part): string {
@@ -145,10 +162,12 @@ export function readPage(html: string): Part[] | null {
     list.inside.map(item => {
       if (isOf(list, 'note-checklist')) {
         const isDone = item.open.includes('"true"')
-        return part('item', { text: wordsIn(item), isDone })
+        const [text = '', ...more] = wordsIn(item).split('\n')
+        const parts = more.map(line => part('paragraph', { text: line }))
+        return part('item', { text, isDone, ...(parts.length > 0 && { parts }) })
       }
       const [line, ...below] = item.inside
-      const parts = below.flatMap(items)
+      const parts = below.flatMap(each => (each.name === 'ul' ? items(each) : read(each)))
       return part('item', { text: line ? wordsIn(line) : '', ...(parts.length > 0 && { parts }) })
     })
   const read = (element: Element): Part[] => {
@@ -160,6 +179,13 @@ export function readPage(html: string): Part[] | null {
       return [
         part(isOf(element, 'note-checklist') ? 'checklist' : 'bullets', { parts: items(element) }),
       ]
+    }
+    if (name === 'ol') return [part('numbers', { parts: items(element) })]
+    if (name === 'figure') {
+      const [image, caption] = within
+      const [, file = '', width = ''] = /-id="(.*?)" width="(.*?)"/.exec(image?.open ?? '') ?? []
+      const words = caption ? wordsIn(caption) : ''
+      return [part('picture', { cells: { file, width, words } })]
     }
     if (name === 'table') {
       const [head, ...rows] = within[0]?.inside ?? []
@@ -202,10 +228,11 @@ function treeOf(html: string): Element {
     const element = around.at(-1) ?? root
     if (text) element.text += text
     else if (close) around.pop()
-    else if (name !== 'br') {
+    else if (name === 'br') element.text += element.text && '\n'
+    else {
       const next: Element = { name, open, text: '', inside: [] }
       element.inside.push(next)
-      if (name !== 'input') around.push(next)
+      if (name !== 'input' && name !== 'img') around.push(next)
     }
   }
   return root

@@ -222,7 +222,7 @@ export function saying(parts: readonly Part[]): string {
 }
 
 function sayingOf({ cells, columns, isDone, kind, parts = [], text }: Part): string {
-  const box = isDone === undefined ? '' : isDone ? '[x] ' : '[ ] '
+  const box = kind === 'heading' ? '# ' : isDone === undefined ? '' : isDone ? '[x] ' : '[ ] '
   const said = cells ? `(${Object.values(cells).join(' | ')})` : (text ?? kind)
   const head = columns ? ` ${columns.join(' | ')}:` : ''
   const inside = parts.length > 0 ? ` {${head} ${saying(parts)} }` : ''

@@ -1,4 +1,5 @@
-import { type Entry, entriesOf, isBlank, isCode, sayingOf } from './entries'
+import { TOP } from './changes'
+import { type Entry, entriesOf, isBlank, isCode, isSame, sayingOf } from './entries'
 import { staying } from './orders'
 import type { Part } from './page'
 
@@ -31,6 +32,10 @@ export class Sides {
     return this.old.has(id) && this.now.some(side => !side.has(id))
   }
 
+  get hasMoves(): boolean {
+    return this.moved.some(ids => ids.size > 0)
+  }
+
   isMoved(id: string): boolean {
     return this.moved.some(moved => moved.has(id))
   }
@@ -38,6 +43,35 @@ export class Sides {
   isPutElsewhere(id: string): boolean {
     const frames = this.all.flatMap(side => side.get(id)?.around.join(' ') ?? [])
     return new Set(frames).size > 1
+  }
+
+  // More than one where several have turned it into others.
+  kindsOf(id: string): string[] {
+    const old = this.old.get(id)?.kind
+    const kinds = new Set(this.versionsOf(id).flatMap(entry => entry?.kind ?? []))
+    return kinds.size > 1 ? [...kinds].filter(kind => kind !== old) : [...kinds]
+  }
+
+  isTurned(id: string): boolean {
+    return new Set(this.all.flatMap(side => side.get(id)?.kind ?? [])).size > 1
+  }
+
+  // Somebody has put a frame around a line that stands beside it, taken one away there, or made a heading.
+  isBesideReshaped(id: string): boolean {
+    const frames = this.now.flatMap(side => side.get(id)?.around.at(-1) ?? [TOP])
+    return [...this.old.values()].some(
+      old => frames.includes(old.around.at(-1) ?? TOP) && this.isReshaped(old),
+    )
+  }
+
+  private isReshaped({ around, id, isFrame }: Entry): boolean {
+    if (!isFrame && this.isTurned(id)) return true
+    return this.now.some(side => {
+      const now = side.get(id)?.around
+      return (
+        now?.some(frame => !this.old.has(frame)) || (now && around.some(frame => !side.has(frame)))
+      )
+    })
   }
 
   isChangedWithin(id: string): boolean {
@@ -79,8 +113,7 @@ export class Sides {
   isContested(): boolean {
     const changesOf = (id: string) => {
       const before = this.old.get(id)
-      const texts = this.versionsOf(id).map(entry => (entry ? sayingOf(entry) : null))
-      return texts.filter(text => !before || text !== sayingOf(before))
+      return this.versionsOf(id).filter(entry => !before || !entry || !isSame(before, entry))
     }
     const ids = [...this.old.keys()]
     return (

@@ -28,6 +28,10 @@ export class Verdict {
     const fates = this.fates.filter(
       fate => !isTwin(sayingOfFate(fate)) && !isBlankFate(fate) && !fate.isCode,
     )
+    const again = singles.find((entry, at) =>
+      singles.slice(0, at).some(other => !entry.isFrame && sayingOf(other) === sayingOf(entry)),
+    )
+    if (again) return { kind: 'doubled', about: sayingOf(again) }
     const [frames, lines] = [true, false].map(isFrame =>
       singles.filter(entry => entry.isFrame === isFrame),
     ) as [Entry[], Entry[]]
@@ -199,6 +203,7 @@ export class Verdict {
   // What was put beside another part, or in its place, may go with that.
   private isWithMoved(id: string, order: readonly string[]): boolean {
     if (this.sides.old.has(id)) return false
+    if (this.sides.isBesideReshaped(id)) return true
     const isOld = (each: string) => this.sides.old.has(each)
     const neighbours = (ids: readonly string[]) => {
       const at = ids.indexOf(id)

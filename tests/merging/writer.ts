@@ -1,5 +1,5 @@
 import type { Random } from '../sync/random'
-import { type Change, changed, parentOf, TOP } from './changes'
+import { type Change, changed, isList, parentOf, TOP } from './changes'
 import type { Kind, Part } from './page'
 
 export const PAGES = [
@@ -11,6 +11,7 @@ export const PAGES = [
   'columns',
   'section',
   'callout',
+  'pictures',
   'code',
   'text',
   'all of it',
@@ -57,7 +58,7 @@ export class Writer {
       case 'checklist':
         return [frame('checklist', boxes(lines('item', 3)))]
       case 'bullets':
-        return [frame('bullets', lines('item', 3))]
+        return [frame(random.pick(['bullets', 'bullets', 'numbers']), lines('item', 3))]
       case 'nested list': {
         const items = lines('item', 2)
         for (const item of items) if (random.oneIn(2)) item.parts = this.some('item', 1, 4)
@@ -77,6 +78,8 @@ export class Writer {
           random.oneIn(2) ? frame('callout', lines('paragraph')) : frame('quote', short()),
           ...this.some('paragraph', 0, 2),
         ]
+      case 'pictures':
+        return [this.picture(), ...this.some('paragraph', 0, 2), this.picture()]
       case 'code':
       case 'text':
         return [frame('code', this.some('line', 3, 12))]
@@ -111,12 +114,28 @@ export class Writer {
   private table(): Part {
     const columns = Array.from({ length: 2 + this.random.below(3) }, () => this.fresh(NAMES))
     const rows = Array.from({ length: 2 + this.random.below(5) }, () => this.row(columns))
+    // A new one, or one that has room for more.
+    const empty = this.random.pick([0, 0, 0, 1, rows.length])
+    for (const row of rows.slice(rows.length - empty)) {
+      row.cells = Object.fromEntries(columns.map(name => [name, '']))
+    }
     return { ...this.part('table'), columns, parts: rows }
   }
 
   private row(columns: readonly string[]): Part {
     const said = columns.map((name, at) => [name, at === 0 ? this.sentence() : this.cell()])
     return { ...this.part('row'), cells: Object.fromEntries(said) }
+  }
+
+  private picture(): Part {
+    const part = this.part('picture')
+    const words = this.random.oneIn(2) ? this.sentence() : ''
+    const file = Array.from({ length: 4 }, () => this.random.below(1e9).toString(36)).join('-')
+    return { ...part, cells: { file, width: this.width(), words } }
+  }
+
+  private width(): string {
+    return String(100 + this.random.below(900))
   }
 
   private cell(): string {
@@ -191,9 +210,13 @@ export class Writer {
     const { id } = part
     const places = [null, ...parts.map(each => each.id)]
     const kind = parts.find(each => each.text !== undefined || each.cells)?.kind ?? 'paragraph'
+    const isFree = list.kind === 'column' || list.kind === 'quote'
     const isLine = part.text !== undefined && part.text !== ''
     const words = (part.text ?? '').split(' ')
-    const fresh = () => (kind === 'row' ? this.row(list.columns ?? []) : this.one(kind, part))
+    const fresh = () => {
+      if (kind === 'row') return this.row(list.columns ?? [])
+      return kind === 'picture' ? this.picture() : this.one(kind, part)
+    }
     const ways: (() => Change[])[] = [
       () => [{ kind: 'add', part: fresh(), to: list.id, after: random.pick(places) }],
       () => [{ kind: 'add', part: fresh(), to: list.id, after: places.at(-1) ?? null }],
@@ -216,6 +239,9 @@ export class Writer {
     if (list.kind === 'checklist' || list.kind === 'bullets') {
       if (random.oneIn(3)) ways.push(() => [{ kind: 'sort', id: list.id }])
     }
+    if (part.text === '') ways.push(...twice(() => [this.write(id, [])]))
+    if (part.kind === 'picture') ways.push(...twice(() => [this.changePicture(part)]))
+    if (isFree && !this.isText) ways.push(() => this.reframe(parts, part))
     if (list.kind === 'table') ways.push(...twice(() => this.changeCells(list, part)))
     return random.pick(ways)()
   }
@@ -255,11 +281,55 @@ export class Writer {
     return [{ kind: 'move', id: part.id, to: before.id, after: before.parts?.at(-1)?.id ?? null }]
   }
 
-  private changeCells({ columns = [], id }: Part, row: Part): Change[] {
+  private changePicture({ cells, id }: Part): Change {
+    const words = (cells?.words ?? '').split(' ').filter(Boolean)
+    if (this.random.oneIn(2)) return this.write(id, words, 'words')
+    return { kind: 'write', id, column: 'width', at: 0, gone: 1, come: this.width() }
+  }
+
+  // Makes a heading or a list of lines, puts them into a frame, and the other way round.
+  private reframe(siblings: readonly Part[], part: Part): Change[] {
+    const { random } = this
+    const { id, kind, parts = [] } = part
+    const at = siblings.indexOf(part)
+    // Two lists of one kind become one where they meet.
+    const isBeside = (list: Kind, count = 1) =>
+      [siblings[at - 1], siblings[at + count]].some(each => each?.kind === list)
+    const isFlat = parts.every(item => !item.parts)
+    if (isList(part)) {
+      const into = random.pick<Kind>(
+        isFlat ? ['bullets', 'numbers', 'checklist'] : ['bullets', 'numbers'],
+      )
+      if (isFlat && random.oneIn(3)) return [{ kind: 'unframe', id }]
+      return into === kind || isBeside(into) ? [] : [{ kind: 'turn', id, into }]
+    }
+    if (kind === 'callout' || kind === 'quote') return [{ kind: 'unframe', id }]
+    if (kind === 'heading') return [{ kind: 'turn', id, into: 'paragraph' }]
+    if (kind !== 'paragraph') return []
+    if (random.oneIn(3)) return [{ kind: 'turn', id, into: 'heading' }]
+    const lines = siblings.slice(at)
+    const end = lines.findIndex(each => each.kind !== 'paragraph')
+    const count = 1 + random.below(end < 0 ? lines.length : end)
+    const frame = random.pick<Kind>([
+      'callout',
+      'quote',
+      'section',
+      'bullets',
+      'numbers',
+      'checklist',
+    ])
+    if (isBeside(frame, count)) return []
+    const title = frame === 'section' && { text: this.sentence() }
+    return [{ kind: 'frame', id, count, frame: { ...this.part(frame), ...title } }]
+  }
+
+  private changeCells({ columns = [], id, parts = [] }: Part, row: Part): Change[] {
     const { random } = this
     const name = random.pick(columns)
     const after = random.pick([null, ...columns])
     const words = (row.cells?.[name] ?? '').split(' ').filter(Boolean)
+    // Else another one in its place is the same.
+    const isFilled = parts.some(({ cells }) => cells?.[name])
     const write = (): Change[] => {
       const isOther = name !== columns[0] && random.oneIn(2)
       if (!isOther) return [this.write(row.id, words, name)]
@@ -272,7 +342,7 @@ export class Writer {
       write,
       () => [{ kind: 'sort', id, column: name }],
       () => [{ kind: 'add column', id, name: this.fresh(NAMES), after }],
-      () => (columns.length > 2 ? [{ kind: 'delete column', id, name }] : []),
+      () => (columns.length > 2 && isFilled ? [{ kind: 'delete column', id, name }] : []),
       () => [{ kind: 'move column', id, name, after }],
     ])()
   }
