@@ -57,6 +57,7 @@ const MOST_LETTERS = 2 * 1024 * 1024
 const MOST_SCENES = 8
 
 interface Piece {
+  start: number
   length: number
   born: number
 }
@@ -74,7 +75,7 @@ class RecentLetters implements RecentTexts {
     public text: string,
     isKept: boolean,
   ) {
-    this.pieces = [{ length: text.length, born: isKept ? KEPT : 0 }]
+    this.pieces = [{ start: 0, length: text.length, born: isKept ? KEPT : 0 }]
   }
 
   add(text: string): string | null {
@@ -85,23 +86,22 @@ class RecentLetters implements RecentTexts {
     this.stepLetters += removed.length
     if (this.stepLetters > MOST_LETTERS) this.beginAnew(removed.length)
     this.steps.push({ start, added: added.length, removed })
-    const { gone, come } = this.exchanged(removed, added, cutOut(this.pieces, start, stop))
+    const { gone, come } = this.exchanged(removed, added, inRow(cutOut(this.pieces, start, stop)))
     const [before, after] = [cutOut(this.pieces, 0, start), cutOut(this.pieces, stop)]
-    this.pieces = [...before, ...come, ...after]
+    this.pieces = inRow([...before, ...come, ...after])
     this.text = text
     const isPoorer = gone.some(({ born }) => born !== KEPT)
     return isPoorer ? this.keepPoorest(gone) : null
   }
 
   private exchanged(removed: string, added: string, former: readonly Piece[]) {
-    // Where much was exchanged, most of it may stand there still.
-    const isMuch = removed.length > MOST_LOST && added.length > 0
-    const parts = isMuch ? partsOf(added, removed) : [added]
+    // Most of it may stand there still.
+    const parts = partsOf(added, removed)
     const come = parts.flatMap(part => {
       if (typeof part !== 'string') return cutOut(former, part[0], part[0] + part[1])
       // Moved, or brought back by an undo.
       const isKept = part.length > MOST_LOST && this.lastKept.includes(part)
-      return [{ length: part.length, born: isKept ? KEPT : this.steps.length }]
+      return [{ start: 0, length: part.length, born: isKept ? KEPT : this.steps.length }]
     })
     const left = parts.filter(part => typeof part !== 'string').sort((a, b) => a[0] - b[0])
     const gone: Piece[] = []
@@ -120,16 +120,14 @@ class RecentLetters implements RecentTexts {
     const { number, lost } = poorestText(this.erased)
     if (lost <= MOST_LOST) return null
     this.erased = this.erased.filter(isLostBy(number))
-    this.pieces = this.pieces.map(({ born, length }) => ({
-      length,
-      born: born <= number ? KEPT : born,
-    }))
+    for (const piece of this.pieces) if (piece.born <= number) piece.born = KEPT
+    this.pieces = inRow(this.pieces)
     this.lastKept = this.textOf(number)
     return this.lastKept
   }
 
   private beginAnew(letters: number): void {
-    this.pieces = [{ length: this.text.length, born: 0 }]
+    this.pieces = [{ start: 0, length: this.text.length, born: 0 }]
     this.steps = []
     this.stepLetters = letters
     this.erased = []
@@ -147,14 +145,35 @@ class RecentLetters implements RecentTexts {
 }
 
 function cutOut(pieces: readonly Piece[], from: number, to = Number.POSITIVE_INFINITY): Piece[] {
+  // After a replacement everywhere there are thousands, and as many are cut out.
+  let [first, end] = [0, pieces.length]
+  while (first < end) {
+    const middle = (first + end) >> 1
+    const { start, length } = pieces[middle] as Piece
+    if (start + length <= from) first = middle + 1
+    else end = middle
+  }
   const cut: Piece[] = []
-  let start = 0
-  for (const { born, length } of pieces) {
-    const inside = Math.min(start + length, to) - Math.max(start, from)
-    if (inside > 0) cut.push({ born, length: inside })
-    start += length
+  for (let at = first; at < pieces.length; at++) {
+    const { born, length, start } = pieces[at] as Piece
+    if (start >= to) break
+    const begin = Math.max(start, from)
+    cut.push({ born, start: begin, length: Math.min(start + length, to) - begin })
   }
   return cut
+}
+
+// One behind the other, those of one age as one.
+function inRow(pieces: readonly Piece[]): Piece[] {
+  const row: Piece[] = []
+  let start = 0
+  for (const { born, length } of pieces) {
+    const last = row.at(-1)
+    if (last?.born === born) last.length += length
+    else row.push({ born, length, start })
+    start += length
+  }
+  return row
 }
 
 // A part of a long text else keeps all of it in memory.

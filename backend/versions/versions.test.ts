@@ -43,6 +43,14 @@ it('keeps a text that was erased right after it was written', () => {
   expect(bodies()).toEqual(['<p>Заново</p>', `<p>${text}</p>`])
 })
 
+it('makes no version of new lines that only look otherwise', () => {
+  const lines = Array.from({ length: 9 }, (_, line) => `Строка ${line} о том, что ещё нужно купить`)
+  for (let bold = 0; bold <= lines.length; bold++) {
+    write(lines.map((line, at) => (at < bold ? `<strong>${line}</strong>` : line)).join('</p><p>'))
+  }
+  expect(history().versions).toHaveLength(1)
+})
+
 it.each([
   ['at once', [0b1111, 0b0000], [0b0000, 0b1111]],
   ['one by one, while others are drawn', [0b0111, 0b1110, 0b11100, 0b11000], [0b11000, 0b0111]],
