@@ -352,6 +352,7 @@ const SOME: Step[] = [
   ['caption', 'Выключить проверку орфографии'],
   ['cell', 'Свернуть или развернуть секцию'],
   ['title', 'Настройки'],
+  ['title', 'Ссылка'],
   ['text of a task', 'Приоритет: Средний', 'Высокий'],
   ['title of a task', 'Статус: Бэклог', 'В работе'],
   ['checklist', 'Скрыть свойства'],
@@ -380,8 +381,8 @@ const LEFT_ALONE =
 const KNOWN = [
   // The list of spaces is still open, and has the keyboard.
   /: Основной > Переименовать: the letters are gone/,
-  // A link is one of the page's text, and Escape leads back there.
-  /^(title|title of a task|checklist): (Ссылка|Удалить пункт.* > Escape): the letters stand behind/,
+  // Escape leads back to the page's text.
+  /^checklist: Удалить пункт.* > Escape: the letters stand behind/,
 ]
 
 const [firstSeed = 1, lastSeed = firstSeed] = seeds ?? [1, 0]

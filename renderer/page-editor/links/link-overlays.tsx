@@ -5,7 +5,15 @@ import { isFileHref, normalizeLinkHref } from '../../../shared/pages/web-links'
 import type { Item } from '../../../shared/records'
 import { copyLinkAddress } from '../../items'
 import { openFileHref, openWebLink } from '../../shell'
-import { type AnchorRect, Button, Input, MENU_NOTE_CLASS, useT } from '../../ui'
+import {
+  type AnchorRect,
+  Button,
+  focusedText,
+  giveFocusBack,
+  Input,
+  MENU_NOTE_CLASS,
+  useT,
+} from '../../ui'
 import { type KeptPlace, keepPlace } from '../arriving/places'
 import type { EditorSession } from '../editor/editor-session'
 import { Rule, ToolButton } from '../toolbar/toolbar-parts'
@@ -133,10 +141,17 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
   // "@" leads to the pages of the workspace.
   const isPageQuery = href.startsWith('@')
   const place = useLinkPlace(session, target)
+  const [before] = useState(focusedText)
 
   function finish() {
     onClose()
     view.focus()
+  }
+
+  // Whoever gives it up goes on where he wrote, which may be a title.
+  function cancel() {
+    finish()
+    if (before !== view.dom) giveFocusBack(before)
   }
 
   function save() {
@@ -174,7 +189,7 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
 
   return (
     <>
-      <DismissLayer onClose={finish} />
+      <DismissLayer onClose={cancel} />
       <FloatingPanel
         anchor={anchor}
         content={isPageQuery ? href : 'fields'}
@@ -228,7 +243,7 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
               </span>
               {target && (
                 <>
-                  <Button size="sm" onClick={finish}>
+                  <Button size="sm" onClick={cancel}>
                     {t('confirm.cancel')}
                   </Button>
                   <Button variant="primary" size="sm" onClick={save}>
