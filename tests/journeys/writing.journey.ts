@@ -501,8 +501,10 @@ test('a picture finds room: above the line over it, beside a table, and turned i
   const picture = text(page).locator('> figure img')
   await picture.click()
   const line = await text(page).getByText('Двор').boundingBox()
+  // Straight up from its middle, where that line has no letters.
+  const held = await picture.boundingBox()
   await mouse.down()
-  await mouse.move((line?.x ?? 0) + 2, (line?.y ?? 0) + 2, { steps: 9 })
+  await mouse.move((held?.x ?? 0) + (held?.width ?? 0) / 2, (line?.y ?? 0) + 2, { steps: 9 })
   await mouse.up()
   await expect(text(page).locator('figure + p')).toHaveText('Двор')
 

@@ -1,6 +1,6 @@
 import type { Mark, Node } from 'prosemirror-model'
 import { type EditorState, NodeSelection, type Transaction } from 'prosemirror-state'
-import { EditorView } from 'prosemirror-view'
+import type { EditorView } from 'prosemirror-view'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { inkOn } from '../../../shared/editor/ink'
 import { peekPendingAnchorReveal } from '../../items'
@@ -59,6 +59,7 @@ import type { TableRequest } from '../tables/menus/table-requests'
 import { createZelkoraEditorState } from './editor-state'
 import { Emission } from './emission'
 import { collectNoteStats, type NoteStats } from './note-stats'
+import { PageView } from './page-view'
 
 const BACKGROUND_METAS = [ANCHOR_ASSIGN_TR, NOTE_HISTORY_APPLY_TR, NOTE_CODE_LOOKS_TR, UNSTORED_TR]
 const NOTE_STATS_DEBOUNCE_MS = 200
@@ -148,7 +149,7 @@ export class EditorSession {
     const isRestored = !peekPendingAnchorReveal(itemId)
     const state = this.createState(doc, isRestored && { left: left?.doc ?? null })
     const look = state.doc.childCount > LONG_PAGE_BLOCKS ? 'note-doc note-doc-long' : 'note-doc'
-    this.view = new EditorView(place, {
+    this.view = new PageView(place, {
       state,
       attributes: () => ({
         class: look,
