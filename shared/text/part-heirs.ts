@@ -58,7 +58,8 @@ export class Heirs {
     }
     follow(sameAmong)
     // A few words can be in many places.
-    const isWhole = ([old, now]: Pair) => shareKept(now, old) > 1 / 2
+    const isWhole = ([old, now]: Pair) =>
+      shareKept(now, old) > (shareKept(old, now) === 1 ? 1 / 3 : 1 / 2)
     follow((old, now) => nearestAmong(old, now, () => false).filter(isWhole))
   }
 }
