@@ -10,7 +10,7 @@ import { hasTrait } from './merge-traits'
 import { withNewColumns } from './new-columns'
 import { PagePart } from './page-part'
 import { blocksIn, frameOf } from './part-frames'
-import { Heirs, isFrame, twinsAmong } from './part-heirs'
+import { type Heirs, heirsIn, isFrame, twinsAmong } from './part-heirs'
 import { inOrder, type Versions, withIds } from './part-order'
 
 // Two texts of a page become one by the parts of the text that both went on from. First it is found what
@@ -35,8 +35,9 @@ class Merge {
     private readonly one: PagePart,
     private readonly other: PagePart,
   ) {
-    this.mine = new Heirs(old, one)
-    this.theirs = new Heirs(old, other)
+    const [mine, theirs] = heirsIn(old, one, other)
+    this.mine = mine
+    this.theirs = theirs
     this.hasMoves = this.mine.moved.length + this.theirs.moved.length > 0
   }
 

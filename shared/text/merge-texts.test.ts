@@ -146,6 +146,13 @@ it.each([
     `${p('дом', 'сад')}${list('хлеб', 'сыр', 'чай')}`,
   ],
   [
+    'one deletes a line above that of the other, and has heard of that',
+    p('дом', 'купить хлеб'),
+    p('дом', 'позвонить маме'),
+    p('дом', 'купить хлеб', 'позвонить маме'),
+    p('дом', 'позвонить маме'),
+  ],
+  [
     'one deletes what the other writes in',
     p('один', 'два'),
     p('один'),

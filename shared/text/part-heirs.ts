@@ -3,6 +3,26 @@ import { longDifferences } from './long-differences'
 import { MAX_CELLS, Unmergeable } from './merge-lists'
 import type { PagePart } from './page-part'
 
+// One can have put a line where the other had deleted one, and the other has heard of that since: in his text
+// the old line seems to have become the new one, were it not for the text that holds both.
+export function heirsIn(old: PagePart, one: PagePart, other: PagePart): [Heirs, Heirs] {
+  const [mine, theirs] = [new Heirs(old, one), new Heirs(old, other)]
+  const unclear = [...mine.guesses.keys(), ...theirs.guesses.keys()].filter(
+    line => mine.guesses.get(line) !== theirs.guesses.get(line),
+  )
+  if (unclear.length === 0) return [mine, theirs]
+  const [before, ...now] = [old, one, other].map(
+    ({ html }) => new Set(html.match(/<(p|h[1-6])\b.*?<\/\1>/gs)),
+  )
+  const lines = new Set(
+    unclear.filter(line => !before!.has(line) && now.every(text => text.has(line))),
+  )
+  if (lines.size === 0) return [mine, theirs]
+  const isNew = ({ html, kids, kind }: PagePart) =>
+    lines.has(kind === 'li' ? (kids[0]?.html ?? '') : html)
+  return [new Heirs(old, one, isNew), new Heirs(old, other, isNew)]
+}
+
 // What one text of a page has made of each part of the text that it went on from. A part has one heir at
 // most, and is that of one at most: so whatever is put together by them stands there once.
 export class Heirs {
@@ -13,7 +33,14 @@ export class Heirs {
   private readonly gone: PagePart[] = []
   private readonly come: PagePart[] = []
 
-  constructor(old: PagePart, now: PagePart) {
+  // Of which old one each changed line seems to be made.
+  readonly guesses = new Map<string, PagePart>()
+
+  constructor(
+    old: PagePart,
+    now: PagePart,
+    private readonly isNew: (part: PagePart) => boolean = () => false,
+  ) {
     this.match(old, now)
     this.followMoves(withAllInThem(this.gone), withAllInThem(this.come))
   }
@@ -32,6 +59,7 @@ export class Heirs {
     this.heirs.set(old, now)
     this.origins.set(now, old)
     if (old.html === now.html) return
+    if (now.kind === 'line') this.guesses.set(now.html, old)
     if (!old.flows || !now.flows) {
       if (old.kids.length !== now.kids.length) return
       for (const [place, kid] of old.kids.entries()) this.match(kid, now.kids[place]!)
@@ -39,7 +67,7 @@ export class Heirs {
     }
     const kids = old.kids.filter(kid => !this.heirs.has(kid))
     const kidsNow = now.kids.filter(kid => !this.origins.has(kid))
-    const { gone, come, pairs } = new Kinship(kids, kidsNow)
+    const { gone, come, pairs } = new Kinship(kids, kidsNow, this.isNew)
     for (const [kid, heir] of pairs) this.match(kid, heir)
     this.gone.push(...gone)
     this.come.push(...come)
@@ -60,7 +88,9 @@ export class Heirs {
     // A few words can be in many places.
     const isWhole = ([old, now]: Pair) =>
       shareKept(now, old) > (shareKept(old, now) === 1 ? 1 / 3 : 1 / 2)
-    follow((old, now) => nearestAmong(old, now, () => false).filter(isWhole))
+    follow((old, now) =>
+      nearestAmong(old, now, () => false).filter(pair => isWhole(pair) && !this.isNew(pair[1])),
+    )
   }
 }
 
@@ -113,7 +143,11 @@ class Kinship {
   // Between which parts that are as they were.
   private readonly gaps = new Map<PagePart, number>()
 
-  constructor(old: readonly PagePart[], now: readonly PagePart[]) {
+  constructor(
+    old: readonly PagePart[],
+    now: readonly PagePart[],
+    isNew: (line: PagePart) => boolean,
+  ) {
     this.findKept(
       old.filter(part => !part.isBlank),
       now.filter(part => !part.isBlank),
@@ -122,7 +156,7 @@ class Kinship {
       this.gaps.get(one) === this.gaps.get(other)
     this.take([...sameAmong(this.gone, this.come)].filter(([part]) => !part.isEmptyRow))
     const framed = this.findFramed()
-    const isLeft = ([part]: Pair) => !framed.has(part.html)
+    const isLeft = ([part, heir]: Pair) => !framed.has(part.html) && !isNew(heir)
     this.take(nearestAmong(this.gone, this.come, isInPlace).filter(isLeft))
     this.take([...replacedAmong(this.gone, this.come, isInPlace)].filter(isLeft))
   }
