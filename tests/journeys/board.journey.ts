@@ -227,6 +227,27 @@ test('what a card asks and shows stays above it, and opens nothing', async ({ ap
   await expect(page.getByRole('spinbutton')).toHaveCount(0)
 })
 
+test('whoever adds an entry to the checklist of a card ticks others meanwhile', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const [project] = await window.api.invoke('projects:list')
+    const checklist = [{ id: 'tea', text: 'чай', done: false }]
+    const task = { type: 'task', title: 'Отчёт', project_id: project?.id ?? '' } as const
+    await window.api.invoke('items:create', { ...task, status: 'todo', checklist })
+  })
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await card(page, 'Отчёт').hover()
+  await card(page, 'Отчёт').locator('.card-actions button').last().click()
+  await page.keyboard.type('mi')
+  const list = page.locator('[data-floating-popover]')
+  await list.getByRole('checkbox', { name: 'чай' }).click()
+  await page.keyboard.type('lk ')
+  await page.keyboard.press('Enter')
+  await expect(list.getByRole('checkbox', { name: 'milk' })).toBeVisible()
+  await expect(list.getByRole('checkbox', { name: 'чай' })).toBeChecked()
+})
+
 test('a popup stays where it was opened, whatever is chosen there', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)

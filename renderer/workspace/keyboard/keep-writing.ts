@@ -31,11 +31,18 @@ function controlAround(target: EventTarget | null): Element | null {
   return target instanceof Element ? target.closest(`${CONTROL}, a, input, select, textarea`) : null
 }
 
+// Whoever adds entries to a checklist ticks others there meanwhile.
+function newEntryBeside(control: Element): Element | null {
+  const { activeElement } = document
+  const isNewEntry = activeElement?.matches('[data-checklist-add]')
+  return isNewEntry && activeElement?.parentElement?.contains(control) ? activeElement : null
+}
+
 function isKeptFrom(control: Element): boolean {
   if (!control.matches(CONTROL)) return false
   // Nobody turns to a message: it comes and goes.
   if (control.closest(`[${TOAST_BAND_ATTR}]`)) return isInText()
-  const text = focusedText()
+  const text = focusedText() ?? newEntryBeside(control)
   // The rows of the tree have keys of their own, and what a press can drag begins with it.
   const isTaking = control.matches(`[${OWN_KEYS_ATTR}]`) || control.closest('[draggable=true]')
   if (!text || isTaking || text.contains(control)) return false
