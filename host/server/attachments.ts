@@ -89,21 +89,28 @@ function joinClipboard(): void {
     }
   }
 
+  // Buttons copy without an event, and other programs. Null where a browser would ask the user first.
+  async function readClipboard(): Promise<string | null> {
+    try {
+      const name = 'clipboard-read' as PermissionName
+      const { state } = await navigator.permissions.query({ name })
+      return state === 'granted' ? await navigator.clipboard.readText() : null
+    } catch {
+      return null
+    }
+  }
+
   async function addPicture(address: string): Promise<void> {
     const own = copied
     const copiedAt = performance.now()
-    // Buttons copy without an event, and other programs.
-    const readText = () => navigator.clipboard.readText().catch(() => null)
-    const ownText = readText()
-    const isStillCopied = async () => {
-      if (copied !== own) return false
-      // Without the focus it can't be read. But nobody has found something to copy elsewhere so soon.
-      if (!document.hasFocus()) return performance.now() - copiedAt < 2000
-      return (await readText()) === (await ownText)
-    }
     const png = async () => {
+      const ownText = await readClipboard()
       const picture = await pngOf(address)
-      if (!(await isStillCopied())) throw new Error('Something else was copied since')
+      // Without the focus it can't be read. But nobody has found something to copy elsewhere so soon.
+      const isStillCopied = document.hasFocus()
+        ? copied === own && (await readClipboard()) === ownText
+        : performance.now() - copiedAt < 2000
+      if (!isStillCopied) throw new Error('Something else was copied since')
       return picture
     }
     const parts = own.filter(([, part]) => part !== '')

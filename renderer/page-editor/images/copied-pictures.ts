@@ -58,17 +58,27 @@ const ELSEWHERE_MS = 2000
 function watchClipboard(): () => Promise<void> {
   const copiedAt = performance.now()
   const ownCount = copyCount
-  // Buttons copy without an event, and other programs.
-  const readText = () => navigator.clipboard.readText().catch(() => null)
-  const ownText = readText()
+  const ownText = readClipboard()
   const isCopied = async () => {
     if (copyCount !== ownCount) return false
     // Without the focus it can't be read.
     if (!document.hasFocus()) return performance.now() - copiedAt < ELSEWHERE_MS
-    return (await readText()) === (await ownText)
+    return (await readClipboard()) === (await ownText)
   }
   return async () => {
     if (!(await isCopied())) throw new Error('Something else was copied since')
+  }
+}
+
+// Buttons copy without an event, and other programs. Null where a browser would ask the user first.
+async function readClipboard(): Promise<string | null> {
+  try {
+    const { state } = await navigator.permissions.query({
+      name: 'clipboard-read' as PermissionName,
+    })
+    return state === 'granted' ? await navigator.clipboard.readText() : null
+  } catch {
+    return null
   }
 }
 
