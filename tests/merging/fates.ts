@@ -14,6 +14,8 @@ export interface Fate {
   texts: Readonly<Record<string, readonly (string | undefined)[]>>
   isFrame: boolean
   isCode: boolean
+  // It can stand there in any of these, too.
+  forms?: readonly Fate[]
   // Whatever is said with these.
   words?: ReadonlySet<string>
 }
@@ -124,13 +126,16 @@ class Fates {
       each => this.sides.isChangedWithin(each) || here.some(entry => !isSame(known, entry)),
     )
     const fate = isChanged ? this.fateOf(id, true) : null
-    const loose = { isNeeded: false, where: null, isDone: [true, false] }
+    const loose = { where: null, isDone: [true, false] }
     const names = Object.keys(fate?.texts ?? {})
     const formOf = (some: readonly Entry[]) =>
       Object.fromEntries(names.map(name => [name, textsOf(name, known, some)]))
     const pairs = here.length > 2 ? here.map((_, at) => here.toSpliced(at, 1)) : []
-    const forms = [...here.map(entry => [entry]), ...pairs].map(formOf)
-    return fate && [fate.texts, ...forms].map(texts => ({ ...fate, ...loose, texts }))
+    if (!fate) return null
+    const forms = [...here.map(entry => [entry]), ...pairs].map(some => {
+      return { ...fate, ...loose, texts: formOf(some), isNeeded: false }
+    })
+    return [{ ...fate, ...loose, forms }, ...forms]
   }
 
   // What several have written in one that was empty stands there line by line.

@@ -132,9 +132,10 @@ export class Verdict {
 
   private tooLittle(entries: readonly Entry[], fates: readonly Fate[]): Trouble | null {
     const needed = fates.filter(fate => fate.isNeeded && !canBeBlank(fate))
-    const at = lonely(needed.length, entries.length, (fate, entry) =>
-      isFateOf(needed[fate] as Fate, entries[entry] as Entry),
-    )
+    const at = lonely(needed.length, entries.length, (one, entry) => {
+      const fate = needed[one] as Fate
+      return [fate, ...(fate.forms ?? [])].some(form => isFateOf(form, entries[entry] as Entry))
+    })
     const fate = at === null ? undefined : needed[at]
     return fate ? { kind: 'lost', about: sayingOfFate(fate) } : null
   }
