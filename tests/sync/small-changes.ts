@@ -63,11 +63,14 @@ export async function changeAtOnce(seed: number): Promise<string[]> {
   return troubles
 }
 
-// After each change, unless he takes back in the end what he wrote first: others can have heard of it.
+// After each change, unless he takes back in the end what he wrote, moved or turned first: others can have
+// heard of it.
 function savesOf(page: readonly Part[], changes: readonly Change[]): string[] {
   const versions = changes.map((_, at) => changed(page, changes.slice(0, at + 1)))
   const linesOf = (parts: readonly Part[]) =>
-    entriesOf(parts).flatMap(({ texts }) => Object.values(texts))
+    entriesOf(parts).flatMap(({ texts, where }) =>
+      Object.values(texts).map(text => `${where} ${text}`),
+    )
   const known = new Set([...linesOf(page), ...linesOf(versions.at(-1) ?? [])])
   const isLeft = versions.every(version => linesOf(version).every(line => known.has(line)))
   return (isLeft ? versions : versions.slice(-1)).map(htmlOf)
