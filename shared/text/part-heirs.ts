@@ -103,6 +103,11 @@ function inSamePlace(
   return parent?.html === part.parent?.html ? (parent?.kids[part.place] ?? null) : null
 }
 
+// Also when a heading became an entry.
+function sayingOf({ content, html, kind }: PagePart): string {
+  return kind === 'line' ? content : html
+}
+
 function allIn(parts: readonly PagePart[]): PagePart[] {
   return parts.flatMap(({ kids }) => [...kids, ...allIn(kids)])
 }
@@ -156,7 +161,7 @@ class Kinship {
       this.gaps.get(one) === this.gaps.get(other)
     this.take([...sameAmong(this.gone, this.come)].filter(([part]) => !part.isEmptyRow))
     const framed = this.findFramed()
-    const isLeft = ([part, heir]: Pair) => !framed.has(part.html) && !isNew(heir)
+    const isLeft = ([part, heir]: Pair) => !framed.has(sayingOf(part)) && !isNew(heir)
     this.take(nearestAmong(this.gone, this.come, isInPlace).filter(isLeft))
     this.take([...replacedAmong(this.gone, this.come, isInPlace)].filter(isLeft))
   }
@@ -165,9 +170,9 @@ class Kinship {
   private findFramed(): ReadonlySet<string> {
     if (this.gone.every(isFrame)) return new Set()
     const [before, after] = [this.gone, this.come].map(
-      parts => new Set(allIn(parts.filter(isFrame)).map(({ html }) => html)),
+      parts => new Set(allIn(parts.filter(isFrame)).map(sayingOf)),
     )
-    return new Set([...after!].filter(html => !before!.has(html)))
+    return new Set([...after!].filter(saying => !before!.has(saying)))
   }
 
   private findKept(old: readonly PagePart[], now: readonly PagePart[]): void {
