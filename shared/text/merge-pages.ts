@@ -237,6 +237,7 @@ class Merge {
       const isHere = isKept && mine.parent === one && theirs.parent === other
       if (isHere && mine === next[0] && theirs === next[1]) {
         for (const part of [kid, mine, theirs]) following.add(part)
+        this.standing.add(kid)
       }
       last = isHere ? [mine.place, theirs.place] : null
     }

@@ -237,6 +237,13 @@ it.each([
     '<ul><li><p>хлеб</p></li><li><p>сыр</p></li><li><p>дом</p><ul><li><p>чай</p></li></ul></li></ul>',
   ],
   [
+    'one puts an entry below another, and deletes one below it, while the other writes elsewhere',
+    '<ul><li><p>дом</p></li><li><p>купить в саду</p><ul><li><p>лук</p></li><li><p>груши</p></li><li><p>сливы</p></li></ul></li></ul>',
+    '<ul><li><p>дом</p><ul><li><p>купить в саду</p><ul><li><p>груши</p></li><li><p>сливы</p></li></ul></li></ul></li></ul>',
+    '<p>завтра</p><ul><li><p>дом</p></li><li><p>купить в саду</p><ul><li><p>лук</p></li><li><p>груши</p></li><li><p>сливы</p></li></ul></li></ul>',
+    '<p>завтра</p><ul><li><p>дом</p><ul><li><p>купить в саду</p><ul><li><p>груши</p></li><li><p>сливы</p></li></ul></li></ul></li></ul>',
+  ],
+  [
     'one takes it out of a quote',
     `<blockquote>${p('дом', 'купить хлеб')}</blockquote>${p('сад')}`,
     `<blockquote>${p('дом')}</blockquote>${p('сад', 'купить хлеб')}`,
