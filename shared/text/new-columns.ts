@@ -41,7 +41,9 @@ function tablesIn(part: PagePart, heirs: readonly [Heirs, Heirs]): PagePart[][] 
     if (!one || !other || [one, other].some(({ html }) => html === old.html)) return []
     const tables = [old, one, other]
     if (old.kind !== 'table') return tablesIn(old, heirs)
-    return tables.every(isEven) ? [tables] : []
+    // Most have none: their rows needn't be read.
+    const widths = new Set(tables.map(table => rowsOf(table)[0]?.kids.length))
+    return widths.size > 1 && tables.every(isEven) ? [tables] : []
   })
 }
 
