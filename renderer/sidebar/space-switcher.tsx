@@ -7,6 +7,8 @@ import {
   Button,
   CutText,
   cn,
+  focusedText,
+  giveFocusBack,
   ICON_MD,
   ICON_SM,
   InlineRename,
@@ -225,15 +227,20 @@ function SpaceRow({ space, isActive, onSelect, onRename, onDelete }: SpaceRowPro
   )
 }
 
-// Whoever has renamed a row by the keyboard goes on with it there. The field took the focus
-// with it when it went.
+// Whoever has renamed a row by the keyboard goes on with it there, and whoever has pressed it while
+// he wrote, in his text. The field took the focus with it when it went.
 function useFocusAfterRename<E extends HTMLElement>(isRenaming: boolean): RefObject<E | null> {
   const row = useRef<E>(null)
+  const text = useRef<Element>(null)
   const wasRenaming = useRef(false)
+  // During the render: the field takes the focus at once.
+  if (isRenaming && !wasRenaming.current) text.current = focusedText()
   useEffect(() => {
     const hasEnded = wasRenaming.current && !isRenaming
     wasRenaming.current = isRenaming
-    if (hasEnded && isFocusLost()) row.current?.focus({ preventScroll: true })
+    if (!hasEnded || !isFocusLost()) return
+    if (text.current) giveFocusBack(text.current)
+    else row.current?.focus({ preventScroll: true })
   }, [isRenaming])
   return row
 }

@@ -45,8 +45,10 @@ export function isFocusLeaving({ currentTarget, relatedTarget }: FocusEvent): bo
 // Where one writes, besides fields of one line: these take over what was typed when they are left.
 export function focusedText(): Element | null {
   const { activeElement } = document
-  return activeElement?.matches('textarea, [contenteditable]') ? activeElement : null
+  return activeElement?.matches(TEXT) ? activeElement : null
 }
+
+const TEXT = 'textarea, [contenteditable]'
 
 // Where the focus rests.
 let resting: Element | null = null
@@ -116,6 +118,14 @@ export function rememberHeir(
 
 export function focusHeir(element: Element): void {
   giveFocusBack(heirs.get(element)?.(), places.get(element))
+}
+
+// Where one wrote before he opened the panel that the control stands in.
+export function textBehind(control: Element): Element | null {
+  const panel = control.closest(`[${FLOATING_POPOVER_ATTR}]`)
+  const heir = panel && heirs.get(panel)?.()
+  // The panel may have been opened from another one.
+  return heir ? (heir.matches(TEXT) ? heir : textBehind(heir)) : null
 }
 
 export function isFocusLost(): boolean {

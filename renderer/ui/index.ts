@@ -35,6 +35,7 @@ export {
   rememberHeir,
   showFocusedWhole,
   takeFocusFrom,
+  textBehind,
   useFieldFocus,
 } from './focus'
 export { keepFocusIn, useFocusTrap } from './focus-trap'

@@ -373,14 +373,36 @@ if (!seeds) {
   })
 }
 
+if (!seeds) {
+  test('who fills a field beside his text, or presses an empty place there, goes on in the text', async ({
+    app,
+  }) => {
+    const walk = new PressWalk(app, 'text of a task')
+    await walk.begin()
+    await walk.goTo()
+    for (const name of ['Срок', 'Сегодня', 'Настроить время и конец', 'Весь день']) {
+      expect(await walk.pressOn(name), name).toBe(true)
+    }
+    await app.page.getByLabel('Время начала').fill('09:30')
+    await app.page.getByText('Повторять').click()
+    expect(await walk.typeOn()).toBe(null)
+    await walk.goTo()
+    await walk.pressOn('Основной')
+    await walk.pressOn('Переименовать', OFFERS)
+    await walk.press('Enter')
+    expect(await walk.typeOn()).toBe(null)
+    await walk.goTo('title of a task')
+    await app.page.getByTestId('task-properties-rail').click({ position: { x: 5, y: 900 } })
+    expect(await walk.typeOn()).toBe(null)
+  })
+}
+
 // They change the letters themselves, or put in what one goes on writing in.
 const LEFT_ALONE =
   /^(Отменить|Повторить) \(|^(Таблица|Чек-лист|Вставить|Убрать секцию|Добавить карточку)/
 
 // Faults that wait to be mended. Whoever mends one takes its line out.
 const KNOWN = [
-  // The list of spaces is still open, and has the keyboard.
-  /: Основной > Переименовать: the letters are gone/,
   // Escape leads back to the page's text.
   /^checklist: Удалить пункт.* > Escape: the letters stand behind/,
 ]

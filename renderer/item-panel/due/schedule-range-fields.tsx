@@ -8,7 +8,16 @@ import {
   type ScheduleRange,
   schedulePatchBlocker,
 } from '../../../shared/schedule/schedule-range'
-import { Button, ICON_SM, Input, MENU_ITEM_CLASS, Switch, useLocaleTag, useT } from '../../ui'
+import {
+  Button,
+  focusedText,
+  ICON_SM,
+  Input,
+  MENU_ITEM_CLASS,
+  Switch,
+  useLocaleTag,
+  useT,
+} from '../../ui'
 import { MiniCalendar, MiniCalendarButton } from '../controls/mini-calendar'
 import { useScheduleEditor } from './use-schedule-editor'
 
@@ -39,7 +48,9 @@ export function ScheduleRangeFields(props: ScheduleRangeFieldsProps) {
   useLayoutEffect(() => {
     if (!isShown || !takesFocus.current) return
     takesFocus.current = false
-    fields.current?.querySelector<HTMLElement>('button, input')?.focus()
+    const first = fields.current?.querySelector<HTMLElement>('button, input')
+    // Whoever writes beside the panel has a use for a time, and none for a button.
+    if (first?.matches('input') || !focusedText()) first?.focus()
   }, [isShown])
 
   const blocker = range && schedulePatchBlocker(range)
@@ -200,7 +211,7 @@ function AllDaySwitch(props: { range: ScheduleRange; onChange(allDay: boolean): 
   function answer(agreed: boolean) {
     setAskedFor(null)
     if (agreed) onChange(true)
-    document.getElementById(id)?.focus()
+    if (!focusedText()) document.getElementById(id)?.focus()
   }
 
   return (

@@ -256,6 +256,12 @@ export class EditorSession {
     view.dispatch(view.state.tr.setSelection(documentEnd(view.state.doc)))
   }
 
+  hasLineAt(clientY: number): boolean {
+    const { firstElementChild, lastElementChild } = this.view.dom
+    const top = firstElementChild?.getBoundingClientRect().top ?? 0
+    return clientY >= top && clientY <= (lastElementChild?.getBoundingClientRect().bottom ?? 0)
+  }
+
   // Beside the sheet it is the line at this height.
   focusAtClientPoint(clientX: number, clientY: number): void {
     const { view } = this

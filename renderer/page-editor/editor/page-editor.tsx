@@ -9,7 +9,7 @@ import {
 } from 'react'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import { endWalkAt } from '../../text-editor'
-import { cn } from '../../ui'
+import { cn, focusedText } from '../../ui'
 import { Embeds } from '../blocks/embeds/embeds'
 import { NOTE_BASE_FONT_PX } from '../core/active-format'
 import type { PageUndoCache } from '../core/undo-cache-port'
@@ -89,6 +89,11 @@ export function PageEditor(props: PageEditorProps) {
       isInside(event, scroller.current)
     if (!isBeside || !session) return
     event.preventDefault()
+    // Who writes in the title or the checklist goes on there, unless he presses beside a line.
+    const text = focusedText()
+    const pane = event.currentTarget.closest('[data-workspace-pane]')
+    const isWritingBeside = pane?.contains(text) && !sheet.current?.contains(text)
+    if (isWritingBeside && !session.hasLineAt(event.clientY)) return
     session.focusAtClientPoint(event.clientX, event.clientY)
   }
 

@@ -1,4 +1,11 @@
-import { focusedText, isInsideFloatingPopover, OWN_KEYS_ATTR, TOAST_BAND_ATTR } from '../../ui'
+import {
+  focusedText,
+  giveFocusBack,
+  isInsideFloatingPopover,
+  OWN_KEYS_ATTR,
+  TOAST_BAND_ATTR,
+  textBehind,
+} from '../../ui'
 import { isInPane, isInText } from './place'
 
 // Whoever presses something with the mouse while he writes goes on writing: the browser would give
@@ -7,7 +14,10 @@ import { isInPane, isInText } from './place'
 export function keepWriting(): () => void {
   const press = (event: MouseEvent) => {
     const control = controlAround(event.target)
-    if (control && event.button === 0 && isKeptFrom(control)) event.preventDefault()
+    if (!control || event.button !== 0) return
+    const text = textLeftForPanel(control)
+    if (text) giveFocusBack(text)
+    if (isKeptFrom(control)) event.preventDefault()
   }
   // A label would give it to its box only now.
   const click = (event: MouseEvent) => {
@@ -36,6 +46,16 @@ function newEntryBeside(control: Element): Element | null {
   const { activeElement } = document
   const isNewEntry = activeElement?.matches('[data-checklist-add]')
   return isNewEntry && activeElement?.parentElement?.contains(control) ? activeElement : null
+}
+
+// Whoever has set a time in a panel goes on where he wrote before it. A menu has keys of its own, and
+// a field for words is written in.
+function textLeftForPanel(control: Element): Element | null {
+  const { activeElement } = document
+  const takesWords =
+    activeElement instanceof HTMLInputElement && activeElement.selectionEnd !== null
+  if (takesWords || focusedText() || !control.matches(CONTROL)) return null
+  return control.closest('[role=menu], [role=listbox]') ? null : textBehind(control)
 }
 
 function isKeptFrom(control: Element): boolean {

@@ -4,7 +4,7 @@ import { useShallow } from 'zustand/react/shallow'
 import { PropertiesRail } from '../../item-panel'
 import { itemById, useItemsStore } from '../../items'
 import { useAppStore } from '../../shell'
-import { cn, isInsideEscOwner } from '../../ui'
+import { cn, focusedText, isInsideEscOwner } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { useIsMasked } from '../item-lock-store'
 import { type PaneId, splitView } from '../panes'
@@ -171,9 +171,11 @@ const OWN_PRESS =
   'button, input, select, textarea, a, label, .cm-editor, [data-note-editor-surface], [role="toolbar"]'
 
 export function focusFromMargin(event: MouseEvent, editor: ItemEditorHandle | undefined): void {
-  const { button, clientX, clientY, target } = event
+  const { button, clientX, clientY, currentTarget, target } = event
   if (!editor || button !== 0 || !(target instanceof Element) || target.closest(OWN_PRESS)) return
   event.preventDefault()
+  // Who writes there already, in the title as well, goes on where he is.
+  if (currentTarget.contains(focusedText())) return
   if (editor.focusAtPoint) editor.focusAtPoint(clientX, clientY)
   else editor.focus()
 }
