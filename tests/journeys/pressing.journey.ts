@@ -356,6 +356,7 @@ const SOME: Step[] = [
   ['text of a task', 'Приоритет: Средний', 'Высокий'],
   ['title of a task', 'Статус: Бэклог', 'В работе'],
   ['checklist', 'Скрыть свойства'],
+  ['new event', 'Создать'],
 ]
 
 if (!seeds) {

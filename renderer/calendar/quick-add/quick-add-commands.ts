@@ -14,7 +14,7 @@ import {
 import { DEFAULT_LOCALE, type Locale } from '../../../shared/settings/record'
 import { itemPlaceActions } from '../../items'
 import { restoreComposerDraft } from '../../shell'
-import { readCachedLocale, translateCached as t } from '../../ui'
+import { isFocusByKey, readCachedLocale, translateCached as t } from '../../ui'
 import { flashEvents } from '../grid/flash'
 import { shownGrid } from '../grid/grid-api'
 import { firstVisibleDayFrom } from '../model/visible-days'
@@ -73,6 +73,7 @@ export const quickAddCommands = {
   async submit(title: string, draft: string): Promise<void> {
     const { quickAdd } = useQuickAdd.getState()
     if (!quickAdd) return
+    const isByKey = isFocusByKey
     quickAddCommands.cancel()
     const item = await itemPlaceActions.quickAddTask({ title, ...quickAdd.schedule })
     // The user was told why. What he typed comes back.
@@ -82,8 +83,9 @@ export const quickAddCommands = {
     if (grid && day && (day < grid.view.activeStart || day >= grid.view.activeEnd)) {
       grid.gotoDate(day)
     }
-    // Whoever typed it into the grid goes on from there. A button keeps the focus while it is there.
-    flashEvents(item.id, (day === null && document.activeElement) || document.body)
+    // Who works by keys goes on from what he typed into the grid. A button keeps the focus while it is there.
+    const focused = (day === null && document.activeElement) || document.body
+    flashEvents(item.id, isByKey ? focused : undefined)
   },
 }
 
