@@ -248,6 +248,24 @@ test('whoever adds an entry to the checklist of a card ticks others meanwhile', 
   await expect(list.getByRole('checkbox', { name: 'чай' })).toBeChecked()
 })
 
+test('whoever types a new card moves others meanwhile', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await page.getByRole('button', { name: 'Новая задача' }).click()
+  await page.keyboard.type('tea\nmi')
+  await drag(
+    card(page, 'tea'),
+    page.getByRole('region', { name: 'В работе' }).getByText('Нет задач'),
+  )
+  await page.keyboard.type('lk now\n')
+  await expect.poll(() => board(page)).toEqual([['milk now'], ['tea'], []])
+  await page.keyboard.type('bread')
+  await card(page, 'milk now').click()
+  await page.keyboard.type(' cold')
+  await expect(page.getByRole('textbox', { name: 'Текст заметки' })).toHaveText('cold')
+})
+
 test('a popup stays where it was opened, whatever is chosen there', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)

@@ -1,3 +1,4 @@
+import { useDragContext } from '../../dnd'
 import {
   focusedText,
   giveFocusBack,
@@ -6,18 +7,32 @@ import {
   TOAST_BAND_ATTR,
   textBehind,
 } from '../../ui'
-import { isInPane, isInText } from './place'
+import { isInPane, isInText, leaveKeyboard } from './place'
 
 // Whoever presses something with the mouse while he writes goes on writing: the browser would give
 // the keyboard to what was pressed. What opens a field or a page takes it by itself. Answers how to
 // stop.
 export function keepWriting(): () => void {
+  // It may only be dragged.
+  let awaitsClick: Element | null = null
   const press = (event: MouseEvent) => {
+    awaitsClick = null
+    if (event.button !== 0 || !(event.target instanceof Element)) return
     const control = controlAround(event.target)
-    if (!control || event.button !== 0) return
-    const text = textLeftForPanel(control)
+    const text = control && textLeftForPanel(control)
     if (text) giveFocusBack(text)
-    if (isKeptFrom(control)) event.preventDefault()
+    if (control && isKeptFrom(control)) event.preventDefault()
+    else if (isHeldBeside(event.target)) {
+      event.preventDefault()
+      awaitsClick = event.target
+    }
+  }
+  // After a drag none comes here.
+  const take = () => {
+    if (!awaitsClick) return
+    leaveKeyboard()
+    awaitsClick.closest<HTMLElement>('button, [tabindex]')?.focus({ preventScroll: true })
+    awaitsClick = null
   }
   // A label would give it to its box only now.
   const click = (event: MouseEvent) => {
@@ -28,9 +43,11 @@ export function keepWriting(): () => void {
   }
   window.addEventListener('mousedown', press, true)
   window.addEventListener('click', click, true)
+  document.addEventListener('click', take, true)
   return () => {
     window.removeEventListener('mousedown', press, true)
     window.removeEventListener('click', click, true)
+    document.removeEventListener('click', take, true)
   }
 }
 
@@ -56,6 +73,13 @@ function textLeftForPanel(control: Element): Element | null {
     activeElement instanceof HTMLInputElement && activeElement.selectionEnd !== null
   if (takesWords || focusedText() || !control.matches(CONTROL)) return null
   return control.closest('[role=menu], [role=listbox]') ? null : textBehind(control)
+}
+
+// Whoever types a new card puts others in order meanwhile.
+function isHeldBeside(pressed: Element): boolean {
+  const text = focusedText()
+  const isBeside = text && !text.contains(pressed) && !text.closest('[data-workspace-pane]')
+  return Boolean(isBeside) && useDragContext.getState().held !== null
 }
 
 function isKeptFrom(control: Element): boolean {
