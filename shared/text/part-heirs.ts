@@ -157,13 +157,13 @@ class Kinship {
       old.filter(part => !part.isBlank),
       now.filter(part => !part.isBlank),
     )
-    const isInPlace = (one: PagePart, other: PagePart) =>
-      this.gaps.get(one) === this.gaps.get(other)
+    const gapOf = (part: PagePart) => this.gaps.get(part)
+    const isInPlace = (one: PagePart, other: PagePart) => gapOf(one) === gapOf(other)
     this.take([...sameAmong(this.gone, this.come)].filter(([part]) => !part.isEmptyRow))
     const framed = this.findFramed()
     const isLeft = ([part, heir]: Pair) => !framed.has(sayingOf(part)) && !isNew(heir)
     this.take(nearestAmong(this.gone, this.come, isInPlace).filter(isLeft))
-    this.take([...replacedAmong(this.gone, this.come, isInPlace)].filter(isLeft))
+    this.take([...replacedAmong(this.gone, this.come, gapOf)].filter(isLeft))
   }
 
   // What was put into a list or frame is itself, whatever stands in its place now.
@@ -211,12 +211,7 @@ class Kinship {
 }
 
 function* sameAmong(old: readonly PagePart[], now: readonly PagePart[]): Iterable<Pair> {
-  const found = new Map<string, PagePart[]>()
-  for (const part of now) {
-    const same = found.get(part.html)
-    if (same) same.push(part)
-    else found.set(part.html, [part])
-  }
+  const found = groupedBy(now, ({ html }) => html)
   for (const part of old) {
     const same = found.get(part.html)?.shift()
     if (same) yield [part, same]
@@ -235,10 +230,11 @@ function nearestAmong(
   // Of very many only those that stand about there.
   const reach = Math.ceil(MAX_PAIRS / (old.length + 1))
   for (const [at, part] of old.entries()) {
+    if (part.words.length === 0) continue
     const middle = Math.round((at * now.length) / old.length)
     const first = Math.max(0, middle - reach)
     for (const [index, heir] of now.slice(first, middle + reach).entries()) {
-      if (part.kind !== heir.kind) continue
+      if (part.kind !== heir.kind || heir.words.length === 0) continue
       const kept = shareKept(part, heir)
       // A list or frame is the same one as long as some of it is.
       const isEnough = isFrame(part) || isInPlace(part, heir) ? 1 / 3 : 2 / 3
@@ -278,29 +274,44 @@ function shareKept(old: PagePart, now: PagePart): number {
 function* replacedAmong(
   old: readonly PagePart[],
   now: readonly PagePart[],
-  isInPlace: (old: PagePart, now: PagePart) => boolean,
+  gapOf: (part: PagePart) => number | undefined,
 ): Iterable<Pair> {
-  const kinds = new Map<string, PagePart[][]>()
+  const kindOf = ({ kind }: PagePart) => kind
+  const kindHere = (part: PagePart) => `${part.kind} ${gapOf(part)}`
+  const [olds, heirs] = [groupedBy(old, kindOf), groupedBy(now, kindOf)]
+  const [oldsHere, heirsHere] = [groupedBy(old, kindHere), groupedBy(now, kindHere)]
   for (const part of old) {
     const { isEmptyRow, kind } = part
-    const alike = (parts: readonly PagePart[]) => parts.filter(each => each.kind === kind)
-    const [olds, heirs] = kinds.get(kind) ?? [alike(old), alike(now)]
-    kinds.set(kind, [olds!, heirs!])
-    if (kind === 'tr' && !isEmptyRow) continue
-    const isOnly = olds!.length === 1 && heirs!.length === 1
-    for (const heir of heirs!) {
-      const isHere = isInPlace(part, heir)
-      const isEmpty = part.words.length === 0 || heir.words.length === 0
-      if (kind === 'line') {
-        const isAlone = olds!.concat(heirs!).filter(each => isInPlace(part, each)).length === 2
-        if (isHere && isAlone && !(isSentence(part) && isSentence(heir))) yield [part, heir]
-      } else if (kind === 'tr') {
-        if (isHere) yield [part, heir]
-      } else if (kind !== 'li' && !(part.hasFiles && heir.hasFiles)) {
-        if (isHere || (isOnly && (isEmpty || kind === 'list'))) yield [part, heir]
+    if (kind === 'li' || (kind === 'tr' && !isEmptyRow)) continue
+    const here = heirsHere.get(kindHere(part)) ?? []
+    if (kind === 'line') {
+      const isAlone = here.length === 1 && oldsHere.get(kindHere(part))!.length === 1
+      if (isAlone && !(isSentence(part) && isSentence(here[0]!))) yield [part, here[0]!]
+    } else if (kind === 'tr') {
+      for (const heir of here) yield [part, heir]
+    } else {
+      const [heir, ...more] = heirs.get(kind) ?? []
+      const isOnly = heir && more.length === 0 && olds.get(kind)!.length === 1
+      const isEmpty = part.words.length === 0 || heir?.words.length === 0
+      for (const each of isOnly && (isEmpty || kind === 'list') ? [heir] : here) {
+        if (!(part.hasFiles && each.hasFiles)) yield [part, each]
       }
     }
   }
+}
+
+function groupedBy<Key>(
+  parts: readonly PagePart[],
+  keyOf: (part: PagePart) => Key,
+): Map<Key, PagePart[]> {
+  const groups = new Map<Key, PagePart[]>()
+  for (const part of parts) {
+    const key = keyOf(part)
+    const group = groups.get(key)
+    if (group) group.push(part)
+    else groups.set(key, [part])
+  }
+  return groups
 }
 
 function isSentence({ words }: PagePart): boolean {

@@ -13,6 +13,7 @@ export function costsOfLongPages(length = 1_000_000): [page: string, cost: numbe
   return [
     ['blocks of all kinds', costOf(longPage('all of it', length))],
     ['paragraphs', costOf(longPage('paragraphs', length))],
+    ['paragraphs, a word replaced by one', costOf(longPage('paragraphs', length), TOP, 'replace')],
     ['one list', costOf(list ? [list] : [], list?.id)],
     ['one table', costOf(table ? [table] : [], table?.id)],
     ['one table, sorted by one', costOf(table ? [table] : [], table?.id, sort)],
@@ -44,7 +45,7 @@ function inOtherWords({ cells, parts, text, ...part }: Part, number: number): Pa
 }
 
 // Both ends by one of them, and the middle by the other.
-function costOf(page: readonly Part[], list = TOP, ...more: Change[]): number {
+function costOf(page: readonly Part[], list = TOP, more?: Change | 'replace'): number {
   const parts = (list === TOP ? page : page[0]?.parts) ?? []
   const ends = [parts[0], parts.at(-1)].flatMap(part => part?.id ?? [])
   const middle = parts[Math.floor(parts.length / 2)]?.id ?? ''
@@ -52,7 +53,12 @@ function costOf(page: readonly Part[], list = TOP, ...more: Change[]): number {
     page,
     ends.map(id => ({ kind: 'delete', id })),
   )
-  const other = changed(page, [{ kind: 'delete', id: middle }, ...more])
+  const other = changed(page, [
+    { kind: 'delete', id: middle },
+    ...(more && more !== 'replace' ? [more] : []),
+  ])
   const texts = [page, one, other].map(htmlOf) as [string, string, string]
+  const [word = ''] = /\p{L}+/u.exec(page[0]?.text ?? '') ?? []
+  if (more === 'replace') texts[2] = texts[2].replaceAll(word, 'Другое')
   return Math.round(cpuTimeOf(() => mergeTexts(...texts, 'html')))
 }
