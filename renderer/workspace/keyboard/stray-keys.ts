@@ -1,5 +1,5 @@
 import { hasMod } from '../../shell'
-import { isFocusByKey, OWN_KEYS_ATTR } from '../../ui'
+import { GOES_WHEN_LEFT_ATTR, isFocusByKey, OWN_KEYS_ATTR } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { focusActivePage } from '../save/pane-registry'
 import { holdAwaitedKeys, placeOfKeys } from './awaited-page'
@@ -48,11 +48,13 @@ export function goOnWriting(): void {
 }
 
 export function followPresses(): () => void {
+  // After a name one goes on where he wrote before it.
+  const isWriting = () => isInText() && !document.activeElement?.matches(`[${GOES_WHEN_LEFT_ATTR}]`)
   const note = () => {
-    if (isInText()) textBeforePress = placeOfKeys()
+    if (isWriting()) textBeforePress = placeOfKeys()
   }
   const forget = () => {
-    if (isInText()) textBeforePress = null
+    if (isWriting()) textBeforePress = null
   }
   window.addEventListener('pointerdown', note, true)
   window.addEventListener('focusin', forget)
