@@ -152,13 +152,16 @@ test('a card gets a date and another column by its menu, and a filter says what 
   await page.getByRole('button', { name: 'Сбросить фильтры' }).click()
   await expect(card(page, 'Отчёт')).toBeVisible()
 
-  // A new column is named at once.
+  // A new column is named at once, and what is pressed next has the next keys.
   await page.getByRole('button', { name: 'Колонки', exact: true }).click()
+  await page.getByRole('button', { name: 'Оформление колонки' }).first().click()
   await page.getByRole('button', { name: 'Добавить колонку' }).click()
   await expect(page.getByRole('textbox', { name: 'Название колонки' })).toBeFocused()
   await page.keyboard.type('Проверка')
-  await page.keyboard.press('Enter')
+  await page.getByLabel('WIP-лимит').click()
   await expect(page.locator('.kanban-column')).toHaveCount(4)
+  await page.keyboard.type('5')
+  await expect(page.getByLabel('WIP-лимит')).toHaveValue('5')
   await expect(page.getByRole('region', { name: 'Проверка' })).toBeAttached()
 })
 

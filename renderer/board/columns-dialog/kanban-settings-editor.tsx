@@ -21,6 +21,7 @@ import {
   IconPicker,
   InlineRename,
   Input,
+  isFocusByKey,
   MENU_DANGER_CLASS,
   MENU_ITEM_CLASS,
   MENU_NOTE_CLASS,
@@ -132,7 +133,8 @@ function ColumnRow(props: ColumnRowProps) {
 
   function endNaming() {
     setNaming(false)
-    requestAnimationFrame(() => menuButton.current?.focus())
+    // A press elsewhere has ended it, too.
+    if (isFocusByKey) requestAnimationFrame(() => menuButton.current?.focus())
   }
 
   function moveTo(place: number) {
