@@ -1,4 +1,4 @@
-import { endOfTag, nameOfTag, VOID_TAGS } from './html-tags'
+import { endOfTag, hasEndTag } from './html-tags'
 
 // The elements at the top of a piece of HTML, and the text between them. Null: one has no end.
 export function partsOf(html: string): string[] | null {
@@ -21,7 +21,7 @@ function endOfElement(html: string, open: number): number {
     const end = endOfTag(html, tag)
     if (end < 0) break
     if (html[tag + 1] === '/') depth -= 1
-    else if (!VOID_TAGS.has(nameOfTag(html, tag) ?? 'br')) depth += 1
+    else if (hasEndTag(html, tag)) depth += 1
     if (depth <= 0) return end
     tag = html.indexOf('<', end)
   }
@@ -62,5 +62,6 @@ export function widthOfTable(table: string): number {
 
 export function spanOf(cell: string, name: 'colspan' | 'rowspan'): number {
   const tag = cell.slice(0, endOfTag(cell, 0))
+  if (!tag.includes(name)) return 1
   return Number(new RegExp(` ${name}="(\\d+)"`).exec(tag)?.[1] ?? 1)
 }

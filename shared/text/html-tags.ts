@@ -15,16 +15,23 @@ export function endOfTag(html: string, open: number): number {
     const close = html.indexOf('-->', open + 4)
     return close < 0 ? -1 : close + 3
   }
-  let quote = ''
   for (let at = open + 1; at < html.length; at++) {
-    const letter = html[at] as string
-    if (quote) {
-      if (letter === quote) quote = ''
-    } else if (letter === '>') return at + 1
-    else if (letter === '"' || letter === "'") quote = letter
+    const letter = html[at]
+    if (letter === '>') return at + 1
+    if (letter !== '"' && letter !== "'") continue
+    at = html.indexOf(letter, at + 1)
+    if (at < 0) return -1
   }
   return -1
 }
+
+// Asked of each opening tag of a page, so it doesn't cut out their names.
+export function hasEndTag(html: string, open: number): boolean {
+  WITHOUT_END.lastIndex = open + 1
+  return !WITHOUT_END.test(html)
+}
+
+const WITHOUT_END = new RegExp(`[^a-z]|(?:${[...VOID_TAGS].join('|')})(?![a-z0-9])`, 'iy')
 
 export function nameOfTag(html: string, open: number): string | undefined {
   return /^<\/?([a-z][a-z0-9]*)/i.exec(html.slice(open, open + 12))?.[1]?.toLowerCase()

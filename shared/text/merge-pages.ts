@@ -80,8 +80,9 @@ class Merge {
   private withoutFrame(versions: Versions): string[] {
     const { old, one, other } = versions
     const html = this.written(versions)
-    const isSame = old && (one ?? other) && frameOf(old) === frameOf((one ?? other)!)
-    return isSame && this.dissolved.has(old) ? blocksIn(new PagePart(html, old.parent)) : [html]
+    if (!old || !this.dissolved.has(old)) return [html]
+    const isSame = (one ?? other) && frameOf(old) === frameOf((one ?? other)!)
+    return isSame ? blocksIn(new PagePart(html, old.parent)) : [html]
   }
 
   // What only one of them has made, or kept.

@@ -21,9 +21,9 @@ export function hasMovedColumns(table: PagePart, heirs: Heirs): boolean {
 }
 
 export function checkTable(open: string, content: string, texts: readonly PagePart[]): void {
-  const widths = texts.map(({ html }) => widthOfTable(html))
+  const widths = () => new Set(texts.map(({ html }) => widthOfTable(html)))
   // A sum belongs to the third column, say.
-  const isOther = open !== texts[0]?.open && new Set(widths).size > 1
+  const isOther = open !== texts[0]?.open && widths().size > 1
   // One has moved the row that was the other's head.
   const hasHead = /^<tbody><tr[^>]*><th/.test(content)
   if (isOther || open.includes(' data-header-row') !== hasHead) throw new Unmergeable()

@@ -10,7 +10,8 @@ export function mergeTags(old: Element, one: Element, other: Element, content: s
   if (!before || !mine || !theirs) throw new Unmergeable()
   let tag = ''
   for (const name of new Set([...mine.keys(), ...theirs.keys()])) {
-    const isRepeated = [old, one, other].every(element => repeatsText(element, name))
+    const isChanged = [mine, theirs].some(side => side.get(name) !== before.get(name))
+    const isRepeated = isChanged && [old, one, other].every(element => repeatsText(element, name))
     // What was folded stands in other lines by now.
     if (numbersLines(name) && content !== old.content) continue
     const isTheirs = mine.get(name) === before.get(name)

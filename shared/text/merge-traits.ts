@@ -60,7 +60,11 @@ export function numbersLines(attribute: string): boolean {
 }
 
 function isNamed(name: string, trait: keyof MergeTraits): boolean {
-  return all.some(traits => traits[trait] === name)
+  return named.has(`${trait} ${name}`)
 }
 
-const all: readonly MergeTraits[] = Object.values(mergeTraits)
+const named: ReadonlySet<string> = new Set(
+  Object.values(mergeTraits).flatMap(traits =>
+    Object.entries(traits).map(([trait, name]) => `${trait} ${name}`),
+  ),
+)

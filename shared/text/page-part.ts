@@ -94,6 +94,7 @@ export class PagePart {
   }
 
   private readWords(): string[] {
+    if (this.isEmptyRow) return []
     const own = this.html.startsWith('<li') ? this.html.replace(/<[uo]l\b.*/s, '') : this.html
     const words = wordsOf(plainText(own)).filter(word => /\S/.test(word))
     return this.isLine ? words : [...words, ...(own.match(FILES) ?? [])]

@@ -115,6 +115,7 @@ function allIn(parts: readonly PagePart[]): PagePart[] {
 // Of a row the cells stay in their places.
 function withAllInThem(parts: readonly PagePart[]): PagePart[] {
   return parts.flatMap(part => {
+    if (part.isEmptyRow) return []
     const kids = withAllInThem(part.kids)
     return part.parent?.flows && part.words.length > 0 ? [part, ...kids] : kids
   })
