@@ -1,5 +1,8 @@
+import { isSameValue } from '../lists/same-value'
 import { changedParts, heirOf, isWrittenAnew, wordsOf } from './changed-parts'
+import { commonValues } from './common-ends'
 import { readLine, textOf } from './line-words'
+import { longDifferences } from './long-differences'
 import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
 import { mergeWords } from './merge-words'
 
@@ -28,24 +31,57 @@ export function mergeMarked(base: string, one: string, other: string): string[] 
 }
 
 function merged(old: Parts, one: Parts, other: Parts): string[] {
+  return changedApart(old, one, other) ?? changedBeside(old, one, other)
+}
+
+// As Git does it. Null: both have changed the same line, or lines beside each other.
+function changedApart(old: Parts, one: Parts, other: Parts): string[] | null {
+  const changes = [plainChangesIn(old, one), plainChangesIn(old, other)]
+    .flat()
+    .sort((mine, theirs) => mine.from - theirs.from || mine.to - theirs.to)
+  const parts: Parts[] = []
+  let last: Change | undefined
+  for (const change of changes) {
+    if (last && isSameValue(last, change)) continue
+    if (last && change.from <= last.to) return null
+    parts.push(old.slice(last?.to ?? 0, change.from), change.parts)
+    last = change
+  }
+  return [...parts, old.slice(last?.to ?? 0)].flat()
+}
+
+function plainChangesIn(old: Parts, now: Parts): Change[] {
+  const { start, end } = commonValues(old, now)
+  const [before, after] = [old, now].map(lines => lines.slice(start, lines.length - end))
+  const differences = longDifferences(before!, after!, MAX_CELLS)
+  if (!differences) throw new Unmergeable()
+  return differences.map(({ from, to, start: first, end: last }) => ({
+    from: start + from,
+    to: start + to,
+    parts: after!.slice(first, last),
+  }))
+}
+
+function changedBeside(old: Parts, one: Parts, other: Parts): string[] {
   const changes = [changesIn(old, one), changesIn(old, other)] as const
-  let counts: ReadonlyMap<string, number>[] | undefined
   const parts = mergeLists(old, changes, {
     isEnough: () => true,
     canPart: true,
     different: (gone, mine, theirs) => {
       // One has moved the line that the other wrote in.
-      const mover = [mine, theirs].findIndex(lines => lines.length === 0)
-      const hasMoved = (line: string) => {
-        counts ??= [old, one, other].map(countsOf)
-        const [before, ...now] = counts
-        return /[\p{L}\p{N}]/u.test(line) && now[mover]!.get(line)! >= before!.get(line)!
-      }
-      if (mover >= 0 && mine.length !== theirs.length && gone.some(hasMoved))
-        throw new Unmergeable()
+      const [mover, writer] = [mine, theirs].map(lines => lines.every(isBlank))
+      const came = mover === writer ? [] : addedBy(changes[mover ? 0 : 1])
+      if (!isWrittenAnew(gone.filter(hasWords), came)) throw new Unmergeable()
       return different(gone, mine, theirs)
     },
   })
+  // Each has put it elsewhere.
+  const counts = [one, other, parts].map(countsOf)
+  const isDoubled = (line: string) => {
+    const [mine = 0, theirs = 0, now = 0] = counts.map(each => each.get(line))
+    return now > mine && now > theirs && mine > 0 && theirs > 0
+  }
+  if (parts.some(line => hasWords(line) && isDoubled(line))) throw new Unmergeable()
   // Of two that were alike each can have deleted another one, or written something else there. Both
   // wanted to keep one.
   const [mine, theirs] = changes.map(each => deletedBy(each, old)) as [Parts, Parts]
@@ -53,6 +89,14 @@ function merged(old: Parts, one: Parts, other: Parts): string[] {
   const isLost = (part: string) => wanted.every(each => each.has(part)) && !left?.has(part)
   if (mine.some(part => !isBlank(part) && isLost(part))) throw new Unmergeable()
   return parts
+}
+
+function hasWords(line: string): boolean {
+  return /[\p{L}\p{N}]/u.test(line)
+}
+
+function addedBy(changes: readonly Change[]): Parts {
+  return changes.flatMap(({ from, parts, to }) => (parts.length > to - from ? parts : []))
 }
 
 function countsOf(lines: Parts): ReadonlyMap<string, number> {
@@ -83,9 +127,12 @@ function changesIn(old: Parts, now: Parts): Change[] {
 }
 
 function different(old: Parts, one: Parts, other: Parts): Parts {
-  // Whoever wrote on in it didn't know that it was deleted.
   const written = [one, other].filter(lines => !lines.every(isBlank))
-  if (written.length < 2) return written[0] ?? one
+  if (written.length < 2) {
+    // Whoever wrote on in it didn't know that it was deleted.
+    const known = new Set(old.filter(line => !isBlank(line)))
+    return (written[0] ?? one).filter(line => !known.has(line))
+  }
   if (old.every(isBlank)) return both(one, other)
   const [part, ...more] = old
   if (part === undefined || more.length > 0) {

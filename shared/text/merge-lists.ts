@@ -71,9 +71,11 @@ function places(changes: Changes, rules: Rules): Place[] {
 function isSaidBeside(change: Change, before: Change | undefined, { isEnough }: Rules): boolean {
   if (!before) return false
   const [one, other] = [before.parts, change.parts]
-  const isBegunAlike = before.from === before.to && lengthAlike(one, other, isEnough) > 0
-  const isEndedAlike =
-    change.from === change.to && lengthAlike(one.toReversed(), other.toReversed(), isEnough) > 0
+  // All that somebody has put there is enough, too.
+  const isAlike = (added: Parts, parts: Parts) =>
+    lengthAlike(added, parts, alike => alike.length === added.length || isEnough(alike)) > 0
+  const isBegunAlike = before.from === before.to && isAlike(one, other)
+  const isEndedAlike = change.from === change.to && isAlike(other.toReversed(), one.toReversed())
   return isBegunAlike || isEndedAlike
 }
 

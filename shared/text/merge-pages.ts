@@ -209,7 +209,7 @@ class Merge {
       const versions = former === undefined ? undefined : known.get(former)
       if (!former || !known.has(id) || !isHere(id) || (versions?.one && versions.other)) continue
       const remover = versions?.one ? this.theirs : this.mine
-      if (versions?.old && isFrame(versions.old) && remover.heirOf(part))
+      if (versions?.old && isFrame(versions.old) && isMostlyLeft(versions.old, remover))
         this.dissolved.add(versions.old)
       const row = instead.get(former) ?? [former]
       if (!row.includes(id)) instead.set(former, row.toSpliced(-1, 0, id))
@@ -273,6 +273,11 @@ function checkKept(
   const wanted = one.filter(part => !part.isBlank && !part.isEmptyRow && theirs.has(part.html))
   const left = new Set(parts)
   if (wanted.some(({ html }) => !left.has(html))) throw new Unmergeable()
+}
+
+function isMostlyLeft({ kids }: PagePart, heirs: Heirs): boolean {
+  const left = kids.filter(kid => [kid, ...kid.kids].some(part => heirs.heirOf(part)))
+  return left.length * 2 > kids.length
 }
 
 // Each has put a list there. Pages have no two beside each other that are of one kind.

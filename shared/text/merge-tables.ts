@@ -9,6 +9,7 @@ import type { Versions } from './part-order'
 
 export function hasMovedColumns(table: PagePart, heirs: Heirs): boolean {
   const rows = table.open.startsWith('<table') ? (table.kids[0]?.kids ?? []) : []
+  if (hasReplacedColumn(rows, heirs)) return true
   return rows.some(row => {
     const now = heirs.heirOf(row)
     if (!now || now.html === row.html || now.kids.length !== row.kids.length) return false
@@ -18,6 +19,17 @@ export function hasMovedColumns(table: PagePart, heirs: Heirs): boolean {
     const isFilled = changed.every(({ words }) => words.length === 0)
     return changed.length > 1 && !isFilled && changed.every(({ html }) => cells.has(html))
   })
+}
+
+// It has another name, and nothing in it any more.
+function hasReplacedColumn([head, ...rows]: readonly PagePart[], heirs: Heirs): boolean {
+  const now = head && heirs.heirOf(head)
+  if (!now || now.html === head.html) return false
+  const left = rows.filter(row => heirs.heirOf(row))
+  const isFilledAt = (at: number) => (row: PagePart | null) => !!row?.kids[at]?.words.length
+  const isEmptied = (at: number) =>
+    left.some(isFilledAt(at)) && !left.map(row => heirs.heirOf(row)).some(isFilledAt(at))
+  return head.kids.some(({ html }, at) => html !== now.kids[at]?.html && isEmptied(at))
 }
 
 export function checkTable(open: string, content: string, texts: readonly PagePart[]): void {

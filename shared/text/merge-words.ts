@@ -124,7 +124,15 @@ function different(old: Parts, one: Parts, other: Parts): Parts {
 }
 
 function both(one: Parts, other: Parts): Parts {
+  if (holds(one, other)) return one
+  if (holds(other, one)) return other
   return longerOf(one, other) ?? inOrder(one, other).flat()
+}
+
+// All that the other has put there, and more.
+function holds(words: Parts, others: Parts): boolean {
+  const [text, part] = [words, others].map(each => ` ${each.map(textOf).join('').trim()} `)
+  return text!.includes(part!) && text !== part
 }
 
 // Null: neither goes on from the other.

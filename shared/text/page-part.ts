@@ -96,7 +96,10 @@ export class PagePart {
   private readWords(): string[] {
     if (this.isEmptyRow) return []
     const own = this.html.startsWith('<li') ? this.html.replace(/<[uo]l\b.*/s, '') : this.html
-    const words = wordsOf(plainText(own)).filter(word => /\S/.test(word))
+    const words = plainText(own)
+      .split(ADDRESSES)
+      .flatMap((text, at) => (at % 2 === 1 ? [text] : wordsOf(text)))
+      .filter(word => /\S/.test(word))
     return this.isLine ? words : [...words, ...(own.match(FILES) ?? [])]
   }
 
@@ -109,4 +112,6 @@ export class PagePart {
 }
 
 const EMPTY_ROW = /^<tr\b[^>]*>(?:<t[dh]\b[^>]*><p><br><\/p><\/t[dh]>)+<\/tr>$/
+// Two of them have much in common, and say different things.
+const ADDRESSES = /(\b\w+:\/\/\S+)/
 const FILES = /(?<= (?:src|data-[a-z]+-id)=")[^"]+/g

@@ -42,7 +42,9 @@ export class Heirs {
     private readonly isNew: (part: PagePart) => boolean = () => false,
   ) {
     this.match(old, now)
-    this.followMoves(withAllInThem(this.gone), withAllInThem(this.come))
+    // A sum or a day stands in many cells: it goes nowhere without its row.
+    const gone = withAllInThem(this.gone).filter(({ parent }) => !isCell(parent))
+    this.followMoves(gone, withAllInThem(this.come))
   }
 
   // Null: it is gone.
@@ -87,10 +89,21 @@ export class Heirs {
     follow(sameAmong)
     // A few words can be in many places.
     const isWhole = ([old, now]: Pair) =>
-      shareKept(now, old) > (shareKept(old, now) === 1 ? 1 / 3 : 1 / 2)
+      isFrame(old) || shareKept(now, old) > (shareKept(old, now) === 1 ? 1 / 3 : 1 / 2)
+    const isBeside = (old: PagePart, now: PagePart) => this.isBesideMoved(old, now)
     follow((old, now) =>
-      nearestAmong(old, now, () => false).filter(pair => isWhole(pair) && !this.isNew(pair[1])),
+      nearestAmong(old, now, isBeside).filter(
+        pair => (isBeside(...pair) || isWhole(pair)) && !this.isNew(pair[1]),
+      ),
     )
+  }
+
+  // A neighbour of it has gone there, too.
+  private isBesideMoved(old: PagePart, now: PagePart): boolean {
+    return [-1, 1].some(step => {
+      const [neighbour, heir] = [old, now].map(part => part.parent?.kids[part.place + step])
+      return !!neighbour && !!heir && this.heirOf(neighbour) === heir
+    })
   }
 }
 
@@ -128,11 +141,26 @@ export function twinsAmong(one: readonly PagePart[], other: readonly PagePart[])
   const taken = new Set<PagePart>()
   return pairs.filter(pair => {
     const [mine, theirs] = pair
-    const isSame = mine.html === theirs.html || [mine, ...mine.kids].some(each => each.flows)
+    const isSame =
+      mine.html === theirs.html || isSameFrame(mine, theirs) || isSameEntry(mine, theirs)
     if (!isSame || pair.some(part => taken.has(part) || part.words.length === 0)) return false
     for (const part of pair) taken.add(part)
     return true
   })
+}
+
+function isCell(part: PagePart | null): boolean {
+  return part?.kind === 'td' || part?.kind === 'th'
+}
+
+function isSameFrame(one: PagePart, other: PagePart): boolean {
+  const holdsOthers = isFrame(one) && [one, ...one.kids].some(part => part.flows)
+  return holdsOthers && shareKept(one, other) > 1 / 3 && shareKept(other, one) > 1 / 3
+}
+
+// Below which each has put something else.
+function isSameEntry(one: PagePart, other: PagePart): boolean {
+  return one.kind === 'li' && one.kids[0]?.html === other.kids[0]?.html
 }
 
 export function isFrame({ kind }: PagePart): boolean {
@@ -238,7 +266,7 @@ function nearestAmong(
       if (part.kind !== heir.kind || heir.words.length === 0) continue
       const kept = shareKept(part, heir)
       // A list or frame is the same one as long as some of it is.
-      const isEnough = isFrame(part) || isInPlace(part, heir) ? 1 / 3 : 2 / 3
+      const isEnough = isFrame(part) || isInPlace(part, heir) ? 1 / 3 : 1 / 2
       if (kept <= isEnough) continue
       found.push({ pair: [part, heir], kept, apart: Math.abs(first + index - middle) })
     }
@@ -258,8 +286,10 @@ function shareKept(old: PagePart, now: PagePart): number {
   for (const word of old.words) {
     const count = left.get(word) ?? 0
     left.set(word, count - 1)
-    all += word.length
-    if (count > 0) kept += word.length
+    // An address says no more than a long word.
+    const letters = Math.min(word.length, 12)
+    all += letters
+    if (count > 0) kept += letters
   }
   const share = kept / (all || 1)
   if (old.words.length > 3) return share
@@ -294,7 +324,8 @@ function* replacedAmong(
       const [heir, ...more] = heirs.get(kind) ?? []
       const isOnly = heir && more.length === 0 && olds.get(kind)!.length === 1
       const isEmpty = part.words.length === 0 || heir?.words.length === 0
-      for (const each of isOnly && (isEmpty || kind === 'list') ? [heir] : here) {
+      const isSame = heir?.open === part.open && shareKept(part, heir) > 0
+      for (const each of isOnly && (isEmpty || isSame || kind === 'list') ? [heir] : here) {
         if (!(part.hasFiles && each.hasFiles)) yield [part, each]
       }
     }

@@ -40,7 +40,39 @@ function joinedPair(old: string, one: string, other: string): string[] {
       first.to <= second.from && first.from < second.to ? edits : [second, first]
     joined.push(withEdit(withEdit(words, behind), before).join(' '))
   }
-  return joined
+  return [...joined, ...joinedApart(words, editsOf(words, mine), editsOf(words, theirs))]
+}
+
+// Each has changed other words of it, whichever stands first of what both have put into one place.
+function joinedApart(old: readonly string[], one: readonly Edit[], other: readonly Edit[]) {
+  const isApart = (mine: Edit, theirs: Edit) => {
+    const meets = mine.from < theirs.to && theirs.from < mine.to
+    return !meets && !isOnePlace(old, mine, theirs)
+  }
+  if (!one.every(mine => other.every(theirs => isApart(mine, theirs)))) return []
+  return [
+    [...one, ...other],
+    [...other, ...one],
+  ].map(edits =>
+    edits
+      .sort((mine, theirs) => mine.from - theirs.from || mine.to - theirs.to)
+      .reduceRight(withEdit, old)
+      .join(' '),
+  )
+}
+
+// With the words between them that are left.
+function editsOf(old: readonly string[], now: readonly string[], start = 0): Edit[] {
+  const { come, from, to } = editOf(old, now)
+  const gone = old.slice(from, to)
+  const at = gone.findIndex(word => come.includes(word))
+  if (at < 0)
+    return gone.length + come.length > 0 ? [{ from: start + from, to: start + to, come }] : []
+  const next = come.indexOf(gone[at] ?? '')
+  return [
+    ...editsOf(gone.slice(0, at), come.slice(0, next), start + from),
+    ...editsOf(gone.slice(at + 1), come.slice(next + 1), start + from + at + 1),
+  ]
 }
 
 function editOf(old: readonly string[], now: readonly string[]): Edit {

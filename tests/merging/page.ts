@@ -144,8 +144,8 @@ export function readText(text: string): Part[] {
 }
 
 export function codeIn(page: readonly Part[]): string | undefined {
-  const code = page.find(({ kind }) => kind === 'code')
-  return code && sourceOf(code)
+  const [code, ...others] = page.filter(({ kind }) => kind === 'code')
+  return code && others.length === 0 ? sourceOf(code) : undefined
 }
 
 // Each part gets a number for its id. Null: nothing that `htmlOf` writes.

@@ -120,26 +120,31 @@ class Merging {
       // Nothing is lost by it, but nobody had to be asked.
       throw new Found({ kind: 'a conflict about nothing', about: '' })
     }
-    this.judge(merged, pages, this.isAsFromGit(merged, one, other))
+    const isAsFromGit = this.isAsFromGit(merged, one, other)
+    this.judge(merged, pages, isAsFromGit)
     for (const side of [one, other]) {
       // An answer was lost on the way, and whoever waited for it sends his text again.
       const again = this.merge(this.base, merged, side)
-      if (again !== merged) this.fail('another when merged again', merged, again)
+      const trouble = again === null ? null : this.troubleWith(again, pages, isAsFromGit)
+      if (trouble) this.fail(`${trouble.kind} when merged again`, merged, again)
     }
     return merged
   }
 
   private judge(merged: string, pages: readonly Part[][], isCodeRight = false): void {
+    const trouble = this.troubleWith(merged, pages, isCodeRight)
+    if (trouble) throw new Found(trouble, this.read(merged))
+  }
+
+  private troubleWith(merged: string, pages: readonly Part[][], isCodeRight: boolean) {
     const parts = this.read(merged)
-    if (!parts) throw new Found({ kind: 'no page', about: merged })
+    if (!parts) return { kind: 'no page', about: merged }
     const judged = isCodeRight ? withoutCode : (page: readonly Part[]) => page
-    const trouble = new Verdict(judged(this.meeting.page), pages.map(judged)).on(judged(parts))
-    if (trouble) throw new Found(trouble, parts)
+    return new Verdict(judged(this.meeting.page), pages.map(judged)).on(judged(parts))
   }
 
   // Whoever writes code knows what comes of it.
   private isAsFromGit(...texts: [merged: string, one: string, other: string]): boolean {
-    if (this.meeting.kind !== 'code' && this.meeting.kind !== 'text') return false
     const codes = [this.base, ...texts].map(text => codeIn(this.read(text) ?? []))
     const [base, merged, one, other] = codes
     if (base === undefined || one === undefined || other === undefined) return false
