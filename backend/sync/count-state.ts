@@ -80,14 +80,8 @@ function changesOf(store: Store, former: Store | null): RestoredChanges {
     nodes: [...(before?.nodes ?? []), ...(node ? [node] : [])],
     fields: {},
   }
-  const sent = new Set(
-    former
-      ?.all<{ id: string }>(
-        `SELECT id FROM sync_records
-         WHERE mark IS NULL AND id NOT IN (SELECT record FROM sync_changes)`,
-      )
-      .map(({ id }) => id),
-  )
+  const sent = statesSent(former)
+  const own = statesSent(store)
   const note = (id: string, names: readonly string[]) => {
     const all = [...names, ...(before?.fields[id]?.split(' ') ?? [])]
     if (all.length === 0) return
@@ -102,9 +96,15 @@ function changesOf(store: Store, former: Store | null): RestoredChanges {
       WHERE id = ?`
     for (const { id } of store.all<{ id: string }>(`SELECT id FROM ${table}`)) {
       const record = `${kind}/${id}`
-      const known = former && sent.has(record) ? former.get<Columns>(sql, id) : undefined
-      const own = known && store.get<Columns>(sql, id)
-      note(record, own ? fieldsBetween(kind, own, known) : [WHOLE])
+      const state = sent.get(record)
+      // Next to all of them: the program waits for this. What has the same stamps holds the same.
+      if (state !== undefined && state === own.get(record)) {
+        note(record, [])
+        continue
+      }
+      const known = state === undefined ? undefined : former?.get<Columns>(sql, id)
+      const restored = known && store.get<Columns>(sql, id)
+      note(record, restored ? fieldsBetween(kind, restored, known) : [WHOLE])
     }
   }
   for (const id of settingIds) {
@@ -117,8 +117,16 @@ function changesOf(store: Store, former: Store | null): RestoredChanges {
   return changes
 }
 
+// Of the records that nobody has changed since they went up.
+function statesSent(store: Store | null): ReadonlyMap<string, string> {
+  const rows = store?.all<{ id: string; state: string }>(
+    `SELECT id, state FROM sync_records
+     WHERE mark IS NULL AND lost_from IS NULL AND id NOT IN (SELECT record FROM sync_changes)`,
+  )
+  return new Map(rows?.map(({ id, state }) => [id, state]))
+}
+
 function fieldsBetween(kind: KindName, one: Columns, other: Columns): string[] {
-  // Next to all of them.
   if (Object.keys(one).every(column => one[column] === other[column])) return []
   const [own, known] = [valuesOf(kind, one), valuesOf(kind, other)]
   const names = Object.keys(own.fields).filter(

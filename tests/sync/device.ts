@@ -177,6 +177,8 @@ export class Device {
 
   private noteChangedLists(former: Device): void {
     const { levelsLetGo, removed, touched, unticked } = this.world
+    // What lay in the trash can stand outside of it again, with the lists that it had then.
+    former.store.run('UPDATE items SET deleted_at = NULL')
     for (const id of former.items()) {
       levelsLetGo.add(`${id} ${former.levelOf(id)}`)
       const [before, now] = [former, this].map(
@@ -602,6 +604,8 @@ export class Device {
   leaveFleet(): void {
     this.world.sharedNodes.add(this.node())
     this.tabs.clear()
+    // How old a tick is that hasn't gone up yet, nobody can tell from then on (E2).
+    this.memory.ticks.clear()
     // It forgets the tombstones too.
     for (const [id, words] of this.memory.owed) {
       for (const word of words) if (this.isDeleted(id, word)) words.delete(word)

@@ -155,6 +155,39 @@ it.each([
   }
 })
 
+it('J6: two devices that join while some files are late both keep their columns', async () => {
+  const { world, devices } = await startFleet(1)
+  const [member] = devices as [Device]
+  newPage(member, 'text')
+  await exchange(world, devices)
+  const { read, save } = boardLists.columns!
+  const made = [
+    { label: 'Ревью', color: '#111111' },
+    { label: 'Потом', color: '#222222' },
+  ]
+  const newcomers = made.map(column => {
+    const device = Device.create(world)
+    const [first, ...rest] = read(device, DEFAULT_SPACE_ID) as [BoardEntry, ...BoardEntry[]]
+    save(device, DEFAULT_SPACE_ID, [first, column, ...rest])
+    return device
+  })
+  for (const newcomer of newcomers) expect(await newcomer.join(member)).toBe(true)
+  const { files } = world.shared
+  const late = [...files].filter(([path]) => path.startsWith(`logs/${member.node()}/`))
+  for (const [path] of late) files.delete(path)
+  await exchange(world, newcomers)
+  for (const [path, file] of late) files.set(path, file)
+  await exchange(world, newcomers)
+  const before = read(member, DEFAULT_SPACE_ID)
+  save(member, DEFAULT_SPACE_ID, [...before, { label: 'Архив', color: '#333333' }])
+  devices.push(...newcomers)
+  await exchange(world, devices)
+  for (const device of devices) {
+    const labels = read(device, DEFAULT_SPACE_ID).map(({ label }) => label)
+    expect(labels).toEqual(expect.arrayContaining(['Ревью', 'Потом', 'Архив']))
+  }
+})
+
 it('J6: an older copy that joins undoes nothing in a checklist, though its page was changed since', async () => {
   const { world, devices } = await startFleet(1)
   const [member] = devices as [Device]

@@ -156,8 +156,10 @@ export function listIn(
   if (!stored) return isUnchanged(id, fields, name) ? listAtFirst(store, id, name) : null
   const { entries, stamps } = stored
   const { stamp } = fields[name]!
-  if (stamps) return { stamp, list: { entries, stamps } }
   const whole = newList(entries, stamp)
+  // Two devices that joined with settings of their own have one stamp for them (J6): then the list can be
+  // the one's and the stamps of its entries the other's, and no entry may go for want of one.
+  if (stamps) return { stamp, list: { entries, stamps: { ...whole.stamps, ...stamps } } }
   // The list came with the record.
   if (stamp === fields.made?.stamp) return { stamp, list: withWhole(whole, stamp) }
   // E4. A program wrote it that knows no entries.
