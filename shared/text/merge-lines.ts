@@ -70,7 +70,7 @@ function changedBeside(old: Parts, one: Parts, other: Parts): string[] {
     different: (gone, mine, theirs) => {
       // One has moved the line that the other wrote in.
       const [mover, writer] = [mine, theirs].map(lines => lines.every(isBlank))
-      const came = mover === writer ? [] : addedBy(changes[mover ? 0 : 1])
+      const came = mover === writer ? [] : addedBy(changes[mover ? 0 : 1], old)
       if (!isWrittenAnew(gone.filter(hasWords), came)) throw new Unmergeable()
       return different(gone, mine, theirs)
     },
@@ -95,8 +95,11 @@ function hasWords(line: string): boolean {
   return /[\p{L}\p{N}]/u.test(line)
 }
 
-function addedBy(changes: readonly Change[]): Parts {
-  return changes.flatMap(({ from, parts, to }) => (parts.length > to - from ? parts : []))
+function addedBy(changes: readonly Change[], old: Parts): Parts {
+  return changes.flatMap(({ from, parts, to }) => {
+    const isNew = parts.length > to - from || isWrittenAnew(old.slice(from, to), parts)
+    return isNew ? parts : []
+  })
 }
 
 function countsOf(lines: Parts): ReadonlyMap<string, number> {

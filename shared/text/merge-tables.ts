@@ -48,11 +48,10 @@ export function rowsInstead(
   theirs: readonly PagePart[],
 ): string[] | null {
   if (!old?.isEmptyRow || !old.html.includes('<td') || !one || !other) return null
-  const isOther = (cell: PagePart, at: number) => {
-    const [text, more] = [cell, other.kids[at]].map(each => each?.words.join(' ') ?? '').sort()
-    return text !== '' && !more!.startsWith(text!)
-  }
-  if (!one.kids.some(isOther)) return null
+  const textAt = (row: PagePart, at: number) => row.kids[at]?.words.join(' ') ?? ''
+  const goesOn = (row: PagePart, from: PagePart) =>
+    from.kids.every((_, at) => textAt(row, at).startsWith(textAt(from, at)))
+  if (goesOn(one, other) || goesOn(other, one)) return null
   // The other can have both of them already.
   const isIn = (rows: readonly PagePart[], { html }: PagePart) =>
     rows.some(row => row.html === html)

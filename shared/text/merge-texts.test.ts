@@ -343,11 +343,32 @@ it.each([
     table(['хлеб', '3'], ['мука', '1'], ['сыр', '2']),
   ],
   [
+    'an empty row in which one writes what, and the other how many',
+    table(['груши', '2'], ['', '']),
+    table(['груши', '2'], ['сливы', '']),
+    table(['груши', '2'], ['', '3']),
+    table(['груши', '2'], ['', '3'], ['сливы', '']),
+  ],
+  [
     'another column in the place of one, and a number in that',
     table(['что', 'где'], ['груши', 'рынок'], ['сливы', '']),
     table(['что', 'цена'], ['груши', ''], ['сливы', '']),
     table(['что', 'где'], ['груши', 'рынок'], ['сливы', 'сад']),
     null,
+  ],
+  [
+    'an entry at the end, behind one that the other puts first',
+    bullets('дом', 'сад', 'река'),
+    bullets('дом', 'сад', 'река', 'поле'),
+    bullets('река', 'дом', 'сад'),
+    bullets('река', 'дом', 'сад', 'поле'),
+  ],
+  [
+    'a sentence that one splits, and a line above it',
+    p('дом', 'купить белый хлеб и молоко'),
+    p('дом', 'купить', 'белый хлеб и молоко'),
+    p('дом', 'позвонить', 'купить белый хлеб и молоко'),
+    p('дом', 'позвонить', 'купить', 'белый хлеб и молоко'),
   ],
   [
     'new entries that have a word in common',

@@ -265,9 +265,9 @@ function nearestAmong(
     for (const [index, heir] of now.slice(first, middle + reach).entries()) {
       if (part.kind !== heir.kind || heir.words.length === 0) continue
       const kept = shareKept(part, heir)
-      // A list or frame is the same one as long as some of it is.
-      const isEnough = isFrame(part) || isInPlace(part, heir) ? 1 / 3 : 1 / 2
-      if (kept <= isEnough) continue
+      // A list or frame is the same one as long as some of it is. A few words can be in many places.
+      const isNear = isFrame(part) || isInPlace(part, heir)
+      if (kept <= (isNear ? 1 / 3 : part.words.length > 3 ? 1 / 2 : 2 / 3)) continue
       found.push({ pair: [part, heir], kept, apart: Math.abs(first + index - middle) })
     }
   }

@@ -54,7 +54,32 @@ export function inOrder(
   }
   for (const ids of [mine!, theirs!]) {
     const standing = new Set(order)
-    order = moveAmong(order, [...ids], new Set([...ids].filter(id => !standing.has(id))))
+    const added = [...ids].filter(id => !standing.has(id))
+    order = moveAmong(order, [...ids], new Set(added))
+    // What was put at the end stays there, whatever stood before it.
+    const last = [...ids].findLastIndex(id => standing.has(id))
+    const atEnd = new Set([...ids].slice(last + 1))
+    order = [...order.filter(id => !atEnd.has(id)), ...atEnd]
+  }
+  for (const [ids, text] of [
+    [mine!, 'one'],
+    [theirs!, 'other'],
+  ] as const) {
+    let [line, next] = ['', '']
+    for (const id of [...ids].reverse()) {
+      if (!isNew(id)) line = id
+      else if (isPieceOf(known.get(id)![text], known.get(line)?.old)) {
+        order.splice(order.indexOf(id), 1)
+        order.splice(order.indexOf(next), 0, id)
+      }
+      next = id
+    }
   }
   return order
+}
+
+// Somebody has split the line before whose end it stands.
+function isPieceOf(part: PagePart | null, line: PagePart | null | undefined): boolean {
+  const words = part?.words ?? []
+  return !!line && words.length > 0 && words.every(word => line.words.includes(word))
 }

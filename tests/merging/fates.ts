@@ -138,12 +138,17 @@ class Fates {
     return [{ ...fate, ...loose, forms }, ...forms]
   }
 
-  // What several have written in one that was empty stands there line by line.
+  // What several have written in one that was empty stands there line by line, or row by row.
   private inEmptyLine(id: string): Fate[] | null {
     const before = this.sides.old.get(id)
-    const texts = this.sides.versionsOf(id).flatMap(entry => entry?.texts[''] || [])
-    const fate = before && new Set(texts).size > 1 && isBlank(before) ? this.fateOf(id) : null
-    return fate && texts.map(text => ({ ...fate, texts: { '': [text] } }))
+    const written = this.sides.versionsOf(id).filter(entry => entry && !isBlank(entry))
+    const versions = new Map(written.map(entry => [sayingOf(entry as Entry), entry as Entry]))
+    const fate = before && versions.size > 1 && isBlank(before) ? this.fateOf(id) : null
+    const textsOfVersion = ({ texts }: Entry) =>
+      Object.fromEntries(
+        Object.entries(texts).map(([name, text]) => [name, text ? [text] : ['', undefined]]),
+      )
+    return fate && [...versions.values()].map(entry => ({ ...fate, texts: textsOfVersion(entry) }))
   }
 
   // Each can have written in another one of them.

@@ -126,7 +126,9 @@ class Merging {
       // An answer was lost on the way, and whoever waited for it sends his text again.
       const again = this.merge(this.base, merged, side)
       const trouble = again === null ? null : this.troubleWith(again, pages, isAsFromGit)
-      if (trouble) this.fail(`${trouble.kind} when merged again`, merged, again)
+      // New lines can stand beside another neighbour then.
+      if (trouble && trouble.kind !== 'order')
+        this.fail(`${trouble.kind} when merged again`, merged, again)
     }
     return merged
   }

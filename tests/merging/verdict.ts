@@ -25,9 +25,8 @@ export class Verdict {
     const twins = this.sides.twins()
     const isTwin = (text: string) => twins.has(text)
     const singles = entries.filter(entry => !isTwin(sayingOf(entry)))
-    const fates = this.fates.filter(
-      fate => !isTwin(sayingOfFate(fate)) && !isBlankFate(fate) && !fate.isCode,
-    )
+    const known = this.fates.filter(fate => !isBlankFate(fate) && !fate.isCode)
+    const fates = known.filter(fate => !isTwin(sayingOfFate(fate)))
     const again = singles.find((entry, at) =>
       singles.slice(0, at).some(other => !entry.isFrame && sayingOf(other) === sayingOf(entry)),
     )
@@ -37,8 +36,8 @@ export class Verdict {
     ) as [Entry[], Entry[]]
     return (
       this.troubleWithTwins(entries, twins) ??
-      this.tooMuch(lines, fates) ??
-      this.tooMuch(frames, fates) ??
+      this.tooMuch(lines, known) ??
+      this.tooMuch(frames, known) ??
       this.tooLittle(singles, fates) ??
       this.disorder(singles, fates) ??
       this.troubleInCode(all.filter(isCode))
@@ -205,27 +204,35 @@ export class Verdict {
   private isWithMoved(id: string, order: readonly string[]): boolean {
     if (this.sides.old.has(id)) return false
     if (this.sides.isBesideReshaped(id)) return true
-    const isOld = (each: string) => this.sides.old.has(each)
-    const neighbours = (ids: readonly string[]) => {
-      const at = ids.indexOf(id)
-      return [ids.slice(0, at).findLast(isOld), ids.slice(at).find(isOld)] as const
+    const isLeft = (each: string) => this.sides.old.has(each) && !this.sides.isDeleted(each)
+    const neighbours = (ids: readonly string[], of: string) => {
+      const at = ids.indexOf(of)
+      return [ids.slice(0, at).findLast(isLeft), ids.slice(at).find(isLeft)] as const
     }
-    const [before, behind] = neighbours(order)
+    const [before, behind] = neighbours(order, id)
     const isWithin = (frame: string) =>
       before === frame ||
       this.sides.old.get(frame)?.isFrame ||
-      !!this.sides.old.get(before ?? '')?.around.includes(frame)
+      this.sides.versionsOf(before ?? '').some(entry => entry?.around.includes(frame))
     return this.sides.now.some(side => {
-      const frame = side.get(id)?.around.join(' ')
-      if (frame === undefined) return false
-      const siblings = [...side.values()].filter(({ around }) => around.join(' ') === frame)
-      const [previous, next] = neighbours(siblings.map(entry => entry.id))
+      const around = side.get(id)?.around
+      if (around === undefined) return false
+      // Together with all that is new around it.
+      const depth = around.findIndex(frame => !this.sides.old.has(frame))
+      const whole = around[depth] ?? id
+      const frame = (depth < 0 ? around : around.slice(0, depth)).join(' ')
+      const siblings = [...side.values()].filter(entry => entry.around.join(' ') === frame)
+      const [previous, next] = neighbours(
+        siblings.map(entry => entry.id),
+        whole,
+      )
       const replaced = [...this.sides.old.values()].filter(
         entry => entry.around.join(' ') === frame && !side.has(entry.id),
       )
       return (
-        (previous !== undefined && this.sides.isMoved(previous) && isWithin(previous)) ||
-        (next !== undefined && this.sides.isMoved(next) && behind === next) ||
+        [previous, next].some(each => this.sides.isTwin(this.sides.old.get(each ?? ''))) ||
+        (previous !== undefined && isWithin(previous)) ||
+        (next !== undefined && behind === next) ||
         replaced.some(entry => this.sides.isMoved(entry.id))
       )
     })
