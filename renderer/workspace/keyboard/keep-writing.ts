@@ -13,10 +13,10 @@ import { isInPane, isInText, leaveKeyboard } from './place'
 // the keyboard to what was pressed. What opens a field or a page takes it by itself. Answers how to
 // stop.
 export function keepWriting(): () => void {
-  // It may only be dragged.
-  let awaitsClick: Element | null = null
+  // What is pressed may only be dragged.
+  let awaitsClick = false
   const press = (event: MouseEvent) => {
-    awaitsClick = null
+    awaitsClick = false
     if (event.button !== 0 || !(event.target instanceof Element)) return
     const control = controlAround(event.target)
     const text = control && textLeftForPanel(control)
@@ -24,15 +24,13 @@ export function keepWriting(): () => void {
     if (control && isKeptFrom(control)) event.preventDefault()
     else if (isHeldBeside(event.target)) {
       event.preventDefault()
-      awaitsClick = event.target
+      awaitsClick = true
     }
   }
   // After a drag none comes here.
   const take = () => {
-    if (!awaitsClick) return
-    leaveKeyboard()
-    awaitsClick.closest<HTMLElement>('button, [tabindex]')?.focus({ preventScroll: true })
-    awaitsClick = null
+    if (awaitsClick) leaveKeyboard()
+    awaitsClick = false
   }
   // A label would give it to its box only now.
   const click = (event: MouseEvent) => {
@@ -78,6 +76,8 @@ function textLeftForPanel(control: Element): Element | null {
 // Whoever types a new card puts others in order meanwhile.
 function isHeldBeside(pressed: Element): boolean {
   const text = focusedText()
+  // Rows of the tree have keys of their own. The button of a card lies over all of it.
+  if (pressed.closest(`[${OWN_KEYS_ATTR}], button:not(.card-open)`)) return false
   const isBeside = text && !text.contains(pressed) && !text.closest('[data-workspace-pane]')
   return Boolean(isBeside) && useDragContext.getState().held !== null
 }
