@@ -155,11 +155,7 @@ class PressWalk {
   async goTo(name = this.name): Promise<void> {
     this.name = name
     const { page, place } = this
-    const lists = page.locator('[role=dialog], [role=menu], [data-floating-popover]')
-    for (let tries = 0; tries < 4 && (await lists.first().isVisible()); tries++) {
-      await this.press('Escape')
-      await this.rest()
-    }
+    for (let tries = 0; tries < 4 && (await this.closeList()); tries++) await this.rest()
     if (place.page && !(await this.isInFront(place.page))) await this.show(place.page)
     const spot = page.locator(place.css).filter({ visible: true }).first()
     if (!place.open || (await spot.isVisible())) await spot.click()
@@ -173,6 +169,14 @@ class PressWalk {
     await this.press('End')
     await this.rest()
     await page.evaluate(notePlace)
+  }
+
+  // A message leaves Escape to the text, which ends by it. False: nothing else is open.
+  async closeList(): Promise<boolean> {
+    const lists = this.page.locator('[role=dialog], [role=menu], [data-floating-popover]')
+    const isOpen = await lists.first().isVisible()
+    if (isOpen) await this.press('Escape')
+    return isOpen
   }
 
   private async isInFront(title: string): Promise<boolean> {
@@ -213,6 +217,10 @@ class PressWalk {
     const { page } = this
     await this.leaveQuestion()
     const where = await page.evaluate(whereKeysGo)
+    if (this.name === 'text in a drawing' && where !== 'where one wrote') {
+      // It is stored when one is done with it.
+      await expect.poll(() => page.evaluate(storedItems)).toMatch(/"drawn":"[^"]*here/)
+    }
     const before = await page.evaluate(storedItems)
     const word = `q${this.words++}q`
     await this.press(...this.firstKeys)
@@ -226,7 +234,7 @@ class PressWalk {
     const end = Date.now() + (where === 'to nobody' ? SAVED_BY_MS : PATIENCE_MS)
     while (!(await isThere()) && Date.now() < end) await this.rest()
     const now = await page.evaluate(storedItems)
-    const change = firstChange(before, now)
+    const change = firstChange(before, now, where)
     if (change) return change
     if (where === 'to nobody')
       return now.includes(word) ? 'the letters go into a page behind' : null
@@ -254,11 +262,14 @@ class PressWalk {
 // One red point.
 const GIF = 'R0lGODlhAQABAIAAAP8AAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
 
-function firstChange(before: string, now: string): string | null {
-  const [old, all] = [before, now].map(text => text.replace(/q\d*q?s?/g, '').replace(/\\n|\s/g, ''))
+function firstChange(before: string, now: string, where: string): string | null {
+  const [old, all] = [before, now].map(text => text.replace(/q\d*q?s?|\\n|\s/g, ''))
   if (old === all || !old || !all) return null
   let at = 0
   while (old[at] === all[at]) at++
+  // The first letter stands where the press has opened something to write in.
+  const isOpened = where === 'into a new field' || /"text":"e*$/.test(old.slice(0, at))
+  if (isOpened && all[at] === 'e' && all.slice(at + 1) === old.slice(at)) return null
   return `changed: ${old.slice(Math.max(0, at - 40), at + 40)} → ${all.slice(at, at + 40)}`
 }
 
@@ -290,12 +301,24 @@ async function fill(gif: string): Promise<void> {
   await add('task', 'Встреча', '<p>event</p>', times)
 }
 
+interface Shape {
+  type: string
+  text?: string
+  isDeleted?: boolean
+}
+
 async function storedItems(): Promise<string> {
   const { invoke } = window.api
   const ids = (await invoke('items:list')).map(({ id }) => id).sort()
   const items = await Promise.all(ids.map(id => invoke('items:get', { id })))
   const seen = items.map(item => {
     const { updated_at, active_version_id, slug, body, ...rest } = item ?? {}
+    const drawing = item?.type === 'diagram' && body?.match(/{.*}/s)
+    if (drawing) {
+      const { elements } = JSON.parse(drawing[0]) as { elements: Shape[] }
+      const shapes = elements.filter(({ isDeleted }) => !isDeleted)
+      return { ...rest, drawn: shapes.map(({ type, text }) => text ?? type).join(' ') }
+    }
     // Its words, with a sign for each picture.
     const text = body?.replace(/<img/g, '◆$&').replace(/<\/?(?:strong|em|u|s|span)\b[^>]*>/g, '')
     return { ...rest, text: text?.replace(/<[^>]*>|&nbsp;/g, ' ') }
@@ -356,6 +379,7 @@ const SOME: Step[] = [
   ['text of a task', 'Приоритет: Средний', 'Высокий'],
   ['title of a task', 'Статус: Бэклог', 'В работе'],
   ['checklist', 'Скрыть свойства'],
+  ['new card', 'Записка here'],
   ['new event', 'Создать'],
 ]
 
@@ -407,13 +431,7 @@ if (!seeds) {
 
 // They change the letters themselves, or put in what one goes on writing in.
 const LEFT_ALONE =
-  /^(Отменить|Повторить) \(|^(Таблица|Чек-лист|Вставить|Убрать секцию|Добавить карточку)/
-
-// Faults that wait to be mended. Whoever mends one takes its line out.
-const KNOWN = [
-  // Escape leads back to the page's text.
-  /^checklist: Удалить пункт.* > Escape: the letters stand behind/,
-]
+  /^(Отменить|Повторить) \(|^(Таблица|Чек-лист|Вставить|Убрать секцию|Добавить карточку|Развернуть в текст)/
 
 const [firstSeed = 1, lastSeed = firstSeed] = seeds ?? [1, 0]
 for (let seed = firstSeed; seed <= lastSeed; seed++) {
@@ -433,7 +451,7 @@ for (let seed = firstSeed; seed <= lastSeed; seed++) {
     const look = async (control: string, offer: string | null): Promise<string[] | null> => {
       await walk.goTo()
       if (!(await walk.pressOn(control))) return null
-      if (offer === 'Escape') await walk.press('Escape')
+      if (offer === 'Escape') await walk.closeList()
       else if (offer) await walk.pressOn(offer, OFFERS)
       else {
         const offers = await walk.offers()
@@ -461,6 +479,6 @@ for (let seed = firstSeed; seed <= lastSeed; seed++) {
       await tryOne(control, random.pick(offers))
       await tryOne(control, 'Escape')
     }
-    expect(faults.filter(fault => !KNOWN.some(known => known.test(fault)))).toEqual([])
+    expect(faults).toEqual([])
   })
 }
