@@ -85,7 +85,8 @@ export function moveAmong(
   for (const id of standing) {
     const next = behind.get(id)
     if (next) {
-      order.push(...waiting)
+      // There can be more of them than a call takes.
+      for (const each of waiting) order.push(each)
       waiting = next
     }
     order.push(id)

@@ -107,12 +107,16 @@ function commonCounts(old: Uint32Array, now: Uint32Array): Counts {
 }
 
 // Equal entries get equal numbers, which compare faster than texts.
-function numbered(old: readonly string[], now: readonly string[]): [Uint32Array, Uint32Array] {
+export function numbered(
+  old: readonly string[],
+  now: readonly string[],
+): [Uint32Array, Uint32Array] {
   const numbers = new Map<string, number>()
   const numberOf = (entry: string) => {
-    const known = numbers.get(entry) ?? numbers.size
-    numbers.set(entry, known)
-    return known
+    const known = numbers.get(entry)
+    if (known !== undefined) return known
+    numbers.set(entry, numbers.size)
+    return numbers.size - 1
   }
   return [Uint32Array.from(old, numberOf), Uint32Array.from(now, numberOf)]
 }

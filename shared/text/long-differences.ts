@@ -1,4 +1,5 @@
-import { type Difference, differencesBetween } from './common-order'
+import { longestRise } from '../lists/longest-rise'
+import { type Difference, differencesBetween, numbered } from './common-order'
 
 // Two lists that are mostly alike, of any length: between the entries that stand once in each of
 // them, and in the same order, there is little to compare. Null: there is too much.
@@ -31,45 +32,22 @@ const SHORT = 250_000
 type Pair = readonly [old: number, now: number]
 
 function landmarks(old: readonly string[], now: readonly string[]): Pair[] {
-  const places = placesOfSingle(now)
+  const [before, after] = numbered(old, now)
+  const [oldPlaces, places] = [before, after].map(entries => {
+    // By entry, counted from 1. 0: it isn't there; -1: it stands there more than once.
+    const found = new Int32Array(old.length + now.length)
+    entries.forEach((entry, index) => {
+      found[entry] = found[entry] === 0 ? index + 1 : -1
+    })
+    return found
+  })
   const pairs: Pair[] = []
-  for (const [entry, i] of placesOfSingle(old)) {
-    const j = places.get(entry)
-    if (j !== undefined) pairs.push([i, j])
-  }
-  return longestRise(pairs)
-}
-
-function placesOfSingle(list: readonly string[]): Map<string, number> {
-  const places = new Map<string, number>()
-  const repeated = new Set<string>()
-  list.forEach((entry, index) => {
-    if (places.has(entry)) repeated.add(entry)
-    else places.set(entry, index)
+  before.forEach((entry, index) => {
+    const place = places![entry]!
+    if (place > 0 && oldPlaces![entry]! > 0) pairs.push([index, place - 1])
   })
-  for (const entry of repeated) places.delete(entry)
-  return places
-}
-
-// The most pairs whose second places rise, too.
-function longestRise(pairs: readonly Pair[]): Pair[] {
-  // For each length the row that ends lowest, by its last pair; and the pair before each.
-  const ends: number[] = []
-  const before: number[] = []
-  const placeOf = (index: number | undefined) => (pairs[index ?? -1] as Pair)[1]
-  pairs.forEach(([, place], index) => {
-    let [low, high] = [0, ends.length]
-    while (low < high) {
-      const middle = (low + high) >> 1
-      if (placeOf(ends[middle]) < place) low = middle + 1
-      else high = middle
-    }
-    ends[low] = index
-    before[index] = ends[low - 1] ?? -1
-  })
-  const rise: Pair[] = []
-  for (let index = ends.at(-1) ?? -1; index >= 0; index = before[index] as number) {
-    rise.push(pairs[index] as Pair)
-  }
-  return rise.reverse()
+  const isRising = pairs.every(([, place], index) => place > (pairs[index - 1]?.[1] ?? -1))
+  if (isRising) return pairs
+  const rise = longestRise(pairs.map(([, place]) => place))
+  return pairs.filter((_, index) => rise.has(index))
 }

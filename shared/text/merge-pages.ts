@@ -11,6 +11,7 @@ import { withNewColumns } from './new-columns'
 import { PagePart } from './page-part'
 import { blocksIn, frameOf } from './part-frames'
 import { type Heirs, heirsIn, isFrame, twinsAmong } from './part-heirs'
+import { PartMap } from './part-map'
 import { inOrder, type Versions, withIds } from './part-order'
 
 // Two texts of a page become one by the parts of the text that both went on from. First it is found what
@@ -25,7 +26,7 @@ class Merge {
   private readonly theirs: Heirs
   private readonly hasMoves: boolean
   // What was put into the new text, by itself or within what both texts have.
-  private readonly standing = new Set<PagePart>()
+  private readonly standing = new PartMap<true>()
   private readonly alike = new Set<PagePart>()
   // Lists and frames of which one has only left what stood in them.
   private readonly dissolved = new Set<PagePart>()
@@ -136,7 +137,7 @@ class Merge {
   }
 
   private kidsOf({ old, one, other }: Versions): string[] {
-    const following = old && one && other ? this.followingIn(old, one, other) : new Set<PagePart>()
+    const following = old && one && other ? this.followingIn(old, one, other) : new PartMap<true>()
     const known = new Map<string, Versions>()
     const [before, mine, theirs] = [old, one, other].map(part =>
       (part?.kids ?? []).filter(kid => !following.has(kid)),
@@ -173,10 +174,10 @@ class Merge {
     for (const id of known.keys()) if (!isHere(id)) known.delete(id)
     const parts = inOrder(orders, known).flatMap(id => {
       const versions = known.get(id)!
-      if (versions.old) this.standing.add(versions.old)
+      if (versions.old) this.standing.set(versions.old, true)
       const next = old && versions.old?.parent === old ? versions.old.place + 1 : Number.NaN
       let end = next
-      while (following.has(old?.kids[end] as PagePart)) end += 1
+      while (old?.kids[end] && following.has(old.kids[end]!)) end += 1
       const written = rowsInstead(versions, mine, theirs) ?? this.withoutFrame(versions)
       return [...written, ...(old?.kids.slice(next, end) ?? []).map(({ html }) => html)]
     })
@@ -224,23 +225,23 @@ class Merge {
   }
 
   // Most of a page is as it was, and stands behind the same part in all three texts.
-  private followingIn(old: PagePart, one: PagePart, other: PagePart): Set<PagePart> {
-    const following = new Set<PagePart>()
-    // Where the one before stands in either text. Null: it has changed.
-    let last: readonly [number, number] | null = null
+  private followingIn(old: PagePart, one: PagePart, other: PagePart): PartMap<true> {
+    const following = new PartMap<true>()
+    // Where the one before stands in either text. Nowhere: it has changed.
+    let [mineBefore, theirsBefore] = [Number.NaN, Number.NaN]
     for (const kid of old.kids) {
-      const next: (PagePart | undefined)[] = last
-        ? [one.kids[last[0] + 1], other.kids[last[1] + 1]]
-        : []
-      const heirs = kid.isBlank ? next : [this.mine.heirOf(kid), this.theirs.heirOf(kid)]
-      const [mine, theirs] = heirs
-      const isKept = mine?.html === kid.html && theirs?.html === kid.html
+      const { html, isBlank } = kid
+      const [mineNext, theirsNext] = [one.kids[mineBefore + 1], other.kids[theirsBefore + 1]]
+      const mine = isBlank ? mineNext : this.mine.heirOf(kid)
+      const theirs = isBlank ? theirsNext : this.theirs.heirOf(kid)
+      const isKept = mine?.html === html && theirs?.html === html
       const isHere = isKept && mine.parent === one && theirs.parent === other
-      if (isHere && mine === next[0] && theirs === next[1]) {
-        for (const part of [kid, mine, theirs]) following.add(part)
-        this.standing.add(kid)
+      if (isHere && mine === mineNext && theirs === theirsNext) {
+        for (const part of [kid, mine, theirs]) following.set(part, true)
+        this.standing.set(kid, true)
       }
-      last = isHere ? [mine.place, theirs.place] : null
+      mineBefore = isHere ? mine.place : Number.NaN
+      theirsBefore = isHere ? theirs.place : Number.NaN
     }
     return following
   }

@@ -2,6 +2,7 @@ import { commonEnds } from './common-ends'
 import { longDifferences } from './long-differences'
 import { MAX_CELLS, Unmergeable } from './merge-lists'
 import type { PagePart } from './page-part'
+import { PartMap } from './part-map'
 
 // One can have put a line where the other had deleted one, and the other has heard of that since: in his text
 // the old line seems to have become the new one, were it not for the text that holds both.
@@ -28,10 +29,10 @@ export function heirsIn(old: PagePart, one: PagePart, other: PagePart): [Heirs, 
 export class Heirs {
   // What went from one list, frame or cell to another.
   readonly moved: PagePart[] = []
-  private readonly heirs = new Map<PagePart, PagePart>()
-  private readonly origins = new Map<PagePart, PagePart>()
-  private readonly gone: PagePart[] = []
-  private readonly come: PagePart[] = []
+  private readonly heirs = new Counterparts()
+  private readonly origins = new Counterparts()
+  private gone: readonly PagePart[] = []
+  private come: readonly PagePart[] = []
 
   // Of which old one each changed line seems to be made.
   readonly guesses = new Map<string, PagePart>()
@@ -42,6 +43,7 @@ export class Heirs {
     private readonly isNew: (part: PagePart) => boolean = () => false,
   ) {
     this.match(old, now)
+    if (this.gone.length === 0 || this.come.length === 0) return
     // A sum or a day stands in many cells: it goes nowhere without its row.
     const gone = withAllInThem(this.gone).filter(({ parent }) => !isCell(parent))
     this.followMoves(gone, withAllInThem(this.come))
@@ -49,12 +51,12 @@ export class Heirs {
 
   // Null: it is gone.
   heirOf(old: PagePart): PagePart | null {
-    return this.heirs.get(old) ?? inSamePlace(old, parent => this.heirOf(parent))
+    return this.heirs.of(old)
   }
 
   // Null: it is new.
   originOf(now: PagePart): PagePart | null {
-    return this.origins.get(now) ?? inSamePlace(now, parent => this.originOf(parent))
+    return this.origins.of(now)
   }
 
   private match(old: PagePart, now: PagePart): void {
@@ -69,10 +71,11 @@ export class Heirs {
     }
     const kids = old.kids.filter(kid => !this.heirs.has(kid))
     const kidsNow = now.kids.filter(kid => !this.origins.has(kid))
-    const { gone, come, pairs } = new Kinship(kids, kidsNow, this.isNew)
+    const keep = (kid: PagePart, heir: PagePart) => this.match(kid, heir)
+    const { gone, come, pairs } = new Kinship(kids, kidsNow, keep, this.isNew)
     for (const [kid, heir] of pairs) this.match(kid, heir)
-    this.gone.push(...gone)
-    this.come.push(...come)
+    this.gone = this.gone.concat(gone)
+    this.come = this.come.concat(come)
   }
 
   // What is gone from its place can stand in a list or frame that was made for it, say.
@@ -107,13 +110,23 @@ export class Heirs {
   }
 }
 
-// Where a list is as it was, so is all that stands in it.
-function inSamePlace(
-  part: PagePart,
-  counterpartOf: (parent: PagePart) => PagePart | null,
-): PagePart | null {
-  const parent = part.parent && counterpartOf(part.parent)
-  return parent?.html === part.parent?.html ? (parent?.kids[part.place] ?? null) : null
+// What parts of the one text are in the other.
+class Counterparts extends PartMap<PagePart> {
+  // Where a list is as it was, so is all that stands in it.
+  private readonly unchanged = new Map<PagePart, PagePart>()
+
+  of(part: PagePart): PagePart | null {
+    const { parent, place } = part
+    const known = this.get(part)
+    if (known || !parent) return known ?? null
+    let same = this.unchanged.get(parent) ?? null
+    if (!same) {
+      same = this.of(parent)
+      if (same?.html !== parent.html) return null
+      this.unchanged.set(parent, same)
+    }
+    return same.kids[place] ?? null
+  }
 }
 
 // Also when a heading became an entry.
@@ -180,6 +193,7 @@ class Kinship {
   constructor(
     old: readonly PagePart[],
     now: readonly PagePart[],
+    private readonly keep: (old: PagePart, now: PagePart) => void,
     isNew: (line: PagePart) => boolean,
   ) {
     this.findKept(
@@ -213,14 +227,20 @@ class Kinship {
     if (!differences) throw new Unmergeable()
     let [at, next] = [0, 0]
     const untilHere = (from: number) => {
-      while (at < from) this.pairs.push([old[at++]!, now[next++]!])
+      while (at < from) this.keep(old[at++]!, now[next++]!)
     }
     for (const [gap, { end, from, start, to }] of differences.entries()) {
       untilHere(from)
-      const [gone, come] = [old.slice(from, to), now.slice(start, end)]
-      for (const part of [...gone, ...come]) this.gaps.set(part, gap)
-      this.gone.push(...gone)
-      this.come.push(...come)
+      const ends = [
+        [this.gone, old.slice(from, to)],
+        [this.come, now.slice(start, end)],
+      ] as const
+      for (const [list, parts] of ends) {
+        for (const part of parts) {
+          this.gaps.set(part, gap)
+          list.push(part)
+        }
+      }
       at = to
       next = end
     }
