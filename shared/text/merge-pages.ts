@@ -21,6 +21,14 @@ export function mergePages(base: string, one: string, other: string): string {
   return new Merge(new PagePart(base), new PagePart(one), new PagePart(other)).html()
 }
 
+// `base` with what the older text has more than that, and both texts still have.
+export function withStanding(older: string, base: string, one: string, other: string): string {
+  const old = new PagePart(older)
+  const heirs = heirsIn(old, new PagePart(one), new PagePart(other))
+  const isStanding = (part: PagePart) => heirs.every(each => each.heirOf(part))
+  return new Merge(old, new PagePart(base), new PagePart(older), isStanding).html()
+}
+
 class Merge {
   private readonly mine: Heirs
   private readonly theirs: Heirs
@@ -35,11 +43,13 @@ class Merge {
     private readonly old: PagePart,
     private readonly one: PagePart,
     private readonly other: PagePart,
+    // What stays though one has deleted it and the other has left it as it was.
+    private readonly isWanted?: (part: PagePart) => boolean,
   ) {
     const [mine, theirs] = heirsIn(old, one, other)
     this.mine = mine
     this.theirs = theirs
-    this.hasMoves = this.mine.moved.length + this.theirs.moved.length > 0
+    this.hasMoves = this.mine.moved.length + this.theirs.moved.length > 0 || !!isWanted
   }
 
   html(): string {
@@ -258,7 +268,10 @@ class Merge {
     if (!heir) return null
     // Whoever wrote on in it, or took it out of what was deleted, didn't know that.
     const isKept =
-      heir.html !== part.html || hasMoved(keeper, heir) || !deleter.heirOf(part.parent!)
+      heir.html !== part.html ||
+      hasMoved(keeper, heir) ||
+      !deleter.heirOf(part.parent!) ||
+      this.isWanted?.(part)
     return isKept ? heir.parent : null
   }
 }

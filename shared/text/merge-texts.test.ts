@@ -462,6 +462,13 @@ it.each([
     list('хлеб', 'творог'),
     list('хлеб', '+сыр', 'творог'),
   ],
+  [
+    'an entry of each that says what the other says, too',
+    bullets('хлеб'),
+    bullets('хлеб', 'чай и сыр'),
+    bullets('хлеб', 'сыр'),
+    bullets('хлеб', 'сыр', 'чай и сыр'),
+  ],
   ['the same words become others', p('в среду'), p('в четверг'), p('во вторник'), null],
   [
     'a table that one has made of it',
@@ -475,6 +482,23 @@ it.each([
   expect(mergeTexts(base, one, other, 'html')).toBe(expected)
   expect(mergeTexts(base, other, one, 'html')).toBe(expected)
 })
+
+it.each([
+  ['a list', bullets, bullets('хлеб белый', 'сыр мягкий')],
+  [
+    'a block of code',
+    (...lines: string[]) => code(lines.join('\n')),
+    code('хлеб белый\nсыр мягкий'),
+  ],
+])(
+  '%s stands there once that a third one has deleted while both wrote in it',
+  (...[, of, both]) => {
+    const one = p('дом') + of('хлеб белый', 'сыр')
+    const other = p('дом') + of('хлеб', 'сыр мягкий')
+    const earlier = [p('дом', 'сад'), of('хлеб', 'сыр'), p('')]
+    expect(mergeTexts(p('дом'), one, other, 'html', earlier)).toBe(p('дом') + both)
+  },
+)
 
 it('merges lines of a text, and the words in them', () => {
   const base = 'if (a < b) {\n  go()\n}\n'

@@ -1,19 +1,22 @@
+import { textWithMissing } from './earlier-parts'
 import { writeLine } from './line-words'
 import { mergeLines, mergeMarked } from './merge-lines'
 import { Unmergeable } from './merge-lists'
-import { mergePages } from './merge-pages'
+import { mergePages, withStanding } from './merge-pages'
 import { withBoxes, withPlainItems } from './plain-lists'
 
 // Two texts that were written at once, both from a third one: what each of them changed there goes
 // into one text. Paragraphs count as a whole, and where both changed the same one, its words do.
 // Which of the two comes first makes no difference, so that two devices get the same.
 
-// Null: both changed the same words, or that can't be told.
+// Null: both changed the same words, or that can't be told. `earlier`: texts before the base that both have
+// seen, too, the newest first.
 export function mergeTexts(
   base: string,
   one: string,
   other: string,
   format: 'html' | 'text',
+  earlier: readonly string[] = [],
 ): string | null {
   if (one === other || other === base) return one
   if (one === base) return other
@@ -25,7 +28,9 @@ export function mergeTexts(
     const line = mergeMarked(base, first, last)
     if (line) return writeLine(line)
     const [old, mine, theirs] = [base, first, last].map(withPlainItems) as [string, string, string]
-    return withoutLastBlanks(withBoxes(mergePages(old, mine, theirs)))
+    const known = textWithMissing(base, first, last, earlier)
+    const began = known === null ? old : withStanding(withPlainItems(known), old, mine, theirs)
+    return withoutLastBlanks(withBoxes(mergePages(began, mine, theirs)))
   } catch (error) {
     if (error instanceof Unmergeable) return null
     throw error

@@ -97,7 +97,8 @@ class Merging {
     for (const [at, text] of texts.entries()) {
       const heard = texts.toSpliced(at, 1).map(each => this.merge(this.base, each, text))
       const [mine = null, theirs = null] = heard
-      const met = mine === null || theirs === null ? null : this.merge(text, mine, theirs)
+      const met =
+        mine === null || theirs === null ? null : this.merge(text, mine, theirs, [this.base])
       if (met !== null) this.judge(met, this.pages)
     }
     const all = this.merge(first, second, last)
@@ -106,8 +107,13 @@ class Merging {
     return this.read(all)
   }
 
-  private merge(base: string, one: string, other: string): string | null {
-    return mergeTexts(base, one, other, this.format)
+  private merge(
+    base: string,
+    one: string,
+    other: string,
+    earlier: readonly string[] = [],
+  ): string | null {
+    return mergeTexts(base, one, other, this.format, earlier)
   }
 
   private judged(one: string, other: string, pages: readonly Part[][]): string | null {

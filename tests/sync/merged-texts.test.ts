@@ -34,6 +34,27 @@ it('T7: what two devices wrote at once in one page stands in it, and nobody is a
   }
 })
 
+it('T7: a list that one deletes while two write in it stands there once', async () => {
+  const { world, devices } = await startFleet(3)
+  const [one, other, third] = devices as [Device, Device, Device]
+  const list = (...entries: string[]) =>
+    `<ul>${entries.map(entry => `<li>${p(entry)}</li>`).join('')}</ul>`
+  const page = newPage(one, '')
+  const save = (device: Device, body: string) => device.invoke('items:update', { id: page, body })
+  save(one, p('дом') + list('хлеб', 'сыр'))
+  await exchange(world, devices)
+  save(one, p('дом'))
+  await one.cycle()
+  save(other, p('дом') + list('хлеб белый', 'сыр'))
+  save(third, p('дом') + list('хлеб', 'сыр мягкий'))
+  // Both hear of the deletion before they hear of each other.
+  await Promise.all([other.cycle(), third.cycle()])
+  await exchange(world, devices)
+  for (const device of devices) {
+    expect(textOf(device, page)).toBe(p('дом') + list('хлеб белый', 'сыр мягкий'))
+  }
+})
+
 it('T1: what was written here becomes a version when it goes, not while it stands', async () => {
   const { world, devices, one, other, page, save } = await startTwo('общее')
   const versions = () => one.invoke('versions:list', { itemId: page }).length

@@ -28,7 +28,7 @@ export function mergeWritings(store: Store, itemId: string, one: Text, other: Te
   const { body_format } = mine
   const earlier = earlierTexts(store, itemId).filter(text => text.body_format === body_format)
   const base = commonText(earlier, one, other, merge, { merges: MAX_MERGES })
-  const body = base === null ? null : merge(base, mine.body, theirs.body, body_format)
+  const body = base && merge(base.body, mine.body, theirs.body, body_format, base.earlier)
   if (body === null) return null
   // Neither of them need ever have stood in the page's table.
   for (const text of [one, other]) keepEarlierText(store, itemId, text)
@@ -72,6 +72,12 @@ export function earlierTexts(store: Store, itemId: string): EarlierText[] {
 type Writing = Pick<Text, 'seen' | 'without'>
 type Merge = typeof mergeTexts
 
+interface Beginning {
+  body: string
+  // The texts before it that went into both, the newest first.
+  earlier: readonly string[]
+}
+
 // What both went on from: the newest text that went into both. Where others were written at the
 // same time as that one, it is what they gave together, as every device found it then.
 function commonText(
@@ -80,7 +86,7 @@ function commonText(
   other: Writing,
   merge: Merge,
   budget: { merges: number },
-): string | null {
+): Beginning | null {
   const [newest, ...older] = earlier.filter(
     ({ stamp }) => holdsEdit(one, stamp) && holdsEdit(other, stamp),
   )
@@ -91,13 +97,13 @@ function commonText(
     budget.merges -= 1
     if (budget.merges < 0) break
     const base = commonText(older, { seen }, beside, merge, budget)
-    const both = base === null ? null : merge(base, body, beside.body, beside.body_format)
+    const both = base && merge(base.body, body, beside.body, beside.body_format, base.earlier)
     // Both went on from the newest in any case: what they took from the other stands in both.
     if (both === null) continue
     body = both
     seen = joined(seen, beside.seen)
   }
-  return body
+  return { body, earlier: older.map(text => text.body) }
 }
 
 // While people write on and on, each text that one of them gets was made of several earlier ones.
