@@ -1,3 +1,4 @@
+import { mergeTexts } from '../../shared/text/merge-texts'
 import { BEGINNING_WANTED, textMark } from '../../shared/text/text-mark'
 import { type Change, changed } from '../merging/changes'
 import { entriesOf } from '../merging/entries'
@@ -31,6 +32,7 @@ export async function changeAtOnce(seed: number): Promise<string[]> {
       savesOf(page, changes).map(save => [hand, save] as const),
     )
     const began = devices.map(() => htmlOf(page))
+    let isTold = false
     while (saves.length > 0) {
       const hand = random.pick(saves)[0]
       const [[, body]] = saves.splice(
@@ -38,7 +40,10 @@ export async function changeAtOnce(seed: number): Promise<string[]> {
         1,
       ) as [[number, string]]
       world.time += 4000
-      save(devices[hand] as Device, id, began[hand] ?? '', body)
+      const [device, before] = [devices[hand] as Device, began[hand] ?? '']
+      // Then the page says that the other text is in its history.
+      isTold ||= mergeTexts(before, body, textOf(device, id), 'html') === null
+      save(device, id, before, body)
       began[hand] = body
       if (random.oneIn(3)) await random.pick(devices).cycle()
     }
@@ -53,7 +58,7 @@ export async function changeAtOnce(seed: number): Promise<string[]> {
       )
     if (new Set(texts).size > 1) tell('the pages differ')
     // What they were asked about can be anything.
-    if (conflictsOf(devices) > asked) continue
+    if (isTold || conflictsOf(devices) > asked) continue
     const merged = readPage(texts[0] ?? '')
     const trouble = merged ? new Verdict(page, pages).on(merged) : { kind: 'no page', about: '' }
     // What both have moved may stand in either order.
@@ -63,13 +68,13 @@ export async function changeAtOnce(seed: number): Promise<string[]> {
   return troubles
 }
 
-// After each change, unless he takes back in the end what he wrote, moved or turned first: others can have
-// heard of it.
+// After each change, unless he takes back in the end what he wrote, ticked, moved or turned first: others can
+// have heard of it.
 function savesOf(page: readonly Part[], changes: readonly Change[]): string[] {
   const versions = changes.map((_, at) => changed(page, changes.slice(0, at + 1)))
   const linesOf = (parts: readonly Part[]) =>
-    entriesOf(parts).flatMap(({ texts, where }) =>
-      Object.values(texts).map(text => `${where} ${text}`),
+    entriesOf(parts).flatMap(({ isDone, texts, where }) =>
+      Object.values(texts).map(text => `${where} ${isDone} ${text}`),
     )
   const known = new Set([...linesOf(page), ...linesOf(versions.at(-1) ?? [])])
   const isLeft = versions.every(version => linesOf(version).every(line => known.has(line)))
