@@ -261,7 +261,9 @@ test('whoever types a new card moves others meanwhile', async ({ app }) => {
     card(page, 'tea'),
     page.getByRole('region', { name: 'В работе' }).getByText('Нет задач'),
   )
-  await page.keyboard.type('lk now\n')
+  await page.keyboard.type('lk now')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
   await expect.poll(() => board(page)).toEqual([['milk now'], ['tea'], []])
   await page.keyboard.type('bread')
   await card(page, 'milk now').click()

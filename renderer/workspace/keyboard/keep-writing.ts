@@ -27,10 +27,9 @@ export function keepWriting(): () => void {
       awaitsClick = true
     }
   }
-  // After a drag none comes here.
-  const take = () => {
-    if (awaitsClick) leaveKeyboard()
-    awaitsClick = false
+  // After a drag none comes here, but for those that a key makes.
+  const take = ({ detail }: MouseEvent) => {
+    if (awaitsClick && detail > 0) leaveKeyboard()
   }
   // A label would give it to its box only now.
   const click = (event: MouseEvent) => {
