@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import { takeNewIdentity } from '../../backend/sync/identity'
 import { Device } from './device'
 import { exchange, newPage, startFleet, textOf } from './fleet'
+import { protectedBy } from './passwords'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
@@ -237,6 +238,33 @@ it('W2: devices that both set sync up again do not each rely on what the other d
   expect(await newest.join(home)).toBe(true)
   await exchange(world, [newest])
   expect(textOf(newest, page)).toContain('words')
+})
+
+it('W2: nor where both read at once, and a third one has locked the page', async () => {
+  const { world, devices } = await startFleet(3)
+  const [home, other, gone] = devices as [Device, Device, Device]
+  gone.protection = protectedBy('password')
+  const page = newPage(gone, 'words')
+  gone.setLocked(page, true)
+  await exchange(world, devices)
+  const { files, reads } = world.shared
+  for (const path of files.keys()) if (path !== 'zelkora.json') files.delete(path)
+  for (const device of [home, other]) await device.setUpAgain()
+  const meetAt = async (isMoment: () => boolean) => {
+    home.meanwhile = async () => {
+      if (!isMoment()) return
+      home.meanwhile = async () => {}
+      await other.cycle()
+    }
+    await home.cycle()
+  }
+  const { size } = files
+  await meetAt(() => files.size > size)
+  await meetAt(() => reads.at(-1)?.startsWith(`logs/${other.node()}`) ?? false)
+  const homes = [home, other].map(({ store }) =>
+    store.get<{ home: string }>('SELECT home FROM sync_records WHERE id = ?', `item/${page}`),
+  )
+  expect(homes).not.toEqual([{ home: other.node() }, { home: home.node() }])
 })
 
 it('W2: nor do devices that were killed before they knew that their head is out', async () => {

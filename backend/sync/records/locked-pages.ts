@@ -87,7 +87,8 @@ export function asHeldHere(
 function sealedAs(state: RecordState, other: RecordState): RecordState {
   return withHidden(state, (value, name, stamp) => {
     const known = hiddenIn(other, name)
-    return known?.stamp === stamp && isSealed(known.value) ? known.value : value
+    if (isSealed(value) || known?.stamp !== stamp) return value
+    return isSealed(known.value) ? known.value : value
   })
 }
 
