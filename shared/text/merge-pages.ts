@@ -284,9 +284,10 @@ function checkKept(
   other: readonly PagePart[],
 ): void {
   const theirs = new Set(other.map(({ html }) => html))
-  const wanted = one.filter(part => !part.isBlank && !part.isEmptyRow && theirs.has(part.html))
   const left = new Set(parts)
-  if (wanted.some(({ html }) => !left.has(html))) throw new Unmergeable()
+  const isLost = ({ html }: PagePart) => theirs.has(html) && !left.has(html)
+  // Of two empty entries each can have filled another one.
+  if (one.some(part => isLost(part) && part.words.length > 0)) throw new Unmergeable()
 }
 
 function isMostlyLeft({ kids }: PagePart, heirs: Heirs): boolean {

@@ -357,6 +357,13 @@ it.each([
     null,
   ],
   [
+    'two empty entries, of which each fills one',
+    checklist('дом', '', '', 'сад'),
+    checklist('дом', 'хлеб', '', 'сад'),
+    checklist('дом', '', 'сыр', 'сад'),
+    checklist('дом', 'хлеб', 'сыр', 'сад'),
+  ],
+  [
     'an entry at the end, behind one that the other puts first',
     bullets('дом', 'сад', 'река'),
     bullets('дом', 'сад', 'река', 'поле'),
