@@ -358,10 +358,10 @@ it.each([
   ],
   [
     'two empty entries, of which each fills one',
-    checklist('дом', '', '', 'сад'),
-    checklist('дом', 'хлеб', '', 'сад'),
-    checklist('дом', '', 'сыр', 'сад'),
-    checklist('дом', 'хлеб', 'сыр', 'сад'),
+    checklist('дом', '', 'сад', ''),
+    checklist('дом', 'хлеб', 'сад', ''),
+    checklist('дом', '', 'сад', 'сыр'),
+    checklist('дом', 'хлеб', 'сад', 'сыр'),
   ],
   [
     'an entry at the end, behind one that the other puts first',
