@@ -9,7 +9,10 @@ import { hasTrait } from './merge-traits'
 export class PagePart {
   private element: Element | undefined
   private ownKids: readonly PagePart[] | undefined
+  private ownKind: string | undefined
   private ownWords: readonly string[] | undefined
+  private ownCounts: ReadonlyMap<string, number> | undefined
+  private ownText: string | undefined
 
   constructor(
     readonly html: string,
@@ -65,15 +68,30 @@ export class PagePart {
 
   // Parts of one kind can be made of each other.
   get kind(): string {
-    if (this.isLine) return 'line'
-    const name = nameOfTag(this.html, 0) ?? ''
-    return name === 'ul' || name === 'ol' ? 'list' : name
+    this.ownKind ??= this.isLine
+      ? 'line'
+      : (nameOfTag(this.html, 0) ?? '').replace(/^[uo]l$/, 'list')
+    return this.ownKind
   }
 
   // What it is known by: an entry by its own line, not by what stands below it, and a picture by its file.
   get words(): readonly string[] {
     this.ownWords ??= this.readWords()
     return this.ownWords
+  }
+
+  get text(): string {
+    this.ownText ??= this.words.join(' ')
+    return this.ownText
+  }
+
+  // How often it says each word.
+  get wordCounts(): ReadonlyMap<string, number> {
+    this.ownCounts ??= this.words.reduce(
+      (counts, word) => counts.set(word, (counts.get(word) ?? 0) + 1),
+      new Map<string, number>(),
+    )
+    return this.ownCounts
   }
 
   // Pictures, drawings, other pages.

@@ -300,21 +300,17 @@ function nearestAmong(
 
 // Of all that the part said.
 function shareKept(old: PagePart, now: PagePart): number {
-  const left = new Map<string, number>()
-  for (const word of now.words) left.set(word, (left.get(word) ?? 0) + 1)
   let [all, kept] = [0, 0]
-  for (const word of old.words) {
-    const count = left.get(word) ?? 0
-    left.set(word, count - 1)
+  for (const [word, count] of old.wordCounts) {
     // An address says no more than a long word.
     const letters = Math.min(word.length, 12)
-    all += letters
-    if (count > 0) kept += letters
+    all += letters * count
+    kept += letters * Math.min(count, now.wordCounts.get(word) ?? 0)
   }
   const share = kept / (all || 1)
   if (old.words.length > 3) return share
   // A word that was half typed, or is mended.
-  const [before, after] = [old, now].map(({ words }) => words.join(' ')) as [string, string]
+  const [before, after] = [old.text, now.text]
   const { start, end } = commonEnds(before, after)
   const longer = start === before.length ? start : Math.max(before.length, after.length)
   return Math.max(share, (start + end) / (longer || 1))
@@ -344,8 +340,8 @@ function* replacedAmong(
       const [heir, ...more] = heirs.get(kind) ?? []
       const isOnly = heir && more.length === 0 && olds.get(kind)!.length === 1
       const isEmpty = part.words.length === 0 || heir?.words.length === 0
-      const isSame = heir?.open === part.open && shareKept(part, heir) > 0
-      for (const each of isOnly && (isEmpty || isSame || kind === 'list') ? [heir] : here) {
+      const isSame = () => heir?.open === part.open && shareKept(part, heir) > 0
+      for (const each of isOnly && (isEmpty || kind === 'list' || isSame()) ? [heir] : here) {
         if (!(part.hasFiles && each.hasFiles)) yield [part, each]
       }
     }
