@@ -48,6 +48,7 @@ export function rowsInstead(
   theirs: readonly PagePart[],
 ): string[] | null {
   if (!old?.isEmptyRow || !old.html.includes('<td') || !one || !other) return null
+  if (one.isEmptyRow || other.isEmptyRow) return null
   const textAt = (row: PagePart, at: number) => row.kids[at]?.words.join(' ') ?? ''
   const goesOn = (row: PagePart, from: PagePart) =>
     from.kids.every((_, at) => textAt(row, at).startsWith(textAt(from, at)))

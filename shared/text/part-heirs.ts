@@ -8,20 +8,21 @@ import { PartMap } from './part-map'
 // the old line seems to have become the new one, were it not for the text that holds both.
 export function heirsIn(old: PagePart, one: PagePart, other: PagePart): [Heirs, Heirs] {
   const [mine, theirs] = [new Heirs(old, one), new Heirs(old, other)]
-  const unclear = [...mine.guesses.keys(), ...theirs.guesses.keys()].filter(
-    line => mine.guesses.get(line) !== theirs.guesses.get(line),
+  const others = theirs.changedLines()
+  const unclear = [...mine.changedLines()].filter(
+    line => others.has(line) && mine.guesses.get(line) !== theirs.guesses.get(line),
   )
   if (unclear.length === 0) return [mine, theirs]
-  const [before, ...now] = [old, one, other].map(
-    ({ html }) => new Set(html.match(/<(p|h[1-6])\b.*?<\/\1>/gs)),
-  )
-  const lines = new Set(
-    unclear.filter(line => !before!.has(line) && now.every(text => text.has(line))),
-  )
+  const before = new Set(linesIn(old))
+  const lines = new Set(unclear.filter(line => !before.has(line)))
   if (lines.size === 0) return [mine, theirs]
   const isNew = ({ html, kids, kind }: PagePart) =>
     lines.has(kind === 'li' ? (kids[0]?.html ?? '') : html)
   return [new Heirs(old, one, isNew), new Heirs(old, other, isNew)]
+}
+
+function linesIn({ html }: PagePart): readonly string[] {
+  return html.match(/<(p|h[1-6])\b.*?<\/\1>/gs) ?? []
 }
 
 // What one text of a page has made of each part of the text that it went on from. A part has one heir at
@@ -31,8 +32,10 @@ export class Heirs {
   readonly moved: PagePart[] = []
   private readonly heirs = new Counterparts()
   private readonly origins = new Counterparts()
-  private gone: readonly PagePart[] = []
-  private come: readonly PagePart[] = []
+  private readonly gone: PagePart[] = []
+  private readonly come: PagePart[] = []
+  // Whose parts have other places.
+  private readonly reshaped: PagePart[] = []
 
   // Of which old one each changed line seems to be made.
   readonly guesses = new Map<string, PagePart>()
@@ -59,14 +62,19 @@ export class Heirs {
     return this.origins.of(now)
   }
 
+  // With all that the old text may not have.
+  changedLines(): ReadonlySet<string> {
+    return new Set([...this.guesses.keys(), ...[...this.come, ...this.reshaped].flatMap(linesIn)])
+  }
+
   private match(old: PagePart, now: PagePart): void {
     this.heirs.set(old, now)
     this.origins.set(now, old)
     if (old.html === now.html) return
     if (now.kind === 'line') this.guesses.set(now.html, old)
     if (!old.flows || !now.flows) {
-      if (old.kids.length !== now.kids.length) return
-      for (const [place, kid] of old.kids.entries()) this.match(kid, now.kids[place]!)
+      if (old.kids.length !== now.kids.length) this.reshaped.push(now)
+      else for (const [place, kid] of old.kids.entries()) this.match(kid, now.kids[place]!)
       return
     }
     const kids = old.kids.filter(kid => !this.heirs.has(kid))
@@ -74,8 +82,8 @@ export class Heirs {
     const keep = (kid: PagePart, heir: PagePart) => this.match(kid, heir)
     const { gone, come, pairs } = new Kinship(kids, kidsNow, keep, this.isNew)
     for (const [kid, heir] of pairs) this.match(kid, heir)
-    this.gone = this.gone.concat(gone)
-    this.come = this.come.concat(come)
+    for (const part of gone) this.gone.push(part)
+    for (const part of come) this.come.push(part)
   }
 
   // What is gone from its place can stand in a list or frame that was made for it, say.
