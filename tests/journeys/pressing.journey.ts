@@ -58,7 +58,7 @@ const PLACES: Record<string, Place> = {
     page: 'Схема',
     css: '.excalidraw-wysiwyg',
     open: async page => {
-      const { x = 0, y = 0 } = (await page.locator('[data-canvas-surface]').boundingBox()) ?? {}
+      const { x = 0, y = 0 } = (await page.locator('[data-fonts-settled=true]').boundingBox()) ?? {}
       await page.mouse.dblclick(x + 400, y + 400)
     },
   },
@@ -164,7 +164,10 @@ class PressWalk {
       await expect(spot).toBeFocused()
       // It may hold what was begun before.
       await this.press('Control+KeyA')
-      await page.keyboard.type('here')
+      const word = `q${this.words++}q`
+      await page.keyboard.type(`${word} here`)
+      // A drawing is stored while one writes in it.
+      if (place.page) await expect.poll(() => page.evaluate(storedItems)).toContain(word)
     }
     await this.press('End')
     await this.rest()
@@ -217,10 +220,6 @@ class PressWalk {
     const { page } = this
     await this.leaveQuestion()
     const where = await page.evaluate(whereKeysGo)
-    if (this.name === 'text in a drawing' && where !== 'where one wrote') {
-      // It is stored when one is done with it.
-      await expect.poll(() => page.evaluate(storedItems)).toMatch(/"drawn":"[^"]*here/)
-    }
     const before = await page.evaluate(storedItems)
     const word = `q${this.words++}q`
     await this.press(...this.firstKeys)
@@ -381,6 +380,7 @@ const SOME: Step[] = [
   ['checklist', 'Скрыть свойства'],
   ['new card', 'Записка here'],
   ['new event', 'Создать'],
+  ['text in a drawing', 'Обводка'],
 ]
 
 if (!seeds) {

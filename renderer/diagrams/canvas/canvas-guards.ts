@@ -1,9 +1,10 @@
 import { CaptureUpdateAction } from '@excalidraw/excalidraw'
 import type { ExcalidrawImperativeAPI, ExcalidrawProps } from '@excalidraw/excalidraw/types'
-import type { DragEvent, KeyboardEvent, MouseEvent } from 'react'
+import type { DragEvent, KeyboardEvent, MouseEvent, FocusEvent as ReactFocusEvent } from 'react'
 import { fileExtensionOf } from '../../../shared/code/languages'
 import { isPrintHotkey } from '../../shell'
-import { translateCached, uiPlatform, useToastStore } from '../../ui'
+import { isFocusByKey, translateCached, uiPlatform, useToastStore } from '../../ui'
+import { writesText } from '../../workspace'
 
 // What the whiteboard brings along and the program has its own of, or doesn't want.
 
@@ -48,6 +49,34 @@ export function readInLatin({ key, code, shiftKey, nativeEvent, target }: Keyboa
   if (!letter || /^[a-z]$/i.test(key) || isWriting({ target })) return
   const value = shiftKey ? letter : letter.toLowerCase()
   Object.defineProperty(nativeEvent, 'key', { value })
+}
+
+const WRITTEN_TEXT = '.excalidraw-wysiwyg'
+
+// Colours are chosen by letters, too. Who has pressed them while he writes a text means that. True: it
+// gets the key.
+export function goOnWriting(event: KeyboardEvent, api: ExcalidrawImperativeAPI): boolean {
+  const { currentTarget, key, nativeEvent, target } = event
+  const text = currentTarget.querySelector<HTMLElement>(WRITTEN_TEXT)
+  const isAtColours = target instanceof Element && target.closest('.color-picker-content button')
+  const isForText = writesText(nativeEvent) || key === 'Backspace'
+  if (!text || !isAtColours || !isForText || isFocusByKey) return false
+  event.stopPropagation()
+  // The browser writes where the focus is by then.
+  text.focus()
+  api.updateScene({ appState: { openPopup: null }, captureUpdate: CaptureUpdateAction.NEVER })
+  return true
+}
+
+// The whiteboard takes the focus when its colours close, and would take the next letters for tools.
+export function leaveFocusToText({ currentTarget, target }: ReactFocusEvent): void {
+  if (!target.matches('.excalidraw-container')) return
+  // One that has just ended is gone by then.
+  setTimeout(() => {
+    if (target === document.activeElement) {
+      currentTarget.querySelector<HTMLElement>(WRITTEN_TEXT)?.focus()
+    }
+  })
 }
 
 // The whiteboard does again by it on Windows alone.

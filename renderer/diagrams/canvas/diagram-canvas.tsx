@@ -37,11 +37,13 @@ import {
   tellFailure,
 } from './canvas-files'
 import {
+  goOnWriting,
   hidePrintKey,
   isClearKey,
   keepClearOfPanels,
   keepMenuInside,
   leaveFocusElsewhere,
+  leaveFocusToText,
   leaveSelection,
   readInLatin,
   redoByY,
@@ -177,6 +179,7 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
         inert={!isSettled || !editable}
         onDropCapture={event => api && takeSceneFile(event, api, itemId)}
         onKeyDownCapture={event => {
+          if (api && goOnWriting(event, api)) return
           stopHelpKey(event)
           readInLatin(event)
           redoByY(event)
@@ -186,6 +189,7 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
           leaveSelection(event, api)
           runCanvasKey(event, api, itemId)
         }}
+        onFocus={leaveFocusToText}
         onContextMenu={keepMenuInside}
         onClickCapture={({ target }) => {
           // It goes when it was pressed, and would take the keyboard along.
