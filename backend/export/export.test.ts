@@ -332,7 +332,7 @@ describe('a page that leaves', () => {
     ])
   })
 
-  it('has the totals of its tables, in the language of the window', async () => {
+  it('has the totals of its tables, in the language of the window, and no amount torn in two', async () => {
     const aggs = '["none","sum","filled","avg"]'.replaceAll('"', '&quot;')
     const file =
       '<div class="note-file-chip" data-file-id="f" data-filename="5"><span class="note-file-chip-name">5</span></div>'
@@ -341,8 +341,9 @@ describe('a page that leaves', () => {
       `<tr><td rowspan="2"><p>Ильин</p></td><td><p>31 <strong>200</strong>&nbsp;₽</p></td><td>${file}</td><td><p>-</p></td></tr>` +
       '<tr><td><p>\u22120,5</p></td><td><p>есть</p></td><td><p><br></p></td></tr>'
     const table = `<table class="note-table" data-table-summary="true" data-note-aggs="${aggs}"><tbody>${rows}</tbody>`
+    const written = table.replace('31 <strong>', '31&nbsp;<strong>')
     const totals = (sum: string) =>
-      `${table}<tfoot class="note-table-summary"><tr><td></td><td>Σ ${sum}</td><td>✓ 1</td><td></td></tr></tfoot></table>`
+      `${written}<tfoot class="note-table-summary"><tr><td></td><td>Σ ${sum}</td><td>✓ 1</td><td></td></tr></tfoot></table>`
     for (const page of await onPaperAndInFile(`${table}</table>`)) {
       expect(page).toContain(totals('31&nbsp;199,5'))
     }
@@ -362,7 +363,7 @@ describe('a page that leaves', () => {
     // With its row goes the table in it, and its totals.
     const inner = `</p>${table}${row('внутри', '8')}</tbody></table><p>`
     const hidden = [row('Ход', '5'), row(inner, '7')]
-    const shown = [row('Ильин', '10'), row('Груз', '20 ₽')]
+    const shown = [row('Ильин', '10'), row('Груз', '20&nbsp;₽')]
     const rows = [head, shown[0], hidden[0], shown[1], hidden[1]].join('')
     const end = (sum: string) =>
       `</tbody><tfoot class="note-table-summary"><tr><td></td><td>Σ ${sum}</td></tr></tfoot></table>`

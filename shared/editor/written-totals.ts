@@ -9,16 +9,16 @@ import { escapeText } from './html-text'
 import { cellMatchesFilter, parseTableFilters } from './row-filters'
 import { TOTALS_CLASS } from './schema/table-nodes'
 
-// A stored page for people who read it elsewhere: its tables have their totals as a last row. All
-// rows are there, also those that a filter hides in the window, and so they all count.
+// A stored page for people who read it elsewhere: its tables have their totals as a last row, and
+// amounts that stay in one line. All rows are there, also those that a filter hides in the window,
+// and so they all count.
 export function withTotals(html: string, locale: Locale): string {
-  return html.includes(SHOWS_TOTALS) ? withTablesOf(html, { locale, hasHidden: true }) : html
+  return withTablesOf(html, { locale, hasHidden: true })
 }
 
 // The same as it looks in the window: without what a filter hides, in the totals too.
 export function asShown(html: string, locale: Locale): string {
-  const isOther = html.includes(SHOWS_TOTALS) || html.includes(IS_FILTERED)
-  return isOther ? withTablesOf(html, { locale, hasHidden: false }) : html
+  return withTablesOf(html, { locale, hasHidden: false })
 }
 
 const SHOWS_TOTALS = ' data-table-summary="true"'
@@ -38,6 +38,7 @@ interface Edit {
 }
 
 function withTablesOf(html: string, manner: Manner): string {
+  if (!html.includes('<table')) return html
   // One in another is a part of its cell.
   const tables: WrittenTable[] = []
   const edits: Edit[] = []
@@ -123,8 +124,21 @@ class WrittenTable {
     const cuts = [...hidden].flatMap(row => this.rows[row] ?? [])
     return [
       ...cuts.map(range => ({ ...range, text: '' })),
+      ...this.columns.flatMap((cells, column) =>
+        cells.filter(cell => cell.column === column).flatMap(cell => this.heldTogether(cell)),
+      ),
       { from: end, to: end, text: this.totals(hidden) },
     ]
+  }
+
+  // Where columns are narrow, "30 000" would be torn in two, which look like two amounts.
+  private heldTogether(cell: WrittenCell): Edit[] {
+    const blanks = [...this.html.slice(cell.from, cell.to).matchAll(BLANK_IN_TEXT)]
+    if (blanks.length === 0 || !readCellValue(this.textOf(cell), this.manner.locale)) return []
+    return blanks.map(({ index }) => {
+      const from = cell.from + index
+      return { from, to: from + 1, text: '&nbsp;' }
+    })
   }
 
   private hiddenRows(): Set<number> {
@@ -181,6 +195,8 @@ function listIn(tag: string, name: 'aggs' | 'filters'): string {
   return decodeHtmlEntities(new RegExp(` data-note-${name}="([^"]*)"`).exec(tag)?.[1] ?? '')
 }
 
+// None between the attributes of a tag.
+const BLANK_IN_TEXT = / (?![^<>]*>)/g
 const ROWSPAN = / rowspan="(\d+)"/
 const COLSPAN = / colspan="(\d+)"/
 
