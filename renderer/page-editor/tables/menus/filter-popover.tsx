@@ -80,20 +80,21 @@ export function NoteTableFilterPopover(props: FilterPopoverProps) {
     setInputs({ checklist: [], number: [], text: [] })
     onApply('')
     // Its button goes.
-    const next = field.current ?? panel.current?.querySelector('button')
-    next?.focus()
+    takeFocus()
   }
 
   const panel = useRef<HTMLDivElement>(null)
   const position = usePlace(panel, anchor, family)
   useLeaving(onClose)
+  // Short lists of values have none.
+  const field = useRef<HTMLInputElement>(null)
+  const takeFocus = () => (field.current ?? panel.current?.querySelector('button'))?.focus()
   // Not before it is placed: what is hidden takes no focus, and what one types would go into
   // the page.
-  const field = useRef<HTMLInputElement>(null)
   const isPlaced = position !== null
   // biome-ignore lint/correctness/useExhaustiveDependencies: a value follows each choice
   useLayoutEffect(() => {
-    if (isPlaced) field.current?.focus()
+    if (isPlaced) takeFocus()
   }, [isPlaced, op])
 
   return createPortal(
@@ -115,7 +116,7 @@ export function NoteTableFilterPopover(props: FilterPopoverProps) {
         options={OPERATORS.map(({ value, label }) => ({ value, label: t(label) }))}
       />
       {family === 'checklist' ? (
-        <ValueList values={values} chosen={entered} onChange={enter} />
+        <ValueList searchRef={field} values={values} chosen={entered} onChange={enter} />
       ) : (
         <Input
           key={family}
@@ -142,12 +143,13 @@ export function NoteTableFilterPopover(props: FilterPopoverProps) {
 }
 
 interface ValueListProps {
+  searchRef: React.RefObject<HTMLInputElement | null>
   values: readonly string[]
   chosen: readonly string[]
   onChange(chosen: readonly string[]): void
 }
 
-function ValueList({ values, chosen, onChange }: ValueListProps) {
+function ValueList({ searchRef, values, chosen, onChange }: ValueListProps) {
   const t = useT()
   const [query, setQuery] = useState('')
   const wanted = foldCase(query.trim())
@@ -158,6 +160,7 @@ function ValueList({ values, chosen, onChange }: ValueListProps) {
     <>
       {values.length > VALUE_SEARCH_THRESHOLD && (
         <Input
+          ref={searchRef}
           variant="subtle"
           inputSize="sm"
           aria-label={t('tableFilter.valueSearchAria')}
