@@ -48,7 +48,8 @@ class TableWalk {
       })
       return `<tr>${cells.join('')}</tr>`
     })
-    const html = `<p>${this.value()}</p><table>${rows.join('')}</table><p>${this.value()}</p>`
+    const tools = random.oneIn(2) ? ' data-table-filter="true"' : ''
+    const html = `<p>${this.value()}</p><table${tools}>${rows.join('')}</table><p>${this.value()}</p>`
     await this.page.evaluate(text => {
       const clipboardData = new DataTransfer()
       clipboardData.setData('text/html', text)
@@ -65,6 +66,19 @@ class TableWalk {
   async anyCell(): Promise<Locator> {
     const cells = this.cells()
     return cells.nth(this.random.below(await cells.count()))
+  }
+
+  // In a header beside its button.
+  async placeIn(cell: Locator): Promise<{ x: number; y: number }> {
+    const { width, height } = (await cell.boundingBox()) ?? { width: 0, height: 0 }
+    const isHead = await cell.evaluate(element => element.tagName === 'TH')
+    return { x: width / 2, y: isHead ? height - 3 : height / 2 }
+  }
+
+  async click(...modifiers: 'Shift'[]): Promise<Locator> {
+    const cell = await this.anyCell()
+    await cell.click({ modifiers, position: await this.placeIn(cell) })
+    return cell
   }
 
   async press(...keys: string[]): Promise<void> {
@@ -120,17 +134,22 @@ function readTable(): Table {
 }
 
 const selections: Record<string, (walk: TableWalk) => Promise<unknown>> = {
-  'a caret': async walk => (await walk.anyCell()).click(),
+  'a caret': async walk => {
+    const cell = await walk.click()
+    const hasCaret = (element: Element) => element.contains(getSelection()?.focusNode ?? null)
+    await expect.poll(() => cell.evaluate(hasCaret), 'the pressed cell has the caret').toBe(true)
+  },
   'cells by Shift': async walk => {
-    await (await walk.anyCell()).click()
-    await (await walk.anyCell()).click({ modifiers: ['Shift'] })
+    await walk.click()
+    await walk.click('Shift')
   },
   'cells by the mouse': async walk => {
     const [from, to] = [await walk.anyCell(), await walk.anyCell()]
-    await from.dragTo(to)
+    const [sourcePosition, targetPosition] = [await walk.placeIn(from), await walk.placeIn(to)]
+    await from.dragTo(to, { sourcePosition, targetPosition })
   },
   'keys with Shift': async walk => {
-    await (await walk.anyCell()).click()
+    await walk.click()
     await walk.press(walk.random.pick(['Home', 'End']))
     for (let times = 1 + walk.random.below(3); times > 0; times--) {
       const word = walk.random.pick(['', 'Control+'])
@@ -139,15 +158,15 @@ const selections: Record<string, (walk: TableWalk) => Promise<unknown>> = {
     }
   },
   'the next cell': async walk => {
-    await (await walk.anyCell()).click()
+    await walk.click()
     await walk.press(walk.random.pick(['Tab', 'Shift+Tab', ...ARROWS]))
   },
   'from the text into the table': async walk => {
     await walk.press('Control+Home')
-    await (await walk.anyCell()).click({ modifiers: ['Shift'] })
+    await walk.click('Shift')
   },
   'all around the caret': async walk => {
-    await (await walk.anyCell()).click()
+    await walk.click()
     for (let times = 1 + walk.random.below(2); times > 0; times--) await walk.press('Control+KeyA')
   },
 }

@@ -67,6 +67,13 @@ test('a table is typed cell by cell, sorted, filtered and added up', async ({ ap
   const totals = table(page).locator('tfoot td')
   await expect(totals).toHaveText(['—', 'Σ 36 100', 'Σ 19,5'])
 
+  // A press beside the word in a header means its column.
+  const price = table(page).locator('th').nth(1)
+  await price.click({ position: { x: (widths[1] ?? 0) / 2, y: 16 } })
+  await page.keyboard.type('?')
+  await expect(price).toContainText('Цена?')
+  await page.keyboard.press('Backspace')
+
   const sort = table(page).getByRole('button', { name: 'Сортировать столбец' }).nth(1)
   await sort.click()
   expect((await rows(page))[1]).toBe('Груз 900 4,5')
@@ -94,6 +101,18 @@ test('a table is typed cell by cell, sorted, filtered and added up', async ({ ap
   await again.keyboard.press('Tab')
   await again.keyboard.type('Новый')
   expect(await rows(again)).toEqual(['Кто Цена Вес', 'Ильин 31200 3', 'Ход 4000 12', 'Новый  '])
+
+  // Nor does a letter go into the page while values are chosen from a list.
+  const filter = table(again).getByRole('button', { name: 'Фильтровать столбец' }).first()
+  await filter.click()
+  await again.getByRole('button', { name: 'Оператор фильтра' }).click()
+  await again.getByRole('option', { name: 'Равно любому' }).click()
+  await again.getByRole('checkbox', { name: 'Ход' }).check()
+  await again.keyboard.press('Escape')
+  await filter.click()
+  await again.keyboard.type('z')
+  await again.keyboard.press('Escape')
+  expect(await rows(again)).toEqual(['Кто Цена Вес', 'Ход 4000 12'])
 })
 
 test('a table is worked on by the pointer, and leaves as a file and as a page', async ({ app }) => {

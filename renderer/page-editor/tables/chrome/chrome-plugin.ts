@@ -1,5 +1,5 @@
-import type { Node } from 'prosemirror-model'
-import { type EditorState, Plugin, PluginKey } from 'prosemirror-state'
+import type { Node, ResolvedPos } from 'prosemirror-model'
+import { type EditorState, Plugin, PluginKey, Selection } from 'prosemirror-state'
 import { CellSelection, TableMap } from 'prosemirror-tables'
 import { Decoration, type DecorationSet, type EditorView } from 'prosemirror-view'
 import { inkOn } from '../../../../shared/editor/ink'
@@ -54,8 +54,25 @@ export function tableChromePlugin(onRequest: (request: TableRequest) => void): P
       const redraw = () => view.dispatch(view.state.tr.setMeta(tableChromePluginKey, true))
       return { destroy: subscribeLocale(redraw) }
     },
-    props: { decorations: (state: EditorState) => tableChromePluginKey.getState(state) },
+    props: {
+      decorations: (state: EditorState) => tableChromePluginKey.getState(state),
+      createSelectionBetween: (_view, $anchor, $head) =>
+        $anchor.pos === $head.pos ? caretBesideButton($head) : null,
+      // With cells selected the editor asks nobody else.
+      handleClick({ state, dispatch }, pos, event) {
+        const caret = event.shiftKey ? null : caretBesideButton(state.doc.resolve(pos))
+        if (caret) dispatch(state.tr.setSelection(caret))
+        return caret !== null
+      },
+    },
   })
+}
+
+// Beside the word in a header the browser puts the caret behind the button of the cell. From there the
+// editor would look for a text further on, and one would write into the next column.
+function caretBesideButton($pos: ResolvedPos): Selection | null {
+  const isInCell = $pos.parent.type.spec.tableRole?.endsWith('cell')
+  return isInCell && $pos.nodeBefore ? Selection.near($pos, -1) : null
 }
 
 function inkOfCells({ table, row, pos }: RowPlace): Decoration[] {
