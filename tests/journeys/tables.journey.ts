@@ -135,10 +135,10 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   expect((await rows(page))[2]).toBe('Ход 40001 12')
   const coloured = table(page).locator('td[style*="background"]')
   await press(table(page).getByText('Груз'))
-  await page.getByRole('button', { name: 'Синий фон' }).click()
+  await page.getByRole('menuitem', { name: 'Синий фон' }).click()
   await expect(coloured).toContainText('Груз')
   await press(coloured)
-  await page.getByRole('button', { name: 'Убрать фон' }).click()
+  await page.getByRole('menuitem', { name: 'Убрать фон' }).click()
   await expect(coloured).toHaveCount(0)
   // The menu is about the cell that was pressed, not about the one with the caret.
   await press(table(page).getByText('Груз'))

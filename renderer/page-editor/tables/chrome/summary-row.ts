@@ -7,7 +7,7 @@ import { featuresOf, parseTableFormats } from '../contents/table-attrs'
 
 // The totals below the rows. They are computed from the cells and never stored.
 export function createSummaryRow(table: HTMLTableElement) {
-  let foot: HTMLElement | null = null
+  let foot: HTMLTableSectionElement | null = null
   let shown = ''
   let current: Node | null = null
   const row = {
@@ -30,34 +30,47 @@ export function createSummaryRow(table: HTMLTableElement) {
         foot.contentEditable = 'false'
         table.append(foot)
       }
-      const line = document.createElement('tr')
+      const line = foot.rows[0] ?? foot.insertRow()
       const formats = parseTableFormats(raw)
-      for (const cell of cells) {
-        const drawn = line.appendChild(drawCell(cell))
+      // Each stays the same: keys may stand on it while its menu is open.
+      for (const [at, cell] of cells.entries()) {
+        const drawn = line.cells[at] ?? line.appendChild(createCell())
+        drawCell(drawn, cell)
         drawn.classList.toggle('note-table-number', formats[cell.column] === 'number')
       }
+      while (line.cells.length > cells.length) line.deleteCell(-1)
       if (stickyFirstCol) line.firstElementChild?.classList.add('note-table-stickycol-cell')
-      foot.replaceChildren(line)
     },
     destroy: subscribeLocale(() => current && row.update(current)),
   }
   return row
 }
 
-function drawCell({ column, kind, value, leftOut }: SummaryCell): HTMLElement {
+function createCell(): HTMLTableCellElement {
   const cell = document.createElement('td')
+  cell.role = 'button'
+  cell.tabIndex = 0
+  cell.addEventListener('keydown', event => {
+    if (event.key !== 'Enter' && event.key !== ' ') return
+    event.preventDefault()
+    cell.click()
+  })
+  return cell
+}
+
+function drawCell(cell: HTMLElement, { column, kind, value, leftOut }: SummaryCell): void {
   cell.className = 'note-table-summary-cell'
   cell.dataset.col = String(column)
   if (kind === 'none') {
     cell.classList.add('note-table-summary-cell--empty')
     cell.textContent = '—'
     setDomTip(cell, translateCached('tableAgg.pickTip'))
-    return cell
+    return
   }
   const prefix = document.createElement('span')
   prefix.className = 'note-table-summary-prefix'
   prefix.textContent = translateCached(`tableAgg.${kind}.prefix`)
-  cell.append(prefix, ` ${value ?? ''}`)
+  cell.replaceChildren(prefix, ` ${value ?? ''}`)
   setDomTip(
     cell,
     translateCached('tableAgg.changeTip', { label: translateCached(`tableAgg.${kind}`) }),
@@ -69,5 +82,4 @@ function drawCell({ column, kind, value, leftOut }: SummaryCell): HTMLElement {
     hint.textContent = translateCached('tableAgg.leftOut', { count })
     setDomTip(hint, translateCached('tableAgg.leftOutTip', { text }))
   }
-  return cell
 }

@@ -149,7 +149,8 @@ interface CellBackgroundProps {
 function CellBackground({ onPick }: CellBackgroundProps) {
   const t = useT()
   const [own, setOwn] = useState('#facc15')
-  const swatch = 'grid size-6 place-items-center rounded-sm border border-surface-border'
+  const swatch =
+    'grid size-6 place-items-center rounded-sm border border-surface-border outline-accent data-kbd-active:outline-2'
   return (
     <div className="flex items-center gap-1 px-2 py-1">
       <span className="grow text-chrome-xs text-subtle">{t('tableMenu.cellBg')}</span>
@@ -157,6 +158,7 @@ function CellBackground({ onPick }: CellBackgroundProps) {
         <Tip key={css} content={t(label)}>
           <button
             type="button"
+            role="menuitem"
             aria-label={t(label)}
             className={swatch}
             style={{ background: css }}
@@ -180,6 +182,7 @@ function CellBackground({ onPick }: CellBackgroundProps) {
       <Tip content={t('tableMenu.clearBg')}>
         <button
           type="button"
+          role="menuitem"
           aria-label={t('tableMenu.clearBg')}
           className={swatch}
           onClick={() => onPick(null)}
