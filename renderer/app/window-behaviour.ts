@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect } from 'react'
 import { useAppStore } from '../shell'
-import { FLOATING_POPOVER_ATTR, isAnyModalOpen } from '../ui'
+import { FLOATING_POPOVER_ATTR, isAnyModalOpen, isLedAwayFrom, reachedIn } from '../ui'
 
 const DEFAULT_REVEAL_MS = 800
 
@@ -41,20 +41,54 @@ export function useSidebarAutoCollapse(): void {
 const isPopoverOpen = () => document.querySelector(`[${FLOATING_POPOVER_ATTR}]`) !== null
 
 // In a page Tab belongs to the text. Right after an Escape that closed nothing, it leads out
-// of it: without a mouse there is no other way.
+// of it: without a mouse there is no other way. Who comes to a text by Tab passes it so too, and
+// writes nothing into it.
 export function useTabOutOfText(): void {
   useEffect(() => {
-    let isLeaving = false
+    let way: 'out of the text' | 'past it' | null = null
     const onKey = (event: KeyboardEvent) => {
       if (event.key === 'Shift') return
-      const isInText = event.target instanceof HTMLElement && event.target.isContentEditable
-      // Not seen by the editor, the key does what it does everywhere else.
-      if (isLeaving && isInText && event.key === 'Tab') event.stopImmediatePropagation()
-      isLeaving = isInText && event.key === 'Escape' && !event.isComposing && !isPopoverOpen()
+      const { target } = event
+      const text = target instanceof HTMLElement && target.isContentEditable ? target : null
+      const isTab = event.key === 'Tab' && !event.ctrlKey
+      if (way && text && isTab) {
+        // Not seen by the editor, the key does what it does everywhere else.
+        event.stopImmediatePropagation()
+        const next = way === 'past it' || event.shiftKey ? undefined : controlBehindCaret(text)
+        if (next) {
+          event.preventDefault()
+          next.focus()
+        }
+      }
+      if (isTab && (way || !text)) way = 'past it'
+      else {
+        const isEnd = text && event.key === 'Escape' && !event.isComposing && !isPopoverOpen()
+        way = isEnd ? 'out of the text' : null
+      }
+    }
+    const onPress = () => {
+      way = null
     }
     window.addEventListener('keydown', onKey, true)
-    return () => window.removeEventListener('keydown', onKey, true)
+    window.addEventListener('pointerdown', onPress, true)
+    return () => {
+      window.removeEventListener('keydown', onKey, true)
+      window.removeEventListener('pointerdown', onPress, true)
+    }
   }, [])
+}
+
+// The browser would begin with the first one of the page, however far that is. The tools of a
+// selected picture stand behind all of it.
+function controlBehindCaret(text: HTMLElement): HTMLElement | undefined {
+  const tools = text.closest('[data-note-editor-surface]')?.querySelector(':scope > [role=toolbar]')
+  const selection = getSelection()
+  if (tools) return reachedIn(tools)[0]
+  if (!selection?.rangeCount) return
+  const place = selection.getRangeAt(0)
+  return reachedIn(document.body).find(
+    control => place.comparePoint(control, 0) > 0 && !control.closest('[inert]'),
+  )
 }
 
 // The browser has one history of typing for the whole window. Where the focus has nothing to undo,
@@ -67,7 +101,7 @@ export function useUndoInSight(): void {
       const focused = document.activeElement
       const target = event.target as Element
       if (target.contains(focused)) return
-      const isInSight = !target.closest('[inert]') && !isAnyModalOpen()
+      const isInSight = !target.closest('[inert]') && !isAnyModalOpen() && !isLedAwayFrom(target)
       if (isInSight && !focused?.matches('input, textarea, [contenteditable]')) return
       event.preventDefault()
       event.stopImmediatePropagation()
@@ -91,7 +125,7 @@ export function useSelectAllInText(): void {
       event.preventDefault()
       const selection = getSelection()
       const text = selection?.anchorNode?.parentElement?.closest('.select-text, .note-doc')
-      if (text) selection?.selectAllChildren(text)
+      if (text && !isLedAwayFrom(text)) selection?.selectAllChildren(text)
     }
     window.addEventListener('keydown', onKey)
     return () => window.removeEventListener('keydown', onKey)

@@ -258,6 +258,12 @@ export function takeFocus(element: HTMLElement): void {
 // whatever brought it.
 export let isFocusByKey = false
 
+// Whether keys have led to another part of the window than the text is in.
+export function isLedAwayFrom(text: Element): boolean {
+  const part = document.activeElement?.closest(`[${PART_ATTR}]`)
+  return isFocusByKey && Boolean(part) && !part?.contains(text)
+}
+
 // What it was when the focus left a control. One that gets it back from a dialog has it as before.
 const wasFocusByKey = new WeakMap<EventTarget, boolean>()
 

@@ -199,3 +199,64 @@ test('a box that a screen reader leads to has the keys, whatever was pressed bef
   await page.keyboard.press('Space')
   await expect(box).toBeChecked()
 })
+
+test('Tab leads through a page and writes nothing into it', async ({ app: { page } }) => {
+  const { keyboard } = page
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const [project] = (await window.api.invoke('projects:list')) as Project[]
+    const body = [
+      '<p>one</p>',
+      '<ul class="note-checklist"><li><input type="checkbox"><span>tea</span></li><li><input type="checkbox"><span>milk</span></li></ul>',
+      '<table data-table-summary="true"><tr><td>1</td><td>2</td></tr></table>',
+      '<div class="note-code-block" data-lang="plaintext" data-lang-pinned="true"><span class="note-code-source-store">code</span></div>',
+      '<p>end</p>',
+    ]
+    const note = { type: 'note' as const, title: 'Everything', project_id: project?.id ?? '' }
+    await window.api.invoke('items:create', { ...note, body: body.join('') })
+    await window.api.invoke('items:create', { ...note, title: 'Other' })
+  })
+  const row = (name: string) => page.getByRole('treeitem', { name })
+  await keyTo(page, row('Новый проект'), 'F6')
+  await keyboard.press('ArrowRight')
+  await keyTo(page, row('Everything'), 'ArrowDown')
+  await keyboard.press('Enter')
+  await expect(text(page)).toBeFocused()
+  await keyboard.type('all')
+  await keyboard.press('Escape')
+  const total = text(page).locator('tfoot td').first()
+  await keyTo(page, total)
+  for (const key of ['Enter', 'ArrowDown', 'Enter']) await keyboard.press(key)
+  await expect(total).toHaveText('Σ 1')
+  await expect(total).toBeFocused()
+  await keyboard.press('Escape')
+  await expect(text(page)).toBeFocused()
+  const written = await text(page).innerText()
+
+  const box = (name: string) => page.getByRole('checkbox', { name })
+  await keyboard.press('Escape')
+  await keyboard.press('Tab')
+  await expect(box('tea')).toBeFocused()
+  await keyboard.press('Space')
+  await expect(box('tea')).toBeChecked()
+  await keyboard.press('Space')
+  await expect(box('tea')).not.toBeChecked()
+  await keyboard.press('Tab')
+  await keyboard.press('Space')
+  await keyboard.press('Control+KeyZ')
+  await expect(box('milk')).not.toBeChecked()
+  await keyTo(page, button(page, 'Колонка'))
+  expect(await text(page).innerText()).toBe(written)
+
+  // What is taken back there is none of the page's words.
+  await keyTo(page, row('Everything'), 'F6')
+  await keyTo(page, row('Other'), 'ArrowDown')
+  await keyboard.press('Delete')
+  await keyTo(page, page.getByRole('dialog').getByRole('button', { name: 'Удалить' }))
+  await keyboard.press('Enter')
+  await expect(row('Other')).toHaveCount(0)
+  await keyboard.press('Control+KeyZ')
+  await keyboard.press('Control+KeyA')
+  await keyboard.press('Backspace')
+  expect(await text(page).innerText()).toBe(written)
+})

@@ -8,9 +8,22 @@ export function createChecklistItemView(node: Node): NodeView {
   const { toDOM } = node.type.spec
   if (!toDOM) throw new Error('An item of a checklist has no form')
   const { dom, contentDOM } = DOMSerializer.renderSpec(document, toDOM(node))
-  if (contentDOM && dom instanceof Element) {
+  const box = dom instanceof Element ? dom.querySelector('input') : null
+  if (contentDOM) {
     contentDOM.id = `checklist-text-${++count}`
-    dom.querySelector('input')?.setAttribute('aria-labelledby', contentDOM.id)
+    box?.setAttribute('aria-labelledby', contentDOM.id)
   }
-  return { dom, contentDOM: contentDOM ?? null }
+  return {
+    dom,
+    contentDOM: contentDOM ?? null,
+    // Drawn anew, the box would lose the focus to nobody when keys tick it.
+    update({ type, attrs }) {
+      if (type !== node.type || !box) return false
+      box.parentElement?.setAttribute('data-done', String(attrs.done))
+      box.toggleAttribute('checked', attrs.done)
+      box.checked = attrs.done
+      return true
+    },
+    ignoreMutation: ({ target }) => target === box,
+  }
 }

@@ -29,7 +29,7 @@ import {
   tablePastePlugin,
 } from '../input/paste-plugins'
 import { pasteSuggestionPlugin } from '../input/paste-suggestion'
-import { activationPlugin, checklistPlugin } from '../input/pointer'
+import { activationPlugin, checklistPlugin, controlKeysPlugin } from '../input/pointer'
 import { typeOverBlocksPlugin } from '../input/type-over-blocks'
 import { autoPairSkipPlugin } from '../input/typography'
 import { zelkoraLinkPlugin } from '../links/item-link-plugin'
@@ -139,6 +139,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     pasteSuggestionPlugin(itemId),
     zelkoraLinkPlugin(itemId, options.resolveRef),
     checklistPlugin(options.onChecklistChange),
+    controlKeysPlugin(),
     ...(itemId ? arrivalPlugins(itemId, getScrollContainer) : []),
     tableFeaturesPlugin(),
     tableNumberFormatPlugin(),

@@ -1,5 +1,6 @@
 import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import { undoInPage } from '../history/undo-in-page'
 import { behindLastBlock } from './key-commands'
 
 const CLOSE_BELOW_PX = 4
@@ -69,6 +70,19 @@ export function checklistPlugin(onChange: () => void): Plugin {
         },
       },
     },
+  })
+}
+
+// Tab leads to boxes and other controls in a page. What is pressed there is none of the text's but to
+// take something back: it would be written where the caret is.
+export function controlKeysPlugin(): Plugin {
+  const keepFromText = (view: EditorView, event: KeyboardEvent) => {
+    if (event.target === view.dom) return false
+    if (undoInPage(view, event)) event.preventDefault()
+    return true
+  }
+  return new Plugin({
+    props: { handleDOMEvents: { keydown: keepFromText, keypress: keepFromText } },
   })
 }
 

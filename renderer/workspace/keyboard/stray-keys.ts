@@ -15,8 +15,9 @@ export function passKeyOn(event: KeyboardEvent): void {
   const isFromNowhere = focused === document.body && !(hasMod(event) && event.code === 'KeyA')
   const isStray = (isOnRow || isPressedButton(focused) || isFromNowhere) && !event.defaultPrevented
   if (!isStray || editorMinimized || KEYS_LEFT_TO_FOCUS.test(event.key)) return
-  // Whoever has come to a row by keys stays there: at the last one an arrow leads nowhere.
-  if (isOnRow && isFocusByKey && !hasMod(event)) return
+  // Whoever has come to a row by keys stays there: at the last one an arrow leads nowhere, and what he
+  // wants back is no word of the page. Only to find something he means that.
+  if (isOnRow && isFocusByKey && !(hasMod(event) && event.code === 'KeyF')) return
   if (!holdAwaitedKeys()) goOnWriting()
   const next = document.activeElement
   if (!next || next === focused) return
