@@ -17,10 +17,17 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import { cn } from '../cn'
-import { focusableIn, focusedText, focusHeir, rememberHeir, usePanelInitialFocus } from '../focus'
+import {
+  focusableIn,
+  focusedText,
+  focusHeir,
+  reachedIn,
+  rememberHeir,
+  usePanelInitialFocus,
+} from '../focus'
 import { keepFocusIn } from '../focus-trap'
 import { observeSize } from '../observe-size'
-import { FLOATING_CLASS, MENU_ITEM_CLASS, MENU_SELECTED_CLASS } from '../recipes'
+import { FLOATING_CLASS, MENU_SELECTED_CLASS } from '../recipes'
 import { moveActiveIndex } from '../select-keys'
 import { isInsideEscOwner, MENU_EXIT_MS, useDelayedUnmount, usePopoverEntry } from './escape-stack'
 import {
@@ -372,10 +379,10 @@ function enterPanel(event: ReactKeyboardEvent, panel: HTMLElement | null) {
   first.focus()
 }
 
-// For menus whose rows have no keys of their own.
+// For menus whose rows have no keys of their own. Buttons that lie side by side are rows too.
 function moveAlongRows(event: ReactKeyboardEvent, panel: HTMLElement | null) {
   if (event.defaultPrevented || !panel) return
-  const rows = focusableIn(panel).filter(element => element.matches(`.${MENU_ITEM_CLASS}`))
+  const rows = reachedIn(panel).filter(control => control.matches('button, [type=checkbox]'))
   const place = rows.indexOf(event.target as HTMLElement) // keys go to elements
   const moved = place < 0 ? undefined : moveActiveIndex(place, event.key, rows.length)
   if (moved === undefined) return
