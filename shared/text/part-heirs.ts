@@ -208,6 +208,7 @@ class Kinship {
       old.filter(part => !part.isBlank),
       now.filter(part => !part.isBlank),
     )
+    if (this.gone.length === 0 || this.come.length === 0) return
     const gapOf = (part: PagePart) => this.gaps.get(part)
     const isInPlace = (one: PagePart, other: PagePart) => gapOf(one) === gapOf(other)
     this.take([...sameAmong(this.gone, this.come)].filter(([part]) => !part.isEmptyRow))
@@ -268,6 +269,7 @@ class Kinship {
 }
 
 function* sameAmong(old: readonly PagePart[], now: readonly PagePart[]): Iterable<Pair> {
+  if (old.length === 0) return
   const found = groupedBy(now, ({ html }) => html)
   for (const part of old) {
     const same = found.get(part.html)?.shift()
