@@ -55,11 +55,24 @@ function plainChangesIn(old: Parts, now: Parts): Change[] {
   const [before, after] = [old, now].map(lines => lines.slice(start, lines.length - end))
   const differences = longDifferences(before!, after!, MAX_CELLS)
   if (!differences) throw new Unmergeable()
-  return differences.map(({ from, to, start: first, end: last }) => ({
+  const changes: Change[] = differences.map(({ from, to, start: first, end: last }) => ({
     from: start + from,
     to: start + to,
     parts: after!.slice(first, last),
   }))
+  // Of equal lines beside each other the last one is new, or gone.
+  for (const [at, change] of changes.entries()) {
+    const end = (changes[at + 1]?.from ?? old.length + 1) - 1
+    const { from, parts, to } = change
+    const row = from === to ? parts : old.slice(from, to)
+    if (from < to && parts.length > 0) continue
+    let by = 0
+    while (to + by < end && old[to + by] === row[by % row.length]) by += 1
+    const turn = from === to ? by % row.length : 0
+    const turned = [...parts.slice(turn), ...parts.slice(0, turn)]
+    changes[at] = { from: from + by, to: to + by, parts: turned }
+  }
+  return changes
 }
 
 function changedBeside(old: Parts, one: Parts, other: Parts): string[] {

@@ -393,6 +393,13 @@ it.each([
   ],
   ['a line of code less, and two', code('a\nb\nc'), code('c'), code('b\nc'), code('c')],
   [
+    'the same line of code from both, and one above it',
+    code('a()\n}'),
+    code('b()\na()\n}\n}'),
+    code('a()\n}\n}'),
+    code('b()\na()\n}\n}'),
+  ],
+  [
     'lines of code that one moves, and the other writes in',
     code('let a = 1\nlet b = 2\nend()'),
     code('let b = 2\nend()\nlet a = 1, c'),

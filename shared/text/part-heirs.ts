@@ -34,8 +34,6 @@ export class Heirs {
   private readonly origins = new Counterparts()
   private readonly gone: PagePart[] = []
   private readonly come: PagePart[] = []
-  // Whose parts have other places.
-  private readonly reshaped: PagePart[] = []
 
   // Of which old one each changed line seems to be made.
   readonly guesses = new Map<string, PagePart>()
@@ -64,7 +62,7 @@ export class Heirs {
 
   // With all that the old text may not have.
   changedLines(): ReadonlySet<string> {
-    return new Set([...this.guesses.keys(), ...[...this.come, ...this.reshaped].flatMap(linesIn)])
+    return new Set([...this.guesses.keys(), ...this.come.flatMap(linesIn)])
   }
 
   private match(old: PagePart, now: PagePart): void {
@@ -73,8 +71,12 @@ export class Heirs {
     if (old.html === now.html) return
     if (now.kind === 'line') this.guesses.set(now.html, old)
     if (!old.flows || !now.flows) {
-      if (old.kids.length !== now.kids.length) this.reshaped.push(now)
-      else for (const [place, kid] of old.kids.entries()) this.match(kid, now.kids[place]!)
+      if (old.kids.length === now.kids.length) {
+        for (const [place, kid] of old.kids.entries()) this.match(kid, now.kids[place]!)
+      } else {
+        for (const kid of old.kids) this.gone.push(kid)
+        for (const kid of now.kids) this.come.push(kid)
+      }
       return
     }
     const kids = old.kids.filter(kid => !this.heirs.has(kid))
@@ -112,10 +114,18 @@ export class Heirs {
   // A neighbour of it has gone there, too.
   private isBesideMoved(old: PagePart, now: PagePart): boolean {
     return [-1, 1].some(step => {
-      const [neighbour, heir] = [old, now].map(part => part.parent?.kids[part.place + step])
+      const [neighbour, heir] = [besideOf(old, step), besideOf(now, step)]
       return !!neighbour && !!heir && this.heirOf(neighbour) === heir
     })
   }
+}
+
+// Of entries the lines count: one can have made paragraphs of them.
+function besideOf(part: PagePart, step: number): PagePart | undefined {
+  const isOfEntry = part.parent?.kind === 'li' && part.place === 0
+  const { parent, place } = isOfEntry ? part.parent! : part
+  const next = parent?.kids[place + step]
+  return next?.kind === 'li' ? next.kids[0] : next
 }
 
 // What parts of the one text are in the other.

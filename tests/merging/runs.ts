@@ -121,7 +121,7 @@ class Merging {
     const turned = this.merge(this.base, other, one)
     if (turned !== merged) this.fail('another from the other side', merged, turned)
     if (merged === null) {
-      const isCode = this.meeting.kind === 'code' || this.meeting.kind === 'text'
+      const isCode = codeIn(this.meeting.page) !== undefined
       if (isCode || new Sides(this.meeting.page, pages).isContested()) return null
       // Nothing is lost by it, but nobody had to be asked.
       throw new Found({ kind: 'a conflict about nothing', about: '' })
