@@ -64,6 +64,9 @@ export async function countState(
          WHERE key NOT IN (SELECT id FROM sync_records WHERE lock_key IS NOT NULL)`,
         JSON.stringify(fields),
       )
+    } else {
+      // The backup can be of a time when its own state was to count, and nobody had heard of that yet.
+      store.run(`DELETE FROM sync_changes WHERE fields GLOB '* ${RESTORED}'`)
     }
     setCounting(store, counting)
   })

@@ -302,3 +302,23 @@ it('W2: nor do devices that were killed before they knew that their head is out'
   await exchange(world, [newest])
   expect(textOf(newest, page)).toContain('words')
 })
+
+it('D8: a backup whose own state was to count gives way all the same when that of the others does', async () => {
+  const { world, devices } = await startFleet(2)
+  const [home, other] = devices as [Device, Device]
+  const page = newPage(home, 'words')
+  await exchange(world, devices)
+  const first = home.image()
+  home.write(page, 'title', 'spoiled')
+  await exchange(world, devices)
+  await home.bringBack(first, 'own')
+  const second = home.image()
+  await exchange(world, devices)
+  other.write(page, 'title', 'written since')
+  await exchange(world, devices)
+  await home.bringBack(second, 'others')
+  await exchange(world, devices)
+  for (const { invoke } of devices) {
+    expect(invoke('items:get', { id: page })?.title).toBe('written since')
+  }
+})
