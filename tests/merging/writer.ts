@@ -45,7 +45,13 @@ export class Writer {
     const { random } = this
     const lines = (of: Kind, least = 2) => this.some(of, least, 7)
     const frame = (of: Kind, parts: Part[]): Part => ({ ...this.part(of), parts })
-    const boxes = (items: Part[]) => items.map(item => ({ ...item, isDone: random.oneIn(4) }))
+    // In an empty one somebody will write on.
+    const boxes = (items: Part[]) =>
+      items.map(item => ({
+        ...item,
+        isDone: random.oneIn(4),
+        ...(random.oneIn(12) && { text: '' }),
+      }))
     const short = () =>
       random.pick([
         () => this.some('paragraph', 1, 4),
@@ -140,7 +146,10 @@ export class Writer {
 
   private cell(): string {
     const { random } = this
-    return random.pick([() => '', () => this.figure(), () => this.figure(), () => this.word()])()
+    // Of such ones a table has many.
+    const count = () => random.pick(['1', '2', '100', 'да'])
+    const [figure, word] = [() => this.figure(), () => this.word()]
+    return random.pick([() => '', count, figure, figure, word])()
   }
 
   private sentence(): string {
