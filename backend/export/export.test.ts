@@ -354,6 +354,18 @@ describe('a page that leaves', () => {
     app.invoke('settings:save', { uiLocale: 'ru' })
   })
 
+  it('shows a column of numbers on paper as the window does', async () => {
+    const tag = `<table class="note-table" data-note-formats="[&quot;number&quot;]" data-header-row="true"><tbody>`
+    const rows = (start: string, ...sums: string[]) => {
+      const cells = sums.map(sum => `<tr><td>${start}${sum}</p></td></tr>`).join('')
+      return `<tr><th>${start}2026</p></th></tr>${cells}</tbody></table>`
+    }
+    const [paper, file] = await onPaperAndInFile(tag + rows('<p>', '1250000,5', '7 000'))
+    const atRight = '<p style="text-align: right">'
+    expect(paper).toContain(rows(atRight, '1&nbsp;250&nbsp;000,5', '7&nbsp;000'))
+    expect(file).toContain(rows('<p>', '1250000,5', '7&nbsp;000'))
+  })
+
   it('lies on paper without what a filter hides, and whole in a file', async () => {
     const filter = 'data-table-filter="true" data-note-filters="[&quot;&quot;,&quot;&gt;9&quot;]"'
     const table = `<table class="note-table" ${filter} data-table-summary="true" data-note-aggs="[&quot;none&quot;,&quot;sum&quot;]"><tbody>`

@@ -3,8 +3,9 @@ import { MAX_CELL_SPAN } from '../limits'
 import { tokenizeHtml } from '../pages/rich-to-text'
 import type { Locale } from '../settings/record'
 import { readCellValue } from '../text/cell-value'
+import { formatNumericText } from '../text/grouped-number'
 import { t } from '../translate'
-import { columnTotal, parseTableAggs } from './column-totals'
+import { columnTotal, parseColumnList, parseTableAggs } from './column-totals'
 import { escapeText } from './html-text'
 import { cellMatchesFilter, parseTableFilters } from './row-filters'
 import { TOTALS_CLASS } from './schema/table-nodes'
@@ -16,7 +17,8 @@ export function withTotals(html: string, locale: Locale): string {
   return withTablesOf(html, { locale, hasHidden: true })
 }
 
-// The same as it looks in the window: without what a filter hides, in the totals too.
+// The same as it looks in the window: without what a filter hides, in the totals too, and with columns of
+// numbers as the language writes them.
 export function asShown(html: string, locale: Locale): string {
   return withTablesOf(html, { locale, hasHidden: false })
 }
@@ -85,12 +87,15 @@ class WrittenTable {
   private column = 0
   private firstBodyRow = 0
   private hasMergedCells = false
+  private readonly formats: readonly unknown[]
 
   constructor(
     private readonly tag: string,
     private readonly html: string,
     private readonly manner: Manner,
-  ) {}
+  ) {
+    this.formats = parseColumnList(listIn(tag, 'formats'), format => format)
+  }
 
   open(tag: string, value: string, from: number, to: number): void {
     if (tag === 'tr') {
@@ -125,7 +130,9 @@ class WrittenTable {
     return [
       ...cuts.map(range => ({ ...range, text: '' })),
       ...this.columns.flatMap((cells, column) =>
-        cells.filter(cell => cell.column === column).flatMap(cell => this.heldTogether(cell)),
+        cells
+          .filter(cell => cell.column === column)
+          .flatMap(cell => [...this.heldTogether(cell), ...this.asNumber(cell)]),
       ),
       { from: end, to: end, text: this.totals(hidden) },
     ]
@@ -139,6 +146,23 @@ class WrittenTable {
       const from = cell.from + index
       return { from, to: from + 1, text: '&nbsp;' }
     })
+  }
+
+  private asNumber({ from, to, row, column }: WrittenCell): Edit[] {
+    const line = this.isOfNumbers(column) && LINE.exec(this.html.slice(from, to))
+    if (!line) return []
+    const [, tag = '', text = ''] = line
+    const start = from + tag.length
+    const shown = row < this.firstBodyRow ? null : formatNumericText(text, this.manner.locale)
+    return [
+      ...(tag === '<p>' ? [{ from, to: start, text: AT_RIGHT }] : []),
+      ...(shown ? [{ from: start, to: start + text.length, text: escapeText(shown) }] : []),
+    ]
+  }
+
+  // In a file they stay as they were typed.
+  private isOfNumbers(column: number): boolean {
+    return !this.manner.hasHidden && this.formats[column] === 'number'
   }
 
   private hiddenRows(): Set<number> {
@@ -182,7 +206,10 @@ class WrittenTable {
       return `${t(locale, `tableAgg.${kind}.prefix`)} ${value}${hint}`
     })
     if (totals.every(total => total === '')) return ''
-    const cells = totals.map(total => `<td>${escapeText(total)}</td>`)
+    const cells = totals.map((total, column) => {
+      const text = escapeText(total)
+      return `<td>${this.isOfNumbers(column) ? `${AT_RIGHT}${text}</p>` : text}</td>`
+    })
     return `<tfoot class="${TOTALS_CLASS}"><tr>${cells.join('')}</tr></tfoot>`
   }
 
@@ -191,12 +218,15 @@ class WrittenTable {
   }
 }
 
-function listIn(tag: string, name: 'aggs' | 'filters'): string {
+function listIn(tag: string, name: 'aggs' | 'filters' | 'formats'): string {
   return decodeHtmlEntities(new RegExp(` data-note-${name}="([^"]*)"`).exec(tag)?.[1] ?? '')
 }
 
 // None between the attributes of a tag.
 const BLANK_IN_TEXT = / (?![^<>]*>)/g
+// A cell that holds nothing else.
+const LINE = /^(<p\b[^>]*>)([^<]*)<\/p>$/
+const AT_RIGHT = '<p style="text-align: right">'
 const ROWSPAN = / rowspan="(\d+)"/
 const COLSPAN = / colspan="(\d+)"/
 

@@ -7,6 +7,7 @@ import { parseTableAggs } from '../../../../shared/editor/column-totals'
 import { NoteReader } from '../../../../shared/editor/read-html'
 import { cellMatchesFilter, parseTableFilters } from '../../../../shared/editor/row-filters'
 import { comparisonHtml, emptyPane } from '../../../../shared/editor/schema/html-block'
+import { formatNumericText } from '../../../../shared/text/grouped-number'
 import { cellNumber } from './cells'
 import { type ColumnBindings, shiftColumnBindings } from './column-bindings'
 import {
@@ -16,7 +17,6 @@ import {
   parseFilterNeedle,
   tableBodyRowHidden,
 } from './filters'
-import { formatNumericText } from './number-format'
 import { reorderIndices } from './row-order'
 import { sheetCell } from './sheet-cell'
 import { nextSortDirection, sortedByText } from './sorting'

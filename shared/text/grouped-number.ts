@@ -1,0 +1,53 @@
+import type { Locale } from '../settings/record'
+import { localeTag } from '../translate'
+import { readCellValue } from './cell-value'
+
+// Numbers as the language of the interface writes them. What was typed stays in the page.
+
+const MAX_DISPLAY_FRACTION_DIGITS = 15
+
+const formatters = new Map<string, Intl.NumberFormat>()
+const separators = new Map<string, string>()
+
+// None when the number is shown as it was typed: it is written already as it should be, or is more
+// than plain digits. Codes and telephone numbers are no numbers here.
+export function formatNumericText(text: string, locale: Locale): string | null {
+  const bare = text.trim()
+  const written = PLAIN.test(bare) ? readCellValue(bare, locale) : null
+  if (written?.kind !== 'number' || !written.isWhole) return null
+  const { value, fraction } = written
+  if (fraction > MAX_DISPLAY_FRACTION_DIGITS) return null
+  const tag = localeTag(locale)
+  // Grouped, or not to be told from it.
+  const separator = groupSeparator(tag)
+  if (separator !== '' && bare.includes(separator)) return null
+  const sign = value < 0 ? bare.charAt(0) : ''
+  const shown = sign + numberFormatter(tag, fraction).format(Math.abs(value))
+  return shown === bare ? null : shown
+}
+
+// Plain digits, perhaps with a sign of any kind in front.
+const PLAIN = /^[\p{Pd}\u2212]?\d+(?:[.,]\d+)?$/u
+
+function numberFormatter(tag: string, fractionDigits: number): Intl.NumberFormat {
+  const key = `${tag}|${fractionDigits}`
+  let formatter = formatters.get(key)
+  if (!formatter) {
+    formatter = new Intl.NumberFormat(tag, {
+      minimumFractionDigits: fractionDigits,
+      maximumFractionDigits: fractionDigits,
+    })
+    formatters.set(key, formatter)
+  }
+  return formatter
+}
+
+function groupSeparator(tag: string): string {
+  let separator = separators.get(tag)
+  if (separator === undefined) {
+    const parts = numberFormatter(tag, 0).formatToParts(1_000_000)
+    separator = parts.find(({ type }) => type === 'group')?.value ?? ''
+    separators.set(tag, separator)
+  }
+  return separator
+}
