@@ -81,6 +81,9 @@ const OFFERS = [
   ':is([role=status], [role=alert]) button',
 ].join()
 
+// The whiteboard calls its rows of colours and fonts so, too.
+const QUESTION = '[role=dialog]:not(.excalidraw *)'
+
 // A fault is found by then. A busy machine is slow, not wrong.
 const PATIENCE_MS = seeds ? 10_000 : 100_000
 // What went where it shouldn't is stored by then.
@@ -176,7 +179,7 @@ class PressWalk {
 
   // A message leaves Escape to the text, which ends by it. False: nothing else is open.
   async closeList(): Promise<boolean> {
-    const lists = this.page.locator('[role=dialog], [role=menu], [data-floating-popover]')
+    const lists = this.page.locator(`${QUESTION}, [role=menu], [data-floating-popover]`)
     const isOpen = await lists.first().isVisible()
     if (isOpen) await this.press('Escape')
     return isOpen
@@ -249,7 +252,7 @@ class PressWalk {
 
   // It keeps the keyboard until it is answered.
   private async leaveQuestion(): Promise<void> {
-    const dialog = this.page.getByRole('dialog')
+    const dialog = this.page.locator(QUESTION)
     if (!(await dialog.first().isVisible())) return
     const close = dialog.getByTestId('modal-close')
     if (await close.isVisible()) await close.click()
