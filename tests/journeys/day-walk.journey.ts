@@ -325,6 +325,7 @@ async function fill(gif: string): Promise<void> {
     `<figure class="note-img-figure"><img src="${picture.url}" data-attachment-id="${picture.id}" width="300"><figcaption class="note-img-caption">caption</figcaption></figure>`,
     `<div class="note-page-embed" data-page-id="${shown.id}"></div>`,
     code('mermaid', 'flowchart TD\n  a[Дом]'),
+    '<ul class="note-checklist"><li><input type="checkbox"><span>entry</span></li></ul>',
   ]
   await add('note', 'Блоки', blocks.map((block, at) => `<p>line ${at}</p>${block}`).join(''))
   const text = await add('note', 'Текст', '# head\n\ntext', { body_format: 'text' })
@@ -347,7 +348,8 @@ async function storedItems(): Promise<Store> {
     // Its lines, with a sign for what has no text.
     const body = (item.body || '<p>')
       .replace(/<img|<div class="note-page-embed"/g, '◆$&')
-      .replace(/<\/?span[^>]*>|&nbsp;|\s/g, '')
+      // A tab stays: it comes by a key that leads elsewhere.
+      .replace(/<\/?span[^>]*>|&nbsp;|[^\S\t]/g, '')
       .replace(/(<[^>]*>)+/g, ' | ')
     return [[item.id, { title, body, status, priority, due_date, scheduled_at, labels, checklist }]]
   })
@@ -449,6 +451,22 @@ const ways: Record<string, (walk: DayWalk) => Promise<unknown>> = {
     await walk.clickOne(walk.page.getByRole('button', { name: /^(Исходник|Сплит|Превью)$/ }))
   },
   'another part of the window': walk => walk.press('F6'),
+  'out of a text, past others': async walk => {
+    await walk.goTo('.ProseMirror > p')
+    await walk.press('Escape', ...Array<string>(1 + walk.random.below(9)).fill('Tab'))
+  },
+  'a tick by keys': async walk => {
+    await walk.goTo('.ProseMirror:has(.note-checklist) > p')
+    const box = walk.page.locator('.note-checklist input:focus')
+    await walk.press('Escape')
+    for (let press = 0; press < 20 && (await box.count()) === 0; press++) await walk.press('Tab')
+    await walk.press('Space', 'Space')
+  },
+  'an undo in the tree': async walk => {
+    const row = walk.page.locator('[role=treeitem]:focus')
+    for (let press = 0; press < 5 && (await row.count()) === 0; press++) await walk.press('F6')
+    if ((await row.count()) > 0) await walk.press('Control+KeyZ')
+  },
   status: walk => walk.choose(/^Статус:/, '[aria-pressed=false]', 'status'),
   priority: walk => walk.choose(/^Приоритет:/, '[aria-pressed=false]', 'priority'),
   'a label': walk => walk.addLabel(),
