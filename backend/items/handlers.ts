@@ -72,7 +72,10 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
         began_from === undefined
           ? change
           : withUnseenText(context, item, change, { mark: began_from, text: began_text }, sender)
-      lastWriters.set(id, { pageId: sender.id, mark: textMark(change.body ?? '') })
+      const sent = change.body ?? ''
+      const isJoined = began_from !== undefined && text.body !== change.body
+      const joined = isJoined ? { text: sent, beginning: began_from } : null
+      lastWriters.set(id, { pageId: sender.id, mark: textMark(sent), joined })
       return changeOne(context, id, text)
     })
   },

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import type { Item, Label } from '../../shared/records'
+import { textMark } from '../../shared/text/text-mark'
 import { startTestBackend, type TestBackend } from '../testing'
 
 // A page sends what it knows, and that can be older than what another window has stored.
@@ -117,4 +118,23 @@ it('taking back leads to the place among the others, whatever the ranks elsewher
     item => !item.on_board && item.sidebar_folder_id === null,
   )
   expect(titlesBy('sidebar_rank', pages).join('')).toBe('ДЕЁ')
+})
+
+it('what a page sends once more, since it had no answer, goes in once', () => {
+  const { id } = page('А')
+  const list = (...lines: string[]) =>
+    `<ul>${lines.map(line => `<li><p>${line}</p></li>`).join('')}</ul>`
+  const began = list('хлеб')
+  const save = (pageId: string, body: string) =>
+    app.request(
+      'items:update',
+      { id, body, began_from: textMark(began), began_text: began },
+      pageId,
+    ) as Item
+  app.invoke('items:update', { id, body: began })
+  save('other', '<p>хлеб</p>')
+  // It has gone on meanwhile.
+  for (const word of ['сыр', 'сыр мягкий']) {
+    expect(save('one', list('хлеб', word)).body).toBe(`<p>хлеб</p><p>${word}</p>`)
+  }
 })

@@ -116,6 +116,8 @@ export interface LastWriter {
   pageId: string
   // Of the text that it sent.
   mark: string
+  // Where that was put together with another one: the text itself, and the mark of what it began from.
+  joined: { text: string; beginning: string } | null
 }
 
 // What a page says of the text that it went on from.
@@ -145,7 +147,9 @@ export function withUnseenText(
 
   const text = exchangedText(store, item.id)
   const known = earlierTexts(store, item.id).find(({ body }) => textMark(body) === beginning.mark)
-  const base = known?.body ?? beginning.text
+  // It hasn't heard of that, and sends it again: so this much of it stands there already.
+  const isAgain = writer?.pageId === pageId && writer.joined?.beginning === beginning.mark
+  const base = (isAgain ? writer.joined?.text : known?.body) ?? beginning.text
   if (base === undefined) throw new CodedRefusal(BEGINNING_WANTED)
   const { body, body_format = item.body_format } = change
   const formats = [item.body_format, known?.body_format ?? body_format]
