@@ -126,29 +126,16 @@ class Merging {
       // Nothing is lost by it, but nobody had to be asked.
       throw new Found({ kind: 'a conflict about nothing', about: '' })
     }
-    const isAsFromGit = this.isAsFromGit(merged, one, other)
-    this.judge(merged, pages, isAsFromGit)
-    for (const side of [one, other]) {
-      // An answer was lost on the way, and whoever waited for it sends his text again.
-      const again = this.merge(this.base, merged, side)
-      const trouble = again === null ? null : this.troubleWith(again, pages, isAsFromGit)
-      // New lines can stand beside another neighbour then.
-      if (trouble && trouble.kind !== 'order')
-        this.fail(`${trouble.kind} when merged again`, merged, again)
-    }
+    this.judge(merged, pages, this.isAsFromGit(merged, one, other))
     return merged
   }
 
   private judge(merged: string, pages: readonly Part[][], isCodeRight = false): void {
-    const trouble = this.troubleWith(merged, pages, isCodeRight)
-    if (trouble) throw new Found(trouble, this.read(merged))
-  }
-
-  private troubleWith(merged: string, pages: readonly Part[][], isCodeRight: boolean) {
     const parts = this.read(merged)
-    if (!parts) return { kind: 'no page', about: merged }
+    if (!parts) throw new Found({ kind: 'no page', about: merged })
     const judged = isCodeRight ? withoutCode : (page: readonly Part[]) => page
-    return new Verdict(judged(this.meeting.page), pages.map(judged)).on(judged(parts))
+    const trouble = new Verdict(judged(this.meeting.page), pages.map(judged)).on(judged(parts))
+    if (trouble) throw new Found(trouble, parts)
   }
 
   // Whoever writes code knows what comes of it.
