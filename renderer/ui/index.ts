@@ -83,7 +83,7 @@ export {
 export { type ContextMenuEntry, collapseMenuSeparators, joinMenuGroups } from './overlays/menu-rows'
 export { ModalShell } from './overlays/modal-shell'
 export { PointMenu } from './overlays/point-menu'
-export { closePopoversOf, OwnerOfPopovers, Popover } from './overlays/popover'
+export { closePopoversOf, cycleFocus, OwnerOfPopovers, Popover } from './overlays/popover'
 export {
   type AnchorRect,
   clampPopoverInContainer,

@@ -391,7 +391,7 @@ function moveAlongRows(event: ReactKeyboardEvent, panel: HTMLElement | null) {
 }
 
 // The browser moves the focus inside the panel; past its ends it goes round.
-function cycleFocus(event: ReactKeyboardEvent, panel: HTMLElement | null) {
+export function cycleFocus(event: ReactKeyboardEvent, panel: HTMLElement | null) {
   const target = event.target as Element // keys go to elements
   if (event.key !== 'Tab' || event.defaultPrevented || !panel?.contains(target)) return
   const elements = focusableIn(panel)

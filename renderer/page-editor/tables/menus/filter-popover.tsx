@@ -8,6 +8,7 @@ import {
   Checkbox,
   cn,
   computePopoverPositionFromRect,
+  cycleFocus,
   FLOATING_CLASS,
   FLOATING_POPOVER_ATTR,
   Input,
@@ -106,6 +107,7 @@ export function NoteTableFilterPopover(props: FilterPopoverProps) {
       className={cn(FLOATING_CLASS, 'zelkora-menu-in fixed z-1000 flex w-64 flex-col gap-2 p-2')}
       style={position ?? { top: -9999, left: -9999, visibility: 'hidden' }}
       onMouseDown={event => event.stopPropagation()}
+      onKeyDown={event => cycleFocus(event, panel.current)}
     >
       <Select
         variant="subtle"
