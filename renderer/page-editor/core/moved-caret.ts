@@ -1,24 +1,54 @@
-import type { Node } from 'prosemirror-model'
+import type { Node, ResolvedPos } from 'prosemirror-model'
 import { type Selection, TextSelection } from 'prosemirror-state'
 
-// Somebody else has moved the line in which the caret stood: it goes along. Null: it did, or nobody
-// can tell the line from another one.
+// Somebody else has moved the line in which the caret stood, or the row: it goes along. Null: it did,
+// or nobody can tell the line from another one.
 export function movedCaret(left: Selection, now: Selection): Selection | null {
-  const { $head, empty } = left
-  const text = $head.parent.textContent.trimEnd()
-  const { doc, parent } = now.$head
-  if (!(left instanceof TextSelection) || !empty || text === '') return null
-  if (parent.textContent.trimEnd() === text) return null
-  const [start, ...others] = linesWith(doc, text)
-  if (start === undefined || others.length + linesWith($head.doc, text).length > 1) return null
-  const end = doc.resolve(start).end()
-  return TextSelection.create(doc, Math.min(start + $head.parentOffset, end))
+  if (!(left instanceof TextSelection) || !left.empty) return null
+  return caretInLine(left, now) ?? caretInRow(left, now)
 }
 
-function linesWith(doc: Node, text: string): number[] {
+function caretInLine({ $head }: Selection, { $head: $now }: Selection): Selection | null {
+  const text = $head.parent.textContent.trimEnd()
+  if (text === '' || $now.parent.textContent.trimEnd() === text) return null
+  const isSame = (node: Node) => node.isTextblock && node.textContent.trimEnd() === text
+  const start = onlyPlace($head.doc, $now.doc, isSame)
+  if (start === null) return null
+  const end = $now.doc.resolve(start).end()
+  return TextSelection.create($now.doc, Math.min(start + $head.parentOffset, end))
+}
+
+// Many cells are empty, or say the same.
+function caretInRow({ $head }: Selection, { $head: $now }: Selection): Selection | null {
+  const depth = rowDepth($head)
+  if (depth === null) return null
+  const row = $head.node(depth)
+  const offset = $head.pos - $head.start(depth)
+  const depthNow = rowDepth($now)
+  const isThere = depthNow !== null && $now.node(depthNow).eq(row)
+  if (isThere && $now.pos - $now.start(depthNow) === offset) return null
+  const start = onlyPlace($head.doc, $now.doc, node => node.eq(row))
+  return start === null ? null : TextSelection.create($now.doc, start + offset)
+}
+
+function rowDepth($pos: ResolvedPos): number | null {
+  for (let { depth } = $pos; depth > 0; depth--) {
+    if ($pos.node(depth).type.spec.tableRole === 'row') return depth
+  }
+  return null
+}
+
+// Where the content of the block begins, if there is only one in either version.
+function onlyPlace(before: Node, doc: Node, isSame: (node: Node) => boolean): number | null {
+  const [start, ...others] = placesOf(doc, isSame)
+  const isOnly = others.length === 0 && placesOf(before, isSame).length === 1
+  return start !== undefined && isOnly ? start : null
+}
+
+function placesOf(doc: Node, isSame: (node: Node) => boolean): number[] {
   const starts: number[] = []
   doc.descendants((node, pos) => {
-    if (node.isTextblock && node.textContent.trimEnd() === text) starts.push(pos + 1)
+    if (isSame(node)) starts.push(pos + 1)
     return !node.isTextblock
   })
   return starts

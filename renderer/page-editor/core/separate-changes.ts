@@ -1,8 +1,8 @@
-import type { Node } from 'prosemirror-model'
+import { Fragment, type Node, Slice } from 'prosemirror-model'
 import { canonicalizeNoteDocForPersist, keptCount } from '../../../shared/editor/canonical'
 import { writeBlock } from '../../../shared/editor/write-html'
 import { changedParts } from '../../../shared/text/changed-parts'
-import { docReplaceRange, type ReplaceRange } from './replace-range'
+import { docReplaceRange, mapPosThroughReplace, type ReplaceRange } from './replace-range'
 
 // From one version of a page to another, a change at a time, the last one first. So a caret between
 // two changes keeps its place, and the steps that were made there can still be undone. What is
@@ -14,11 +14,13 @@ export function stagesBetween(before: Node, wanted: Node): Stage[] {
   const stages: Stage[] = []
   let last = before
   try {
-    for (const { from, to, start, end, isInText } of changes.reverse()) {
-      const doc = last.replace(from, to, wanted.slice(start, end))
-      const whole = { start: from, endA: to, endB: from + end - start }
+    for (const { from, to, start, end, isInText, frame } of changes.reverse()) {
+      const slice = frame ? new Slice(Fragment.from(frame), 0, 0) : wanted.slice(start, end)
+      const doc = last.replace(from, to, slice)
+      const whole = { start: from, endA: to, endB: from + slice.size }
       // Of a word only the letters that differ.
-      stages.push({ doc, range: isInText ? docReplaceRange(last, doc) : whole })
+      const range = isInText ? docReplaceRange(last, doc) : whole
+      stages.push({ doc, range, isFrame: frame !== undefined })
       last = doc
     }
   } catch {
@@ -33,6 +35,12 @@ export interface Stage {
   doc: Node
   // Where it differs from the one before. Null: nowhere.
   range: ReplaceRange | null
+  // A block is another one, as with a filter on a table, and all in it stands where it stood.
+  isFrame?: boolean
+}
+
+export function mapPosThroughStage(position: number, { range, isFrame }: Stage): number {
+  return isFrame ? position : mapPosThroughReplace(position, range)
 }
 
 const MAX_STAGES = 50
@@ -45,6 +53,8 @@ interface Change {
   start: number
   end: number
   isInText: boolean
+  // What was there, with another look.
+  frame?: Node
 }
 
 interface Place {
@@ -63,10 +73,13 @@ function changesIn(old: Place, now: Place): Change[] {
     const [gone, come] = [mine.slice(from, to), theirs.slice(start, end)]
     const isSameBlock = ({ node }: Unit, at: number) => {
       const other = come[at]?.node
-      return node && other && !node.isLeaf && node.sameMarkup(other)
+      return node && other && !node.isLeaf && node.type === other.type
     }
     if (gone.length === come.length && gone.every(isSameBlock)) {
-      return gone.flatMap((unit, at) => changesIn(inside(unit), inside(come[at] as Unit)))
+      return gone.flatMap((unit, at) => {
+        const other = come[at] as Unit
+        return [...changesIn(inside(unit), inside(other)), ...changedFrame(unit, other)]
+      })
     }
     return {
       from: placeOf(mine, from, old),
@@ -76,6 +89,12 @@ function changesIn(old: Place, now: Place): Change[] {
       isInText: old.node.inlineContent,
     }
   })
+}
+
+function changedFrame({ at, node, size }: Unit, { node: other }: Unit): Change[] {
+  if (!node || !other || node.sameMarkup(other)) return []
+  const frame = other.copy(node.content)
+  return [{ from: at, to: at + size, start: at, end: at + size, isInText: false, frame }]
 }
 
 function differencesOf(mine: readonly Unit[], theirs: readonly Unit[], isRow: boolean) {

@@ -709,6 +709,60 @@ describe('the owner and its text', () => {
     expect(session!.getValue()).toBe('<p>два</p><p>три</p><p>раз</p>'.replace(word, `${word} и!`))
   })
 
+  // In lines that say the same, and in empty ones.
+  it.each([
+    ['counts the rows of the table', 'data-table-summary="true"', ['а|+', 'б|', 'в|+', 'г|']],
+    [
+      'filters the row out',
+      'data-table-filter="true" data-note-filters="[&quot;а&quot;]"',
+      ['а|+', 'б|', 'в|+', 'г|'],
+    ],
+    [
+      'sorts the table',
+      'data-table-sort="true" data-sort-col="0" data-sort-dir="desc"',
+      ['г|', 'в|+', 'б|', 'а|+'],
+    ],
+  ])('leaves the caret in its cell when somebody %s', (_name, looks, rows) => {
+    const tableOf = (attributes: string, lines: string[]) => {
+      const cells = (line: string) => line.split('|').map(text => `<td><p>${text}</p></td>`)
+      const body = ['Имя|Был', ...lines].map(line => `<tr>${cells(line).join('')}</tr>`)
+      return `<table class="note-table" ${attributes} data-header-row="true"><tbody>${body.join('')}</tbody></table>`
+    }
+    for (const name of ['б', 'в']) {
+      open(tableOf('', ['а|+', 'б|', 'в|+', 'г|']))
+      caretAt(name)
+      press('Tab')
+      const { view } = session!
+      view.dispatch(view.state.tr.setSelection(Selection.near(view.state.selection.$to, -1)))
+      session!.showValue(tableOf(looks, rows))
+      type('!')
+      const row = [...view.dom.querySelectorAll('tr')].find(({ textContent }) =>
+        textContent.startsWith(name),
+      )
+      expect(row?.textContent).toMatch(/^.\+?!$/)
+      expect(row?.className).not.toContain('hidden')
+      session!.destroy()
+    }
+  })
+
+  it('leaves a section open in which one stands, and folds it once one has left', () => {
+    const page = (isFolded: boolean, text = 'а') =>
+      sectionNamed('Альт') +
+      sectionNamed('Бас').replace('false', String(isFolded)).replace('<p>а', `<p>${text}`)
+    open(page(false))
+    const { view } = session!
+    const { doc, tr } = view.state
+    view.dispatch(tr.setSelection(TextSelection.create(doc, doc.content.size - 5)))
+    session!.showValue(page(true))
+    // Those who have folded it hear nothing before something is written there.
+    expect(owner.told).toEqual([])
+    type('!')
+    expect(owner.told.at(-1)).toBe(page(false, 'а!'))
+    view.dispatch(view.state.tr.setSelection(TextSelection.atEnd(view.state.doc)))
+    session!.showValue(page(true, 'а!'))
+    expect(session!.getValue()).toBe(page(true, 'а!'))
+  })
+
   it.each([
     ['title of a section', '.note-section-title', sectionNamed],
     ['caption of a picture', 'figcaption', pictureNamed],

@@ -1,5 +1,11 @@
 import type { Mark, Node } from 'prosemirror-model'
-import { type EditorState, NodeSelection, type Transaction } from 'prosemirror-state'
+import {
+  type EditorState,
+  NodeSelection,
+  type Selection,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { inkOn } from '../../../shared/editor/ink'
@@ -22,8 +28,8 @@ import { LateEdits } from '../core/late-edits'
 import { movedCaret } from '../core/moved-caret'
 import { selectionBetween } from '../core/own-carets'
 import { htmlToDoc } from '../core/page-reader'
-import { mapPosThroughReplace, replaceWithin } from '../core/replace-range'
-import { type Stage, stagesBetween } from '../core/separate-changes'
+import { replaceWithin } from '../core/replace-range'
+import { mapPosThroughStage, type Stage, stagesBetween } from '../core/separate-changes'
 import {
   ANCHOR_ASSIGN_TR,
   NOTE_CODE_LOOKS_TR,
@@ -44,6 +50,7 @@ import { documentEnd } from '../input/key-commands'
 import { readLateCaret } from '../input/late-caret'
 import { handleEditorPaddingClick } from '../input/pointer'
 import type { RichContextCapture } from '../menu/context-snapshot'
+import { unfoldAround } from '../navigation/anchor-reveal'
 import { holdScroll } from '../navigation/hold-scroll'
 import {
   SCROLL_MARGIN_HORIZONTAL,
@@ -311,12 +318,9 @@ export class EditorSession {
     this.emission.accept(html)
     const given = givenText(this.itemId, html)
     const key = given === 'accepted' ? `accepted:${crypto.randomUUID()}` : null
-    for (const stage of stagesBetween(before, htmlToDoc(html))) this.showStage(stage, key)
-    const caret = movedCaret(selection, view.state.selection)
-    if (caret) {
-      const tr = view.state.tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true)
-      view.dispatch(writeUnstored(tr, unstoredBefore(selection)))
-    }
+    const stages = stagesBetween(before, htmlToDoc(html))
+    for (const stage of stages) this.showStage(stage, key)
+    this.followCaret(selection, stages)
     if (given === 'restored' || given === 'returned') this.history.resetFromView()
     const left = given === 'returned' && this.options.undoCache?.getNoteHistory()
     if (left) this.history.importPersisted(left)
@@ -324,8 +328,26 @@ export class EditorSession {
     this.tellFormat(view.state)
   }
 
-  private showStage({ doc: wanted, range }: Stage, acceptedKey: string | null): void {
+  // To the line in which it stood, also where others have moved, folded or filtered that away. Only
+  // with what is written there they hear that it stands open.
+  private followCaret(left: Selection, stages: readonly Stage[]): void {
     const { view } = this
+    const { doc, selection, tr } = view.state
+    if (!(left instanceof TextSelection) || !left.empty) return
+    const $place = doc.resolve(
+      Math.min(stages.reduce(mapPosThroughStage, left.head), doc.content.size),
+    )
+    const place = selectionBetween($place, $place)
+    const caret = movedCaret(left, place) ?? place
+    if (caret.eq(selection)) return
+    unfoldAround(tr, caret.head)
+    tr.setSelection(caret.map(tr.doc, tr.mapping)).setMeta(SCROLL_SUPPRESS_TR, true)
+    view.dispatch(writeUnstored(tr, unstoredBefore(left)))
+  }
+
+  private showStage(stage: Stage, acceptedKey: string | null): void {
+    const { view } = this
+    const { doc: wanted, range } = stage
     const before = view.state
     const { selection } = before
     const replaced = range && replaceWithin(view.state, wanted, range)
@@ -334,7 +356,7 @@ export class EditorSession {
     // A selected block was kept with its place.
     if (!(view.state.selection instanceof NodeSelection)) {
       const moved = (position: number) =>
-        doc.resolve(Math.min(mapPosThroughReplace(position, range), doc.content.size))
+        doc.resolve(Math.min(mapPosThroughStage(position, stage), doc.content.size))
       tr.setSelection(selectionBetween(moved(selection.anchor), moved(selection.head)))
     }
     view.dispatch(tr.setMeta(SCROLL_SUPPRESS_TR, true))
