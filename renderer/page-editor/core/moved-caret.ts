@@ -1,5 +1,5 @@
 import type { Node, ResolvedPos } from 'prosemirror-model'
-import { type Selection, TextSelection } from 'prosemirror-state'
+import { Selection, TextSelection } from 'prosemirror-state'
 
 // Somebody else has moved the line in which the caret stood, or the row: it goes along. Null: it did,
 // or nobody can tell the line from another one.
@@ -18,22 +18,32 @@ function caretInLine({ $head }: Selection, { $head: $now }: Selection): Selectio
   return TextSelection.create($now.doc, Math.min(start + $head.parentOffset, end))
 }
 
-// Many cells are empty, or say the same.
+// Many cells are empty, or say the same. A row is known by its first one, else by all of them.
 function caretInRow({ $head }: Selection, { $head: $now }: Selection): Selection | null {
-  const depth = rowDepth($head)
+  const [depth, depthNow] = [rowDepth($head), rowDepth($now)]
   if (depth === null) return null
   const row = $head.node(depth)
-  const offset = $head.pos - $head.start(depth)
-  const depthNow = rowDepth($now)
-  const isThere = depthNow !== null && $now.node(depthNow).eq(row)
-  if (isThere && $now.pos - $now.start(depthNow) === offset) return null
-  const start = onlyPlace($head.doc, $now.doc, node => node.eq(row))
-  return start === null ? null : TextSelection.create($now.doc, start + offset)
+  const column = $head.index(depth)
+  const name = row.firstChild?.textContent
+  const isNamedSo = (node: Node) =>
+    isRow(node) && node.childCount === row.childCount && node.firstChild?.textContent === name
+  const isSame = name && placesOf($head.doc, isNamedSo).length === 1 ? isNamedSo : row.eq.bind(row)
+  const rowNow = depthNow === null ? null : $now.node(depthNow)
+  if (depthNow !== null && rowNow && isSame(rowNow) && $now.index(depthNow) === column) return null
+  const start = onlyPlace($head.doc, $now.doc, isSame)
+  if (start === null) return null
+  const $cell = $now.doc.resolve($now.doc.resolve(start).posAtIndex(column) + 1)
+  const place = $cell.pos + $head.pos - $head.start(depth + 1)
+  return Selection.near($now.doc.resolve(Math.min(place, $cell.end())), -1)
+}
+
+function isRow({ type }: Node): boolean {
+  return type.spec.tableRole === 'row'
 }
 
 function rowDepth($pos: ResolvedPos): number | null {
   for (let { depth } = $pos; depth > 0; depth--) {
-    if ($pos.node(depth).type.spec.tableRole === 'row') return depth
+    if (isRow($pos.node(depth))) return depth
   }
   return null
 }

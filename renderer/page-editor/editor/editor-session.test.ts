@@ -722,6 +722,7 @@ describe('the owner and its text', () => {
       'data-table-sort="true" data-sort-col="0" data-sort-dir="desc"',
       ['г|', 'в|+', 'б|', 'а|+'],
     ],
+    ['ticks others and sorts the table', '', ['г|+', 'в|+', 'б|', 'а|']],
   ])('leaves the caret in its cell when somebody %s', (_name, looks, rows) => {
     const tableOf = (attributes: string, lines: string[]) => {
       const cells = (line: string) => line.split('|').map(text => `<td><p>${text}</p></td>`)
