@@ -366,6 +366,19 @@ describe('a page that leaves', () => {
     expect(file).toContain(rows('<p>', '1250000,5', '7&nbsp;000'))
   })
 
+  it('has the numbers of rows on paper, as the window shows them', async () => {
+    const filter = 'data-table-filter="true" data-note-filters="[&quot;а&quot;]"'
+    const rows = ['Имя', 'Вера', 'Олег', 'Анна'].map((name, row) => {
+      const cell = row === 0 ? 'th' : 'td'
+      return `<tr><${cell}><p>${name}</p></${cell}></tr>`
+    })
+    const [paper = ''] = await onPaperAndInFile(
+      `<table class="note-table" ${filter} data-row-numbers="true" data-header-row="true"><tbody>${rows.join('')}</tbody></table>`,
+    )
+    const cells = [...paper.matchAll(/<t[hd][^>]*>(?:<p>)?([^<]*)/g)].map(([, text]) => text)
+    expect(cells).toEqual(['#', 'Имя', '1', 'Вера', '3', 'Анна'])
+  })
+
   it('lies on paper without what a filter hides, and whole in a file', async () => {
     const filter = 'data-table-filter="true" data-note-filters="[&quot;&quot;,&quot;&gt;9&quot;]"'
     const table = `<table class="note-table" ${filter} data-table-summary="true" data-note-aggs="[&quot;none&quot;,&quot;sum&quot;]"><tbody>`

@@ -17,14 +17,15 @@ export function withTotals(html: string, locale: Locale): string {
   return withTablesOf(html, { locale, hasHidden: true })
 }
 
-// The same as it looks in the window: without what a filter hides, in the totals too, and with columns of
-// numbers as the language writes them.
+// The same as it looks in the window: without what a filter hides, in the totals too, with the numbers of
+// rows, and with columns of numbers as the language writes them.
 export function asShown(html: string, locale: Locale): string {
   return withTablesOf(html, { locale, hasHidden: false })
 }
 
 const SHOWS_TOTALS = ' data-table-summary="true"'
 const IS_FILTERED = ' data-table-filter="true"'
+const HAS_ROW_NUMBERS = ' data-row-numbers="true"'
 
 interface Manner {
   locale: Locale
@@ -71,6 +72,11 @@ interface Range {
   to: number
 }
 
+interface WrittenRow extends Range {
+  // Where its cells begin.
+  start: number
+}
+
 interface WrittenCell extends Range {
   row: number
   rows: number
@@ -78,7 +84,7 @@ interface WrittenCell extends Range {
 }
 
 class WrittenTable {
-  private readonly rows: Range[] = []
+  private readonly rows: WrittenRow[] = []
   // By column, the cells that stand in it. A merged one stands in several.
   private readonly columns: WrittenCell[][] = []
   // By column, the first row that no cell from above reaches into.
@@ -99,7 +105,7 @@ class WrittenTable {
 
   open(tag: string, value: string, from: number, to: number): void {
     if (tag === 'tr') {
-      this.rows.push({ from, to })
+      this.rows.push({ from, to, start: to })
       this.column = 0
     }
     if (tag !== 'td' && tag !== 'th') return
@@ -128,7 +134,8 @@ class WrittenTable {
     const hidden = this.manner.hasHidden ? new Set<number>() : this.hiddenRows()
     const cuts = [...hidden].flatMap(row => this.rows[row] ?? [])
     return [
-      ...cuts.map(range => ({ ...range, text: '' })),
+      ...cuts.map(({ from, to }) => ({ from, to, text: '' })),
+      ...this.rowNumbers(),
       ...this.columns.flatMap((cells, column) =>
         cells
           .filter(cell => cell.column === column)
@@ -136,6 +143,20 @@ class WrittenTable {
       ),
       { from: end, to: end, text: this.totals(hidden) },
     ]
+  }
+
+  private hasRowNumbers(): boolean {
+    return !this.manner.hasHidden && this.tag.includes(HAS_ROW_NUMBERS)
+  }
+
+  // A column of their own, since nothing can stand beside a cell there.
+  private rowNumbers(): Edit[] {
+    if (!this.hasRowNumbers()) return []
+    return this.rows.map(({ start }, row) => {
+      const number = row - this.firstBodyRow + 1
+      const cell = number > 0 ? rowNumber('td', number) : rowNumber('th', '#')
+      return { from: start, to: start, text: cell }
+    })
   }
 
   // Where columns are narrow, "30 000" would be torn in two, which look like two amounts.
@@ -210,12 +231,17 @@ class WrittenTable {
       const text = escapeText(total)
       return `<td>${this.isOfNumbers(column) ? `${AT_RIGHT}${text}</p>` : text}</td>`
     })
+    if (this.hasRowNumbers()) cells.unshift('<td></td>')
     return `<tfoot class="${TOTALS_CLASS}"><tr>${cells.join('')}</tr></tfoot>`
   }
 
   private textOf({ from, to }: Range): string {
     return textOf(this.html.slice(from, to))
   }
+}
+
+function rowNumber(tag: 'td' | 'th', text: number | string): string {
+  return `<${tag} class="note-table-row-number">${text}</${tag}>`
 }
 
 function listIn(tag: string, name: 'aggs' | 'filters' | 'formats'): string {
