@@ -742,8 +742,28 @@ describe('the owner and its text', () => {
       )
       expect(row?.textContent).toMatch(/^.\+?!$/)
       expect(row?.className).not.toContain('hidden')
+      session!.undo()
+      expect(row?.textContent).toMatch(/^.\+?$/)
       session!.destroy()
     }
+  })
+
+  it('leaves what was written in a table to be undone when somebody counts its rows', () => {
+    const tableOf = (looks: string, text: string) =>
+      `<table class="note-table"${looks}><tbody><tr><td><p>${text}</p></td></tr></tbody></table><p>я</p>`
+    open(tableOf('', 'а'))
+    caretAt('я')
+    type('!')
+    caretAt('а')
+    type('б')
+    session!.undo()
+    session!.showValue(tableOf(' data-table-summary="true"', 'а').replace('я', 'я!'))
+    session!.redo()
+    expect(session!.view.dom.querySelector('td')?.textContent).toBe('аб')
+    session!.undo()
+    session!.undo()
+    expect(session!.getValue()).toBe(tableOf(' data-table-summary="true"', 'а'))
+    expect(session!.canUndo()).toBe(false)
   })
 
   it('leaves a section open in which one stands, and folds it once one has left', () => {

@@ -361,7 +361,7 @@ export class EditorSession {
     }
     view.dispatch(tr.setMeta(SCROLL_SUPPRESS_TR, true))
     if (replaced && acceptedKey) this.history.acceptedChange(replaced.step, before, acceptedKey)
-    else this.history.outsideChange(replaced?.step ?? null)
+    else this.history.outsideChange(replaced?.step ?? null, stage.isFrame)
   }
 
   getScrollContainer(): HTMLElement | null {

@@ -10,7 +10,7 @@ import type { PageUndoCache } from '../core/undo-cache-port'
 import { applyNoteHistoryApplication } from './apply-history'
 import { currentDoc, type NoteHistoryLog } from './history-log'
 import { createNoteHistoryRecorder, type RecordedBatch, selectionOf } from './history-recorder'
-import { behindOutsideChange } from './outside-change'
+import { behindLook, behindOutsideChange } from './outside-change'
 import { createNoteStepHistory, type NoteHistoryApplication } from './step-history'
 import { createTypingStepTracker } from './typing-steps'
 
@@ -73,11 +73,13 @@ export function createNoteEditorHistory({ getView, captureHtml, onChange }: Opti
 
   return {
     resetFromView,
-    // Null: the whole page was replaced.
-    outsideChange(step: ReplaceStep | null): void {
+    // Null: the whole page was replaced. `isLook`: the step changes a block, but nothing in it.
+    outsideChange(step: ReplaceStep | null, isLook = false): void {
       const log = engine.readLog()
-      const view = getView()
-      const kept = view && log && step && behindOutsideChange(log, step, view.state.doc)
+      const doc = getView()?.state.doc
+      const known = doc && log && step
+      const kept =
+        known && ((isLook && behindLook(log, doc)) || behindOutsideChange(log, step, doc))
       resetFromView()
       if (!kept) return
       engine.importLog(kept)

@@ -45,6 +45,23 @@ export function behindOutsideChange(
   }
 }
 
+// Behind a change of nothing but a block's look, as a filter on a table: all that stands in it does so
+// still, and all steps lead there. Null: one of them made the block itself.
+export function behindLook(log: NoteHistoryLog, after: Node): NoteHistoryLog | null {
+  const { groups, position } = log
+  const isLedBack = (page: Node, { steps, inverted }: NoteStepGroup) => {
+    const former = applied(page, inverted.toReversed())?.doc
+    return former && applied(former, steps)?.doc.eq(page) ? former : null
+  }
+  let baselineDoc: Node | null = after
+  for (const group of groups.slice(0, position).reverse()) {
+    baselineDoc &&= isLedBack(baselineDoc, group)
+  }
+  let last: Node | null = after
+  for (const group of groups.slice(position)) last &&= isLedBack(last, opposite(group))
+  return baselineDoc && last && { ...log, older: [], newer: [], baselineDoc }
+}
+
 interface Made {
   group: NoteStepGroup
   // The page before it and after it.
