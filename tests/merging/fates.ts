@@ -30,7 +30,12 @@ class Fates {
   all(): Fate[] {
     const ids = new Set(this.sides.all.flatMap(side => [...side.keys()]))
     const fates = [...ids].flatMap(
-      id => this.inEmptyLine(id) ?? this.inSeveralForms(id) ?? this.fateOf(id) ?? [],
+      id =>
+        this.inEmptyLine(id) ??
+        this.inOneSection(id) ??
+        this.inSeveralForms(id) ??
+        this.fateOf(id) ??
+        [],
     )
     // Whatever stays keeps what it stands in.
     const staysIn = new Set(
@@ -151,6 +156,22 @@ class Fates {
     return fate && [...versions.values()].map(entry => ({ ...fate, texts: textsOfVersion(entry) }))
   }
 
+  // Of sections that several have put around the same lines one is made, with the titles of all.
+  private inOneSection(id: string): Fate[] | null {
+    const isNewSection = (entry: Entry) => entry.kind === 'section' && !this.sides.old.has(entry.id)
+    const sections = this.sides.now.flatMap(side => [...side.values()].filter(isNewSection))
+    const linesIn = (section: string) =>
+      this.sides.now.flatMap(side =>
+        [...side.values()].flatMap(line => (line.around.includes(section) ? line.id : [])),
+      )
+    const lines = new Set(linesIn(id))
+    const same = sections.filter(section => linesIn(section.id).some(line => lines.has(line)))
+    const fate = same.length > 1 && same.some(section => section.id === id) && this.fateOf(id)
+    if (!fate) return null
+    const titles = joinedLines('', same.map(sayingOf))
+    return [fate.texts, { '': titles }].map(texts => ({ ...fate, texts, isNeeded: false }))
+  }
+
   // Each can have written in another one of them.
   private textsOfTwins(name: string, entry: Entry): string[] {
     const old = entry.texts[name] ?? ''
@@ -202,7 +223,9 @@ class Fates {
 }
 
 export function isFateOf(fate: Fate, entry: Entry): boolean {
-  if (fate.isFrame !== entry.isFrame || !fate.isDone.includes(entry.isDone)) return false
+  if (fate.isFrame !== entry.isFrame) return false
+  // Other lists have no boxes.
+  if (entry.where.endsWith('/checklist/item') && !fate.isDone.includes(entry.isDone)) return false
   if (fate.where && !fate.where.includes(entry.where)) return false
   const { words } = fate
   if (words)

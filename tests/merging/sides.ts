@@ -40,6 +40,10 @@ export class Sides {
     return this.moved.some(moved => moved.has(id))
   }
 
+  isMovedBySeveral(id: string): boolean {
+    return this.moved.filter(moved => moved.has(id)).length > 1
+  }
+
   isPutElsewhere(id: string): boolean {
     const frames = this.all.flatMap(side => side.get(id)?.around.join(' ') ?? [])
     return new Set(frames).size > 1
@@ -96,14 +100,15 @@ export class Sides {
     return [...this.old.values()].filter(other => sayingOf(other) === sayingOf(entry))
   }
 
-  // What stands somewhere twice, or was written by two: which is which nobody can tell.
+  // What stands somewhere twice, or was written by two: which is which nobody can tell. A line that somebody
+  // has split is still one.
   twins(): Set<string> {
     const idsOf = new Map<string, Set<string>>()
     for (const side of this.all) {
       for (const entry of side.values()) {
         if (entry.isFrame || isBlank(entry) || isCode(entry)) continue
         const text = sayingOf(entry)
-        idsOf.set(text, (idsOf.get(text) ?? new Set()).add(entry.id))
+        idsOf.set(text, (idsOf.get(text) ?? new Set()).add(entry.endOf ?? entry.id))
       }
     }
     return new Set([...idsOf].filter(([, ids]) => ids.size > 1).map(([text]) => text))

@@ -92,14 +92,22 @@ export class Verdict {
       const words = (texts[''] ?? []).flatMap<string>(text => wordsOf(text ?? ''))
       return words.length === 0 || words.includes(word)
     }
+    // As Git does it, a line stands in both places where two have put it.
+    const isTwice = (word: string) =>
+      [...this.sides.old.values()].some(
+        line =>
+          isCode(line) &&
+          wordsOf(sayingOf(line)).includes(word) &&
+          this.sides.isMovedBySeveral(line.id),
+      )
     for (const word of new Set(versions.flatMap(counts => [...counts.keys()]))) {
       const count = merged.get(word) ?? 0
       const [before = 0, ...now] = versions.map(counts => counts.get(word) ?? 0)
       if (Math.max(before, ...now) > 1 || (before === 0 && sum(now) > 1)) continue
       const isNeeded = before === 0 || !now.includes(0)
-      if (count > 1) return { kind: 'doubled', about: word }
+      if (count > 1 && !isTwice(word)) return { kind: 'doubled', about: word }
       if (count === 0 && isNeeded) return { kind: 'lost', about: word }
-      if (count === 1 && !fates.some(fate => saysWord(fate, word))) {
+      if (count > 0 && !fates.some(fate => saysWord(fate, word))) {
         return { kind: 'revived', about: word }
       }
     }
