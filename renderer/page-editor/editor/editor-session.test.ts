@@ -698,6 +698,19 @@ describe('the owner and its text', () => {
     expect(session?.getValue()).toBe('<p>новое начало</p><p>конец!! и начало</p>')
   })
 
+  it('comes between a press and the next letter; the caret stays where the press has put it', () => {
+    open('<p>начало</p><p>конец</p>')
+    const { view } = session!
+    document.body.append(view.dom)
+    view.focus()
+    caretAt('начало')
+    // The editor hears of it a moment later.
+    getSelection()!.collapse(view.dom.lastElementChild!.firstChild, 5)
+    session!.showValue('<p>начало</p><p>ещё</p><p>конец</p>')
+    type('!')
+    expect(session!.getValue()).toBe('<p>начало</p><p>ещё</p><p>конец!</p>')
+  })
+
   it.each(['раз', 'два', 'три'])('can move %j, in which somebody goes on', word => {
     open('<p>раз</p><p>два</p><p>три</p>')
     caretAt(word)

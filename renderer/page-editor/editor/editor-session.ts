@@ -47,7 +47,7 @@ import {
 } from '../history/note-history'
 import { PROGRAMMATIC, shouldDeferTypingEmit, type TypingInput } from '../history/typing-steps'
 import { documentEnd } from '../input/key-commands'
-import { readLateCaret } from '../input/late-caret'
+import { readCaretAlone, readLateCaret } from '../input/late-caret'
 import { handleEditorPaddingClick } from '../input/pointer'
 import type { RichContextCapture } from '../menu/context-snapshot'
 import { unfoldAround } from '../navigation/anchor-reveal'
@@ -310,6 +310,7 @@ export class EditorSession {
   showValue(html: string): void {
     if (this.emission.isEcho(html)) return
     const { view } = this
+    readCaretAlone(view)
     const { doc: before, selection } = view.state
     if (canonicalizeNoteDocForPersist(before) === html) {
       this.emission.accept(html)

@@ -1,18 +1,27 @@
 import type { EditorView } from 'prosemirror-view'
 
+// What the view does itself once the browser tells it of a change. Not among its types.
+interface Told {
+  domObserver: { flush(): void; pendingRecords(): readonly unknown[] }
+  input: { lastFocus: number }
+}
+
 // The browser tells a moment later that it has moved the caret. While the window is busy the
 // next key comes first, and would delete or split where the caret stood before.
 export function readLateCaret(view: EditorView): void {
-  // Not among the view's types: what it does itself once it is told.
-  const { domObserver, input } = view as EditorView & {
-    domObserver: { flush(): void }
-    input: { lastFocus: number }
-  }
+  const { domObserver, input } = view as EditorView & Told
   if (!view.composing) domObserver.flush()
   // Soon after the focus a caret at the very start counts as the browser's and is put back. Once
   // a key was pressed, it is the user's.
   input.lastFocus = 0
   leaveTickBox()
+}
+
+// A text from elsewhere can come first, too, and would put the caret back there. Letters that the
+// view hasn't read yet wait: its owner would take them for an answer to that text.
+export function readCaretAlone(view: EditorView): void {
+  const { domObserver } = view as EditorView & Told
+  if (!view.composing && domObserver.pendingRecords().length === 0) domObserver.flush()
 }
 
 // Before the box of a task there is a place for the browser's caret too. The editor takes it for
