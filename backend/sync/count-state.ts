@@ -7,7 +7,7 @@ import { NEVER } from './merge-lists'
 import { earlierLists, keepEarlierList, OWN } from './records/earlier-lists'
 import { type Columns, valuesOf } from './records/kinds'
 import { listIn } from './records/lists'
-import { fieldNote, readSetting, settingIds } from './records/settings'
+import { fieldNames, fieldNote, readSetting, settingIds } from './records/settings'
 import { recordState } from './records/state'
 import { listNames } from './records/stored-lists'
 import {
@@ -113,8 +113,10 @@ function changesOf(store: Store, former: Store | null): RestoredChanges {
   for (const id of settingIds) {
     const own = readSetting(store, id)
     const known = former ? readSetting(former, id) : {}
-    const names = [...new Set([...Object.keys(own), ...Object.keys(known)])]
-    const changed = names.filter(name => !sent.has(id) || !isSameValue(own[name], known[name]))
+    const names = former ? [...Object.keys(own), ...Object.keys(known)] : fieldNames(store, id)
+    const changed = [...new Set(names)].filter(
+      name => !sent.has(id) || !isSameValue(own[name], known[name]),
+    )
     note(id, changed.map(fieldNote))
   }
   return changes

@@ -914,6 +914,37 @@ describe('devices that share a folder', () => {
     expect(remedies).toEqual(['say what counts', 'say what counts', undefined])
   })
 
+  it('D8: columns and levels that nobody had changed stand again, where only its password opens the backup', async () => {
+    const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    newPage(home, '<p>раз</p>')
+    const password = 'длинный пароль'
+    await home.invoke('storage:protect', { password, trustDevice: false })
+    const shown = ({ invoke }: TestBackend) => {
+      const { kanbanBySpace, priorities } = invoke('settings:get')
+      const { columns } = normalizeKanbanSettings(kanbanBySpace?.[DEFAULT_SPACE_ID])
+      const { levels } = normalizePrioritySettings(priorities)
+      return [columns, levels].map(list => list.map(({ id, label }) => `${id} ${label}`))
+    }
+    const before = shown(home)
+    const { filePath } = await home.invoke('backup:run-now')
+    const columns = [{ id: 'done', label: 'Готово', color: '#111111' }]
+    const levels = [{ id: 'high', label: 'Срочно', color: '#111111' }]
+    const kanbanBySpace = { [DEFAULT_SPACE_ID]: { columns } }
+    home.invoke('settings:save', { kanbanBySpace, priorities: { levels } })
+    await exchange(home, other)
+    expect(shown(other)).toEqual([['done Готово'], ['high Срочно']])
+
+    picked = filePath
+    await home.invoke('sync:configure', { ...overFolder(), enabled: false })
+    await home.invoke('backup:pick-restore')
+    await home.invoke('backup:restore-image', { zipPath: filePath })
+    await home.invoke('storage:unlock', { password })
+    await home.invoke('sync:configure', { ...overFolder(), enabled: true })
+    await home.invoke('sync:count-state', { of: 'own' })
+    await exchange(home, other)
+    for (const each of [home, other]) expect(shown(each)).toEqual(before)
+  })
+
   it('D8: a backup from before sync is asked about too, where only its password opens it', async () => {
     const home = start()
     const password = 'длинный пароль'

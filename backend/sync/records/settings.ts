@@ -1,6 +1,6 @@
 import { DEFAULT_SPACE_ID } from '../../../shared/projects/spaces'
 import type { Store } from '../../store/store'
-import { type KindName, syncedSettings } from '../../store/synced-tables'
+import { type KindName, kindNamed, syncedSettings } from '../../store/synced-tables'
 import { isSameValue, type LiveState, type Value } from '../merge'
 import { ownId } from './kinds'
 import { isInTable } from './state'
@@ -23,6 +23,14 @@ export const settingIds = syncedSettings.map(key => `${SETTING}${key}`)
 export function settingOf(kind: KindName): string | null {
   for (const [key, each] of maps) if (each === kind) return `${SETTING}${key}`
   return null
+}
+
+// Of all fields that it can have here, also where nobody has changed any.
+export function fieldNames(store: Store, id: string): string[] {
+  const kind = maps.get(ownId(id))
+  if (!kind) return [WHOLE]
+  const places = store.all<{ id: string }>(`SELECT id FROM ${kindNamed(kind).table}`)
+  return [...(kind === 'folder' ? [DEFAULT_SPACE_ID] : []), ...places.map(place => place.id)]
 }
 
 // D2. The columns of a space or project are shown while it stands, and come back with it.
