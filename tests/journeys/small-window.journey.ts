@@ -3,15 +3,17 @@ import { expect, leaveWelcome, standsStill, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
-// What stands in a row of tools or a dialog and lies over its neighbour, or outside of the window.
+const ROWS = '[role=toolbar], [role=dialog], :has(> [data-tab-bar])'
+
+// What stands in a row of tools or tabs or in a dialog and lies over its neighbour, or outside of the window.
 // What a scrolling row hides is in reach.
 async function crowded(page: Page): Promise<string[]> {
-  return page.evaluate(() => {
-    const things = [...document.querySelectorAll('[role=toolbar] *, [role=dialog] *')]
+  return page.evaluate(rows => {
+    const things = [...document.querySelectorAll(`:is(${rows}) *`)]
       .filter(element => {
         const hasText = [...element.childNodes].some(node => node.nodeType === 3)
         const isIcon = element.closest('svg') !== null
-        const isSeen = element.checkVisibility({ visibilityProperty: true })
+        const isSeen = element.checkVisibility({ visibilityProperty: true, opacityProperty: true })
         return isSeen && !isIcon && (hasText || element.matches('button, input'))
       })
       .map(element => {
@@ -24,7 +26,7 @@ async function crowded(page: Page): Promise<string[]> {
           top = Math.max(top, edge.top)
           bottom = Math.min(bottom, edge.bottom)
         }
-        const row = element.parentElement?.closest('[role=toolbar], [role=dialog]')
+        const row = element.parentElement?.closest(rows)
         return { element, row, left, right, top, bottom }
       })
       .filter(({ left, right, top, bottom }) => right - left > 1 && bottom - top > 1)
@@ -41,7 +43,7 @@ async function crowded(page: Page): Promise<string[]> {
       }
     })
     return found
-  })
+  }, ROWS)
 }
 
 test('in a small window nothing lies over anything else', async ({ app }) => {
@@ -81,6 +83,10 @@ test('in a small window nothing lies over anything else', async ({ app }) => {
   await page.getByRole('menuitem', { name: 'Разделить вправо' }).click()
   await expect(page.getByRole('toolbar')).toHaveCount(2)
   await look('a drawing beside a page')
+  await page.keyboard.press('Control+Shift+KeyB')
+  await expect(page.getByRole('tree').first()).toBeVisible()
+  await look('both beside the tree')
+  await page.keyboard.press('Control+Shift+KeyB')
 
   await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
   const cards = page.locator('.kanban-card')

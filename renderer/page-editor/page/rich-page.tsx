@@ -205,7 +205,7 @@ const PageTools = memo(({ pageActions, ...props }: PageToolsProps) => {
         onFocus={showFocusedWhole}
       >
         {/* In the narrowest pane the tools scroll, and what follows them stays in reach. */}
-        <div className="row-fade -mx-1 flex h-full min-w-0 items-center overflow-x-auto px-1 [scrollbar-width:none] *:shrink-0">
+        <div className="row-fade -mr-0.5 -ml-1 flex h-full min-w-0 items-center overflow-x-auto pr-0.5 pl-1 [scrollbar-width:none] *:shrink-0">
           <NoteToolbar
             {...props}
             compactLevel={level}

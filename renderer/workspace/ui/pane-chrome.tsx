@@ -93,7 +93,8 @@ export function PaneHeader({ shownId, ...props }: PaneHeaderProps) {
     <div
       ref={ref}
       data-compact={compact || undefined}
-      className="flex h-8 shrink-0 items-stretch border-surface-border border-b bg-chrome"
+      // In the narrowest pane its actions stand below its tabs.
+      className="@container flex min-h-8 shrink-0 flex-wrap items-stretch border-surface-border border-b bg-chrome"
     >
       <PaneTabs
         {...props}
@@ -101,7 +102,7 @@ export function PaneHeader({ shownId, ...props }: PaneHeaderProps) {
           <TitlebarCreateMenu projects={space.activeProjects} folders={space.workspaceFolders} />
         }
       />
-      <div className="flex shrink-0 items-center px-1.5">
+      <div className="ml-auto flex flex-wrap items-center justify-end px-1.5 py-px">
         <PaneActions itemId={shownId} onClose={closeTabs} />
       </div>
     </div>

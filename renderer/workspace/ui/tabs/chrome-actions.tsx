@@ -84,5 +84,10 @@ export function WorkspaceChromeActions({
 }
 
 function Rule() {
-  return <span aria-hidden="true" className="mx-1 h-4 w-px shrink-0 bg-surface-border" />
+  return (
+    <span
+      aria-hidden="true"
+      className="mx-1 h-4 w-px shrink-0 bg-surface-border @max-[12rem]:hidden"
+    />
+  )
 }
