@@ -13,12 +13,18 @@ export function createChecklistItemView(node: Node): NodeView {
     contentDOM.id = `checklist-text-${++count}`
     box?.setAttribute('aria-labelledby', contentDOM.id)
   }
+  let shown = node
   return {
     dom,
     contentDOM: contentDOM ?? null,
-    // Drawn anew, the box would lose the focus to nobody when keys tick it.
-    update({ type, attrs }) {
+    // Drawn anew, the box would lose the focus to nobody when keys tick it. Used for the entry that somebody
+    // has put above, it would take the focus there, and the next key would tick that one.
+    update(next) {
+      const { attrs, content, type } = next
       if (type !== node.type || !box) return false
+      const isPressed = box === document.activeElement || attrs.done !== shown.attrs.done
+      if (isPressed && !content.eq(shown.content)) return false
+      shown = next
       box.parentElement?.setAttribute('data-done', String(attrs.done))
       box.toggleAttribute('checked', attrs.done)
       box.checked = attrs.done

@@ -711,6 +711,19 @@ describe('the owner and its text', () => {
     expect(session!.getValue()).toBe('<p>начало</p><p>ещё</p><p>конец!</p>')
   })
 
+  it('can bring a task above the one whose box has the focus, which stays there', () => {
+    const tasks = (...names: string[]) =>
+      `<ul class="note-checklist">${names.map(name => `<li data-done="false"><input type="checkbox" contenteditable="false"><span>${name}</span></li>`).join('')}</ul>`
+    open(tasks('раз', 'два'))
+    document.body.append(session!.view.dom)
+    caretAt('раз')
+    press('Enter')
+    type('ещё')
+    session!.view.dom.querySelector('input')!.focus()
+    session!.showValue(tasks('чужое', 'раз', 'ещё', 'два'))
+    expect(document.activeElement!.closest('li')!.textContent).toBe('раз')
+  })
+
   it.each(['раз', 'два', 'три'])('can move %j, in which somebody goes on', word => {
     open('<p>раз</p><p>два</p><p>три</p>')
     caretAt(word)
