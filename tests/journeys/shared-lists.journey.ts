@@ -24,6 +24,9 @@ const WORDS =
     ' ',
   )
 
+// What nobody changes, and lines left empty.
+const AROUND = ['План', 'Что', 'Сколько', 'конец', '']
+
 type State = 'there' | 'ticked' | 'gone'
 const PLACES = ['checklist', 'section', 'table'] as const
 type PlaceName = (typeof PLACES)[number]
@@ -61,9 +64,12 @@ async function addLine({ lines, page, random, words }: Hand, place: PlaceName): 
   const known = page.locator(LINES[place])
   const isTable = place === 'table'
   const row = isTable ? known.last() : known.nth(random.below(await known.count()))
-  await row.click()
-  await page.keyboard.press('End')
-  for (const key of isTable ? ['Tab', 'Tab'] : ['Enter']) await page.keyboard.press(key)
+  do {
+    await row.click()
+    await page.keyboard.press('End')
+    for (const key of isTable ? ['Tab', 'Tab'] : ['Enter']) await page.keyboard.press(key)
+    // In a busy window a row of the other hand comes below meanwhile: its word is selected now.
+  } while (await page.evaluate(() => getSelection()?.toString()))
   const word = words.pop() ?? ''
   await page.keyboard.type(word)
   lines.set(word, { place, state: 'there' })
@@ -200,9 +206,7 @@ function linesIn(body: string): string[] {
   return entriesOf(readPage(body) ?? [])
     .flatMap(({ isDone, texts }) => {
       const text = Object.values(texts)[0] ?? ''
-      return WORDS.includes(text.split(' ')[0] ?? '')
-        ? [`${text}: ${isDone ? 'ticked' : 'there'}`]
-        : []
+      return AROUND.includes(text) ? [] : [`${text}: ${isDone ? 'ticked' : 'there'}`]
     })
     .sort()
 }
