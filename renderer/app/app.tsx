@@ -31,7 +31,7 @@ import {
   TooltipProvider,
   useToastAreaRef,
 } from '../ui'
-import { isSplit, useEditorStore } from '../workspace'
+import { isSplit, leaveKeyboard, useEditorStore } from '../workspace'
 import { useSpaceInStep } from './active-space'
 import { atRest } from './at-rest'
 import { ErrorBoundary } from './error-boundary'
@@ -185,7 +185,10 @@ interface LayerProps {
 function Layer({ isShown, part = '', onFocus, children }: LayerProps) {
   const root = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    if (!isShown && root.current) closePopoversOf(root.current)
+    if (isShown || !root.current) return
+    closePopoversOf(root.current)
+    // The browser would take the keyboard from there only some letters later.
+    if (root.current.contains(document.activeElement)) leaveKeyboard()
   }, [isShown])
   return (
     <div

@@ -33,7 +33,9 @@ export function useCalendarHotkeys(isOn: boolean): void {
   useEffect(() => {
     if (!isOn) return
     const listen = (event: KeyboardEvent) => {
-      const place = isAnyModalOpen() ? null : matchCalendarHotkey(event)
+      // Whoever was writing beside the calendar goes on there.
+      const isTaken = event.defaultPrevented || isAnyModalOpen()
+      const place = isTaken ? null : matchCalendarHotkey(event)
       const grid = shownGrid()
       if (!place || !grid) return
       event.preventDefault()

@@ -16,7 +16,7 @@ declare const window: Window &
 // Somebody writes, presses something beside his text, and types on. The letters stand where he wrote,
 // or in what the press has opened, and nothing else in the store has changed.
 //   npm run typing -- 17       presses every control once, with the caret in one place
-//   npm run typing -- 1-52     in all of them, with each key that may come first
+//   npm run typing -- 1-56     in all of them, with each key that may come first
 const seeds = process.env.TYPING_SEEDS?.split('-').map(Number)
 
 interface Place {
@@ -63,6 +63,13 @@ const PLACES: Record<string, Place> = {
     },
   },
   'title of a task': { page: 'Дело', css: '[data-title-field]' },
+  assistant: {
+    css: '.chat-composer textarea',
+    open: async page => {
+      await goToView(page, 'Календарь')
+      await goToView(page, 'Ассистент')
+    },
+  },
 }
 
 // They come before a blank, and leave the text as it is but for a new line.
@@ -382,7 +389,11 @@ const SOME: Step[] = [
   ['title of a task', 'Статус: Бэклог', 'В работе'],
   ['checklist', 'Скрыть свойства'],
   ['new card', 'Записка here'],
+  ['new card', 'Свернуть проект'],
   ['new event', 'Создать'],
+  ['assistant', 'Следующий период'],
+  ['assistant', 'Новый проект'],
+  ['assistant', 'Документы'],
   ['text in a drawing', 'Обводка'],
 ]
 

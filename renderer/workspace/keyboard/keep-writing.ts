@@ -2,12 +2,13 @@ import { useDragContext } from '../../dnd'
 import {
   focusedText,
   giveFocusBack,
+  isAnyModalOpen,
   isInsideFloatingPopover,
   OWN_KEYS_ATTR,
   TOAST_BAND_ATTR,
   textBehind,
 } from '../../ui'
-import { isInPane, isInText, leaveKeyboard } from './place'
+import { isInPane, isInText, leaveKeyboard, lendKeyboard } from './place'
 
 // Whoever presses something with the mouse while he writes goes on writing: the browser would give
 // the keyboard to what was pressed. What opens a field or a page takes it by itself. Answers how to
@@ -17,6 +18,7 @@ export function keepWriting(): () => void {
   let awaitsClick = false
   const press = (event: MouseEvent) => {
     awaitsClick = false
+    lendKeyboard(null)
     if (event.button !== 0 || !(event.target instanceof Element)) return
     const control = controlAround(event.target)
     const text = control && textLeftForPanel(control)
@@ -38,10 +40,13 @@ export function keepWriting(): () => void {
     event.preventDefault()
     control.control?.click()
   }
+  const type = () => lendKeyboard(null)
+  window.addEventListener('keydown', type, true)
   window.addEventListener('mousedown', press, true)
   window.addEventListener('click', click, true)
   document.addEventListener('click', take, true)
   return () => {
+    window.removeEventListener('keydown', type, true)
     window.removeEventListener('mousedown', press, true)
     window.removeEventListener('click', click, true)
     document.removeEventListener('click', take, true)
@@ -75,8 +80,8 @@ function textLeftForPanel(control: Element): Element | null {
 // Whoever types a new card puts others in order meanwhile.
 function isHeldBeside(pressed: Element): boolean {
   const text = focusedText()
-  // Rows of the tree have keys of their own. The button of a card lies over all of it.
-  if (pressed.closest(`[${OWN_KEYS_ATTR}], button:not(.card-open)`)) return false
+  // Rows of the tree have keys of their own.
+  if (pressed.closest(`[${OWN_KEYS_ATTR}], button`)) return false
   const isBeside = text && !text.contains(pressed) && !text.closest('[data-workspace-pane]')
   return Boolean(isBeside) && useDragContext.getState().held !== null
 }
@@ -89,8 +94,13 @@ function isKeptFrom(control: Element): boolean {
   // The rows of the tree have keys of their own, and what a press can drag begins with it.
   const isTaking = control.matches(`[${OWN_KEYS_ATTR}]`) || control.closest('[draggable=true]')
   if (!text || isTaking || text.contains(control)) return false
-  // From any other text a button may lead into a page.
-  if (!isInPane(text)) return control.matches(BOX) || isInsideFloatingPopover(control)
+  if (!isInPane(text)) {
+    // A dialog may take over what was typed only when the field is left.
+    if (isAnyModalOpen()) return control.matches(BOX) || isInsideFloatingPopover(control)
+    // The button may lead into a page.
+    lendKeyboard(text)
+    return true
+  }
   // Another page, or the tools of a drawing, which end a text there.
   const pane = control.closest('[data-workspace-pane]')
   return pane === null || (pane.contains(text) && !text.closest('[data-canvas-surface]'))

@@ -38,10 +38,18 @@ export function currentPlace(): Place {
   }
 }
 
+// A text beside the pages that was only left by the mouse. Until the next key a page that the press
+// has opened can have the keyboard.
+let lender: Element | null = null
+
+export function lendKeyboard(text: Element | null): void {
+  lender = text
+}
+
 // Nobody needs the keyboard, and the page can have it. A button that was pressed has had its use.
 export function isKeyboardFree(itemId: string | null): boolean {
   const focused = document.activeElement
-  if (!focused || focused === document.body || isHoldingKeys()) return true
+  if (!focused || focused === document.body || focused === lender || isHoldingKeys()) return true
   // Behind the page that has come in front, where the browser takes it away a moment later.
   if (focused.closest('[inert]')) return true
   // The keys of a row that was pressed are about its own page, as long as that is in front.

@@ -14,7 +14,9 @@ export function passKeyOn(event: KeyboardEvent): void {
   // Who selects all from nowhere means what he reads.
   const isFromNowhere = focused === document.body && !(hasMod(event) && event.code === 'KeyA')
   const isStray = (isOnRow || isPressedButton(focused) || isFromNowhere) && !event.defaultPrevented
-  if (!isStray || editorMinimized || KEYS_LEFT_TO_FOCUS.test(event.key)) return
+  if (!isStray || KEYS_LEFT_TO_FOCUS.test(event.key)) return
+  // On the board Ctrl+Z takes back what was done there.
+  if (editorMinimized && (hasMod(event) || !wasWriting())) return
   // Whoever has come to a row by keys stays there: at the last one an arrow leads nowhere, and what he
   // wants back is no word of the page. Only to find something he means that.
   if (isOnRow && isFocusByKey && !(hasMod(event) && event.code === 'KeyF')) return
@@ -33,12 +35,15 @@ export function passKeyOn(event: KeyboardEvent): void {
 }
 
 // Where one was writing when a press took the keyboard away.
-let textBeforePress: Place | null = null
+let textBeforePress: (Place & { text: Element | null }) | null = null
 
-// In the page that is in front.
+// In the page that is in front, or beside board and calendar.
 export function wasWriting(): boolean {
+  if (!textBeforePress) return false
   const { activeTabId, editorMinimized } = useEditorStore.getState()
-  return textBeforePress !== null && textBeforePress.itemId === activeTabId && !editorMinimized
+  const { itemId, text } = textBeforePress
+  if (!editorMinimized) return itemId === activeTabId
+  return text?.isConnected === true && !text.closest('[inert]')
 }
 
 export function goOnWriting(): void {
@@ -52,7 +57,7 @@ export function followPresses(): () => void {
   // After a name one goes on where he wrote before it.
   const isWriting = () => isInText() && !document.activeElement?.matches(`[${GOES_WHEN_LEFT_ATTR}]`)
   const note = () => {
-    if (isWriting()) textBeforePress = placeOfKeys()
+    if (isWriting()) textBeforePress = { ...placeOfKeys(), text: document.activeElement }
   }
   const forget = () => {
     if (isWriting()) textBeforePress = null
