@@ -81,6 +81,17 @@ test('whoever has pressed a button or closed a dialog goes on writing', async ({
   await expect(text(page).locator('.cm-line').first()).toHaveText('let a = 1')
 })
 
+test('whoever opens a project by its row begins its page with a blank, too', async ({ app }) => {
+  const { page } = app
+  await begin(page, 'start')
+  await page.keyboard.press('Control+KeyN')
+  await page.keyboard.type('another')
+  await expect(text(page)).toHaveText('another')
+  await page.getByRole('treeitem', { name: 'Новый проект' }).click()
+  await page.keyboard.type(' here')
+  await expect(text(page)).toHaveText('start here')
+})
+
 test('whoever presses a box, a menu or a message while he writes loses no letter and no entry', async ({
   app,
 }) => {

@@ -8,7 +8,7 @@ import {
   useEffect,
   useRef,
 } from 'react'
-import { OWN_KEYS_ATTR, PART_START_ATTR } from '../../ui'
+import { isFocusByKey, OWN_KEYS_ATTR, PART_START_ATTR } from '../../ui'
 import { cancelRename, isRenaming, startRename, useSidebarStore } from '../sidebar-store'
 import type { SidebarRenameTarget } from '../sidebar-types'
 import { isLeftToPage, leadThroughTree } from '../tree/tree-keys'
@@ -77,7 +77,9 @@ export function useTreeRow(target: SidebarRenameTarget, { fold, keys }: TreeRowO
     const isOwn = event.target === event.currentTarget && !defaultPrevented
     if (!isOwn || ctrlKey || metaKey || altKey) return
     const isAsked = key === 'F2' || key === 'Delete'
-    if (!isAsked && isLeftToPage(event.currentTarget)) return
+    // A press has opened it already: the blank is the first letter for its page.
+    const isLetter = key === ' ' && !isFocusByKey
+    if (!isAsked && (isLetter || isLeftToPage(event.currentTarget))) return
     const foldKey = fold?.isExpanded ? 'ArrowLeft' : 'ArrowRight'
     const act = key === 'F2' ? rename : key === foldKey ? fold?.toggle : keys?.[key]
     if (!act) return
