@@ -84,6 +84,9 @@ test('whoever has pressed a button or closed a dialog goes on writing', async ({
 test('whoever opens a project by its row begins its page with a blank, too', async ({ app }) => {
   const { page } = app
   await begin(page, 'start')
+  await page.evaluate(() => window.api.invoke('projects:create', { name: 'Второй' }))
+  await page.getByRole('treeitem', { name: 'Второй' }).click()
+  await expect(page.getByRole('button', { name: '+ Задача' }).first()).toBeVisible()
   await page.keyboard.press('Control+KeyN')
   await page.keyboard.type('another')
   await expect(text(page)).toHaveText('another')
@@ -126,6 +129,14 @@ test('whoever presses a box, a menu or a message while he writes loses no letter
 
   await page.getByRole('button', { name: 'Поход', exact: true }).click()
   const rail = page.getByTestId('task-properties-rail')
+  const entry = rail.getByPlaceholder('Добавить пункт')
+  await entry.click()
+  await keyboard.type('но')
+  await rail.getByRole('button', { name: /^Приоритет/ }).click()
+  await button(page, 'Высокий').click()
+  await keyboard.type('ж')
+  await expect(entry).toHaveValue('нож')
+  await entry.fill('')
   await text(page).click()
   await keyboard.type('one')
   await rail.getByRole('checkbox', { name: 'хлеб' }).click()

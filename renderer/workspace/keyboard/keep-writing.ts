@@ -60,11 +60,10 @@ function controlAround(target: EventTarget | null): Element | null {
   return target instanceof Element ? target.closest(`${CONTROL}, a, input, select, textarea`) : null
 }
 
-// Whoever adds entries to a checklist ticks others there meanwhile.
-function newEntryBeside(control: Element): Element | null {
+// It would be added when it is left, half typed.
+function newEntry(): Element | null {
   const { activeElement } = document
-  const isNewEntry = activeElement?.matches('[data-checklist-add]')
-  return isNewEntry && activeElement?.parentElement?.contains(control) ? activeElement : null
+  return activeElement?.matches('[data-checklist-add]') ? activeElement : null
 }
 
 // Whoever has set a time in a panel goes on where he wrote before it. A menu has keys of its own, and
@@ -90,7 +89,7 @@ function isKeptFrom(control: Element): boolean {
   if (!control.matches(CONTROL)) return false
   // Nobody turns to a message: it comes and goes.
   if (control.closest(`[${TOAST_BAND_ATTR}]`)) return isInText()
-  const text = focusedText() ?? newEntryBeside(control)
+  const text = focusedText() ?? newEntry()
   // The rows of the tree have keys of their own, and what a press can drag begins with it.
   const isTaking = control.matches(`[${OWN_KEYS_ATTR}]`) || control.closest('[draggable=true]')
   if (!text || isTaking || text.contains(control)) return false
