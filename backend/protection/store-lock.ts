@@ -139,7 +139,7 @@ export class StoreLock {
           takeOver(store, home)
           // One that was lost goes on exchanging. The backup can be older than sync.
           const { enabled } = this.context.settings.onDevice().sync
-          if (!enabled && remembered(home).devices?.length) noteRestored(store, null)
+          if (!enabled && remembered(home).devices?.length) noteRestored(this.context, null)
           keyring.confirmRestored()
         }
         this.begin()

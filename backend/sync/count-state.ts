@@ -1,3 +1,4 @@
+import type { Basis } from '../basis'
 import type { Store } from '../store/store'
 import { type KindName, kindNamed, kindNames } from '../store/synced-tables'
 import type { Exchange } from './fleet'
@@ -8,6 +9,7 @@ import { earlierLists, keepEarlierList, OWN } from './records/earlier-lists'
 import { type Columns, valuesOf } from './records/kinds'
 import { listIn } from './records/lists'
 import { fieldNames, fieldNote, readSetting, settingIds } from './records/settings'
+import { stampRecord } from './records/stamp-changes'
 import { recordState } from './records/state'
 import { listNames } from './records/stored-lists'
 import {
@@ -23,7 +25,8 @@ import { lastStamp, ownNode, rememberStamp } from './self'
 import type { Stamp } from './stamps'
 
 // `former`: what it takes the place of. Where nobody can look at that, it was shared.
-export function noteRestored(store: Store, former: Store | null): void {
+export function noteRestored(local: Pick<Basis, 'now' | 'store'>, former: Store | null): void {
+  const { store } = local
   const isShared = (each: Store) => countingIn(each) || each.get('SELECT 1 FROM sync_fleet')
   if (former && !isShared(store) && !isShared(former)) return
   // An emptied one has no state to go back to.
@@ -34,8 +37,22 @@ export function noteRestored(store: Store, former: Store | null): void {
     setCounting(store, 'asked')
     keepRestoredChanges(store, changesOf(store, former))
   }
+  if (!latest) return
+  // What was written shortly before the backup is as old as it is, and wins over nothing that came later.
+  if (lastStampIn(store)) stampNotes(local)
   // The next one that is restored is compared with what stood here first, too.
-  if (latest) rememberStamp(store, latest)
+  rememberStamp(store, latest)
+}
+
+function stampNotes(local: Pick<Basis, 'now' | 'store'>): void {
+  const { store } = local
+  store.write(() => {
+    const notes = store.all<{ record: string }>(
+      `SELECT DISTINCT record FROM sync_changes WHERE record NOT IN (
+         SELECT record FROM sync_changes WHERE fields GLOB '* ${RESTORED}')`,
+    )
+    for (const { record } of notes) stampRecord(local, record)
+  })
 }
 
 function lastStampIn(store: Store): Stamp {

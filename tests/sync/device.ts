@@ -66,6 +66,7 @@ export interface Image {
 }
 
 type Place = 'text' | 'title'
+type ChangedLists = Pick<World, 'levelsLetGo' | 'removed' | 'touched' | 'unticked'>
 
 // A whole program in a fleet, without its window.
 export class Device {
@@ -78,6 +79,8 @@ export class Device {
   // The storage that it exchanges through.
   shared: SharedFiles
   private isDiskFull = false
+  // What one backup after another has changed since the others last heard of this device.
+  private restored = noLists()
   // The texts in the open editors.
   private readonly tabs = new Map<string, string>()
   private database: Database.Database
@@ -165,9 +168,15 @@ export class Device {
     const { attachments, shared, store } = this.image()
     const former = Device.copyOf(this.world, { ...image, store })
     this.restore({ ...image, shared, attachments: new Map([...attachments, ...image.attachments]) })
-    noteRestored(this.store, former.store)
+    if (!countingIn(former.store)) this.restored = noLists()
+    noteRestored(this.context(), former.store)
     if (countingIn(this.store)) await countState(this.exchange(), counting)
-    if (counting === 'own') this.noteChangedLists(former)
+    this.noteChangedLists(former)
+    if (counting === 'own') {
+      for (const [name, changes] of Object.entries(this.restored)) {
+        for (const each of changes) this.world[name as keyof ChangedLists].add(each)
+      }
+    }
     // What the others have deleted for good waits there.
     for (const [id, body] of this.bodies()) {
       for (const [word] of body.matchAll(/text\d+\./g)) setOf(this.world.trashed, id).add(word)
@@ -176,7 +185,7 @@ export class Device {
   }
 
   private noteChangedLists(former: Device): void {
-    const { levelsLetGo, removed, touched, unticked } = this.world
+    const { levelsLetGo, removed, touched, unticked } = this.restored
     // What lay in the trash can stand outside of it again, with the lists that it had then.
     former.store.run('UPDATE items SET deleted_at = NULL')
     for (const id of former.items()) {
@@ -871,6 +880,10 @@ function emptyStore(): Buffer {
     database.close()
   }
   return empty
+}
+
+function noLists(): ChangedLists {
+  return { levelsLetGo: new Set(), removed: new Set(), touched: new Set(), unticked: new Set() }
 }
 
 function emptyMemory(): Memory {

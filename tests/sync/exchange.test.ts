@@ -322,3 +322,20 @@ it('D8: a backup whose own state was to count gives way all the same when that o
     expect(invoke('items:get', { id: page })?.title).toBe('written since')
   }
 })
+
+it('D8: what was written right before a backup gives way, too, where the state of the others is to count', async () => {
+  const { world, devices } = await startFleet(2)
+  const [home, other] = devices as [Device, Device]
+  const page = newPage(home, 'words')
+  await exchange(world, devices)
+  home.write(page, 'title', 'not sent yet')
+  const backup = home.image()
+  await exchange(world, devices)
+  other.write(page, 'title', 'written since')
+  await exchange(world, devices)
+  await home.bringBack(backup, 'others')
+  await exchange(world, devices)
+  for (const { invoke } of devices) {
+    expect(invoke('items:get', { id: page })?.title).toBe('written since')
+  }
+})

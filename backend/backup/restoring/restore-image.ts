@@ -243,7 +243,7 @@ export function exchangeStore(
     keepAccess(context.store, next)
     keepReport(context.store, next)
     keepChosen(next, choicesIn(context.store, remembered(context.home)))
-    noteRestored(next, context.store)
+    noteRestored({ now: context.now, store: next }, context.store)
   } finally {
     next.close()
   }
