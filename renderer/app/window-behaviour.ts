@@ -138,11 +138,12 @@ const PAGE = [
   '[data-text-page-surface]',
   '[data-canvas-surface=page]',
   '[data-note-workspace]',
+  '[data-workspace-empty-zone]',
 ].join()
 
 // Many people press twice. What closed a dialog or menu, or opened a page, gets the second press
 // too: in the text that came under the pointer it would tick a box, or select a word that the next
-// letter overwrites.
+// letter overwrites. Beside the tabs, the last of which it has closed, it would begin a new page.
 export function useDoublePressInPlace(): void {
   useEffect(() => {
     let pressed: Element | null = null

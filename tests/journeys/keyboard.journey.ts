@@ -235,6 +235,17 @@ test('who presses a button of a dialog twice selects no word behind it', async (
   await expect(code).toHaveText(`${lines.replaceAll('\n', '')}!`)
 })
 
+test('who closes the last tab by two presses begins no new page', async ({ app }) => {
+  const { page } = app
+  await beginTwo(page)
+  const { x, y } = await middleOf(page.locator('[data-tab-active] [data-tab-close]'))
+  await page.mouse.click(x, y, { clickCount: 2 })
+  await expect(text(page)).toHaveText('first')
+  await page.keyboard.type('!')
+  await expect(text(page)).toHaveText('first!')
+  await expect(page.locator('[data-tab-id]')).toHaveCount(1)
+})
+
 test('who opens a page by two presses ticks no box in it', async ({ app }) => {
   const { page } = app
   await begin(page, '')
