@@ -349,6 +349,23 @@ test('outside a text there is nothing to select', async ({ app }) => {
   expect(await page.evaluate(() => `${getSelection()}`)).toBe('rich')
 })
 
+test('a letter typed as soon as the calendar is chosen replaces nothing in the page behind it', async ({
+  app,
+}) => {
+  const { page } = app
+  await begin(page, 'Lesson')
+  await page.keyboard.press('Control+KeyA')
+  await button(page, 'Календарь').evaluate(async button => {
+    ;(button as HTMLElement).click()
+    // It is drawn by now, and the browser has shown no frame of it yet.
+    for (let turn = 0; turn < 4; turn++) await null
+    const key = { key: 'x', charCode: 120, bubbles: true, cancelable: true }
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keypress', key))
+  })
+  await page.locator('[data-tab-id]').click()
+  await expect(text(page)).toHaveText('Lesson')
+})
+
 test('a title is taken back by its words, not by its letters', async ({ app }) => {
   const { page } = app
   await begin(page, 'rich')
