@@ -80,6 +80,13 @@ it.each([
   expect(await tabs.take('load', page('page'))).toEqual(cold)
 })
 
+it('tells one start alone that the window had stopped, however that one ends', async () => {
+  tabs.save(snapshot(1, 'n_one'), page('page'))
+  writeFileSync(home.windowStopped, '')
+  expect(await nextStart()).toMatchObject({ mode: 'unanswered' })
+  expect(await nextStart()).toMatchObject({ mode: 'restore' })
+})
+
 it('lets a window go also where it can’t be kept that it answers', () => {
   mkdirSync(home.windowStopped)
   for (const isDone of [false, true]) tabs.coming(isDone, page('page'))

@@ -18,10 +18,12 @@ export class WindowWatch {
     this.isStopped = existsSync(file)
   }
 
-  // Whether it stopped in the last run. Who asks is told once.
+  // Whether it stopped in the last run. Who asks is told once, and so is the next start when this one
+  // ends by a power cut.
   takeStopped(): boolean {
     const { isStopped } = this
     this.isStopped = false
+    if (isStopped) this.note(false)
     return isStopped
   }
 
