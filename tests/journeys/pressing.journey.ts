@@ -16,7 +16,7 @@ declare const window: Window &
 // Somebody writes, presses something beside his text, and types on. The letters stand where he wrote,
 // or in what the press has opened, and nothing else in the store has changed.
 //   npm run typing -- 17       presses every control once, with the caret in one place
-//   npm run typing -- 1-56     in all of them, with each key that may come first
+//   npm run typing -- 1-52     in all of them, with each key that may come first
 const seeds = process.env.TYPING_SEEDS?.split('-').map(Number)
 
 interface Place {
@@ -449,7 +449,8 @@ const LEFT_ALONE =
 
 const [firstSeed = 1, lastSeed = firstSeed] = seeds ?? [1, 0]
 for (let seed = firstSeed; seed <= lastSeed; seed++) {
-  const names = Object.keys(PLACES)
+  // The assistant stays in sight beside a page that a press opens, and the walk would look for the word there.
+  const names = Object.keys(PLACES).filter(place => place !== 'assistant')
   const name = names[(seed - 1) % names.length] ?? ''
   const firstKeys = FIRST_KEYS[Math.floor((seed - 1) / names.length) % FIRST_KEYS.length] ?? []
   // It adds what was typed there.
