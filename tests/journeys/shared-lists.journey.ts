@@ -63,7 +63,14 @@ const ways: ((hand: Hand, place: PlaceName) => Promise<unknown>)[] = [
 async function addLine({ lines, page, random, words }: Hand, place: PlaceName): Promise<void> {
   const known = page.locator(LINES[place])
   const isTable = place === 'table'
-  const row = isTable ? known.last() : known.nth(random.below(await known.count()))
+  const last = known.last()
+  // The other hand can have deleted one meanwhile.
+  const row = isTable
+    ? last
+    : known
+        .nth(random.below(await known.count()))
+        .or(last)
+        .first()
   do {
     await row.click()
     await page.keyboard.press('End')
@@ -78,8 +85,8 @@ async function addLine({ lines, page, random, words }: Hand, place: PlaceName): 
 async function deleteLine(hand: Hand, place: PlaceName): Promise<void> {
   const word = ownLine(hand, place)
   if (!word || place === 'table') return
-  await lineOf(hand, place, word).click()
-  for (const key of ['End', 'Shift+Home', 'Backspace', 'Backspace']) {
+  await enterLine(hand, place, word)
+  for (const key of ['Shift+Home', 'Backspace', 'Backspace']) {
     await hand.page.keyboard.press(key)
   }
   await expect(lineOf(hand, place, word)).toHaveCount(0, { timeout: 5000 })
@@ -90,13 +97,23 @@ async function writeOn(hand: Hand, place: PlaceName): Promise<void> {
   const word = ownLine(hand, place)
   if (!word) return
   const { lines, page, words } = hand
-  await lineOf(hand, place, word).click()
-  await page.keyboard.press('End')
+  await enterLine(hand, place, word)
   const more = ` ${words.pop()}`
   await page.keyboard.type(more)
   const line = lines.get(word) ?? { place, state: 'there' }
   lines.set(word, { place, state: 'gone' })
   lines.set(word + more, line)
+}
+
+// In a busy window the lines can move under the mouse: so one looks where one is.
+async function enterLine(hand: Hand, place: PlaceName, word: string): Promise<void> {
+  const { page } = hand
+  await expect(async () => {
+    await lineOf(hand, place, word).click()
+    await page.keyboard.press('End')
+    const line = await page.evaluate(() => getSelection()?.anchorNode?.textContent)
+    expect(line?.trim()).toBe(word)
+  }).toPass()
 }
 
 async function tick(hand: Hand): Promise<void> {
