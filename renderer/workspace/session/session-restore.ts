@@ -159,7 +159,12 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
       offerKeyboardInFront()
     }
   }
-  for (const id of tabIds) if (!shown.includes(id)) await bringBack(id)
+  for (const id of tabIds) {
+    if (shown.includes(id)) continue
+    await bringBack(id)
+    // On a slow computer they take longer together than a window may be silent.
+    tellComing(false)
+  }
 
   // Where the user has gone meanwhile, and may be typing by now.
   const { activeTabId: shownId } = editor()

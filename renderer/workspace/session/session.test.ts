@@ -64,6 +64,19 @@ it('brings the tabs back as they stood, without those that are gone', async () =
   })
 })
 
+it('shows with each tab that the window answers, though all of them take long', async () => {
+  const pages = createPages(['a', 'b', 'c', 'd']).map(({ id }) => id)
+  const source = {
+    tabs: pages.map(itemId => ({ itemId })),
+    activeTabId: pages[0]!,
+    splitTabIds: [],
+  }
+  const layout = { otherPaneActiveTabId: null, focusedPane: 'primary' } as const
+  await restoreTabs(buildSessionSnapshot({ ...source, ...layout }, 1, ''))
+  const signs = page.sent.filter(({ channel }) => channel === 'session:tabs-coming')
+  expect(signs).toHaveLength(3)
+})
+
 it('stays where the user went while the other tabs were coming back', async () => {
   const [a, b, c] = createPages(['a', 'b', 'c']).map(({ id }) => id) as [string, string, string]
   const source = { tabs: [a, b, c].map(itemId => ({ itemId })), activeTabId: a, splitTabIds: [] }
