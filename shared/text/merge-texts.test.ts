@@ -520,6 +520,11 @@ it('merges lines of a text, and the words in them', () => {
   expect(mergeTexts(base, one, other, 'text')).toBe('if (a < b && c) {\n  go(a)\n}\nend()\n')
 })
 
+it('is not sure of a line of code that each has put elsewhere, beside what the other changed', () => {
+  const [one, other] = ['two b\nthree\nfour\none', 'two\nthree\none\nfour']
+  expect(mergeTexts('one\ntwo\nthree\nfour', one, other, 'text')).toBe(null)
+})
+
 it('merges a long page, and gives up on a paragraph as long as a book', () => {
   const lines = Array.from({ length: 4000 }, (_, line) => `строка ${line}`)
   const [one, other] = [lines.with(3, 'раз'), lines.with(3990, 'два')]
