@@ -75,7 +75,8 @@ test('a section folds under the title that is written on it, a callout changes i
   await keyboard.type('Номера')
   await keyboard.press('Control+a')
   await keyboard.type('Телефоны')
-  await page.getByRole('button', { name: 'Свернуть или развернуть' }).click()
+  const fold = page.getByRole('button', { name: 'Свернуть или развернуть' })
+  await fold.click()
   await expect(page.getByText('Охрана: 112')).toBeHidden()
   // Whoever goes on into a folded section sees what they write.
   await title.click()
@@ -98,6 +99,20 @@ test('a section folds under the title that is written on it, a callout changes i
   await keyboard.press('ArrowUp')
   await keyboard.type('Всё важное')
   await expect(text(page).locator('> *').first()).toHaveText('Всё важное')
+
+  // Whoever folds it while the caret is in it goes on in its title, and in the text where it opens.
+  await page.getByText('Охрана: 112').click()
+  await keyboard.press('End')
+  await fold.click()
+  await fold.click()
+  await keyboard.type('-')
+  await fold.click()
+  await keyboard.press('Control+z')
+  await keyboard.type('03')
+  await expect(page.getByText('Охрана: 112-03')).toBeVisible()
+  await fold.click()
+  await keyboard.type('!')
+  await expect(title).toHaveText('Телефоны!!')
 
   await text(page).locator('> p').last().click()
   await keyboard.type('/выноска')
@@ -125,7 +140,8 @@ test('a page of nothing but a folded section is copied, and goes on below it', a
   await app.restart()
   const { page } = app
   const { keyboard } = page
-  await expect(text(page)).toBeFocused()
+  await expect(page.getByRole('textbox', { name: 'Название секции' })).toBeFocused()
+  await text(page).focus()
   await keyboard.press('Control+a')
   await keyboard.press('Control+c')
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toContain('112')

@@ -67,6 +67,12 @@ export function goOnInText(view: EditorView): void {
   if (!focusedText()) view.focus()
 }
 
+export function goToEndOf(line: HTMLElement): void {
+  line.focus()
+  const text = line.lastChild ?? line
+  getSelection()?.collapse(text, text.textContent?.length)
+}
+
 // The browser would select the whole page, and the next letter replace it.
 export function selectWholeLine(line: HTMLElement, event: KeyboardEvent): boolean {
   if (event.code !== 'KeyA' || !(event.ctrlKey || event.metaKey)) return false

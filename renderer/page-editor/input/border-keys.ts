@@ -18,6 +18,7 @@ import {
 } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+import { goToEndOf } from '../core/own-carets'
 import { liftFirstChecklistItem } from './list-commands'
 
 // Backspace and Delete between two blocks. Where the library finds nothing to join, it selects
@@ -109,9 +110,7 @@ function moveLineUp(tr: Transaction, pos: number): void {
 function writeInTitle(view: EditorView | undefined, sectionPos: number): void {
   const frame = view?.nodeDOM(sectionPos)
   const title = frame instanceof Element && frame.querySelector('.note-section-title')
-  if (!(title instanceof HTMLElement)) return
-  title.focus()
-  getSelection()?.collapse(title, title.childNodes.length)
+  if (title instanceof HTMLElement) goToEndOf(title)
 }
 
 // Joining would take the first line out of the frame below, and the frame with the last one.

@@ -2,8 +2,14 @@ import type { Node } from 'prosemirror-model'
 import { Selection } from 'prosemirror-state'
 import type { EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view'
 import { CHEVRON_RIGHT, CROSS } from '../../../text-editor'
-import { translateCached as t } from '../../../ui'
-import { beforePage, bringCaretTo, goOnInText, selectWholeLine } from '../../core/own-carets'
+import { focusedText, translateCached as t } from '../../../ui'
+import {
+  beforePage,
+  bringCaretTo,
+  goOnInText,
+  goToEndOf,
+  selectWholeLine,
+} from '../../core/own-carets'
 import { NOTE_CODE_MIRROR_TR } from '../../core/transaction-metas'
 import { onHistory, undoInPage } from '../../history/undo-in-page'
 import { blockButton } from '../block-button'
@@ -25,6 +31,8 @@ export class SectionView implements NodeView {
   private readonly title = document.createElement('span')
   // As it was last shown here or written from here.
   private ownTitle = ''
+  // Where in the section one stood as it was folded, until he does anything else.
+  private leftAt: number | null = null
 
   constructor(
     private node: Node,
@@ -100,11 +108,27 @@ export class SectionView implements NodeView {
     const found = this.find()
     if (!found) return
     const { pos, node } = found
-    this.view.dispatch(this.view.state.tr.setNodeAttribute(pos, 'collapsed', !node.attrs.collapsed))
-    goOnInText(this.view)
+    const { collapsed } = node.attrs
+    if (collapsed && this.leftAt !== null) {
+      this.goToText(this.leftAt)
+      return
+    }
+    const { selection, tr } = this.view.state
+    const leftAt = selection.head - pos
+    const isInText = this.view.hasFocus() || !focusedText()
+    const isLeft = !collapsed && isInText && leftAt > 0 && leftAt < node.nodeSize
+    this.view.dispatch(tr.setNodeAttribute(pos, 'collapsed', !collapsed))
+    if (isLeft) {
+      // The browser would take the next letters on into another text, which is seen.
+      goToEndOf(this.title)
+      this.leftAt = leftAt
+    } else {
+      goOnInText(this.view)
+    }
   }
 
   private writeTitle(): void {
+    this.leftAt = null
     const found = this.find()
     const title = this.title.textContent ?? ''
     // One that came from elsewhere while the caret stood here gives way only to what is typed.
@@ -132,20 +156,23 @@ export class SectionView implements NodeView {
   }
 
   private showUndone(): void {
-    const title = this.find()?.node.attrs.title
+    const { collapsed, title } = this.find()?.node.attrs ?? {}
+    if (collapsed === false && this.leftAt !== null) this.goToText(this.leftAt)
     if (title === undefined || this.title.textContent === title) return
     this.showTitle(title)
     if (this.title === document.activeElement) getSelection()?.collapse(this.title, title ? 1 : 0)
   }
 
   // Goes to the text also of a folded section, which opens for it.
-  private goToText(): void {
+  private goToText(at = 1): void {
     this.writeTitle()
     const found = this.find()
     if (!found) return
+    const { pos, node } = found
     const { tr } = this.view.state
-    tr.setNodeAttribute(found.pos, 'collapsed', false)
-    this.view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(found.pos + 1))))
+    if (node.attrs.collapsed) tr.setNodeAttribute(pos, 'collapsed', false)
+    const $place = tr.doc.resolve(pos + Math.min(at, node.nodeSize - 2))
+    this.view.dispatch(tr.setSelection(Selection.near($place)))
     this.view.focus()
   }
 
