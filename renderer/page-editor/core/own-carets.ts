@@ -45,10 +45,13 @@ function drawGapCursor(): HTMLElement {
   return element
 }
 
-// What was selected there. From behind such a block the next text can be that of another column.
+// What was selected there. From behind such a block the next text can be that of another column, and
+// from where a last line stood that of another block.
 export function selectionBetween($anchor: ResolvedPos, $head: ResolvedPos): Selection {
   const behind = $anchor.pos === $head.pos ? caretBehindBlock($head) : null
-  return behind ?? TextSelection.between($anchor, $head)
+  const { nodeBefore, nodeAfter } = $head
+  const isBelowText = nodeBefore?.isTextblock && !nodeAfter?.isTextblock
+  return behind ?? TextSelection.between($anchor, $head, nodeAfter && !isBelowText ? 1 : -1)
 }
 
 export function caretBehindBlock($pos: ResolvedPos): Selection | null {

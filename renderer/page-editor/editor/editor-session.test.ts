@@ -810,6 +810,25 @@ describe('the owner and its text', () => {
     expect(session!.getValue()).toBe(page(true, 'а!'))
   })
 
+  // `|`: where the next letter goes.
+  it.each([
+    ['last line of a section', sectionNamed('Имя').replace('а</p>', 'а|</p><p>вон</p>')],
+    ['first line of a section', sectionNamed('Имя').replace('<p>а', '<p>вон</p><p>|а')],
+    ['last item of a list', '<ul><li><p>а|</p></li><li><p>вон</p></li></ul><p>б</p>'],
+    [
+      'line above a table',
+      '<p>а|</p><p>вон</p><table class="note-table"><tbody><tr><td><p>б</p></td></tr></tbody></table><p>в</p>',
+    ],
+    ['line between two', '<p>а</p><p>вон</p><p>|б</p>'],
+  ])('can take away the %s while one stands in it', (_name, page) => {
+    const now = page.replace(/<li><p>вон<\/p><\/li>|<p>вон<\/p>/, '')
+    open(page.replace('|', ''))
+    caretAt('вон')
+    session!.showValue(now.replace('|', ''))
+    type('!')
+    expect(session!.getValue()).toBe(now.replace('|', '!'))
+  })
+
   it.each([
     ['title of a section', '.note-section-title', sectionNamed],
     ['caption of a picture', 'figcaption', pictureNamed],
