@@ -100,7 +100,7 @@ function changesOf(store: Store, former: Store | null): RestoredChanges {
     nodes: [...(before?.nodes ?? []), ...(node ? [node] : [])],
     fields: {},
   }
-  const sent = statesSent(former)
+  const sent = statesSent(former, before !== null)
   const own = statesSent(store)
   const note = (id: string, names: readonly string[]) => {
     const all = [...names, ...(before?.fields[id]?.split(' ') ?? [])]
@@ -139,11 +139,14 @@ function changesOf(store: Store, former: Store | null): RestoredChanges {
   return changes
 }
 
-// Of the records that nobody has changed since they went up.
-function statesSent(store: Store | null): ReadonlyMap<string, string> {
+// Of the records that nobody has changed since they went up. `isRestored`: under its new id it sends all of
+// its own again (N2), but only what has a stamp by that is new.
+function statesSent(store: Store | null, isRestored = false): ReadonlyMap<string, string> {
+  const isKnown = `instr(state, (SELECT '.' || node || '"' FROM sync_self)) = 0`
   const rows = store?.all<{ id: string; state: string }>(
     `SELECT id, state FROM sync_records
-     WHERE mark IS NULL AND lost_from IS NULL AND id NOT IN (SELECT record FROM sync_changes)`,
+     WHERE (mark IS NULL ${isRestored ? `OR ${isKnown}` : ''})
+     AND lost_from IS NULL AND id NOT IN (SELECT record FROM sync_changes)`,
   )
   return new Map(rows?.map(({ id, state }) => [id, state]))
 }

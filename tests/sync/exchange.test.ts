@@ -339,3 +339,25 @@ it('D8: what was written right before a backup gives way, too, where the state o
     expect(invoke('items:get', { id: page })?.title).toBe('written since')
   }
 })
+
+it.each(['own', 'others'] as const)(
+  'D8: a second backup right after one leaves alone what neither has changed: %s',
+  async first => {
+    const { world, devices } = await startFleet(2)
+    const [home, other] = devices as [Device, Device]
+    const page = newPage(home, 'words')
+    await exchange(world, devices)
+    const backup = home.image()
+    newPage(home, 'made since')
+    await exchange(world, devices)
+    // Nobody at home has heard of it.
+    other.write(page, 'title', 'written since')
+    world.time += 60_000
+    await home.bringBack(backup, first)
+    await home.bringBack(backup, 'own')
+    await exchange(world, devices)
+    for (const { invoke } of devices) {
+      expect(invoke('items:get', { id: page })?.title).toBe('written since')
+    }
+  },
+)
