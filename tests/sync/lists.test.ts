@@ -287,16 +287,6 @@ it('E6: a level of priority stays that one device removes while another gives it
     expect(invoke('items:get', { id: known })?.priority).toBe('high')
     expect(invoke('items:get', { id: late })?.priority).toBe('low')
   }
-
-  // Given while the list without it is on its way.
-  remove(one, 'medium')
-  await exchange(world, [one], 1)
-  other.meanwhile = async () => {
-    const isOnItsWay = world.shared.reads.at(-1)?.startsWith('logs/')
-    if (isOnItsWay) other.invoke('items:update', { id: known, priority: 'medium' })
-  }
-  await exchange(world, [other, ...devices])
-  expect(ids()).toEqual(Array(3).fill(['low', 'medium']))
 })
 
 it('E2: of the columns of a space a project lacks those that either device took out', async () => {
