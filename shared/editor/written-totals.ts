@@ -161,8 +161,9 @@ class WrittenTable {
 
   // Where columns are narrow, "30 000" would be torn in two, which look like two amounts.
   private heldTogether(cell: WrittenCell): Edit[] {
+    // First: in a long text each blank would be looked for in all that follows.
+    if (!readCellValue(this.textOf(cell), this.manner.locale)) return []
     const blanks = [...this.html.slice(cell.from, cell.to).matchAll(BLANK_IN_TEXT)]
-    if (blanks.length === 0 || !readCellValue(this.textOf(cell), this.manner.locale)) return []
     return blanks.map(({ index }) => {
       const from = cell.from + index
       return { from, to: from + 1, text: '&nbsp;' }
