@@ -10,7 +10,8 @@ export async function mayRemovePriorities(levels: readonly PriorityLevel[]): Pro
   if (levels.length === 0) return true
   const ids = new Set(levels.map(({ id }) => id))
   const items = await readStoredItems()
-  const count = items?.filter(({ type, priority }) => type === 'task' && ids.has(priority)).length
+  const tasks = items?.filter(item => item.type === 'task' || item.on_board)
+  const count = tasks?.filter(({ priority }) => ids.has(priority)).length
   if (count === 0) return true
   const names = levels.map(level => localizedPriorityLevelLabel(level, t)).join(', ')
   const answer = await confirmAction({

@@ -37,7 +37,7 @@ afterEach(async () => {
 const question = () => document.querySelector('[role=dialog]')?.textContent ?? null
 const pause = () => act(() => new Promise(resolve => setTimeout(resolve, 50)))
 
-it('removes a label unasked only when it is certain that no task has it', async () => {
+it('removes a label unasked only when it is certain that neither a task nor a page has it', async () => {
   const [project] = backend.invoke('projects:list')
   if (!project) throw new Error('There is no project')
   const label = { name: 'срочно', color: '#ef4444' }
@@ -78,9 +78,16 @@ it('removes a label unasked only when it is certain that no task has it', async 
   await answer('Удалить')
   expect(backend.invoke('items:list')[0]?.labels).toEqual([])
 
+  // "Баг" is the next one.
+  const recipe = { type: 'note', title: 'Плов', project_id: project.id } as const
+  backend.invoke('items:create', { ...recipe, labels: [{ name: 'баг', color: '#f97316' }] })
+  await removeFirst()
+  expect(question()).toContain('снята с 1 страницы')
+  await answer('Удалить')
+
   await removeFirst()
   expect(question()).toBeNull()
-  expect(palette()).toEqual(['Фича', 'Дизайн'])
+  expect(palette()).toEqual(['Дизайн'])
 })
 
 it('asks before tasks lose their priority, also when nobody can say how many', async () => {

@@ -3,7 +3,7 @@ import { useMemo, useRef, useState } from 'react'
 import { normalizeLabelPalette } from '../../../shared/projects/label-palette'
 import type { Item, Project } from '../../../shared/records'
 import { collator } from '../../../shared/text/collator'
-import { LabelPill, taskCount } from '../../item-panel'
+import { itemCount, LabelPill } from '../../item-panel'
 import {
   activeProjects,
   buildEffectiveLabelPalette,
@@ -21,8 +21,8 @@ import { readStoredItems, useStoredItems } from './stored-items'
 interface Removal {
   project: Project
   label: string
-  // Null: they could not be counted.
-  tasks: number | null
+  // What loses it. Null: that can't be read.
+  labelled: readonly Item[] | null
 }
 
 const byName = collator('ru')
@@ -39,13 +39,13 @@ export function ProjectLabels() {
   const itemsByProject = useMemo(() => groupByProject(items ?? []), [items])
   const projects = activeProjects(allProjects).sort((a, b) => byName.compare(a.name, b.name))
 
-  // Asks with what is stored now, unless it is certain that no task has the label.
+  // Asks with what is stored now, unless it is certain that nothing has the label.
   async function request(project: Project, label: string) {
     setRunning(true)
     const stored = await readStoredItems()
     const own = stored?.filter(item => item.project_id === project.id)
-    const removal = { project, label, tasks: own ? countTasks(own, label) : null }
-    if (removal.tasks === 0) return remove(removal)
+    const removal = { project, label, labelled: own ? withLabel(own, label) : null }
+    if (removal.labelled?.length === 0) return remove(removal)
     setQuestion(removal)
     setRunning(false)
   }
@@ -91,11 +91,14 @@ export function ProjectLabels() {
     </div>
   )
 
-  function questionText({ project, label, tasks }: Removal): string {
+  function questionText({ project, label, labelled }: Removal): string {
     const names = { label, project: project.name }
-    return tasks === null
+    return labelled === null
       ? t('projectLabels.deleteConfirmUncounted', names)
-      : t('projectLabels.deleteConfirmMessage', { ...names, tasks: taskCount(tasks, 'genitive') })
+      : t('projectLabels.deleteConfirmMessage', {
+          ...names,
+          tasks: itemCount(labelled, 'genitive'),
+        })
   }
 }
 
@@ -126,7 +129,7 @@ function LabelsOfProject({ project, items, isRunning, onRemove }: LabelsOfProjec
             <LabelPill label={label} />
           </span>
           <span className="shrink-0 text-chrome-xs text-subtle tabular-nums">
-            {items && taskCount(countTasks(items, label.name))}
+            {items && itemCount(withLabel(items, label.name))}
           </span>
           <Tip content={t('projectLabels.deleteLabel')}>
             <Button
@@ -144,8 +147,9 @@ function LabelsOfProject({ project, items, isRunning, onRemove }: LabelsOfProjec
   )
 }
 
-function countTasks(items: readonly Item[], label: string): number {
-  return items.filter(item => item.type === 'task' && itemHasAnyLabel(item, [label])).length
+// Pages have labels like tasks, and lose them with these.
+function withLabel(items: readonly Item[], label: string): Item[] {
+  return items.filter(item => itemHasAnyLabel(item, [label]))
 }
 
 function groupByProject(items: readonly Item[]): Map<string, Item[]> {
