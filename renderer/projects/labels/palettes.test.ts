@@ -6,7 +6,7 @@ const label = (name: string, color = '#111111'): Label => ({ name, color })
 const item = (project_id: string, type: string, ...labels: Label[]) =>
   ({ project_id, type, labels }) as Item
 
-it('offers the labels of tasks as the palettes spell them, then the others by name', () => {
+it('offers the labels of tasks, and of pages on the board, as the palettes spell them, then the others by name', () => {
   const projects = [
     { id: 'p', label_palette: [label('Дом', '#222222'), label('Работа'), label('Пусто')] },
     { id: 'q', label_palette: [label('ДОМ', '#333333')] },
@@ -16,12 +16,14 @@ it('offers the labels of tasks as the palettes spell them, then the others by na
     item('p', 'task', label('ягода'), label('Ёлка'), label('РАБОТА')),
     item('q', 'task', label('дом'), label('Дерево')),
     item('p', 'note', label('Пусто')),
+    { ...item('q', 'note', label('На доске')), on_board: true },
   ]
   expect(collectTaskLabelFilters(items, projects)).toEqual([
     label('Дом', '#222222'),
     label('Работа'),
     label('Дерево'),
     label('Ёлка'),
+    label('На доске'),
     label('ягода'),
   ])
 })

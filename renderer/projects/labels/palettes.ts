@@ -12,13 +12,13 @@ export function mergeProjectPalettes(projects: readonly WithPalette[]): Label[] 
   return dedupLabels(projects.flatMap(project => normalizeLabelPalette(project.label_palette)))
 }
 
-// The labels that tasks use, for the board's filter: as the palettes of their projects
+// The labels that tasks use, and pages on the board, for its filter: as the palettes of their projects
 // spell and order them, then the others by name.
 export function collectTaskLabelFilters(
-  items: readonly (WithLabels & Pick<Item, 'type'>)[],
+  items: readonly (WithLabels & Pick<Item, 'type' | 'on_board'>)[],
   projects: readonly (WithPalette & Pick<Project, 'id'>)[],
 ): Label[] {
-  const tasks = items.filter(item => item.type === 'task')
+  const tasks = items.filter(item => item.type === 'task' || item.on_board)
   const owners = new Set(tasks.map(task => task.project_id))
   const palette = mergeProjectPalettes(projects.filter(project => owners.has(project.id)))
   const used = dedupLabels(tasks.flatMap(task => task.labels ?? []))
