@@ -13,7 +13,7 @@ import iconv from 'iconv-lite'
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import type { ImportReport, ImportScan } from '../../shared/channels/import'
 import { uriOfItem } from '../../shared/items/uri'
-import type { Item } from '../../shared/records'
+import { type Item, newItemId } from '../../shared/records'
 import { startTestBackend, type TestBackend } from '../testing'
 import { outsideHtmlToPage, pageToMarkdown } from '../texts/outside-html'
 import { enex, enexFile, enexNote, md5, PNG, writeZip } from './testing'
@@ -254,7 +254,7 @@ describe('a folder of notes', () => {
   })
 
   it('takes back texts that an export has written as attached files', async () => {
-    const folder = '_attachments/n_abcdefghijklmnop'
+    const folder = `_attachments/${newItemId('note')}`
     const files = { 'опись.csv': iconv.encode('стол;стул', 'win1251'), 'план.md': '# План' }
     const names = Object.keys(files)
     write({

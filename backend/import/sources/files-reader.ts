@@ -189,7 +189,7 @@ export class FilesReader implements SourceReader {
 }
 
 // Where our own exports keep the files of pages. Texts among them are files too.
-const ATTACHED = /(?:^|\/)(?:_attachments|[^/]+\.assets)\/[nt]_[a-z\d]{16}\//
+const ATTACHED = /(?:^|\/)(?:_attachments|[^/]+\.assets)\/[nt]_[a-z\d]{16,32}\//
 
 // Without their ids, the folders of two pages called "Встреча" would become one. By their paths, so that
 // a later import names them the same.
