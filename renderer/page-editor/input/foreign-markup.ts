@@ -69,7 +69,10 @@ export class ForeignReader extends SchemaReader {
 function removeUnseen(root: Element): void {
   for (const element of root.querySelectorAll('style, script, meta, link, title')) element.remove()
   for (const element of root.querySelectorAll('[style*="display"], tr[height="0"]')) {
-    const isHidden = element.nodeName === 'TR' || styleOf(element).get('display') === 'none'
+    const display = styleOf(element).get('display') ?? ''
+    const isHidden = element.nodeName === 'TR' || display === 'none'
+    // Its parts stand side by side without a blank: "Мука" and "250 г" of a recipe.
+    if (/flex|grid/.test(display)) for (const part of element.children) part.before(' ')
     // Rows that a spreadsheet hides are its data; without a text they only hold its columns.
     const isData = /^T[DHR]$/.test(element.nodeName) && element.textContent?.trim()
     if (isHidden && !isData) element.remove()

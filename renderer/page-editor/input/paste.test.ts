@@ -326,6 +326,11 @@ describe('what pages have no form for', () => {
       `<p>а</p>${cells('<td><p>б</p></td>')}`,
     ],
     [
+      'words that only their places part',
+      '<ul><li style="display: flex"><span>Мука</span><span>250 г</span></li></ul>',
+      '<ul><li><p>Мука 250 г</p></li></ul>',
+    ],
+    [
       'breaks between blocks and at the ends of lines',
       '<b style="font-weight:normal"><p>а<br></p><br><p> <br>\n</p><p>б</p>в<br><p>г</p></b><br class="Apple-interchange-newline">',
       '<p>а</p><p><br></p><p><br></p><p>б</p><p>в</p><p>г</p>',
