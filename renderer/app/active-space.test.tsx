@@ -8,7 +8,13 @@ import type { Item, ProjectFolder } from '../../shared/records'
 import { changeColumns } from '../board/column-set-writer'
 import { openCard } from '../board/open-card'
 import { type ActiveSpace, selectSpace, useActiveSpace, useTreeStore } from '../projects'
-import { refreshWorkspace, useAppStore, useScopeStore } from '../shell'
+import {
+  claimSessionRestore,
+  refreshWorkspace,
+  releaseSessionRestore,
+  useAppStore,
+  useScopeStore,
+} from '../shell'
 import { connectPage } from '../shell/testing'
 import { useEditorStore, useNavHistoryStore } from '../workspace'
 import { useSpaceInStep } from './active-space'
@@ -38,6 +44,11 @@ const editor = useEditorStore.getState
 const refresh = () => act(refreshWorkspace)
 const open = (item: Item) => act(async () => editor().addNoteTab(item))
 
+async function render() {
+  root = createRoot(document.createElement('div'))
+  await act(async () => root.render(<Probe />))
+}
+
 beforeEach(async () => {
   backend = startTestBackend()
   connectPage((channel, payload) => backend.request(channel, payload))
@@ -54,8 +65,7 @@ beforeEach(async () => {
     backend.invoke('items:create', { type: 'note', title: 'Страница', project_id })
   atHome = page(backend.projectId)
   atWork = page(project.id)
-  root = createRoot(document.createElement('div'))
-  await act(async () => root.render(<Probe />))
+  await render()
   await refresh()
 })
 afterEach(async () => {
@@ -74,6 +84,18 @@ it('follows an opened page into its space, and shows each space its own tab', as
   await act(() => selectSpace(DEFAULT_SPACE_ID))
   expect(editor().activeTabId).toBe(atHome.id)
   expect(editor().tabs).toHaveLength(2)
+})
+
+it('stays in the space that the user chose while the tabs of a start were coming back', async () => {
+  await act(async () => root.unmount())
+  claimSessionRestore()
+  await render()
+  await open(atHome)
+  await act(() => selectSpace(work.id))
+  await act(async () => editor().addTabInBackground(atWork))
+  await act(async () => releaseSessionRestore())
+  expect(space.id).toBe(work.id)
+  expect(editor().activeTabId).toBe(atWork.id)
 })
 
 it('follows a project that becomes the current one, or moves while it is', async () => {

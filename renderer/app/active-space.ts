@@ -131,7 +131,12 @@ function useSpaceTabs(
   const isRestoring = useSyncExternalStore(subscribeSessionRestore, isSessionRestorePending)
 
   useEffect(() => {
-    if (!boundary || isRestoring || isLeaving) return
+    if (!boundary || isLeaving) return
+    if (isRestoring) {
+      // Whoever goes on to another one meanwhile stays there.
+      last.current.spaceId ??= space.id
+      return
+    }
     if (activeTabId && tabSpaceId) {
       useEditorStore.getState().recordSpaceActiveTab(tabSpaceId, activeTabId)
     }

@@ -22,8 +22,9 @@ import { pushClosedTab } from '../closed-tabs'
 import { useEditorStore } from '../editor-store'
 import { offerKeyboardInFront } from '../keyboard/awaited-page'
 import { openItemInBackgroundTab } from '../open/open-item'
-import { paneOf } from '../panes'
+import { isSplit, paneOf } from '../panes'
 import { resumeFreshDraft } from '../save/fresh-drafts'
+import { tabOf } from '../state'
 import { writeNow } from './session-writer'
 
 // Names this load of the page: only the newest one may save the tabs.
@@ -118,6 +119,9 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
   const editor = useEditorStore.getState
   // The space shown last had no tabs, only others had.
   const isAtHome = activeTabId === null
+  // The panes stand as they were left. What the user moves from then on stays there, and each of the
+  // other tabs only takes its own place.
+  let isArranged = false
 
   async function bringBack(id: string) {
     const outcome = await openItemInBackgroundTab(id, editorKindFromId(id), {
@@ -126,10 +130,20 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
     if (outcome !== 'opened' && outcome !== 'already-open') return
     const next = tabIds.slice(tabIds.indexOf(id)).find(other => restored.has(other))
     if (next) editor().reorderTab(id, next, 'before')
+    if (pinnedIds.includes(id) && !tabOf(editor(), id)?.pinned) editor().toggleTabPin(id)
+    if (isArranged && outcome === 'opened') joinOwnPane(id)
     restored.add(id)
     resumeFreshDraft(id)
     // The first tab comes to the front by itself.
     if (isAtHome && editor().activeTabId === id) useEditorStore.setState({ activeTabId: null })
+  }
+
+  function joinOwnPane(id: string) {
+    const { tabs, splitTabIds: split } = editor()
+    if (split.length === 0) return
+    const ids = splitTabIds.includes(id) ? [...split, id] : split.filter(each => each !== id)
+    const order = tabs.map(tab => tab.itemId)
+    useEditorStore.setState({ splitTabIds: order.filter(each => ids.includes(each)) })
   }
 
   function arrange() {
@@ -143,7 +157,7 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
       activeTabId: pickRestoreActive(orderOf(true), restored, activeTabId),
       otherPaneActiveTabId: pickRestoreActive(orderOf(false), restored, otherPaneActiveTabId),
       focusedPane,
-      pinnedIds,
+      pinnedIds: editor().tabs.flatMap(tab => (tab.pinned ? tab.itemId : [])),
     })
   }
 
@@ -153,6 +167,7 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
   await Promise.all(shown.map(bringBack))
   if (activeTabId && restored.has(activeTabId)) {
     arrange()
+    isArranged = splitTabIds.length === 0 || isSplit(editor())
     // Unless the user has turned to the board or the calendar.
     if (!isStartupLandingClaimed() || !editor().editorMinimized) {
       editor().activateNoteTab(activeTabId)
@@ -165,6 +180,7 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
     // On a slow computer they take longer together than a window may be silent.
     tellComing(false)
   }
+  if (isArranged) return restored.size
 
   // Where the user has gone meanwhile, and may be typing by now.
   const { activeTabId: shownId } = editor()

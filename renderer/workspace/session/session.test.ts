@@ -126,6 +126,32 @@ it('leaves a page in its pane that was begun while the other tabs were coming ba
   expect(editor().tabs).toHaveLength(4)
 })
 
+it('leaves what the user splits and pins while the other tabs are coming back', async () => {
+  const pages = createPages(['a', 'b', 'c', 'd']).map(({ id }) => id)
+  const [a, b, c, d] = pages as [string, string, string, string]
+  const source = {
+    tabs: pages.map(itemId => ({ itemId, pinned: itemId === d })),
+    activeTabId: a,
+    splitTabIds: [],
+  }
+  const layout = { otherPaneActiveTabId: null, focusedPane: 'primary' } as const
+  const stopWatching = useEditorStore.subscribe(({ tabs }) => {
+    if (tabs.length < 2) return
+    stopWatching()
+    queueMicrotask(() => {
+      editor().splitFocusedTabToSide()
+      editor().toggleTabPin(a)
+    })
+  })
+  await restoreTabs(buildSessionSnapshot({ ...source, ...layout }, 1, ''))
+  expect(editor()).toMatchObject({
+    tabs: [{ itemId: a, pinned: true }, { itemId: b }, { itemId: c }, { itemId: d, pinned: true }],
+    splitTabIds: [a],
+    activeTabId: a,
+    otherPaneActiveTabId: b,
+  })
+})
+
 it('leaves the user at the board that he turned to while the tabs were coming back', async () => {
   const [a] = createPages(['a']).map(({ id }) => id) as [string]
   const source = { tabs: [{ itemId: a }], activeTabId: a, splitTabIds: [] }
