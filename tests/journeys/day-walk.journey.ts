@@ -56,6 +56,7 @@ class DayWalk {
   private readonly complaints: string[] = []
   // In capitals: no id can hold one by chance.
   private words = 0
+  private readonly removed: Store[] = []
 
   constructor(
     readonly page: Page,
@@ -143,7 +144,19 @@ class DayWalk {
     await this.page.getByRole('menuitem', { name: 'Удалить…' }).click()
     await this.page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click()
     await expect.poll(async () => this.idsGone(await this.read())).toHaveLength(1)
-    for (const id of this.idsGone(await this.read())) delete this.expected[id]
+    for (const id of this.idsGone(await this.read())) {
+      this.removed.push({ [id]: this.expected[id] ?? {} })
+      delete this.expected[id]
+    }
+  }
+
+  // The calendar takes back the deletion that a message still offers to take back.
+  async undoOutsideTexts(): Promise<void> {
+    const calendar = this.page.locator(VIEWS.Календарь).filter({ visible: true })
+    const offers = this.page.getByRole('button', { name: 'Отменить', exact: true })
+    const isOffered = (await calendar.count()) > 0 && (await offers.count()) > 0
+    await this.press('Control+KeyZ')
+    if (isOffered) Object.assign(this.expected, this.removed.pop())
   }
 
   private idsGone(stored: Store): string[] {
@@ -465,7 +478,7 @@ const ways: Record<string, (walk: DayWalk) => Promise<unknown>> = {
   'an undo in the tree': async walk => {
     const row = walk.page.locator('[role=treeitem]:focus')
     for (let press = 0; press < 5 && (await row.count()) === 0; press++) await walk.press('F6')
-    if ((await row.count()) > 0) await walk.press('Control+KeyZ')
+    if ((await row.count()) > 0) await walk.undoOutsideTexts()
   },
   status: walk => walk.choose(/^Статус:/, '[aria-pressed=false]', 'status'),
   priority: walk => walk.choose(/^Приоритет:/, '[aria-pressed=false]', 'priority'),
