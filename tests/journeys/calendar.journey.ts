@@ -130,6 +130,38 @@ test('hours are typed as one writes them', async ({ app }) => {
   await expect(page.locator('.card-open:focus')).toHaveAccessibleName('Смета')
 })
 
+test('a night that repeats ends on the next day, and never seems to begin there', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  // From a Sunday on, so that the next row of the month goes on with it.
+  const evening = new Date()
+  evening.setDate(evening.getDate() + 14 - evening.getDay())
+  evening.setHours(20, 0, 0, 0)
+  const morning = new Date(evening.getTime() + 12 * 3600_000)
+  const times = {
+    scheduled_at: evening.toISOString(),
+    scheduled_end_at: morning.toISOString(),
+    all_day: false,
+  }
+  const { id } = await create(page, { title: 'Ночь', ...times })
+  const patch = { id, recurrence: '{"freq":"weekly","interval":1}' }
+  await page.evaluate(patch => window.api.invoke('items:update', patch), patch)
+
+  await page.getByRole('button', { name: 'Календарь', exact: true }).click()
+  await page.getByRole('button', { name: 'Месяц' }).click()
+  await page.getByRole('button', { name: 'Следующий период' }).click()
+  const nights = page.locator('.fc-event', { hasText: 'Ночь' })
+  await expect(nights.and(page.locator('.fc-event-start')).last()).toHaveText('20:00Ночь')
+  await expect(nights.and(page.locator('.fc-event-end')).first()).toHaveText('–08:00Ночь')
+
+  await nights.first().click()
+  await page.getByRole('button', { name: /20:00/ }).click()
+  const lastDay = morning.toLocaleDateString('ru', { day: 'numeric', month: 'long' })
+  await expect(page.getByText(`Конец${lastDay} ${morning.getFullYear()}`)).toBeVisible()
+})
+
 test('a month with an early hour stays in view, and a series moves as a whole', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)

@@ -25,7 +25,8 @@ export function drawEventWith(
       emphasis && icon ? [[id, priorityIconId(id)]] : [],
     ),
   )
-  return ({ event }: Pick<EventContentArg, 'event'>, draw: Draw) => {
+  return (shown: ShownPart, draw: Draw) => {
+    const { event } = shown
     const { id, title, allDay, start, end } = event
     const source = sourceOf(event)
     const { priority, recurrence, project_color } = source
@@ -46,7 +47,7 @@ export function drawEventWith(
         { class: 'cal-event-badge', style: { '--own': color } },
         icon(iconId, 'cal-event-icon'),
       )
-    const time = !allDay && start && draw('b', null, localTimeString(start))
+    const time = !allDay && draw('b', null, timeOf(shown))
     const repeat = recurrence && icon(REPEAT_ICON_ID, 'cal-event-icon cal-event-repeats')
     const name = (...content: unknown[]) =>
       draw('span', { class: 'zelkora-cal-event-title' }, ...content)
@@ -67,6 +68,14 @@ export function drawEventWith(
       ),
     )
   }
+}
+
+type ShownPart = Pick<EventContentArg, 'event' | 'isStart' | 'isEnd'>
+
+// On the next day or in the next row one reads when it ends. By its start it would seem to begin there.
+function timeOf({ event: { start, end }, isStart, isEnd }: ShownPart): string | null {
+  if (isStart) return start && localTimeString(start)
+  return isEnd && end ? `–${localTimeString(end)}` : null
 }
 
 const COMPACT = 'zelkora-cal-event-frame--compact'

@@ -57,6 +57,8 @@ export function ScheduleRangeFields(props: ScheduleRangeFieldsProps) {
   const isDateReady = Boolean(range?.startDate) && blocker !== 'date'
   const isTimed = isDateReady && range?.allDay === false
   const note = noteOf(range, blocker, editor.endClamped)
+  // Of whole days a series repeats the first one, of a night all of it.
+  const lastDay = isTimed ? range?.endDate : range?.startDate
 
   return (
     <div className="flex flex-col gap-2">
@@ -81,7 +83,7 @@ export function ScheduleRangeFields(props: ScheduleRangeFieldsProps) {
           <Row label={t('scheduleRange.end')}>
             {hideEndDate ? (
               <span className="text-chrome-xs">
-                {safeFormat(range?.startDate, 'd MMMM yyyy', range?.startDate || '—', locale)}
+                {safeFormat(lastDay, 'd MMMM yyyy', lastDay || '—', locale)}
               </span>
             ) : (
               <MiniCalendarButton
