@@ -279,3 +279,30 @@ test('the header of a long table is at hand again after scrolling, up to its bor
     })
   await expect.poll(isSeen).toBe(true)
 })
+
+test('whoever goes back through a wide table writes in sight, not under its first column', async ({
+  app,
+}) => {
+  const { page } = app
+  await writeTable(page)
+  await choose(page, 'Закрепить первый столбец')
+  await table(page).getByText('Вес').click()
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', Array.from({ length: 30 }, (_, at) => at).join('\t'))
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    document.activeElement?.dispatchEvent(paste)
+  })
+  await table(page).getByText('29').click()
+  for (let column = 0; column < 20; column++) await page.keyboard.press('Shift+Tab')
+  await page.keyboard.type('here')
+  await expect(table(page).getByText('here')).toBeInViewport()
+  const isSeen = () =>
+    table(page)
+      .getByText('here')
+      .evaluate(text => {
+        const { left, top } = text.getBoundingClientRect()
+        return text.contains(document.elementFromPoint(left + 4, top + 4))
+      })
+  await expect.poll(isSeen).toBe(true)
+})

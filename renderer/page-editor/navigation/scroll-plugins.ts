@@ -40,6 +40,7 @@ export function scrollCursorToView(view: EditorView, scroller: HTMLElement | nul
   const isPicture =
     selection instanceof NodeSelection && selection.node.type.name === 'image_figure'
   if (isPicture || !scroller || view.isDestroyed) return
+  uncoverCell(view, selection.head)
   const caret = view.coordsAtPos(selection.head)
   const { bottom, left, right } = scroller.getBoundingClientRect()
   const top = topInSight(view, selection.head, scroller)
@@ -64,6 +65,20 @@ function topInSight(view: EditorView, position: number, scroller: HTMLElement): 
   const head = frame?.querySelector('.note-table-sticky-head')?.firstElementChild
   const { top } = scroller.getBoundingClientRect()
   return Math.max(top + search, head?.getBoundingClientRect().bottom ?? top)
+}
+
+// The first column of a table can stay in place, over those that are scrolled away. Of a cell that is
+// wider than the rest, the caret counts.
+function uncoverCell(view: EditorView, position: number): void {
+  const { node } = view.domAtPos(position)
+  const cell = (node instanceof Element ? node : node.parentElement)?.closest('td, th')
+  const pinned = cell?.parentElement?.querySelector('.note-table-stickycol-cell')
+  const wrapper = cell?.closest('.tableWrapper')
+  if (!cell || !wrapper || !pinned || pinned === cell) return
+  const covered = pinned.getBoundingClientRect().right - cell.getBoundingClientRect().left
+  const caret = view.coordsAtPos(position)
+  const room = wrapper.getBoundingClientRect().right - SCROLL_MARGIN_HORIZONTAL - caret.right
+  wrapper.scrollLeft -= Math.max(0, Math.min(covered, room))
 }
 
 // Scrolls by a line and leaves the caret.
