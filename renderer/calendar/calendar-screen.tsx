@@ -73,12 +73,10 @@ export function CalendarScreen() {
   }, [])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is open belongs to what was shown
-  useEffect(() => {
-    return () => {
-      quickAddCommands.cancel()
-      dropTimeCard.close()
-    }
-  }, [range, locale])
+  useEffect(() => () => dropTimeCard.close(), [range, locale])
+  // A new task names its day itself: whoever types it can look at another week meanwhile.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it names the day in the former language
+  useEffect(() => () => quickAddCommands.cancel(), [locale])
   useEffect(
     () => () => {
       endGestures()

@@ -271,6 +271,24 @@ test('whoever types a new card moves others meanwhile', async ({ app }) => {
   await expect(page.getByRole('textbox', { name: 'Текст заметки' })).toHaveText('cold')
 })
 
+test('whoever types a new card goes on in the project that he chooses meanwhile', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  const chosen = await page.evaluate(async () =>
+    window.api.invoke('projects:create', { name: 'Склад' }),
+  )
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await page.getByRole('region', { name: 'В работе' }).getByText('+ Задача').click()
+  await page.keyboard.type('order')
+  await page.getByRole('treeitem', { name: 'Склад' }).click()
+  await page.keyboard.type(' tea')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => board(page)).toEqual([[], ['order tea'], []])
+  expect((await stored(page, 'order tea')).project_id).toBe(chosen.id)
+})
+
 test('a popup stays where it was opened, whatever is chosen there', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)

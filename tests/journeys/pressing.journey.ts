@@ -390,6 +390,7 @@ const SOME: Step[] = [
   ['checklist', 'Скрыть свойства'],
   ['new card', 'Записка here'],
   ['new card', 'Свернуть проект'],
+  ['new event', 'Следующий период'],
   ['new event', 'Создать'],
   ['assistant', 'Следующий период'],
   ['assistant', 'Новый проект'],

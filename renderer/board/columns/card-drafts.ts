@@ -8,7 +8,7 @@ export function cardDraftKey(boardScopeKey: string, columnId: string): string {
 }
 
 // Another window or device can remove a column while somebody types a task for it. He goes on in the
-// first one, where its cards go too.
+// first one, where its cards go too. So he does when he chooses another board.
 export function useCardDraftsOfGoneColumns(): void {
   const { boardScopeKey, columnIds, firstColumnId } = useBoard()
   const spaceId = useAppStore(state => state.kanbanScope?.spaceId)
@@ -16,12 +16,16 @@ export function useCardDraftsOfGoneColumns(): void {
   useLayoutEffect(() => {
     const before = last.current
     last.current = { boardScopeKey, columnIds, spaceId }
-    // Another board has other columns.
-    if (before.boardScopeKey !== boardScopeKey || before.spaceId !== spaceId) return
-    for (const id of before.columnIds) {
-      if (columnIds.includes(id)) continue
-      moveComposerDraft(cardDraftKey(boardScopeKey, id), cardDraftKey(boardScopeKey, firstColumnId))
-      if (useBoardStore.getState().typingIn === id) boardCommands.typeIn(firstColumnId)
+    const { typingIn } = useBoardStore.getState()
+    const move = (id: string, to: string) => {
+      moveComposerDraft(cardDraftKey(before.boardScopeKey, id), cardDraftKey(boardScopeKey, to))
+      if (typingIn === id) boardCommands.typeIn(to)
     }
+    // Another board has other columns, and drafts of its own.
+    if (before.boardScopeKey !== boardScopeKey || before.spaceId !== spaceId) {
+      if (typingIn) move(typingIn, columnIds.includes(typingIn) ? typingIn : firstColumnId)
+      return
+    }
+    for (const id of before.columnIds) if (!columnIds.includes(id)) move(id, firstColumnId)
   }, [boardScopeKey, columnIds, firstColumnId, spaceId])
 }

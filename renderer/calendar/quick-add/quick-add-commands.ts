@@ -6,7 +6,7 @@ import {
   buildScheduleFromSelection,
   type NewSchedule,
 } from '../../../shared/schedule/calendar-slots'
-import { getDateLocale, localDateString } from '../../../shared/schedule/days'
+import { getDateLocale, localDateString, safeParseISO } from '../../../shared/schedule/days'
 import {
   formatDateTimePreview,
   formatTimedRangePreview,
@@ -79,12 +79,13 @@ export const quickAddCommands = {
     // The user was told why. What he typed comes back.
     if (!item) return restoreComposerDraft(QUICK_ADD_DRAFT, draft)
     const grid = shownGrid()
-    const { day } = quickAdd
+    const { schedule } = quickAdd
+    const day = safeParseISO(schedule.all_day ? schedule.due_date : schedule.scheduled_at)
     if (grid && day && (day < grid.view.activeStart || day >= grid.view.activeEnd)) {
       grid.gotoDate(day)
     }
     // Who works by keys goes on from what he typed into the grid. A button keeps the focus while it is there.
-    const focused = (day === null && document.activeElement) || document.body
+    const focused = (quickAdd.day === null && document.activeElement) || document.body
     flashEvents(item.id, isByKey ? focused : undefined)
   },
 }

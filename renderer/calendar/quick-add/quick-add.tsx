@@ -77,6 +77,7 @@ export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps)
     >
       <Input
         ref={field}
+        data-event-add
         {...{ [GOES_WHEN_LEFT_ATTR]: '' }}
         placeholder={t('calendarQuickAdd.placeholder')}
         aria-label={t('calendarQuickAdd.ariaLabel')}

@@ -26,7 +26,9 @@ export function keepWriting(): () => void {
     if (control && isKeptFrom(control)) event.preventDefault()
     else if (isHeldBeside(event.target)) {
       event.preventDefault()
-      awaitsClick = true
+      // A project in the tree only chooses what the board shows, or leads into its page.
+      if (isOnRow(event.target)) lendKeyboard(document.activeElement)
+      else awaitsClick = true
     }
   }
   // After a drag none comes here, but for those that a key makes.
@@ -60,10 +62,10 @@ function controlAround(target: EventTarget | null): Element | null {
   return target instanceof Element ? target.closest(`${CONTROL}, a, input, select, textarea`) : null
 }
 
-// It would be added when it is left, half typed.
+// It would be added when it is left, half typed, or its field would close.
 function newEntry(): Element | null {
   const { activeElement } = document
-  return activeElement?.matches('[data-checklist-add]') ? activeElement : null
+  return activeElement?.matches('[data-checklist-add], [data-event-add]') ? activeElement : null
 }
 
 // Whoever has set a time in a panel goes on where he wrote before it. A menu has keys of its own, and
@@ -76,11 +78,13 @@ function textLeftForPanel(control: Element): Element | null {
   return control.closest('[role=menu], [role=listbox]') ? null : textBehind(control)
 }
 
+const isOnRow = (pressed: Element) => pressed.closest(`[${OWN_KEYS_ATTR}]`) !== null
+
 // Whoever types a new card puts others in order meanwhile.
 function isHeldBeside(pressed: Element): boolean {
-  const text = focusedText()
-  // Rows of the tree have keys of their own.
-  if (pressed.closest(`[${OWN_KEYS_ATTR}], button`)) return false
+  const text = focusedText() ?? (isOnRow(pressed) ? newEntry() : null)
+  // A page of the tree takes the keyboard.
+  if (pressed.closest('[data-open-item], button')) return false
   const isBeside = text && !text.contains(pressed) && !text.closest('[data-workspace-pane]')
   return Boolean(isBeside) && useDragContext.getState().held !== null
 }
