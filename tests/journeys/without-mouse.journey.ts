@@ -247,6 +247,11 @@ test('Tab leads through a page and writes nothing into it', async ({ app: { page
   await expect(box('milk')).not.toBeChecked()
   await keyTo(page, button(page, 'Колонка'))
   expect(await text(page).innerText()).toBe(written)
+  // Whoever has passed the code writes on where he wrote.
+  await keyTo(page, text(page), 'F6')
+  await keyboard.type('!')
+  await expect(text(page)).toContainText('all!')
+  await keyboard.press('Backspace')
 
   // What is taken back there is none of the page's words.
   await keyTo(page, row('Everything'), 'F6')

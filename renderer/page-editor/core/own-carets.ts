@@ -4,7 +4,7 @@ import { NodeSelection, Plugin, type Selection, TextSelection } from 'prosemirro
 import type { Mappable } from 'prosemirror-transform'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
 import { isObjectBlock } from '../../../shared/editor/canonical'
-import { focusedText } from '../../ui'
+import { focusedText, isPassingByTab } from '../../ui'
 import { SCROLL_SUPPRESS_TR } from './transaction-metas'
 
 // Code, a caption, a title and a page that is shown in another have a caret of their own. That of
@@ -18,6 +18,27 @@ export function bringCaretTo(view: EditorView, pos: number | undefined): void {
   if (selection instanceof NodeSelection && selection.from === pos) return
   const behind = new BehindBlock(doc.resolve(pos + block.nodeSize))
   view.dispatch(tr.setSelection(behind).setMeta(SCROLL_SUPPRESS_TR, true))
+}
+
+const PASSING_KEYS = ['Tab', 'Shift', 'F6']
+
+// To the block in which a text has just got the focus. Whoever only passes it by keys goes on where he
+// wrote before.
+export function bringCaretToFocus(view: EditorView, getPos: () => number | undefined): void {
+  const text = isPassingByTab ? document.activeElement : null
+  if (!text) {
+    bringCaretTo(view, getPos())
+    return
+  }
+  const waiting = new AbortController()
+  const use = (event: Event) => {
+    if (event instanceof KeyboardEvent && PASSING_KEYS.includes(event.key)) return
+    waiting.abort()
+    if (event.type !== 'blur') bringCaretTo(view, getPos())
+  }
+  for (const type of ['keydown', 'beforeinput', 'pointerdown', 'blur']) {
+    text.addEventListener(type, use, { capture: true, signal: waiting.signal })
+  }
 }
 
 // The library's own would go into the text below with the next change.

@@ -8,7 +8,7 @@ import { describeRemoteOrigin } from '../../workspace'
 import { arrivedAttrs } from '../arriving/left-pages'
 import { type PictureOutcome, pictureArrival } from '../arriving/pictures'
 import { lineBesideBlockTr } from '../core/document-rules'
-import { bringCaretTo, selectWholeLine } from '../core/own-carets'
+import { bringCaretToFocus, selectWholeLine } from '../core/own-carets'
 import { NOTE_CODE_MIRROR_TR, PENDING_IMAGE_TR } from '../core/transaction-metas'
 import { onHistory, undoInPage } from '../history/undo-in-page'
 import { clampImageWidth, maxImageWidth, textWidth, turnedBox } from './image-size'
@@ -251,7 +251,7 @@ export class ImageFigureView implements NodeView {
     })
     caption.addEventListener('compositionend', store)
     caption.addEventListener('keydown', event => this.onCaptionKey(event, caption))
-    caption.addEventListener('focus', () => bringCaretTo(this.view, this.getPos()))
+    caption.addEventListener('focus', () => bringCaretToFocus(this.view, this.getPos))
     onHistory(caption, () => {
       this.ownCaption = this.node.attrs.caption
       caption.textContent = this.ownCaption

@@ -27,16 +27,20 @@ const lastFields = new WeakMap<EditorView, Field>()
 
 // Answers how to stop.
 export function followFields(view: EditorView): () => void {
-  const follow = ({ target }: Event) => {
+  const follow = ({ target, type }: Event) => {
+    if (type === 'keydown' && target === lastFields.get(view)?.element) return
     if (target === view.dom) lastFields.delete(view)
     if (!(target instanceof HTMLElement) || !target.matches(FIELDS)) return
     // A page that is shown in this one has fields, too.
     if (target.parentElement?.closest('.ProseMirror') !== view.dom) return
+    // Whoever only passes one by keys leaves the caret of the page where it was.
+    if (blockAround(view, target) === null) return
     lastFields.set(view, { element: target, caret: caretIn(target) })
   }
-  for (const type of ['focusin', 'focusout']) view.dom.addEventListener(type, follow)
+  const types = ['focusin', 'keydown', 'focusout']
+  for (const type of types) view.dom.addEventListener(type, follow)
   return () => {
-    for (const type of ['focusin', 'focusout']) view.dom.removeEventListener(type, follow)
+    for (const type of types) view.dom.removeEventListener(type, follow)
   }
 }
 

@@ -34,7 +34,7 @@ import {
 } from '../../../text-editor'
 import { isFocusByKey, registerCodeSurface, translateCached } from '../../../ui'
 import { letInLateEdits, writeLater } from '../../core/late-edits'
-import { bringCaretTo } from '../../core/own-carets'
+import { bringCaretToFocus } from '../../core/own-carets'
 import { textReplaceRange } from '../../core/replace-range'
 import { undoInPage } from '../../history/undo-in-page'
 import { createCollapsedBar } from './collapsed-bar'
@@ -289,7 +289,7 @@ export class CodePane {
         EditorState.changeFilter.of(() => this.isUpdating || page.editable),
         CodeView.domEventObservers({
           paste: () => this.preparePaste(),
-          focus: () => bringCaretTo(page, getPos()),
+          focus: () => bringCaretToFocus(page, getPos),
         }),
         CodeView.domEventHandlers({ beforeinput: takeLines }),
         pasteGuard(),

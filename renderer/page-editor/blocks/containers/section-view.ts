@@ -5,7 +5,7 @@ import { CHEVRON_RIGHT, CROSS } from '../../../text-editor'
 import { focusedText, translateCached as t } from '../../../ui'
 import {
   beforePage,
-  bringCaretTo,
+  bringCaretToFocus,
   goOnInText,
   goToEndOf,
   selectWholeLine,
@@ -55,7 +55,7 @@ export class SectionView implements NodeView {
       if (!(event as InputEvent).isComposing) this.writeTitle()
     })
     this.title.addEventListener('compositionend', () => this.writeTitle())
-    this.title.addEventListener('focus', () => bringCaretTo(this.view, this.getPos()))
+    this.title.addEventListener('focus', () => bringCaretToFocus(this.view, this.getPos))
     this.title.addEventListener('blur', () => {
       this.writeTitle()
       this.show()

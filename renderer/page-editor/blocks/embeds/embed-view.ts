@@ -5,7 +5,7 @@ import type { MessageKey } from '../../../../shared/messages'
 import { subscribeItemBodyCache, useItemsStore } from '../../../items'
 import { useAppStore } from '../../../shell'
 import { setDomTip, subscribeLocale, translateCached } from '../../../ui'
-import { bringCaretTo } from '../../core/own-carets'
+import { bringCaretToFocus } from '../../core/own-carets'
 import { removeEmbedMount, setEmbedMount } from './embed-mounts'
 import { clampEmbedSize, type EmbedSize } from './embed-size'
 import { embeddedTitle, itemIdOf } from './embedded-item'
@@ -70,7 +70,7 @@ export class EmbedView implements NodeView {
     mount.className = `${prefix}-mount`
     // Its text takes presses, and then the keys as well: they would change the page elsewhere.
     mount.tabIndex = 0
-    mount.addEventListener('focusin', () => bringCaretTo(view, getPos()))
+    mount.addEventListener('focusin', () => bringCaretToFocus(view, getPos))
     title.className = `${prefix}-title`
     openButton.className = `${prefix}-open`
     openButton.textContent = '↗'
