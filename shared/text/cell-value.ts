@@ -68,10 +68,10 @@ export function readDaysOfYear(
   return isSure ? days : null
 }
 
-// Whoever adds up a column would miss it, if it can't be read: "12 шт.", "(500)", "5 тыс. ₽".
+// Whoever adds up a column would miss it, if it can't be read: "12 шт.", "½", "(500)", "5 тыс. ₽".
 export function looksLikeAmount(text: string): boolean {
   if (text.length > MAX_CHARS) return false
-  return /^[^\p{L}\d\n]*\d/u.test(text) || /\p{Sc}.*\d/u.test(text)
+  return /^[^\p{L}\d\n]*[\d\p{No}]/u.test(text) || /\p{Sc}.*\d/u.test(text)
 }
 
 // A blank within a line, also one that doesn't break it.

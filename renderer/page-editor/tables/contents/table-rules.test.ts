@@ -172,11 +172,12 @@ describe('totals', () => {
       '1 000 ₽',
       '(20)',
       '5 шт.',
+      '½',
       'нет',
     )
     expect(computeTableSummary(node, 'ru')[0]).toMatchObject({
       value: '500',
-      leftOut: { count: 2, text: '(20)' },
+      leftOut: { count: 3, text: '(20)' },
     })
   })
 })
