@@ -78,7 +78,7 @@ export { peekPendingAnchorReveal, usePendingRevealStore } from './pending-reveal
 export { tellOfSeries } from './series-steps'
 export { getStatusIconName } from './status-icon'
 export { ensureItemBody, peekItemBody, subscribeItemBodyCache } from './store/item-body-cache'
-export { faceOf, itemById, whatDiffers } from './store/item-list'
+export { faceOf, isListed, itemById, whatDiffers } from './store/item-list'
 export { suppressItemsRefresh } from './store/items-refresh'
 export { isOutdatedItem, useItemsStore } from './store/items-store'
 export { readItems } from './store/read-items'

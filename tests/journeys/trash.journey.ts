@@ -63,6 +63,15 @@ test('what was deleted a moment ago lies in the trash and comes back to its plac
   await expect(row('План сада')).toBeVisible()
   await row('Грядки').click()
   await expect(text).toHaveText('Морковь и лук')
+
+  // Whoever deletes what is in front goes on with the next row, and not in the text that comes up.
+  await row('Семена').click()
+  await expect(text).toContainText('Тыква')
+  await page.keyboard.press('Delete')
+  await confirm.click()
+  await expect(text).toHaveText('Морковь и лук')
+  await page.keyboard.press('Delete')
+  await expect(confirm).toBeVisible()
 })
 
 // A page in a folder, a diagram and a task.
@@ -81,5 +90,6 @@ async function fillProject(page: Page): Promise<void> {
     })
     await invoke('items:create', { type: 'diagram', title: 'План сада', project_id })
     await invoke('items:create', { type: 'task', title: 'Купить рассаду', project_id })
+    await invoke('items:create', { type: 'note', title: 'Семена', project_id, body: 'Тыква' })
   })
 }

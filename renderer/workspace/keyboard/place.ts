@@ -1,3 +1,4 @@
+import { isListed, itemById, useItemsStore } from '../../items'
 import { useAppStore } from '../../shell'
 import { giveFocusBack, isFocusByKey, isInsideFloatingPopover, OWN_KEYS_ATTR } from '../../ui'
 import { useEditorStore } from '../editor-store'
@@ -52,9 +53,11 @@ export function isKeyboardFree(itemId: string | null): boolean {
   if (!focused || focused === document.body || focused === lender || isHoldingKeys()) return true
   // Behind the page that has come in front, where the browser takes it away a moment later.
   if (focused.closest('[inert]')) return true
-  // The keys of a row that was pressed are about its own page, as long as that is in front.
+  // The keys of a row that was pressed are about its own page, as long as that is in front. Once that is
+  // deleted, the next "Delete" is meant for the next row.
   const rowId = focused.getAttribute('data-open-item')
-  if (rowId && rowId !== itemId && !isFocusByKey) return true
+  const row = itemById(useItemsStore.getState().items, rowId)
+  if (row && isListed(row) && rowId !== itemId && !isFocusByKey) return true
   return focused.matches(`button:not(:focus-visible, [${OWN_KEYS_ATTR}])`)
 }
 
