@@ -10,7 +10,6 @@ import { docReplaceRange, mapPosThroughReplace, type ReplaceRange } from './repl
 export function stagesBetween(before: Node, wanted: Node): Stage[] {
   const atOnce = [{ doc: wanted, range: docReplaceRange(before, wanted) }]
   const changes = changesIn({ node: before, at: 0 }, { node: wanted, at: 0 })
-  if (changes.length > MAX_STAGES) return atOnce
   const stages: Stage[] = []
   let last = before
   try {
@@ -28,7 +27,9 @@ export function stagesBetween(before: Node, wanted: Node): Stage[] {
     return atOnce
   }
   const isThere = canonicalizeNoteDocForPersist(last) === canonicalizeNoteDocForPersist(wanted)
-  return isThere ? stages : atOnce
+  if (!isThere) return atOnce
+  if (stages.length <= MAX_STAGES) return stages
+  return [{ doc: last, range: docReplaceRange(before, last), parts: stages }]
 }
 
 export interface Stage {
@@ -37,9 +38,12 @@ export interface Stage {
   range: ReplaceRange | null
   // A block is another one, as with a filter on a table, and all in it stands where it stood.
   isFrame?: boolean
+  // Made of so many changes, as when a name is another one everywhere, that they are shown at once.
+  parts?: readonly Stage[]
 }
 
-export function mapPosThroughStage(position: number, { range, isFrame }: Stage): number {
+export function mapPosThroughStage(position: number, { range, isFrame, parts }: Stage): number {
+  if (parts) return parts.reduce(mapPosThroughStage, position)
   return isFrame ? position : mapPosThroughReplace(position, range)
 }
 

@@ -940,6 +940,19 @@ describe('the owner and its text', () => {
     expect(session!.getValue()).toBe(written.replace('!!', ''))
   })
 
+  it('leaves the caret in its words when a name is another one everywhere', () => {
+    const page = (name: string, more = '') =>
+      Array.from(
+        { length: 60 },
+        (_, at) => `<p>${name} платит ${at}${at === 40 ? more : ''}</p>`,
+      ).join('')
+    open(page('ООО «Берег»'))
+    caretAt('платит 40')
+    session!.showValue(page('АО «Южный порт»'))
+    type(' раз')
+    expect(session!.getValue()).toBe(page('АО «Южный порт»', ' раз'))
+  })
+
   it('takes neither the blank nor the empty line in which somebody goes on', () => {
     open('<p>начало</p><p>моё</p>')
     caretAt('моё')

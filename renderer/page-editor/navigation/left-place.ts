@@ -1,6 +1,5 @@
 import type { Node, ResolvedPos } from 'prosemirror-model'
-import { mapPosThroughReplace } from '../core/replace-range'
-import { stagesBetween } from '../core/separate-changes'
+import { mapPosThroughStage, stagesBetween } from '../core/separate-changes'
 import { droppedSpaces } from './dropped-spaces'
 
 // Where the text at a position of the page as it was left stands now, and on which side to look for
@@ -10,7 +9,7 @@ export function followText(left: Node, now: Node, position: number) {
   let doc = left
   const wasInText = left.resolve(pos).parent.inlineContent
   for (const stage of stagesBetween(left, now)) {
-    pos = mapPosThroughReplace(pos, stage.range)
+    pos = mapPosThroughStage(pos, stage)
     doc = stage.doc
   }
   const isGone = wasInText && !doc.resolve(pos).parent.inlineContent
