@@ -38,6 +38,7 @@ const workspace = {
   foldersByProject: new Map(),
   filesByItem: new Map(items.map(({ id }) => [id, [file(id)]])),
 }
+const rest = { spaces: [], drawings: [], boards: {}, exportedAt: '' }
 
 it('what an item has besides its text goes along, or is named', async () => {
   const plan = new ExportPlanBuilder()
@@ -62,13 +63,21 @@ it('what an item has besides its text goes along, or is named', async () => {
     'план: Часть встроенных страниц не выгружена',
   ])
 
-  const rest = { spaces: [], drawings: [], boards: {}, exportedAt: '' }
   const site = await buildSiteExportPlan({ ...workspace, ...rest })
   const planOnSite = site.files.find(({ relPath }) => relPath.endsWith('/план.html'))
   expect(planOnSite?.content).toContain('срок 05.03.2026, 14:00–15:00 · Каждые 2 недели: чт')
   for (const { content } of site.files.slice(0, 2)) {
     expect(content).toMatch(/<span>Стол<\/span>.*<a href="[^"]*">акт.pdf<\/a>/s)
   }
+})
+
+it('a picture goes along whose first page is deleted, and none of a locked page', async () => {
+  const picture = (owner: string) =>
+    `<figure class="note-img-figure"><img src="zelkora-attachment://${owner}/${hash}.png" data-attachment-id="${hash}"></figure>`
+  const copy = task('копия', { body: picture('gone') + picture('тайна') })
+  const pages = [copy, task('тайна', { locked: true })]
+  const { attachments } = await buildSiteExportPlan({ ...workspace, ...rest, items: pages })
+  expect(attachments.map(({ itemId }) => itemId)).toEqual(['gone'])
 })
 
 it('each project has a folder by its present name', async () => {

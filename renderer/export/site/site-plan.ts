@@ -202,8 +202,10 @@ class Site {
         return index ? hrefTo(index) : null
       },
       attachment: (itemId, filename) => {
+        // Copies, and pages made from a template, show it by the page that it came to first, also once
+        // that is deleted.
         const owner = this.byId.get(itemId)
-        if (!owner || isLockedPage(owner.item)) return null
+        if (owner && isLockedPage(owner.item)) return null
         return hrefTo(this.copy(itemId, filename, projectFolder))
       },
       file: id => {
