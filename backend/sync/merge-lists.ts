@@ -25,6 +25,8 @@ const ofWriter = (node: string) => `@${node}`
 const ofOrder = (node: string) => `~${node}`
 const ofEntry = (id: string) => `/${id}`
 const ofPart = (id: string, part: string) => `${part}/${id}`
+// The last time that this device used the entry.
+const ofUse = (id: string, node: string) => ofPart(id, ofWriter(node))
 const idIn = (name: string) => (name.includes('/') ? name.slice(name.indexOf('/') + 1) : null)
 
 // With what was written as a whole, by a program that gives entries no stamps.
@@ -65,10 +67,10 @@ export function writtenAnew({ entries, stamps }: List, stamp: Stamp): List {
   return { entries, stamps: { ...anew.stamps, ...order } }
 }
 
-// Whoever takes one of them out without knowing of this keeps it: it counts as changed.
+// Whoever takes one of them out without knowing of this keeps it, also when his clock is ahead.
 export function withUsed(list: List, ids: readonly string[], stamp: Stamp): List {
   const used = ids.filter(id => list.entries.has(id))
-  const stamps = Object.fromEntries(used.map(id => [ofPart(id, 'id'), stamp]))
+  const stamps = Object.fromEntries(used.map(id => [ofUse(id, nodeOf(stamp)), stamp]))
   return { ...list, stamps: { ...list.stamps, ...stamps } }
 }
 
@@ -183,10 +185,9 @@ function knowsEntry(list: List, other: List, id: string, entry: Entry): boolean 
   // One that a device brought along when it joined can have gone without anybody having seen it.
   const wasHere = known === NEVER || timeOf(known ?? '') > 0
   if (!wasHere && !isKnown(ofEntry(id), '')) return false
-  return Object.keys(entry).every(part => {
-    const name = ofPart(id, part)
-    return isKnown(name, list.stamps[name] ?? '')
-  })
+  const uses = Object.keys(other.stamps).filter(name => name.startsWith('@') && idIn(name) === id)
+  const parts = Object.keys(entry).map(part => ofPart(id, part))
+  return [...parts, ...uses].every(name => isKnown(name, list.stamps[name] ?? ''))
 }
 
 // An entry that was written twice as a whole came with a device that joined: how old its parts are there

@@ -272,9 +272,14 @@ it('E6: a level of priority stays that one device removes while another gives it
     )
   const ids = () => devices.map(device => read(device, '').map(({ id }) => id))
 
-  // Before the other one has removed it, by the clock.
+  // Before the other one has removed it, by the clock, and even before that one has used it.
+  one.clockErrorMs = 20 * 60_000
   other.invoke('items:update', { id: late, priority: 'low' })
   world.time += 60_000
+  for (const priority of ['low', 'high']) {
+    one.invoke('items:update', { id: known, priority })
+    await one.cycle()
+  }
   remove(one, 'low')
   await exchange(world, devices)
   expect(devices.map(device => read(device, ''))).toEqual([levels, levels, levels])
@@ -287,6 +292,16 @@ it('E6: a level of priority stays that one device removes while another gives it
     expect(invoke('items:get', { id: known })?.priority).toBe('high')
     expect(invoke('items:get', { id: late })?.priority).toBe('low')
   }
+
+  // Given while the list without it is on its way.
+  remove(one, 'medium')
+  await exchange(world, [one], 1)
+  other.meanwhile = async () => {
+    const isOnItsWay = world.shared.reads.at(-1)?.startsWith('logs/')
+    if (isOnItsWay) other.invoke('items:update', { id: known, priority: 'medium' })
+  }
+  await exchange(world, [other, ...devices])
+  expect(ids()).toEqual(Array(3).fill(['low', 'medium']))
 })
 
 it('E2: of the columns of a space a project lacks those that either device took out', async () => {

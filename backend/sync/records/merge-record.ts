@@ -25,8 +25,15 @@ import { holdsList, withBothLists } from './lists'
 import { asHeldHere, isHiddenSince, needsSeal, noteLockKey } from './locked-pages'
 import { keepLostText, writeDownLost } from './lost-texts'
 import type { Local } from './news'
+import { PRIORITIES } from './settings'
 import { putShown } from './show'
-import { buryState, forgetChanges, stampRecord, WRITTEN_FIELDS } from './stamp-changes'
+import {
+  buryState,
+  forgetChanges,
+  stampGivenLevels,
+  stampRecord,
+  WRITTEN_FIELDS,
+} from './stamp-changes'
 import { lostFromOf, markLostTexts, markRecord, recordState, rowOf, settle } from './state'
 
 // Takes in what lies in the log of the device `from` (docs/sync.md: R, T, D, W). One transaction,
@@ -35,6 +42,7 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
   const { store } = local
   store.write(() => {
     // What was changed here up to now has not seen it.
+    if (id === PRIORITIES) stampGivenLevels(local)
     stampRecord(local, id)
     rememberStamp(store, greatestStamp(sent))
     const lostFrom = lostFromOf(id, sent)

@@ -279,6 +279,15 @@ function noteUsedLevel(store: Store, id: string): void {
   if (item) noteChange(store, PRIORITIES, USES + encodeURIComponent(item.priority))
 }
 
+// Inside a write, before somebody else's levels come.
+export function stampGivenLevels(local: Stamping): void {
+  const given = local.store.all<{ record: string }>(
+    `SELECT DISTINCT record FROM sync_changes WHERE record GLOB 'item/*'
+     AND (fields = '${IS_NEW}' OR concat(' ', fields, ' ') GLOB '* priority *')`,
+  )
+  for (const { record } of given) stampRecord(local, record)
+}
+
 function stampUsedLevels(store: Store, changed: ReadonlySet<string>, makeStamp: () => Stamp): void {
   const entries = [...changed].flatMap(name =>
     name.startsWith(USES) ? [decodeURIComponent(name.slice(USES.length))] : [],
