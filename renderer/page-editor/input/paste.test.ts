@@ -108,6 +108,11 @@ describe('lists of Word', () => {
       '<h1>1. Глава</h1><h2>Часть</h2>',
     ],
     [
+      'keep a number that goes on from one which no list shows',
+      `<h1 style='mso-list:l0 level1 lfo1'>${sign('5.')}Цена</h1>${word('l0 2 5.1. а', 'l0 3 5.1.1. б', 'l1 1 а) в', 'l0 2 5.2. г', 'l0 1 6. д', 'l0 2 6.1. е')}`,
+      `<h1>5. Цена</h1><p>5.1. а</p><p>5.1.1. б</p><ol data-letters="а">${li('в')}</ol><p>5.2. г</p><ol start="6"><li><p>д</p><ol>${li('е')}</ol></li></ol>`,
+    ],
+    [
       'go on behind an empty bookmark',
       word('l0 1 1. а', 'l0 2 1.1. б').replace('</p>', '</p><a name="_Hlk1"></a>'),
       `<ol><li><p>а</p><ol>${li('б')}</ol></li></ol>`,

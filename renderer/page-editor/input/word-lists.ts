@@ -7,10 +7,13 @@ import { isNothing } from './foreign-lines'
 
 interface ListLine {
   element: Element
+  sign: Element
   listId: string
   level: number
   // What its mark can count ("i." is 1 or 9). Null: a bullet.
   numbers: number[] | null
+  // Those of the lines above it that stand in its mark: of "5.2.1." the 5 and the 2.
+  outer: number[]
   // The kind of letters, as HTML names it, and of bracket. Null: digits.
   letters: string | null
 }
@@ -51,11 +54,26 @@ function settleLines(parent: Element): void {
     const own = byId.get(line.listId)
     const before: OpenList | null = open ? null : listBefore(line)
     if (before) open = before
-    else if (own && own !== open && takeInBetween(own, line)) open = own
-    else if (!open || beginsList(open, line, own)) open = startList(line)
-    addItem(open, line)
-    byId.set(line.listId, open)
+    else if (own && own !== open && isBelow(own, line) && takeInBetween(own, line)) open = own
+    else if (!open || beginsList(open, line, own))
+      open = isBelow(null, line) ? startList(line) : null
+    else if (!isBelow(open, line)) open = null
+    if (open) {
+      line.sign.remove()
+      addItem(open, line)
+      byId.set(line.listId, open)
+    } else line.sign.replaceWith(`${collapsedText(line.sign)} `)
   }
+}
+
+// Whether the list shows the numbers that the line's own goes on from. Where it doesn't, as below a
+// heading or in a clause that was copied alone, "5.2." stays as a word: it would be another's "2.".
+function isBelow(open: OpenList | null, { level, outer }: ListLine): boolean {
+  const above = open?.levels.filter(each => each.level < level) ?? []
+  return outer.every((number, at) => {
+    const next = above.at(at - outer.length)?.next
+    return next === UNKNOWN || next === number + 1
+  })
 }
 
 // A line below an item, in the style of lists, but without a mark of its own.
@@ -87,8 +105,9 @@ function listLineOf(element: Element): ListLine | null {
     sign.replaceWith(`${mark} `)
     return null
   }
-  sign.remove()
-  return { element, listId, level: levelOf(element), numbers, letters: lettersOf(mark, numbers) }
+  const outer = mark.match(/\d+(?=\.\d)/g)?.map(Number) ?? []
+  const letters = lettersOf(mark, numbers)
+  return { element, sign, listId, level: levelOf(element), numbers, outer, letters }
 }
 
 function levelOf(line: Element): number {
@@ -182,12 +201,14 @@ function takeInBetween(own: OpenList, { element, level }: ListLine): boolean {
 
 const MAX_BETWEEN = 3
 
+const UNKNOWN = 0
+
 // Word copies some of the levels as real lists. Those below them go on in their last item.
 function listBefore({ element, level }: ListLine): OpenList | null {
   const root = element.previousElementSibling
   const lastItem = root?.lastElementChild
   if (!root || !lastItem?.matches('li[style*="mso-list" i]')) return null
-  const first = { level: levelOf(lastItem), list: root, next: 0 }
+  const first = { level: levelOf(lastItem), list: root, next: UNKNOWN }
   if (first.level >= level) return null
   return { root, isOrdered: root.nodeName === 'OL', levels: [first], lastItem }
 }
