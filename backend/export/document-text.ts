@@ -1,6 +1,7 @@
 import { decodeHtmlEntities } from '../../shared/items/links'
 import { tokenizeHtml } from '../../shared/pages/rich-to-text'
 import { spanOf } from '../../shared/text/html-parts'
+import { numberSign } from '../../shared/text/list-signs'
 
 const BLOCKS = /^(?:p|div|h[1-6]|ul|ol|blockquote|pre|figure|figcaption|hr)$/
 
@@ -15,7 +16,7 @@ export function documentText(html: string): string {
     else if (tag === 'td' || tag === 'th') writer.cell(kind, value)
     else if (tag === 'tr') writer.row(kind)
     else if (tag === 'li') writer.entry(kind, value)
-    else if (tag === 'ul' || tag === 'ol') writer.list(kind, tag === 'ol' ? startOf(value) : null)
+    else if (tag === 'ul' || tag === 'ol') writer.list(kind, tag === 'ol' ? numbersOf(value) : null)
     else if (BLOCKS.test(tag)) writer.breakLines(2)
   }
   return writer.text()
@@ -23,14 +24,20 @@ export function documentText(html: string): string {
 
 type Side = 'open' | 'close'
 
+// Of a list: the number of its next entry, and by which letters it counts.
+interface Numbers {
+  next: number
+  letters: string | undefined
+}
+
 class TextWriter {
   private readonly parts: string[] = []
   // Written before the next text, if any comes.
   private breaks = 0
   // Of an entry that has no text yet: its first block goes on in the same line.
   private sign = ''
-  // The number of the next entry of each open list, null without numbers.
-  private readonly lists: (number | null)[] = []
+  // Null: without numbers.
+  private readonly lists: (Numbers | null)[] = []
   // Of the table that is being read. One in another is a part of its cell.
   private cells: string[] = []
   private cellText: string[] = []
@@ -61,9 +68,9 @@ class TextWriter {
       this.breaks = Math.max(this.breaks, this.lists.length > 0 ? 1 : count)
   }
 
-  list(side: Side, start: number | null): void {
+  list(side: Side, numbers: Numbers | null): void {
     this.breakLines(2)
-    if (side === 'open') this.lists.push(start)
+    if (side === 'open') this.lists.push(numbers)
     else this.lists.pop()
     this.breakLines(2)
   }
@@ -113,13 +120,12 @@ class TextWriter {
   private signOf(tag: string): string {
     const done = / data-done="(\w+)"/.exec(tag)?.[1]
     if (done) return done === 'true' ? '[x] ' : '[ ] '
-    const number = this.lists.at(-1) ?? null
-    if (number === null) return '- '
-    this.lists[this.lists.length - 1] = number + 1
-    return `${number}. `
+    const numbers = this.lists.at(-1)
+    return numbers ? `${numberSign(numbers.next++, numbers.letters)} ` : '- '
   }
 }
 
-function startOf(tag: string): number {
-  return Number(/ start="(\d+)"/.exec(tag)?.[1] ?? 1)
+function numbersOf(tag: string): Numbers {
+  const next = Number(/ start="(\d+)"/.exec(tag)?.[1] ?? 1)
+  return { next, letters: / data-letters="([^"]*)"/.exec(tag)?.[1] }
 }

@@ -285,6 +285,8 @@ describe('a page that leaves', () => {
     const pages = await onPaperAndInFile(body)
     for (const page of pages) expect(page).toContain(body)
     expect(pages[1]).toContain('ol[data-letters="а"] { list-style-type:')
+    const [, file] = await onPaperAndInFile('<ol data-letters="i)"><li><p>первое</p></li></ol>')
+    expect(file).toContain('<ol type="i" data-letters="i)">')
   })
 
   it('leads from its contents to its headings', async () => {
@@ -402,11 +404,11 @@ describe('a page that leaves', () => {
 
 it('writes a document as plain text', () => {
   const html =
-    '<h1>Смета</h1><p>Стол &amp; стул<br>дважды</p><ol start="3"><li><p>три</p><ul><li><p>внутри</p></li></ul></li><li><p>четыре</p></li></ol>' +
+    '<h1>Смета</h1><p>Стол &amp; стул<br>дважды</p><ol start="3"><li><p>три</p><ul><li><p>внутри</p></li></ul></li><li><p>четыре</p><ol start="9" data-letters="а"><li><p>девять</p></li><li><p>десять</p></li></ol></li></ol>' +
     '<ul class="note-checklist"><li data-done="true"><input type="checkbox">готово</li></ul>' +
     '<table><tbody><tr><th><p>Что</p></th><th><p>Цена</p></th></tr><tr><td><p>Стол</p><p>дуб</p></td><td></td></tr></tbody></table><p>Конец</p>'
   expect(documentText(html)).toBe(
-    'Смета\n\nСтол & стул\nдважды\n\n3. три\n  - внутри\n4. четыре\n\n[x] готово\n\nЧто\tЦена\nСтол дуб\t\n\nКонец\n',
+    'Смета\n\nСтол & стул\nдважды\n\n3. три\n  - внутри\n4. четыре\n  и) девять\n  к) десять\n\n[x] готово\n\nЧто\tЦена\nСтол дуб\t\n\nКонец\n',
   )
 })
 

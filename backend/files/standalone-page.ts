@@ -1,6 +1,7 @@
 import { buffer } from 'node:stream/consumers'
 import { extractAttachmentRefOccurrences } from '../../shared/attachments/names'
 import { escapeText } from '../../shared/editor/html-text'
+import { RUSSIAN_LETTERS } from '../../shared/text/list-signs'
 import { openAttachment } from '../attachments/open'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
@@ -31,10 +32,13 @@ export async function* standalonePage(
   // Every second part is the address of a picture.
   const parts = html.split(/(?<=<img[^>]* src=")(zelkora-attachment:[^"]*)(?=")/i)
   for (const [index, part] of parts.entries()) {
-    yield index % 2 === 0 ? part : await embedded(context, part)
+    yield index % 2 === 0 ? part.replace(LETTERS, ' type="$1"') : await embedded(context, part)
   }
   yield '\n</body>\n</html>\n'
 }
+
+// Word reads such a file, too, and knows them by no style.
+const LETTERS = /(?= data-letters="([ai]))(?<=<ol[^<>]*)/gi
 
 async function embedded(context: Needs, address: string): Promise<string> {
   const [picture] = extractAttachmentRefOccurrences(address)
@@ -47,7 +51,7 @@ const POLICY =
   "default-src 'none'; img-src data:; style-src 'unsafe-inline'; base-uri 'none'; form-action 'none'"
 
 // Lists count as they do in the page: browsers know neither Russian letters nor brackets.
-const RUSSIAN = 'а б в г д е ж з и к л м н о п р с т у ф х ц ч ш щ э ю я'
+const RUSSIAN = [...RUSSIAN_LETTERS].join(' ')
 const COUNTERS: readonly (readonly [letters: string, system: string, suffix: string])[] = [
   ['a', 'extends lower-alpha', '.'],
   ['A', 'extends upper-alpha', '.'],

@@ -537,6 +537,21 @@ it('copies lists with their numbers, dots and ticks, and words out of one entry 
   expect(textOf(3, 4)).toBe('а')
 })
 
+it.each([
+  ['a', 27, 'aa.', 'a'],
+  ['а', 9, 'и)', null],
+  ['А', 10, 'К)', null],
+  ['i)', 14, 'xiv)', 'i'],
+  ['I', 9, 'IX.', 'I'],
+  ['1)', 2, '2)', null],
+])('copies a list that counts by %s with its signs', (letters, start, sign, type) => {
+  open(`<ol start="${start}" data-letters="${letters}"><li><p>б</p></li></ol>`)
+  const { view } = session!
+  const { dom, text } = view.serializeForClipboard(view.state.doc.slice(0))
+  expect(text.trimEnd()).toBe(`${sign} б`)
+  expect(dom.querySelector('ol')?.getAttribute('type')).toBe(type)
+})
+
 it('copies no title with lines out of a section', () => {
   open(sectionNamed('Имя'))
   press('a', { ctrlKey: true })

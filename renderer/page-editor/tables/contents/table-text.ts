@@ -5,6 +5,7 @@ import { columnRule } from '../../../../shared/editor/markdown/column-rule'
 import { comparedCode } from '../../../../shared/editor/schema/html-block'
 import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
 import { readCellValue, readDaysOfYear } from '../../../../shared/text/cell-value'
+import { numberSign } from '../../../../shared/text/list-signs'
 import { readBlockText } from '../../search/block-texts'
 import { isCovered, shownLocale } from './cells'
 import { sheetCell } from './sheet-cell'
@@ -87,9 +88,10 @@ function isList({ type }: Node): boolean {
 
 // As the export to text writes them.
 function listLines(list: Node, indent = ''): string[] {
+  const { order, letters } = list.attrs
   return list.children.flatMap((entry, index) => {
     const { done } = entry.attrs
-    const number = list.type.name === 'ordered_list' && `${list.attrs.order + index}.`
+    const number = list.type.name === 'ordered_list' && numberSign(order + index, letters)
     const sign = number || (done === undefined ? '-' : done ? '[x]' : '[ ]')
     const blocks = entry.isTextblock ? [entry] : entry.children
     const lines = blocks.flatMap(block =>
