@@ -365,6 +365,10 @@ it('brings the notes of an Evernote export', async () => {
       enexNote('Ремонт', 'раз'),
       enexNote('Ремонт', 'два'),
       enexNote(
+        'Оладьи',
+        '<div style="display:none">Реклама</div><div style="display: flex"><span>Мука</span><span>250 г</span></div>',
+      ),
+      enexNote(
         'Код',
         '<div style="-en-codeblock:true">if a:<div>  b</div><div><br/></div><div>c<br/>d</div><div></div><span>e</span>\n<b>f</b></div>',
       ),
@@ -372,7 +376,7 @@ it('brings the notes of an Evernote export', async () => {
   )
   const report = await bringIn(path)
   expect(report).toMatchObject({
-    ...{ pages: 4, links: 1, attachments: 1, skipped: [] },
+    ...{ pages: 5, links: 1, attachments: 1, skipped: [] },
     warnings: ['Покупки & планы: зашифрованный фрагмент не перенесён'],
   })
   const page = pagesOf(report.projectId)['Покупки & планы']
@@ -391,6 +395,7 @@ it('brings the notes of an Evernote export', async () => {
     updated_at: '2023-02-20T19:05:01.000Z',
     labels: [{ name: 'дом' }],
   })
+  expect(bodyOf(pagesOf(report.projectId).Оладьи)).toBe('<p>Мука 250 г</p>')
   expect(pagesOf(report.projectId).Код?.body).toContain('data-source="if a:\n  b\n\nc\nd\n\ne\nf"')
   const [file] = await app.invoke('files:list', { itemId: page?.id ?? '' })
   expect(readFileSync(join(app.home.attachments, file?.hash ?? ''))).toEqual(PDF)

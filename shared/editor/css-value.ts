@@ -44,6 +44,13 @@ export function styleOf(element: Element): ReadonlyMap<string, string> {
   return lastStyle
 }
 
+// Parts that only their style puts side by side have no blank between them: "Мука" and "250 г" of a
+// recipe would become one word.
+export function partSideBySide(element: Element): void {
+  if (!/flex|grid/.test(styleOf(element).get('display') ?? '')) return
+  for (const part of element.children) part.before(' ')
+}
+
 // Several rules ask one element after another.
 let lastText = ''
 let lastStyle: ReadonlyMap<string, string> = new Map()

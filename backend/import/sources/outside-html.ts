@@ -1,4 +1,5 @@
 import { NoteReader } from '../../../shared/editor'
+import { partSideBySide, styleOf } from '../../../shared/editor/css-value'
 
 // HTML of notes and e-mails. It is read in a document that nothing loads or runs in, and becomes a
 // page by way of the page's own schema.
@@ -29,6 +30,13 @@ const KEPT_ATTRIBUTES = new Set('href title style colspan rowspan start align'.s
 export function stripOutside(root: HTMLElement, kept: ReadonlySet<string> = new Set()): void {
   for (const element of root.querySelectorAll('script, style, title, meta, link, template')) {
     element.remove()
+  }
+  for (const element of root.querySelectorAll('[style*="display"]')) {
+    partSideBySide(element)
+    const isHidden = styleOf(element).get('display') === 'none'
+    // Newsletters begin with a line that only the list of e-mails shows. Hidden rows are data.
+    const isData = /^T[DHR]$/.test(element.nodeName) || element.querySelector('en-media')
+    if (isHidden && !isData) element.remove()
   }
   for (const element of root.querySelectorAll('*')) {
     for (const { name } of [...element.attributes]) {

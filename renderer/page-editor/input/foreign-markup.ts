@@ -4,7 +4,7 @@ import {
   DOMParser as SchemaReader,
   type Slice,
 } from 'prosemirror-model'
-import { styleOf } from '../../../shared/editor/css-value'
+import { partSideBySide, styleOf } from '../../../shared/editor/css-value'
 import { settleFormulas } from '../../../shared/editor/formula-text'
 import { nameLinkedBlocks } from '../../../shared/editor/inner-links'
 import { mendMarkup } from '../../../shared/editor/mend-markup'
@@ -69,10 +69,8 @@ export class ForeignReader extends SchemaReader {
 function removeUnseen(root: Element): void {
   for (const element of root.querySelectorAll('style, script, meta, link, title')) element.remove()
   for (const element of root.querySelectorAll('[style*="display"], tr[height="0"]')) {
-    const display = styleOf(element).get('display') ?? ''
-    const isHidden = element.nodeName === 'TR' || display === 'none'
-    // Its parts stand side by side without a blank: "Мука" and "250 г" of a recipe.
-    if (/flex|grid/.test(display)) for (const part of element.children) part.before(' ')
+    partSideBySide(element)
+    const isHidden = element.nodeName === 'TR' || styleOf(element).get('display') === 'none'
     // Rows that a spreadsheet hides are its data; without a text they only hold its columns.
     const isData = /^T[DHR]$/.test(element.nodeName) && element.textContent?.trim()
     if (isHidden && !isData) element.remove()
