@@ -83,6 +83,12 @@ test('a diagram is drawn in its place, and its text is a double click away', asy
   await keyboard.press('Control+KeyZ')
   await keyboard.press('Control+KeyZ')
   await expect(block(page).locator('.cm-line').first()).toHaveText('flowchart TD')
+
+  // What is typed after a press on it stands below it.
+  await page.getByRole('button', { name: 'Показать схему' }).click()
+  await drawing.getByText('Начало').click()
+  await keyboard.type('below')
+  await expect(text(page).locator('.note-code-block + p')).toHaveText('below')
 })
 
 test('a diagram that would be drawn for ever is ended, and one writes on', async ({ app }) => {

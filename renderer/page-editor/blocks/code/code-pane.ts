@@ -34,7 +34,7 @@ import {
 } from '../../../text-editor'
 import { isFocusByKey, registerCodeSurface, translateCached } from '../../../ui'
 import { letInLateEdits, writeLater } from '../../core/late-edits'
-import { bringCaretToFocus } from '../../core/own-carets'
+import { bringCaretTo, bringCaretToFocus } from '../../core/own-carets'
 import { textReplaceRange } from '../../core/replace-range'
 import { undoInPage } from '../../history/undo-in-page'
 import { createCollapsedBar } from './collapsed-bar'
@@ -121,6 +121,7 @@ export class CodePane {
       },
     )
     dom.addEventListener('mousedown', event => this.pressFrame(event))
+    dom.addEventListener('mouseup', event => this.leaveDrawing(event))
     dom.addEventListener('dblclick', event => this.pressTwice(event))
     this.showLanguage(language)
     this.showSize(isLargeBlock(source.length))
@@ -501,6 +502,17 @@ export class CodePane {
     page.dispatch(page.state.tr.setSelection(new AllSelection(page.state.doc)))
     page.focus()
     return true
+  }
+
+  // A press has put the browser's caret into the drawing, where no key writes anything.
+  private leaveDrawing({ button, target }: MouseEvent): void {
+    const { page, getPos, isMaximized } = this.place
+    const isOnDrawing =
+      target instanceof Element && target.closest(`.${NOTE_CODE_PREVIEW_DIAGRAM_CLASS}`)
+    if (!isOnDrawing || button === 2 || isMaximized() || !page.editable) return
+    if (!getSelection()?.isCollapsed) return
+    bringCaretTo(page, getPos())
+    page.focus()
   }
 
   // Beside its parts the block is no place to write: the caret goes to the line above.
