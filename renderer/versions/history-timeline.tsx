@@ -88,14 +88,20 @@ function entriesOf({ versions, activeVersionId }: HistoryBundle, showAll: boolea
   const sorted = sortByNewest(versions)
   const olderThan = new Map(sorted.map(({ id }, place) => [id, sorted[place + 1] ?? null]))
   const options = { activeVersionId, showAllAutosaves: showAll }
-  const cards = filterVisibleVersions(versions, options).map(
-    (version): Entry => ({
+  const shown = filterVisibleVersions(versions, options)
+  const cards = shown.map((version, place): Entry => {
+    const { created_at } = version
+    const older = olderThan.get(version.id)
+    // Of what lies between two cards a line tells the properties, but nothing else the text. Right
+    // before a version got its name, that was saved by itself.
+    const { title, text_key } = shown[place + 1] ?? sorted.at(-1) ?? version
+    return {
       kind: 'card',
-      created_at: version.created_at,
+      created_at,
       version,
-      older: olderThan.get(version.id) ?? null,
-    }),
-  )
+      older: older ? { ...older, title, text_key } : null,
+    }
+  })
   const shownIds = new Set(cards.map(card => card.kind === 'card' && card.version.id))
   const feed = buildPropertyFeed(versions)
     .filter(({ versionId }) => !shownIds.has(versionId))

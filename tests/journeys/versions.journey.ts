@@ -28,6 +28,8 @@ test('a named version is compared with a former one, word by word', async ({ app
   await expect(page.getByText('Версия сохранена').last()).toBeVisible()
   const card = drawer(page).getByRole('article').filter({ hasText: 'черновик' })
   await expect(card).toContainText('Текущая')
+  // What it changed of the version below it, though the text was saved by itself just before.
+  await expect(card.getByText('текст', { exact: true })).toBeVisible()
   const showAll = drawer(page).getByLabel('Показать все сохранения')
   await showAll.check()
   const compare = card.getByRole('button', { name: /^Сравнить/ })
