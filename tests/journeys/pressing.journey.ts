@@ -186,8 +186,8 @@ class PressWalk {
 
   // A message leaves Escape to the text, which ends by it. False: nothing else is open.
   async closeList(): Promise<boolean> {
-    const lists = this.page.locator(`${QUESTION}, [role=menu], [data-floating-popover]`)
-    const isOpen = await lists.first().isVisible()
+    const lists = `${QUESTION}, [role=menu], [role=listbox], [data-floating-popover]`
+    const isOpen = (await this.page.locator(lists).filter({ visible: true }).count()) > 0
     if (isOpen) await this.press('Escape')
     return isOpen
   }
@@ -242,8 +242,14 @@ class PressWalk {
     const isThere = async () => new RegExp(`${word}(?!s)`).test(await text())
     const end = Date.now() + (where === 'to nobody' ? SAVED_BY_MS : PATIENCE_MS)
     while (!(await isThere()) && Date.now() < end) await this.rest()
-    const now = await page.evaluate(storedItems)
-    const change = firstChange(before, now, where)
+    let now = await page.evaluate(storedItems)
+    let change = firstChange(before, now, where)
+    // A drawing is stored at its first key, and again a while later.
+    for (const saved = Date.now() + SAVED_BY_MS; change && Date.now() < saved; ) {
+      await this.rest()
+      now = await page.evaluate(storedItems)
+      change = firstChange(before, now, where)
+    }
     if (change) return change
     if (where === 'to nobody')
       return now.includes(word) ? 'the letters go into a page behind' : null
