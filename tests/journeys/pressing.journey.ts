@@ -254,13 +254,15 @@ class PressWalk {
     if (where === 'to nobody')
       return now.includes(word) ? 'the letters go into a page behind' : null
     if (!(await isThere())) return 'the letters are gone'
-    const [line = ''] = (await text()).split(word)
+    const [line = '', rest = ''] = (await text()).split(word)
     // What was pressed may have taken the blank.
     for (const _ of line.endsWith(' ') ? ` ${word}` : word) await this.press('Backspace')
     if (where !== 'where one wrote') return null
     const last = line.match(/[a-zа-я]+(?=[^a-zа-я]+$)/i)?.[0] ?? ''
     this.last ??= last
-    return last === this.last ? null : `the letters stand behind "${line.slice(-20)}"`
+    return last === this.last
+      ? null
+      : `the letters stand in "${line.slice(-20)}|${rest.slice(0, 20)}"`
   }
 
   // It keeps the keyboard until it is answered.
@@ -394,6 +396,7 @@ const SOME: Step[] = [
   ['text of a task', 'Приоритет: Средний', 'Высокий'],
   ['title of a task', 'Статус: Бэклог', 'В работе'],
   ['checklist', 'Скрыть свойства'],
+  ['new card', 'Все проекты2 Задач на доске: 2'],
   ['new card', 'Записка here'],
   ['new card', 'Свернуть проект'],
   ['new event', 'Следующий период'],
