@@ -140,6 +140,7 @@ const PAGE = [
   '[data-note-workspace]',
   '[data-workspace-empty-zone]',
 ].join()
+const TAB = '[data-workspace-tab]'
 
 // Many people press twice. What closed a dialog or menu, or opened a page, gets the second press
 // too: in the text that came under the pointer it would tick a box, or select a word that the next
@@ -152,6 +153,8 @@ export function useDoublePressInPlace(): void {
     const isInPlace = (target: Element) => {
       const overlay = pressed?.closest(OVERLAY)
       if (overlay) return overlay.contains(target)
+      // The new page's tab stands where the button was, and would ask for another name.
+      if (target.closest(TAB) && !pressed?.closest(TAB)) return false
       const page = target.closest(OVERLAY) ? null : target.closest(PAGE)
       return !page || around.includes(page)
     }

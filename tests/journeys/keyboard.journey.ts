@@ -246,6 +246,24 @@ test('who closes the last tab by two presses begins no new page', async ({ app }
   await expect(page.locator('[data-tab-id]')).toHaveCount(1)
 })
 
+test('who begins a page by two presses has one, and writes in it', async ({ app }) => {
+  const { page } = app
+  await begin(page, 'first')
+  const tabs = page.locator('[data-tab-id]')
+  const create = page.getByRole('button', { name: /^Создать страницу/ })
+  await create.dblclick()
+  await expect(tabs).toHaveCount(2)
+  const { x, y } = await middleOf(create)
+  await page.mouse.click(x, y)
+  // Its tab lies there by now.
+  await expect(tabs).toHaveCount(3)
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  await page.keyboard.type('second')
+  await expect(text(page)).toHaveText('second')
+  await expect(tabs).toHaveCount(3)
+})
+
 test('who opens a page by two presses ticks no box in it', async ({ app }) => {
   const { page } = app
   await begin(page, '')

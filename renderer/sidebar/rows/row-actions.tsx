@@ -6,6 +6,7 @@ import {
   DOM_TIP_ATTR,
   ICON_SM,
   MENU_ITEM_CLASS,
+  onSingleClick,
   PANEL_AUTOFOCUS_ATTR,
   Popover,
   useT,
@@ -49,7 +50,7 @@ export function SidebarRowActions({ insetRight = 0, ...place }: SidebarRowAction
         tabIndex={-1}
         aria-label={newPage}
         {...{ [DOM_TIP_ATTR]: newPage }}
-        onClick={() => createEntry('note', place)}
+        onClick={onSingleClick(() => createEntry('note', place))}
       >
         <Plus aria-hidden size={ICON_SM} />
       </button>

@@ -11,6 +11,7 @@ import {
   ICON_SM,
   invoke,
   MenuSeparator,
+  onSingleClick,
   Popover,
   SectionLabel,
   Tip,
@@ -50,7 +51,7 @@ export function TitlebarCreateMenu({ projects, folders }: TitlebarCreateMenuProp
         <Button
           size="xs"
           aria-label={tooltip}
-          onClick={() => void createOperations.requestCreate('note')}
+          onClick={onSingleClick(() => void createOperations.requestCreate('note'))}
         >
           <Plus aria-hidden size={ICON_SM} />
         </Button>
