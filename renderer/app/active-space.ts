@@ -94,7 +94,8 @@ function useSpaceBoundary(
   { projects }: ActiveSpace,
   savedId: string | null,
 ): ReadonlySet<string> | null {
-  const isReady = useTreeStore(state => state.tree !== null)
+  const hasTree = useTreeStore(state => state.tree !== null)
+  const isReady = useProjectsStore(state => state.bootstrapped) && hasTree
   // biome-ignore lint/correctness/useExhaustiveDependencies: another saved space empties it
   useEffect(() => {
     const before = useAppStore.getState().activeSpaceProjectIds

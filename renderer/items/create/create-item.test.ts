@@ -128,6 +128,13 @@ describe('creating where the user is', () => {
     expect((await requestCreate('note'))?.sidebar_folder_id).toBeNull()
   })
 
+  it('asks for no project while they are still being read', async () => {
+    useAppStore.setState({ activeSpaceProjectIds: null })
+    const page = requestCreate('note')
+    enterSpace(null)
+    expect((await page)?.project_id).toBe(projectId)
+  })
+
   it('makes one project for two quick pages in an empty space, and says where they are', async () => {
     const space = backend.invoke('folders:create', { name: 'Дом' })
     enterSpace(space.id)

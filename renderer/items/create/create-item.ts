@@ -103,6 +103,8 @@ export function useCreateItem() {
 
 const toast = useToastStore.getState().push
 
+const PROJECTS_KNOWN_LATEST_MS = 3000
+
 // From the request on, the user types into the page that comes of it.
 async function awaited(
   type: ItemType,
@@ -123,12 +125,28 @@ async function requestCreate(
   options: RequestOptions,
   page: AwaitedPage | null,
 ): Promise<Item | null> {
+  await projectsKnown()
   const target = await resolveVisibleTarget(options.atProjectRoot)
   if (target.kind === 'ready') {
     return createInProject(type, target.projectId, target.folderId, options, page)
   }
   const allowedProjectIds = target.kind === 'needs-picker' ? target.allowedProjectIds : null
   return createInDefaultProject(type, allowedProjectIds, options, page)
+}
+
+// Who asks for a page as soon as he sees the window isn't asked for a project in turn.
+async function projectsKnown(): Promise<void> {
+  const areKnown = () => useAppStore.getState().activeSpaceProjectIds !== null
+  if (areKnown()) return
+  await new Promise<void>(resolve => {
+    const stop = useAppStore.subscribe(() => areKnown() && end())
+    const latest = setTimeout(end, PROJECTS_KNOWN_LATEST_MS)
+    function end() {
+      stop()
+      clearTimeout(latest)
+      resolve()
+    }
+  })
 }
 
 async function createInDefaultProject(
