@@ -30,7 +30,7 @@ export interface StartupLandingWork {
 export function useStartupLanding({ createDraft, markUiReady }: StartupLandingWork): void {
   const [isProjectPicked, setProjectPicked] = useState(false)
   const [startupProjectId, setStartupProjectId] = useState<string | null>(null)
-  const [isOnboarded, setOnboarded] = useState(false)
+  const [wasOnboarded, setOnboarded] = useState(false)
   const [isLanded, setLanded] = useState(false)
   const [isDraftDecided, setDraftDecided] = useState(false)
 
@@ -62,8 +62,9 @@ export function useStartupLanding({ createDraft, markUiReady }: StartupLandingWo
   const [isWelcomeSeen, setWelcomeSeen] = useState(false)
   useEffect(() => {
     if (stage === 'welcome') setWelcomeSeen(true)
-    else if (isWelcomeSeen) setOnboarded(true)
-  }, [stage, isWelcomeSeen])
+  }, [stage])
+  // The next letter is for the page: a state of its own would come too late.
+  const isOnboarded = wasOnboarded || (isWelcomeSeen && stage !== 'welcome')
 
   const isRestoring = useSyncExternalStore(subscribeSessionRestore, isSessionRestorePending)
   const currentProjectId = useAppStore(state => state.currentProjectId)
