@@ -47,8 +47,12 @@ export function styleOf(element: Element): ReadonlyMap<string, string> {
 // Parts that only their style puts side by side have no blank between them: "Мука" and "250 г" of a
 // recipe would become one word.
 export function partSideBySide(element: Element): void {
-  if (!/flex|grid/.test(styleOf(element).get('display') ?? '')) return
-  for (const part of element.children) part.before(' ')
+  const display = styleOf(element).get('display') ?? ''
+  if (/flex|grid/.test(display)) for (const part of element.children) part.before(' ')
+  // Words that have a line or cell of their own.
+  if (!/^(?:block|flex|grid|table)/.test(display) || !/^(?:SPAN|A)$/.test(element.nodeName)) return
+  element.before(' ')
+  element.after(' ')
 }
 
 // Several rules ask one element after another.

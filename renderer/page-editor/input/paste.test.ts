@@ -332,8 +332,8 @@ describe('what pages have no form for', () => {
     ],
     [
       'words that only their places part',
-      '<ul><li style="display: flex"><span>Мука</span><span>250 г</span></li></ul>',
-      '<ul><li><p>Мука 250 г</p></li></ul>',
+      '<ul><li style="display: flex"><span>Мука</span><span>250 г</span></li><li><span style="display: block">Соль</span>2 г</li></ul>',
+      '<ul><li><p>Мука 250 г</p></li><li><p>Соль 2 г</p></li></ul>',
     ],
     [
       'breaks between blocks and at the ends of lines',
