@@ -113,3 +113,13 @@ it('who chooses a label with the mouse changes no other one by the next key', as
   expect(onChange).toHaveBeenCalledWith([home, urgent])
   await act(async () => root.unmount())
 })
+
+it('what repeats is due when it comes next, as on its card, not when it began', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-07T12:00') })
+  const series = { due_date: '2020-01-06', all_day: true, recurrence: 'weekly' }
+  useItemsStore.getState().updateLocal({ ...stored('tea'), ...series } as Item)
+  await show('tea')
+  expect(document.body.textContent).toContain('9 мар')
+  await act(async () => root.unmount())
+  vi.useRealTimers()
+})

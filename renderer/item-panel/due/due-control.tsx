@@ -53,7 +53,11 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
   const isOverdue = useAtRefresh(
     () => isScheduled && isResolvedScheduleOverdue(resolveOccurrenceSchedule(item), false),
   )
-  const label = formatScheduleRangeLabel(item, locale) || t('dueControl.due')
+  // What repeats shows its current occurrence, as on the board.
+  const due = useAtRefresh(() =>
+    formatScheduleRangeLabel(resolveOccurrenceSchedule(item).schedule, locale),
+  )
+  const label = due || t('dueControl.due')
   const repeats = rule && formatRecurrenceLabel(rule, locale)
 
   function clear() {
