@@ -1,4 +1,5 @@
 import { ARCHIVED_STATUS } from '../../shared/board/columns'
+import { sortBoardItems } from '../../shared/board/order-keys'
 import type { MessageKey } from '../../shared/messages'
 import type { Item, Label } from '../../shared/records'
 import {
@@ -24,10 +25,13 @@ import { type BulkLabelState, taskCount } from './task-texts'
 
 const DELETE_UNDO_MS = 8_000
 
+// In another column they stand as they did, one below the other.
+const inOrder = sortBoardItems<Item>
+
 export const bulkActions = {
   complete: (items: readonly Item[]) =>
     change('bulk.completeFailed', async () => {
-      await itemOperations.completeItemsBulk(idsOf(items))
+      await itemOperations.completeItemsBulk(idsOf(inOrder(items)))
       const isTold = tellOfSeries(items) && items.length === 1
       if (!isTold) tell('bulk.completed', { tasks: taskCount(items.length) })
     }),
@@ -41,7 +45,8 @@ export const bulkActions = {
 
   move: (items: readonly Item[], status: string) =>
     change('item.moveFailed', async () => {
-      await itemOperations.updateItemsBulk(items.map(({ id }) => ({ id, patch: { status } })))
+      const updates = inOrder(items).map(({ id }) => ({ id, patch: { status } }))
+      await itemOperations.updateItemsBulk(updates)
       tellOfSeries(items)
     }),
 
