@@ -42,6 +42,11 @@ export function isFocusLeaving({ currentTarget, relatedTarget }: FocusEvent): bo
   return !currentTarget.contains(relatedTarget) && !currentTarget.contains(document.activeElement)
 }
 
+// The same, but for a dialog, from which one comes back to what he was typing.
+export function isFocusLeavingForGood(event: FocusEvent): boolean {
+  return isFocusLeaving(event) && !event.relatedTarget?.closest('[aria-modal]')
+}
+
 // Where one writes, besides fields of one line: these take over what was typed when they are left.
 export function focusedText(): Element | null {
   const { activeElement } = document

@@ -4,7 +4,7 @@ import { moveComposerDraft, restoreComposerDraft, useComposerDraft } from '../..
 import {
   Button,
   ICON_SM,
-  isFocusLeaving,
+  isFocusLeavingForGood,
   renameErrorText,
   Textarea,
   Tip,
@@ -88,7 +88,7 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
       ref={row}
       className="mt-2 flex flex-col gap-2 rounded-md bg-raised p-2 shadow-[0_0_0_1px_var(--color-surface-border)]"
       onBlur={event => {
-        if (!isFocusLeaving(event)) return
+        if (!isFocusLeavingForGood(event)) return
         setOpen(false)
         setError(null)
       }}

@@ -9,7 +9,7 @@ import {
   GOES_WHEN_LEFT_ATTR,
   ICON_SM,
   Input,
-  isFocusLeaving,
+  isFocusLeavingForGood,
   useFieldFocus,
   useT,
 } from '../../ui'
@@ -68,7 +68,7 @@ export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps)
       style={{ width: SIZE.width, ...place }}
       onKeyDown={onKeyDown}
       onBlur={event => {
-        if (isFocusLeaving(event)) quickAddCommands.cancel()
+        if (isFocusLeavingForGood(event)) quickAddCommands.cancel()
       }}
       // A press on the button must not take the focus away: the card would be gone before the click.
       onMouseDown={event => {
