@@ -37,8 +37,9 @@ export function useSidebarAutoCollapse(): void {
   }, [])
 }
 
-// Looks through the whole page: not to be asked at every key.
-const isPopoverOpen = () => document.querySelector(`[${FLOATING_POPOVER_ATTR}]`) !== null
+// Looks through the whole page: not to be asked at every key. One that is fading is closed already.
+const isPopoverOpen = () =>
+  document.querySelector(`[${FLOATING_POPOVER_ATTR}]:not(.zelkora-menu-out)`) !== null
 
 // In a page Tab belongs to the text. Right after an Escape that closed nothing, it leads out
 // of it: without a mouse there is no other way. Who comes to a text by Tab passes it so too, and
