@@ -267,6 +267,30 @@ test('an undo takes a shape back to where the arrow keys have moved it from', as
   await expect.poll(place).toBe(start)
 })
 
+test('a look at another page leaves all steps to undo, and dropped pictures are one of them', async ({
+  app: { page },
+}) => {
+  const id = await newDiagram(page)
+  const widths = async () => (await storedElements(page, id)).map(({ width }) => Math.round(width))
+  await drawBox(page, 0, 0)
+  await dropPictures(page, 80, 90)
+  await expect.poll(widths).toEqual([60, 80, 90])
+  await drawBox(page, 0, 1)
+  await expect.poll(widths).toEqual([60, 80, 90, 60])
+  await page.keyboard.press('Control+KeyZ')
+  await expect.poll(widths).toEqual([60, 80, 90])
+
+  await page.locator('[data-workspace-tab]').first().click()
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+  await page.locator('[data-workspace-tab]').last().click()
+  await readyCanvas(page)
+  await page.getByRole('button', { name: 'Шаг вперед' }).click()
+  await expect.poll(widths).toEqual([60, 80, 90, 60])
+  await page.keyboard.press('Control+KeyZ')
+  await page.keyboard.press('Control+KeyZ')
+  await expect.poll(widths).toEqual([60])
+})
+
 test('what is looked for on the canvas, and what fills it, lies under no panel', async ({
   app: { page },
 }) => {
@@ -312,6 +336,24 @@ test('a link on a shape leads to its page', async ({ app: { page } }) => {
   await page.mouse.click(x + 52, y - 38)
   await expect(page.locator('.ProseMirror')).toBeVisible()
 })
+
+async function dropPictures(page: Page, ...widths: number[]): Promise<void> {
+  const [clientX, clientY] = await center(page)
+  await page.locator('canvas.interactive').evaluate(
+    async (target, { widths, ...place }) => {
+      const dataTransfer = new DataTransfer()
+      for (const width of widths) {
+        const canvas = new OffscreenCanvas(width, width)
+        canvas.getContext('2d')?.fillRect(0, 0, width, width)
+        const picture = await canvas.convertToBlob({ type: 'image/jpeg' })
+        dataTransfer.items.add(new File([picture], `${width}.jpg`, { type: picture.type }))
+      }
+      const init = { bubbles: true, cancelable: true, dataTransfer, ...place }
+      target.dispatchEvent(new DragEvent('drop', init))
+    },
+    { widths, clientX, clientY },
+  )
+}
 
 // Where the text stands: the box is on the left.
 async function hasInkOnTheRight(page: Page, png: Buffer): Promise<boolean> {
@@ -392,11 +434,18 @@ async function storedIds(page: Page, id: string): Promise<string[]> {
   return (await storedElements(page, id)).map(element => element.id)
 }
 
-async function storedElements(page: Page, id: string): Promise<{ id: string; x: number }[]> {
+interface StoredShape {
+  id: string
+  x: number
+  width: number
+  isDeleted: boolean
+}
+
+async function storedElements(page: Page, id: string): Promise<StoredShape[]> {
   const item = await page.evaluate(id => window.api.invoke('items:get', { id }), id)
   const scene = parseDiagramItemBody(item?.body)
   if (scene.kind === 'legacy') throw new Error('No scene is stored')
-  const elements = scene.payload.elements as { id: string; x: number; isDeleted: boolean }[]
+  const elements = scene.payload.elements as StoredShape[]
   return elements.filter(element => !element.isDeleted)
 }
 

@@ -137,6 +137,24 @@ export function refuseShapeLibrary(event: DragEvent): boolean {
   return true
 }
 
+// Of several files it takes the first. Pictures come one by one, each a little beside the last.
+export function dropEachPicture(event: DragEvent): void {
+  const { clientX, clientY, dataTransfer, target } = event
+  const pictures = [...dataTransfer.files]
+  if (pictures.length < 2 || !pictures.every(({ type }) => type.startsWith('image/'))) return
+  event.preventDefault()
+  event.stopPropagation()
+  for (const [index, picture] of pictures.entries()) {
+    const one = new DataTransfer()
+    one.items.add(picture)
+    const [x, y] = [clientX + index * PICTURE_STEP_PX, clientY + index * PICTURE_STEP_PX]
+    const init = { bubbles: true, cancelable: true, dataTransfer: one, clientX: x, clientY: y }
+    target.dispatchEvent(new globalThis.DragEvent('drop', init))
+  }
+}
+
+const PICTURE_STEP_PX = 40
+
 // Of a part of a web page the whiteboard would take the pictures alone, and those may not be
 // loaded from here. So it gets the text.
 export function pasteTextOfWebPage(event: ClipboardEvent): void {

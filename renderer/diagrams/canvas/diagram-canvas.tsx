@@ -37,6 +37,7 @@ import {
   tellFailure,
 } from './canvas-files'
 import {
+  dropEachPicture,
   goOnWriting,
   hidePrintKey,
   isClearKey,
@@ -58,6 +59,7 @@ import { canvasScene } from './scene'
 import { createSceneSaving } from './scene-saving'
 import { nameChosenShape } from './shape-edits'
 import type { ToolState } from './tool-state'
+import { keepUndoSteps } from './undo-steps'
 
 const TOOLBAR_COMPACT_BELOW_PX = 695
 
@@ -113,6 +115,18 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
     if (isSettled && host.current) keepClearOfPanels(host.current)
   }, [isSettled])
   useEffect(() => (api ? noteArrowMoves(api) : undefined), [api])
+  useEffect(() => {
+    if (!api || !isSettled || !host.current) return
+    const { opened } = latest.current
+    const readBody = () => {
+      try {
+        return saving.readBody()
+      } catch {
+        return null
+      }
+    }
+    return keepUndoSteps(api, host.current, { itemId, opened, readBody })
+  }, [api, isSettled, itemId, saving])
   useEffect(() => {
     if (!api || !isSettled) return
     return offerCanvasCommands(
@@ -177,7 +191,10 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
         data-fonts-settled={isSettled}
         className="relative min-h-0 flex-1"
         inert={!isSettled || !editable}
-        onDropCapture={event => api && takeSceneFile(event, api, itemId)}
+        onDropCapture={event => {
+          dropEachPicture(event)
+          if (api) takeSceneFile(event, api, itemId)
+        }}
         onKeyDownCapture={event => {
           if (api && goOnWriting(event, api)) return
           stopHelpKey(event)
