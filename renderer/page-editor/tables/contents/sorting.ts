@@ -19,13 +19,30 @@ export function sortedByText<Entry>(
   direction: SortDirection,
   locale: Locale,
 ): Entry[] {
-  const days = readDaysOfYear(entries.map(textOf), locale)
+  const column = entries.map(textOf)
+  const days = readDaysOfYear(column, locale) ?? readYears(column, locale)
   const keyed = entries.map(entry => {
     const text = textOf(entry)
     return { entry, text, value: days?.get(text) ?? readCellValue(text, locale) }
   })
   const sign = direction === 'asc' ? 1 : -1
   return keyed.sort((a, b) => sign * compareKeys(a, b)).map(({ entry }) => entry)
+}
+
+const YEAR = /^\d{4}(?: ?г\.?)?$/
+
+// Of what happened long ago often the year alone is known: among days it stands before those of its year.
+function readYears(column: readonly string[], locale: Locale): Map<string, CellValue> | null {
+  const years = new Map<string, CellValue>()
+  let hasDay = false
+  for (const text of column) {
+    const value = readCellValue(text, locale)
+    const first = YEAR.test(text) && readCellValue(`01.01.${text}`, locale)
+    if (first) years.set(text, first)
+    else if (value?.kind === 'number') return null
+    hasDay ||= value?.kind === 'day'
+  }
+  return hasDay ? years : null
 }
 
 // Each kind stands together. Compared by their texts, a few cells could chase each other round:
