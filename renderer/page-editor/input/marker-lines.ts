@@ -1,10 +1,13 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+import { lettersOf, numbersOf } from './list-marks'
 
 // Plain text whose lines begin with dashes or numbers is a list, one with boxes a checklist.
 
 interface MarkerLine {
-  isOrdered: boolean
+  // What its mark can count. Null: a dash.
+  numbers: number[] | null
+  letters: string | null
   // Null: it has no box.
   isDone: boolean | null
   indent: number
@@ -13,8 +16,8 @@ interface MarkerLine {
 
 const BULLET_RE = /^[-*+•·◦][ \t]+(.*)$/
 const BOX_RE = /^\[([ x])\](?:[ \t]+|$)/i
-const ORDERED_RE = /^\d{1,2}[.)][ \t]+(.*)$/
-const LETTER_RE = /^[a-zа-яё][.)][ \t]+(.*)$/i
+const ORDERED_RE = /^(\d{1,2}[.)])[ \t]+(.*)$/
+const LETTER_RE = /^([a-zа-яё][.)])[ \t]+(.*)$/i
 
 function parseMarkerLine(line: string, isInRun: boolean): MarkerLine | null {
   const [lead = ''] = /^[ \t]*/.exec(line) ?? []
@@ -22,11 +25,14 @@ function parseMarkerLine(line: string, isInRun: boolean): MarkerLine | null {
   const indent = [...lead].reduce((width, sign) => width + (sign === '\t' ? 2 : 1), 0)
   const bullet = BULLET_RE.exec(rest)
   const letter = isInRun && indent >= 2 ? LETTER_RE.exec(rest) : null
-  const text = (bullet ?? ORDERED_RE.exec(rest) ?? letter)?.[1]
+  const [, mark = '', words] = ORDERED_RE.exec(rest) ?? letter ?? []
+  const text = bullet?.[1] ?? words
   if (text === undefined) return null
+  const numbers = numbersOf(mark)
+  const letters = lettersOf(mark, numbers) || null
   const [box = '', sign = ''] = (bullet && BOX_RE.exec(text)) ?? []
   const isDone = box ? sign.toLowerCase() === 'x' : null
-  return { isOrdered: !bullet, isDone, indent, text: text.slice(box.length).trim() }
+  return { numbers, letters, isDone, indent, text: text.slice(box.length).trim() }
 }
 
 // Null: no list in it. One dash at the beginning of one line makes none, but one box does.
@@ -70,7 +76,8 @@ function checklistOf(lines: readonly MarkerLine[]): Node {
   return checklist.create(null, items)
 }
 
-// Neighbouring lines of the same depth and kind; what is deeper belongs to the line above.
+// Neighbouring lines of the same depth and kind; what is deeper belongs to the line above. Each keeps
+// the number that others know it by, unless all have a one.
 function listsOf(lines: readonly MarkerLine[]): Node[] {
   const lists: Node[] = []
   let at = 0
@@ -86,17 +93,25 @@ function listsOf(lines: readonly MarkerLine[]): Node[] {
       continue
     }
     const items: Node[] = []
+    const order = first.numbers && Math.min(...first.numbers)
+    let hasOnes = true
     for (;;) {
       const line = lines[at]
-      const isAlike = line?.isOrdered === first.isOrdered && line.isDone === null
-      if (!line || !isAlike || line.indent > first.indent) break
+      if (line?.isDone !== null || line.indent > first.indent) break
+      hasOnes &&= line.numbers?.includes(1) === true
+      const isNext = order === null ? !line.numbers : line.numbers?.includes(order + items.length)
+      if (!isNext && !hasOnes) break
       const start = at + 1
       at = start
       while ((lines[at]?.indent ?? -1) > first.indent) at += 1
       const children = listsOf(lines.slice(start, at))
       items.push(zelkoraSchema.node('list_item', null, [paragraph(line.text), ...children]))
     }
-    lists.push(zelkoraSchema.node(first.isOrdered ? 'ordered_list' : 'bullet_list', null, items))
+    const { ordered_list: ordered, bullet_list: bullets } = zelkoraSchema.nodes
+    const { letters } = first
+    lists.push(
+      order === null ? bullets.create(null, items) : ordered.create({ order, letters }, items),
+    )
   }
   return lists
 }

@@ -247,6 +247,26 @@ describe('boxes to tick', () => {
   })
 })
 
+it.each([
+  [
+    '4. а\n- б\n10. в\n11. г',
+    `<ol start="4">${li('а')}</ol><ul>${li('б')}</ul><ol start="10">${li('в', 'г')}</ol>`,
+  ],
+  [
+    '1. а\n2. б\n4. в\n1. г',
+    `<ol>${li('а', 'б')}</ol><ol start="4">${li('в')}</ol><ol>${li('г')}</ol>`,
+  ],
+  ['1. а\n1. б\n1. в', `<ol>${li('а', 'б', 'в')}</ol>`],
+  [
+    '2) а\n   б) б\n   в) в\n3) г',
+    `<ol start="2" data-letters="1)"><li><p>а</p><ol start="2" data-letters="а">${li('б', 'в')}</ol></li>${li('г')}</ol>`,
+  ],
+])('lines of a text keep their numbers: %j', (text, page) => {
+  const editor = open()
+  editor.view.dom.dispatchEvent(pasteEvent('text/plain', text))
+  expect(editor.getValue()).toBe(page)
+})
+
 describe('tabs in the text beside the HTML', () => {
   const tab = "<span style='mso-tab-count:1'>   </span>"
   it.each([
