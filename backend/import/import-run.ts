@@ -7,7 +7,6 @@ import { uriOfItem } from '../../shared/items/uri'
 import { pickNextLabelColor } from '../../shared/projects/label-colors'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Label } from '../../shared/records'
-import { timedSlot } from '../../shared/schedule/schedule'
 import { t } from '../../shared/translate'
 import { enterBlob } from '../attachments/collect'
 import type { Basis } from '../basis'
@@ -224,7 +223,7 @@ export class ImportRun {
         sidebar_rank: this.nextRank(folderId),
         // Some differ only in their case.
         labels: [...new Set(item.tags.map(tag => this.labelOf(tag)))],
-        ...(item.remindAt && timedSlot(item.remindAt, null)),
+        ...item.schedule,
       },
       {
         ...{ id: itemId, slug },

@@ -1,6 +1,7 @@
 import type { ImportSource } from '../../shared/channels/import'
 import type { ItemTarget } from '../../shared/editor'
 import type { ItemType } from '../../shared/records'
+import type { SchedulePatch } from '../../shared/schedule/schedule'
 import type { Locale } from '../../shared/settings/record'
 import { collator } from '../../shared/text/collator'
 import type { Incoming } from '../blobs/blob-files'
@@ -72,7 +73,7 @@ export interface ReadItem {
   tags: string[]
   createdAt?: string | undefined
   updatedAt?: string | undefined
-  remindAt?: string | undefined
+  schedule?: SchedulePatch | undefined
   files: ReadFile[]
   // By hash, what wasn't handed over with an earlier item.
   parts: Map<string, string>

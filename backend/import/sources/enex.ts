@@ -4,6 +4,7 @@ import { attachmentFilenameFor, attachmentUrl } from '../../../shared/attachment
 import { fileChipHtml } from '../../../shared/editor/panel-html'
 import { parseDay, safeParseISO } from '../../../shared/schedule/days'
 import { dayIn } from '../../../shared/schedule/occurrence-schedule'
+import { timedSlot } from '../../../shared/schedule/schedule'
 import type { Locale } from '../../../shared/settings/record'
 import { dateTag, t } from '../../../shared/translate'
 import { ImportRefusal } from '../refusal'
@@ -65,11 +66,12 @@ export class EnexReader implements SourceReader {
         yield unreadable(path, error, this.source.locale)
         continue
       }
+      const reminder = enexTime(note.reminder)
       yield {
         ...{ path, type: 'note', title: name, isText: false, tags: note.tags, assets: [] },
         ...page,
         ...{ createdAt: enexTime(note.created), updatedAt: enexTime(note.updated) },
-        remindAt: enexTime(note.reminder),
+        schedule: reminder ? timedSlot(reminder, null) : undefined,
         parts: contents.takeParts(),
       }
     }

@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { timeOf } from './markdown-file'
+import { timedSlot, wholeDays } from '../../../shared/schedule/schedule'
+import { readMarkdownFile, timeOf } from './markdown-file'
 
 afterEach(() => vi.unstubAllEnvs())
 
@@ -14,4 +15,19 @@ it.each([
 ])('reads %s as a time in New York', (written, expected) => {
   vi.stubEnv('TZ', 'America/New_York')
   expect(timeOf(written)).toBe(expected)
+})
+
+it.each([
+  [
+    'due: 2026-03-05 14:00\ndue_end: 2026-03-05 15:00',
+    timedSlot('2026-03-05T19:00:00.000Z', '2026-03-05T20:00:00.000Z'),
+    'Плов',
+  ],
+  ['due: 2026-03-05\ndue_end: 2026-03-07', wholeDays('2026-03-05', '2026-03-07'), 'Плов'],
+  ['due: 2026-03-05\nmood: ok', wholeDays('2026-03-05'), '---\nmood: ok\n---\nПлов'],
+  ['due: завтра', undefined, '---\ndue: завтра\n---\nПлов'],
+])('takes %s for the date of the page', (fields, schedule, text) => {
+  vi.stubEnv('TZ', 'America/New_York')
+  const page = readMarkdownFile(`---\n${fields}\n---\nПлов`, 'Плов')
+  expect([page.schedule, page.text]).toEqual([schedule, text])
 })

@@ -1,5 +1,6 @@
 import { isMap, parseDocument } from 'yaml'
 import { parseDay } from '../../../shared/schedule/days'
+import { type SchedulePatch, timedSlot, wholeDays } from '../../../shared/schedule/schedule'
 
 export interface MarkdownPage {
   title: string
@@ -7,11 +8,12 @@ export interface MarkdownPage {
   tags: string[]
   createdAt?: string | undefined
   updatedAt?: string | undefined
+  schedule?: SchedulePatch | undefined
 }
 
 const FRONT_MATTER = /^\ufeff?---[ \t]*\r?\n([\s\S]*?)(?:\r?\n)?---[ \t]*(?:\r?\n|$)/
 
-// What stands above the text says title, labels and times. Fields that mean nothing here stay in
+// What stands above the text says title, labels, times and date. Fields that mean nothing here stay in
 // the text.
 export function readMarkdownFile(text: string, name: string): MarkdownPage {
   try {
@@ -50,6 +52,12 @@ function readFields(text: string, name: string): MarkdownPage {
     page.updatedAt = timeOf(value)
     return page.updatedAt !== undefined
   })
+  const end = asPlain(document.get('due_end'))
+  take('due', value => {
+    page.schedule = scheduleOf(value, end)
+    return page.schedule !== undefined
+  })
+  if (page.schedule) document.delete('due_end')
   const rest = text.slice(head.length)
   const isEmpty = contents === null || contents.items.length === 0
   page.text = isEmpty
@@ -75,6 +83,15 @@ export function tagsOf(value: unknown): string[] {
 
 function splitTags(line: string): string[] {
   return line.includes(',') ? line.split(',') : line.startsWith('#') ? line.split(/\s+/) : [line]
+}
+
+// As our own export writes it: "2026-03-05", or "2026-03-05 14:00" where the user is.
+function scheduleOf(start: unknown, end: unknown): SchedulePatch | undefined {
+  if (typeof start !== 'string') return undefined
+  const last = typeof end === 'string' ? end : null
+  if (parseDay(start)) return wholeDays(start, parseDay(last) && last)
+  const moment = /^\d{4}-\d\d-\d\d \d\d:\d\d$/.test(start) && timeOf(start)
+  return moment ? timedSlot(moment, timeOf(last) ?? null) : undefined
 }
 
 // Undefined for what names no moment of a user's life. Of a date with dots the runtime would take
