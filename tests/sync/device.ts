@@ -179,7 +179,8 @@ export class Device {
     }
     // What the others have deleted for good waits there.
     for (const [id, body] of this.bodies()) {
-      for (const [word] of body.matchAll(/text\d+\./g)) setOf(this.world.trashed, id).add(word)
+      const words = [...body.matchAll(/text\d+\./g)].map(([word]) => word)
+      for (const word of [...words, ...this.entriesOf(id)]) setOf(this.world.trashed, id).add(word)
     }
     former.close()
   }
@@ -763,8 +764,15 @@ export class Device {
   unseenInTrash(): string[] {
     return this.items(true).flatMap(id => {
       const word = this.kept(id).match(/"body":"<p>(text\d+\.)/)?.[1]
-      return word && !this.world.trashed.get(id)?.has(word) ? [word] : []
+      const words = [...(word ? [word] : []), ...this.entriesOf(id)]
+      return words.filter(each => !this.world.trashed.get(id)?.has(each))
     })
+  }
+
+  private entriesOf(id: string): string[] {
+    const sql = 'SELECT checklist FROM items WHERE id = ?'
+    const list = JSON.parse(this.store.get<{ checklist: string }>(sql, id)?.checklist || '[]')
+    return (list as ChecklistItem[]).map(({ text }) => text)
   }
 
   private noteTrash(id: string): void {

@@ -522,14 +522,22 @@ it('D7: a page that another device wrote in meanwhile does not go into the trash
   const { world, one, other, project, page } = await startPair()
   const renamed = one.newItem(project, 'second')
   const known = one.newItem(project, 'third')
+  const longer = one.newItem(project, 'fourth')
+  const entry = { id: 'cl_1', text: 'cement', done: false }
+  one.invoke('items:update', { id: longer, checklist: [entry] })
   await exchange(world, one, other)
   other.write(page, 'text', 'written')
   other.write(renamed, 'title', 'Named')
+  other.invoke('items:update', {
+    id: longer,
+    checklist: [entry, { id: 'cl_2', text: 'sand', done: false }],
+  })
   world.time += MINUTE_MS
+  one.invoke('items:update', { id: longer, checklist: [{ ...entry, done: true }] })
   one.deleteProject(project)
   await exchange(world, one, other)
   for (const device of [one, other]) {
-    expect(device.items()).toEqual([page, renamed].sort())
+    expect(device.items()).toEqual([page, renamed, longer].sort())
     expect(device.items(true)).toEqual([known])
     expect(device.kept(page)).toContain('written')
   }

@@ -64,7 +64,9 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
       : listed
     const isRestored = countingIn(store) !== null
     const standing = isRestored ? keptInTrash(local, id, before, merged) : merged
-    const after = isWrittenUnseen(before, theirs, standing) ? outOfTrash(local, standing) : standing
+    const after = isWrittenUnseen(id, before, theirs, standing)
+      ? outOfTrash(local, standing)
+      : standing
     const isNew = !before || before !== mine || !covers(before, after)
     if (isNew) {
       if (after.live) {
@@ -118,14 +120,18 @@ function isDeleted(state: RecordState | null): boolean {
 
 // Looks at the values alone, so that no error in stamps can lose a text (T1).
 function replacesWriting(id: string, before: LiveState, after: LiveState): boolean {
-  const isReplaced = (name: string) => {
-    const isSame = isSameValue(before.fields[name]?.value, after.fields[name]?.value)
-    return !isSame && !holdsList(id, name, after.fields, before.fields)
-  }
   return (
     !holdsWriting(id, before.text?.value ?? null, after.text?.value ?? null) ||
-    WRITTEN_FIELDS.some(isReplaced)
+    losesWriting(id, before, after)
   )
+}
+
+// Of its title or checklist.
+function losesWriting(id: string, before: LiveState, after: LiveState): boolean {
+  return WRITTEN_FIELDS.some(name => {
+    const isSame = isSameValue(before.fields[name]?.value, after.fields[name]?.value)
+    return !isSame && !holdsList(id, name, after.fields, before.fields)
+  })
 }
 
 // What holds the writing still counts as written here, for the next time.
@@ -139,11 +145,12 @@ function holdsWriting(id: string, before: Value, after: Value): boolean {
 
 // D7. Whoever put it into the trash didn't know what the other had written in it.
 function isWrittenUnseen(
+  id: string,
   mine: RecordState | null,
   theirs: RecordState,
   merged: RecordState,
 ): boolean {
-  if (!mine?.live || !theirs.live || !isInTrash(merged.live)) return false
+  if (!mine?.live || !theirs.live || !merged.live || !isInTrash(merged.live)) return false
   if (isInTrash(mine.live) === isInTrash(theirs.live)) return false
   const [deleted, standing] = isInTrash(mine.live)
     ? [mine.live, theirs.live]
@@ -151,13 +158,7 @@ function isWrittenUnseen(
   const isTextUnseen =
     !isSameValue(standing.text?.value, deleted.text?.value) &&
     !knows(deleted.text?.seen ?? {}, standing.text?.seen ?? {})
-  const isUnseen = (name: string) => {
-    const [known, written] = [deleted.fields[name], standing.fields[name]]
-    return (
-      !isSameValue(written?.value, known?.value) && (known?.stamp ?? '') < (written?.stamp ?? '')
-    )
-  }
-  return isTextUnseen || WRITTEN_FIELDS.some(isUnseen)
+  return isTextUnseen || losesWriting(id, merged.live, deleted)
 }
 
 function isInTrash(live: LiveState | null): boolean {
