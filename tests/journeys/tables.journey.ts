@@ -151,7 +151,14 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
     .getByText('Ход')
     .click({ modifiers: ['Shift'] })
   await page.keyboard.type('Ёлкин')
-  expect(await rows(page)).toEqual(['Кто Цена Вес', 'Ёлкин 31200 3', 'Ход 40001 12'])
+  const typed = ['Кто Цена Вес', 'Ёлкин 31200 3', 'Ход 40001 12']
+  expect(await rows(page)).toEqual(typed)
+  // Going over them moves nothing, also where the whole table was selected before.
+  await page.locator('.ProseMirror > p').last().click()
+  await page.keyboard.press('Backspace')
+  await expect(page.locator('.ProseMirror-selectednode')).toHaveCount(1)
+  await table(page).getByText('Ёлкин').dragTo(table(page).getByText('Ход'))
+  expect(await rows(page)).toEqual(typed)
 
   const badges = table(page).locator('.note-table-rownum-badge')
   await badges.nth(2).hover()

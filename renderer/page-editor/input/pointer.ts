@@ -1,4 +1,4 @@
-import { Plugin } from 'prosemirror-state'
+import { NodeSelection, Plugin, Selection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { undoInPage } from '../history/undo-in-page'
 import { behindLastBlock } from './key-commands'
@@ -21,7 +21,9 @@ export function activationPlugin(): Plugin {
             event.preventDefault()
             return true
           }
-          if (event.button !== 0 || event.target !== view.dom) return false
+          if (event.button !== 0) return false
+          leaveSelectedBlock(view, event)
+          if (event.target !== view.dom) return false
           const room = view.dom.getBoundingClientRect()
           const isHandled = handleEditorPaddingClick(view, event.clientX, event.clientY, room)
           if (isHandled) event.preventDefault()
@@ -30,6 +32,16 @@ export function activationPlugin(): Plugin {
       },
     },
   })
+}
+
+// Of a table or frame that is selected as a whole the library would drag the line or cell that is
+// pressed. Whoever goes over them by the mouse means to select them.
+function leaveSelectedBlock(view: EditorView, { clientX, clientY, shiftKey }: MouseEvent): void {
+  const { doc, selection, tr } = view.state
+  if (!(selection instanceof NodeSelection) || selection.node.isLeaf || shiftKey) return
+  const pos = view.posAtCoords({ left: clientX, top: clientY })?.pos ?? -1
+  if (pos <= selection.from || pos >= selection.to) return
+  view.dispatch(tr.setSelection(Selection.near(doc.resolve(pos))))
 }
 
 export function handleEditorPaddingClick(
