@@ -378,8 +378,10 @@ function whereKeysGo(): 'to nobody' | 'into a text' | 'into the page' | 'elsewhe
   const isPage = [...texts].some(text => text.checkVisibility())
   // On board and calendar nobody may have been yet.
   if (isPage && at === document.body) return 'to nobody'
-  // Whoever presses a button beside a page types on in the page.
-  const isDone = at?.matches('button:not(:focus-visible, [data-floating-popover] *)')
+  // Whoever presses a button beside a page types on in the page, and so does he in one that it shows.
+  const isDone = at?.matches(
+    'button:not(:focus-visible, [data-floating-popover] *), .note-page-embed :not(button)',
+  )
   return isPage && isDone ? 'into the page' : 'elsewhere'
 }
 

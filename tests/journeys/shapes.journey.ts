@@ -85,6 +85,10 @@ test('a diagram stands in a page, follows its source and opens from there', asyn
   await pageTab.click()
   const embed = text.locator('.note-diagram-embed')
   await expect(embed.locator('canvas.interactive')).toBeVisible()
+  // What is typed then comes below it.
+  await embed.locator('canvas.interactive').click()
+  await page.keyboard.type('below')
+  await expect(text.locator('.note-diagram-embed + p')).toHaveText('below')
   await embed.locator('canvas.interactive').dblclick()
   await expect(page.locator('[data-tab-active]')).toHaveText('Дом')
 

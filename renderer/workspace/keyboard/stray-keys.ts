@@ -13,7 +13,9 @@ export function passKeyOn(event: KeyboardEvent): void {
   const isOnRow = focused?.matches(`[${OWN_KEYS_ATTR}]`)
   // Who selects all from nowhere means what he reads.
   const isFromNowhere = focused === document.body && !(hasMod(event) && event.code === 'KeyA')
-  const isStray = (isOnRow || isPressedButton(focused) || isFromNowhere) && !event.defaultPrevented
+  const isStray =
+    (isOnRow || isPressedButton(focused) || isFromNowhere || isForPageAround(event)) &&
+    !event.defaultPrevented
   if (!isStray || KEYS_LEFT_TO_FOCUS.test(event.key)) return
   // On the board Ctrl+Z takes back what was done there.
   if (editorMinimized && (hasMod(event) || !wasWriting())) return
@@ -32,6 +34,13 @@ export function passKeyOn(event: KeyboardEvent): void {
     // Otherwise the browser goes on with the key where the focus is by now.
     event.preventDefault()
   }
+}
+
+// A drawing or page that is only shown in the page has no use for letters. The page's caret stands
+// right behind it.
+function isForPageAround(event: KeyboardEvent): boolean {
+  const shown = document.activeElement?.closest('.note-diagram-embed, .note-page-embed')
+  return Boolean(shown) && !isInText() && writesText(event) && event.key !== ' '
 }
 
 // Where one was writing when a press took the keyboard away.
