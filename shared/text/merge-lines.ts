@@ -1,8 +1,7 @@
 import { isSameValue } from '../lists/same-value'
+import { changedLines } from './changed-lines'
 import { changedParts, heirOf, isWrittenAnew, wordsOf } from './changed-parts'
-import { commonValues } from './common-ends'
 import { readLine, textOf } from './line-words'
-import { longDifferences } from './long-differences'
 import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
 import { mergeWords } from './merge-words'
 
@@ -36,7 +35,7 @@ function merged(old: Parts, one: Parts, other: Parts): string[] {
 
 // As Git does it. Null: both have changed the same line, or lines beside each other.
 function changedApart(old: Parts, one: Parts, other: Parts): string[] | null {
-  const changes = [plainChangesIn(old, one), plainChangesIn(old, other)]
+  const changes = [changedLines(old, one), changedLines(old, other)]
     .flat()
     .sort((mine, theirs) => mine.from - theirs.from || mine.to - theirs.to)
   const parts: Parts[] = []
@@ -48,31 +47,6 @@ function changedApart(old: Parts, one: Parts, other: Parts): string[] | null {
     last = change
   }
   return [...parts, old.slice(last?.to ?? 0)].flat()
-}
-
-function plainChangesIn(old: Parts, now: Parts): Change[] {
-  const { start, end } = commonValues(old, now)
-  const [before, after] = [old, now].map(lines => lines.slice(start, lines.length - end))
-  const differences = longDifferences(before!, after!, MAX_CELLS)
-  if (!differences) throw new Unmergeable()
-  const changes: Change[] = differences.map(({ from, to, start: first, end: last }) => ({
-    from: start + from,
-    to: start + to,
-    parts: after!.slice(first, last),
-  }))
-  // Of equal lines beside each other the last one is new, or gone.
-  for (const [at, change] of changes.entries()) {
-    const end = (changes[at + 1]?.from ?? old.length + 1) - 1
-    const { from, parts, to } = change
-    const row = from === to ? parts : old.slice(from, to)
-    if (from < to && parts.length > 0) continue
-    let by = 0
-    while (to + by < end && old[to + by] === row[by % row.length]) by += 1
-    const turn = from === to ? by % row.length : 0
-    const turned = [...parts.slice(turn), ...parts.slice(0, turn)]
-    changes[at] = { from: from + by, to: to + by, parts: turned }
-  }
-  return changes
 }
 
 function changedBeside(old: Parts, one: Parts, other: Parts): string[] {

@@ -25,7 +25,8 @@ export function mergePages(base: string, one: string, other: string): string {
 export function withStanding(older: string, base: string, one: string, other: string): string {
   const old = new PagePart(older)
   const heirs = heirsIn(old, new PagePart(one), new PagePart(other))
-  const isStanding = (part: PagePart) => heirs.every(each => each.heirOf(part))
+  const isStanding = (part: PagePart): boolean =>
+    heirs.every(each => each.heirOf(part)) || part.kids.some(isStanding)
   return new Merge(old, new PagePart(base), new PagePart(older), isStanding).html()
 }
 

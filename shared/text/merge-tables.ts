@@ -21,7 +21,7 @@ export function hasMovedColumns(table: PagePart, heirs: Heirs): boolean {
   })
 }
 
-// It has another name, and nothing in it any more.
+// It has another name, and nothing in it any more, or has gone to the place of another one.
 function hasReplacedColumn([head, ...rows]: readonly PagePart[], heirs: Heirs): boolean {
   const now = head && heirs.heirOf(head)
   if (!now || now.html === head.html) return false
@@ -29,7 +29,12 @@ function hasReplacedColumn([head, ...rows]: readonly PagePart[], heirs: Heirs): 
   const isFilledAt = (at: number) => (row: PagePart | null) => !!row?.kids[at]?.words.length
   const isEmptied = (at: number) =>
     left.some(isFilledAt(at)) && !left.map(row => heirs.heirOf(row)).some(isFilledAt(at))
-  return head.kids.some(({ html }, at) => html !== now.kids[at]?.html && isEmptied(at))
+  const names = new Set(now.kids.map(({ html }) => html))
+  const hasMoved = ({ html, words }: PagePart) =>
+    html.startsWith('<th') && words.length > 0 && names.has(html)
+  return head.kids.some(
+    (cell, at) => cell.html !== now.kids[at]?.html && (hasMoved(cell) || isEmptied(at)),
+  )
 }
 
 export function checkTable(open: string, content: string, texts: readonly PagePart[]): void {

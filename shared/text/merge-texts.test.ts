@@ -483,6 +483,48 @@ it.each([
     bullets('хлеб', 'сыр'),
     bullets('хлеб', 'сыр', 'чай и сыр'),
   ],
+  [
+    'an entry that one puts below another, and new ones from both',
+    bullets('дом', 'сад', 'забрать', 'река'),
+    bullets('дом', 'сад', 'забрать', 'купить хлеб и сыр', 'река'),
+    '<ul><li><p>дом</p></li><li><p>вызвать</p></li><li><p>сад</p><ul><li><p>забрать</p></li></ul></li><li><p>река</p></li></ul>',
+    '<ul><li><p>дом</p></li><li><p>вызвать</p></li><li><p>сад</p><ul><li><p>забрать</p></li></ul></li><li><p>купить хлеб и сыр</p></li><li><p>река</p></li></ul>',
+  ],
+  [
+    'a list of which one makes lines, and deletes the one above it',
+    p('дом') + checklist('хлеб'),
+    p('хлеб'),
+    p('дом') + checklist('+хлеб'),
+    p('хлеб'),
+  ],
+  [
+    'a block of code that one moves and shortens, and the other writes in',
+    code('let a = 1\nlet b = 2\nend()') + p('дом'),
+    p('дом') + code('end()'),
+    code('let a = 1\nlet b = 2\nend()\nlet c = 3') + p('дом'),
+    p('дом') + code('end()\nlet c = 3'),
+  ],
+  [
+    'a line above the one that the other writes in, instead of one that he deletes',
+    p('отдать', 'вымыть'),
+    p('отдать', 'молоко', 'вымыть'),
+    p('утром вымыть', 'ключи'),
+    p('молоко', 'утром вымыть', 'ключи'),
+  ],
+  [
+    'an empty line of code instead of one, and one more from the other',
+    code('a()\n\nb()'),
+    code('\n\nb()\nend()'),
+    code('a()\n\n\nb()'),
+    code('\n\n\nb()\nend()'),
+  ],
+  [
+    'a verb instead of one that the other writes before',
+    p('купить'),
+    p('чай купить'),
+    p('приготовить'),
+    null,
+  ],
   ['the same words become others', p('в среду'), p('в четверг'), p('во вторник'), null],
   [
     'a table that one has made of it',
@@ -513,6 +555,12 @@ it.each([
     expect(mergeTexts(p('дом'), one, other, 'html', earlier)).toBe(p('дом') + both)
   },
 )
+
+it('a list stands there once that one deletes, another writes in, and a third makes lines of', () => {
+  const earlier = [bullets('хлеб', 'сыр')]
+  const [one, other] = [bullets('хлеб', 'сыр', 'чай'), p('хлеб', 'сыр')]
+  expect(mergeTexts('', one, other, 'html', earlier)).toBe(p('хлеб', 'сыр', 'чай'))
+})
 
 it('merges lines of a text, and the words in them', () => {
   const base = 'if (a < b) {\n  go()\n}\n'

@@ -29,7 +29,8 @@ function isReplaced(old: Parts, { from, parts, to }: Change): boolean {
   const [before, after] = [textIn(gone), textIn(parts)]
   const { start, end } = commonEnds(before, after)
   const isWord = [before, after].every(text => /^\p{L}+$/u.test(text))
-  return before !== after && !(isWord && start + end >= before.length / 2)
+  const longer = start === before.length ? start : Math.max(before.length, after.length)
+  return before !== after && !(isWord && start + end > longer / 2)
 }
 
 function textIn(words: Parts): string {

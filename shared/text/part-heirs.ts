@@ -109,6 +109,17 @@ export class Heirs {
         pair => (isBeside(...pair) || isWhole(pair)) && !this.isNew(pair[1]),
       ),
     )
+    follow((old, now) => this.framesOfMoved(old, now))
+  }
+
+  // A list or frame is where something of it has gone.
+  private *framesOfMoved(old: readonly PagePart[], now: readonly PagePart[]): Iterable<Pair> {
+    const found = new Set(now)
+    for (const frame of old.filter(isFrame)) {
+      const frames = frame.kids.flatMap(kid => this.heirOf(kid)?.parent ?? [])
+      const heir = frames.find(each => each.kind === frame.kind && found.has(each))
+      if (heir) yield [frame, heir]
+    }
   }
 
   // A neighbour of it has gone there, too.
@@ -173,7 +184,7 @@ export function twinsAmong(one: readonly PagePart[], other: readonly PagePart[])
   return pairs.filter(pair => {
     const [mine, theirs] = pair
     const isSame =
-      mine.html === theirs.html || isSameFrame(mine, theirs) || isSameEntry(mine, theirs)
+      sayingOf(mine) === sayingOf(theirs) || isSameFrame(mine, theirs) || isSameEntry(mine, theirs)
     if (!isSame || pair.some(part => taken.has(part) || part.words.length === 0)) return false
     for (const part of pair) taken.add(part)
     return true
@@ -222,19 +233,32 @@ class Kinship {
     const gapOf = (part: PagePart) => this.gaps.get(part)
     const isInPlace = (one: PagePart, other: PagePart) => gapOf(one) === gapOf(other)
     this.take([...sameAmong(this.gone, this.come)].filter(([part]) => !part.isEmptyRow))
-    const framed = this.findFramed()
-    const isLeft = ([part, heir]: Pair) => !framed.has(sayingOf(part)) && !isNew(heir)
+    const [framed, unframed] = this.findFramed()
+    const isLeft = ([part, heir]: Pair) =>
+      !framed.has(sayingOf(part)) && !unframed.has(sayingOf(heir)) && !isNew(heir)
     this.take(nearestAmong(this.gone, this.come, isInPlace).filter(isLeft))
-    this.take([...replacedAmong(this.gone, this.come, gapOf)].filter(isLeft))
+    const near = groupedBy(this.pairs, ([part]) => gapOf(part))
+    // Of a line that is gone nothing went past another one.
+    const isInOrder = ([part, heir]: Pair) =>
+      part.kind !== 'line' ||
+      (near.get(gapOf(part)) ?? []).every(
+        ([other, otherHeir]) =>
+          !isInPlace(other, otherHeir) || other.place < part.place === otherHeir.place < heir.place,
+      )
+    const replaced = [...replacedAmong(this.gone, this.come, gapOf)]
+    this.take(replaced.filter(pair => isLeft(pair) && isInOrder(pair)))
   }
 
-  // What was put into a list or frame is itself, whatever stands in its place now.
-  private findFramed(): ReadonlySet<string> {
-    if (this.gone.every(isFrame)) return new Set()
+  // What was put into a list or frame or below an entry, or taken out of it, is itself, whatever stood in its
+  // new place, or stands in the old one now.
+  private findFramed(): [come: ReadonlySet<string>, gone: ReadonlySet<string>] {
+    if (this.gone.every(isFrame)) return [new Set(), new Set()]
     const [before, after] = [this.gone, this.come].map(
-      parts => new Set(allIn(parts.filter(isFrame)).map(sayingOf)),
-    )
-    return new Set([...after!].filter(saying => !before!.has(saying)))
+      parts => new Set(allIn(parts.filter(({ kind }) => kind !== 'tr')).map(sayingOf)),
+    ) as [Set<string>, Set<string>]
+    const beyond = (sayings: Set<string>, others: Set<string>) =>
+      new Set([...sayings].filter(saying => !others.has(saying)))
+    return [beyond(after, before), beyond(before, after)]
   }
 
   private findKept(old: readonly PagePart[], now: readonly PagePart[]): void {
@@ -307,33 +331,44 @@ function nearestAmong(
       const kept = shareKept(part, heir)
       // A list or frame is the same one as long as some of it is. A few words can be in many places.
       const isNear = isFrame(part) || isInPlace(part, heir)
-      if (kept <= (isNear ? 1 / 3 : part.words.length > 3 ? 1 / 2 : 2 / 3)) continue
+      const isLeft = isNear && kept > 0 && isRestOf(heir, part)
+      if (!isLeft && kept <= (isNear ? 1 / 3 : part.words.length > 3 ? 1 / 2 : 2 / 3)) continue
       found.push({ pair: [part, heir], kept, apart: Math.abs(first + index - middle) })
     }
   }
   const byShare = (one: (typeof found)[0], other: (typeof found)[0]) =>
     other.kept - one.kept ||
-    other.pair[0].html.length - one.pair[0].html.length ||
-    one.apart - other.apart
+    one.apart - other.apart ||
+    other.pair[0].html.length - one.pair[0].html.length
   return found.sort(byShare).map(({ pair }) => pair)
+}
+
+// What it doesn't say any more is gone, or stands in a line of its own.
+function isRestOf(now: PagePart, { kind, wordCounts }: PagePart): boolean {
+  return kind !== 'tr' && now.words.every(word => wordCounts.has(word))
 }
 
 // Of all that the part said.
 function shareKept(old: PagePart, now: PagePart): number {
+  const isShort = old.words.length <= 3
+  // Words that were half typed, or are mended.
+  const isBegun = (word: string) =>
+    isShort && word.length > 3 && now.words.some(each => each.startsWith(word))
   let [all, kept] = [0, 0]
   for (const [word, count] of old.wordCounts) {
     // An address says no more than a long word.
     const letters = Math.min(word.length, 12)
     all += letters * count
-    kept += letters * Math.min(count, now.wordCounts.get(word) ?? 0)
+    kept += letters * Math.min(count, now.wordCounts.get(word) ?? (isBegun(word) ? 1 : 0))
   }
   const share = kept / (all || 1)
-  if (old.words.length > 3) return share
-  // A word that was half typed, or is mended.
+  if (!isShort) return share
   const [before, after] = [old.text, now.text]
   const { start, end } = commonEnds(before, after)
   const longer = start === before.length ? start : Math.max(before.length, after.length)
-  return Math.max(share, (start + end) / (longer || 1))
+  // Two verbs can have as much in common.
+  const ends = (start + end) / (longer || 1)
+  return ends > 1 / 2 ? Math.max(share, ends) : share
 }
 
 // Nothing of it is left, and yet it is the same one: a frame with other things in it, a few words instead
@@ -368,11 +403,11 @@ function* replacedAmong(
   }
 }
 
-function groupedBy<Key>(
-  parts: readonly PagePart[],
-  keyOf: (part: PagePart) => Key,
-): Map<Key, PagePart[]> {
-  const groups = new Map<Key, PagePart[]>()
+function groupedBy<Key, Part>(
+  parts: readonly Part[],
+  keyOf: (part: Part) => Key,
+): Map<Key, Part[]> {
+  const groups = new Map<Key, Part[]>()
   for (const part of parts) {
     const key = keyOf(part)
     const group = groups.get(key)

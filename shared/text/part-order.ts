@@ -68,7 +68,7 @@ export function inOrder(
     let [line, next] = ['', '']
     for (const id of [...ids].reverse()) {
       if (!isNew(id)) line = id
-      else if (isPieceOf(known.get(id)![text], known.get(line)?.old)) {
+      else if (isPieceOf(known.get(id)![text], known.get(line), text)) {
         order.splice(order.indexOf(id), 1)
         order.splice(order.indexOf(next), 0, id)
       }
@@ -79,7 +79,13 @@ export function inOrder(
 }
 
 // Somebody has split the line before whose end it stands.
-function isPieceOf(part: PagePart | null, line: PagePart | null | undefined): boolean {
-  const words = part?.words ?? []
-  return !!line && words.length > 0 && words.every(word => line.words.includes(word))
+function isPieceOf(
+  part: PagePart | null,
+  line: Versions | undefined,
+  text: 'one' | 'other',
+): boolean {
+  const { old, [text]: left } = line ?? {}
+  if (!part || !old || part.kind !== old.kind) return false
+  const isGone = (word: string) => old.words.includes(word) && !left?.words.includes(word)
+  return part.words.filter(isGone).length * 2 > part.words.length
 }

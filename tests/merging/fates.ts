@@ -33,6 +33,7 @@ class Fates {
       id =>
         this.inEmptyLine(id) ??
         this.inOneSection(id) ??
+        this.inTwoFrames(id) ??
         this.inSeveralForms(id) ??
         this.fateOf(id) ??
         [],
@@ -51,7 +52,11 @@ class Fates {
 
   private isDeletedWith(id: string, staysIn: ReadonlySet<string>): boolean {
     const around = this.sides.old.get(id)?.around ?? []
-    return around.some(frame => staysIn.has(frame) && this.sides.isDeleted(frame))
+    return around.some(
+      frame =>
+        staysIn.has(frame) &&
+        (this.sides.isDeleted(frame) || this.sides.isEmptiedAndChanged(frame)),
+    )
   }
 
   private fateOf(id: string, isKept = false): Fate | null {
@@ -170,6 +175,13 @@ class Fates {
     if (!fate) return null
     const titles = joinedLines('', same.map(sayingOf))
     return [fate.texts, { '': titles }].map(texts => ({ ...fate, texts, isNeeded: false }))
+  }
+
+  // Whoever moves a frame, and replaces all that stands in it, has made another one.
+  private inTwoFrames(id: string): Fate[] | null {
+    const isOther = this.sides.isMoved(id) && this.sides.isFilledAnew(id)
+    const fate = isOther ? this.fateOf(id, true) : null
+    return fate?.isFrame ? [fate, fate] : null
   }
 
   // Each can have written in another one of them.

@@ -44,7 +44,15 @@ function joinedPair(old: string, one: string, other: string): string[] {
 }
 
 // Each has changed other words of it, whichever stands first of what both have put into one place.
-function joinedApart(old: readonly string[], one: readonly Edit[], other: readonly Edit[]) {
+function joinedApart(old: readonly string[], mine: readonly Edit[], theirs: readonly Edit[]) {
+  // A word stays that one has deleted and the other has mended.
+  const without = (edits: readonly Edit[], others: readonly Edit[]) =>
+    edits.filter(
+      edit =>
+        edit.come.length > 0 ||
+        !others.some(({ come, from, to }) => come.length > 0 && from < edit.to && edit.from < to),
+    )
+  const [one, other] = [without(mine, theirs), without(theirs, mine)]
   const isApart = (mine: Edit, theirs: Edit) => {
     const meets = mine.from < theirs.to && theirs.from < mine.to
     return !meets && !isOnePlace(old, mine, theirs)

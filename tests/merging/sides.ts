@@ -44,6 +44,15 @@ export class Sides {
     return this.moved.filter(moved => moved.has(id)).length > 1
   }
 
+  // Somebody has split it, and put something between its ends.
+  isTornApart(id: string): boolean {
+    return this.now.some(side => {
+      const ids = [...side.values()].map(entry => (entry.endOf === id ? id : entry.id))
+      const ends = ids.filter(each => each === id)
+      return ids.lastIndexOf(id) - ids.indexOf(id) > Math.max(0, ends.length - 1)
+    })
+  }
+
   isPutElsewhere(id: string): boolean {
     const frames = this.all.flatMap(side => side.get(id)?.around.join(' ') ?? [])
     return new Set(frames).size > 1
@@ -76,6 +85,19 @@ export class Sides {
         now?.some(frame => !this.old.has(frame)) || (now && around.some(frame => !side.has(frame)))
       )
     })
+  }
+
+  isFilledAnew(frame: string): boolean {
+    const idsIn = (side: Side) =>
+      [...side.values()].flatMap(({ around, id }) => (around.includes(frame) ? id : []))
+    const before = new Set(idsIn(this.old))
+    return this.now.some(side => side.has(frame) && !idsIn(side).some(id => before.has(id)))
+  }
+
+  // One has deleted all that stood below an entry, and another has written there.
+  isEmptiedAndChanged(id: string): boolean {
+    const isEmpty = (side: Side) => ![...side.values()].some(({ around }) => around.includes(id))
+    return this.now.some(side => side.has(id) && isEmpty(side)) && this.sidesChanging(id).length > 1
   }
 
   isChangedWithin(id: string): boolean {
@@ -125,7 +147,9 @@ export class Sides {
       this.twins().size > 0 ||
       ids.some(id => changesOf(id).length > 1) ||
       ids.some(id => this.isDeleted(id) && (this.isMoved(id) || this.isChangedWithin(id))) ||
-      ids.some(id => this.hasOtherColumns(id))
+      ids.some(id => this.hasOtherColumns(id)) ||
+      // Git would ask, too.
+      ids.some(id => this.old.get(id)?.kind === 'code' && this.sidesChanging(id).length > 1)
     )
   }
 

@@ -61,8 +61,11 @@ export class Verdict {
         needed + Math.max(...written),
         before + Math.max(0, ...more) + sum(less),
       )
-      const isMoved = fates.some(({ id }) => this.sides.isMoved(id))
-      const gone = isMoved ? 0 : Math.min(0, ...less)
+      // One can have deleted another one of them than that in which somebody has changed something.
+      const isTouched = [...this.sides.old.values()].some(
+        entry => sayingOf(entry) === text && this.isTouched(entry.id),
+      )
+      const gone = isTouched ? 0 : Math.min(0, ...less)
       const most = Math.max(fates.length, before + sum(more) + gone)
       const count = countIn(entries)
       if (count < least)
@@ -71,6 +74,10 @@ export class Verdict {
         return { kind: 'doubled', about: `${text}, which stands there ${count} times` }
     }
     return null
+  }
+
+  private isTouched(id: string): boolean {
+    return this.sides.isMoved(id) || this.sides.isTurned(id) || this.sides.isChangedWithin(id)
   }
 
   // Of two lines of code nobody can tell whether one was made of the other. So it goes by the words
@@ -92,13 +99,15 @@ export class Verdict {
       const words = (texts[''] ?? []).flatMap<string>(text => wordsOf(text ?? ''))
       return words.length === 0 || words.includes(word)
     }
-    // As Git does it, a line stands in both places where two have put it.
+    // As Git does it, a line stands in both places where two have put it. And where one has deleted what
+    // another has moved, the word can stand in a new line, too.
     const isTwice = (word: string) =>
       [...this.sides.old.values()].some(
         line =>
           isCode(line) &&
           wordsOf(sayingOf(line)).includes(word) &&
-          this.sides.isMovedBySeveral(line.id),
+          (this.sides.isMovedBySeveral(line.id) ||
+            (this.sides.isMoved(line.id) && this.sides.isDeleted(line.id))),
       )
     for (const word of new Set(versions.flatMap(counts => [...counts.keys()]))) {
       const count = merged.get(word) ?? 0
@@ -151,10 +160,11 @@ export class Verdict {
   private disorder(entries: readonly Entry[], fates: readonly Fate[]): Trouble | null {
     const order = entries.flatMap(entry => {
       const own = fates.filter(fate => isFateOf(fate, entry))
-      const [fate] = own
-      const isSure =
-        fate && own.length === 1 && entries.filter(each => isFateOf(fate, each)).length === 1
-      return isSure && !entry.isFrame ? [fate.id] : []
+      const ids = new Set(own.map(({ id }) => id))
+      const [id] = ids
+      const isIt = (each: Entry) => own.some(fate => isFateOf(fate, each))
+      const isSure = id !== undefined && ids.size === 1 && entries.filter(isIt).length === 1
+      return isSure && !entry.isFrame ? [id] : []
     })
     for (const [at, one] of order.entries()) {
       for (const other of order.slice(at + 1)) {
@@ -178,7 +188,13 @@ export class Verdict {
   ): boolean {
     if (ids.some(id => this.sides.isPutElsewhere(id) || this.isWithMoved(id, order))) return false
     if (ids.some(id => this.sides.isTwin(this.sides.old.get(id)))) return false
-    if (ids.some(id => this.sides.isDeleted(id))) return false
+    // Of what two have moved the place of one holds, and of a line torn apart that of either end.
+    if (ids.some(id => this.sides.isMovedBySeveral(id) || this.sides.isTornApart(id))) return false
+    // What one has deleted, and another has written in, comes back behind what stood before it.
+    const frames = ids.flatMap(id =>
+      this.sides.versionsOf(id).flatMap(entry => entry?.around ?? []),
+    )
+    if ([...ids, ...frames].some(id => this.sides.isDeleted(id))) return false
     if (isSaidBySome && ids.every(id => this.sides.old.has(id)))
       return !this.isWished(ids[0], ids[1])
     const others = ids.flatMap(id =>
@@ -237,7 +253,13 @@ export class Verdict {
       const replaced = [...this.sides.old.values()].filter(
         entry => entry.around.join(' ') === frame && !side.has(entry.id),
       )
+      const at = siblings.findIndex(entry => entry.id === whole)
+      const isOld = (entry: Entry) => this.sides.old.has(entry.id)
+      const beside = [siblings.slice(0, at).findLast(isOld), siblings.slice(at).find(isOld)]
+      const isGone = (entry?: Entry) =>
+        !!entry && this.sides.isDeleted(entry.id) && this.sides.isMoved(entry.id)
       return (
+        beside.some(isGone) ||
         [previous, next].some(each => this.sides.isTwin(this.sides.old.get(each ?? ''))) ||
         (previous !== undefined && isWithin(previous)) ||
         (next !== undefined && behind === next) ||
