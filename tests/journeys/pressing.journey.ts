@@ -16,12 +16,12 @@ declare const window: Window &
 // Somebody writes, presses something beside his text, and types on. The letters stand where he wrote,
 // or in what the press has opened, and nothing else in the store has changed.
 //   npm run typing -- 17       presses every control once, with the caret in one place
-//   npm run typing -- 1-52     in all of them, with each key that may come first
+//   npm run typing -- 1-68     in all of them, with each key that may come first
 const seeds = process.env.TYPING_SEEDS?.split('-').map(Number)
 
 interface Place {
   // The page that has it, if it is in one.
-  page?: 'Записка' | 'Черновик' | 'Дело' | 'Схема'
+  page?: 'Записка' | 'Лист' | 'Черновик' | 'Дело' | 'Схема'
   css: string
   // A field that is stored only when one is done with it.
   open?: (page: Page) => Promise<void>
@@ -63,6 +63,18 @@ const PLACES: Record<string, Place> = {
     },
   },
   'title of a task': { page: 'Дело', css: '[data-title-field]' },
+  callout: { page: 'Лист', css: '.note-callout p' },
+  'line of a checklist': { page: 'Лист', css: '.note-checklist span' },
+  column: { page: 'Лист', css: '.note-layout-col p' },
+  'code of a diagram': {
+    page: 'Лист',
+    css: '.note-code-mermaid .cm-content',
+    open: async page => {
+      await page.locator('.note-code-mermaid').hover()
+      await page.getByRole('button', { name: 'Показать исходник' }).click()
+      await page.locator('.note-code-mermaid .cm-content').click()
+    },
+  },
   assistant: {
     css: '.chat-composer textarea',
     open: async page => {
@@ -102,6 +114,7 @@ interface Control {
 }
 
 class PressWalk {
+  // They begin with a capital, which no id has.
   private words = 0
   // The word that the next letters stand behind. Null: as they do where nothing was pressed.
   private last: string | null
@@ -174,7 +187,7 @@ class PressWalk {
       await expect(spot).toBeFocused()
       // It may hold what was begun before.
       await this.press('Control+KeyA')
-      const word = `q${this.words++}q`
+      const word = `Q${this.words++}Q`
       await page.keyboard.type(`${word} here`)
       // A drawing is stored while one writes in it.
       if (place.page) await expect.poll(() => page.evaluate(storedItems)).toContain(word)
@@ -231,7 +244,7 @@ class PressWalk {
     await this.leaveQuestion()
     const where = await page.evaluate(whereKeysGo)
     const before = await page.evaluate(storedItems)
-    const word = `q${this.words++}q`
+    const word = `Q${this.words++}Q`
     await this.press(...this.firstKeys)
     await page.keyboard.type(` ${word}s`)
     await this.press('Backspace')
@@ -280,7 +293,7 @@ class PressWalk {
 const GIF = 'R0lGODlhAQABAIAAAP8AAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
 
 function firstChange(before: string, now: string, where: string): string | null {
-  const [old, all] = [before, now].map(text => text.replace(/q\d*q?s?|\\n|\s/g, ''))
+  const [old, all] = [before, now].map(text => text.replace(/Q\d*Q?s?|\\n|\s/g, ''))
   if (old === all || !old || !all) return null
   let at = 0
   while (old[at] === all[at]) at++
@@ -309,6 +322,14 @@ async function fill(gif: string): Promise<void> {
     '<p>end</p>',
   ]
   await invoke('items:update', { id, body: body.join('') })
+  const blocks = [
+    '<div class="note-callout" data-kind="info"><div class="note-callout-icon"></div><div class="note-callout-body"><p>here</p></div></div>',
+    '<ul class="note-checklist"><li data-done="false"><input type="checkbox"><span>here</span></li></ul>',
+    '<div class="note-layout" data-layout="two-equal"><div class="note-layout-row"><div class="note-layout-col"><p>here</p></div><div class="note-layout-col"><p>b</p></div></div></div>',
+    '<div class="note-code-block note-code-mermaid" data-lang="mermaid" data-lang-pinned="true"><span class="note-code-source-store">flowchart TD\n a --&gt; b</span></div>',
+    '<p>end</p>',
+  ]
+  await add('note', 'Лист here', blocks.join(''))
   await add('note', 'Черновик here', 'here', { body_format: 'text' })
   await add('diagram', 'Схема')
   const checklist = ['here', 'two'].map(text => ({ id: text, text, done: false }))
@@ -352,7 +373,7 @@ function controlsInSight(css: string): Control[] {
     if (!top || !(each.contains(top) || top.closest('label')?.contains(each))) return []
     const text = each.getAttribute('aria-label') || each.textContent || each.tagName
     const name = text
-      .replace(/ ?q\d*q?/g, '')
+      .replace(/ ?Q\d*Q?/g, '')
       .replace(/\s+/g, ' ')
       .trim()
     counts[name] = (counts[name] ?? 0) + 1
