@@ -63,9 +63,9 @@ const PLACES: Record<string, Place> = {
     },
   },
   'title of a task': { page: 'Дело', css: '[data-title-field]' },
-  callout: { page: 'Лист', css: '.note-callout p' },
+  callout: { page: 'Лист', css: '.note-callout-body > :first-child' },
   'line of a checklist': { page: 'Лист', css: '.note-checklist span' },
-  column: { page: 'Лист', css: '.note-layout-col p' },
+  column: { page: 'Лист', css: '.note-layout-col > :first-child' },
   'code of a diagram': {
     page: 'Лист',
     css: '.note-code-mermaid .cm-content',
@@ -478,7 +478,7 @@ if (!seeds) {
 
 // They change the letters themselves, or put in what one goes on writing in.
 const LEFT_ALONE =
-  /^(Отменить|Повторить) \(|^(Таблица|Чек-лист|Вставить|Убрать секцию|Добавить карточку|Развернуть в текст)/
+  /^(Отменить|Повторить) \(|^(Вид схемы|Таблица|Чек-лист|Вставить|Убрать секцию|Добавить карточку|Развернуть в текст)/
 
 const [firstSeed = 1, lastSeed = firstSeed] = seeds ?? [1, 0]
 for (let seed = firstSeed; seed <= lastSeed; seed++) {
