@@ -521,7 +521,9 @@ for (let seed = firstSeed; seed <= lastSeed; seed++) {
     await walk.goTo()
     await walk.typeOn()
     for (const { name: control } of await walk.controls()) {
-      if (LEFT_ALONE.test(control)) continue
+      // Whoever goes among the colours by arrows chooses one by its letter.
+      const isAmongColours = control === 'Обводка' && firstKeys[0] === 'ArrowLeft'
+      if (LEFT_ALONE.test(control) || isAmongColours) continue
       const offers = await tryOne(control)
       if (offers.length === 0) continue
       await tryOne(control, random.pick(offers))
