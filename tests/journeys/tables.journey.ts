@@ -287,7 +287,7 @@ test('the header of a long table is at hand again after scrolling, up to its bor
   await expect.poll(isSeen).toBe(true)
 })
 
-test('whoever goes back through a wide table writes in sight, not under its first column', async ({
+test('whoever goes through a wide table sees where he is, also beside a first column that stays', async ({
   app,
 }) => {
   const { page } = app
@@ -303,13 +303,24 @@ test('whoever goes back through a wide table writes in sight, not under its firs
   await table(page).getByText('29').click()
   for (let column = 0; column < 20; column++) await page.keyboard.press('Shift+Tab')
   await page.keyboard.type('here')
-  await expect(table(page).getByText('here')).toBeInViewport()
-  const isSeen = () =>
+  const isSeen = (text: string) => () =>
     table(page)
-      .getByText('here')
-      .evaluate(text => {
-        const { left, top } = text.getBoundingClientRect()
-        return text.contains(document.elementFromPoint(left + 4, top + 4))
+      .getByText(text)
+      .evaluate(line => {
+        const { left, top } = line.getBoundingClientRect()
+        return line.contains(document.elementFromPoint(left + 4, top + 4))
       })
-  await expect.poll(isSeen).toBe(true)
+  await expect.poll(isSeen('here')).toBe(true)
+  // The search leads there and back, too.
+  for (const text of ['29', 'here']) {
+    await page.keyboard.press('Escape')
+    await page.keyboard.press('Control+KeyF')
+    await page.keyboard.type(text)
+    await page.keyboard.press('Enter')
+    await expect.poll(isSeen(text)).toBe(true)
+  }
+  // Closed by its key, it leaves nothing that the next letter would replace.
+  await page.keyboard.press('Control+KeyF')
+  await page.keyboard.type('!')
+  await expect(table(page).getByText('here!')).toBeVisible()
 })

@@ -40,7 +40,7 @@ export function scrollCursorToView(view: EditorView, scroller: HTMLElement | nul
   const isPicture =
     selection instanceof NodeSelection && selection.node.type.name === 'image_figure'
   if (isPicture || !scroller || view.isDestroyed) return
-  uncoverCell(view, selection.head)
+  showInTable(view, selection.head)
   const caret = view.coordsAtPos(selection.head)
   const { bottom, left, right } = scroller.getBoundingClientRect()
   const top = topInSight(view, selection.head, scroller)
@@ -67,18 +67,24 @@ function topInSight(view: EditorView, position: number, scroller: HTMLElement): 
   return Math.max(top + search, head?.getBoundingClientRect().bottom ?? top)
 }
 
-// The first column of a table can stay in place, over those that are scrolled away. Of a cell that is
-// wider than the rest, the caret counts.
-function uncoverCell(view: EditorView, position: number): void {
+// A wide table scrolls by itself, and its first column can stay in place, over the others. One sees the
+// whole cell, or where one is in it when it is wider than the room.
+export function showInTable(view: EditorView, position: number): void {
   const { node } = view.domAtPos(position)
   const cell = (node instanceof Element ? node : node.parentElement)?.closest('td, th')
-  const pinned = cell?.parentElement?.querySelector('.note-table-stickycol-cell')
   const wrapper = cell?.closest('.tableWrapper')
-  if (!cell || !wrapper || !pinned || pinned === cell) return
-  const covered = pinned.getBoundingClientRect().right - cell.getBoundingClientRect().left
+  const pinned = cell?.parentElement?.querySelector('.note-table-stickycol-cell')
+  if (!cell || !wrapper || pinned === cell) return
+  const band = wrapper.getBoundingClientRect()
+  const box = cell.getBoundingClientRect()
   const caret = view.coordsAtPos(position)
-  const room = wrapper.getBoundingClientRect().right - SCROLL_MARGIN_HORIZONTAL - caret.right
-  wrapper.scrollLeft -= Math.max(0, Math.min(covered, room))
+  const left = pinned?.getBoundingClientRect().right ?? band.left
+  const right = band.right - SCROLL_MARGIN_HORIZONTAL
+  if (caret.right > right) {
+    wrapper.scrollLeft += Math.max(caret.right - right, Math.min(box.right - right, box.left - left))
+  } else if (pinned || caret.left < left) {
+    wrapper.scrollLeft -= Math.max(0, Math.min(left - box.left, right - caret.right))
+  }
 }
 
 // Scrolls by a line and leaves the caret.

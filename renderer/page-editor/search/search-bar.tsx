@@ -32,7 +32,7 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
   // Since then nothing was typed in the fields: the key that undoes means the page.
   const isReplaced = useRef(false)
   const [replacement, setReplacement] = useState('')
-  const { isOpen, isRevealed, query, flags, outcome, setOpen, step, focusPage } = search
+  const { isOpen, isRevealed, query, flags, outcome, setOpen, step, passMatch, focusPage } = search
   const { isReplacing: hasReplace, setReplacing } = search
   const canReplace = outcome?.replaceable !== false
   const isReplacing = hasReplace && canReplace
@@ -57,6 +57,7 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
       // To one that came by itself the first key leads.
       const isInUse = isOpen && !isRevealed
       const willOpen = code === 'KeyH' || !isInUse
+      if (!willOpen) passMatch()
       // The next letter is for the field already.
       flushSync(() => {
         if (code === 'KeyH') setReplacing(!isInUse || !hasReplace)
@@ -68,7 +69,17 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
     }
     surface?.addEventListener('keydown', onKey, true)
     return () => surface?.removeEventListener('keydown', onKey, true)
-  }, [session, isOpen, isRevealed, hasReplace, canReplace, setOpen, setReplacing, focusPage])
+  }, [
+    session,
+    isOpen,
+    isRevealed,
+    hasReplace,
+    canReplace,
+    setOpen,
+    setReplacing,
+    passMatch,
+    focusPage,
+  ])
 
   // Whoever goes on writing meanwhile sees his line below the panel.
   useEffect(() => {

@@ -8,6 +8,7 @@ import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import type { EditorSession } from '../editor/editor-session'
 import { unfoldAround } from '../navigation/anchor-reveal'
 import { releaseScroll } from '../navigation/hold-scroll'
+import { showInTable } from '../navigation/scroll-plugins'
 import { drawnBlockText } from './block-texts'
 import {
   NO_SEARCH_FLAGS,
@@ -39,6 +40,7 @@ export interface NoteSearch {
   // -1: none.
   active: number
   setOpen(isOpen: boolean): void
+  passMatch(): void
   setReplacing(isReplacing: boolean): void
   // One goes on writing where the search has led.
   focusPage(): void
@@ -166,6 +168,10 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       if (!willOpen) setIsReplacing(false)
       setIsRevealed(false)
     },
+    // Whoever closes the search by its key may have meant to seek anew: he writes over nothing.
+    passMatch() {
+      if (outcome && active >= 0) show(outcome, active, 'behind it')
+    },
     setReplacing(willReplace) {
       // Where other places are meant, none of them was shown yet.
       const isSame = outcome && seek(willReplace).matches.length === outcome.matches.length
@@ -243,6 +249,7 @@ function scrollToMatch(session: EditorSession, { from, inBlock }: NoteMatch, goe
     inCode.pane.code.dispatch({ selection, effects })
     return
   }
+  if (!inBlock) showInTable(view, from)
   session.scrollToBox(() =>
     inBlock
       ? drawnBlockText(view, from, inBlock)?.getBoundingClientRect()
