@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
-import { moveComposerDraft, restoreComposerDraft, useComposerDraft } from '../../shell'
+import { restoreComposerDraft, useComposerDraft } from '../../shell'
 import {
   Button,
   ICON_SM,
@@ -40,13 +40,6 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
     // The buttons come into sight too, below a column that is longer than the window.
     row.current?.scrollIntoView({ block: 'nearest' })
   }, [isOpen])
-
-  // Whoever turns to another project meanwhile goes on with his words.
-  const typedKey = useRef(draftKey)
-  useLayoutEffect(() => {
-    if (isOpen && typedKey.current !== draftKey) moveComposerDraft(typedKey.current, draftKey)
-    typedKey.current = draftKey
-  }, [isOpen, draftKey])
 
   function cancel() {
     clearDraft()
