@@ -158,6 +158,30 @@ function withoutBlankEnd(slice: Slice): Slice {
   return lines.length === slice.content.childCount ? slice : new Slice(Fragment.from(lines), 1, 1)
 }
 
+// In a checklist each line is an entry: the list would else end behind the first one. Null: it isn't
+// about several lines, or not about them alone.
+function asEntries({ content }: Slice): Slice | null {
+  const entries = entriesIn(content)
+  if (!entries || entries.length < 2) return null
+  return new Slice(Fragment.from(zelkoraSchema.node('checklist', null, entries)), 2, 2)
+}
+
+function entriesIn(content: Fragment): Node[] | null {
+  const entries: Node[] = []
+  for (const node of content.content) {
+    if (node.type.name === 'checklist_item') entries.push(node)
+    else if (node.type.name === 'paragraph') {
+      if (node.textContent.trim() === '') continue
+      entries.push(zelkoraSchema.node('checklist_item', null, node.content))
+    } else {
+      const inner = /list(?:_item)?$/.test(node.type.name) && entriesIn(node.content)
+      if (!inner) return null
+      entries.push(...inner)
+    }
+  }
+  return entries
+}
+
 // Joined with them, the text around the caret would vanish into a fold, and a title that comes
 // from elsewhere be left out. What is copied here can be lines of a section, without its title.
 function withWholeSections({ content, openStart, openEnd }: Slice, isForeign: boolean): Slice {
@@ -262,7 +286,9 @@ export function pastePlugin(): Plugin {
         const $place = placeIn(view)
         const slice = (isInFrame($place) && asFrameLines(whole)) || whole
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
+        const isEntry = $place.parent.type.name === 'checklist_item' && !drop?.eventPhase
         if (!block?.isTextblock || !block.textContent.includes('\n')) {
+          if (isEntry) return asEntries(slice) ?? slice
           return contextInTable($place) ? withoutBlankEnd(slice) : slice
         }
         const lines = block.textContent
@@ -270,7 +296,8 @@ export function pastePlugin(): Plugin {
           .map(line =>
             zelkoraSchema.node('paragraph', null, line ? [zelkoraSchema.text(line)] : []),
           )
-        return new Slice(Fragment.from(lines), 0, 0)
+        const apart = new Slice(Fragment.from(lines), 0, 0)
+        return (isEntry && asEntries(apart)) || apart
       },
     },
   })

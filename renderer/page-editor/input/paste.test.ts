@@ -385,6 +385,22 @@ describe('a picture', () => {
   )
 })
 
+it.each([
+  ['<ul><li>б</li><li>в</li></ul>', ['а', 'б', 'в', 'г']],
+  ['<p>б</p><p></p><p>в</p>', ['а', 'б', 'в', 'г']],
+  ['б', ['а', 'б', 'г']],
+])('each line of %s becomes an entry of the checklist where it is pasted', (html, entries) => {
+  const task = (text: string) => `<li data-done="false"><span>${text}</span></li>`
+  const editor = open(`<ul class="note-checklist">${task('а')}${task('')}${task('г')}</ul>`)
+  const { doc, tr } = editor.view.state
+  editor.view.dispatch(tr.setSelection(TextSelection.create(doc, 5)))
+  paste(html, editor)
+  const [list] = editor.view.state.doc.content.content
+  expect(list?.children.map(({ textContent }) => textContent)).toEqual(entries)
+  editor.view.dispatch(editor.view.state.tr.insertText('!'))
+  expect(list && editor.view.state.doc.textContent).toBe(entries.join('').replace('г', '!г'))
+})
+
 describe('a table that was copied alone', () => {
   it('is written on in its last cell when it came into another one', () => {
     const editor = open('<table><tr><td>1</td><td>2</td></tr></table>')
