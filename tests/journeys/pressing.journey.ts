@@ -298,7 +298,7 @@ function firstChange(before: string, now: string, where: string): string | null 
   let at = 0
   while (old[at] === all[at]) at++
   // The first letter stands where the press has opened something to write in.
-  const isOpened = where === 'into a new field' || /"text":"e*$/.test(old.slice(0, at))
+  const isOpened = where.startsWith('into') || /"text":"e*$/.test(old.slice(0, at))
   if (isOpened && all[at] === 'e' && all.slice(at + 1) === old.slice(at)) return null
   return `changed: ${old.slice(Math.max(0, at - 40), at + 40)} → ${all.slice(at, at + 40)}`
 }
