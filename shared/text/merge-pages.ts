@@ -182,8 +182,8 @@ class Merge {
       return home !== null && (home === one || home === other)
     }
     const orders = this.placesOf([began, mineIds, theirIds], ids, known, isHere)
-    for (const id of known.keys()) if (!isHere(id)) known.delete(id)
-    const parts = inOrder(orders, known).flatMap(id => {
+    const gone = new Set([...known.keys()].filter(id => !isHere(id)))
+    const parts = inOrder(orders, known, gone).flatMap(id => {
       const versions = known.get(id)!
       if (versions.old) this.standing.set(versions.old, true)
       const next = old && versions.old?.parent === old ? versions.old.place + 1 : Number.NaN

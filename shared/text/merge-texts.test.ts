@@ -498,6 +498,20 @@ it.each([
     '<ul><li><p>дом</p></li><li><p>вызвать</p></li><li><p>сад</p><ul><li><p>забрать</p></li></ul></li><li><p>купить хлеб и сыр</p></li><li><p>река</p></li></ul>',
   ],
   [
+    'an entry of which one puts the end below it, and in which the other writes',
+    bullets('купить хлеб и белый сыр'),
+    '<ul><li><p>купить</p><ul><li><p>хлеб и белый сыр</p></li></ul></li></ul>',
+    bullets('купить хлеб и мягкий белый сыр'),
+    '<ul><li><p>купить</p><ul><li><p>хлеб и мягкий белый сыр</p></li></ul></li></ul>',
+  ],
+  [
+    'an entry instead of one, behind one that the other puts last',
+    bullets('дом', 'лук', 'сад', 'река'),
+    bullets('дом', 'лук', 'билеты', 'река'),
+    bullets('дом', 'сад', 'река', 'лук'),
+    bullets('дом', 'билеты', 'река', 'лук'),
+  ],
+  [
     'a list of which one makes lines, and deletes the one above it',
     p('дом') + checklist('хлеб'),
     p('хлеб'),

@@ -329,10 +329,11 @@ function nearestAmong(
     for (const [index, heir] of now.slice(first, middle + reach).entries()) {
       if (part.kind !== heir.kind || heir.words.length === 0) continue
       const kept = shareKept(part, heir)
-      // A list or frame is the same one as long as some of it is. A few words can be in many places.
+      // A list or frame is the same one as long as some of it is, or nothing else stands in it. A few words can
+      // be in many places.
       const isNear = isFrame(part) || isInPlace(part, heir)
-      const isLeft = isNear && kept > 0 && isRestOf(heir, part)
-      if (!isLeft && kept <= (isNear ? 1 / 3 : part.words.length > 3 ? 1 / 2 : 2 / 3)) continue
+      const isRest = isFrame(part) && kept > 0 && isRestOf(heir, part)
+      if (!isRest && kept <= (isNear ? 1 / 3 : part.words.length > 3 ? 1 / 2 : 2 / 3)) continue
       found.push({ pair: [part, heir], kept, apart: Math.abs(first + index - middle) })
     }
   }
@@ -343,9 +344,8 @@ function nearestAmong(
   return found.sort(byShare).map(({ pair }) => pair)
 }
 
-// What it doesn't say any more is gone, or stands in a line of its own.
-function isRestOf(now: PagePart, { kind, wordCounts }: PagePart): boolean {
-  return kind !== 'tr' && now.words.every(word => wordCounts.has(word))
+function isRestOf(now: PagePart, { wordCounts }: PagePart): boolean {
+  return now.words.every(word => wordCounts.has(word))
 }
 
 // Of all that the part said.

@@ -30,12 +30,14 @@ export function withIds(
   })
 }
 
-// `orders`: of the old text, and of the two.
+// `orders`: of the old text, and of the two. `gone`: what won't stand there. What somebody has put instead of
+// it, or beside it, has its place by that.
 export function inOrder(
   orders: readonly (readonly string[])[],
   known: ReadonlyMap<string, Versions>,
+  gone: ReadonlySet<string>,
 ): string[] {
-  const [old, mine, theirs] = orders.map(ids => new Set(ids.filter(id => known.has(id))))
+  const [old, mine, theirs] = withGone(orders, known, gone)
   const isNew = (id: string) => !old!.has(id) && !(mine!.has(id) && theirs!.has(id))
   const [one, other] = [mine, theirs].map(ids => [...ids!].filter(id => !isNew(id)))
   let order = mergeOrders({ began: [...old!], mine: one!, stored: other! })
@@ -75,7 +77,29 @@ export function inOrder(
       next = id
     }
   }
-  return order
+  return order.filter(id => !gone.has(id))
+}
+
+// Where one has deleted something, it stands behind what it stood behind, as long as the other has it.
+function withGone(
+  orders: readonly (readonly string[])[],
+  known: ReadonlyMap<string, Versions>,
+  gone: ReadonlySet<string>,
+): Set<string>[] {
+  const [old, ...texts] = orders.map(ids => new Set(ids.filter(id => known.has(id))))
+  const left = [...old!].filter(id => !gone.has(id) || texts.some(ids => ids.has(id)))
+  return [
+    new Set(left),
+    ...texts.map(ids => {
+      const behind = new Map<string, string[]>()
+      let last = ''
+      for (const id of left) {
+        if (ids.has(id)) last = id
+        else if (gone.has(id)) behind.get(last)?.push(id) ?? behind.set(last, [id])
+      }
+      return new Set(['', ...ids].flatMap(id => [id, ...(behind.get(id) ?? [])]).slice(1))
+    }),
+  ]
 }
 
 // Somebody has split the line before whose end it stands.
@@ -87,5 +111,5 @@ function isPieceOf(
   const { old, [text]: left } = line ?? {}
   if (!part || !old || part.kind !== old.kind) return false
   const isGone = (word: string) => old.words.includes(word) && !left?.words.includes(word)
-  return part.words.filter(isGone).length * 2 > part.words.length
+  return part.words.filter(isGone).length * 2 >= Math.max(1, part.words.length)
 }

@@ -85,7 +85,10 @@ class Fates {
     }
     const frames = new Set([before, ...here].flatMap(entry => entry?.around ?? []))
     const isLoose = [...frames].some(
-      frame => this.sides.isDeleted(frame) || this.sides.isPutElsewhere(frame),
+      frame =>
+        this.sides.isDeleted(frame) ||
+        this.sides.isPutElsewhere(frame) ||
+        this.sides.isInstead(frame),
     )
     const isBesideOthers = this.sides.isBesideReshaped(id)
     const isTurned = [...frames].some(frame => this.sides.isTurned(frame))

@@ -87,6 +87,17 @@ export class Sides {
     })
   }
 
+  // A new list instead of one counts as that.
+  isInstead(frame: string): boolean {
+    const isSameKind = (old: Entry, now?: Entry) => old.isFrame && old.kind === now?.kind
+    return (
+      !this.old.has(frame) &&
+      this.now.some(side =>
+        [...this.old.values()].some(old => isSameKind(old, side.get(frame)) && !side.has(old.id)),
+      )
+    )
+  }
+
   isFilledAnew(frame: string): boolean {
     const idsIn = (side: Side) =>
       [...side.values()].flatMap(({ around, id }) => (around.includes(frame) ? id : []))
