@@ -154,6 +154,9 @@ export function useDoublePressInPlace(): void {
     const isInPlace = (target: Element) => {
       const overlay = pressed?.closest(OVERLAY)
       if (overlay) return overlay.contains(target)
+      // A dialog that the first press has opened would be closed, or lose the keyboard.
+      const dialog = target.closest('.backdrop')
+      if (dialog && !around.includes(dialog)) return false
       // The new page's tab stands where the button was, and would ask for another name.
       if (target.closest(TAB) && !pressed?.closest(TAB)) return false
       const page = target.closest(OVERLAY) ? null : target.closest(PAGE)

@@ -181,7 +181,8 @@ function PopoverTrigger({ trigger, label, tip, isOpen, onToggle }: PopoverTrigge
           },
           onClick: event => {
             props.onClick?.(event)
-            onToggle()
+            // Many people press twice.
+            if (event.detail !== 2) onToggle()
           },
         })}
       </Tip>
