@@ -108,3 +108,50 @@ test('each board shows the tasks that belong there, wherever one comes from', as
   await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
   await expect(cards).toHaveText(['Отчёт'])
 })
+
+test('a project goes to another space with its cards in sight, and to the archive with all that was typed about it', async ({
+  app,
+}) => {
+  const { page } = app
+  await begin(page)
+  await page.evaluate(async () => {
+    const { invoke } = window.api
+    const [project] = await invoke('projects:list')
+    await invoke('folders:create', { name: 'Дом' })
+    const columns = ['contract', 'done'].map(id => ({ id, label: id, color: '#22c55e' }))
+    await invoke('settings:save', { kanbanBySpace: { __default__: { columns } } })
+    const task = { type: 'task', title: 'Зал', status: 'contract' } as const
+    await invoke('items:create', { ...task, project_id: project?.id ?? '' })
+  })
+  const stored = () =>
+    page.evaluate(async () => {
+      const [[project], [card]] = await Promise.all([
+        window.api.invoke('projects:list'),
+        window.api.invoke('items:list').then(items => items.filter(({ type }) => type === 'task')),
+      ])
+      return [project?.goal, project?.folder_id ? 'Дом' : null, project?.status, card?.status]
+    })
+  const dialog = page.getByRole('dialog')
+  const edit = async (goal: string) => {
+    await page.getByRole('treeitem', { name: 'Новый проект' }).click({ button: 'right' })
+    await page.getByRole('menuitem', { name: 'Свойства' }).dblclick()
+    await dialog.getByLabel('Цель').fill(goal)
+  }
+  await edit('Сад')
+  await dialog.getByRole('button', { name: /^Папка проектов/ }).click()
+  await page.getByRole('option', { name: 'Дом' }).click()
+  await dialog.getByRole('button', { name: 'Сохранить' }).click()
+  await expect(dialog).toContainText('Переместить карточки?')
+  await dialog.getByRole('button', { name: 'Отмена' }).click()
+  expect(await stored()).toEqual(['Сад', null, 'active', 'contract'])
+
+  await edit('Сад, остался счёт')
+  await dialog.getByRole('button', { name: 'В архив' }).click()
+  await expect(dialog).toHaveCount(0)
+  expect(await stored()).toEqual(['Сад, остался счёт', null, 'archived', 'contract'])
+
+  // The second press falls beside the dialog that the first one has opened.
+  await page.getByRole('button', { name: 'Добавить проект' }).dblclick()
+  await page.keyboard.type('Party')
+  await expect(dialog.getByLabel('Название')).toHaveValue('Party')
+})

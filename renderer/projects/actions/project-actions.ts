@@ -47,9 +47,14 @@ export const projectActions = {
     if (edited) useProjectDialogs.setState({ edited })
   },
 
-  async updateProject(input: Payload<'projects:update'>): Promise<void> {
+  async updateProject({ folder_id, ...input }: Payload<'projects:update'>): Promise<void> {
+    const folderBefore = findProject(input.id)?.folder_id ?? null
     await projectOperations.updateProject({ ...input, goal: input.goal ?? null })
     await refreshWorkspace()
+    // Another space can have other columns: this may ask, and all else is stored by then.
+    if (folder_id !== undefined && folder_id !== folderBefore) {
+      await projectActions.moveProject(input.id, folder_id)
+    }
   },
 
   async renameProject(id: string, name: string): Promise<void> {

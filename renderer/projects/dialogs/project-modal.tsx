@@ -89,6 +89,7 @@ function ProjectDialog({
 
   async function send(request: () => Promise<unknown> | undefined, fallback: string) {
     if (isSaving) return
+    if (!name.trim()) return setError(t('projectModal.nameRequired'))
     setIsSaving(true)
     setError(null)
     const writeHeldKeys = workspacePorts.holdKeysOfDialog()
@@ -106,30 +107,31 @@ function ProjectDialog({
     setError(message)
   }
 
-  function submit(event: FormEvent) {
-    event.preventDefault()
-    const trimmedName = name.trim()
-    if (!trimmedName) {
-      setError(t('projectModal.nameRequired'))
-      return
-    }
-    const fields = { name: trimmedName, ...(goal.trim() && { goal: goal.trim() }) }
-    void send(
-      () =>
-        isEditing
-          ? project &&
-            onUpdate?.(project.id, {
-              ...fields,
-              color,
-              folder_id: folderId || null,
-              ...(ownGoal && { began: { goal: ownGoal.began } }),
-            })
-          : onCreate?.({ ...fields, ...(ownColor !== null && { color }) }),
-      t('projectModal.saveFailed'),
+  const save = () => {
+    const fields = { name: name.trim(), ...(goal.trim() && { goal: goal.trim() }) }
+    if (!isEditing) return onCreate?.({ ...fields, ...(ownColor !== null && { color }) })
+    return (
+      project &&
+      onUpdate?.(project.id, {
+        ...fields,
+        color,
+        folder_id: folderId || null,
+        ...(ownGoal && { began: { goal: ownGoal.began } }),
+      })
     )
   }
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    void send(save, t('projectModal.saveFailed'))
+  }
 
-  const changeArchive = isArchived ? onUnarchive : onArchive
+  const archive = isArchived ? onUnarchive : onArchive
+  const isChanged = [ownName, ownGoal, ownFolderId, ownColor].some(own => own !== null)
+  // With what was filled in before.
+  const changeArchive = async (id: string) => {
+    if (isChanged) await save()
+    await archive?.(id)
+  }
   const isNameMissing = error !== null && !name.trim()
   const submitLabel = isEditing
     ? t(isSaving ? 'projectModal.saving' : 'projectModal.save')
@@ -220,7 +222,7 @@ function ProjectDialog({
               {t('projectModal.localHint', { folder })}
             </span>
           )}
-          {project && changeArchive && (
+          {project && archive && (
             <Button
               className={cn(DIALOG_BUTTON_CLASS, '-ml-3.5')}
               disabled={isSaving}
