@@ -245,7 +245,9 @@ class PressWalk {
     const where = await page.evaluate(whereKeysGo)
     const before = await page.evaluate(storedItems)
     const word = `Q${this.words++}Q`
-    await this.press(...this.firstKeys)
+    // In a field that has opened, Enter chooses.
+    const isChoice = where === 'into a new field' && this.firstKeys.includes('Enter')
+    if (!isChoice) await this.press(...this.firstKeys)
     await page.keyboard.type(` ${word}s`)
     await this.press('Backspace')
     await this.rest()
