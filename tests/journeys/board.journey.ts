@@ -271,6 +271,25 @@ test('whoever types a new card moves others meanwhile', async ({ app }) => {
   await expect(page.getByRole('textbox', { name: 'Текст заметки' })).toHaveText('cold')
 })
 
+test('below a long column, too, a new card is begun and added by two presses each', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const [project] = await window.api.invoke('projects:list')
+    const task = { type: 'task', title: 'Отчёт', project_id: project?.id ?? '' } as const
+    for (let made = 0; made < 30; made++) await window.api.invoke('items:create', task)
+  })
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await page.getByText('+ Задача').first().dblclick()
+  await page.keyboard.type('tea')
+  await page.getByRole('button', { name: 'Добавить карточку' }).dblclick()
+  await page.keyboard.type('milk')
+  await page.keyboard.press('Enter')
+  await expect.poll(async () => (await board(page))[0]?.slice(30)).toEqual(['tea', 'milk'])
+})
+
 test('whoever types a new card goes on in the project that he chooses meanwhile', async ({
   app,
 }) => {

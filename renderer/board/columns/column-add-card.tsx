@@ -5,6 +5,7 @@ import {
   Button,
   ICON_SM,
   isFocusLeavingForGood,
+  onSingleClick,
   renameErrorText,
   Textarea,
   Tip,
@@ -80,6 +81,8 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
     <div
       ref={row}
       className="mt-2 flex flex-col gap-2 rounded-md bg-raised p-2 shadow-[0_0_0_1px_var(--color-surface-border)]"
+      // In a long column the second of two presses that open the field comes upon its buttons.
+      onMouseDown={event => event.target !== field.current && event.preventDefault()}
       onBlur={event => {
         if (!isFocusLeavingForGood(event)) return
         setOpen(false)
@@ -116,11 +119,11 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
       />
       {error && <p className="text-chrome-xs text-danger">{error}</p>}
       <div className="flex items-center gap-1.5">
-        <Button variant="primary" size="sm" className="px-2.5" onClick={() => void submit()}>
+        <Button variant="primary" size="sm" className="px-2.5" onClick={onSingleClick(submit)}>
           {t('board.addCard')}
         </Button>
         <Tip content={t('board.cancel')}>
-          <Button size="sm" aria-label={t('board.cancel')} onClick={cancel}>
+          <Button size="sm" aria-label={t('board.cancel')} onClick={onSingleClick(cancel)}>
             <X aria-hidden size={ICON_SM} />
           </Button>
         </Tip>
