@@ -20,7 +20,8 @@ export function passFramePresses(frame: HTMLIFrameElement): () => void {
     const press = named ? NAMED[named.key] : parsePreviewHotkey(data)?.press
     const options = { bubbles: true, cancelable: true }
     if (press) frame.dispatchEvent(new KeyboardEvent('keydown', { ...press, ...options }))
-    if (parsePreviewInteract(data)) frame.dispatchEvent(new PointerEvent('pointerdown', options))
+    const use = parsePreviewInteract(data)
+    if (use) frame.dispatchEvent(new PointerEvent(use.kind, options))
   }
   window.addEventListener('message', receive)
   return () => window.removeEventListener('message', receive)

@@ -385,6 +385,14 @@ window.addEventListener(
   () => post('${PREVIEW_INTERACT}', { kind: 'pointerdown' }),
   true,
 )
+// Whoever has selected nothing and pressed no field wants nothing more here. The browser takes
+// back what was selected before only after the click.
+window.addEventListener('click', () => {
+  setTimeout(() => {
+    const isLeft = window.getSelection().isCollapsed && !root.querySelector(':focus')
+    if (isLeft) post('${PREVIEW_INTERACT}', { kind: 'mouseup' })
+  })
+})
 
 const announce = () => post('${PREVIEW_SEARCH_READY}')
 if (document.readyState === 'loading') window.addEventListener('DOMContentLoaded', announce)

@@ -101,7 +101,7 @@ export interface PreviewViewReport {
 export interface PreviewInteract {
   type: typeof PREVIEW_INTERACT
   gen: string
-  kind: 'pointerdown'
+  kind: 'pointerdown' | 'mouseup'
 }
 
 // A key that means something to the window around.
@@ -159,8 +159,8 @@ export function parsePreviewViewReport(received: unknown): PreviewViewReport | n
 
 export function parsePreviewInteract(received: unknown): PreviewInteract | null {
   const message = messageOf(received, PREVIEW_INTERACT)
-  if (message?.kind !== 'pointerdown') return null
-  return { type: PREVIEW_INTERACT, gen: message.gen, kind: 'pointerdown' }
+  if (message?.kind !== 'pointerdown' && message?.kind !== 'mouseup') return null
+  return { type: PREVIEW_INTERACT, gen: message.gen, kind: message.kind }
 }
 
 export function parsePreviewHotkey(received: unknown): PreviewHotkey | null {

@@ -89,6 +89,21 @@ test('a diagram is drawn in its place, and its text is a double click away', asy
   await drawing.getByText('Начало').click()
   await keyboard.type('below')
   await expect(text(page).locator('.note-code-block + p')).toHaveText('below')
+
+  // So it does below a text that is shown as a page, but what is selected there can be copied.
+  await page.getByRole('button', { name: 'Язык блока кода' }).click()
+  await keyboard.type('markd')
+  await keyboard.press('Enter')
+  await block(page).hover()
+  await page.getByRole('button', { name: 'Показать превью' }).click()
+  const written = block(page).frameLocator('iframe').locator('p').first()
+  await written.dblclick({ position: { x: 20, y: 10 } })
+  await keyboard.press('Control+KeyC')
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('flowchart')
+  await written.click()
+  await expect(text(page)).toBeFocused()
+  await keyboard.type('both')
+  await expect(text(page).locator('.note-code-block + p')).toHaveText('both')
 })
 
 test('a diagram that would be drawn for ever is ended, and one writes on', async ({ app }) => {

@@ -265,7 +265,7 @@ export class PreviewSession {
     if (hotkey) onHotkey(hotkey.press)
     const place = this.mine(parsePreviewPlace(data))
     if (place) this.top = place.top
-    if (this.mine(parsePreviewInteract(data))) onInteract()
+    if (this.mine(parsePreviewInteract(data))?.kind === 'pointerdown') onInteract()
   }
 
   private mine<Message extends { gen: string }>(message: Message | null): Message | null {

@@ -504,13 +504,16 @@ export class CodePane {
     return true
   }
 
-  // A press has put the browser's caret into the drawing, where no key writes anything.
+  // A press has put the browser's caret into what is drawn, where no key writes anything.
   private leaveDrawing({ button, target }: MouseEvent): void {
     const { page, getPos, isMaximized } = this.place
+    // It tells only of presses that have selected nothing in it.
+    const isOnFrame = target instanceof HTMLIFrameElement
     const isOnDrawing =
-      target instanceof Element && target.closest(`.${NOTE_CODE_PREVIEW_DIAGRAM_CLASS}`)
+      isOnFrame ||
+      (target instanceof Element && target.closest(`.${NOTE_CODE_PREVIEW_DIAGRAM_CLASS}`))
     if (!isOnDrawing || button === 2 || isMaximized() || !page.editable) return
-    if (!getSelection()?.isCollapsed) return
+    if (!isOnFrame && !getSelection()?.isCollapsed) return
     bringCaretTo(page, getPos())
     page.focus()
   }
