@@ -81,7 +81,10 @@ export function showInTable(view: EditorView, position: number): void {
   const left = pinned?.getBoundingClientRect().right ?? band.left
   const right = band.right - SCROLL_MARGIN_HORIZONTAL
   if (caret.right > right) {
-    wrapper.scrollLeft += Math.max(caret.right - right, Math.min(box.right - right, box.left - left))
+    wrapper.scrollLeft += Math.max(
+      caret.right - right,
+      Math.min(box.right - right, box.left - left),
+    )
   } else if (pinned || caret.left < left) {
     wrapper.scrollLeft -= Math.max(0, Math.min(left - box.left, right - caret.right))
   }
