@@ -66,6 +66,9 @@ export const GESTURES: CalendarOptions = {
   eventDragStop({ event, jsEvent }: EventDragStopArg) {
     draggedSlot = null
     setCalendarDrag({ preview: null })
+    // Without a pointer: Escape has closed the list of a full day, in which the drag began.
+    isTaken = !jsEvent
+    if (isTaken) return endGestures()
     const point = { x: jsEvent.clientX, y: jsEvent.clientY }
     isTaken = finishTreeDrag(point)
     if (isTaken) stopTrayDrag()
