@@ -1,6 +1,5 @@
 import { useEffect } from 'react'
-import { hasMod } from '../shell'
-import { isAnyModalOpen, type ToastAction, translateCached as t, useToastStore } from '../ui'
+import { isAnyModalOpen, isUndoKey, newestUndo } from '../ui'
 import type { CalendarView } from './calendar-view'
 import { shownGrid } from './grid/grid-api'
 import { rescheduleUndo } from './schedule/reschedule-undo'
@@ -47,34 +46,19 @@ export function useCalendarHotkeys(isOn: boolean): void {
   }, [isOn])
 }
 
-// Takes back what the newest message offers to take back: dates that were changed, tasks that were
-// taken off, done or deleted. In texts the key belongs to them.
+// In texts the key belongs to them.
 export function useUndoKey(isOn: boolean): void {
   useEffect(() => {
     if (!isOn) return
     const listen = (event: KeyboardEvent) => {
-      const isUndo = hasMod(event) && event.code === 'KeyZ' && !event.shiftKey && !event.altKey
-      if (!isUndo || isAnyModalOpen() || isEditableTarget(document.activeElement)) return
+      if (!isUndoKey(event) || isAnyModalOpen() || isEditableTarget(document.activeElement)) return
       const undo = newestUndo()
       if (!undo) return
       event.preventDefault()
-      undo()
+      if (rescheduleUndo.isArmedBy(undo.toastId)) void rescheduleUndo.runFromKeyboard()
+      else undo.run()
     }
     window.addEventListener('keydown', listen)
     return () => window.removeEventListener('keydown', listen)
   }, [isOn])
-}
-
-function newestUndo(): (() => void) | null {
-  const { toasts, dismiss } = useToastStore.getState()
-  const labels = [t('item.undo'), t('calendar.undoReschedule')]
-  const undoOf = ({ actions }: { actions?: readonly ToastAction[] }) =>
-    actions?.find(({ label }) => labels.includes(label))
-  const newest = toasts.findLast(undoOf)
-  if (!newest) return null
-  if (rescheduleUndo.isArmedBy(newest.id)) return () => void rescheduleUndo.runFromKeyboard()
-  return () => {
-    undoOf(newest)?.onClick()
-    dismiss(newest.id)
-  }
 }

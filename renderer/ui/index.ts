@@ -97,6 +97,7 @@ export {
 } from './overlays/popover-position'
 export { Tip, TooltipProvider } from './overlays/tip'
 export { useToastAreaRef, useToastInsetRef } from './overlays/toasts/layout-store'
+export { isUndoKey, newestUndo } from './overlays/toasts/newest-undo'
 export { TOAST_BAND_ATTR, ToastHost } from './overlays/toasts/toast-host'
 export { holdToasts, type ToastAction, useToastStore } from './overlays/toasts/toast-store'
 export {

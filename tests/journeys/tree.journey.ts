@@ -128,6 +128,17 @@ test('a move says what went where, and is taken back to the very place', async (
   await expect(undo).toHaveCount(1)
   await undo.click()
   await expect(rows).toContainText(['Внутри', ...order])
+
+  const text = page.getByRole('textbox', { name: 'Текст заметки' })
+  await text.click()
+  await page.keyboard.type('tea')
+  await rows.filter({ hasText: 'Смета' }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Удалить' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click()
+  await expect(undo).toBeVisible()
+  await page.keyboard.press('Control+KeyZ')
+  await expect(rows).toContainText(['Внутри', ...order])
+  await expect(text).toHaveText('tea')
 })
 
 test('a name has a tooltip only while it is cut off', async ({ app }) => {

@@ -1,5 +1,5 @@
 import { hasMod } from '../../shell'
-import { GOES_WHEN_LEFT_ATTR, isFocusByKey, OWN_KEYS_ATTR } from '../../ui'
+import { GOES_WHEN_LEFT_ATTR, isFocusByKey, isUndoKey, newestUndo, OWN_KEYS_ATTR } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { focusActivePage } from '../save/pane-registry'
 import { holdAwaitedKeys, placeOfKeys } from './awaited-page'
@@ -19,6 +19,13 @@ export function passKeyOn(event: KeyboardEvent): void {
   if (!isStray || KEYS_LEFT_TO_FOCUS.test(event.key)) return
   // On the board Ctrl+Z takes back what was done there.
   if (editorMinimized && (hasMod(event) || !wasWriting())) return
+  // Who has just deleted or moved something in the tree wants that back, and no word of the page.
+  const undo = isUndoKey(event) ? newestUndo() : null
+  if (undo) {
+    event.preventDefault()
+    undo.run()
+    return
+  }
   // Whoever has come to a row by keys stays there: at the last one an arrow leads nowhere, and what he
   // wants back is no word of the page. Only to find something he means that.
   if (isOnRow && isFocusByKey && !(hasMod(event) && event.code === 'KeyF')) return
