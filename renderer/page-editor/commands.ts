@@ -173,7 +173,6 @@ export function insertCallout(view: EditorView, kind: string): void {
 export function setCalloutKind(view: EditorView, pos: number, kind: string): void {
   if (view.state.doc.nodeAt(pos)?.type.name !== 'callout') return
   view.dispatch(view.state.tr.setNodeAttribute(pos, 'kind', kind))
-  view.focus()
 }
 
 // Selected lines become its items, and so do the points of another list.

@@ -1,6 +1,9 @@
 import type { Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
 
+declare const window: Window &
+  typeof globalThis & { api: import('../../bridge/page-bridge').PageBridge }
+
 const text = (page: Page) => page.locator('.ProseMirror')
 const cells = (page: Page) => text(page).locator('.note-layout-col')
 
@@ -126,6 +129,74 @@ test('a section folds under the title that is written on it, a callout changes i
   await app.restart()
   await expect(app.page.getByText('Телефоны!')).toBeVisible()
   await expect(text(app.page).locator('[data-kind="warning"]')).toHaveText('Не звонить')
+})
+
+test('whoever changes a block beside his text, or the one around it, goes on where he wrote', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const { invoke } = window.api
+    const [first] = await invoke('items:list')
+    const page = { title: 'Blocks', project_id: first?.project_id ?? '' }
+    const { id } = await invoke('items:create', { type: 'note', prepend_note_date: false, ...page })
+    const bytes = new TextEncoder().encode('text')
+    const file = await invoke('files:attach', { itemId: id, name: 'a.txt', mime: '', bytes })
+    const body = [
+      '<div class="note-code-block" data-lang="plaintext" data-lang-pinned="true"><span class="note-code-source-store">code</span></div>',
+      '<div class="note-callout" data-kind="info"><div class="note-callout-icon"></div><div class="note-callout-body"><p>callout</p></div></div>',
+      '<div class="note-section"><div class="note-section-header"><span class="note-section-title">title</span></div><div class="note-section-body"><p>inside</p><p>below</p></div></div>',
+      '<div class="note-layout" data-layout="two-equal"><div class="note-layout-row"><div class="note-layout-col"><p>left</p></div><div class="note-layout-col"><p>right</p></div></div></div>',
+      `<div class="note-file-chip" data-file-id="${file.id}" data-filename="a.txt"></div>`,
+      '<p>end</p>',
+    ]
+    await invoke('items:update', { id, body: body.join('') })
+  })
+  await page.getByRole('button', { name: 'Развернуть проект' }).click()
+  await page.getByRole('treeitem', { name: 'Blocks' }).click()
+
+  const press = (name: string) => page.getByRole('button', { name }).click()
+  const changes: [line: string, change: () => Promise<void>][] = [
+    ['code', () => press('Настроить колонки')],
+    ['code', () => press('Добавить колонку')],
+    [
+      'code',
+      async () => {
+        await press('Вид callout')
+        await page.getByRole('menuitemradio', { name: 'Предупреждение' }).click()
+      },
+    ],
+    [
+      'code',
+      async () => {
+        await press('Вставить')
+        await page.getByRole('button', { name: 'Встроить страницу' }).click()
+        await expect(page.getByRole('searchbox')).toBeFocused()
+        await page.keyboard.press('Escape')
+      },
+    ],
+    [
+      'code',
+      async () => {
+        await text(page).locator('.note-file-chip button').last().click()
+        await expect(page.getByRole('menuitem', { name: 'Убрать из текста' })).toBeVisible()
+        await page.keyboard.press('ArrowDown')
+        await expect(page.getByRole('menuitem').first()).toBeFocused()
+        await page.keyboard.press('Escape')
+      },
+    ],
+    ['left', () => press('Разгруппировать')],
+    ['inside', () => press('Убрать секцию')],
+  ]
+  for (const [line, change] of changes) {
+    const place = text(page).locator('.cm-line, p').filter({ hasText: line })
+    await place.click()
+    await page.keyboard.press('End')
+    await change()
+    await page.keyboard.type('!')
+    await expect(place).toHaveText(new RegExp(`^${line}!+$`))
+  }
 })
 
 test('a page of nothing but a folded section is copied, and goes on below it', async ({ app }) => {

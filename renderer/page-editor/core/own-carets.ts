@@ -4,7 +4,7 @@ import { NodeSelection, Plugin, type Selection, TextSelection } from 'prosemirro
 import type { Mappable } from 'prosemirror-transform'
 import { Decoration, DecorationSet, type EditorView } from 'prosemirror-view'
 import { isObjectBlock } from '../../../shared/editor/canonical'
-import { focusedText, isPassingByTab } from '../../ui'
+import { focusedText, giveFocusBack, isPassingByTab } from '../../ui'
 import { SCROLL_SUPPRESS_TR } from './transaction-metas'
 
 // Code, a caption, a title and a page that is shown in another have a caret of their own. That of
@@ -89,6 +89,12 @@ export function beforePage(doc: Node): Selection {
 // After formatting, which reaches none of them: whoever writes there, or in the title, goes on there.
 export function goOnInText(view: EditorView): void {
   if (!focusedText()) view.focus()
+}
+
+// Whoever closes what he opened beside his text goes on where he wrote, which may be one of these.
+export function goBackTo(text: Element | null, view: EditorView): void {
+  if (text?.isConnected && text !== view.dom) giveFocusBack(text)
+  else view.focus()
 }
 
 export function goToEndOf(line: HTMLElement): void {

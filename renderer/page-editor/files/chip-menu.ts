@@ -31,10 +31,15 @@ export function openChipMenu(
     const isInside = (part: HTMLElement) => target instanceof Node && part.contains(target)
     if (!isInside(element) && !isInside(opener)) close()
   }
+  // Opened by the pointer, it leaves the keyboard to the text. An arrow leads in from there if it is
+  // the next key.
+  let isNext = true
   const onKey = (event: KeyboardEvent) => {
     const rows = [...element.querySelectorAll('button')]
     const active = rows.findIndex(row => row.matches(':focus'))
-    const moved = active < 0 ? undefined : moveActiveIndex(active, event.key, rows.length)
+    const isHere = active >= 0 || (isNext && /^Arrow(Up|Down)$/.test(event.key))
+    const moved = isHere ? moveActiveIndex(active, event.key, rows.length) : undefined
+    isNext = false
     if (event.key !== 'Escape' && moved === undefined) return
     event.preventDefault()
     event.stopImmediatePropagation()
@@ -48,7 +53,6 @@ export function openChipMenu(
   void items.then(rows => {
     if (listening.signal.aborted) return
     element.replaceChildren(...rows)
-    // Opened by the pointer, it leaves the keyboard to the page.
     if (opener.matches(':focus')) rows[0]?.focus()
   })
   return { close }

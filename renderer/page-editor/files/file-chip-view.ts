@@ -14,7 +14,8 @@ import {
   isImageChipFile,
   isLinkBroken,
 } from '../../transfer'
-import { MENU_ITEM_CLASS, setDomTip, translateCached as t } from '../../ui'
+import { focusedText, MENU_ITEM_CLASS, setDomTip, translateCached as t } from '../../ui'
+import { goBackTo, goOnInText } from '../core/own-carets'
 import {
   convertFileChipToContent,
   convertFileChipToImage,
@@ -245,9 +246,10 @@ export class FileChipView implements NodeView {
     // Asked anew each time: a link can have broken since.
     const meta = this.hooks.getFileMeta?.(this.fileId) ?? Promise.resolve(null)
     const items = meta.catch(() => null).then(file => this.menuItems(file))
+    const before = focusedText()
     this.menu = openChipMenu(this.chip, this.menuButton, items, () => {
       this.menu = null
-      if (this.menuButton.matches(':focus')) this.view.focus()
+      if (this.menuButton.matches(':focus')) goBackTo(before, this.view)
     })
   }
 
@@ -302,7 +304,7 @@ export class FileChipView implements NodeView {
     const { view, node } = this
     const pos = this.getPos()
     if (pos !== undefined) view.dispatch(view.state.tr.delete(pos, pos + node.nodeSize))
-    view.focus()
+    goOnInText(view)
     this.hooks.savePage?.()
   }
 

@@ -5,16 +5,9 @@ import { isFileHref, normalizeLinkHref } from '../../../shared/pages/web-links'
 import type { Item } from '../../../shared/records'
 import { copyLinkAddress } from '../../items'
 import { openFileHref, openWebLink } from '../../shell'
-import {
-  type AnchorRect,
-  Button,
-  focusedText,
-  giveFocusBack,
-  Input,
-  MENU_NOTE_CLASS,
-  useT,
-} from '../../ui'
+import { type AnchorRect, Button, focusedText, Input, MENU_NOTE_CLASS, useT } from '../../ui'
 import { type KeptPlace, keepPlace } from '../arriving/places'
+import { goBackTo } from '../core/own-carets'
 import type { EditorSession } from '../editor/editor-session'
 import { Rule, ToolButton } from '../toolbar/toolbar-parts'
 import { DismissLayer, FloatingPanel } from './floating-panel'
@@ -148,10 +141,9 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
     view.focus()
   }
 
-  // Whoever gives it up goes on where he wrote, which may be a title.
   function cancel() {
-    finish()
-    if (before !== view.dom) giveFocusBack(before)
+    onClose()
+    goBackTo(before, view)
   }
 
   function save() {

@@ -13,9 +13,10 @@ import {
 } from 'lucide-react'
 import { useState } from 'react'
 import type { MessageKey } from '../../../shared/messages'
-import { cn, Input, MenuSeparator, Popover, SectionLabel, Tip, useT } from '../../ui'
+import { cn, Input, MenuSeparator, Popover, SectionLabel, Tip, textBehind, useT } from '../../ui'
 import { execBlockquote, execHeading, execParagraph, execToggleMark } from '../commands'
 import type { BlockStyle, NoteActiveFormat } from '../core/active-format'
+import { goBackTo } from '../core/own-carets'
 import type { EditorSession } from '../editor/editor-session'
 import { normalizeNoteFontSizePx } from '../input/default-font-size'
 import { applyTextCase, clearInlineFormatting, setFontSize, type TextCase } from './formatting'
@@ -193,7 +194,7 @@ function FontSize({ session, format, baseFontPx, onBaseFontChange }: ToolbarProp
           if (event.key !== 'Enter') return
           event.preventDefault()
           commit()
-          session.view.focus()
+          goBackTo(textBehind(event.currentTarget), session.view)
         }}
       />
       px

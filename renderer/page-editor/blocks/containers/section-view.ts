@@ -1,5 +1,6 @@
-import type { Node } from 'prosemirror-model'
+import { type Node, Slice } from 'prosemirror-model'
 import { Selection } from 'prosemirror-state'
+import { ReplaceAroundStep } from 'prosemirror-transform'
 import type { EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view'
 import { CHEVRON_RIGHT, CROSS } from '../../../text-editor'
 import { focusedText, translateCached as t } from '../../../ui'
@@ -180,8 +181,11 @@ export class SectionView implements NodeView {
     const found = this.find()
     if (!found) return
     const { pos, node } = found
-    this.view.dispatch(this.view.state.tr.replaceWith(pos, pos + node.nodeSize, node.content))
-    this.view.focus()
+    const end = pos + node.nodeSize
+    // Only its frame goes: the caret stays in its line.
+    const lift = new ReplaceAroundStep(pos, end, pos + 1, end - 1, Slice.empty, 0, true)
+    this.view.dispatch(this.view.state.tr.step(lift))
+    goOnInText(this.view)
   }
 }
 

@@ -6,6 +6,7 @@ import { useProjectsStore } from '../../../projects'
 import { useAppStore } from '../../../shell'
 import {
   type AnchorRect,
+  focusedText,
   ICON_SM,
   Input,
   MENU_ITEM_CLASS,
@@ -16,6 +17,7 @@ import {
   useToastStore,
 } from '../../../ui'
 import { insertDiagramEmbed, insertPageEmbed } from '../../commands'
+import { goBackTo } from '../../core/own-carets'
 import type { EditorSession } from '../../editor/editor-session'
 import { DismissLayer, FloatingPanel } from '../../links/floating-panel'
 import { useItemLinkCandidates } from '../../links/item-candidates'
@@ -63,10 +65,12 @@ export function EmbedPicker({ kind, session, anchor, onClose }: EmbedPickerProps
   const items = useItemLinkCandidates({ projectId, type, query })
   const title = query.trim()
 
+  const [before] = useState(focusedText)
+
   const dismiss = useCallback(() => {
     onClose()
-    view.focus()
-  }, [onClose, view])
+    goBackTo(before, view)
+  }, [onClose, before, view])
 
   function choose({ id }: Item) {
     if (id === itemId) {

@@ -1,10 +1,11 @@
-import type { Node } from 'prosemirror-model'
-import { Selection } from 'prosemirror-state'
+import { Fragment, type Node } from 'prosemirror-model'
+import { Selection, type Transaction } from 'prosemirror-state'
 import type { EditorView, NodeView, ViewMutationRecord } from 'prosemirror-view'
 import type { MessageKey } from '../../../../shared/messages'
 import { box, nameControl, stroke } from '../../../text-editor'
 import { setDomTip, translateCached as t } from '../../../ui'
 import { emptyParagraph } from '../../core/document-rules'
+import { caretBehindBlock, goOnInText } from '../../core/own-carets'
 import { blockButton } from '../block-button'
 import { findBlock } from '../block-place'
 import {
@@ -181,7 +182,7 @@ export class LayoutView implements NodeView {
     this.isEditing = isEditing
     this.dom.classList.toggle(LAYOUT_EDITING, isEditing)
     this.scheduleHandles()
-    this.view.focus()
+    goOnInText(this.view)
   }
 
   private find() {
@@ -195,13 +196,13 @@ export class LayoutView implements NodeView {
       const { pos, node } = found
       const { selection, tr } = this.view.state
       const place = isMerging
-        ? newCell(node, changed)
-        : sameLine(node, changed, selection.head - pos)
+        ? newCell(node, changed.content)
+        : sameLine(node, changed.content, selection.head - pos)
       tr.replaceWith(pos, pos + node.nodeSize, changed)
-      if (place !== null) tr.setSelection(Selection.near(tr.doc.resolve(pos + place)))
+      if (place !== null) setCaret(tr, pos + 1 + place)
       this.view.dispatch(tr)
     }
-    this.view.focus()
+    goOnInText(this.view)
   }
 
   private merge(): void {
@@ -222,9 +223,13 @@ export class LayoutView implements NodeView {
     if (!found) return
     const { pos, node } = found
     const blocks = unwrappedLayout(node)
-    const content = blocks.size > 0 ? blocks : emptyParagraph(node.type.schema)
-    this.view.dispatch(this.view.state.tr.replaceWith(pos, pos + node.nodeSize, content))
-    this.view.focus()
+    const content = blocks.size > 0 ? blocks : Fragment.from(emptyParagraph(node.type.schema))
+    const { selection, tr } = this.view.state
+    const place = sameLine(node, content, selection.head - pos)
+    tr.replaceWith(pos, pos + node.nodeSize, content)
+    if (place !== null) setCaret(tr, pos + place)
+    this.view.dispatch(tr)
+    goOnInText(this.view)
   }
 
   // The cells have their places only after the editor has drawn them.
@@ -328,25 +333,32 @@ export class LayoutView implements NodeView {
   }
 }
 
-// Where the caret stands after a change of the grid, counted from the layout. Null: it was not in
-// there.
-function sameLine(before: Node, after: Node, caret: number): number | null {
+function setCaret(tr: Transaction, pos: number): void {
+  const $pos = tr.doc.resolve(pos)
+  tr.setSelection(caretBehindBlock($pos) ?? Selection.near($pos))
+}
+
+// Where the caret stands among what the layout has become. Null: it was not in there.
+function sameLine(before: Node, after: Fragment, caret: number): number | null {
   if (caret <= 0 || caret >= before.nodeSize) return null
-  const $caret = before.resolve(caret - 1)
-  const line = placeOf(after, node => node === $caret.parent)
-  return line === null ? 1 : line + 1 + $caret.parentOffset
+  const { parent, parentOffset, nodeBefore } = before.resolve(caret - 1)
+  // One that writes in code or a caption rests behind the block.
+  const isInLine = parent.isTextblock
+  const place = placeOf(after, node => node === (isInLine ? parent : nodeBefore))
+  if (place === null) return 0
+  return place + (isInLine ? 1 + parentOffset : (nodeBefore?.nodeSize ?? 0))
 }
 
 // To be split again at once, if it was a mistake.
-function newCell(before: Node, after: Node): number | null {
+function newCell(before: Node, after: Fragment): number | null {
   const known = new Set(before.children.flatMap(row => row.children))
   return placeOf(after, node => node.type.name === 'layout_column' && !known.has(node))
 }
 
-function placeOf(layout: Node, isWanted: (node: Node) => boolean): number | null {
+function placeOf(blocks: Fragment, isWanted: (node: Node) => boolean): number | null {
   let place: number | null = null
-  layout.descendants((node, offset) => {
-    if (place === null && isWanted(node)) place = offset + 1
+  blocks.descendants((node, offset) => {
+    if (place === null && isWanted(node)) place = offset
     return place === null
   })
   return place

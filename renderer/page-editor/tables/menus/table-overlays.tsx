@@ -1,7 +1,8 @@
 import { useLayoutEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { parseTableAggs, TABLE_AGG_ORDER } from '../../../../shared/editor/column-totals'
-import { PointMenu, SectionLabel, useT } from '../../../ui'
+import { focusedText, PointMenu, SectionLabel, useT } from '../../../ui'
+import { goBackTo } from '../../core/own-carets'
 import type { EditorSession } from '../../editor/editor-session'
 import { execSetColumnAgg, execSetColumnFilter } from '../commands/feature-commands'
 import { collectColumnValues } from '../contents/filters'
@@ -71,6 +72,7 @@ function SummaryMenu({ session: { view }, request, onClose }: OverlayProps<'summ
 
 function ColumnFilter({ session: { view }, request, onClose }: OverlayProps<'filter'>) {
   const { tablePos, column, current, anchor } = request
+  const [before] = useState(focusedText)
   const [values] = useState(() => {
     const place = tableInfoAtPos(view.state.doc, tablePos)
     return place ? collectColumnValues(place.table, column) : []
@@ -83,7 +85,7 @@ function ColumnFilter({ session: { view }, request, onClose }: OverlayProps<'fil
       onApply={needle => execSetColumnFilter(view, column, needle, tablePos)}
       onClose={() => {
         onClose()
-        view.focus()
+        goBackTo(before, view)
       }}
     />
   )
