@@ -5,7 +5,7 @@ import { emptyTrash, purgeAtOnce } from '../attachments/purge-at-once'
 import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'
 import { duplicateItem } from '../files/duplicate-item'
-import { boardsOf } from '../kanban/boards'
+import { boardsOf, remainingColumn } from '../kanban/boards'
 import { lockItem, unlockItem } from '../page-locks/page-locks'
 import type { ContentMap } from '../store/content-map'
 import { bringBack } from '../sync/bring-back'
@@ -51,6 +51,10 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
     if (began_from !== undefined) bringBack(context, id, all, sender)
     const item = requireItem(context.store, id)
     const wanted = left ? takenBack(item, all, left) : all
+    if (left && wanted.status !== undefined) {
+      const projectId = wanted.project_id ?? item.project_id
+      wanted.status = remainingColumn(context, projectId, wanted.status)
+    }
     const { project_id, ...kept } = wanted
     // The save of a text names its project only for a page that has to be made again.
     const change = withUnseenLists(item, began_from === undefined ? wanted : kept, began)

@@ -81,10 +81,20 @@ it('brings a card whose column is gone back to the first one, and others to thei
   const cards = ['todo', 'review', 'done'].map(status =>
     app.invoke('items:create', { type: 'task', title: '', project_id: app.projectId, status }),
   )
-  for (const { id } of cards) app.invoke('items:delete', { id })
+  const { id } = app.invoke('items:duplicate', { id: cards[1]?.id ?? '' })
+  app.invoke('versions:create', { itemId: id })
+  app.invoke('items:update', { id, status: 'archived' })
+  for (const card of cards) app.invoke('items:delete', { id: card.id })
   setColumns('todo', 'done')
-  const restored = cards.map(({ id }) => app.invoke('items:trash-restore', { id }))
+  const restored = cards.map(card => app.invoke('items:trash-restore', { id: card.id }))
   expect(restored.map(card => card?.status)).toEqual(['todo', 'todo', 'done'])
+  // Out of the archive, and out of an old version.
+  const left = { status: 'archived' }
+  expect(app.invoke('items:update', { id, status: 'review', left }).status).toBe('todo')
+  const versions = app.invoke('versions:list', { itemId: id })
+  const version = versions.find(({ status }) => status === 'review')
+  const copy = app.invoke('versions:restore-as-copy', { id: version?.id ?? '' })
+  expect(copy.status).toBe('todo')
 })
 
 it('brings the project of a page back with it, as it was', () => {

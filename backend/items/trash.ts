@@ -1,11 +1,10 @@
-import { ARCHIVED_STATUS, getFirstColumnId } from '../../shared/board/columns'
 import type { TrashEntry } from '../../shared/channels/items'
 import { TRASH_TTL_DAYS } from '../../shared/limits'
 import type { Item } from '../../shared/records'
 import type { Basis } from '../basis'
 import { randomId } from '../ids'
 import { existingFolder } from '../item-folders/store'
-import { boardColumns, hasColumn, readLayout, spaceColumns } from '../kanban/boards'
+import { remainingColumn } from '../kanban/boards'
 import { bringProjectBack, forgetDeletedProjects } from '../projects/deleted-projects'
 import { hasProject } from '../projects/store'
 import {
@@ -64,18 +63,12 @@ export function restoreFromTrash(context: Basis, id: string): Item | null {
       existingFolder(store, row.project_id, row.sidebar_folder_id),
       id,
     )
-    returnToColumn(context, row)
+    if (row.on_board) {
+      changeItem(context, id, { status: remainingColumn(context, row.project_id, row.status) })
+    }
   })
   context.emit('items:changed', { projectId: row.project_id })
   return readItem(context, id)
-}
-
-// The column of a card can be gone by now: it goes where those went that stood in it.
-function returnToColumn(context: Basis, { id, on_board, status, project_id }: ItemRow): void {
-  if (on_board === 0 || status === ARCHIVED_STATUS) return
-  const layout = readLayout(context)
-  if (hasColumn(spaceColumns(layout, project_id), status)) return
-  changeItem(context, id, { status: getFirstColumnId(boardColumns(layout, project_id)) })
 }
 
 export function listTrash({ store, now }: Basis): TrashEntry[] {

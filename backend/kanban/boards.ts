@@ -1,4 +1,9 @@
-import { getFirstColumnId, getLastColumnId, type KanbanSettings } from '../../shared/board/columns'
+import {
+  ARCHIVED_STATUS,
+  getFirstColumnId,
+  getLastColumnId,
+  type KanbanSettings,
+} from '../../shared/board/columns'
 import {
   applySelectedColumns,
   type KanbanBySpace,
@@ -50,6 +55,13 @@ export function boardColumns(layout: BoardLayout, projectId: string): KanbanSett
     spaceColumns(layout, projectId),
     layout.kanbanColumnsByProject[projectId],
   )
+}
+
+// Where a card goes that comes back to a column which can be gone by now: where those went that stood in it.
+export function remainingColumn(context: LayoutSource, projectId: string, status: string): string {
+  const layout = readLayout(context)
+  const isThere = status === ARCHIVED_STATUS || hasColumn(spaceColumns(layout, projectId), status)
+  return isThere ? status : getFirstColumnId(boardColumns(layout, projectId))
 }
 
 // For one request: folders and settings can change after it.

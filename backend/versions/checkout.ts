@@ -4,7 +4,7 @@ import { UserError } from '../errors'
 import { copyTitle } from '../items/create'
 import { isGated, readItem, requireItem } from '../items/rows'
 import { changeItem, insertItem } from '../items/write'
-import { boardsOf } from '../kanban/boards'
+import { boardsOf, remainingColumn } from '../kanban/boards'
 import { addVersion, closeVersion, enterVersion, leaveVersion, type VersionRow } from './keep'
 import { requireVersion } from './read'
 
@@ -52,7 +52,7 @@ export function restoreAsCopy(context: Basis, id: string): Item {
     title: copyTitle(context, version.title),
     body: version.body,
     project_id: item.project_id,
-    status: content.status ?? item.status,
+    status: remainingColumn(context, item.project_id, content.status ?? item.status),
     priority: content.priority ?? item.priority,
     on_board: item.on_board === 1,
     sidebar_folder_id: item.sidebar_folder_id,

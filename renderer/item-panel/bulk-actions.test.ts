@@ -8,7 +8,7 @@ import { connectPage } from '../shell/testing'
 import { useToastStore } from '../ui'
 import { bulkActions } from './bulk-actions'
 
-it('cards that were archived by mistake come back to where they stood', async () => {
+it('cards that were archived or finished by mistake come back to where they stood', async () => {
   const backend = startTestBackend()
   connectPage((channel, payload) => backend.request(channel, payload))
   connectWorkspacePorts({ flushItemPanelSave: async () => {} })
@@ -21,11 +21,14 @@ it('cards that were archived by mistake come back to where they stood', async ()
   const left = () => column().map(card => card.title)
   await bulkActions.archive(column().slice(1, 3))
   expect(left()).toEqual(['Аренда', 'Счёт'])
-  useToastStore.getState().toasts.at(-1)?.actions?.[0]?.onClick()
+  const undo = () => useToastStore.getState().toasts.at(-1)?.actions?.[0]?.onClick()
+  undo()
   await expect.poll(left).toEqual(titles)
   // As the board holds them: what was changed last comes first.
   await bulkActions.complete(column().reverse())
   const done = getBoardColumnTasks(backend.invoke('items:list'), 'done')
   expect(done.map(card => card.title)).toEqual(titles)
+  undo()
+  await expect.poll(left).toEqual(titles)
   await backend.close()
 })

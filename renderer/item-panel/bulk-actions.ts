@@ -31,9 +31,8 @@ const inOrder = sortBoardItems<Item>
 export const bulkActions = {
   complete: (items: readonly Item[]) =>
     change('bulk.completeFailed', async () => {
-      await itemOperations.completeItemsBulk(idsOf(inOrder(items)))
-      const isTold = tellOfSeries(items) && items.length === 1
-      if (!isTold) tell('bulk.completed', { tasks: taskCount(items.length) })
+      const completed = await itemOperations.completeItemsBulk(idsOf(inOrder(items)))
+      tellWithWayBack('bulk.completed', items, completed)
     }),
 
   // Without a word, as below: the cards are seen moving.
@@ -78,10 +77,7 @@ export const bulkActions = {
     change('bulk.archiveFailed', async () => {
       const patch = { status: ARCHIVED_STATUS }
       const archived = await itemOperations.updateItemsBulk(items.map(({ id }) => ({ id, patch })))
-      if (tellOfSeries(items) && items.length === 1) return
-      // No board or calendar shows them any more: after a slip they would have to be searched for.
-      const undo = { label: t('item.undo'), onClick: () => void bringBack(items, archived) }
-      tell('bulk.archived', { tasks: taskCount(items.length) }, undo)
+      tellWithWayBack('bulk.archived', items, archived)
     }),
 
   delete: deleteItems,
@@ -93,6 +89,13 @@ const { push } = useToastStore.getState()
 function tell(key: MessageKey, params: Record<string, string>, action?: ToastAction): void {
   const options = action ? { durationMs: DELETE_UNDO_MS, actions: [action] } : SUBTLE
   push(t(key, params), 'info', options)
+}
+
+// After a slip nobody knows any more which of the cards there came from where.
+function tellWithWayBack(key: MessageKey, before: readonly Item[], after: readonly Item[]): void {
+  if (tellOfSeries(before) && before.length === 1) return
+  const undo = { label: t('item.undo'), onClick: () => void bringBack(before, after) }
+  tell(key, { tasks: taskCount(before.length) }, undo)
 }
 
 async function change(failure: MessageKey, run: () => Promise<void>): Promise<boolean> {
@@ -108,14 +111,14 @@ async function change(failure: MessageKey, run: () => Promise<void>): Promise<bo
 }
 
 // Each to where it stood before.
-function bringBack(items: readonly Item[], archived: readonly Item[]): Promise<boolean> {
+function bringBack(items: readonly Item[], moved: readonly Item[]): Promise<boolean> {
   return change('item.undoMoveFailed', async () => {
-    const changes = items.flatMap(({ id, status, board_rank }) => {
-      const now = archived.find(item => item.id === id)
+    const steps = items.flatMap(({ id, status, board_rank }) => {
+      const after = moved.find(item => item.id === id)
       const before = { status, ...(board_rank != null && { board_rank }) }
-      return now ? [itemOperations.takeBack(before, now)] : []
+      return after ? [{ before, after }] : []
     })
-    await Promise.all(changes)
+    await itemOperations.takeBackMany(steps)
   })
 }
 

@@ -76,6 +76,24 @@ it('an entry that was begun on a card goes with the Escape that closes its list'
   expect(onChange).not.toHaveBeenCalled()
 })
 
+it('Enter ends an entry of the list, and what is typed next is another one', async () => {
+  const value = [{ id: 'one', text: 'заварить', done: false }]
+  await act(async () =>
+    root.render(
+      <TooltipProvider>
+        <ChecklistControl value={value} onChange={vi.fn()} onRemove={vi.fn()} />
+      </TooltipProvider>,
+    ),
+  )
+  await act(async () => document.querySelector('button')?.click())
+  const entry = document.querySelector('textarea')
+  await act(async () => entry?.focus())
+  const press = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })
+  await act(async () => entry?.dispatchEvent(press))
+  expect(document.activeElement?.hasAttribute('data-checklist-add')).toBe(true)
+  await act(async () => root.unmount())
+})
+
 it('the field for labels takes one away at each press, and stays when the last is gone', async () => {
   const field = () => document.querySelector<HTMLInputElement>('[data-testid=label-picker-input]')
   const backspace = (repeat: boolean) =>

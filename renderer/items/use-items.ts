@@ -44,6 +44,15 @@ export const itemOperations = {
     return itemOperations.updateItem(after.id, { ...before, left: placeAndDateOf(after) })
   },
 
+  // All at once: a board of hundreds isn't drawn anew for each.
+  async takeBackMany(steps: readonly { before: ItemChange; after: Item }[]): Promise<Item[]> {
+    await flushBeforeItemChange()
+    const answers = steps.map(({ before, after }) =>
+      invoke('items:update', { ...before, id: after.id, left: placeAndDateOf(after) }),
+    )
+    return merged(await Promise.all(answers))
+  },
+
   async updateItemsBulk(updates: ItemPayload<'items:update-many'>['updates']): Promise<Item[]> {
     return merged(await invoke('items:update-many', { updates }))
   },

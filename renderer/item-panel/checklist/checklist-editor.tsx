@@ -103,6 +103,7 @@ export function ChecklistEditor({ value = [], onChange, onRemove }: ChecklistEdi
           onToggle={() => onChange(toggleChecklistItem(value, item.id))}
           onText={text => onChange(updateChecklistText(value, item.id, text))}
           onRemove={() => remove(index)}
+          onEnter={() => field.current?.focus()}
         />
       ))}
       <Input
@@ -137,9 +138,10 @@ interface ChecklistRowProps {
   onToggle(): void
   onText(text: string): void
   onRemove(): void
+  onEnter(): void
 }
 
-function ChecklistRow({ item, onToggle, onText, onRemove }: ChecklistRowProps) {
+function ChecklistRow({ item, onToggle, onText, onRemove, onEnter }: ChecklistRowProps) {
   const t = useT()
   // As typed: the list itself holds no blanks at the ends.
   const [typed, setTyped] = useState<string | null>(null)
@@ -173,7 +175,10 @@ function ChecklistRow({ item, onToggle, onText, onRemove }: ChecklistRowProps) {
           onText(text)
         }}
         onKeyDown={event => {
-          if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.preventDefault()
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+          event.preventDefault()
+          // What is typed next is an entry of its own.
+          onEnter()
         }}
         onBlur={() => setTyped(null)}
       />
