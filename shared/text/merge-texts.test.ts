@@ -533,6 +533,13 @@ it.each([
     p('молоко', 'утром вымыть', 'ключи'),
   ],
   [
+    'a line between one that the other deletes and one that he cuts in two',
+    p('дом', 'купить хлеб и белый сыр'),
+    p('дом', 'молоко', 'купить хлеб и белый сыр'),
+    p('купить', 'хлеб и белый сыр'),
+    p('молоко', 'купить', 'хлеб и белый сыр'),
+  ],
+  [
     'an empty line of code instead of one, and one more from the other',
     code('a()\n\nb()'),
     code('\n\nb()\nend()'),

@@ -238,12 +238,13 @@ class Kinship {
       !framed.has(sayingOf(part)) && !unframed.has(sayingOf(heir)) && !isNew(heir)
     this.take(nearestAmong(this.gone, this.come, isInPlace).filter(isLeft))
     const near = groupedBy(this.pairs, ([part]) => gapOf(part))
-    // Of a line that is gone nothing went past another one.
+    // Nothing went past another line, or is the end of that.
     const isInOrder = ([part, heir]: Pair) =>
       part.kind !== 'line' ||
       (near.get(gapOf(part)) ?? []).every(
         ([other, otherHeir]) =>
-          !isInPlace(other, otherHeir) || other.place < part.place === otherHeir.place < heir.place,
+          !isInPlace(other, otherHeir) ||
+          (other.place < part.place === otherHeir.place < heir.place && !isRestOf(heir, other)),
       )
     const replaced = [...replacedAmong(this.gone, this.come, gapOf)]
     this.take(replaced.filter(pair => isLeft(pair) && isInOrder(pair)))

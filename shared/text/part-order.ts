@@ -39,8 +39,12 @@ export function inOrder(
 ): string[] {
   const [old, mine, theirs] = withGone(orders, known, gone)
   const isNew = (id: string) => !old!.has(id) && !(mine!.has(id) && theirs!.has(id))
-  const [one, other] = [mine, theirs].map(ids => [...ids!].filter(id => !isNew(id)))
-  let order = mergeOrders({ began: [...old!], mine: one!, stored: other! })
+  const [began, one, other] = [old, mine, theirs].map(ids =>
+    [...ids!].filter(id => !isNew(id) && !gone.has(id)),
+  )
+  let order = mergeOrders({ began: began!, mine: one!, stored: other! })
+  for (const ids of orders.slice(1))
+    order = moveAmong(order, ids, new Set(ids.filter(id => gone.has(id))))
   // Whoever wrote on in a paragraph, and one more behind it, wants them together.
   for (const [ids, text] of [
     [mine!, 'one'],

@@ -128,13 +128,22 @@ class Fates {
   }
 
   // Where one has deleted what two others changed, each of those can have put back his own. And where
-  // something was moved too little can be left of what all three changed to know it.
+  // something was moved too little can be left of what all three changed to know it. Of which next to nothing
+  // is left, that is another line. Of two equal ones each can have deleted another one.
   private inSeveralForms(id: string): Fate[] | null {
     const versions = this.sides.versionsOf(id)
     const here = versions.filter(entry => entry !== undefined)
     const known = this.sides.old.get(id)
-    const isKept = here.length === versions.length && (here.length < 3 || !this.sides.hasMoves)
-    if (here.length < 2 || isKept || !known) return null
+    if (here.length < 2 || !known) return null
+    const isKept =
+      here.length === versions.length &&
+      (here.length < 3 || !this.sides.hasMoves) &&
+      here.every(entry => shareLeft(known, entry) > 1 / 3) &&
+      !(
+        this.sides.isTwin(known) &&
+        this.sides.twinsOf(known).some(twin => this.sides.isDeleted(twin.id))
+      )
+    if (isKept) return null
     const isChanged = [id, ...known.around].some(
       each => this.sides.isChangedWithin(each) || here.some(entry => !isSame(known, entry)),
     )
@@ -275,6 +284,14 @@ function textsOf(name: string, before: Entry | undefined, here: readonly Entry[]
   if (name === 'width' && written.length > 0) return written
   if (written.length > 0) return joinedLines(old ?? '', written as string[])
   return texts.includes(undefined) && old !== undefined ? [undefined, old] : [old ?? '', undefined]
+}
+
+// By letters.
+function shareLeft(before: Entry, now: Entry): number {
+  const words = sayingOf(now).split(' ')
+  const old = sayingOf(before).split(' ')
+  const left = old.filter(word => words.includes(word))
+  return (left.join('').length + 1) / (old.join('').length + 1)
 }
 
 function hasNewWords(before: Entry | undefined, now: Entry): boolean {
