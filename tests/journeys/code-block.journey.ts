@@ -325,5 +325,29 @@ test('whoever comes back to a page goes on in the code, caption or title where h
     await page.keyboard.press('Backspace')
     await page.keyboard.type('c')
     await expect(field).toHaveText(/^ac(code|name|wood)$/)
+    // A blank typed last doesn't hold whoever presses another text.
+    await page.keyboard.type(' ')
+    await text(page).locator('.note-section-body p').click()
+    await page.keyboard.type('d')
+    await expect(field).toHaveText(/^ac (code|name|wood)$/)
   }
+  await expect(text(page).locator('.note-section-body p')).toHaveText('addd')
+
+  // Also where the power failed.
+  await text(page).locator('.cm-line').first().click()
+  await page.keyboard.press('Home')
+  const stored = () =>
+    page.evaluate(async () => {
+      const id = document.querySelector('[data-tab-active]')?.getAttribute('data-tab-id') ?? ''
+      return (await window.api.invoke('items:get', { id }))?.body
+    })
+  for (const word of ['echo ', '-n ']) {
+    await page.keyboard.type(word)
+    await expect.poll(stored).toContain(word)
+  }
+  await app.kill()
+  await app.start()
+  await expect(text(app.page).locator('.cm-content')).toBeFocused()
+  await app.page.keyboard.type('b')
+  await expect(text(app.page).locator('.cm-line').first()).toHaveText('echo -n bac code')
 })

@@ -34,9 +34,17 @@ export function settleCaret(view: EditorView): void {
     if (view.isDestroyed || !view.hasFocus() || !selection?.isCollapsed) return
     const { anchorNode, anchorOffset } = selection
     const isInText = anchorNode !== null && view.dom.contains(anchorNode)
+    // A press brings the focus before the caret, which still stands in code or a caption: set there
+    // once more, it would take the focus back.
+    if (isInText && hostOf(anchorNode) !== view.dom) return
     const { node, offset } = isInText
       ? { node: anchorNode, offset: anchorOffset }
       : view.domAtPos(view.state.selection.head)
     selection.collapse(node, offset)
   })
+}
+
+function hostOf(node: Node): Element | null {
+  const element = node instanceof Element ? node : node.parentElement
+  return element?.closest('[contenteditable]') ?? null
 }

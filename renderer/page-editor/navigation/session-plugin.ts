@@ -80,7 +80,9 @@ export function sessionPlugin(
       const stopFollowing = followFields(view)
       return {
         update(_view, before) {
-          if (!before.selection.eq(view.state.selection)) saveSoon()
+          const { doc, selection } = view.state
+          // While code is written, the caret of the page rests beside it.
+          if (!before.selection.eq(selection) || before.doc !== doc) saveSoon()
         },
         destroy() {
           scroller?.removeEventListener('scroll', saveSoon)
