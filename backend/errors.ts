@@ -22,8 +22,17 @@ export class CodedRefusal extends Error {}
 
 // SQLite names a full disk in three ways, by what it was about to write.
 export function isDiskFull(error: unknown): boolean {
-  const code = error instanceof Error && 'code' in error ? String(error.code) : ''
-  return diskFullCodes.has(code)
+  return diskFullCodes.has(codeOf(error))
+}
+
+// Of these it says for a used-up quota what it also says for a disk that can only be read any more,
+// or is gone.
+export function isWriteRefused(error: unknown): boolean {
+  return codeOf(error) === 'SQLITE_IOERR_WRITE'
+}
+
+function codeOf(error: unknown): string {
+  return error instanceof Error && 'code' in error ? String(error.code) : ''
 }
 
 const diskFullCodes = new Set([

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { messageOf } from '../shared/messages'
 import type { Locale } from '../shared/settings/record'
 import { type MessageKey, t } from '../shared/translate'
-import { CodedRefusal, isDiskFull, UserError } from './errors'
+import { CodedRefusal, isDiskFull, isWriteRefused, UserError } from './errors'
 
 UserError.textOf = (key, params) => t('ru', key, params)
 
@@ -11,6 +11,7 @@ UserError.textOf = (key, params) => t('ru', key, params)
 export function rejectionText(error: unknown, locale: Locale = 'ru'): string {
   if (error instanceof UserError) return t(locale, error.key, error.params)
   if (error instanceof CodedRefusal) return error.message
+  if (isWriteRefused(error)) return t(locale, 'refusal.diskRefuses')
   if (isDiskFull(error)) return t(locale, 'refusal.diskFull')
   // The error's own message is a dump of all its issues.
   if (error instanceof z.ZodError) {

@@ -121,18 +121,21 @@ describe('saving', () => {
     expect(stored(id)?.body).toBe('текст')
   })
 
-  it('says that the disk is full, and saves when it has room again', async () => {
+  it.each([
+    ['is full', 'SQLITE_FULL', 'На диске нет места'],
+    ['can only be read', 'SQLITE_IOERR_WRITE', 'Диск не принимает запись'],
+  ])('says that the disk %s, and saves when it takes texts again', async (_name, code, words) => {
     const { id } = createPage('Заметки')
     await openNoteEditor(id)
-    let isFull = true
+    let isRefused = true
     page = connectPage((channel, payload) => {
-      if (!isFull || channel !== 'items:update') return backend.request(channel, payload)
-      throw new Error(rejectionText(Object.assign(new Error(), { code: 'SQLITE_FULL' })))
+      if (!isRefused || channel !== 'items:update') return backend.request(channel, payload)
+      throw new Error(rejectionText(Object.assign(new Error(), { code })))
     })
     editor().updateTabBody(id, 'текст')
     await pass(10 * 60_000)
-    expect(tab(id)?.saveTrouble).toContain('На диске нет места')
-    isFull = false
+    expect(tab(id)?.saveTrouble).toContain(words)
+    isRefused = false
     await pass(20_000)
     expect(tab(id)).toMatchObject({ saveFailed: false, dirty: false })
     expect(stored(id)?.body).toBe('текст')
