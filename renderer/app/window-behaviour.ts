@@ -176,10 +176,27 @@ export function useDoublePressInPlace(): void {
       if (event.type === 'mousedown') hasBegun = true
       else if (event.type === 'click') hasBegun = false
     }
+    // Comes before the press, and doesn't count. A name that one has chosen to change would be left.
+    let last: PointerEvent | null = null
+    const onPointer = (event: PointerEvent) => {
+      const isSecond = last && isPressedAgain(last, event)
+      last = event
+      if (isSecond && pressed && !isInPlace(event.target as Element)) {
+        event.stopImmediatePropagation()
+      }
+    }
     const types = ['mousedown', 'mouseup', 'click', 'dblclick'] as const
     for (const type of types) window.addEventListener(type, onPress, true)
+    window.addEventListener('pointerdown', onPointer, true)
     return () => {
       for (const type of types) window.removeEventListener(type, onPress, true)
+      window.removeEventListener('pointerdown', onPointer, true)
     }
   }, [])
+}
+
+function isPressedAgain(first: PointerEvent, second: PointerEvent): boolean {
+  const distance = Math.hypot(second.clientX - first.clientX, second.clientY - first.clientY)
+  const isSameButton = first.button === 0 && second.button === 0
+  return isSameButton && distance < 5 && second.timeStamp - first.timeStamp < 500
 }

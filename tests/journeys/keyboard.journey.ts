@@ -264,6 +264,21 @@ test('who begins a page by two presses has one, and writes in it', async ({ app 
   await expect(tabs).toHaveCount(3)
 })
 
+test('who chooses by two presses to change a name changes it', async ({ app }) => {
+  const { page } = app
+  await begin(page, 'first')
+  const row = page.getByRole('treeitem', { name: 'Новый проект' })
+  await row.click({ button: 'right' })
+  const { x, y } = await middleOf(page.getByRole('menuitem', { name: 'Переименовать' }))
+  await page.mouse.click(x, y)
+  await expect(page.locator('aside input')).toBeFocused()
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  await page.keyboard.type('Party')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('treeitem', { name: 'Party' })).toBeVisible()
+})
+
 test('who opens a page by two presses ticks no box in it', async ({ app }) => {
   const { page } = app
   await begin(page, '')
