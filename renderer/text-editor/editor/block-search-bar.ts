@@ -13,6 +13,7 @@ import type { Command, EditorView } from '@codemirror/view'
 import { translateCached as t } from '../../ui'
 import { countSearchMatches, formatLiveSearchCounter } from './search-count'
 import {
+  codeSearchPanel,
   isModFindKeyDown,
   isModReplaceKeyDown,
   toggleReplaceRow,
@@ -55,8 +56,9 @@ export interface NoteCodeSearchUi extends ReplaceRow {
 
 type GetView = () => EditorView | null | undefined
 
+// The panel is for a block that has just got the sheet: the keys can come before its tools.
 export function noteCodeSearchExtension(): Extension {
-  return search({ top: true })
+  return search({ top: true, createPanel: codeSearchPanel })
 }
 
 export function createToolbarGroup(className: string, ...children: Node[]): HTMLElement {

@@ -6,6 +6,7 @@ import { type EditorView, keymap } from '@codemirror/view'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import {
   createNoteCodeSearchUi,
+  NOTE_CODE_MAXIMIZED_ATTR,
   NOTE_CODE_SEARCH_OPEN_ATTR,
   noteCodeSearchExtension,
   wireNoteCodeSearch,
@@ -240,5 +241,12 @@ describe('the search bar of a code block', () => {
     press(ui.findInput, 'Escape')
     expect(block.hasAttribute(NOTE_CODE_SEARCH_OPEN_ATTR)).toBe(false)
     expect(document.activeElement).toBe(view.contentDOM)
+  })
+
+  it('gives way to the panel of a text page on the sheet', () => {
+    const { block, view } = open('aaa')
+    block.setAttribute(NOTE_CODE_MAXIMIZED_ATTR, 'true')
+    press(view.contentDOM, 'Mod+F')
+    expect(view.dom.querySelector('[aria-label="Найти"]')).not.toBeNull()
   })
 })
