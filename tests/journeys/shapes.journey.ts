@@ -89,6 +89,12 @@ test('a diagram stands in a page, follows its source and opens from there', asyn
   await embed.locator('canvas.interactive').click()
   await page.keyboard.type('below')
   await expect(text.locator('.note-diagram-embed + p')).toHaveText('below')
+  // So does what is pasted.
+  await page.keyboard.press('Shift+Home')
+  await page.keyboard.press('Control+x')
+  await embed.locator('canvas.interactive').click()
+  await page.keyboard.press('Control+v')
+  await expect(text.locator('.note-diagram-embed + p')).toHaveText('below')
   await embed.locator('canvas.interactive').dblclick()
   await expect(page.locator('[data-tab-active]')).toHaveText('Дом')
 

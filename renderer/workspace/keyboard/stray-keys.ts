@@ -3,7 +3,14 @@ import { GOES_WHEN_LEFT_ATTR, isFocusByKey, isUndoKey, newestUndo, OWN_KEYS_ATTR
 import { useEditorStore } from '../editor-store'
 import { focusActivePage } from '../save/pane-registry'
 import { holdAwaitedKeys, placeOfKeys } from './awaited-page'
-import { KEYS_LEFT_TO_FOCUS, pressAgain, pressHeldKey, pressOf, writesText } from './key-holder'
+import {
+  isPasteKey,
+  KEYS_LEFT_TO_FOCUS,
+  pressAgain,
+  pressHeldKey,
+  pressOf,
+  writesText,
+} from './key-holder'
 import { isInText, isPressedButton, type Place } from './place'
 
 // A key that whatever has the focus has no use for belongs to the page as well.
@@ -43,11 +50,12 @@ export function passKeyOn(event: KeyboardEvent): void {
   }
 }
 
-// A drawing or page that is only shown in the page has no use for letters. The page's caret stands
-// right behind it.
+// A drawing or page that is only shown in the page has no use for letters, nor for what is pasted. The
+// page's caret stands right behind it.
 function isForPageAround(event: KeyboardEvent): boolean {
   const shown = document.activeElement?.closest('.note-diagram-embed, .note-page-embed')
-  return Boolean(shown) && !isInText() && writesText(event) && event.key !== ' '
+  const writes = (writesText(event) && event.key !== ' ') || isPasteKey(event)
+  return Boolean(shown) && !isInText() && writes
 }
 
 // Where one was writing when a press took the keyboard away.
