@@ -10,6 +10,7 @@ import { makeTrouble, takeConnection } from './troubled-connection'
 
 declare const window: Window &
   typeof globalThis & {
+    api: import('../../bridge/page-bridge').PageBridge
     // Set by `makeCuttable`.
     connection: { cut(): void; mend(): void }
   }
@@ -158,6 +159,31 @@ test('one goes on in the pane that text was dragged into', async ({ app }) => {
   await expect(texts.last()).toContainText('яблоки')
   await page.keyboard.press('Control+KeyW')
   await expect(texts).toHaveText(['яблоки'])
+})
+
+test('whoever follows a link into the other pane types on there', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  const texts = page.getByRole('textbox', { name: 'Текст заметки' })
+  await page.keyboard.type('cellar')
+  const id = await page.locator('[data-tab-active]').getAttribute('data-tab-id')
+  await page.evaluate(async id => {
+    const item = await window.api.invoke('items:get', { id: id ?? '' })
+    const link = `zelkora://${item?.project_id}/note/${item?.slug}`
+    const door = `<p><a href="${link}" data-zelkora-item-id="${id}">door</a></p>`
+    const hall = { type: 'note', title: 'Hall', project_id: item?.project_id ?? '' } as const
+    await window.api.invoke('items:create', { ...hall, body: door, prepend_note_date: false })
+  }, id)
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type('Hall')
+  await page.keyboard.press('Enter')
+  await expect(texts).toHaveText('door')
+  await page.keyboard.press('Control+Backslash')
+  await expect(texts).toHaveText(['cellar', 'door'])
+  await texts.last().getByRole('link').click()
+  await expect(texts.first()).toBeFocused()
+  await page.keyboard.type(' below')
+  await expect(texts).toHaveText(['cellar below', 'door'])
 })
 
 test('a narrow pane shows the properties of a task when they are asked for, and all of a search', async ({

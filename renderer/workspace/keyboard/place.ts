@@ -53,6 +53,9 @@ export function isKeyboardFree(itemId: string | null): boolean {
   if (!focused || focused === document.body || focused === lender || isHoldingKeys()) return true
   // Behind the page that has come in front, where the browser takes it away a moment later.
   if (focused.closest('[inert]')) return true
+  // In the text where a link was pressed that led to the other pane.
+  const pane = focused.closest<HTMLElement>('[data-workspace-pane]')
+  if (pane && pane.dataset.workspacePane !== editor().focusedPane) return true
   // The keys of a row that was pressed are about its own page, as long as that is in front. Once that is
   // deleted, the next "Delete" is meant for the next row.
   const rowId = focused.getAttribute('data-open-item')
