@@ -9,7 +9,7 @@ import { keepWriting } from './keyboard/keep-writing'
 import { followPresses } from './keyboard/stray-keys'
 import { captureLocation } from './nav-history'
 import { followNavigation } from './open/open-from-outside'
-import { syncOpenTabsSoon } from './open-tabs-sync'
+import { followCompositions, syncOpenTabsSoon } from './open-tabs-sync'
 import { pageCommands } from './page-commands'
 import { answerExitRequests } from './save/exit-flush'
 import { installEditorWorkspace } from './save/install'
@@ -48,6 +48,7 @@ registerArea({
       listenForSideButtons(),
       followFocus(),
       followPresses(),
+      followCompositions(),
       keepWriting(),
       useItemsStore.subscribe(({ listVersion }, before) => {
         if (listVersion !== before.listVersion) syncOpenTabsSoon()

@@ -43,7 +43,7 @@ export async function syncOpenTabsFromRefetch(): Promise<void> {
     const { unlockedIds, forget } = useItemLockStore.getState()
     // The backend hides the text again: the lock was put back elsewhere.
     if (item.locked && item.body === null && unlockedIds.has(item.id)) forget(item.id)
-    if (held.has(item.id)) continue
+    if (held.has(item.id) || comesAfterWord(syncOpenTabsSoon)) continue
     const known = useItemLockStore.getState().unlockedIds
     useEditorStore.getState().syncItemFromRemote(withoutMaskedBody(item, known))
   }
@@ -60,6 +60,37 @@ export function holdOpenTab(itemId: string): () => void {
   return () => {
     held.delete(itemId)
     syncOpenTabsSoon()
+  }
+}
+
+let composedIn: EventTarget | null = null
+const afterWord = new Set<() => void>()
+
+// While an input method composes a word no text comes from elsewhere. A line that is drawn anew ends
+// the word, and the method, which knows nothing of it, writes it a second time. True: `take` is called
+// when the word is finished.
+export function comesAfterWord(take: () => void): boolean {
+  const isComposing = composedIn instanceof Node && composedIn.isConnected
+  if (isComposing) afterWord.add(take)
+  return isComposing
+}
+
+export function followCompositions(): () => void {
+  const begin = ({ target }: CompositionEvent) => {
+    composedIn = target
+  }
+  const end = () => {
+    composedIn = null
+    const takes = [...afterWord]
+    afterWord.clear()
+    // The editor reads the word first.
+    for (const take of takes) setTimeout(take)
+  }
+  document.addEventListener('compositionstart', begin, true)
+  document.addEventListener('compositionend', end, true)
+  return () => {
+    document.removeEventListener('compositionstart', begin, true)
+    document.removeEventListener('compositionend', end, true)
   }
 }
 

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { test as base, chromium, expect, type Page } from '@playwright/test'
 import { parseDiagramItemBody } from '../../shared/pages/diagram-body'
+import { textMark } from '../../shared/text/text-mark'
 import { type Program, startProgram } from '../program'
 import { remove } from '../window'
 import { leaveWelcome } from './app'
@@ -103,6 +104,34 @@ for (const [place, body, line] of [
     await expect.poll(async () => (await texts(other))[0]).toBe('a = 1')
   })
 }
+
+test('a word that is being composed stands there once, whatever another window writes beside it', async ({
+  windows: { one, program },
+}) => {
+  const [page] = await program.invoke('items:list')
+  const id = page?.id ?? ''
+  await program.invoke('items:update', { id, body: '<p>eins zwei</p>' })
+  const line = one.locator('.ProseMirror p').first()
+  await expect(line).toHaveText('eins zwei')
+  await line.click()
+  await one.keyboard.press('Home')
+  for (const _ of 'eins') await one.keyboard.press('ArrowRight')
+  const session = await one.context().newCDPSession(one)
+  const compose = (text: string) =>
+    session.send('Input.imeSetComposition', { text, selectionStart: 2, selectionEnd: 2 })
+  await compose('かな')
+  const both = '<p>einsかな neu zwei</p>'
+  const began = '<p>eins zwei</p>'
+  await program.invoke('items:update', {
+    ...{ id, body: '<p>eins neu zwei</p>', began_from: textMark(began), began_text: began },
+  })
+  // The page has saved what it holds, and was answered.
+  await expect.poll(async () => (await program.invoke('items:get', { id }))?.body).toBe(both)
+  await expect(one.getByText(/^Сохранено/)).toBeVisible()
+  await compose('仮名')
+  await session.send('Input.insertText', { text: '仮名' })
+  await expect(line).toHaveText('eins仮名 neu zwei')
+})
 
 function shapesOf(body: string | null | undefined): string[] {
   const scene = parseDiagramItemBody(body)

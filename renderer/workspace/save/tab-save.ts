@@ -6,7 +6,7 @@ import { useAppStore } from '../../shell'
 import { invoke, localizeIpcError } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { isMasked, useItemLockStore } from '../item-lock-store'
-import { syncOpenTabsSoon } from '../open-tabs-sync'
+import { comesAfterWord, syncOpenTabsSoon } from '../open-tabs-sync'
 import { heldTabs, tabOf } from '../state'
 import type { TabText, WorkspaceTab } from '../tab-record'
 import { useWorkspaceChromeStore } from './chrome-store'
@@ -189,6 +189,17 @@ export function forgetTabSave(itemId: string): void {
   heldBack.delete(itemId)
 }
 
+// What others have written, which the backend put into the text that was sent. A later save brings
+// it, too.
+function takeJoined(stored: Item, { body }: Partial<TabText>): void {
+  const { id, body: joined } = stored
+  if (joined === null || comesAfterWord(() => takeJoined(stored, { body }))) return
+  const isRead = flushPanes().size === 0
+  const isLast = tabOf(editor(), id)?.savedBody === body
+  if (isRead && isLast) editor().markTabTextSaved(id, { body: joined }, { body })
+  syncOpenTabsSoon()
+}
+
 // A save that takes longer counts as failed, until it is answered.
 export const OVERDUE_MS = 10_000
 
@@ -248,7 +259,10 @@ function takeOver(stored: Item, sent: Partial<TabText>): void {
   // A lock that was put back meanwhile hides the answer: it says nothing of the text.
   const isHidden = stored.locked && stored.body === null
   if (isHidden) useItemLockStore.getState().forget(id)
-  const body = isHidden || sent.body === undefined ? undefined : (stored.body ?? sent.body)
+  const isJoined = !isHidden && sent.body !== undefined && stored.body !== sent.body
+  const isLater = isJoined && comesAfterWord(() => takeJoined(stored, sent))
+  const taken = isLater ? sent.body : (stored.body ?? sent.body)
+  const body = isHidden || sent.body === undefined ? undefined : taken
 
   // What is known of the page may be newer, such as that its lock is gone.
   if (!isOutdatedItem(stored)) useItemsStore.getState().updateLocal(stored)
