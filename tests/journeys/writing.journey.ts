@@ -312,6 +312,11 @@ test('a key pressed while the window is busy acts where the caret is', async ({ 
   await keyboard.press('ArrowRight')
   await keyboard.insertText('😀')
   await expect(text(page).locator('> p')).toHaveText(['а', '😀бвг'])
+
+  // Neither does dictation, which brings several lines at once.
+  await keyboard.insertText('раз\nдва')
+  await keyboard.insertText(' три ')
+  await expect(text(page).locator('> p')).toHaveText(['а', '😀раз', 'два три бвг'])
 })
 
 test('what an input method composes stands where a typed letter would', async ({ app }) => {

@@ -29,11 +29,15 @@ export function typeOverBlocksPlugin(): Plugin {
       handleDOMEvents: {
         beforeinput(view, event) {
           const text = event.inputType === 'insertText' && !view.composing ? event.data : null
+          // Behind lines that come at once, as from dictation, the browser leaves the caret too early.
+          const isGoneWrong = !isInOneBlock(view.state.selection) || text?.includes('\n')
           // A block of code in the page has a focus and a selection of its own.
-          const isOurs = !isInOneBlock(view.state.selection) && event.cancelable && view.hasFocus()
-          if (!text || !isOurs) return false
+          if (!text || !isGoneWrong || !event.cancelable || !view.hasFocus()) return false
           event.preventDefault()
-          typeOver(view, text)
+          for (const [place, line] of text.split('\n').entries()) {
+            if (place > 0) pressEnter(view)
+            if (line) typeOver(view, line)
+          }
           return true
         },
         compositionstart(view) {
@@ -59,6 +63,11 @@ function typeOver(view: EditorView, text: string): void {
   if (!view.someProp('handleTextInput', handle => handle(view, from, to, text, insert))) {
     view.dispatch(insert())
   }
+}
+
+function pressEnter(view: EditorView): void {
+  const press = new KeyboardEvent('keydown', { key: 'Enter' })
+  view.someProp('handleKeyDown', handle => handle(view, press))
 }
 
 // What is being composed can't be held back. It comes to the place that a typed letter would take.
