@@ -183,6 +183,20 @@ it('finds other forms of a word, in both languages, after what was typed', async
   expect(await titles('договора абракадабра')).toEqual([])
 })
 
+it('finds a word within a sentence that has no spaces', async () => {
+  add('本')
+  add('Урок', '<p>私は毎日日本語を勉強します。Ich lerne.</p>')
+  add('日本語の練習')
+  expect(await titles('勉強')).toEqual(['Урок'])
+  expect(await titles('日本語')).toEqual(['日本語の練習', 'Урок'])
+  expect(await titles('練習 日本語')).toEqual(['日本語の練習'])
+  expect(await titles('lerne 勉強')).toEqual(['Урок'])
+  expect((await find('勉強'))[0]).toMatchObject({
+    excerpt: '[[私は毎日日本語を勉強します]]。Ich lerne.',
+  })
+  expect(await titles('英語')).toEqual([])
+})
+
 it('sorts, also what only filters choose', async () => {
   add('Яблоко дом')
   add('Ёлка дом')

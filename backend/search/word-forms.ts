@@ -3,8 +3,8 @@ import { stemmer as russianStem } from '@orama/stemmers/russian'
 import type { Store } from '../store/store'
 import { wordsOf } from './words'
 
-// The other forms of a word that stand in the texts: "договор" for "договора". Those that begin
-// with the word are found by it already.
+// The other forms of a word that stand in the texts: "договор" for "договора", and the sentences around
+// it where no spaces part the words. Those that begin with the word are found by it already.
 
 // By the word.
 export type WordForms = ReadonlyMap<string, readonly string[]>
@@ -15,6 +15,11 @@ export function formsOf(store: Store, words: readonly string[]): WordForms {
   for (const word of words) {
     // Of "бизнес-план" the last part has forms.
     const [, head = '', last = ''] = /^(.* |)(.*)$/.exec(word) ?? []
+    if (WITHOUT_SPACES.test(word)) {
+      const longer = INDEXES.flatMap(index => wordsAround(store, index, word))
+      if (longer.length > 0) found.set(word, [...new Set(longer)])
+      continue
+    }
     const stem = stemOf(last)
     const start = stem && startOfForms(stem)
     if (!start || last === start) continue
@@ -49,6 +54,24 @@ function stemOf(word: string): string | null {
 // In English the last letter of a stem can be another one: "happy" has "happi".
 function startOfForms(stem: string): string {
   return stem.replace(/[eiy]$/, '')
+}
+
+// Japanese and Chinese. A whole sentence is one word of the index there.
+const WITHOUT_SPACES = /^[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー]+$/u
+const FIRST_SUCH_LETTER = '\u3005'
+const MOST_SENTENCES = 1000
+
+function wordsAround(store: Store, index: (typeof INDEXES)[number], word: string): string[] {
+  const words = `all_words_of_${index}`
+  store.run(
+    `CREATE VIRTUAL TABLE IF NOT EXISTS temp.${words} USING fts5vocab (main, ${index}, row)`,
+  )
+  return store
+    .all<{ term: string }>(
+      `SELECT term FROM ${words} WHERE term >= :first AND instr(term, :word) > 1 LIMIT ${MOST_SENTENCES}`,
+      { first: FIRST_SUCH_LETTER, word },
+    )
+    .map(({ term }) => term)
 }
 
 const INDEXES = ['search_index', 'file_index'] as const
