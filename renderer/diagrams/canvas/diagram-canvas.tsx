@@ -196,6 +196,8 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
           if (api) takeSceneFile(event, api, itemId)
         }}
         onKeyDownCapture={event => {
+          // The whiteboard would end the text by the Escape that drops a composed word.
+          if (event.nativeEvent.isComposing) return event.stopPropagation()
           if (api && goOnWriting(event, api)) return
           stopHelpKey(event)
           readInLatin(event)

@@ -59,7 +59,7 @@ export function DismissLayer({ onClose }: { onClose(): void }) {
   const isTop = useScreenOverlayEntry(true)
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || !isTop()) return
+      if (event.key !== 'Escape' || event.isComposing || !isTop()) return
       event.preventDefault()
       event.stopPropagation()
       onClose()

@@ -113,7 +113,7 @@ function QueryField({ onClose }: { onClose(): void }) {
       value={text}
       onChange={event => setText(event.target.value)}
       onKeyDown={event => {
-        if (event.key !== 'Escape') return
+        if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
         event.stopPropagation()
         onClose()
       }}
