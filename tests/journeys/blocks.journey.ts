@@ -199,6 +199,40 @@ test('whoever changes a block beside his text, or the one around it, goes on whe
   }
 })
 
+test('what is selected across blocks moves as a whole, wherever it is taken hold of', async ({
+  app,
+}) => {
+  const { page } = app
+  const { keyboard, mouse } = page
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const [item] = await window.api.invoke('items:list')
+    const section =
+      '<div class="note-section" data-collapsed="true"><div class="note-section-header"><span class="note-section-title">Title</span></div><div class="note-section-body"><p>Folded</p></div></div>'
+    const drawing =
+      '<div class="note-code-block note-code-mermaid" data-lang="mermaid"><span class="note-code-source-store">flowchart LR\n  a[Drawn]</span></div>'
+    const body = `<p>First</p>${section}${drawing}<p>Last</p><p>Below</p><p>End</p>`
+    await window.api.invoke('items:update', { id: item?.id ?? '', body })
+  })
+  const line = (words: string) => text(page).getByText(words, { exact: true })
+  for (const held of ['Title', 'Drawn']) {
+    await expect(line('Drawn')).toBeVisible()
+    await line('First').click({ position: { x: 1, y: 10 } })
+    await keyboard.press('Home')
+    await line('Last').click({ position: { x: 600, y: 10 }, modifiers: ['Shift'] })
+    await line(held).hover()
+    await mouse.down()
+    await line('Below').hover()
+    await line('End').hover({ position: { x: 600, y: 10 } })
+    await mouse.up()
+    const order = () =>
+      text(page).evaluate(each => each.textContent.match(/First|Folded|Last|Below|End/g)?.join(' '))
+    await expect.poll(order).toBe('Below End First Folded Last')
+    await keyboard.press('Control+z')
+    await expect.poll(order).toBe('First Folded Last Below End')
+  }
+})
+
 test('a page of nothing but a folded section is copied, and goes on below it', async ({ app }) => {
   await leaveWelcome(app.page)
   await expect(text(app.page)).toBeFocused()

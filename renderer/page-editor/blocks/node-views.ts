@@ -13,7 +13,7 @@ import { LayoutView } from './layout/layout-view'
 
 // The blocks that are more than their text. Every other block is drawn from the schema.
 export function buildNodeViews(itemId: string | null): Record<string, NodeViewConstructor> {
-  return {
+  const views: Record<string, NodeViewConstructor> = {
     code_block: (node, view, getPos) => new CodeBlockView(node, view, getPos, itemId),
     html_block: (node, view, getPos) => new CompareView(node, view, getPos),
     image_figure: (node, view, getPos) => new ImageFigureView(node, view, getPos),
@@ -27,4 +27,25 @@ export function buildNodeViews(itemId: string | null): Record<string, NodeViewCo
     table_row: createRowView,
     checklist_item: createChecklistItemView,
   }
+  return Object.fromEntries(Object.entries(views).map(([name, create]) => [name, letDrags(create)]))
+}
+
+// What is selected across a block can be taken hold of in the block's own parts. The library has to
+// know: else the text would stay where it was, and be dropped as a copy of what is drawn.
+function letDrags(create: NodeViewConstructor): NodeViewConstructor {
+  return (...place) => {
+    const view = create(...place)
+    const stop = view.stopEvent?.bind(view)
+    if (stop) view.stopEvent = event => !isDragOfPage(view.dom, event) && stop(event)
+    return view
+  }
+}
+
+function isDragOfPage(block: Node, { type, target }: Event): boolean {
+  if (type === 'dragend') return true
+  // A file or a picture is dragged by itself.
+  const isOwn = target instanceof Element && target.closest('[draggable="true"]')
+  if (type !== 'dragstart' || isOwn) return false
+  const selection = getSelection()
+  return !!selection?.rangeCount && !block.contains(selection.getRangeAt(0).commonAncestorContainer)
 }
