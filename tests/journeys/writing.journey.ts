@@ -254,6 +254,34 @@ test('what is sought shows at its place in code, and one goes on writing there',
   await expect(text(page).locator('.cm-line', { hasText: 'пёс спит' })).toBeInViewport()
 })
 
+test('whoever turns from the search to where he wrote goes on there', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await newPage(page)
+  await keyboard.type('one')
+  await keyboard.press('Enter')
+  await keyboard.type('two')
+  const title = page.locator('[data-title-field]')
+  await title.fill('Name')
+  await page.getByRole('button', { name: 'Поиск по заметке' }).click()
+  await expect(page.getByLabel('Найти в заметке')).toBeFocused()
+  await keyboard.press('Escape')
+  await keyboard.type('!')
+  await expect(title).toHaveValue('Name!')
+
+  const lines = text(page).locator('> p')
+  await lines.first().click()
+  await keyboard.press('Control+KeyF')
+  await keyboard.type('two')
+  await keyboard.press('Enter')
+  await expect(page.getByText('1 из 1')).toBeVisible()
+  // The browser's caret never left this place.
+  await lines.first().click()
+  await keyboard.press('Enter')
+  await keyboard.type('new')
+  await expect(lines).toHaveText(['one', 'new', 'two'])
+})
+
 test('what is sought stands clear of the search, also in the narrowest window', async ({ app }) => {
   const { page } = app
   const { keyboard } = page

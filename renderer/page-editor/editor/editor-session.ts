@@ -47,7 +47,7 @@ import {
 } from '../history/note-history'
 import { PROGRAMMATIC, shouldDeferTypingEmit, type TypingInput } from '../history/typing-steps'
 import { documentEnd } from '../input/key-commands'
-import { readCaretAlone, readLateCaret } from '../input/late-caret'
+import { forgetCaret, readCaretAlone, readLateCaret } from '../input/late-caret'
 import { handleEditorPaddingClick } from '../input/pointer'
 import type { RichContextCapture } from '../menu/context-snapshot'
 import { unfoldAround } from '../navigation/anchor-reveal'
@@ -448,6 +448,7 @@ export class EditorSession {
 
   private dispatch(root: Transaction): void {
     const { view, emission } = this
+    if (root.selectionSet && !view.hasFocus()) forgetCaret(view)
     const mirrored: string | undefined = root.docChanged && root.getMeta(NOTE_CODE_MIRROR_TR)
     const input = mirrored ? { type: mirrored, data: null } : (this.input ?? PROGRAMMATIC)
     if (root.docChanged) this.input = null

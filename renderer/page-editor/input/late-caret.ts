@@ -2,7 +2,11 @@ import type { EditorView } from 'prosemirror-view'
 
 // What the view does itself once the browser tells it of a change. Not among its types.
 interface Told {
-  domObserver: { flush(): void; pendingRecords(): readonly unknown[] }
+  domObserver: {
+    flush(): void
+    pendingRecords(): readonly unknown[]
+    currentSelection: { clear(): void }
+  }
   input: { lastFocus: number }
 }
 
@@ -22,6 +26,13 @@ export function readLateCaret(view: EditorView): void {
 export function readCaretAlone(view: EditorView): void {
   const { domObserver } = view as EditorView & Told
   if (!view.composing && domObserver.pendingRecords().length === 0) domObserver.flush()
+}
+
+// While others have the keyboard, a search or a title leads the caret of the page elsewhere. Whoever then
+// presses just where he wrote before would not be heard: the view takes it for the place that it knows.
+export function forgetCaret(view: EditorView): void {
+  const { domObserver } = view as EditorView & Told
+  domObserver.currentSelection.clear()
 }
 
 // Before the box of a task there is a place for the browser's caret too. The editor takes it for

@@ -2,8 +2,10 @@ import { EditorView as CodeView } from '@codemirror/view'
 import { Selection, TextSelection } from 'prosemirror-state'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { usePendingRevealStore } from '../../items'
+import { focusedText } from '../../ui'
 import { uncoverPage } from '../blocks/code/maximize'
 import { codePlaceAt } from '../blocks/code/registry'
+import { goBackTo } from '../core/own-carets'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import type { EditorSession } from '../editor/editor-session'
 import { unfoldAround } from '../navigation/anchor-reveal'
@@ -63,7 +65,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
   const activeNow = useRef(active)
   activeNow.current = active
   // The page itself doesn't know of a caret in a block of code.
-  const codeLeft = useRef<CodeView | null>(null)
+  const textLeft = useRef<Element | null>(null)
 
   // "все" and "всё" are two words: whoever replaces one is shown that alone.
   const seek = useCallback(
@@ -163,7 +165,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     outcome,
     active,
     setOpen(willOpen) {
-      if (!isOpen) codeLeft.current = codeWithFocus(view.dom)
+      if (!isOpen) textLeft.current = focusedText()
       setIsOpen(willOpen)
       if (!willOpen) setIsReplacing(false)
       setIsRevealed(false)
@@ -182,9 +184,8 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       if (view.dom.contains(document.activeElement)) return
       const match = outcome?.matches[active]
       const code = match?.inBlock && codePlaceAt(view, match.from, match.inBlock)?.pane.code
-      const left = active < 0 && codeLeft.current?.dom.isConnected ? codeLeft.current : view
-      const place = code ?? left
-      place.focus()
+      if (code) code.focus()
+      else goBackTo(active < 0 ? textLeft.current : null, view)
     },
     setQuery(text) {
       setQueryText(text)
@@ -226,12 +227,6 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       count(-1)
     },
   }
-}
-
-function codeWithFocus(page: HTMLElement): CodeView | null {
-  const { activeElement } = document
-  const isCode = page.contains(activeElement) && activeElement?.matches('.cm-content')
-  return isCode ? CodeView.findFromDOM(activeElement as HTMLElement) : null
 }
 
 function scrollToMatch(session: EditorSession, { from, inBlock }: NoteMatch, goesOn: GoesOn): void {
