@@ -338,12 +338,16 @@ test('whoever comes back to a page goes on in the code, caption or title where h
   await page.keyboard.press('Home')
   const stored = () =>
     page.evaluate(async () => {
+      const { invoke } = window.api
       const id = document.querySelector('[data-tab-active]')?.getAttribute('data-tab-id') ?? ''
-      return (await window.api.invoke('items:get', { id }))?.body
+      const places = JSON.parse((await invoke('session:places'))['zelkora-editor-sessions'] ?? '{}')
+      return { text: (await invoke('items:get', { id }))?.body, caret: places[id]?.inBlock?.head }
     })
+  let typed = ''
   for (const word of ['echo ', '-n ']) {
+    typed += word
     await page.keyboard.type(word)
-    await expect.poll(stored).toContain(word)
+    await expect.poll(stored).toEqual({ text: expect.stringContaining(word), caret: typed.length })
   }
   await app.kill()
   await app.start()
