@@ -146,7 +146,8 @@ test('a preview passes on the keys that belong to the program', async ({ documen
   const page = await documentPage.open()
   const frame = await openPreview(page, 'Текст')
   await frame.locator('p').click()
-  await expect.poll(() => last(page)).toMatchObject({ kind: 'pointerdown' })
+  // Nothing was selected: whoever shows the preview can take the keyboard back.
+  await expect.poll(() => last(page)).toMatchObject({ kind: 'mouseup' })
   await page.keyboard.press('Control+c')
   await page.keyboard.press('Control+Alt+f')
   await expect
@@ -160,7 +161,7 @@ test('a preview passes on the keys that belong to the program', async ({ documen
     await page.keyboard.press(keys)
     await expect.poll(() => last(page)).toMatchObject({ key })
   }
-  expect(await page.evaluate(() => window.received.length)).toBe(6)
+  expect(await page.evaluate(() => window.received.length)).toBe(7)
   await page.close()
 })
 
