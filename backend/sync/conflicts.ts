@@ -4,7 +4,7 @@ import type {
   SyncConflictHistoryEntry,
   syncChannels,
 } from '../../shared/channels/sync'
-import { mergeDiagrams } from '../../shared/pages/merge-diagrams'
+import { holdsDiagram, mergeDiagrams } from '../../shared/pages/merge-diagrams'
 import type { ItemChange } from '../../shared/records'
 import { mergeTexts } from '../../shared/text/merge-texts'
 import { BEGINNING_WANTED, textMark } from '../../shared/text/text-mark'
@@ -222,7 +222,9 @@ type HoldingItem = Pick<ItemRow, 'id' | 'type' | 'body_format'>
 
 export function isHeld(store: Store, item: HoldingItem, text: string): boolean {
   const body = readBody(store, item.id)
-  return item.type === 'diagram' ? body === text : holdsText(body, text, item.body_format)
+  return item.type === 'diagram'
+    ? holdsDiagram(body, text)
+    : holdsText(body, text, item.body_format)
 }
 
 // `isSettled`: the other device decides, this one only lost.

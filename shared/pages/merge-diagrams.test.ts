@@ -21,6 +21,31 @@ const shapesIn = (body: string | null) => {
   return found.kind === 'excalidraw' ? (found.payload.elements as Shape[]) : []
 }
 
+const box = (id: string, x: number, version = 1) =>
+  drawn(id, { x, y: 0, width: 100, height: 50 }, version)
+const words = (text: string, x: number, version = 1) =>
+  drawn('words', { containerId: 'a', text, x, y: 10, width: text.length * 10 }, version)
+const arrow = (from: number, to: number, version = 1) => {
+  const [startBinding, endBinding] = [{ elementId: 'a' }, { elementId: 'b' }]
+  const points = [
+    [0, 0],
+    [to - from, 0],
+  ]
+  const place = { x: from, y: 25, width: Math.abs(to - from), height: 0, points }
+  return drawn('arrow', { ...place, startBinding, endBinding }, version)
+}
+// Down from one shape, across, and down to the other.
+const bent = (from: number, to: number, version = 1) => {
+  const points = [
+    [0, 0],
+    [0, 40],
+    [to - from, 40],
+    [to - from, 80],
+  ]
+  const place = { x: from, y: 50, width: Math.abs(to - from), height: 80, points }
+  return { ...arrow(from, to, version), ...place, elbowed: true }
+}
+
 const label = drawn('a', { text: 'План', originalText: 'План' })
 it.each<[string, Shape[], Shape[], Shape[], Shape[] | null]>([
   [
@@ -67,6 +92,34 @@ it.each<[string, Shape[], Shape[], Shape[], Shape[] | null]>([
     [{ ...label, text: 'План сада', originalText: 'План сада', version: 2 }],
     [{ ...label, text: 'Пл\nан', width: 9, version: 5 }],
     [{ ...label, text: 'План сада', originalText: 'План сада', width: 9, version: 2 }],
+  ],
+  [
+    'one writes in a shape that the other moves',
+    [box('a', 0), words('Bay', 35)],
+    [box('a', 0), words('Bay N', 25, 5)],
+    [box('a', 300, 2), words('Bay', 335, 2)],
+    [box('a', 300, 2), words('Bay N', 325, 5)],
+  ],
+  [
+    'each moves one of two shapes with an arrow between them',
+    [box('a', 0), box('b', 300), arrow(100, 300)],
+    [box('a', -50, 2), box('b', 300), arrow(50, 300, 2)],
+    [box('a', 0), box('b', 400, 3), arrow(100, 400, 3)],
+    [box('a', -50, 2), box('b', 400, 3), arrow(50, 400, 3)],
+  ],
+  [
+    'each moves one of two shapes with an arrow of right angles between them',
+    [box('a', 0), box('b', 300), bent(50, 350)],
+    [box('a', -50, 2), box('b', 300), bent(0, 350, 2)],
+    [box('a', 0), box('b', 400, 3), bent(50, 450, 3)],
+    [box('a', -50, 2), box('b', 400, 3), bent(0, 450, 3)],
+  ],
+  [
+    'one ties an arrow to a shape that the other moves',
+    [box('a', 0), box('b', 300)],
+    [box('a', 0), box('b', 300), arrow(100, 300)],
+    [box('a', 0), box('b', 400, 2)],
+    [box('a', 0), box('b', 400, 2), arrow(100, 400)],
   ],
   [
     'both write in the same shape',

@@ -4,6 +4,7 @@ import {
   parseDiagramItemBody,
   serializeExcalidrawDiagramBody,
 } from './diagram-body'
+import { type Fields, followHolders, type Shapes, type Sides } from './held-places'
 
 // Two drawings that both went on from a third one become one: each shape as whoever changed it left
 // it, and all that was added. Which of the two comes first makes no difference, so that two devices
@@ -21,8 +22,20 @@ export function mergeDiagrams(base: string, one: string, other: string): string 
   })
 }
 
-type Fields = Record<string, unknown>
-type Shapes = ReadonlyMap<unknown, Fields>
+// Whether all that one drawing shows stands in another too: each shape with its words, and as it was
+// left last.
+export function holdsDiagram(whole: string, part: string): boolean {
+  const [all, wanted] = [whole, part].map(sceneOf)
+  if (!all || !wanted) return whole === part
+  const shapes = shapesOf(all)
+  return [...shapesOf(wanted).values()]
+    .filter(shape => !isErased(shape))
+    .every(shape => {
+      const found = shapes.get(shape.id)
+      if (!found || isErased(found) || wordsOf(found) !== wordsOf(shape)) return false
+      return isSame(found, shape) || Number(found.version) >= Number(shape.version)
+    })
+}
 
 function sceneOf(body: string): ExcalidrawScenePayload | null {
   const scene = parseDiagramItemBody(body)
@@ -35,21 +48,27 @@ function shapesOf({ elements }: ExcalidrawScenePayload): Shapes {
 
 function mergeShapes(old: Shapes, mine: Shapes, theirs: Shapes): Fields[] | null {
   const [changed, otherChanged] = [mine, theirs].map(now => changedIn(old, now)) as [Ids, Ids]
-  const shapes: Fields[] = []
+  const merged: Fields[] = []
+  const sides = new Map<unknown, Sides>()
   for (const id of new Set([...theirs.keys(), ...mine.keys()])) {
     const [one, other] = [mine.get(id), theirs.get(id)]
     if (isErased(one) !== isErased(other)) {
       const [left, erased, ids] = isErased(one) ? [other, one, otherChanged] : [one, other, changed]
       // Whoever went on with it didn't know that it was erased.
       const shape = ids.has(id) || ids.has(left?.containerId) ? left : erased
-      if (shape) shapes.push(shape)
+      if (shape) merged.push(shape)
+      sides.set(id, left === one ? [mine, theirs] : [theirs, mine])
+    } else if (isErased(one) || !one || !other) {
+      merged.push(one ?? other ?? {})
     } else {
-      const isGone = isErased(one) || !one || !other
-      const shape = isGone ? (one ?? other) : mergeShape(old.get(id) ?? {}, one, other)
-      if (!shape) return null
-      shapes.push(shape)
+      const before = old.get(id) ?? {}
+      const newer = newerOf(before, one, other)
+      if (!newer) return null
+      merged.push(mergeShape(before, newer, newer === one ? other : one))
+      sides.set(id, newer === one ? [mine, theirs] : [theirs, mine])
     }
   }
+  const shapes = followHolders(merged, old, sides)
   // By it the canvas knows which lies over which.
   const hasOrder = shapes.every(({ index }) => typeof index === 'string')
   return hasOrder ? shapes.sort((a, b) => (String(a.index) < String(b.index) ? -1 : 1)) : shapes
@@ -73,13 +92,16 @@ function isErased(shape: Fields | undefined): boolean {
 }
 
 // Null: both wrote in it.
-function mergeShape(before: Fields, one: Fields, other: Fields): Fields | null {
+function newerOf(before: Fields, one: Fields, other: Fields): Fields | null {
   const [isWritten, isOtherWritten] = [one, other].map(shape => wordsOf(shape) !== wordsOf(before))
   if (isWritten && isOtherWritten && wordsOf(one) !== wordsOf(other)) return null
   // The lines that a text is drawn in belong to its words.
   const isOtherNewer =
     isWritten === isOtherWritten ? Number(one.version) < Number(other.version) : isOtherWritten
-  const [newer, older] = isOtherNewer ? [other, one] : [one, other]
+  return isOtherNewer ? other : one
+}
+
+function mergeShape(before: Fields, newer: Fields, older: Fields): Fields {
   const shape = mergeFields(before, newer, older)
   // The arrows that hold on to it.
   const [arrows, more] = [newer.boundElements, older.boundElements]

@@ -84,8 +84,8 @@ const AMOUNT = new RegExp(
     `([\\d.,](?:[\\d.,]|${GAP}\\d)*)(${GAP}*(?:%|${CURRENCY})?)$`,
   'u',
 )
-// As accountants write what is owed.
-const OWED = /^(\p{Sc}\s*)\((.*)\)$/u
+// As accountants write what is owed. "(500)" can be a remark: a currency or cents tell.
+const OWED = /^(\p{Sc}\s*|(?=.*\p{Sc}|.*[.,]\d\d\)$))\((.*)\)$/u
 // As spreadsheets show what is very large or small.
 const POWER = new RegExp(`^(${SIGN}?)(\\d(?:[.,]\\d+)?)e([+-]\\d{1,3})$`, 'iu')
 // With the country in front, and nothing between its digits.

@@ -7,9 +7,42 @@ import { mergeWords } from './merge-words'
 
 // Lines of code or of a text page. Two equal ones can say different things: so each is known by its place.
 export function mergeLines(base: string, one: string, other: string): string {
-  // The last line ends like the others meanwhile.
-  const linesOf = (text: string) => `${text}\n`.match(/[^\n]*\n/g) ?? []
   return merged(linesOf(base), linesOf(one), linesOf(other)).join('').slice(0, -1)
+}
+
+// The last line ends like the others meanwhile.
+function linesOf(text: string): Parts {
+  return `${text}\n`.match(/[^\n]*\n/g) ?? []
+}
+
+// `base` with the lines that the older text has more than that, and both texts still have.
+export function withStandingLines(older: string, base: string, one: string, other: string): string {
+  const old = linesOf(older)
+  const heirs = [one, other].map(text => heirsOf(old, linesOf(text)))
+  const isStanding = (line: string, at: number) => {
+    const now = heirs.map(each => each.get(at))
+    // Two new lines can both begin like one that was deleted long ago.
+    const isHeld = now.some(heir => heir && wordsOf(line).every(word => heir.includes(word)))
+    return isHeld && !now.includes(undefined)
+  }
+  const lines = changesIn(old, linesOf(base)).reduceRight((now, { from, parts, to }) => {
+    const standing = old.slice(from, to).filter((line, at) => isStanding(line, from + at))
+    return now.toSpliced(from, to - from, ...standing, ...parts)
+  }, old)
+  return lines.join('').slice(0, -1)
+}
+
+// By their places. Those that are gone have none.
+function heirsOf(old: Parts, now: Parts): ReadonlyMap<number, string> {
+  const heirs = new Map(old.entries())
+  for (const { from, parts, to } of changesIn(old, now)) {
+    for (let at = from; at < to; at++) {
+      const heir = heirOf(old[at]!, parts)
+      if (heir === null) heirs.delete(at)
+      else heirs.set(at, parts[heir]!)
+    }
+  }
+  return heirs
 }
 
 // Longer ones would make a save wait.

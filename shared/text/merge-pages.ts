@@ -7,26 +7,43 @@ import { Unmergeable } from './merge-lists'
 import { checkTable, hasMovedColumns, rowsInstead } from './merge-tables'
 import { mergeTags } from './merge-tags'
 import { hasTrait } from './merge-traits'
-import { withNewColumns } from './new-columns'
 import { PagePart } from './page-part'
 import { blocksIn, frameOf } from './part-frames'
-import { type Heirs, heirsIn, isFrame, twinsAmong } from './part-heirs'
+import { type Heirs, heirsIn, isFrame, isSurelyOf, twinsAmong } from './part-heirs'
 import { PartMap } from './part-map'
 import { inOrder, type Versions, withIds } from './part-order'
+import { withSplitLines } from './split-lines'
+import { withSameColumns } from './table-columns'
 
 // Two texts of a page become one by the parts of the text that both went on from. First it is found what
 // each has made of a part (`Heirs`). So it stands there once: where one of the two has put it, with what
 // both have written in it.
 export function mergePages(base: string, one: string, other: string): string {
-  return new Merge(new PagePart(base), new PagePart(one), new PagePart(other)).html()
+  let merge = mergeOf([base, one, other])
+  for (let round = 0; round < MAX_ROUNDS; round++) {
+    const fitted = merge.fitted()
+    if (!fitted) break
+    merge = mergeOf(fitted)
+  }
+  return merge.html()
+}
+
+// One can have split a line where the other has joined it with another.
+const MAX_ROUNDS = 10
+
+function mergeOf([base, one, other]: readonly [string, string, string]): Merge {
+  return new Merge(new PagePart(base), new PagePart(one), new PagePart(other))
 }
 
 // `base` with what the older text has more than that, and both texts still have.
 export function withStanding(older: string, base: string, one: string, other: string): string {
   const old = new PagePart(older)
   const heirs = heirsIn(old, new PagePart(one), new PagePart(other))
-  const isStanding = (part: PagePart): boolean =>
-    heirs.every(each => each.heirOf(part)) || part.kids.some(isStanding)
+  const isStanding = (part: PagePart): boolean => {
+    const now = heirs.map(each => each.heirOf(part))
+    const isIt = isFrame(part) || now.some(heir => heir && isSurelyOf(part, heir))
+    return (isIt && !now.includes(null)) || part.kids.some(isStanding)
+  }
   return new Merge(old, new PagePart(base), new PagePart(older), isStanding).html()
 }
 
@@ -53,10 +70,15 @@ class Merge {
     this.hasMoves = this.mine.moved.length + this.theirs.moved.length > 0 || !!isWanted
   }
 
+  // With the same columns and lines in all three texts, so that whatever was written has its place. Null: it has.
+  fitted(): [string, string, string] | null {
+    const texts = [this.old, this.one, this.other] as const
+    const heirs = [this.mine, this.theirs] as const
+    return withSameColumns(texts, heirs) ?? withSplitLines(texts, heirs)
+  }
+
   html(): string {
     const { old, one, other } = this
-    const widened = withNewColumns([old, one, other], [this.mine, this.theirs])
-    if (widened) return mergePages(...widened)
     const html = this.kidsOf({ old, one, other }).join('')
     // Each can have put it into what the other has put into it.
     const isLost = (part: PagePart) => {
@@ -269,12 +291,17 @@ class Merge {
     if (!heir) return null
     // Whoever wrote on in it, or took it out of what was deleted, didn't know that.
     const isKept =
-      heir.html !== part.html ||
+      sayingOf(heir) !== sayingOf(part) ||
       hasMoved(keeper, heir) ||
       !deleter.heirOf(part.parent!) ||
       this.isWanted?.(part)
     return isKept ? heir.parent : null
   }
+}
+
+// All rows of a table get numbers when somebody sorts it, and all their cells a width with the column.
+function sayingOf({ content, html, kind }: PagePart): string {
+  return kind === 'tr' ? content.replace(/ data-colwidth="[^"]*"/g, '') : html
 }
 
 // Of two that were alike each can have deleted another one, or written something else there. Both
@@ -312,7 +339,10 @@ function joinedLists(parts: readonly string[]): string[] {
 // '': nothing is left that could stand there.
 function filled(part: PagePart, kids: readonly string[]): string {
   const parts = kids.filter(kid => kid !== '')
-  const isTorn = part.open.startsWith('<li') && !/^<p[ >]/.test(parts[0] ?? '<p>')
+  const isEntry = part.open.startsWith('<li')
+  // One has made a heading of what the other has put into a list, where there are none.
+  if (isEntry && parts[0]) parts[0] = parts[0].replace(/^<h\d\b(.*)<\/h\d>$/s, '<p$1</p>')
+  const isTorn = isEntry && !/^<p[ >]/.test(parts[0] ?? '<p>')
   const isUneven = part.open.startsWith('<tbody') && !isEvenTable(parts)
   if (isTorn || (isUneven && isEvenTable(part.kids.map(({ html }) => html))))
     throw new Unmergeable()

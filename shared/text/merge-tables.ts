@@ -4,8 +4,8 @@ import type { PagePart } from './page-part'
 import type { Heirs } from './part-heirs'
 import type { Versions } from './part-order'
 
-// Each column of a table has its place: where one has deleted or moved some, nobody knows where that belongs
-// which the other has written.
+// Each column of a table has its place: where one has moved some, or deleted one that the other has written in,
+// nobody knows where that belongs.
 
 export function hasMovedColumns(table: PagePart, heirs: Heirs): boolean {
   const rows = table.open.startsWith('<table') ? (table.kids[0]?.kids ?? []) : []

@@ -7,6 +7,16 @@ const table = (...rows: string[][]) => {
   const cells = (row: string[]) => row.map(text => `<td>${p(text)}</td>`).join('')
   return `<table><tbody>${rows.map(row => `<tr>${cells(row)}</tr>`).join('')}</tbody></table>`
 }
+const sortedBy = (column: string, ...rows: string[][]) =>
+  table(...rows).replace('<table', `<table data-sort-col="${column}"`)
+// By their places before they were sorted.
+const numbered = (html: string, ...places: number[]) =>
+  html.replaceAll('<tr>', () => `<tr data-row-idx="${places.shift()}">`)
+const wide = (html: string) => html.replaceAll('<td>', '<td data-colwidth="300">')
+const summedBy = (sums: string[], ...rows: string[][]) => {
+  const list = JSON.stringify(sums).replaceAll('"', '&quot;')
+  return table(...rows).replace('<table', `<table data-note-aggs="${list}"`)
+}
 // A plus ticks an entry.
 const list = (...entries: string[]) => {
   const items = entries.map(entry => {
@@ -130,6 +140,13 @@ it.each([
     `${p('дом')}${checklist('хлеб', 'сыр')}${p('сад')}`,
     p('дом', 'хлеб', 'сыр белый', 'чай', 'сад'),
     `${p('дом')}${checklist('хлеб', 'сыр белый')}${p('чай', 'сад')}`,
+  ],
+  [
+    'lines of which one makes a list, and the other a heading',
+    p('дом', 'сад'),
+    checklist('дом', 'сад'),
+    `<h2>дом</h2>${p('сад')}`,
+    checklist('дом', 'сад'),
   ],
   [
     'a list of which one makes lines, and to which the other adds',
@@ -336,6 +353,41 @@ it.each([
     table(['', 'груши', '', 'кг'], ['', '2', '', ''], ['', 'сливы', '3', '']),
   ],
   [
+    'a new column, and rows sorted by an old one',
+    table(['груши', '2'], ['сливы', '1']),
+    table(['сад', 'груши', '2'], ['сад', 'сливы', '1']),
+    sortedBy('1', ['сливы', '1'], ['груши', '2']),
+    sortedBy('2', ['сад', 'сливы', '1'], ['сад', 'груши', '2']),
+  ],
+  [
+    'a row less, and all of them sorted and wider',
+    table(['груши'], ['сливы'], ['вишни']),
+    table(['груши'], ['вишни']),
+    wide(numbered(table(['вишни'], ['груши'], ['сливы']), 2, 0, 1)),
+    wide(numbered(table(['вишни'], ['груши']), 2, 0)),
+  ],
+  [
+    'a new column, and another sum',
+    summedBy(['none', 'sum'], ['груши', '2']),
+    summedBy(['none', 'none', 'sum'], ['груши', 'сад', '2']),
+    summedBy(['none', 'max'], ['груши', '2']),
+    summedBy(['none', 'none', 'max'], ['груши', 'сад', '2']),
+  ],
+  [
+    'a new column from each, in the same place',
+    table(['груши', '2'], ['сливы', '1']),
+    table(['груши', 'кг', '2'], ['сливы', '', '1']),
+    table(['груши', 'сад', '2'], ['сливы', '', '1']),
+    table(['груши', 'кг', 'сад', '2'], ['сливы', '', '', '1']),
+  ],
+  [
+    'a column less, and a word in another one',
+    table(['груши', 'кг', '2'], ['сливы', '', '1']),
+    table(['груши', '2'], ['сливы', '1']),
+    table(['груши', 'кг', '2'], ['белые сливы', '', '1']),
+    table(['груши', '2'], ['белые сливы', '1']),
+  ],
+  [
     'a column less, and a number in it',
     table(['груши', ''], ['сливы', '']),
     table(['груши'], ['сливы']),
@@ -383,6 +435,69 @@ it.each([
     p('дом', 'купить', 'белый хлеб и молоко'),
     p('дом', 'позвонить', 'купить белый хлеб и молоко'),
     p('дом', 'позвонить', 'купить', 'белый хлеб и молоко'),
+  ],
+  [
+    'a sentence that one splits, and in which the other mends a letter',
+    p('купить малоко и белый хлеб утром'),
+    p('купить малоко', 'и белый хлеб утром'),
+    p('купить молоко и белый хлеб утром'),
+    p('купить молоко', 'и белый хлеб утром'),
+  ],
+  [
+    'a sentence that one splits and goes on writing, while the other writes in it',
+    p('купить хлеб и сыр'),
+    p('купить хлеб завтра утром', 'и сыр'),
+    p('купить хлеб и мягкий сыр'),
+    p('купить хлеб завтра утром', 'и мягкий сыр'),
+  ],
+  [
+    'a sentence in which one writes a sum out of a table that he deletes, and the other writes, too',
+    table(['хлеб', '5000']) + p('купить шторы'),
+    p('купить шторы 5000'),
+    table(['хлеб', '5000']) + p('купить новые шторы'),
+    p('купить новые шторы 5000'),
+  ],
+  [
+    'a sentence into which one writes a line, and in whose end the other writes',
+    p('купить молоко и белый хлеб'),
+    p('купить молоко', 'дом', 'и белый хлеб'),
+    p('купить молоко и мягкий белый хлеб'),
+    p('купить молоко', 'дом', 'и мягкий белый хлеб'),
+  ],
+  [
+    'two entries that one joins, and of which the other numbers and mends one',
+    bullets('купить малоко', 'и белый хлеб', 'дом'),
+    bullets('купить малоко и белый хлеб', 'дом'),
+    bullets('купить молоко', 'и белый хлеб', 'дом').replaceAll('ul>', 'ol>'),
+    bullets('купить молоко и белый хлеб', 'дом').replaceAll('ul>', 'ol>'),
+  ],
+  [
+    'two lines that one joins, and between which the other writes, and in them',
+    p('купить молоко', 'и хлеб'),
+    p('купить молоко и хлеб'),
+    p('купить молоко', 'дом', 'и белый хлеб'),
+    p('купить молоко', 'дом', 'и белый хлеб'),
+  ],
+  [
+    'an entry that each splits at other places',
+    bullets('купить молоко и белый хлеб'),
+    bullets('купить молоко', 'и белый', 'хлеб'),
+    bullets('купить молоко и', 'белый хлеб'),
+    bullets('купить молоко', 'и', 'белый', 'хлеб'),
+  ],
+  [
+    'a list of which one makes boxes, and below whose entry the other writes',
+    bullets('дом', 'сад'),
+    checklist('дом', '+сад'),
+    '<ul><li><p>дом</p><ul><li><p>хлеб</p></li></ul></li><li><p>сад</p></li></ul>',
+    checklist('дом', 'хлеб', '+сад'),
+  ],
+  [
+    'a line at the end from one who has deleted another, which the other has moved',
+    p('дом', 'хлеб', 'сад', 'река'),
+    p('сад', 'река', 'дом', 'поле'),
+    p('хлеб', 'сад', 'дом', 'река'),
+    p('сад', 'река', 'дом', 'поле'),
   ],
   [
     'new entries that have a word in common',
@@ -588,6 +703,27 @@ it('a list stands there once that one deletes, another writes in, and a third ma
   const earlier = [bullets('хлеб', 'сыр')]
   const [one, other] = [bullets('хлеб', 'сыр', 'чай'), p('хлеб', 'сыр')]
   expect(mergeTexts('', one, other, 'html', earlier)).toBe(p('хлеб', 'сыр', 'чай'))
+})
+
+it('a short word stands there once that one deletes while two others write beside it', () => {
+  const [one, other] = [bullets('рис', 'позвонить врачу'), bullets('забрать посылку', 'рис')]
+  const both = bullets('забрать посылку', 'рис', 'позвонить врачу')
+  expect(mergeTexts('', one, other, 'html', [bullets('рис')])).toBe(both)
+})
+
+it('a line of code stands there once that one deletes while two others write in it', () => {
+  const [one, other] = ['begin(a, b)\nend()', 'begin(b) // now\nend()']
+  expect(mergeTexts('end()', one, other, 'text', ['begin(b)\nend()'])).toBe(
+    'begin(a, b) // now\nend()',
+  )
+})
+
+it('new entries stand there that begin like one which was deleted long ago', () => {
+  const called = (name: string) => list('дом', `позвонить ${name}`)
+  const both = list('дом', 'позвонить Анне', 'позвонить врачу')
+  expect(mergeTexts(list('дом'), called('Анне'), called('врачу'), 'html', [called('маме')])).toBe(
+    both,
+  )
 })
 
 it('merges lines of a text, and the words in them', () => {

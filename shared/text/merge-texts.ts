@@ -1,6 +1,6 @@
 import { textWithMissing } from './earlier-parts'
 import { writeLine } from './line-words'
-import { mergeLines, mergeMarked } from './merge-lines'
+import { mergeLines, mergeMarked, withStandingLines } from './merge-lines'
 import { Unmergeable } from './merge-lists'
 import { mergePages, withStanding } from './merge-pages'
 import { withBoxes, withPlainItems } from './plain-lists'
@@ -23,12 +23,17 @@ export function mergeTexts(
   // From the same texts every device makes the same one.
   const [first, last] = one < other ? [one, other] : [other, one]
   try {
-    if (format === 'text') return mergeLines(base, first, last)
+    const missing = () => textWithMissing(base, first, last, earlier)
+    if (format === 'text') {
+      const known = missing()
+      const began = known === null ? base : withStandingLines(known, base, first, last)
+      return mergeLines(began, first, last)
+    }
     // A page from elsewhere that holds nothing but words.
     const line = mergeMarked(base, first, last)
     if (line) return writeLine(line)
     const [old, mine, theirs] = [base, first, last].map(withPlainItems) as [string, string, string]
-    const known = textWithMissing(base, first, last, earlier)
+    const known = missing()
     const began = known === null ? old : withStanding(withPlainItems(known), old, mine, theirs)
     return withoutLastBlanks(withBoxes(mergePages(began, mine, theirs)))
   } catch (error) {

@@ -34,6 +34,8 @@ export class Heirs {
   private readonly origins = new Counterparts()
   private readonly gone: PagePart[] = []
   private readonly come: PagePart[] = []
+  private lost: readonly PagePart[] | undefined
+  private added: readonly PagePart[] | undefined
 
   // Of which old one each changed line seems to be made.
   readonly guesses = new Map<string, PagePart>()
@@ -58,6 +60,16 @@ export class Heirs {
   // Null: it is new.
   originOf(now: PagePart): PagePart | null {
     return this.origins.of(now)
+  }
+
+  get lostLines(): readonly PagePart[] {
+    this.lost ??= firstLines(this.gone, part => !this.heirOf(part))
+    return this.lost
+  }
+
+  get newLines(): readonly PagePart[] {
+    this.added ??= firstLines(this.come, part => !this.originOf(part))
+    return this.added
   }
 
   // With all that the old text may not have.
@@ -163,6 +175,21 @@ function sayingOf({ content, html, kind }: PagePart): string {
   return kind === 'line' ? content : html
 }
 
+// Where there are very many nobody has split or joined a line.
+const MAX_LINES = 50
+
+function firstLines(
+  parts: readonly PagePart[],
+  isLoose: (part: PagePart) => boolean,
+): readonly PagePart[] {
+  const lines: PagePart[] = []
+  for (const part of parts) {
+    const isLine = (each: PagePart) => each.kind === 'line' && !each.isBlank && isLoose(each)
+    if (lines.length < MAX_LINES) lines.push(...[part, ...allIn([part])].filter(isLine))
+  }
+  return lines.slice(0, MAX_LINES)
+}
+
 function allIn(parts: readonly PagePart[]): PagePart[] {
   return parts.flatMap(({ kids }) => [...kids, ...allIn(kids)])
 }
@@ -191,7 +218,7 @@ export function twinsAmong(one: readonly PagePart[], other: readonly PagePart[])
   })
 }
 
-function isCell(part: PagePart | null): boolean {
+export function isCell(part: PagePart | null): boolean {
   return part?.kind === 'td' || part?.kind === 'th'
 }
 
@@ -340,9 +367,14 @@ function nearestAmong(
   }
   const byShare = (one: (typeof found)[0], other: (typeof found)[0]) =>
     other.kept - one.kept ||
-    one.apart - other.apart ||
-    other.pair[0].html.length - one.pair[0].html.length
+    other.pair[0].html.length - one.pair[0].html.length ||
+    one.apart - other.apart
   return found.sort(byShare).map(({ pair }) => pair)
+}
+
+// Two new lines can both begin like one that was deleted long ago.
+export function isSurelyOf(old: PagePart, now: PagePart): boolean {
+  return old.words.length > 3 ? shareKept(old, now) > 2 / 3 : isRestOf(old, now)
 }
 
 function isRestOf(now: PagePart, { wordCounts }: PagePart): boolean {

@@ -53,7 +53,7 @@ export function inOrder(
     let isWritten = false
     const behindWritten = [...ids].filter(id => {
       const versions = known.get(id)!
-      if (!isNew(id)) isWritten = versions.old?.html !== versions[text]?.html
+      if (!isNew(id)) isWritten = !!versions[text] && versions.old?.html !== versions[text].html
       return isNew(id) && isWritten
     })
     order = moveAmong(order, [...ids], new Set(behindWritten))

@@ -16,22 +16,35 @@ export function withPlainItems(html: string): string {
     .replaceAll('<p></p></li>', '<p><br></p></li>')
 }
 
+// A list below a box, as one can have put there while the other made the box: its entries follow that.
+const BELOW = `below${CLASS}`
+
 const TAGS =
-  /<\/?[uo]l\b[^>]*>|<li(?: data-done="true")?><p\b[^>]*>|<\/p><\/li>|<\/p><p\b[^>]*>|<\/p>(?=<[^/])/g
+  /<[uo]l\b[^>]*>|<\/[uo]l>(?:<\/li>)?|<li(?: data-done="true")?><p\b[^>]*>|<\/p><\/li>|<\/p><p\b[^>]*>|<\/p>(?=<[^/])/g
 
 export function withBoxes(html: string): string {
   if (!html.includes(CLASS) && !html.includes(`<li${DONE}>`)) return html
   const lists: string[] = []
-  const boxed = html.replace(TAGS, tag => {
+  const boxed = html.replace(TAGS, (tag, at: number) => {
+    const hasBoxes = !!lists.at(-1)?.includes(CLASS)
     if (/^<[uo]l/.test(tag)) {
+      if (hasBoxes) {
+        lists.push(BELOW)
+        return ''
+      }
       // One has numbered it, and the other made boxes of it.
       lists.push(tag.includes(CLASS) ? tag.replace(NUMBERED, '').replace('<ol', '<ul') : tag)
       return lists.at(-1)!
     }
-    if (/^<\/[uo]l/.test(tag)) return lists.pop()?.startsWith('<ul') ? '</ul>' : tag
-    if (!lists.at(-1)?.includes(CLASS)) return tag.replace(DONE, '')
+    if (/^<\/[uo]l/.test(tag)) {
+      const list = lists.pop()
+      if (list === BELOW && !tag.endsWith('</li>')) throw new Unmergeable()
+      return list === BELOW ? '' : tag.replace('</ol', list?.startsWith('<ul') ? '</ul' : '</ol')
+    }
+    if (!hasBoxes) return tag.replace(DONE, '')
     if (tag.startsWith('<li')) return boxOf(tag.includes(DONE))
-    if (tag.endsWith('</li>')) return '</span></li>'
+    const isBeforeList = ['<ul', '<ol'].some(list => html.startsWith(list, at + tag.length))
+    if (tag.endsWith('</li>') || isBeforeList) return '</span></li>'
     // One has put something else below an entry of which the other has made a box.
     if (tag === '</p>') throw new Unmergeable()
     return '<br>'

@@ -10,6 +10,8 @@ export type Change =
   | { kind: 'tick'; id: string }
   | { kind: 'write'; id: string; column?: string; at: number; gone: number; come: string }
   | { kind: 'split'; id: string; at: number; rest: string }
+  // With the line before it.
+  | { kind: 'join'; id: string }
   // A line becomes a heading, or a list one of another kind.
   | { kind: 'turn'; id: string; into: Kind }
   // Around as many siblings from there on. Within a list lines are its items.
@@ -86,6 +88,15 @@ function apply(top: Part, change: Change): void {
       parent.parts?.splice(parent.parts.indexOf(part) + 1, 0, rest)
       break
     }
+    case 'join': {
+      const before = parent.parts?.[parent.parts.indexOf(part) - 1]
+      if (!before?.text || !part.text || before.kind !== part.kind || before.parts) return
+      before.text += ` ${part.text}`
+      before.joined = [...(before.joined ?? []), part.id, ...(part.joined ?? [])]
+      if (part.parts) before.parts = part.parts
+      parent.parts = parent.parts?.filter(other => other !== part) ?? []
+      break
+    }
     case 'turn':
       part.kind = change.into
       for (const item of part.parts ?? []) fitInto(change.into, item)
@@ -104,6 +115,12 @@ function apply(top: Part, change: Change): void {
     case 'sort': {
       const textOf = ({ cells, text }: Part) =>
         (change.column === undefined ? text : cells?.[change.column]) ?? ''
+      if (change.column !== undefined) {
+        if (part.sortedBy === undefined) {
+          for (const [at, row] of part.parts?.entries() ?? []) row.before = at
+        }
+        part.sortedBy = change.column
+      }
       part.parts?.sort((one, next) => textOf(one).localeCompare(textOf(next), 'ru'))
       break
     }
@@ -114,6 +131,7 @@ function apply(top: Part, change: Change): void {
     case 'delete column':
       if ((part.columns?.length ?? 0) < 2) return
       part.columns = part.columns?.filter(name => name !== change.name) ?? []
+      if (part.sortedBy === change.name) delete part.sortedBy
       for (const row of part.parts ?? []) delete row.cells?.[change.name]
       break
     case 'move column':
@@ -126,7 +144,7 @@ function apply(top: Part, change: Change): void {
   }
 }
 
-export function isList({ kind }: Pick<Part, 'kind'>): boolean {
+export function isList({ kind }: { kind: string }): boolean {
   return kind === 'bullets' || kind === 'numbers' || kind === 'checklist'
 }
 

@@ -13,6 +13,8 @@ export interface Entry {
   isFrame: boolean
   around: readonly string[]
   endOf?: string | undefined
+  joined?: readonly string[] | undefined
+  sortedBy?: string | undefined
 }
 
 export function entriesOf(
@@ -21,7 +23,8 @@ export function entriesOf(
   around: readonly string[] = [],
 ): Entry[] {
   return parts.flatMap(part => {
-    const { cells, columns = [], endOf, id, isDone = false, kind, parts: inside = [], text } = part
+    const { cells, columns = [], endOf, id, isDone = false, joined, kind, text } = part
+    const { parts: inside = [], sortedBy } = part
     const path = `${where}/${kind}`
     const isFrame = text === undefined && !cells
     const texts = cells ?? { '': text ?? '' }
@@ -35,7 +38,7 @@ export function entriesOf(
       isFrame: false,
       around: within,
     }))
-    const entry = { id, kind, where: path, texts, isDone, isFrame, around, endOf }
+    const entry = { id, kind, where: path, texts, isDone, isFrame, around, endOf, joined, sortedBy }
     return [entry, ...names, ...entriesOf(inside, path, within)]
   })
 }
@@ -50,7 +53,10 @@ export function isCode({ where }: Entry): boolean {
 
 export function isSame(one: Entry, other: Entry): boolean {
   return (
-    one.where === other.where && one.isDone === other.isDone && sayingOf(one) === sayingOf(other)
+    one.where === other.where &&
+    one.isDone === other.isDone &&
+    one.sortedBy === other.sortedBy &&
+    sayingOf(one) === sayingOf(other)
   )
 }
 

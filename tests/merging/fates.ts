@@ -55,7 +55,9 @@ class Fates {
     return around.some(
       frame =>
         staysIn.has(frame) &&
-        (this.sides.isDeleted(frame) || this.sides.isEmptiedAndChanged(frame)),
+        (this.sides.isDeleted(frame) ||
+          this.sides.isEmptiedAndChanged(frame) ||
+          this.isInTwoPlaces(frame)),
     )
   }
 
@@ -63,8 +65,9 @@ class Fates {
     const before = this.sides.old.get(id)
     const versions = this.sides.versionsOf(id)
     const here = versions.filter(entry => entry !== undefined)
-    const [first] = here
+    const first = here[0] ?? this.sides.joinedWith(id)
     if (!first) return null
+    if (this.isCutAndChanged(id)) return this.pieceOf(first)
     const isDeleted = before !== undefined && here.length < versions.length
     const isChanged = here.some(entry => !before || !isSame(before, entry))
     // What stands in code is judged by itself.
@@ -77,7 +80,6 @@ class Fates {
       this.isWrittenBelow(id) ||
       this.hasOtherCells(before, here)
     if (isDeleted && !isTouched && !this.sides.isChangedWithin(id)) return null
-    if (this.isSplitAndChanged(first.endOf ?? id)) return this.pieceOf(first)
     const changed = <Value>(read: (entry: Entry) => Value): Value[] => {
       const values = here.map(read)
       const others = before ? values.filter(value => value !== read(before)) : []
@@ -87,6 +89,7 @@ class Fates {
     const isLoose = [...frames].some(
       frame =>
         this.sides.isDeleted(frame) ||
+        this.sides.lineAround(frame).size > 1 ||
         this.sides.isPutElsewhere(frame) ||
         this.sides.isInstead(frame),
     )
@@ -107,7 +110,7 @@ class Fates {
         !first.isFrame &&
         !this.sides.isTwin(before) &&
         (!isDeleted || here.some(entry => hasNewWords(before, entry))),
-      where: isLoose || isBesideOthers ? null : [...places, ...turned],
+      where: isLoose || isBesideOthers ? null : [...places, ...turned].flatMap(withBoxes),
       isDone:
         this.sides.isTwin(before) || isTurned || isBesideOthers
           ? [true, false]
@@ -189,11 +192,14 @@ class Fates {
     return [fate.texts, { '': titles }].map(texts => ({ ...fate, texts, isNeeded: false }))
   }
 
-  // Whoever moves a frame, and replaces all that stands in it, has made another one.
+  // Whoever moves a frame, or what stands beside it, and replaces all that is in it, has made another one.
   private inTwoFrames(id: string): Fate[] | null {
-    const isOther = this.sides.isMoved(id) && this.sides.isFilledAnew(id)
-    const fate = isOther ? this.fateOf(id, true) : null
+    const fate = this.isInTwoPlaces(id) ? this.fateOf(id, true) : null
     return fate?.isFrame ? [fate, fate] : null
+  }
+
+  private isInTwoPlaces(frame: string): boolean {
+    return this.sides.hasMoves && this.sides.isFilledAnew(frame)
   }
 
   // Each can have written in another one of them.
@@ -210,21 +216,23 @@ class Fates {
     return before !== undefined && here.some(entry => namesOf(entry) !== namesOf(before))
   }
 
-  // By another one, who may have meant either half.
-  private isSplitAndChanged(id: string): boolean {
-    const isSplitIn = (side: Side) => [...side.values()].some(({ endOf }) => endOf === id)
-    const old = this.sides.old.get(id)
-    const changed = this.sides.now.filter(side => {
-      const entry = side.get(id)
-      return !entry || !old || !isSame(old, entry)
-    })
-    return changed.length > 1 && changed.some(isSplitIn)
+  // One has split it, and a second one, who may have meant either half, has changed it. Joined lines are split
+  // again where another has put something between them.
+  private isCutAndChanged(id: string): boolean {
+    const line = [...this.sides.lineAround(id)]
+    const isChanged = (side: Side) =>
+      line.some(each => {
+        const [old, now] = [this.sides.old.get(each), side.get(each)]
+        return old && now ? !isSame(old, now) : old !== now
+      })
+    const isJoined = line.filter(each => this.sides.old.has(each)).length > 1
+    return line.length > 1 && (isJoined || this.sides.now.filter(isChanged).length > 1)
   }
 
-  private pieceOf({ endOf, id, isFrame }: Entry): Fate {
-    const line = endOf ?? id
+  private pieceOf({ id, isFrame }: Entry): Fate {
+    const line = this.sides.lineAround(id)
     const pieces = this.sides.all.flatMap(side =>
-      [...side.values()].filter(entry => entry.id === line || entry.endOf === line),
+      [...side.values()].filter(entry => line.has(entry.id)),
     )
     const words = new Set(pieces.flatMap(entry => sayingOf(entry).split(' ')))
     const isDone = [true, false]
@@ -284,6 +292,11 @@ function textsOf(name: string, before: Entry | undefined, here: readonly Entry[]
   if (name === 'width' && written.length > 0) return written
   if (written.length > 0) return joinedLines(old ?? '', written as string[])
   return texts.includes(undefined) && old !== undefined ? [undefined, old] : [old ?? '', undefined]
+}
+
+// What stands below an entry follows it where somebody makes boxes of the list.
+function withBoxes(where: string): string[] {
+  return [where, where.replace(/(?<=\/checklist\/item)(?:\/item)+$/, '')]
 }
 
 // By letters.

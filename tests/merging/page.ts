@@ -26,10 +26,15 @@ export interface Part {
   // Of a table its columns, whose names are its first row, and of a row what stands in them. Of a
   // picture its file, its width and the words below it.
   columns?: string[]
+  // The column that its rows are sorted by, and where a row stood before.
+  sortedBy?: string
+  before?: number
   cells?: Record<string, string>
   parts?: Part[]
   // The line that it was the end of, until somebody split that.
   endOf?: string
+  // The lines that stood behind it, until somebody joined them.
+  joined?: string[]
 }
 
 export function copyOf(parts: readonly Part[]): Part[] {
@@ -112,14 +117,15 @@ function boxOf({ isDone = false, parts = [], text = '' }: Part): string {
   return `<li data-done="${isDone}">${box}<span>${lines}</span></li>`
 }
 
-function tableOf({ columns = [], parts = [] }: Part): string {
+function tableOf({ columns = [], parts = [], sortedBy }: Part): string {
   const head = '<th class="note-table-header-cell note-table-header-cell--emphasis">'
   const names = columns.map(name => `${head}${lineOf(name)}</th>`).join('')
-  const rows = parts.map(({ cells = {} }) => {
+  const rows = parts.map(({ before, cells = {} }) => {
     const row = columns.map(name => `<td>${linesOf(cells[name] ?? '')}</td>`)
-    return `<tr>${row.join('')}</tr>`
+    return `<tr${before === undefined ? '' : ` data-row-idx="${before}"`}>${row.join('')}</tr>`
   })
-  return `<table class="note-table" data-header-row="true"><tbody><tr>${names}</tr>${rows.join('')}</tbody></table>`
+  const order = sortedBy === undefined ? '' : ` data-sort-col="${columns.indexOf(sortedBy)}"`
+  return `<table class="note-table" data-header-row="true"${order}><tbody><tr>${names}</tr>${rows.join('')}</tbody></table>`
 }
 
 function sourceOf({ parts = [] }: Part): string {
@@ -193,9 +199,12 @@ export function readPage(html: string): Part[] | null {
       const parts = rows.map(row => {
         const linesIn = (cell: Element) => cell.inside.map(wordsIn).join('\n')
         const cells = row.inside.map((cell, at) => [columns[at] ?? '', linesIn(cell)])
-        return part('row', { cells: Object.fromEntries(cells) })
+        const [, before] = /-row-idx="(\d+)"/.exec(row.open) ?? []
+        const number = before !== undefined && { before: Number(before) }
+        return part('row', { cells: Object.fromEntries(cells), ...number })
       })
-      return [part('table', { columns, parts })]
+      const sortedBy = columns[Number(/-sort-col="(\d+)"/.exec(element.open)?.[1])]
+      return [part('table', { columns, parts, ...(sortedBy !== undefined && { sortedBy }) })]
     }
     if (isOf(element, 'note-layout')) return [part('layout', { parts: inside(within[0]) })]
     if (isOf(element, 'note-layout-col')) return [part('column', { parts: inside(element) })]

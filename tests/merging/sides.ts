@@ -1,4 +1,4 @@
-import { TOP } from './changes'
+import { isList, TOP } from './changes'
 import { type Entry, entriesOf, isBlank, isCode, isSame, sayingOf } from './entries'
 import { staying } from './orders'
 import type { Part } from './page'
@@ -12,11 +12,17 @@ export class Sides {
   // Which of the old ones each has moved, or may have.
   private readonly moved: readonly ReadonlySet<string>[]
   readonly places: readonly ReadonlyMap<string, number>[]
+  // Lines that were split or joined, with the others that they were or are.
+  private readonly cut: readonly string[][]
 
   constructor(base: readonly Part[], pages: readonly (readonly Part[])[]) {
     this.old = byId(base)
     this.now = pages.map(byId)
     this.moved = this.now.map(side => movedIn(this.old, side))
+    this.cut = this.all
+      .flatMap(side => [...side.values()])
+      .map(({ endOf, id, joined = [] }) => [id, ...joined, ...(endOf ? [endOf] : [])])
+      .filter(ids => ids.length > 1)
     this.places = this.all.map(side => new Map([...side.keys()].map((id, place) => [id, place])))
   }
 
@@ -42,6 +48,21 @@ export class Sides {
 
   isMovedBySeveral(id: string): boolean {
     return this.moved.filter(moved => moved.has(id)).length > 1
+  }
+
+  // All that was one line somewhere, or is one now.
+  lineAround(id: string): ReadonlySet<string> {
+    const line = new Set([id])
+    for (const known of line) {
+      for (const ids of this.cut) if (ids.includes(known)) for (const each of ids) line.add(each)
+    }
+    return line
+  }
+
+  // What one has made of it, and another has deleted.
+  joinedWith(id: string): Entry | undefined {
+    const entries = this.now.flatMap(side => [...side.values()])
+    return entries.find(({ joined = [] }) => joined.includes(id))
   }
 
   // Somebody has split it, and put something between its ends.
@@ -89,7 +110,8 @@ export class Sides {
 
   // A new list instead of one counts as that.
   isInstead(frame: string): boolean {
-    const isSameKind = (old: Entry, now?: Entry) => old.isFrame && old.kind === now?.kind
+    const isSameKind = (old: Entry, now?: Entry) =>
+      old.isFrame && (old.kind === now?.kind || (!!now && isList(old) && isList(now)))
     return (
       !this.old.has(frame) &&
       this.now.some(side =>
@@ -100,7 +122,9 @@ export class Sides {
 
   isFilledAnew(frame: string): boolean {
     const idsIn = (side: Side) =>
-      [...side.values()].flatMap(({ around, id }) => (around.includes(frame) ? id : []))
+      [...side.values()].flatMap(entry =>
+        entry.around.includes(frame) && !isBlank(entry) ? entry.id : [],
+      )
     const before = new Set(idsIn(this.old))
     return this.now.some(side => side.has(frame) && !idsIn(side).some(id => before.has(id)))
   }
@@ -137,11 +161,14 @@ export class Sides {
   // has split is still one.
   twins(): Set<string> {
     const idsOf = new Map<string, Set<string>>()
-    for (const side of this.all) {
+    for (const [hand, side] of this.all.entries()) {
       for (const entry of side.values()) {
         if (entry.isFrame || isBlank(entry) || isCode(entry)) continue
         const text = sayingOf(entry)
-        idsOf.set(text, (idsOf.get(text) ?? new Set()).add(entry.endOf ?? entry.id))
+        const id = entry.endOf ?? entry.id
+        // Columns are known by their names: each can have put in one of its own.
+        const own = this.old.has(id) ? id : `${hand} ${id}`
+        idsOf.set(text, (idsOf.get(text) ?? new Set()).add(own))
       }
     }
     return new Set([...idsOf].filter(([, ids]) => ids.size > 1).map(([text]) => text))

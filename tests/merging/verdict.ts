@@ -39,6 +39,7 @@ export class Verdict {
       this.tooMuch(lines, known) ??
       this.tooMuch(frames, known) ??
       this.tooLittle(singles, fates) ??
+      this.troubleWithWords(entries) ??
       this.disorder(singles, fates) ??
       this.troubleInCode(all.filter(isCode))
     )
@@ -77,7 +78,30 @@ export class Verdict {
   }
 
   private isTouched(id: string): boolean {
-    return this.sides.isMoved(id) || this.sides.isTurned(id) || this.sides.isChangedWithin(id)
+    const isCut = this.sides.lineAround(id).size > 1
+    return (
+      isCut || this.sides.isMoved(id) || this.sides.isTurned(id) || this.sides.isChangedWithin(id)
+    )
+  }
+
+  // Of a line that one has split, and another has changed, either end can say anything of that. But whatever
+  // stood in one line only, or was written into one, is said once.
+  private troubleWithWords(entries: readonly Entry[]): Trouble | null {
+    const known = this.sides.all.map(side => linesByWord(side.values()))
+    const now = linesByWord(entries)
+    for (const word of new Set(known.flatMap(lines => [...lines.keys()]))) {
+      const lines = known.map(each => each.get(word) ?? [])
+      const line = this.sides.lineAround(lines.flat()[0]!)
+      const isSure = lines.every(ids => ids.length < 2 && ids.every(id => line.has(id)))
+      if (!isSure || this.fates.some(({ forms, id }) => forms && line.has(id))) continue
+      const count = now.get(word)?.length ?? 0
+      const [before, ...versions] = lines.map(({ length }) => length)
+      // Several can have written the same, each in another place.
+      if (count > (before === 0 ? sum(versions) : 1)) return { kind: 'doubled', about: word }
+      if (count === 0 && (before === 0 || !versions.includes(0)))
+        return { kind: 'lost', about: word }
+    }
+    return null
   }
 
   // Of two lines of code nobody can tell whether one was made of the other. So it goes by the words
@@ -272,6 +296,18 @@ export class Verdict {
     const entry = this.sides.versionsOf(id).find(each => each)
     return entry ? sayingOf(entry) : id
   }
+}
+
+// For each word all that it stands in.
+function linesByWord(entries: Iterable<Entry>): Map<string, string[]> {
+  const lines = new Map<string, string[]>()
+  for (const entry of entries) {
+    if (isCode(entry)) continue
+    for (const word of sayingOf(entry).match(/\p{Script=Cyrillic}{3,}/gu) ?? []) {
+      lines.set(word, [...(lines.get(word) ?? []), entry.id])
+    }
+  }
+  return lines
 }
 
 function sum(numbers: readonly number[]): number {

@@ -244,6 +244,9 @@ export class Writer {
       const at = 1 + random.below(words.length - 1)
       ways.push(() => [{ kind: 'split', id, at, rest: this.part('line').id }])
     }
+    if (isLine && part.kind !== 'line' && part.kind !== 'section' && part !== parts[0]) {
+      ways.push(() => [{ kind: 'join', id }])
+    }
     if (part.kind === 'item' && list.kind !== 'checklist') ways.push(() => this.indent(page, part))
     if (list.kind === 'checklist' || list.kind === 'bullets') {
       if (random.oneIn(3)) ways.push(() => [{ kind: 'sort', id: list.id }])

@@ -103,6 +103,33 @@ it('T7: what two devices drew at once stands in the drawing, and nobody is asked
   }
 })
 
+it('T4: nobody is asked about a drawing that a third device first saw as two others had changed it', async () => {
+  const { world, devices } = await startFleet(3)
+  const [one, other, third] = devices as [Device, Device, Device]
+  const scene = (...elements: object[]) =>
+    serializeExcalidrawDiagramBody({ ...emptyScene(), elements })
+  const [pier, buoy] = [
+    { id: 'pier', version: 1, x: 0 },
+    { id: 'buoy', version: 1, x: 9 },
+  ]
+  const { id } = one.invoke('items:create', {
+    ...{ type: 'diagram', title: 'Порт', project_id: one.idsOf('projects')[0]!, body: scene(pier) },
+    prepend_note_date: false,
+  })
+  await exchange(world, [one, other])
+  const moved = { ...pier, version: 2, x: 5 }
+  one.invoke('items:update', { id, body: scene(pier, buoy) })
+  other.invoke('items:update', { id, body: scene(moved) })
+  await Promise.all([one.cycle(), other.cycle()])
+  // It knows of no drawing that both went on from.
+  await Promise.all([one.cycle(), other.cycle(), third.cycle()])
+  await exchange(world, devices)
+  for (const device of devices) {
+    expect(textOf(device, id)).toBe(scene(moved, buoy))
+    expect(device.invoke('sync:conflicts-list')).toEqual([])
+  }
+})
+
 it('T4: a conflict settles by itself once the page holds what was lost', async () => {
   const { world, devices, one, other, save } = await startTwo('встреча в среду')
   save(other, p('встреча в четверг'))

@@ -1,10 +1,10 @@
 import { mergeTexts } from '../../shared/text/merge-texts'
 import { BEGINNING_WANTED, textMark } from '../../shared/text/text-mark'
 import { type Change, changed } from '../merging/changes'
-import { entriesOf } from '../merging/entries'
+import { entriesOf, sayingOf } from '../merging/entries'
 import { htmlOf, type Part, readPage } from '../merging/page'
 import { changesAtOnce, saying } from '../merging/runs'
-import { Verdict } from '../merging/verdict'
+import { type Trouble, Verdict } from '../merging/verdict'
 import { PAGES, Writer } from '../merging/writer'
 import type { Device } from './device'
 import { exchange, newPage, startFleet, textOf } from './fleet'
@@ -21,6 +21,8 @@ export async function changeAtOnce(seed: number): Promise<string[]> {
   const [first] = devices as [Device]
   const id = newPage(first, '')
   const troubles: string[] = []
+  // What the page has said in the rounds before.
+  const former = new Set<string>()
   for (let round = 0; round < ROUNDS && troubles.length === 0; round++) {
     const page = new Writer(random, 'o').page(random.pick(KINDS))
     first.invoke('items:update', { id, body: htmlOf(page) })
@@ -57,15 +59,31 @@ export async function changeAtOnce(seed: number): Promise<string[]> {
         ),
       )
     if (new Set(texts).size > 1) tell('the pages differ')
-    // What they were asked about can be anything.
-    if (isTold || conflictsOf(devices) > asked) continue
     const merged = readPage(texts[0] ?? '')
-    const trouble = merged ? new Verdict(page, pages).on(merged) : { kind: 'no page', about: '' }
+    // What they were asked about can be anything.
+    const isAsked = isTold || conflictsOf(devices) > asked
+    const judged = () =>
+      merged ? new Verdict(page, pages).on(merged) : { kind: 'no page', about: '' }
+    const trouble = isAsked ? null : judged()
+    // Where one writes again what was deleted, and another that and more, it is taken for one line of both:
+    // nobody's word is missing.
+    const isInOther = ({ about, kind }: Trouble) =>
+      kind === 'lost' && former.has(about) && merged?.some(part => isSaidIn(about, part))
     // What both have moved may stand in either order.
-    if (trouble && trouble.kind !== 'order') tell(`${trouble.kind}: ${trouble.about}`)
+    if (trouble && trouble.kind !== 'order' && !isInOther(trouble))
+      tell(`${trouble.kind}: ${trouble.about}`)
+    for (const entry of [page, ...pages].flatMap(parts => entriesOf(parts)))
+      former.add(sayingOf(entry))
   }
   for (const device of devices) device.close()
   return troubles
+}
+
+function isSaidIn(text: string, part: Part): boolean {
+  return entriesOf([part]).some(entry => {
+    const words = sayingOf(entry).split(' ')
+    return text.split(' ').every(word => words.includes(word))
+  })
 }
 
 // After each change, unless he takes back in the end what he wrote, ticked, moved or turned first: others can
