@@ -8,7 +8,7 @@ import { duplicateItem } from '../files/duplicate-item'
 import { boardsOf, remainingColumn } from '../kanban/boards'
 import { lockItem, unlockItem } from '../page-locks/page-locks'
 import type { ContentMap } from '../store/content-map'
-import { bringBack } from '../sync/bring-back'
+import { bringBack, bringProject } from '../sync/bring-back'
 import { type LastWriter, withUnseenText } from '../sync/conflicts'
 import { closeVersion } from '../versions/keep'
 import { changeMany, changeOne } from './changes'
@@ -114,9 +114,9 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
   'items:duplicate': ({ id, schedule }, context) => duplicateItem(context, id, schedule),
   'items:discard-draft': ({ id }, context) => discardDraft(context, id),
   'items:delete': ({ id }, context) => deleteItem(context, id),
-  'items:restore-deleted': ({ undoId }, context) => restoreDeletion(context, undoId),
+  'items:restore-deleted': ({ undoId }, context) => restoreDeletion(context, undoId, bringProject),
   'items:trash-list': (_payload, context) => listTrash(context),
-  'items:trash-restore': ({ id }, context) => restoreFromTrash(context, id),
+  'items:trash-restore': ({ id }, context) => restoreFromTrash(context, id, bringProject),
   'items:trash-purge': ({ id }, context, sender) => purgeAtOnce(context, id, sender),
   'items:trash-empty': (_payload, context, sender) => emptyTrash(context, sender),
   'items:lock': ({ id }, context) => lockItem(context, id),

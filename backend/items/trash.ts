@@ -5,7 +5,7 @@ import type { Basis } from '../basis'
 import { randomId } from '../ids'
 import { existingFolder } from '../item-folders/store'
 import { remainingColumn } from '../kanban/boards'
-import { bringProjectBack, forgetDeletedProjects } from '../projects/deleted-projects'
+import { forgetDeletedProjects } from '../projects/deleted-projects'
 import { hasProject } from '../projects/store'
 import {
   agreedTime,
@@ -41,22 +41,32 @@ export function trashItem({ store, now }: Pick<Basis, 'store' | 'now'>, id: stri
   return deletionId
 }
 
-export function restoreDeletion(context: Basis, undoId: string): Item | null {
+type BringProject = (context: Basis, id: string) => void
+
+export function restoreDeletion(
+  context: Basis,
+  undoId: string,
+  bringProject: BringProject,
+): Item | null {
   const row = context.store.get<{ id: string }>(
     'SELECT id FROM items WHERE deletion_id = ?',
     undoId,
   )
-  return row ? restoreFromTrash(context, row.id) : null
+  return row ? restoreFromTrash(context, row.id, bringProject) : null
 }
 
 // null: it is gone for good.
-export function restoreFromTrash(context: Basis, id: string): Item | null {
+export function restoreFromTrash(
+  context: Basis,
+  id: string,
+  bringProject: BringProject,
+): Item | null {
   const { store } = context
   const row = anyItem(context, id)
   if (!row) return null
   if (row.deleted_at === null) return readItem(context, id)
   store.write(() => {
-    if (!hasProject(store, row.project_id)) bringProjectBack(context, row.project_id)
+    if (!hasProject(store, row.project_id)) bringProject(context, row.project_id)
     // The deletion keeps its name: undoing it twice finds the item both times.
     store.run(
       'UPDATE items SET deleted_at = NULL, sidebar_folder_id = ? WHERE id = ?',

@@ -6,11 +6,14 @@ import type { PurgedItems } from '../items/purged-items'
 import type { ItemRow } from '../items/rows'
 import { insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
-import { hasProject, listProjects } from '../projects/store'
+import { bringProjectBack } from '../projects/deleted-projects'
+import { hasProject, listProjects, touchProject } from '../projects/store'
 import { replaceProject } from './records/lost-projects'
 import { type Local, localOf } from './records/news'
+import { settingOf, showSetting } from './records/settings'
 import { standsFor } from './records/show-place'
-import { rowOf } from './records/state'
+import { forgetChanges } from './records/stamp-changes'
+import { recordState, rowOf } from './records/state'
 
 // D6. Somebody writes in a page that another device has deleted meanwhile, or another window for
 // good. It comes back with its project: his words must have a place. `change`: what he wrote.
@@ -43,6 +46,23 @@ export function bringBack(
     return true
   })
   if (isBack) emit('items:changed', {})
+}
+
+// Inside a write, for a page from the trash. What the trash keeps of its project is as old as the deletion,
+// and others can have written in it since, or deleted it before this device knew it.
+export function bringProject(context: Basis, id: string): void {
+  const { now, protection, store } = context
+  const local = localOf({ store, protection, now: () => now().getTime() })
+  if (!standsFor(local, `project/${id}`)) {
+    bringProjectBack(context, id)
+    return
+  }
+  // It stays without the page, too.
+  touchProject(context, id)
+  const columns = settingOf('project')!
+  const live = recordState(store, columns)?.live
+  if (live) showSetting(store, columns, live)
+  forgetChanges(store, columns)
 }
 
 // Deleted for good: only the open page still has its text.

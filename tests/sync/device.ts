@@ -542,6 +542,7 @@ export class Device {
 
   deleteProject(id: string): void {
     for (const item of this.idsOf(`items WHERE project_id = '${id}'`)) this.noteTrash(item)
+    for (const word of setOf(this.memory.known, id)) this.world.deletedGoals.add(word)
     this.invoke('projects:delete', { id })
   }
 
@@ -718,7 +719,7 @@ export class Device {
     )
     return [...words].filter(word => {
       const isGone = deletedGoals.has(word) || sharedNodes.has(writers.get(word)!)
-      if (!project || project.goal === word || followed.has(word) || isGone) return false
+      if (project?.goal === word || followed.has(word) || isGone) return false
       return !this.store.get('SELECT 1 FROM item_bodies WHERE instr(body, ?) > 0', word)
     })
   }

@@ -285,6 +285,31 @@ it('D2: a page taken out of the trash brings its project back, whoever deleted t
   }
 })
 
+it.each([
+  ['on the device that deleted it', false],
+  ['on one that came later', true],
+])(
+  'D2: a project that a page brings back from the trash says what was written in it last, %s',
+  async (_where, isNew) => {
+    const { world, one, other, project, page } = await startPair()
+    one.invoke('projects:delete', { id: project })
+    const written = { name: 'Сад', icon: '🌳' }
+    other.invoke('projects:update', { id: project, ...written })
+    await exchange(world, one, other)
+    const devices = [one, other]
+    if (isNew) {
+      devices.unshift(Device.create(world))
+      expect(await devices[0]!.join(one)).toBe(true)
+      await exchange(world, ...devices)
+    }
+    devices[0]!.invoke('items:trash-restore', { id: page })
+    await exchange(world, ...devices)
+    for (const { store } of devices) {
+      expect(store.get('SELECT name, icon FROM projects WHERE id = ?', project)).toEqual(written)
+    }
+  },
+)
+
 it('L5: a device that is killed right after it has read something still shows what follows from it', async () => {
   const { world, one, other, project } = await startPair()
   one.invoke('projects:delete', { id: project })
@@ -544,4 +569,16 @@ it('D7: a page that another device wrote in meanwhile does not go into the trash
   one.delete(page)
   await exchange(world, one, other)
   expect(other.items(true)).toContain(page)
+})
+
+it('D7: nor does a project go whose goal another device has written meanwhile', async () => {
+  const { world, one, other, project } = await startPair()
+  other.writeGoal(project, 'Яблони')
+  one.invoke('projects:delete', { id: project })
+  await exchange(world, one, other)
+  const goalOf = ({ store }: Device) => store.get('SELECT goal FROM projects WHERE id = ?', project)
+  for (const device of [one, other]) expect(goalOf(device)).toEqual({ goal: 'Яблони' })
+  one.invoke('projects:delete', { id: project })
+  await exchange(world, one, other)
+  for (const device of [one, other]) expect(goalOf(device)).toBeUndefined()
 })

@@ -65,7 +65,7 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     const isRestored = countingIn(store) !== null
     const standing = isRestored ? keptInTrash(local, id, before, merged) : merged
     const after = isWrittenUnseen(id, before, theirs, standing)
-      ? outOfTrash(local, standing)
+      ? backAgain(local, standing)
       : standing
     const isNew = !before || before !== mine || !covers(before, after)
     if (isNew) {
@@ -143,16 +143,16 @@ function holdsWriting(id: string, before: Value, after: Value): boolean {
   return isSameFormat ? holdsText(now.body, old.body, old.body_format) : false
 }
 
-// D7. Whoever put it into the trash didn't know what the other had written in it.
+// D7. Whoever put it into the trash, or deleted the project, didn't know what the other had written in it.
 function isWrittenUnseen(
   id: string,
   mine: RecordState | null,
   theirs: RecordState,
   merged: RecordState,
 ): boolean {
-  if (!mine?.live || !theirs.live || !merged.live || !isInTrash(merged.live)) return false
-  if (isInTrash(mine.live) === isInTrash(theirs.live)) return false
-  const [deleted, standing] = isInTrash(mine.live)
+  if (!mine?.live || !theirs.live || !merged.live || !isPutAway(merged.live)) return false
+  if (isPutAway(mine.live) === isPutAway(theirs.live)) return false
+  const [deleted, standing] = isPutAway(mine.live)
     ? [mine.live, theirs.live]
     : [theirs.live, mine.live]
   const isTextUnseen =
@@ -161,14 +161,22 @@ function isWrittenUnseen(
   return isTextUnseen || losesWriting(id, merged.live, deleted)
 }
 
+function isPutAway(live: LiveState): boolean {
+  return isInTrash(live) || live.fields.deleted?.value === true
+}
+
 function isInTrash(live: LiveState | null): boolean {
   const trash = live?.fields.trash?.value as { deleted_at?: Value } | undefined
   return typeof trash?.deleted_at === 'string'
 }
 
-function outOfTrash({ now, store }: Local, { live, tombstone }: RecordState): RecordState {
-  const trash = { stamp: makeStamp(store, now().getTime()), value: { deleted_at: null } }
-  return { live: live && { ...live, fields: { ...live.fields, trash } }, tombstone }
+function backAgain({ now, store }: Local, { live, tombstone }: RecordState): RecordState {
+  if (!live) return { live, tombstone }
+  const stamp = makeStamp(store, now().getTime())
+  const fields = { ...live.fields }
+  if (fields.deleted) fields.deleted = { stamp, value: false }
+  else fields.trash = { stamp, value: { deleted_at: null } }
+  return { live: { ...live, fields }, tombstone }
 }
 
 // D8. What others deleted for good, and a backup brought back.
