@@ -113,7 +113,8 @@ class PageBuilder {
       const words = last.text.replace(/[ \t]+$/, '')
       content.splice(-1, 1, ...(words ? [schema.text(words, last.marks)] : []))
     }
-    if (!block) for (const node of content) this.add(node)
+    if (tag === 'figcaption') this.caption(content)
+    else if (!block) for (const node of content) this.add(node)
     else if (block.type.isLeaf) this.add(block.type.create(block.attrs))
     else {
       const node = block.type.createAndFill(block.attrs, content)
@@ -124,6 +125,12 @@ class PageBuilder {
 
   private add(node: Node | null): void {
     if (node) this.elements.at(-1)?.content.push(node)
+  }
+
+  private caption(text: readonly Node[]): void {
+    const picture = this.elements.at(-1)?.content.pop()
+    const caption = text.map(({ textContent }) => textContent).join('')
+    this.add(picture?.type.create({ ...picture.attrs, caption }) ?? null)
   }
 
   private setMarks(change: () => void): void {

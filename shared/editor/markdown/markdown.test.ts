@@ -341,6 +341,26 @@ describe('Markdown in', () => {
     )
   })
 
+  it.each([
+    'Рис. 1: кувшин, олово',
+    '*а* [б] <в> & "г" $5',
+    '(© https://example.org/а_б)',
+    'Фото: anna@example.org, www.example.org',
+  ])('keeps the caption of a picture: %s', caption => {
+    const picture = { src: 'zelkora-attachment://n_1/a.png', attachmentId: 'a' }
+    const { nodes } = zelkoraSchema
+    const figure = nodes.image_figure.create({ ...picture, caption })
+    const page = nodes.doc.create(null, [
+      figure,
+      nodes.paragraph.create(null, zelkoraSchema.text('д')),
+    ])
+    const { markdown } = docToMarkdown(page, { resolveAttachment: () => 'a.png' })
+    const context = { resolveImage: () => ({ url: picture.src, attachmentId: 'a' }) }
+    for (const doc of [read(markdown, context), markdownToDoc(markdown, context)]) {
+      expect(doc.toJSON()).toEqual(page.toJSON())
+    }
+  })
+
   it('of a note highlights no word of a page that merely stands between such signs', () => {
     const page = '<p>==а== <strong>==б</strong>==, YWJj==</p>'
     const markdown = written(page)

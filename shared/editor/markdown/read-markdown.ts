@@ -4,7 +4,7 @@ import { blockLanguage, fenceLanguage } from '../../code/languages'
 import { canonicalZelkoraUri } from '../../items/links'
 import { withAllBlanks, withoutLastBlanks } from '../../text/kept-blanks'
 import { escapeAttribute, escapeText } from '../html-text'
-import { FILE_CHIP_CLASS } from '../schema/atom-nodes'
+import { CAPTION_CLASS, FILE_CHIP_CLASS } from '../schema/atom-nodes'
 import { CODE_BLOCK_CLASS, CODE_STORE_CLASS, type CodeBlockAttrs } from '../schema/code-block'
 import {
   COMPARE_CLASS,
@@ -272,6 +272,11 @@ class MarkdownReader {
     const names = files.map(file => plainOf(/data-filename="([^"]*)"/.exec(file)?.[1] ?? ''))
     return inline
       .replace(FILE_CHIPS, '')
+      .replace(
+        CAPTION,
+        (_, text: string) =>
+          `<figcaption class="${CAPTION_CLASS}">${text.replace(TAG, '')}</figcaption></figure>`,
+      )
       .split(INNER_BLOCK)
       .map((part, index) => {
         if (index % 2 === 1) return part
@@ -649,6 +654,10 @@ function isTaskItem(item: Tokens.ListItem | undefined): boolean {
 const TAG = /<[^>]*>/g
 const plainOf = (html: string) => decodeHTMLStrict(html.replace(TAG, ''))
 const FILE_CHIPS = /<div class="note-file-chip"[^>]*><\/div>/g
+
+// An italic line right below a picture, as captions are written. Addresses become links by themselves.
+const CAPTION =
+  /<\/figure>\s*(?:<br>|\n)\s*<em>((?:[^<]|<a href="(?:mailto:|http:\/\/)?([^"]*)">\2<\/a>)+)<\/em>(?=\s*(?:<br>|\n|$))/g
 
 const INNER_BLOCK =
   /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-(?:page|diagram)-embed".*?<\/div><\/div>|<div class="note-file-chip"[^>]*><\/div>)/s

@@ -72,7 +72,7 @@ const pageEmbed: NodeSpec = {
 
 export const FILE_CHIP_CLASS = 'note-file-chip'
 const IMAGE_CLASS = 'note-img-figure'
-const CAPTION_CLASS = 'note-img-caption'
+export const CAPTION_CLASS = 'note-img-caption'
 const alignClasses = { left: 'note-img-left', right: 'note-img-right', block: 'note-img-block' }
 
 export interface ImageFigureAttrs {
