@@ -16,6 +16,10 @@ export const whiteboard: Plugin = {
     // code, which our pages may not do; the fonts are small enough whole.
     if (id.endsWith('subset-shared.chunk.js')) return WHOLE_FONTS
     if (id.endsWith('subset-worker.chunk.js')) return 'export const WorkerUrl = undefined'
+    // Makes large pictures smaller, in the page's own thread: twenty scans held up the window for
+    // half a minute. The browser does it beside the page.
+    if (id.endsWith('/image-blob-reduce.esm.mjs')) return SMALLER_PICTURES
+    if (id.includes('/node_modules/pica/')) return 'export default () => null'
     return null
   },
 
@@ -50,6 +54,31 @@ export function toBase64(font) {
   return 'data:font/woff2;base64,' + btoa(letters.join(''))
 }
 export const subsetToBase64 = toBase64
+`
+
+// Few at once: as the browser holds them, each takes up to a hundred megabytes.
+const SMALLER_PICTURES = `
+const turns = Array(4).fill(Promise.resolve())
+let count = 0
+export default () => ({
+  toBlob(file, { max }) {
+    const turn = count++ % turns.length
+    const drawn = turns[turn].then(() => draw(file, max))
+    turns[turn] = drawn.catch(() => {})
+    return drawn
+  },
+})
+async function draw(file, max) {
+  const picture = await createImageBitmap(file)
+  const scale = Math.min(1, max / Math.max(picture.width, picture.height))
+  const [width, height] = [picture.width, picture.height].map(side => Math.max(1, Math.round(side * scale)))
+  const canvas = new OffscreenCanvas(width, height)
+  const context = canvas.getContext('2d')
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(picture, 0, 0, width, height)
+  picture.close()
+  return canvas.convertToBlob({ type: file.type, quality: 0.92 })
+}
 `
 
 // The library's own translation lacks a part, and shows English in its place. A group of texts is

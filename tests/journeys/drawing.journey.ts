@@ -267,6 +267,26 @@ test('an undo takes a shape back to where the arrow keys have moved it from', as
   await expect.poll(place).toBe(start)
 })
 
+test('the keys go on in the drawing when the panel of a deleted shape has gone, and the one for the other pane draws nothing', async ({
+  app: { page },
+}) => {
+  const id = await newDiagram(page)
+  await drawBox(page, 0, 0)
+  await page.locator('.App-menu__left').getByTestId('color-top-pick-#e03131').click()
+  await page.keyboard.press('Delete')
+  await expect(page.locator('.App-menu__left')).toBeHidden()
+  await page.keyboard.press('Control+KeyZ')
+  await expect.poll(() => storedIds(page, id)).toHaveLength(1)
+  await page.locator('.App-menu__left').getByRole('button', { name: 'Удалить' }).click()
+  await expect.poll(() => storedIds(page, id)).toHaveLength(0)
+  await page.keyboard.press('Control+KeyZ')
+  await expect.poll(() => storedIds(page, id)).toHaveLength(1)
+
+  await page.keyboard.press('Control+Alt+ArrowRight')
+  await drawBox(page, 0, 1)
+  await expect.poll(() => storedIds(page, id)).toHaveLength(2)
+})
+
 test('a look at another page leaves all steps to undo, and dropped pictures are one of them', async ({
   app: { page },
 }) => {
@@ -289,6 +309,9 @@ test('a look at another page leaves all steps to undo, and dropped pictures are 
   await page.keyboard.press('Control+KeyZ')
   await page.keyboard.press('Control+KeyZ')
   await expect.poll(widths).toEqual([60])
+
+  await bringPictures(page, 'paste', 70, 85)
+  await expect.poll(widths).toEqual([60, 70, 85])
 })
 
 test('what is looked for on the canvas, and what fills it, lies under no panel', async ({
@@ -337,10 +360,48 @@ test('a link on a shape leads to its page', async ({ app: { page } }) => {
   await expect(page.locator('.ProseMirror')).toBeVisible()
 })
 
-async function dropPictures(page: Page, ...widths: number[]): Promise<void> {
+test('while large scans come into a drawing, the window goes on, and an undo means them', async ({
+  app: { page },
+}) => {
+  const id = await newDiagram(page)
+  await drawBox(page, 0, 0)
+  await page.keyboard.press('Escape')
+  const longestStop = await page.evaluateHandle(() => {
+    const begun = performance.now()
+    const stops = { longest: 0, last: begun, share: () => 0 }
+    stops.share = () => stops.longest / (stops.last - begun)
+    setInterval(() => {
+      const now = performance.now()
+      stops.longest = Math.max(stops.longest, now - stops.last)
+      stops.last = now
+    })
+    return stops
+  })
+  await dropPictures(page, 4900, 5000, 5100)
+  await expect(page.getByText('Непрозрачность')).toBeVisible()
+  await page.keyboard.press('Control+KeyZ')
+  await expect
+    .poll(async () => {
+      const { elements, files } = await storedScene(page, id)
+      const left = elements.filter(({ isDeleted }) => !isDeleted)
+      return [Object.keys(files).length, left.map(({ width }) => Math.round(width))]
+    })
+    .toEqual([3, [60]])
+  expect(await longestStop.evaluate(stops => stops.share())).toBeLessThan(0.3)
+
+  // Nor do they need anybody to wait for them.
+  await dropPictures(page, 4800, 4810, 4820, 4830)
+  await expect.poll(async () => (await storedElements(page, id)).length).toBe(5)
+  await page.locator('[data-workspace-tab]').first().click()
+  await expect.poll(async () => Object.keys((await storedScene(page, id)).files).length).toBe(7)
+})
+
+const dropPictures = (page: Page, ...widths: number[]) => bringPictures(page, 'drop', ...widths)
+
+async function bringPictures(page: Page, how: 'drop' | 'paste', ...widths: number[]) {
   const [clientX, clientY] = await center(page)
   await page.locator('canvas.interactive').evaluate(
-    async (target, { widths, ...place }) => {
+    async (target, { how, widths, ...place }) => {
       const dataTransfer = new DataTransfer()
       for (const width of widths) {
         const canvas = new OffscreenCanvas(width, width)
@@ -348,10 +409,14 @@ async function dropPictures(page: Page, ...widths: number[]): Promise<void> {
         const picture = await canvas.convertToBlob({ type: 'image/jpeg' })
         dataTransfer.items.add(new File([picture], `${width}.jpg`, { type: picture.type }))
       }
-      const init = { bubbles: true, cancelable: true, dataTransfer, ...place }
-      target.dispatchEvent(new DragEvent('drop', init))
+      const init = { bubbles: true, cancelable: true }
+      target.dispatchEvent(
+        how === 'drop'
+          ? new DragEvent(how, { ...init, ...place, dataTransfer })
+          : new ClipboardEvent(how, { ...init, clipboardData: dataTransfer }),
+      )
     },
-    { widths, clientX, clientY },
+    { how, widths, clientX, clientY },
   )
 }
 
@@ -442,11 +507,15 @@ interface StoredShape {
 }
 
 async function storedElements(page: Page, id: string): Promise<StoredShape[]> {
+  const { elements } = await storedScene(page, id)
+  return elements.filter(element => !element.isDeleted)
+}
+
+async function storedScene(page: Page, id: string) {
   const item = await page.evaluate(id => window.api.invoke('items:get', { id }), id)
   const scene = parseDiagramItemBody(item?.body)
   if (scene.kind === 'legacy') throw new Error('No scene is stored')
-  const elements = scene.payload.elements as StoredShape[]
-  return elements.filter(element => !element.isDeleted)
+  return { ...scene.payload, elements: scene.payload.elements as StoredShape[] }
 }
 
 async function updatedAt(page: Page, id: string): Promise<string | undefined> {

@@ -4,7 +4,12 @@ import { useEffect, useMemo, useRef } from 'react'
 import { useLocaleTag, useTheme, useToastStore } from '../../ui'
 import { PALETTE_WIDTH_PX } from '../shapes/palette-sidebar'
 import { ShapePalette } from '../shapes/shape-palette'
-import { CANVAS_OPTIONS, DOCKED_ABOVE_PX, pasteTextOfWebPage } from './canvas-guards'
+import {
+  CANVAS_OPTIONS,
+  DOCKED_ABOVE_PX,
+  pasteEachPicture,
+  pasteTextOfWebPage,
+} from './canvas-guards'
 import { openCanvasLink } from './canvas-links'
 import type { SceneSnapshot } from './save-gate'
 import { type CanvasScene, fittedView } from './scene'
@@ -62,7 +67,9 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
     }
     // The browser sends it to whatever holds the selection, not to the canvas.
     const onPaste = (event: ClipboardEvent) => {
-      if (place.current?.contains(document.activeElement)) pasteTextOfWebPage(event)
+      if (!place.current?.contains(document.activeElement)) return
+      pasteEachPicture(event, place.current)
+      pasteTextOfWebPage(event)
     }
     document.addEventListener('dblclick', onDoubleClick, true)
     document.addEventListener('paste', onPaste, true)

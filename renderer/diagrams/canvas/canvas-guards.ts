@@ -1,9 +1,15 @@
 import { CaptureUpdateAction } from '@excalidraw/excalidraw'
 import type { ExcalidrawImperativeAPI, ExcalidrawProps } from '@excalidraw/excalidraw/types'
-import type { DragEvent, KeyboardEvent, MouseEvent, FocusEvent as ReactFocusEvent } from 'react'
+import type {
+  DragEvent,
+  KeyboardEvent,
+  MouseEvent,
+  FocusEvent as ReactFocusEvent,
+  SyntheticEvent,
+} from 'react'
 import { fileExtensionOf } from '../../../shared/code/languages'
-import { isPrintHotkey } from '../../shell'
-import { isFocusByKey, translateCached, uiPlatform, useToastStore } from '../../ui'
+import { isPrintHotkey, matchFocusPaneHotkey } from '../../shell'
+import { isFocusByKey, isFocusLost, translateCached, uiPlatform, useToastStore } from '../../ui'
 import { writesText } from '../../workspace'
 
 // What the whiteboard brings along and the program has its own of, or doesn't want.
@@ -87,11 +93,13 @@ export function redoByY(event: KeyboardEvent): void {
   Object.defineProperties(nativeEvent, { key: { value: 'z' }, shiftKey: { value: true } })
 }
 
-// The whiteboard would hint at a palette of commands that isn't there. The window, which prints by
-// this key, knows it by its place.
-export function hidePrintKey({ nativeEvent }: KeyboardEvent): void {
-  if (!isPrintHotkey(nativeEvent)) return
-  Object.defineProperty(nativeEvent, 'key', { value: 'Unidentified' })
+// The whiteboard would hint at a palette of commands that isn't there when one prints, and would draw
+// another shape beside the chosen one when one goes to the other pane. The window knows these keys by
+// their places.
+export function hideWindowKeys({ nativeEvent }: KeyboardEvent): void {
+  if (!isPrintHotkey(nativeEvent) && !matchFocusPaneHotkey(nativeEvent)) return
+  // An arrow that is "Unidentified" would be told by its code.
+  Object.defineProperty(nativeEvent, 'key', { value: 'None' })
 }
 
 // The key would open the whiteboard's own help, with keys that don't hold here.
@@ -120,6 +128,15 @@ export function leaveSelection(event: KeyboardEvent, api: ExcalidrawImperativeAP
   api.updateScene({
     appState: { selectedElementIds: {}, selectedGroupIds: {}, selectedLinearElement: null },
     captureUpdate: CaptureUpdateAction.NEVER,
+  })
+}
+
+// The panel goes with the shape it is about. Who deletes one there, or right after he has coloured it,
+// would have the keyboard nowhere, and no key to take that back.
+export function keepKeyboard({ target }: SyntheticEvent, focus: () => void): void {
+  if (!(target instanceof Element) || !target.closest('.App-menu__left')) return
+  setTimeout(() => {
+    if (!target.isConnected && isFocusLost()) focus()
   })
 }
 
@@ -154,6 +171,22 @@ export function dropEachPicture(event: DragEvent): void {
 }
 
 const PICTURE_STEP_PX = 40
+
+// So it does with pasted ones, which then come as if they were dropped in the middle.
+export function pasteEachPicture(event: ClipboardEvent, place: Element): void {
+  const canvas = place.querySelector('canvas.interactive')
+  const pictures = [...(event.clipboardData?.files ?? [])]
+  if (!canvas || pictures.length < 2 || isWriting(event)) return
+  if (!pictures.every(({ type }) => type.startsWith('image/'))) return
+  event.preventDefault()
+  event.stopPropagation()
+  const dataTransfer = new DataTransfer()
+  for (const picture of pictures) dataTransfer.items.add(picture)
+  const { x, y, width, height } = canvas.getBoundingClientRect()
+  const middle = { clientX: x + width / 2, clientY: y + height / 2 }
+  const init = { bubbles: true, cancelable: true, dataTransfer, ...middle }
+  canvas.dispatchEvent(new globalThis.DragEvent('drop', init))
+}
 
 // Of a part of a web page the whiteboard would take the pictures alone, and those may not be
 // loaded from here. So it gets the text.

@@ -39,9 +39,10 @@ import {
 import {
   dropEachPicture,
   goOnWriting,
-  hidePrintKey,
+  hideWindowKeys,
   isClearKey,
   keepClearOfPanels,
+  keepKeyboard,
   keepMenuInside,
   leaveFocusElsewhere,
   leaveFocusToText,
@@ -202,7 +203,8 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
           stopHelpKey(event)
           readInLatin(event)
           redoByY(event)
-          hidePrintKey(event)
+          hideWindowKeys(event)
+          keepKeyboard(event, () => focusCanvas(host.current))
           if (!api) return
           if (event.key === 'Enter') nameChosenShape(api, event.nativeEvent)
           leaveSelection(event, api)
@@ -210,7 +212,9 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
         }}
         onFocus={leaveFocusToText}
         onContextMenu={keepMenuInside}
-        onClickCapture={({ target }) => {
+        onClickCapture={event => {
+          const { target } = event
+          keepKeyboard(event, () => focusCanvas(host.current))
           // It goes when it was pressed, and would take the keyboard along.
           const isWayBack = target instanceof Element && target.closest('.scroll-back-to-content')
           if (isWayBack) focusCanvas(host.current)

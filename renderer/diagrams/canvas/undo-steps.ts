@@ -1,10 +1,16 @@
 import { CaptureUpdateAction } from '@excalidraw/excalidraw'
-import type { ExcalidrawImageElement } from '@excalidraw/excalidraw/element/types'
+import type {
+  ExcalidrawElement,
+  ExcalidrawImageElement,
+} from '@excalidraw/excalidraw/element/types'
 import type {
   AppClassProperties,
   AppState,
   ExcalidrawImperativeAPI,
 } from '@excalidraw/excalidraw/types'
+import { followArrival } from '../../transfer'
+import { tellFailure } from './canvas-files'
+import { storeLatePictures } from './late-pictures'
 
 // Undoing is the whiteboard's own, and it lacks two things: a picture that came was no step, and went
 // with whatever was taken back next; and whoever looked at another page could undo nothing any more.
@@ -15,7 +21,8 @@ interface Steps {
 }
 
 // It has more than it offers.
-interface Whiteboard extends Pick<AppClassProperties, 'imageCache' | 'syncActionResult'> {
+export interface Whiteboard
+  extends Pick<AppClassProperties, 'files' | 'imageCache' | 'syncActionResult'> {
   history: Steps & {
     onHistoryChangedEmitter: {
       trigger(state: { isUndoStackEmpty: boolean; isRedoStackEmpty: boolean }): void
@@ -54,7 +61,7 @@ export function keepUndoSteps(
       isRedoStackEmpty: history.redoStack.length === 0,
     })
   }
-  const stopNoting = notePictures(api, whiteboard)
+  const stopNoting = notePictures(api, whiteboard, host, itemId)
   return () => {
     stopNoting()
     const body = readBody()
@@ -66,20 +73,58 @@ export function keepUndoSteps(
   }
 }
 
-// A picture is there before it is read, and gets its size then. Those that come together are one step.
-function notePictures(api: ExcalidrawImperativeAPI, whiteboard: Whiteboard): () => void {
+// A picture is there before it is read, and gets its size then. Those that come together are one step,
+// and whoever takes something back meanwhile means them: his keys wait.
+function notePictures(
+  api: ExcalidrawImperativeAPI,
+  whiteboard: Whiteboard,
+  host: Element,
+  itemId: string,
+): () => void {
   const noted = new Set(api.getSceneElementsIncludingDeleted().map(({ id }) => id))
+  const newAmong = (elements: readonly ExcalidrawElement[]) =>
+    elements.filter(
+      element => element.type === 'image' && !element.isDeleted && !noted.has(element.id),
+    ) as ExcalidrawImageElement[]
   const isRead = ({ fileId, status }: ExcalidrawImageElement) =>
     status === 'error' ||
     (fileId && whiteboard.imageCache.get(fileId)?.image instanceof HTMLImageElement)
-  return api.onChange((elements, state) => {
-    const come = elements.filter(
-      element => element.type === 'image' && !element.isDeleted && !noted.has(element.id),
-    ) as ExcalidrawImageElement[]
+  const waiting: KeyboardEvent[] = []
+  const letWait = (event: Event) => {
+    if (!(event instanceof KeyboardEvent) || !isUndoKey(event)) return
+    // One that was pasted without its file never comes.
+    if (newAmong(api.getSceneElements()).every(({ fileId }) => fileId)) return
+    event.preventDefault()
+    event.stopPropagation()
+    waiting.push(event)
+  }
+  const goOn = () => {
+    for (const event of waiting.splice(0)) {
+      event.target?.dispatchEvent(new KeyboardEvent(event.type, event))
+    }
+  }
+  host.addEventListener('keydown', letWait, true)
+  let come: ExcalidrawImageElement[] = []
+  const stopNoting = api.onChange((elements, state) => {
+    come = newAmong(elements)
+    // The step is there with the next change.
+    if (come.length === 0 && waiting.length > 0) setTimeout(goOn)
     if (come.length === 0 || !come.every(isRead) || isAtWork(state)) return
     for (const { id } of come) noted.add(id)
     whiteboard.syncActionResult({ captureUpdate: CaptureUpdateAction.IMMEDIATELY })
   })
+  return () => {
+    host.removeEventListener('keydown', letWait, true)
+    stopNoting()
+    const late = come.filter(({ fileId }) => !fileId)
+    if (late.length > 0)
+      void followArrival(storeLatePictures(whiteboard, itemId, late).catch(tellFailure))
+  }
+}
+
+function isUndoKey({ ctrlKey, key, metaKey, target }: KeyboardEvent): boolean {
+  const isWriting = target instanceof Element && target.matches('input, textarea')
+  return (ctrlKey || metaKey) && /^[yz]$/i.test(key) && !isWriting
 }
 
 // What is half done would become a step, too.

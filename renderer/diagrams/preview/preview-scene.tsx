@@ -5,7 +5,7 @@ import type { ExcalidrawScenePayload } from '../../../shared/pages/diagram-body'
 import { useLocaleTag, useTheme } from '../../ui'
 import {
   CANVAS_OPTIONS,
-  hidePrintKey,
+  hideWindowKeys,
   keepMenuInside,
   refuseShapeLibrary,
   stopHelpKey,
@@ -38,7 +38,7 @@ export default function PreviewScene({ payload }: { payload: ExcalidrawScenePayl
       className="size-full"
       onKeyDownCapture={event => {
         stopHelpKey(event)
-        hidePrintKey(event)
+        hideWindowKeys(event)
       }}
       onDropCapture={refuseDrop}
       onContextMenu={keepMenuInside}

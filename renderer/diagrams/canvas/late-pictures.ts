@@ -1,0 +1,41 @@
+import type { ExcalidrawImageElement } from '@excalidraw/excalidraw/element/types'
+import {
+  type ExcalidrawScenePayload,
+  isPlainObject,
+  parseDiagramItemBody,
+  serializeExcalidrawDiagramBody,
+} from '../../../shared/pages/diagram-body'
+import { workspacePorts } from '../../shell'
+import { invoke } from '../../ui'
+import type { Whiteboard } from './undo-steps'
+
+const LOOK_MS = 200
+const PATIENCE_MS = 120_000
+
+// A canvas that was left goes on reading the pictures that were dropped on it. They are put into what is
+// stored, or their places there would stay empty.
+export async function storeLatePictures(
+  whiteboard: Whiteboard,
+  itemId: string,
+  late: readonly ExcalidrawImageElement[],
+): Promise<void> {
+  const isRead = ({ fileId, isDeleted }: ExcalidrawImageElement) =>
+    isDeleted || (fileId && whiteboard.imageCache.get(fileId)?.image instanceof HTMLImageElement)
+  for (let waited = 0; !late.every(isRead) && waited < PATIENCE_MS; waited += LOOK_MS) {
+    await new Promise(resolve => setTimeout(resolve, LOOK_MS))
+  }
+  await workspacePorts.saveTab(itemId)
+  const item = await invoke('items:get', { id: itemId })
+  const scene = parseDiagramItemBody(item?.body)
+  if (!item || scene.kind !== 'excalidraw') return
+  const read = new Map(late.filter(isRead).map(element => [element.id, element]))
+  const files: Record<string, unknown> = { ...scene.payload.files }
+  const elements = scene.payload.elements.map(element => {
+    const picture = isPlainObject(element) && !element.fileId && read.get(String(element.id))
+    if (!picture) return element
+    if (picture.fileId) files[picture.fileId] = whiteboard.files[picture.fileId]
+    return { ...element, ...picture, isDeleted: element.isDeleted }
+  })
+  const payload = { ...scene.payload, elements, files } as ExcalidrawScenePayload
+  await invoke('items:update', { id: itemId, body: serializeExcalidrawDiagramBody(payload) })
+}
