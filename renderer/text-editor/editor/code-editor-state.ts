@@ -43,7 +43,13 @@ import { caretRoom } from './caret-room'
 import { noteCodeLanguageExtension, textPageLanguage } from './code-language'
 import { selectionDrawing } from './drawn-selection'
 import { type CodeEditorStats, type HeavyStats, statsFromView } from './editor-stats'
-import { braceFoldService, codeFoldingWithPlaceholder, noteCodeFoldListener } from './folding'
+import {
+  braceFoldService,
+  codeFoldingWithPlaceholder,
+  moveFoldedDown,
+  moveFoldedUp,
+  noteCodeFoldListener,
+} from './folding'
 import { hexSwatchExtension } from './hex-swatches'
 import { indentGuides } from './indent-guides'
 import './library-faults'
@@ -273,6 +279,8 @@ const WINDOW_KEYS = new Set(['Alt-ArrowLeft', 'Alt-ArrowRight', 'Shift-Mod-\\'])
 const SELECTION_UNDO = new Set<Command | undefined>([undoSelection, redoSelection])
 
 const editingKeymap: KeyBinding[] = [
+  { key: 'Alt-ArrowUp', run: moveFoldedUp },
+  { key: 'Alt-ArrowDown', run: moveFoldedDown },
   ...defaultKeymap.filter(({ key = '' }) => !WINDOW_KEYS.has(key)),
   ...historyKeymap.filter(({ run }) => !SELECTION_UNDO.has(run)),
   // The browser would show the source of the window.

@@ -10,6 +10,8 @@ import {
   applyStoredFolds,
   braceFoldService,
   codeFoldingWithPlaceholder,
+  moveFoldedDown,
+  moveFoldedUp,
   noteCodeFoldListener,
   serializeCodeFolds,
 } from './folding'
@@ -62,4 +64,22 @@ it.each([
   applyStoredFolds(view, stored)
   expect(serializeCodeFolds(view.state)).toBe(folded)
   expect(onFolds.mock.calls).toEqual(folded ? [[folded]] : [])
+})
+
+it.each([
+  ['down past a folded one', moveFoldedDown, 0, 'B\n b\n b\nA\n a\n a\nend'],
+  ['up past a folded one', moveFoldedUp, 9, 'B\n b\n b\nA\n a\n a\nend'],
+  ['up past one line', moveFoldedUp, 16, 'A\n a\n a\nend\nB\n b\n b'],
+  ['down from the last line', moveFoldedDown, 16, 'A\n a\n a\nB\n b\n b\nend'],
+  ['up from the first line', moveFoldedUp, 0, 'A\n a\n a\nB\n b\n b\nend'],
+])('a line moves %s, and each keeps its folded text', (_name, move, caret, moved) => {
+  const view = viewOf({ doc: 'A\n a\n a\nB\n b\n b\nend', extensions: codeFoldingWithPlaceholder })
+  applyStoredFolds(view, '[{"from":1,"to":7},{"from":9,"to":15}]')
+  view.dispatch({ selection: { anchor: caret } })
+  move(view)
+  expect(view.state.doc.toString()).toBe(moved)
+  const hidden = JSON.parse(serializeCodeFolds(view.state)).map(
+    ({ from, to }: { from: number; to: number }) => view.state.sliceDoc(from - 1, to),
+  )
+  expect(hidden.sort()).toEqual(['A\n a\n a', 'B\n b\n b'])
 })

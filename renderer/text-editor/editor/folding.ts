@@ -9,7 +9,7 @@ import {
   unfoldEffect,
 } from '@codemirror/language'
 import { EditorState, type Extension, type StateEffect } from '@codemirror/state'
-import { EditorView } from '@codemirror/view'
+import { type Command, EditorView } from '@codemirror/view'
 import { DEFAULT_LOCALE } from '../../../shared/settings/record'
 import { countNoun } from '../../../shared/translate'
 import { readCachedLocale, setDomTip, translateCached } from '../../ui'
@@ -151,4 +151,48 @@ export const codeFoldingWithPlaceholder: Extension = [
 function countLines(count: number): string {
   const forms = translateCached('noteCode.collapsedLineForms')
   return countNoun(readCachedLocale() ?? DEFAULT_LOCALE, count, forms)
+}
+
+// What is folded moves with the line that shows it, and past others as a whole: a heading would sink
+// into its own hidden text. Where nothing is folded, and for several carets, the editor's own do.
+export const moveFoldedUp: Command = view => moveFolded(view, false)
+export const moveFoldedDown: Command = view => moveFolded(view, true)
+
+function moveFolded(view: EditorView, isDown: boolean): boolean {
+  const { state } = view
+  const { doc, lineBreak, selection } = state
+  const { anchor, head, empty, from: start, to: end } = selection.main
+  if (state.readOnly || selection.ranges.length > 1 || foldedRanges(state).size === 0) return false
+  const { from } = view.lineBlockAt(start)
+  // A line of which only the start is reached isn't selected.
+  const { to } = view.lineBlockAt(!empty && doc.lineAt(end).from === end ? end - 1 : end)
+  if (isDown ? to === doc.length : from === 0) return true
+  const passed = view.lineBlockAt(isDown ? to + 1 : from - 1)
+  const text = state.sliceDoc(passed.from, passed.to)
+  const shift = (passed.to - passed.from + 1) * (isDown ? 1 : -1)
+  const back = (to - from + 1) * (isDown ? -1 : 1)
+  const effects: StateEffect<unknown>[] = []
+  foldedRanges(state).between(passed.from, passed.to, (from, to) => {
+    effects.push(foldEffect.of({ from: from + back, to: to + back }))
+  })
+  view.dispatch({
+    changes: isDown
+      ? [
+          { from, insert: text + lineBreak },
+          { from: to, to: passed.to },
+        ]
+      : [
+          { from: passed.from, to: from },
+          { from: to, insert: lineBreak + text },
+        ],
+    selection: {
+      anchor: Math.min(anchor + shift, doc.length),
+      head: Math.min(head + shift, doc.length),
+    },
+    scrollIntoView: true,
+    userEvent: 'move.line',
+  })
+  // A page stores the text of its block first.
+  if (effects.length > 0) view.dispatch({ effects })
+  return true
 }
