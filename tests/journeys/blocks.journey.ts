@@ -149,6 +149,7 @@ test('whoever changes a block beside his text, or the one around it, goes on whe
       '<div class="note-section"><div class="note-section-header"><span class="note-section-title">title</span></div><div class="note-section-body"><p>inside</p><p>below</p></div></div>',
       '<div class="note-layout" data-layout="two-equal"><div class="note-layout-row"><div class="note-layout-col"><p>left</p></div><div class="note-layout-col"><p>right</p></div></div></div>',
       `<div class="note-file-chip" data-file-id="${file.id}" data-filename="a.txt"></div>`,
+      '<div class="note-layout" data-layout="two-equal"><div class="note-layout-row"><div class="note-layout-col"><div class="note-code-block" data-lang="plaintext" data-lang-pinned="true"><span class="note-code-source-store">cell</span></div></div><div class="note-layout-col"><p></p></div></div></div>',
       '<p>end</p>',
     ]
     await invoke('items:update', { id, body: body.join('') })
@@ -156,7 +157,7 @@ test('whoever changes a block beside his text, or the one around it, goes on whe
   await page.getByRole('button', { name: 'Развернуть проект' }).click()
   await page.getByRole('treeitem', { name: 'Blocks' }).click()
 
-  const press = (name: string) => page.getByRole('button', { name }).click()
+  const press = (name: string) => page.getByRole('button', { name }).first().click()
   const changes: [line: string, change: () => Promise<void>][] = [
     ['code', () => press('Настроить колонки')],
     ['code', () => press('Добавить колонку')],
@@ -187,6 +188,13 @@ test('whoever changes a block beside his text, or the one around it, goes on whe
       },
     ],
     ['left', () => press('Разгруппировать')],
+    [
+      'cell',
+      async () => {
+        await press('Настроить колонки')
+        await press('Разгруппировать')
+      },
+    ],
     ['inside', () => press('Убрать секцию')],
   ]
   for (const [line, change] of changes) {
@@ -197,6 +205,30 @@ test('whoever changes a block beside his text, or the one around it, goes on whe
     await page.keyboard.type('!')
     await expect(place).toHaveText(new RegExp(`^${line}!+$`))
   }
+})
+
+test('a press at the end of a line takes hold of nothing below it, when the hand trembles', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const [item] = await window.api.invoke('items:list')
+    const section =
+      '<div class="note-section"><div class="note-section-header"><span class="note-section-title">title</span></div><div class="note-section-body"><p>inside</p></div></div>'
+    const code =
+      '<div class="note-code-block" data-lang="plaintext"><span class="note-code-source-store">code</span></div>'
+    const body = `<p>one</p>${section}<p>two</p>${code}<p>end</p>`
+    await window.api.invoke('items:update', { id: item?.id ?? '', body })
+  })
+  for (const line of ['one', 'two']) {
+    const { x, y, height } = (await text(page).getByText(line, { exact: true }).boundingBox())!
+    await page.mouse.move(x + 400, y + height - 4)
+    await page.mouse.down()
+    await page.mouse.move(x + 401, y + height + 4, { steps: 4 })
+    await page.mouse.up()
+    await page.keyboard.type('!')
+  }
+  await expect(text(page)).toContainText(/one!.*title.*inside.*two!.*code.*end/s)
 })
 
 test('what is selected across blocks moves as a whole, wherever it is taken hold of', async ({

@@ -29,9 +29,10 @@ export function attachmentsPlugin(
     props: {
       handlePaste(view, { clipboardData }) {
         if (!carriesFiles(clipboardData)) return false
+        const files = [...(clipboardData?.items ?? [])].flatMap(item => item.getAsFile() ?? [])
         const picture = pictureIn(clipboardData)
         const { from, to } = view.state.selection
-        if (picture) {
+        if (picture && files.length === 1) {
           const store = () => storePastedBitmap(view, picture, itemId)
           insertArriving(
             view,
@@ -41,7 +42,6 @@ export function attachmentsPlugin(
           )
           return true
         }
-        const files = [...(clipboardData?.items ?? [])].flatMap(item => item.getAsFile() ?? [])
         if (files.length === 0) return false
         void attachFiles(view, itemId, files, getScrollContainer(), { from, to })
         return true

@@ -32,6 +32,7 @@ import { pasteSuggestionPlugin } from '../input/paste-suggestion'
 import { activationPlugin, checklistPlugin, controlKeysPlugin } from '../input/pointer'
 import { typeOverBlocksPlugin } from '../input/type-over-blocks'
 import { autoPairSkipPlugin } from '../input/typography'
+import { unreachedBlocksPlugin } from '../input/unreached-blocks'
 import { zelkoraLinkPlugin } from '../links/item-link-plugin'
 import type { ResolveRef } from '../links/linkify'
 import { contextSnapshotPlugin, type RichContextCapture } from '../menu/context-snapshot'
@@ -120,6 +121,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     activationPlugin(),
     acrossCellsPlugin(),
     typeOverBlocksPlugin(),
+    unreachedBlocksPlugin(),
     autoPairSkipPlugin(isTypographyEnabled),
     buildInputRules(isTypographyEnabled),
     blankPlaceholderPlugin(),

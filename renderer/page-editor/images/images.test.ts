@@ -41,8 +41,12 @@ async function answer(value: unknown): Promise<void> {
 }
 
 function pasteFile(session: EditorSession, file: File, html = ''): void {
+  pasteFiles(session, [file], html)
+}
+
+function pasteFiles(session: EditorSession, files: readonly File[], html = ''): void {
   const clipboardData = {
-    items: [{ type: file.type, kind: 'file', getAsFile: () => file }],
+    items: files.map(file => ({ type: file.type, kind: 'file', getAsFile: () => file })),
     getData: () => html,
   }
   const event = Object.assign(new Event('paste'), { clipboardData })
@@ -113,6 +117,16 @@ describe('a pasted picture', () => {
     const second = page(body)
     await settled()
     expect(second.getValue()).toContain(STORED)
+  })
+
+  it('comes with all others that were copied together', async () => {
+    const session = page('<p>аб</p>')
+    pasteFiles(session, [bitmap(), new File([atob(GIF)], 'два.gif', { type: 'image/gif' })])
+    await settled()
+    for (const id of ['ab', 'cd']) await answer({ id, url: `zelkora-attachment://n_1/${id}.gif` })
+    expect(session.getValue().match(/alt="[^"]*"/g)).toEqual(['alt="снимок.gif"', 'alt="два.gif"'])
+    session.undo()
+    expect(session.getValue()).toBe('<p>аб</p>')
   })
 
   it('leaves with a message when it can not be stored', async () => {

@@ -5,7 +5,15 @@ import { isFileHref, normalizeLinkHref } from '../../../shared/pages/web-links'
 import type { Item } from '../../../shared/records'
 import { copyLinkAddress } from '../../items'
 import { openFileHref, openWebLink } from '../../shell'
-import { type AnchorRect, Button, focusedText, Input, MENU_NOTE_CLASS, useT } from '../../ui'
+import {
+  type AnchorRect,
+  Button,
+  focusedText,
+  Input,
+  isFocusReturning,
+  MENU_NOTE_CLASS,
+  useT,
+} from '../../ui'
 import { type KeptPlace, keepPlace } from '../arriving/places'
 import { goBackTo } from '../core/own-carets'
 import type { EditorSession } from '../editor/editor-session'
@@ -220,7 +228,9 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
                 target ? 'linkEditPopover.hrefPlaceholder' : 'linkCreatePopover.placeholder',
               )}
               // The sign that asks for a page stays.
-              onFocus={({ target }) => target.setSelectionRange(isPageQuery ? 1 : 0, href.length)}
+              onFocus={({ target }) =>
+                isFocusReturning || target.setSelectionRange(isPageQuery ? 1 : 0, href.length)
+              }
               onChange={event => setHref(event.target.value)}
             />
           </div>

@@ -6,6 +6,7 @@ import { box, nameControl, stroke } from '../../../text-editor'
 import { setDomTip, translateCached as t } from '../../../ui'
 import { emptyParagraph } from '../../core/document-rules'
 import { caretBehindBlock, goOnInText } from '../../core/own-carets'
+import { caretInBlock, restoreCaretInBlock } from '../../navigation/block-caret'
 import { blockButton } from '../block-button'
 import { findBlock } from '../block-place'
 import {
@@ -226,10 +227,13 @@ export class LayoutView implements NodeView {
     const content = blocks.size > 0 ? blocks : Fragment.from(emptyParagraph(node.type.schema))
     const { selection, tr } = this.view.state
     const place = sameLine(node, content, selection.head - pos)
+    // Code, captions and titles are drawn anew.
+    const own = caretInBlock(this.view)
     tr.replaceWith(pos, pos + node.nodeSize, content)
     if (place !== null) setCaret(tr, pos + place)
     this.view.dispatch(tr)
     goOnInText(this.view)
+    if (own) restoreCaretInBlock(this.view, own.inBlock)
   }
 
   // The cells have their places only after the editor has drawn them.
