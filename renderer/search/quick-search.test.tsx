@@ -3,7 +3,7 @@ import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { SearchHit } from '../../shared/channels/search'
-import { connectWorkspacePorts, useAppStore } from '../shell'
+import { connectWorkspacePorts, registerArea, useAppStore } from '../shell'
 import { connectPage } from '../shell/testing'
 import { TooltipProvider } from '../ui'
 import { QuickSearch } from './quick-search'
@@ -13,6 +13,9 @@ import { useSearchStore } from './search-store'
 import './results/search-results'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+// The test's document has no layout.
+Element.prototype.scrollTo = () => {}
+Element.prototype.scrollIntoView = () => {}
 // Only its presence is asked for.
 vi.stubGlobal(
   'ResizeObserver',
@@ -68,10 +71,11 @@ const answerWith = (query: string, hits: SearchHit[]) =>
   act(async () => waiting.get(query)?.answer(hits))
 const answer = (query: string, ...ids: string[]) => answerWith(query, ids.map(hit))
 
-async function pressEnter() {
-  const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })
+async function press(key: string) {
+  const event = new KeyboardEvent('keydown', { key, bubbles: true })
   await act(async () => void document.querySelector('input')?.dispatchEvent(event))
 }
+const pressEnter = () => press('Enter')
 
 it('opens what the newest query finds, however early Enter is pressed', async () => {
   await type('план')
@@ -109,6 +113,20 @@ it.each([
   await act(async () => chips.find(({ textContent }) => textContent === 'Страницы')?.click())
   const { value, selectionStart } = document.querySelector('input')!
   expect(`${value.slice(0, selectionStart!)}|${value.slice(selectionStart!)}`).toBe(expected)
+})
+
+it('tells aloud which command Enter would run', async () => {
+  const names = ['Новая схема', 'Новая задача']
+  const palette = names.map(
+    name => ({ id: name, group: 'create', title: () => name, run() {} }) as const,
+  )
+  registerArea({ id: 'items', palette })
+  const told = () => document.querySelector('[role=status]')?.textContent
+  await type('>нов')
+  await press('ArrowDown')
+  expect(told()).toBe('Результат 2 из 2: Новая задача')
+  await type('>корзина')
+  expect(told()).toBe('Команды не найдены')
 })
 
 it('opens nothing when the user types on after Enter', async () => {

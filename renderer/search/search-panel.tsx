@@ -132,7 +132,7 @@ export function SearchPanel({ hasPreview, close }: SearchPanelProps) {
       onMouseDown={event => isOnButton(event) && event.preventDefault()}
       onKeyDown={event => isLetter(event) && input.current?.focus()}
     >
-      <ResultStatus activeIndex={active.index} />
+      <ResultStatus activeIndex={active.index} commands={commands} />
       <div className="flex h-13 shrink-0 items-center gap-1 pr-3 pl-[15px]">
         <Search aria-hidden size={ICON_LG} className="mr-px text-subtle" />
         <input

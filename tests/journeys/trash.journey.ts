@@ -51,7 +51,9 @@ test('what was deleted a moment ago lies in the trash and comes back to its plac
     ['План сада', 'Корзина'],
   ] as const) {
     const entry = settings.getByRole('listitem').filter({ hasText: title })
-    await entry.getByRole('button', { name: 'Восстановить' }).press('Enter')
+    const restore = entry.getByRole('button', { name: 'Восстановить' })
+    await expect(restore).toHaveAccessibleDescription(title)
+    await restore.press('Enter')
     await expect(page.getByText(`Восстановлено: «${title}»`)).toBeVisible()
     // The row is gone, and whoever presses Enter again deletes no other one.
     await expect(settings.locator(':focus')).toHaveAccessibleName(next)

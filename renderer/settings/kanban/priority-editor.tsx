@@ -1,5 +1,5 @@
 import { Plus, Trash2 } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import {
   createPriorityLevelId,
   DEFAULT_PRIORITY_LEVELS,
@@ -17,6 +17,7 @@ import {
   ICON_SM,
   IconPicker,
   Input,
+  onSingleClick,
   Switch,
   Tip,
   useT,
@@ -32,6 +33,7 @@ const MAX_NAME_LENGTH = 40
 export function PriorityEditor({ settings, change }: Pick<TabProps, 'settings' | 'change'>) {
   const t = useT()
   const addButton = useRef<HTMLButtonElement>(null)
+  const [addedId, setAddedId] = useState<string | null>(null)
   const catchFocus = useCatchFocus()
   const { levels } = settings.priorities ?? DEFAULT_PRIORITY_SETTINGS
 
@@ -39,6 +41,21 @@ export function PriorityEditor({ settings, change }: Pick<TabProps, 'settings' |
     change(({ priorities = DEFAULT_PRIORITY_SETTINGS }) => ({
       priorities: { levels: edit(priorities.levels) },
     }))
+  }
+
+  function add() {
+    const id = createPriorityLevelId()
+    changeLevels(now => [
+      ...now,
+      {
+        id,
+        label: t('prioritySettings.newLevelLabel', { number: now.length + 1 }),
+        color: PROJECT_COLORS[now.length % PROJECT_COLORS.length]!,
+        icon: 'SignalMedium',
+        emphasis: false,
+      },
+    ])
+    setAddedId(id)
   }
 
   async function remove(level: PriorityLevel) {
@@ -61,6 +78,7 @@ export function PriorityEditor({ settings, change }: Pick<TabProps, 'settings' |
           key={level.id}
           level={level}
           number={index + 1}
+          isNew={level.id === addedId}
           onChange={patch =>
             changeLevels(now =>
               now.map(each => (each.id === level.id ? { ...each, ...patch } : each)),
@@ -76,18 +94,7 @@ export function PriorityEditor({ settings, change }: Pick<TabProps, 'settings' |
           size="sm"
           className="px-2.5 text-chrome-sm"
           disabled={levels.length >= MAX_LEVELS}
-          onClick={() =>
-            changeLevels(now => [
-              ...now,
-              {
-                id: createPriorityLevelId(),
-                label: t('prioritySettings.newLevelLabel', { number: now.length + 1 }),
-                color: PROJECT_COLORS[now.length % PROJECT_COLORS.length]!,
-                icon: 'SignalMedium',
-                emphasis: false,
-              },
-            ])
-          }
+          onClick={onSingleClick(add)}
         >
           <Plus aria-hidden size={ICON_SM} />
           {t('prioritySettings.addLevel')}
@@ -108,12 +115,14 @@ export function PriorityEditor({ settings, change }: Pick<TabProps, 'settings' |
 interface LevelCardProps {
   level: PriorityLevel
   number: number
+  // Just made: it gets its name first.
+  isNew: boolean
   onChange(patch: Partial<PriorityLevel>): void
   // Null: it is the last one.
   onRemove: (() => void) | null
 }
 
-function LevelCard({ level, number, onChange, onRemove }: LevelCardProps) {
+function LevelCard({ level, number, isNew, onChange, onRemove }: LevelCardProps) {
   const t = useT()
   const { icon, color } = level
   const title = t('prioritySettings.level', { number })
@@ -142,7 +151,7 @@ function LevelCard({ level, number, onChange, onRemove }: LevelCardProps) {
       <div className="flex flex-wrap gap-x-4 gap-y-2">
         <div className="min-w-44 flex-1">
           <Field label={t('prioritySettings.nameLabel')}>
-            <NameInput level={level} onChange={label => onChange({ label })} />
+            <NameInput level={level} isNew={isNew} onChange={label => onChange({ label })} />
           </Field>
         </div>
         <Field label={t('prioritySettings.iconLabel')}>
@@ -178,11 +187,20 @@ function LevelCard({ level, number, onChange, onRemove }: LevelCardProps) {
 }
 
 // A usual name shows in the language of the window. While it is typed it stands as typed.
-function NameInput({ level, onChange }: { level: PriorityLevel; onChange(label: string): void }) {
+function NameInput({
+  level,
+  isNew,
+  onChange,
+}: Pick<LevelCardProps, 'level' | 'isNew'> & { onChange(label: string): void }) {
   const t = useT()
   const [typed, setTyped] = useState<string | null>(null)
+  const field = useRef<HTMLInputElement>(null)
+  useEffect(() => {
+    if (isNew) field.current?.select()
+  }, [isNew])
   return (
     <Input
+      ref={field}
       aria-label={t('prioritySettings.nameLabel')}
       aria-invalid={level.label.trim() === '' || undefined}
       maxLength={MAX_NAME_LENGTH}

@@ -57,18 +57,12 @@ export function ModeRow({ mode, canReset, isNew }: ModeRowProps) {
         ) : (
           <DynamicIcon aria-hidden name={mode.iconName} size={ICON_MD} className="text-subtle" />
         )}
-        <Input
-          ref={name}
-          inputSize="sm"
-          aria-label={t('assistantConfig.modeNameAria', { label })}
-          placeholder={t('assistantConfig.modeNamePlaceholder')}
-          value={label}
-          onChange={event => edit({ label: event.target.value })}
-        />
+        {/* Shown behind the name, but Tab leads from there to the next field: a blank would press it. */}
         {(!builtin || canReset) && (
           <Tip content={dropTip}>
             <Button
               size="sm"
+              className="order-last"
               aria-label={t(
                 builtin ? 'assistantConfig.resetModeAria' : 'assistantConfig.deleteModeAria',
                 { label },
@@ -80,6 +74,14 @@ export function ModeRow({ mode, canReset, isNew }: ModeRowProps) {
             </Button>
           </Tip>
         )}
+        <Input
+          ref={name}
+          inputSize="sm"
+          aria-label={t('assistantConfig.modeNameAria', { label })}
+          placeholder={t('assistantConfig.modeNamePlaceholder')}
+          value={label}
+          onChange={event => edit({ label: event.target.value })}
+        />
       </div>
       <Input
         inputSize="sm"

@@ -33,12 +33,14 @@ export const TrashRow = memo(function TrashRow({
   const type = TYPES[entry.type]
   const Icon = type?.icon ?? PAGE_ICON
   const isOrphan = entry.project_name === null
+  // Whoever hears the buttons hears of which page they are.
+  const titleId = `trashed-${entry.id}`
   return (
     <div className="pr-3.5 pl-6" style={{ height: TRASH_ROW_HEIGHT_PX }}>
       <div className="flex h-full items-center gap-2.5 border-surface-border border-b">
         <Icon aria-hidden size={ICON_MD} className="shrink-0 text-subtle" />
         <div className="min-w-0 flex-1">
-          <div className="flex items-center gap-1.5">
+          <div id={titleId} className="flex items-center gap-1.5">
             <CutText>{entry.title || t('trashTab.untitled')}</CutText>
             {entry.locked && (
               <Lock
@@ -69,6 +71,7 @@ export const TrashRow = memo(function TrashRow({
             variant="outline"
             size="sm"
             className="gap-1.5 px-2.5 text-chrome-xs"
+            aria-describedby={titleId}
             disabled={isBusy}
             onClick={() => onRestore(entry)}
           >
@@ -81,6 +84,7 @@ export const TrashRow = memo(function TrashRow({
             size="sm"
             className="px-1.5 text-danger"
             aria-label={t('trashTab.purge')}
+            aria-describedby={titleId}
             disabled={isBusy}
             onClick={() => onPurge(entry)}
           >
