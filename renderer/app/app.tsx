@@ -42,7 +42,9 @@ import { RefreshNotice } from './refresh-notice'
 import { useBackend, useEditorAtStart, useHotkeys, useUiReady } from './root-effects'
 import {
   useDoublePressInPlace,
+  useFingerPressesWhatItSaw,
   useGlobalOverlayScrollbar,
+  useSecondKeyInPlace,
   useSelectAllInText,
   useSidebarAutoCollapse,
   useTabOutOfText,
@@ -79,6 +81,8 @@ function RunningWork() {
   useTabOutOfText()
   useUndoInSight()
   useDoublePressInPlace()
+  useSecondKeyInPlace()
+  useFingerPressesWhatItSaw()
   useRefreshAfterPanelClose()
   useUiReady()
   useEditorAtStart()

@@ -1,6 +1,13 @@
 import { useEffect, useLayoutEffect } from 'react'
 import { useAppStore } from '../shell'
-import { FLOATING_POPOVER_ATTR, isAnyModalOpen, isLedAwayFrom, reachedIn } from '../ui'
+import {
+  FLOATING_POPOVER_ATTR,
+  isAnyModalOpen,
+  isFocusByKey,
+  isLedAwayFrom,
+  reachedIn,
+} from '../ui'
+import { isHoldingKeys } from '../workspace'
 
 const DEFAULT_REVEAL_MS = 800
 
@@ -199,4 +206,74 @@ function isPressedAgain(first: PointerEvent, second: PointerEvent): boolean {
   const distance = Math.hypot(second.clientX - first.clientX, second.clientY - first.clientY)
   const isSameButton = first.button === 0 && second.button === 0
   return isSameButton && distance < 5 && second.timeStamp - first.timeStamp < 500
+}
+
+// The same by keys, also held down. Whoever opens a page by two presses writes no line or blank into it: it
+// would part the word where its caret stands.
+export function useSecondKeyInPlace(): void {
+  useEffect(() => {
+    let opened: { key: string; at: number } | null = null
+    const onKey = (event: KeyboardEvent) => {
+      const { key, repeat, timeStamp, target, isTrusted } = event
+      // A key that has waited for its page comes again.
+      if (!isTrusted || !(target instanceof HTMLElement)) return
+      const isAgain = opened?.key === key && (repeat || timeStamp - opened.at < SECOND_KEY_MS)
+      const isForText = target.isContentEditable || target === document.body || isHoldingKeys()
+      if (isAgain && isForText) {
+        event.preventDefault()
+        event.stopImmediatePropagation()
+        return
+      }
+      // Of all fields that of the search alone opens pages. What the mouse has pressed leaves its keys to the text.
+      const isInField = target.isContentEditable || target.matches('input, textarea')
+      const opens = useAppStore.getState().searchOpen || (isFocusByKey && !isInField)
+      opened = opens && /^(Enter| )$/.test(key) ? { key, at: timeStamp } : null
+    }
+    window.addEventListener('keydown', onKey, true)
+    return () => window.removeEventListener('keydown', onKey, true)
+  }, [])
+}
+
+const SECOND_KEY_MS = 400
+
+// A finger comes and presses at once. Tools that only show under a pointer would take the press that was
+// meant for what one saw there: the task would be finished, the entry of a list deleted.
+export function useFingerPressesWhatItSaw(): void {
+  useEffect(() => {
+    let press: { x: number; y: number; seen: Element[] } | null = null
+    const onDown = ({ pointerType, clientX: x, clientY: y }: PointerEvent) => {
+      const isFinger = pointerType === 'touch'
+      press = isFinger ? { x, y, seen: document.elementsFromPoint(x, y).filter(isSeen) } : null
+    }
+    // The first that a tap tells of as if it were a mouse. Behind it the browser looks once more for what
+    // is pressed.
+    const onMove = () => {
+      if (!press) return
+      const { x, y, seen } = press
+      press = null
+      // Drawn anew by the press.
+      if (!seen[0]?.isConnected) return
+      for (const element of document.elementsFromPoint(x, y)) {
+        if (!(element instanceof HTMLElement || element instanceof SVGElement)) continue
+        if (seen.includes(element)) continue
+        const { style } = element
+        const own = style.pointerEvents
+        style.pointerEvents = 'none'
+        setTimeout(() => {
+          style.pointerEvents = own
+        })
+      }
+    }
+    window.addEventListener('pointerdown', onDown, true)
+    window.addEventListener('mousemove', onMove, true)
+    return () => {
+      window.removeEventListener('pointerdown', onDown, true)
+      window.removeEventListener('mousemove', onMove, true)
+    }
+  }, [])
+}
+
+// The system's own choice of a colour lies unseen over a sample of it.
+function isSeen(element: Element): boolean {
+  return element.matches('[type=color]') || element.checkVisibility({ opacityProperty: true })
 }

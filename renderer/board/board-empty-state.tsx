@@ -4,7 +4,7 @@ import type { Project } from '../../shared/records'
 import { useDragContext } from '../dnd'
 import { useItemsStore } from '../items'
 import { ProjectBullet, useActiveSpace, useTreeStore } from '../projects'
-import { restoreComposerDraft, useAppStore, useComposerDraft } from '../shell'
+import { COMPOSER_ATTR, restoreComposerDraft, useAppStore, useComposerDraft } from '../shell'
 import { Button, Input, useT } from '../ui'
 import { boardCommands } from './board-store'
 import { cardDraftKey } from './columns/card-drafts'
@@ -135,6 +135,7 @@ function FirstTask({ isOpen, onOpen }: { isOpen: boolean; onOpen(isOpen: boolean
   return (
     <Input
       autoFocus
+      {...{ [COMPOSER_ATTR]: '' }}
       inputSize="sm"
       className="w-56"
       aria-label={t('board.emptyCreatePlaceholder')}

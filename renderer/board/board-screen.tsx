@@ -1,7 +1,8 @@
 import { Columns3, List, SquareKanban } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { hasSettingsTab, useAppStore } from '../shell'
-import { Button, ICON_MD, SegmentedControl, useT } from '../ui'
+import { Button, ICON_MD, SegmentedControl, useT, useUndoKey } from '../ui'
+import { useSidebarSurfaceMode } from '../workspace'
 import { BoardEmptyState } from './board-empty-state'
 import { BoardFilterPopover } from './board-filter-popover'
 import { askBoard, BoardQuestions } from './board-questions'
@@ -44,6 +45,7 @@ function Screen() {
   useCardSurface(view)
   useSelectionClearing()
   useCardDraftsOfGoneColumns()
+  useUndoKey(useSidebarSurfaceMode() === 'overlay')
   const cards = useRef<HTMLDivElement>(null)
   useCardFocus(cards)
 

@@ -1,8 +1,7 @@
 import { useEffect } from 'react'
-import { isAnyModalOpen, isUndoKey, newestUndo } from '../ui'
+import { isAnyModalOpen, isEditableTarget } from '../ui'
 import type { CalendarView } from './calendar-view'
 import { shownGrid } from './grid/grid-api'
-import { rescheduleUndo } from './schedule/reschedule-undo'
 
 // One key each, told by its place on the keyboard.
 
@@ -20,14 +19,6 @@ function matchCalendarHotkey(press: Press): CalendarView | 'today' | null {
   return isEditableTarget(press.target) ? null : (PLACES[press.code] ?? null)
 }
 
-function isEditableTarget(target: EventTarget | null): boolean {
-  if (!(target instanceof Node)) return false
-  const element = target instanceof Element ? target : target.parentElement
-  return Boolean(
-    element?.closest('input, textarea, select, [contenteditable=""], [contenteditable="true"]'),
-  )
-}
-
 export function useCalendarHotkeys(isOn: boolean): void {
   useEffect(() => {
     if (!isOn) return
@@ -40,23 +31,6 @@ export function useCalendarHotkeys(isOn: boolean): void {
       event.preventDefault()
       if (place === 'today') grid.today()
       else grid.changeView(place)
-    }
-    window.addEventListener('keydown', listen)
-    return () => window.removeEventListener('keydown', listen)
-  }, [isOn])
-}
-
-// In texts the key belongs to them.
-export function useUndoKey(isOn: boolean): void {
-  useEffect(() => {
-    if (!isOn) return
-    const listen = (event: KeyboardEvent) => {
-      if (!isUndoKey(event) || isAnyModalOpen() || isEditableTarget(document.activeElement)) return
-      const undo = newestUndo()
-      if (!undo) return
-      event.preventDefault()
-      if (rescheduleUndo.isArmedBy(undo.toastId)) void rescheduleUndo.runFromKeyboard()
-      else undo.run()
     }
     window.addEventListener('keydown', listen)
     return () => window.removeEventListener('keydown', listen)

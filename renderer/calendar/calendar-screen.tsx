@@ -3,10 +3,10 @@ import { registerDragSurface } from '../dnd'
 import { useItemsStore } from '../items'
 import { useAtRefresh, useProjectsStore } from '../projects'
 import { useAppStore } from '../shell'
-import { cn, observeSize, useLocaleTag } from '../ui'
+import { cn, observeSize, useLocaleTag, useUndoKey } from '../ui'
 import { useSidebarSurfaceMode } from '../workspace'
 import { closeCalendarEvents, loadEvents, timeZone, useCalendarEvents } from './calendar-events'
-import { useCalendarHotkeys, useUndoKey } from './calendar-hotkeys'
+import { useCalendarHotkeys } from './calendar-hotkeys'
 import { type CalendarScope, useCalendarScope } from './calendar-scope'
 import { CalendarToolbar } from './calendar-toolbar'
 import { closeCalendarView, useCalendarView } from './calendar-view'
@@ -29,7 +29,7 @@ import { shownGrid } from './grid/grid-api'
 import { useEventMenu } from './menu/event-menu'
 import type { CalendarGridEvent } from './model/grid-event'
 import { type DayRange, hasVisibleEvent, hiddenDaysOf, weekendClasses } from './model/visible-days'
-import { CalendarQuickAdd } from './quick-add/quick-add'
+import { CalendarQuickAdd, keepOpenedCard } from './quick-add/quick-add'
 import { quickAddCommands, useQuickAdd } from './quick-add/quick-add-commands'
 import { rescheduleUndo } from './schedule/reschedule-undo'
 import { CalendarBoardTray, useTrayTasks } from './tray/board-tray'
@@ -60,7 +60,7 @@ export function CalendarScreen() {
   const menu = useEventMenu()
   const focusKeeping = useEventFocus(events)
   useCalendarHotkeys(isActive && !quickAdd && !isDragging)
-  useUndoKey(isActive)
+  useUndoKey(isActive, rescheduleUndo.runNewest)
   useEffect(() => (isActive ? followCalendarKeys() : undefined), [isActive])
   // The grid only hears of the window's size. Tray and sidebar change its own as well.
   const [isNarrow, setNarrow] = useState(false)
@@ -95,7 +95,10 @@ export function CalendarScreen() {
       <div
         ref={container}
         onContextMenu={menu.onContextMenu}
-        onMouseDownCapture={press => allowCopyingPress(press.nativeEvent)}
+        onMouseDownCapture={press => {
+          allowCopyingPress(press.nativeEvent)
+          if (quickAdd) keepOpenedCard(press.nativeEvent)
+        }}
         {...focusKeeping}
         className={cn('calendar relative min-h-0 flex-1 px-4 pb-4', weekendClasses(settings))}
       >

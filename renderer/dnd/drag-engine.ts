@@ -34,6 +34,7 @@ export type Press = Pick<
   | 'clientX'
   | 'clientY'
   | 'pointerId'
+  | 'pointerType'
   | 'stopPropagation'
 >
 
@@ -45,6 +46,8 @@ export function beginDrag(
 ): void {
   // With Ctrl a press selects a card, or takes a page out to the file manager.
   if (event.button !== 0 || event.ctrlKey) return
+  // A finger scrolls, and slips a little in a tap, which is to open what it is on.
+  if (event.pointerType === 'touch') return
   const { target, currentTarget, clientX, clientY, pointerId } = event
   // Menus and dialogs that a row opens lie elsewhere in the page, but tell it of their events.
   if (!(target instanceof Element && currentTarget instanceof Element)) return

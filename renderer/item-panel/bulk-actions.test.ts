@@ -2,10 +2,11 @@
 import { expect, it } from 'vitest'
 import { startTestBackend } from '../../backend/testing'
 import { getBoardColumnTasks } from '../../shared/board/reorder'
+import type { Item } from '../../shared/records'
 import { itemOperations } from '../items'
 import { connectWorkspacePorts } from '../shell'
 import { connectPage } from '../shell/testing'
-import { useToastStore } from '../ui'
+import { newestUndo, useToastStore } from '../ui'
 import { bulkActions } from './bulk-actions'
 
 it('cards that were archived or finished by mistake come back to where they stood', async () => {
@@ -30,5 +31,14 @@ it('cards that were archived or finished by mistake come back to where they stoo
   expect(done.map(card => card.title)).toEqual(titles)
   undo()
   await expect.poll(left).toEqual(titles)
+  // The key takes back nothing older than a card that was finished without a message.
+  for (const change of [bulkActions.finish, (card: Item) => bulkActions.move([card], 'done')]) {
+    const [archived, moved] = column()
+    if (!archived || !moved) throw new Error('The column is empty')
+    await bulkActions.archive([archived])
+    expect(newestUndo()).not.toBeNull()
+    await change(moved)
+    expect(newestUndo()).toBeNull()
+  }
   await backend.close()
 })

@@ -14,6 +14,7 @@ import { flushBeforeItemChange, useAppStore, workspacePorts } from '../shell'
 import {
   invoke,
   localizeIpcError,
+  passUndo,
   type ToastAction,
   translateCached as t,
   useToastStore,
@@ -38,12 +39,14 @@ export const bulkActions = {
   // Without a word, as below: the cards are seen moving.
   finish: (item: Item) =>
     change('bulk.completeFailed', async () => {
+      passUndo()
       await itemOperations.completeItem(item.id)
       tellOfSeries([item])
     }),
 
   move: (items: readonly Item[], status: string) =>
     change('item.moveFailed', async () => {
+      passUndo()
       const updates = inOrder(items).map(({ id }) => ({ id, patch: { status } }))
       await itemOperations.updateItemsBulk(updates)
       tellOfSeries(items)

@@ -1,5 +1,7 @@
 import { ARCHIVED_STATUS } from '../../shared/board/columns'
 import type { Item, ItemChange } from '../../shared/records'
+import { recurrenceOf } from '../../shared/schedule/occurrence-schedule'
+import { formatRecurrenceLabel } from '../../shared/schedule/recurrence-labels'
 import { schedulePatchIsNoop, scheduleSnapshotOf } from '../../shared/schedule/schedule'
 import { formatScheduleRangeLabel } from '../../shared/schedule/schedule-labels'
 import { DEFAULT_LOCALE } from '../../shared/settings/record'
@@ -17,7 +19,7 @@ export function tellOfSeries(before: readonly Item[]): boolean {
   const { items } = useItemsStore.getState()
   const steps = before.flatMap(former => {
     const item = itemById(items, former.id)
-    const step = item && former.recurrence && item.recurrence ? stepTo(item, former) : null
+    const step = item && former.recurrence ? stepTo(item, former) : null
     return item && step ? [{ item, ...step }] : []
   })
   const [first] = steps
@@ -43,11 +45,18 @@ function stepTo(item: Item, former: Item) {
     const message = [step, item.title.trim()].filter(Boolean).join(' · ')
     return { message, back: { status, ...(board_rank != null && { board_rank }) } }
   }
-  const schedule = scheduleSnapshotOf(former)
-  if (schedulePatchIsNoop(schedule, item)) return null
-  const date = formatScheduleRangeLabel(item, readCachedLocale() ?? DEFAULT_LOCALE)
-  const message = `${t('scheduleSlot.moved', { date })} · ${t('item.wholeSeries')}`
-  return { message, back: { ...schedule, recurrence: former.recurrence ?? null } }
+  const back = { ...scheduleSnapshotOf(former), recurrence: former.recurrence ?? null }
+  const isMoved = !schedulePatchIsNoop(back, item)
+  if (!isMoved && item.recurrence === former.recurrence) return null
+  const rule = recurrenceOf(item)
+  if (!rule) {
+    return { message: [t('item.seriesEnded'), item.title.trim()].filter(Boolean).join(' · '), back }
+  }
+  const locale = readCachedLocale() ?? DEFAULT_LOCALE
+  const change = isMoved
+    ? t('scheduleSlot.moved', { date: formatScheduleRangeLabel(item, locale) })
+    : formatRecurrenceLabel(rule, locale)
+  return { message: `${change} · ${t('item.wholeSeries')}`, back }
 }
 
 async function takeBack({ back, item }: { back: ItemChange; item: Item }): Promise<void> {

@@ -6,6 +6,10 @@ import { keepPlace, onPlacesRead, places } from './places'
 
 const KEEP_AFTER_MS = 1000
 
+// Marks such a field that goes when it is left: over a lock it stays, or nobody would see that his
+// words are still there.
+export const COMPOSER_ATTR = 'data-composer'
+
 type Drafts = Readonly<Record<string, string>>
 
 // What was typed in this window. What was kept earlier is known to `places`.

@@ -51,6 +51,8 @@ export function forgetPlaces(): void {
   areRead = false
 }
 
-export function onPlacesRead(reader: () => void): void {
+// Answers how to stop.
+export function onPlacesRead(reader: () => void): () => void {
   readers.add(reader)
+  return () => void readers.delete(reader)
 }

@@ -130,6 +130,21 @@ it.each([
   expect(useProjectsStore.getState().projects).toHaveLength(1)
 })
 
+it('judges once for each lock whether the page may stay behind the screen', () => {
+  const isJudged = () => {
+    showLocked()
+    const { storageLeft } = app()
+    useAppStore.setState({ storageLeft: false })
+    return storageLeft
+  }
+  openStore()
+  // Idleness hides the store, and tells again when it closes: the screen has the focus by then.
+  expect([isJudged(), isJudged()]).toEqual([true, false])
+  openStore()
+  expect(isJudged()).toBe(true)
+  openStore()
+})
+
 it('reads nothing while the store is locked, and everything when it opens', async () => {
   addPage('Запертая')
   showLocked()

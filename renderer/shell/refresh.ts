@@ -64,6 +64,9 @@ export function showLocked(goesOn = false): void {
   forgetPlaces()
   // A page that has read the store could hold something of it.
   const storageLeft = hasRead && !goesOn
+  // Hidden at first, the store tells again when it closes. Whatever stays behind the screen by then
+  // stays as it is.
+  if (storageLeft) hasRead = false
   useAppStore.setState({
     ...{ storageLocked: true, storageOpen: false, storageLeft },
     refreshFailure: null,

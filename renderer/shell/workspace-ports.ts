@@ -76,6 +76,8 @@ export interface WorkspacePorts {
   // While a dialog that was confirmed still saves. Answers how to write what was typed since, once
   // the dialog is gone.
   holdKeysOfDialog(): () => Promise<void>
+  // While a question stands there that may have come to somebody who types.
+  holdKeysOfQuestion(): () => Promise<void>
 
   // Opening
   // For a page that is yet to be made. To be called at the user's gesture, before anything else is
@@ -130,6 +132,7 @@ export const workspacePorts: WorkspacePorts = {
   captureLocation() {},
   passKeyOn() {},
   holdKeysOfDialog: () => async () => {},
+  holdKeysOfQuestion: () => async () => {},
   awaitPage: itemId => ({ itemId, isLeft: () => false, end() {} }),
   openItem() {},
   openNoteEditor: async () => {},

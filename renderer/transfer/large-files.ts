@@ -2,6 +2,7 @@ import { create } from 'zustand'
 import type { FileKind } from '../../shared/channels/files'
 import { DEFAULT_LARGE_FILE_PROMPT_MB } from '../../shared/limits'
 import { type LargeFilePlan, operationFileKind, planLargeFileOperation } from '../items'
+import { workspacePorts } from '../shell'
 import { invoke } from '../ui'
 
 // Whether large files are copied into the store or linked. Whatever the user does with
@@ -61,7 +62,9 @@ export async function resolveOperationTransferKinds(
   if (plan) {
     const [first, ...others] = candidates
     const single = first && others.length === 0 ? { name: first.name, size: first.size } : null
+    const writeHeldKeys = workspacePorts.holdKeysOfQuestion()
     const choice = await useLargeFileChoiceStore.getState().request({ single, ...plan })
+    await writeHeldKeys()
     if (choice === 'cancel') return null
     if (choice !== 'proceed') chosen = choice
   }

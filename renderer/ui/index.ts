@@ -43,6 +43,7 @@ export {
   useFieldFocus,
 } from './focus'
 export { keepFocusIn, useFocusTrap } from './focus-trap'
+export { offerFormerName } from './former-name'
 export { formatHotkey, modLabel, type Platform, uiPlatform } from './hotkey-labels'
 export { DynamicIcon } from './icons/dynamic-icon'
 export { IconPicker } from './icons/icon-picker'
@@ -97,7 +98,13 @@ export {
 } from './overlays/popover-position'
 export { Tip, TooltipProvider } from './overlays/tip'
 export { useToastAreaRef, useToastInsetRef } from './overlays/toasts/layout-store'
-export { isUndoKey, newestUndo } from './overlays/toasts/newest-undo'
+export {
+  isEditableTarget,
+  isUndoKey,
+  newestUndo,
+  passUndo,
+  useUndoKey,
+} from './overlays/toasts/newest-undo'
 export { TOAST_BAND_ATTR, ToastHost } from './overlays/toasts/toast-host'
 export { holdToasts, type ToastAction, useToastStore } from './overlays/toasts/toast-store'
 export {

@@ -87,6 +87,15 @@ it('Enter tells what is wrong and keeps the field', async () => {
   expect(document.body.textContent).not.toContain('120')
 })
 
+it('keeps in sight what is too long for a name, also when it is left', async () => {
+  const sentence = 'Когда я была маленькой, мы жили в деревне. '.repeat(4)
+  await type(sentence)
+  await pressOutside()
+  expect(field()!.value).toBe(sentence)
+  expect(document.body.textContent).toContain('120')
+  expect(outcome).toEqual([])
+})
+
 it('can be tried again when storing has failed', async () => {
   store = async () => {
     throw new Error('offline')

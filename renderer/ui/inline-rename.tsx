@@ -22,7 +22,7 @@ export interface InlineRenameProps {
   editing: boolean
   onStartEdit?(): void
   // With the trimmed name. When its promise rejects, the field can be used again.
-  onCommit(name: string): unknown
+  onCommit(name: string, formerName: string): unknown
   onCancel(): void
   placeholder?: string
   className?: string
@@ -83,7 +83,7 @@ function RenameField(props: InlineRenameProps) {
 
   function commit(name: string) {
     isFinished.current = true
-    Promise.resolve(onCommit(name)).catch(() => {
+    Promise.resolve(onCommit(name, value)).catch(() => {
       isFinished.current = false
       refused.current = name
       // Unless the user writes elsewhere by now.
@@ -103,7 +103,12 @@ function RenameField(props: InlineRenameProps) {
     onCancel()
   }
   function leave() {
-    if (!isFinished.current && (refused.current === null || newName() !== refused.current)) finish()
+    const result = validateRename(draft, maxLength)
+    const isTooLong = !result.ok && result.errorKey === 'rename.tooLong'
+    if (isFinished.current) return
+    // Whoever types that much hardly meant the name: it stays in sight, and is nowhere else.
+    if (isTooLong) setError(result)
+    else if (refused.current === null || newName() !== refused.current) finish()
   }
   const onPressOutside = useEffectEvent(leave)
   const commitOnRemoval = useEffectEvent(() => {

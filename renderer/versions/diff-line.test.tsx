@@ -10,3 +10,10 @@ it('draws of a line of megabytes no more than a window can wrap, and all that ch
   expect(drawn.join('').length).toBeLessThan(20_000)
   expect(drawn[1]).toContain('>конец</span>')
 })
+
+it('draws a paragraph whole, however many of its words changed', () => {
+  const text = `${'раз два '.repeat(9)}${'слово '.repeat(200)}`
+  const lines = diffLinesWithWordHighlights(text, text.replaceAll('два', 'три')) ?? []
+  const drawn = lines.map(line => renderToStaticMarkup(<DiffLine line={line} />))
+  expect(drawn[0]?.replace(/<[^>]*>/g, '')).toBe(`- ${text}`)
+})

@@ -34,25 +34,31 @@ export function DiffLine({ line }: { line: TextDiffLine }) {
       )}
     >
       {/* The sign isn't gone: only the words are. */}
-      <span className="inline-block indent-0 no-underline">{PREFIXES[kind]}</span>
-      {segments ? <Words segments={segments} isStruck /> : shortened(text) || ' '}
+      <span className="inline-block select-none indent-0 no-underline">{PREFIXES[kind]}</span>
+      {segments ? <Words text={text} segments={segments} isStruck /> : shortened(text) || ' '}
     </div>
   )
 }
 
+export type DiffSide = 'left' | 'right'
+
 // The same line in a column of its side.
-export function DiffCell({ line }: { line: TextDiffLine | undefined }) {
+export function DiffCell({ line, side }: { line: TextDiffLine | undefined; side: DiffSide }) {
   return (
     <div
+      data-side={side}
       className={cn(
         'min-w-0 whitespace-pre-wrap px-4 wrap-anywhere',
+        side === 'left'
+          ? 'group-data-[from=right]:select-none'
+          : 'group-data-[from=left]:select-none',
         line && (line.segments ? 'text-muted' : TONES[line.kind]),
         line?.kind === 'insert' && 'bg-success-tint',
         line?.kind === 'delete' && 'bg-danger-tint',
       )}
     >
       {line?.segments ? (
-        <Words segments={line.segments} />
+        <Words text={line.text} segments={line.segments} />
       ) : (
         shortened(line?.text ?? '') || '\u00a0'
       )}
@@ -60,14 +66,22 @@ export function DiffCell({ line }: { line: TextDiffLine | undefined }) {
   )
 }
 
-function Words(props: { segments: readonly TextDiffSegment[]; isStruck?: boolean }) {
-  const longest = Math.max(LONGEST_LINE / props.segments.length, 50)
-  return props.segments.map(({ kind, text }, place) => (
+interface WordsProps {
+  // Of the whole line.
+  text: string
+  segments: readonly TextDiffSegment[]
+  isStruck?: boolean
+}
+
+function Words({ text: whole, segments, isStruck }: WordsProps) {
+  const isLong = whole.length > LONGEST_LINE
+  const longest = isLong ? Math.max(LONGEST_LINE / segments.length, 50) : LONGEST_LINE
+  return segments.map(({ kind, text }, place) => (
     <span
       // biome-ignore lint/suspicious/noArrayIndexKey: a comparison never changes
       key={place}
       data-diff={kind}
-      className={cn(MARKS[kind], props.isStruck && kind === 'delete' && 'line-through')}
+      className={cn(MARKS[kind], isStruck && kind === 'delete' && 'line-through')}
     >
       {shortened(text, longest)}
     </span>

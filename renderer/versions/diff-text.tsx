@@ -10,6 +10,12 @@ export type DiffLayout = 'inline' | 'split'
 // What stands above the first change when the comparison opens.
 const LINES_BEFORE = 2
 
+// So much is drawn as a whole: a selection would lose what leaves the list. A line costs as much as
+// some words.
+const WHOLE_CHARS = 100_000
+const LINE_CHARS = 50
+const WHOLE_PX = 1_000_000
+
 interface DiffTextProps {
   lines: readonly TextDiffLine[]
   layout: DiffLayout
@@ -23,16 +29,28 @@ export function DiffText({ lines, layout, onHeightChange }: DiffTextProps) {
     () => (isSplit ? alignDiffSideBySide(lines) : lines.map(line => ({ left: line, right: line }))),
     [lines, isSplit],
   )
+  const isWhole = lines.reduce((sum, { text }) => sum + text.length + LINE_CHARS, 0) <= WHOLE_CHARS
   const firstChange = rows.findIndex(({ left, right }) => (left ?? right)?.kind !== 'equal')
   return (
     <Virtuoso
       key={layout}
+      // Whoever takes a paragraph out of a version wants its words: neither signs nor strokes.
+      onCopy={event => {
+        event.preventDefault()
+        event.clipboardData.setData('text/plain', `${getSelection()}`)
+      }}
+      // What is selected in one column goes on in that, not across both.
+      onMouseDown={({ target, currentTarget }) => {
+        const cell = target instanceof Element && target.closest<HTMLElement>('[data-side]')
+        if (cell) currentTarget.dataset.from = cell.dataset.side
+      }}
       className={cn(
-        'min-h-0 flex-1 border-surface-border border-t bg-sunken font-code text-chrome-sm',
+        'group min-h-0 flex-1 border-surface-border border-t bg-sunken font-code text-chrome-sm',
         // The list itself wants no ring, and keys scroll it.
         'focus-visible:outline-2! focus-visible:outline-accent! focus-visible:-outline-offset-2',
       )}
       components={ROOM_AT_ENDS}
+      increaseViewportBy={isWhole ? WHOLE_PX : 0}
       initialTopMostItemIndex={Math.max(0, firstChange - LINES_BEFORE)}
       totalCount={rows.length}
       totalListHeightChanged={onHeightChange}
@@ -40,8 +58,8 @@ export function DiffText({ lines, layout, onHeightChange }: DiffTextProps) {
         const { left, right } = rows[place] ?? {}
         return isSplit ? (
           <div className="grid grid-cols-2 divide-x divide-surface-border">
-            <DiffCell line={left} />
-            <DiffCell line={right} />
+            <DiffCell side="left" line={left} />
+            <DiffCell side="right" line={right} />
           </div>
         ) : (
           <div className="px-4">{left && <DiffLine line={left} />}</div>

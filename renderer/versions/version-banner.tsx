@@ -11,7 +11,8 @@ import {
   useT,
   useToastStore,
 } from '../ui'
-import { checkoutVersion, useVersionEpochStore } from './version-checkout'
+import { saveTab } from '../workspace'
+import { bumpVersionEpoch, checkoutVersion, useVersionEpochStore } from './version-checkout'
 import { formatVersionWhen } from './version-rules'
 
 // Tells that a page shows an older version, and leads back.
@@ -24,9 +25,18 @@ function BannerOfItem({ itemId }: { itemId: string }) {
   const locale = useLocaleTag()
   const checkout = useCheckoutState(itemId)
   const [isReturning, setReturning] = useState(false)
-  if (!checkout) return null
-  const { activeCreatedAt, activeLabel } = checkout
-  const when = formatVersionWhen(activeCreatedAt, locale)
+  const newerId = checkout?.headVersionId
+  const when = checkout && formatVersionWhen(checkout.activeCreatedAt, locale)
+  useEffect(() => {
+    if (!newerId || !when) return
+    return () => void offerNewerText(itemId, newerId, when).catch(() => {})
+  }, [itemId, newerId, when])
+  useEffect(() => {
+    const left = leftOlder.get(itemId)
+    if (left) void offerNewerText(itemId, left.newerId, left.when).catch(() => {})
+  }, [itemId])
+  if (!checkout || !when) return null
+  const { activeLabel } = checkout
   return (
     <div
       data-testid="version-checkout-banner"
@@ -52,18 +62,62 @@ function BannerOfItem({ itemId }: { itemId: string }) {
   )
 }
 
-async function returnToHead(itemId: string): Promise<void> {
+function returnToHead(itemId: string): Promise<boolean> {
+  return returnTo(itemId, async () => {
+    // What was typed a moment ago may be the newest text by now.
+    const checkout = await invoke('versions:checkout-state', { itemId })
+    return checkout?.headVersionId ?? null
+  })
+}
+
+// Answers whether the page shows that version now.
+async function returnTo(
+  itemId: string,
+  findVersion: () => Promise<string | null>,
+): Promise<boolean> {
   const toast = useToastStore.getState().push
   try {
-    const item = await checkoutVersion(itemId, async () => {
-      // What was typed a moment ago may be the newest text by now.
-      const checkout = await invoke('versions:checkout-state', { itemId })
-      return checkout?.headVersionId ?? null
-    })
+    const item = await checkoutVersion(itemId, findVersion)
     if (item) toast(translateCached('versionBanner.returnedToast'), 'info')
+    return item !== null
   } catch (error) {
     toast(localizeIpcError(error, translateCached('versionBanner.returnFailedToast')), 'info')
+    return false
   }
+}
+
+// He may read on for a while before he looks up.
+const OFFER_MS = 30_000
+
+// Pages that were closed over an older version. A task can go on from it on the board or in the calendar:
+// that is told when its page is opened again.
+const leftOlder = new Map<string, { newerId: string; when: string }>()
+
+// Whoever touches a key while he only reads an older version goes on from that one, and what he wrote
+// last stands no more in the page. Also who closes it by the next key.
+async function offerNewerText(itemId: string, newerId: string, when: string): Promise<void> {
+  await saveTab(itemId)
+  if (await invoke('versions:checkout-state', { itemId })) {
+    leftOlder.set(itemId, { newerId, when })
+    return
+  }
+  leftOlder.delete(itemId)
+  const [newest, ...others] = await invoke('versions:list', { itemId })
+  // One that was saved on purpose is meant, and so is the one that brings the newer text back.
+  if (newest?.kind !== 'auto' || !others.some(({ id }) => id === newerId)) return
+  const bringBack = async () => {
+    if (!(await returnTo(itemId, async () => newerId))) return
+    // It is the newest again, above what was typed.
+    await invoke('versions:create', { itemId })
+    bumpVersionEpoch()
+  }
+  useToastStore.getState().push(translateCached('versionBanner.goesOn', { when }), 'info', {
+    actions: [
+      { label: translateCached('versionBanner.bringNewerBack'), onClick: () => void bringBack() },
+    ],
+    durationMs: OFFER_MS,
+    group: `newer-text:${itemId}`,
+  })
 }
 
 function useCheckoutState(itemId: string): VersionCheckoutInfo | null {

@@ -28,8 +28,8 @@ export {
   useIsMasked,
   useItemLockStore,
 } from './item-lock-store'
-export { holdKeysOfDialog } from './keyboard/dialog-keys'
-export { writesText } from './keyboard/key-holder'
+export { holdKeysOfDialog, holdKeysOfQuestion } from './keyboard/dialog-keys'
+export { isHoldingKeys, writesText } from './keyboard/key-holder'
 export { leaveKeyboard } from './keyboard/place'
 export { wasWriting } from './keyboard/stray-keys'
 export { lockPage } from './lock-page'
@@ -58,6 +58,7 @@ export {
 export { OutlineRail, type OutlineRailEntry } from './outline/outline-rail'
 export { clampSplitRatio, isSplit, paneOf, type SplitOrientation } from './panes'
 export { isAllSaved, saveAllTyped } from './save/exit-flush'
+export { isNewTitle } from './save/fresh-drafts'
 export { flushAllPanes, flushPaneOf, focusActivePage, focusSidePage } from './save/pane-registry'
 export { switchTabsToSpace } from './save/switch-tabs'
 export { saveTab } from './save/tab-save'

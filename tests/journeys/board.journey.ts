@@ -355,21 +355,32 @@ test('what is done with one date of a series is told of all, and can be taken ba
     await window.api.invoke('items:update', { id, due_date: '2030-01-07', recurrence: 'weekly' })
   })
   await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
-  const state = () => stored(page, 'Зарядка').then(item => [item.status, item.due_date])
+  const state = async () => {
+    const { status, due_date, recurrence } = await stored(page, 'Зарядка')
+    return [status, due_date, recurrence]
+  }
+  const before = await state()
   const undo = async (told: RegExp) => {
     await expect(page.getByRole('status').getByText(told)).toBeVisible()
-    expect(await state()).not.toEqual(['todo', '2030-01-07'])
+    expect(await state()).not.toEqual(before)
     await page.getByRole('button', { name: 'Отменить' }).click()
-    await expect.poll(state).toEqual(['todo', '2030-01-07'])
+    await expect.poll(state).toEqual(before)
   }
   await drag(card(page, 'Зарядка'), page.getByRole('region', { name: 'Сделано' }).getByText('Нет'))
   await undo(/^Выполнена вся серия · Зарядка/)
 
-  await card(page, 'Зарядка').hover()
-  await card(page, 'Зарядка').locator('.card-actions button').nth(1).click()
-  await page.getByRole('button', { name: 'Завтра' }).click()
-  await page.keyboard.press('Escape')
+  const change = async (control: Locator) => {
+    await card(page, 'Зарядка').hover()
+    await card(page, 'Зарядка').locator('.card-actions button').nth(1).click()
+    await control.click()
+    await page.keyboard.press('Escape')
+  }
+  await change(page.getByRole('button', { name: 'Завтра' }))
   await undo(/^Срок: .* · вся серия$/)
+  await change(page.getByRole('button', { name: 'Ежедн.' }))
+  await undo(/^Ежедневно · вся серия$/)
+  await change(page.getByRole('checkbox', { name: 'Повторять' }))
+  await undo(/^Больше не повторяется · Зарядка$/)
 })
 
 function card(page: Page, title: string): Locator {

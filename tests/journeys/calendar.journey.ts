@@ -130,6 +130,45 @@ test('hours are typed as one writes them', async ({ app }) => {
   await expect(page.locator('.card-open:focus')).toHaveAccessibleName('Смета')
 })
 
+test('several are typed one right after the other, each where it was pressed', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.getByRole('button', { name: 'Календарь', exact: true }).click()
+  const next = page.getByRole('button', { name: 'Следующий период' })
+  await next.click()
+  const day = await page.locator('.fc-timegrid-col[data-date]').nth(5).getAttribute('data-date')
+  const hoursOfDay = ['09:00', '11:00', '13:00', '15:00']
+  const places = await Promise.all(hoursOfDay.map(hour => slot(page, day, hour)))
+  const button = await next.boundingBox()
+  if (!button) throw new Error('The calendar can not be turned')
+  const weeks = await page.evaluateHandle(() => {
+    const seen: unknown[] = []
+    const look = () => {
+      const first = document.querySelector('.fc-col-header [data-date]')?.getAttribute('data-date')
+      if (seen.at(-1) !== first) seen.push(first)
+    }
+    new MutationObserver(look).observe(document.body, { subtree: true, childList: true })
+    return seen
+  })
+  // Nobody waits until the last one is stored, and many people press twice.
+  for (const [index, { x, y }] of places.entries()) {
+    await page.mouse.click(x, y, { clickCount: index === 0 ? 2 : 1 })
+    await page.keyboard.type(`Match ${index}`, { delay: 60 })
+    await page.keyboard.press('Enter')
+    if (index === 0) await page.keyboard.press('Enter')
+  }
+  // Nor does the calendar turn back by itself.
+  await page.mouse.click(button.x + 8, button.y + 8)
+  await page.mouse.click(places[0]?.x ?? 0, places[0]?.y ?? 0)
+  await page.keyboard.type('Match 4', { delay: 60 })
+  await page.keyboard.press('Enter')
+  await expect(event(page, 'Match 4')).toBeVisible()
+  expect(await weeks.evaluate(seen => seen.length)).toBe(2)
+  for (const [index, hour] of hoursOfDay.entries()) {
+    expect(await hours(page, `Match ${index}`)).toMatch(hour)
+  }
+})
+
 test('a night that repeats ends on the next day, and never seems to begin there', async ({
   app,
 }) => {

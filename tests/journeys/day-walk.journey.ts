@@ -150,11 +150,10 @@ class DayWalk {
     }
   }
 
-  // The calendar takes back the deletion that a message still offers to take back.
+  // It takes back the deletion that a message still offers to take back.
   async undoOutsideTexts(): Promise<void> {
-    const calendar = this.page.locator(VIEWS.Календарь).filter({ visible: true })
     const offers = this.page.getByRole('button', { name: 'Отменить', exact: true })
-    const isOffered = (await calendar.count()) > 0 && (await offers.count()) > 0
+    const isOffered = (await offers.count()) > 0
     await this.press('Control+KeyZ')
     if (isOffered) Object.assign(this.expected, this.removed.pop())
   }
@@ -289,6 +288,13 @@ class DayWalk {
       await expect.poll(now).toBe(`${before} ${word}`.slice(-20))
     }
     await this.press(...this.random.pick(MENDS))
+    // Only Enter makes an entry of it, or a question to the assistant.
+    const unsent = this.page.locator('[data-checklist-add]:focus, .chat-field:focus')
+    if ((await unsent.count()) > 0) {
+      await expect(unsent).toHaveValue(new RegExp(`${word}$`))
+      await unsent.fill('')
+      return
+    }
     let now: Store = {}
     const rest = async () => {
       now = await this.read()

@@ -68,6 +68,13 @@ const fields: Record<string, Field> = {
     },
     leave: press('Escape'),
   },
+  'a new level of priority': {
+    async open(page) {
+      await openSettings(page, 'Канбан', 'Приоритеты')
+      await page.getByRole('button', { name: 'Добавить уровень' }).click()
+    },
+    leave: press('Escape'),
+  },
   'the persona of the assistant': {
     async open(page) {
       await openSettings(page, 'Ассистент')
@@ -113,6 +120,21 @@ test('what is typed stays under the hand, whatever others store and wherever one
       await expect(page.locator('[role=dialog], [data-floating-popover]')).toHaveCount(0)
     })
   }
+})
+
+test('who goes on to the next field by Tab and writes there keeps the whole mode', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await openSettings(page, 'Ассистент')
+  await page.getByRole('textbox', { name: 'Инструкция режима Записать' }).fill('Только решения')
+  await page.getByRole('textbox', { name: 'Название режима Записать' }).fill('Итоги')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('what we agreed')
+  const hint = page.getByRole('textbox', { name: 'Подсказка ввода режима Итоги' })
+  await expect(hint).toHaveValue('what we agreed')
+  const instruction = page.getByRole('textbox', { name: 'Инструкция режима Итоги' })
+  await expect(instruction).toHaveValue('Только решения')
 })
 
 // In the browser.

@@ -125,6 +125,11 @@ test('whoever presses a box, a menu or a message while he writes loses no letter
   await keyboard.type(' card')
   await expect(card).toHaveValue('new card')
   await expect.poll(entries).toHaveLength(4)
+  // The field stays for the next one, also by a second press.
+  await keyboard.press('Enter')
+  await keyboard.press('Enter')
+  await keyboard.type('next one')
+  await expect(card).toHaveValue('next one')
   await keyboard.press('Escape')
 
   await page.getByRole('button', { name: 'Поход', exact: true }).click()
@@ -334,8 +339,11 @@ test('a page that is opened by keys is written on at once', async ({ app }) => {
   await row('Новый проект').focus()
   await keyboard.press('ArrowDown')
   await openByKeys('Грядки')
+  // Many people press twice.
+  await keyboard.press('Enter')
   await keyboard.type(' two')
   await expect(text(page)).toHaveText('one two')
+  await expect(text(page).locator('p')).toHaveCount(1)
 
   await row('Новый проект').focus()
   await keyboard.press('ArrowDown')
@@ -343,9 +351,11 @@ test('a page that is opened by keys is written on at once', async ({ app }) => {
   await keyboard.type('Теплица')
   await expect(page.getByRole('option')).toContainText('Теплица')
   await keyboard.press('Enter')
+  await keyboard.press('Enter')
   await expect(text(page)).toHaveText('')
   await keyboard.type('three')
   await expect(text(page)).toHaveText('three')
+  await expect(text(page).locator('p')).toHaveCount(1)
 
   // In a narrow window not all tabs are in sight.
   const size = page.viewportSize() ?? { width: 1200, height: 800 }
@@ -640,6 +650,20 @@ test('what is typed after a dialog was confirmed is for the page, while it still
   await keyboard.type('!')
   await app.restart()
   await expect(text(app.page)).toHaveText('start version again, and again!')
+})
+
+test('a question that comes while one types takes no letter, and no blank answers it', async ({
+  app: { page },
+}) => {
+  const { keyboard } = page
+  await begin(page, 'start')
+  await page.evaluate(() => navigator.clipboard.writeText('long '.repeat(500_000)))
+  await keyboard.press('Control+KeyV')
+  await keyboard.type(' and on')
+  await expect(button(page, 'Вставить как есть')).toBeVisible()
+  await keyboard.press('Escape')
+  await keyboard.type('ward')
+  await expect(text(page)).toHaveText('start and onward')
 })
 
 test('a page that comes while a dialog saves has what was typed for it', async ({ app }) => {

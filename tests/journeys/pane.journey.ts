@@ -39,6 +39,9 @@ test('what can’t be saved is told, never closed away, and saved as soon as it 
   await newTextPage(page)
   await page.keyboard.type('раз')
   await expect(page.getByText(/^Сохранено/)).toBeVisible()
+  // Whoever listens to his screen hears it after trouble, not at each pause.
+  const told = page.getByRole('status').getByText('Сохранено')
+  await expect(told).toHaveCount(0)
 
   await page.evaluate(() => window.connection.cut())
   await page.keyboard.type(' два')
@@ -52,7 +55,7 @@ test('what can’t be saved is told, never closed away, and saved as soon as it 
   await expect(code(page)).toHaveText('раз два')
 
   await page.evaluate(() => window.connection.mend())
-  await expect(page.getByText(/^Сохранено/)).toBeVisible()
+  await expect(told).toBeVisible()
   await app.kill()
   await app.start()
   await expect(code(app.page)).toHaveText('раз два')
@@ -110,6 +113,13 @@ test('a title is kept while it is still being typed', async ({ app }) => {
   await keyboard.type('Список')
   await keyboard.press('Control+Tab')
   await expect(rich(app.page)).toBeFocused()
+  await expect(app.page.locator('[data-workspace-tab]').last()).toHaveText('Список')
+
+  // Whoever opens it by two presses, and writes, has its name back.
+  await app.page.locator('[data-workspace-tab]').last().dblclick()
+  await keyboard.type('Мука')
+  await keyboard.press('Enter')
+  await app.page.getByRole('button', { name: 'Отменить', exact: true }).click()
   await expect(app.page.locator('[data-workspace-tab]').last()).toHaveText('Список')
 })
 
@@ -184,6 +194,26 @@ test('whoever follows a link into the other pane types on there', async ({ app }
   await expect(texts.first()).toBeFocused()
   await page.keyboard.type(' below')
   await expect(texts).toHaveText(['cellar below', 'door'])
+})
+
+test('whoever opens a menu of the other pane goes on in its page', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  const texts = page.getByRole('textbox', { name: 'Текст заметки' })
+  await page.keyboard.type('apples')
+  await page.keyboard.press('Control+KeyN')
+  await expect(texts).toHaveText('')
+  await page.keyboard.type('pears')
+  await page.keyboard.press('Control+Backslash')
+  await expect(texts).toHaveText(['apples', 'pears'])
+  await texts.first().click()
+  await page.getByRole('button', { name: 'Версии' }).last().click()
+  await page.getByRole('button', { name: 'Все версии…' }).click()
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await page.keyboard.type('!')
+  await expect(texts).toHaveText(['apples', 'pears!'])
 })
 
 test('a narrow pane shows the properties of a task when they are asked for, and all of a search', async ({

@@ -185,16 +185,21 @@ class PressWalk {
     else {
       await place.open(page)
       await expect(spot).toBeFocused()
-      // It may hold what was begun before.
-      await this.press('Control+KeyA')
-      const word = `Q${this.words++}Q`
-      await page.keyboard.type(`${word} here`)
+      const word = await this.writeAnew()
       // A drawing is stored while one writes in it.
       if (place.page) await expect.poll(() => page.evaluate(storedItems)).toContain(word)
     }
     await this.press('End')
     await this.rest()
     await page.evaluate(notePlace)
+  }
+
+  // The field may hold what was begun before.
+  private async writeAnew(): Promise<string> {
+    const word = `Q${this.words++}Q`
+    await this.press('Control+KeyA')
+    await this.page.keyboard.type(`${word} here`)
+    return word
   }
 
   // A message leaves Escape to the text, which ends by it. False: nothing else is open.
@@ -266,8 +271,12 @@ class PressWalk {
       change = firstChange(before, now, where)
     }
     if (change) return change
-    if (where === 'to nobody')
-      return now.includes(word) ? 'the letters go into a page behind' : null
+    if (where === 'to nobody') {
+      if (now.includes(word)) return 'the letters go into a page behind'
+      // Whoever gives up a new card comes to the button for it, which the blank presses.
+      if ((await page.evaluate(whereKeysGo)) === 'into a new field') await this.writeAnew()
+      return null
+    }
     if (!(await isThere())) return 'the letters are gone'
     const [line = '', rest = ''] = (await text()).split(word)
     // What was pressed may have taken the blank.
@@ -423,6 +432,7 @@ const SOME: Step[] = [
   ['new card', 'Записка here'],
   ['new card', 'Свернуть проект'],
   ['new card', 'Настройки'],
+  ['new card', '+ Задача'],
   ['new event', 'Следующий период'],
   ['new event', 'Настройки'],
   ['new event', 'Создать'],
@@ -480,7 +490,7 @@ if (!seeds) {
 
 // They change the letters themselves, or put in what one goes on writing in.
 const LEFT_ALONE =
-  /^(Отменить|Повторить) \(|^(Вид схемы|Таблица|Чек-лист|Вставить|Убрать секцию|Добавить карточку|Развернуть в текст)/
+  /^(Отменить|Повторить) \(|^(Вид схемы|Таблица|Чек-лист|Вставить|Убрать секцию|Добавить карточку|\+ Задача|Развернуть в текст)/
 
 const [firstSeed = 1, lastSeed = firstSeed] = seeds ?? [1, 0]
 for (let seed = firstSeed; seed <= lastSeed; seed++) {

@@ -330,6 +330,41 @@ test('what is typed in any field while the store is being locked waits there, or
     .toEqual(['Отпуск', 'Доехать до моря', expect.stringContaining('Говори кратко.')])
 })
 
+test('a dialog half filled in goes on above its page, though the lock before came at the board', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.keyboard.type('Уважаемый клиент')
+  await page.evaluate(protect, 'мастер-пароль')
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await lockByPalette(page)
+  await unlock(page, 'мастер-пароль')
+  await page.locator('[data-tab-id]').first().click()
+
+  await page.getByRole('button', { name: 'Действия', exact: true }).click()
+  await page.getByText('Сохранить как шаблон…').click()
+  const name = page.getByLabel('Имя шаблона')
+  await expect(name).toBeFocused()
+  await page.keyboard.type('Письмо')
+  await page.evaluate(() => window.api.invoke('storage:lock')).catch(() => {})
+  await unlock(page, 'мастер-пароль')
+  await expect(name).toBeFocused()
+  await page.keyboard.type(' клиенту')
+  await expect(name).toHaveValue('Письмо клиенту')
+  await expect(page.getByText('Уважаемый клиент')).toBeVisible()
+
+  // So does a new card.
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await page.getByRole('button', { name: '+ Задача' }).nth(1).click()
+  await page.keyboard.type('Позвонить')
+  await page.evaluate(() => window.api.invoke('storage:lock')).catch(() => {})
+  await unlock(page, 'мастер-пароль')
+  await page.keyboard.type(' в налоговую')
+  await expect(page.getByLabel('Название карточки')).toHaveValue('Позвонить в налоговую')
+})
+
 test('a name that was left half typed is stored before the store is locked', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)

@@ -39,6 +39,8 @@ test('a named version is compared with a former one, word by word', async ({ app
   await expect(page.getByText('Текст: +1 / −1 строк')).toBeVisible()
   await expect(page.locator('[data-diff="delete"]')).toHaveText('среду')
   await expect(page.locator('[data-diff="insert"]')).toHaveText('четверг')
+  await page.locator('[data-diff="delete"]').click({ clickCount: 3 })
+  await page.keyboard.press('Control+KeyC')
 
   // The list is where it was left.
   await page.getByRole('dialog').getByRole('button', { name: 'Назад' }).click()
@@ -55,6 +57,33 @@ test('a named version is compared with a former one, word by word', async ({ app
     })
     await expect(page.getByText(`Текст: +${added} / −0 строк`)).toBeVisible()
   }
+
+  // A line that was copied there is the line alone.
+  await page.keyboard.press('Escape')
+  await rich(page).click()
+  await page.keyboard.press('Control+End')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Control+KeyV')
+  const pasted = rich(page).locator('p').filter({ hasText: 'в среду' })
+  expect(await pasted.innerHTML()).toBe('Машина придёт в среду')
+})
+
+test('what is selected beside another version is copied from one side, and as a whole', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  const lines = Array.from({ length: 200 }, (_, place) => `Строка ${place}.`)
+  await page.keyboard.insertText(lines.join('\n'))
+  await page.getByRole('button', { name: 'Версии' }).click()
+  await saveVersion(page, 'начало')
+  await page.keyboard.type(' Конец')
+  await page.getByRole('button', { name: 'Версии' }).click()
+  await page.getByText('Сравнить', { exact: true }).last().click()
+  await page.getByRole('button', { name: 'Рядом' }).click()
+  const old = page.locator('[data-side="left"]')
+  await old.first().click({ position: { x: 1, y: 8 } })
+  await old.last().click({ modifiers: ['Shift'] })
+  expect(await page.evaluate(() => `${getSelection()}`)).toBe(lines.join('\n'))
 })
 
 test('where the toolbar has no room for it, the menu of the page leads to its versions', async ({
@@ -146,6 +175,73 @@ test('what is typed while an older version comes back is kept, in both panes', a
   await app.start()
   await expect(code(app.page)).toHaveText('первая, иначе')
   await expect(rich(app.page)).toContainText('слева')
+})
+
+test('whoever types in an older version that he only reads gets the newest text back', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await page.keyboard.type('one')
+  const versions = page.getByRole('button', { name: 'Версии' })
+  await versions.click()
+  await saveVersion(page, 'a')
+  await page.keyboard.type(' two')
+  await versions.click()
+  await page.getByRole('button', { name: 'Все версии…' }).click()
+  const card = drawer(page).getByRole('article').nth(1)
+  await card.getByRole('button', { name: 'Перейти к этой версии' }).click()
+  await expect(rich(page)).toHaveText('one')
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type('x')
+  await page.getByRole('button', { name: 'Вернуть более новый текст' }).click()
+  await expect(rich(page)).toHaveText('one two')
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type(' three')
+  await expect(rich(page)).toHaveText('one two three')
+  // It is the newest one again.
+  await expect(page.getByTestId('version-checkout-banner')).toBeHidden()
+  await expect(page.getByRole('button', { name: 'Вернуть более новый текст' })).toHaveCount(0)
+  await versions.click()
+  await page.getByRole('button', { name: 'Все версии…' }).click()
+  await drawer(page).getByLabel('Показать все сохранения').check()
+  await expect(drawer(page).getByRole('article')).toContainText([
+    'one two three',
+    'one two',
+    'onex',
+  ])
+
+  // Also when he closes the page by the next key.
+  const older = drawer(page).getByRole('article').filter({ hasText: 'onex' })
+  await older.getByRole('button', { name: 'Перейти к этой версии' }).click()
+  await expect(rich(page)).toHaveText('onex')
+  const banner = page.getByTestId('version-checkout-banner')
+  await expect(banner).toBeVisible()
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Control+End')
+  await page.keyboard.type('y')
+  await page.keyboard.press('Control+KeyW')
+  const newer = page.getByRole('button', { name: 'Вернуть более новый текст' })
+  await newer.click()
+  await page.keyboard.press('Control+Shift+KeyT')
+  await expect(rich(page)).toHaveText('one two three')
+
+  // Or closes it, and changes it elsewhere.
+  await versions.click()
+  await page.getByRole('button', { name: 'Все версии…' }).click()
+  await drawer(page).getByLabel('Показать все сохранения').check()
+  await older.first().getByRole('button', { name: 'Перейти к этой версии' }).click()
+  await expect(banner).toBeVisible()
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Control+KeyW')
+  await expect(banner).toBeHidden()
+  await page.evaluate(async () => {
+    const [{ id = '' } = {}] = (await window.api?.invoke('items:list')) ?? []
+    await window.api?.invoke('items:update', { id, priority: 'high' })
+  })
+  await page.keyboard.press('Control+Shift+KeyT')
+  await newer.click()
+  await expect(rich(page)).toHaveText('one two three')
 })
 
 for (const kind of ['document', 'text']) {

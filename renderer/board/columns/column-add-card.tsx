@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { useLayoutEffect, useRef, useState } from 'react'
-import { restoreComposerDraft, useComposerDraft } from '../../shell'
+import { COMPOSER_ATTR, restoreComposerDraft, useComposerDraft } from '../../shell'
 import {
   Button,
   ICON_SM,
@@ -17,6 +17,8 @@ import { createCard } from '../create-card'
 import { useBoard } from '../use-board-view-model'
 import { cardDraftKey } from './card-drafts'
 
+const SECOND_PRESS_MS = 400
+
 // Where a new task for a column is typed, one after the other.
 export function ColumnAddCard({ columnId }: { columnId: string }) {
   const t = useT()
@@ -30,12 +32,14 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
   const row = useRef<HTMLDivElement>(null)
   const button = useRef<HTMLButtonElement>(null)
   const wasCancelled = useRef(false)
+  const emptySince = useRef(0)
 
   useLayoutEffect(() => {
     const { current } = field
     if (!isOpen && wasCancelled.current) button.current?.focus()
     wasCancelled.current = false
     if (!isOpen || !current) return
+    emptySince.current = performance.now()
     current.focus()
     current.setSelectionRange(current.value.length, current.value.length)
     // The buttons come into sight too, below a column that is longer than the window.
@@ -59,6 +63,7 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
     field.current?.focus()
     // The next one can be typed at once.
     clearDraft()
+    emptySince.current = performance.now()
     if (await createCard(columnId, name.value)) {
       requestAnimationFrame(() => row.current?.scrollIntoView({ block: 'nearest' }))
     } else restoreComposerDraft(draftKey, draft)
@@ -91,6 +96,7 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
     >
       <Textarea
         ref={field}
+        {...{ [COMPOSER_ATTR]: '' }}
         className="field-sizing-content max-h-40 min-h-13.5 resize-none"
         aria-label={t('board.cardName')}
         placeholder={t('board.cardNamePlaceholder')}
@@ -110,7 +116,9 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
           if (event.nativeEvent.isComposing) return
           if (event.key === 'Enter' && !event.shiftKey) {
             event.preventDefault()
-            void submit()
+            // Many people press twice. In a field that closes by that, the next words would be lost.
+            const isSecond = event.timeStamp - emptySince.current < SECOND_PRESS_MS
+            if (draft !== '' || !isSecond) void submit()
           } else if (event.key === 'Escape') {
             event.stopPropagation()
             cancel()

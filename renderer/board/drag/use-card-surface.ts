@@ -11,7 +11,7 @@ import {
   tellOfSeries,
   useItemsStore,
 } from '../../items'
-import { localizeIpcError, translateCached as t, useToastStore } from '../../ui'
+import { localizeIpcError, passUndo, translateCached as t, useToastStore } from '../../ui'
 import { boardCommands, useBoardStore } from '../board-store'
 import { type BoardView, loadListSort } from '../board-ui-state'
 import { reorderCards, saveCardOrder } from '../card-order'
@@ -75,6 +75,7 @@ function commit(board: BoardViewModel, drop: Drop, isSorted: boolean): void {
     if (result.kind === 'noop') return
     const dragged = isGroup ? selectedIds : new Set([drop.source.id])
     const series = board.boardTasks.filter(item => dragged.has(item.id) && item.recurrence)
+    passUndo()
     reorderCards(result.updates, dragged)
     if (series.length > 0) void saveCardOrder().then(() => tellOfSeries(series))
     if (result.kind === 'multi-status') boardCommands.clearSelection()

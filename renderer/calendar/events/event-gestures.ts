@@ -1,10 +1,12 @@
 import type { CalendarOptions, EventApi, EventClickArg, EventDropArg } from '@fullcalendar/core'
 import type {
+  DateClickArg,
   DropArg,
   EventDragStartArg,
   EventDragStopArg,
   EventResizeDoneArg,
 } from '@fullcalendar/interaction'
+import { addDays, addMinutes } from 'date-fns'
 import type { Item } from '../../../shared/records'
 import {
   buildScheduleFieldsForCreate,
@@ -46,6 +48,13 @@ const keys = createCalendarModifierTracker(showDraggedSlot)
 export const followCalendarKeys = keys.attach
 
 export const GESTURES: CalendarOptions = {
+  // With a mouse a press selects by itself; a finger would have to rest for a second.
+  dateClick({ date: start, allDay, jsEvent, view }: DateClickArg) {
+    if (!(jsEvent instanceof TouchEvent)) return
+    const end = allDay ? addDays(start, 1) : addMinutes(start, CALENDAR_SLOT_MINUTES)
+    view.calendar.select({ start, end, allDay })
+  },
+
   eventDragStart({ event }: EventDragStartArg) {
     begin()
     isTaken = false

@@ -14,7 +14,14 @@ import {
 import { DEFAULT_LOCALE, type Locale } from '../../../shared/settings/record'
 import { itemPlaceActions } from '../../items'
 import { restoreComposerDraft } from '../../shell'
-import { isFocusByKey, readCachedLocale, translateCached as t } from '../../ui'
+import {
+  isAnyModalOpen,
+  isEditableTarget,
+  isFocusByKey,
+  readCachedLocale,
+  translateCached as t,
+} from '../../ui'
+import { useCalendarView } from '../calendar-view'
 import { flashEvents } from '../grid/flash'
 import { shownGrid } from '../grid/grid-api'
 import { firstVisibleDayFrom } from '../model/visible-days'
@@ -74,6 +81,7 @@ export const quickAddCommands = {
     const { quickAdd } = useQuickAdd.getState()
     if (!quickAdd) return
     const isByKey = isFocusByKey
+    const { range } = useCalendarView.getState()
     quickAddCommands.cancel()
     const item = await itemPlaceActions.quickAddTask({ title, ...quickAdd.schedule })
     // The user was told why. What he typed comes back.
@@ -81,12 +89,15 @@ export const quickAddCommands = {
     const grid = shownGrid()
     const { schedule } = quickAdd
     const day = safeParseISO(schedule.all_day ? schedule.due_date : schedule.scheduled_at)
-    if (grid && day && (day < grid.view.activeStart || day >= grid.view.activeEnd)) {
-      grid.gotoDate(day)
-    }
-    // Who works by keys goes on from what he typed into the grid. A button keeps the focus while it is there.
+    // Whoever has turned on to another week meanwhile plans that one.
+    const isAsLeft = useCalendarView.getState().range === range
+    const isShown = grid && day && day >= grid.view.activeStart && day < grid.view.activeEnd
+    if (day && isAsLeft && !isShown) grid?.gotoDate(day)
+    // Who works by keys goes on from what he typed into the grid, unless he already types the next one or has
+    // opened a menu. A button keeps the focus while it is there.
     const focused = (quickAdd.day === null && document.activeElement) || document.body
-    flashEvents(item.id, isByKey ? focused : undefined)
+    const isBusy = isEditableTarget(focused) || isAnyModalOpen()
+    flashEvents(item.id, isByKey && !isBusy ? focused : undefined)
   },
 }
 

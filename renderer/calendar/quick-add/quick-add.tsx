@@ -1,6 +1,6 @@
 import { CalendarPlus } from 'lucide-react'
 import { type KeyboardEvent, type RefObject, useRef } from 'react'
-import { useComposerDraft } from '../../shell'
+import { COMPOSER_ATTR, useComposerDraft } from '../../shell'
 import {
   Button,
   CutText,
@@ -22,6 +22,7 @@ import {
 } from './quick-add-commands'
 
 const SIZE = { width: QUICK_ADD_WIDTH, height: 96 }
+const SECOND_PRESS_MS = 400
 
 interface CalendarQuickAddProps {
   quickAdd: QuickAdd
@@ -57,6 +58,7 @@ export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps)
     }
     if (event.key === 'Enter' && event.target === field.current && !isComposing) {
       event.preventDefault()
+      if (title) dropSecondPress()
       submit()
     }
   }
@@ -78,7 +80,7 @@ export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps)
       <Input
         ref={field}
         data-event-add
-        {...{ [GOES_WHEN_LEFT_ATTR]: '' }}
+        {...{ [GOES_WHEN_LEFT_ATTR]: '', [COMPOSER_ATTR]: '' }}
         placeholder={t('calendarQuickAdd.placeholder')}
         aria-label={t('calendarQuickAdd.ariaLabel')}
         value={draft}
@@ -93,4 +95,32 @@ export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps)
       </div>
     </div>
   )
+}
+
+// Many people press Enter twice, too. The second one would open the new event, or press the button that
+// was pressed before it: the calendar turned to another week.
+function dropSecondPress(): void {
+  const endMs = performance.now() + SECOND_PRESS_MS
+  window.addEventListener(
+    'keydown',
+    press => {
+      if (press.key !== 'Enter' || press.timeStamp > endMs) return
+      press.preventDefault()
+      press.stopPropagation()
+    },
+    { capture: true, once: true },
+  )
+}
+
+// Many people press twice. The grid misses a second press that comes fast: it would only take the keyboard
+// from the card, and that would close. Of a finger the grid can hear before the browser makes a press of it.
+export function keepOpenedCard(press: PressWithSource): void {
+  const isInField = press.target instanceof Element && press.target.matches('[data-event-add]')
+  const isLate = press.detail > 1 || press.sourceCapabilities?.firesTouchEvents
+  if (isLate && !isInField) press.preventDefault()
+}
+
+// Told by Chromium alone.
+interface PressWithSource extends MouseEvent {
+  sourceCapabilities?: { firesTouchEvents: boolean } | null
 }

@@ -48,8 +48,6 @@ export const rescheduleUndo = {
     if (last) rescheduleUndo.arm(last)
   },
 
-  isArmedBy: (toastId: string) => armed?.toastId === toastId,
-
   async run(): Promise<boolean> {
     if (!armed) return false
     const { record, toastId } = armed
@@ -63,6 +61,12 @@ export const rescheduleUndo = {
     const operation = armed?.record.text
     if (operation === undefined || !(await rescheduleUndo.run())) return
     push(t('undo.done', { operation }), 'info', { variant: 'subtle' })
+  },
+
+  // By the key, whatever the newest message offers to take back.
+  runNewest(newest: { toastId: string; run(): void }): void {
+    if (armed?.toastId === newest.toastId) void rescheduleUndo.runFromKeyboard()
+    else newest.run()
   },
 
   close(): void {

@@ -5,6 +5,7 @@ import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { itemById, refuseIfBodyOverCap, useItemsStore } from '../../items'
 import { confirmAction } from '../../shell'
 import { decimalText, translateCached } from '../../ui'
+import { holdKeysOfQuestion } from '../../workspace'
 import { NOTE_PASTE_PAGE_CHARS } from '../clipboard-grid'
 import { insertBlock } from '../commands'
 import { blockInsertRange, holdsOnlyText, isBlankDoc } from '../core/document-rules'
@@ -190,6 +191,7 @@ async function askForHugePaste(
   const t = translateCached
   const flipsPage = itemId !== null && isBlankDoc(view.state.doc)
   const sizeMb = decimalText(text.length / 1024 / 1024, 1)
+  const writeHeldKeys = holdKeysOfQuestion()
   const answer = await confirmAction({
     title: t('pasteSuggestion.hugeTitle'),
     message: t(flipsPage ? 'pasteSuggestion.hugeFlipMessage' : 'pasteSuggestion.hugeMessage', {
@@ -198,12 +200,12 @@ async function askForHugePaste(
     confirmLabel: t(flipsPage ? 'palette.toCodePage' : 'pasteSuggestion.createPlainPage'),
     cancelLabel: t('pasteSuggestion.pasteAsIs'),
   })
-  if (answer === null) return
-  if (answer === false) {
-    if (!view.isDestroyed) insertPlainText(view, text)
-  } else if (flipsPage) {
-    if (!refuseIfBodyOverCap('', text)) await flipPageToText(itemId, text, false)
-  } else {
+  if (answer === false && !view.isDestroyed) insertPlainText(view, text)
+  else if (answer && flipsPage && !refuseIfBodyOverCap('', text)) {
+    await flipPageToText(itemId, text, false)
+  }
+  await writeHeldKeys()
+  if (answer && !flipsPage) {
     const language = pageLanguageForDetected(detectContent(text.slice(0, DETECTED_CHARS)))
     await moveTextToPage(view, null, text, language, null)
   }

@@ -1,5 +1,5 @@
-import { localizeIpcError, translateCached as t, useToastStore } from '../../ui'
-import { navigateToProjectHome } from '../../workspace'
+import { localizeIpcError, offerFormerName, translateCached as t, useToastStore } from '../../ui'
+import { isNewTitle, navigateToProjectHome } from '../../workspace'
 import { endCreateItemFolder, useSidebarStore } from '../sidebar-store'
 import type { SidebarRenameTarget } from '../sidebar-types'
 import { leaveRowName } from '../tree/tree-keys'
@@ -12,9 +12,16 @@ export function openProject(projectId: string): void {
 }
 
 // Another row may be renamed by the time that this one is stored.
-export async function commitRename(target: SidebarRenameTarget, name: string): Promise<void> {
+export async function commitRename(
+  target: SidebarRenameTarget,
+  name: string,
+  formerName: string,
+): Promise<void> {
   leaveRowName()
   await told(rename(target, name))
+  if (!isNewTitle(formerName)) {
+    offerFormerName(formerName, () => void rename(target, formerName).catch(tellFailure))
+  }
   if (useSidebarStore.getState().renameTarget === target) {
     useSidebarStore.setState({ renameTarget: null })
   }

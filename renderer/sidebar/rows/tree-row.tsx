@@ -102,7 +102,8 @@ export function useTreeRow(target: SidebarRenameTarget, { fold, keys }: TreeRowO
     nameProps: {
       editing: renamed !== null,
       onStartEdit: rename,
-      onCommit: (name: string) => renamed && commitRename(renamed, name),
+      onCommit: (name: string, formerName: string) =>
+        renamed && commitRename(renamed, name, formerName),
       onCancel: cancelRename,
     },
   }

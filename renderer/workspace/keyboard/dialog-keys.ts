@@ -11,14 +11,17 @@ import {
 
 // Whoever closes a dialog types on behind it, also while it still saves. Answers how to write the
 // keys where the focus is by then.
-export function holdKeysOfDialog(): () => Promise<void> {
+export function holdKeysOfDialog(
+  isForDialog?: (event: KeyboardEvent) => boolean,
+): () => Promise<void> {
   const keys: HeldKey[] = []
   let written: Promise<void> | null = null
   let tellEnd = (_written: Promise<void>) => {}
   const hasEnded = new Promise<void>(resolve => {
     tellEnd = resolve
   })
-  dialogsEnd = dialogsEnd.then(() => hasEnded)
+  // A question can stand there for hours: the program ends without an answer.
+  if (!isForDialog) dialogsEnd = dialogsEnd.then(() => hasEnded)
 
   function hold(key: HeldKey) {
     keys.push(key)
@@ -27,7 +30,8 @@ export function holdKeysOfDialog(): () => Promise<void> {
   }
   function press(event: KeyboardEvent) {
     // Others are held ones that a page gets now.
-    if (!event.isTrusted || event.isComposing || KEYS_LEFT_TO_FOCUS.test(event.key)) return
+    if (!event.isTrusted || event.isComposing) return
+    if (isForDialog?.(event) || KEYS_LEFT_TO_FOCUS.test(event.key)) return
     event.stopImmediatePropagation()
     if (isPasteKey(event)) return
     event.preventDefault()
@@ -49,6 +53,22 @@ export function holdKeysOfDialog(): () => Promise<void> {
   window.addEventListener('paste', paste, true)
   return end
 }
+
+// A question that comes by itself meets somebody who types. His letters go on in the text, and no blank
+// among them answers it: only once he has stopped, or gone to a button.
+export function holdKeysOfQuestion(): () => Promise<void> {
+  let typedAt = performance.now()
+  return holdKeysOfDialog(event => {
+    const { key, timeStamp } = event
+    if (key === 'Tab') typedAt = Number.NEGATIVE_INFINITY
+    const isTyping = timeStamp - typedAt < TYPING_MS
+    const isTyped = /^(?: |Enter|Backspace)$/.test(key) ? isTyping : writesText(event)
+    if (isTyped) typedAt = timeStamp
+    return !isTyped && document.activeElement instanceof HTMLButtonElement
+  })
+}
+
+const TYPING_MS = 700
 
 // What was typed behind dialogs is written by then.
 let dialogsEnd = Promise.resolve()

@@ -8,6 +8,7 @@ import {
   TOAST_BAND_ATTR,
   textBehind,
 } from '../../ui'
+import { focusActivePage } from '../save/pane-registry'
 import { isInPane, isInText, leaveKeyboard, lendKeyboard } from './place'
 
 // Whoever presses something with the mouse while he writes goes on writing: the browser would give
@@ -23,6 +24,7 @@ export function keepWriting(): () => void {
     const control = controlAround(event.target)
     const text = control && textLeftForPanel(control)
     if (text) giveFocusBack(text)
+    if (control && isForOtherPage(control)) focusActivePage()
     if (control && isKeptFrom(control)) event.preventDefault()
     else if (isHeldBeside(event.target)) {
       event.preventDefault()
@@ -60,6 +62,15 @@ const CONTROL = `button, ${BOX}, label:has(${BOX})`
 
 function controlAround(target: EventTarget | null): Element | null {
   return target instanceof Element ? target.closest(`${CONTROL}, a, input, select, textarea`) : null
+}
+
+// What is pressed in the other pane, which is in front by that, is about its page. Whoever only closes a
+// tab there goes on where he is, and what a press can drag begins with it.
+function isForOtherPage(control: Element): boolean {
+  const pane = control.closest('[data-workspace-pane]')
+  const writtenIn = focusedText()?.closest('[data-workspace-pane]')
+  if (!pane || !writtenIn || pane === writtenIn || !control.matches(CONTROL)) return false
+  return !control.closest('[draggable=true], [data-tab-close], [data-workspace-close]')
 }
 
 // It would be added when it is left, half typed, or its field would close.

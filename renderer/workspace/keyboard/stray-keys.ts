@@ -33,6 +33,12 @@ export function passKeyOn(event: KeyboardEvent): void {
     undo.run()
     return
   }
+  // Nor does he mean the page who has just named, moved or deleted a folder or project: the row has its
+  // keys back from that, or is gone. The browser would undo in the text that has the selection.
+  if ((isOnRow || isFromNowhere) && isUndoKey(event) && !focused?.contains(pressed)) {
+    event.preventDefault()
+    return
+  }
   // Whoever has come to a row by keys stays there: at the last one an arrow leads nowhere, and what he
   // wants back is no word of the page. Only to find something he means that.
   if (isOnRow && isFocusByKey && !(hasMod(event) && event.code === 'KeyF')) return
@@ -77,19 +83,33 @@ export function goOnWriting(): void {
   if (document.activeElement === focused) focusActivePage()
 }
 
+// What was pressed last, unless the keyboard went elsewhere since.
+let pressed: Node | null = null
+
 export function followPresses(): () => void {
+  let isPressing = false
   // After a name one goes on where he wrote before it.
   const isWriting = () => isInText() && !document.activeElement?.matches(`[${GOES_WHEN_LEFT_ATTR}]`)
-  const note = () => {
+  const note = ({ target }: PointerEvent) => {
+    isPressing = true
+    pressed = target instanceof Node ? target : null
     if (isWriting()) textBeforePress = { ...placeOfKeys(), text: document.activeElement }
   }
+  const release = () => {
+    isPressing = false
+  }
   const forget = () => {
+    if (!isPressing) pressed = null
     if (isWriting()) textBeforePress = null
   }
   window.addEventListener('pointerdown', note, true)
+  window.addEventListener('pointerup', release, true)
+  window.addEventListener('pointercancel', release, true)
   window.addEventListener('focusin', forget)
   return () => {
     window.removeEventListener('pointerdown', note, true)
+    window.removeEventListener('pointerup', release, true)
+    window.removeEventListener('pointercancel', release, true)
     window.removeEventListener('focusin', forget)
   }
 }

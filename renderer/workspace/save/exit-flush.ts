@@ -6,7 +6,7 @@ import {
   flushPendingSettingsWrites,
   keepComposerDrafts,
 } from '../../shell'
-import { endRestOfFocus, invoke, on, takeFocusFrom } from '../../ui'
+import { endRestOfFocus, giveFocusBack, invoke, on, takeFocusFrom } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { persistWaitingHistories } from '../history/undo-cache'
 import { flushPendingSessionSnapshot } from '../session/session-writer'
@@ -88,7 +88,7 @@ function leaveField(isLock: boolean): void {
   if (!field || (isLock && staysOverLock(field))) return
   flushSync(() => takeFocusFrom(field))
   if (field.isConnected) {
-    field.focus({ preventScroll: true })
+    giveFocusBack(field)
     return
   }
   const nowhere = document.createElement('span')

@@ -3,7 +3,7 @@ import { connectWorkspacePorts, useAppStore } from '../../shell'
 import { flushEditorHistories } from '../editor-histories'
 import { useEditorStore } from '../editor-store'
 import { awaitPage, parkEditor } from '../keyboard/awaited-page'
-import { holdKeysOfDialog } from '../keyboard/dialog-keys'
+import { holdKeysOfDialog, holdKeysOfQuestion } from '../keyboard/dialog-keys'
 import { passKeyOn } from '../keyboard/stray-keys'
 import { captureLocation } from '../nav-history'
 import { prepareCreatedItemEditor } from '../open/created-item'
@@ -48,6 +48,7 @@ export function connectWorkspace(): void {
     captureLocation,
     passKeyOn,
     holdKeysOfDialog,
+    holdKeysOfQuestion,
     awaitPage: itemId => awaitPage(itemId, { takesKeyboard: true }),
     openItem: openItemAnywhere,
     openNoteEditor,

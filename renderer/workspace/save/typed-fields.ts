@@ -1,4 +1,4 @@
-import { flushPendingSettingsWrites, useAppStore } from '../../shell'
+import { COMPOSER_ATTR, flushPendingSettingsWrites, useAppStore } from '../../shell'
 import { GOES_WHEN_LEFT_ATTR, isInsideFloatingPopover, isOwnWindow } from '../../ui'
 
 // What is typed outside of pages is stored when its field is left, after a pause, or by a dialog's
@@ -56,6 +56,7 @@ function endLock(): void {
   const fields = left
   left = new Set()
   for (const field of fields) {
+    if (isBegun(field)) continue
     field.dispatchEvent(new FocusEvent('blur'))
     field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
   }
@@ -77,7 +78,8 @@ export function hasTypedFields(): boolean {
 // that can be done: he may close the window before he opens the store again.
 export function staysOverLock(field: Element): boolean {
   const isTyping = performance.now() - actedAt < TYPING_MS
-  return isOwnWindow() && isTyping && field.matches(`[${GOES_WHEN_LEFT_ATTR}]`)
+  const stays = isBegun(field) || (isTyping && field.matches(`[${GOES_WHEN_LEFT_ATTR}]`))
+  return isOwnWindow() && stays
 }
 
 // Shorter than the store waits before it locks itself.
@@ -87,5 +89,11 @@ const TYPING_MS = 30_000
 function isWaiting(field: Element): boolean {
   const form = field.closest('form')
   const isInForm = form !== null && !form.querySelector('[type=password]')
-  return isInForm || isInsideFloatingPopover(field) || field.matches(`[${GOES_WHEN_LEFT_ATTR}]`)
+  const isName = field.matches(`[${GOES_WHEN_LEFT_ATTR}]`)
+  return isInForm || isInsideFloatingPopover(field) || isName || isBegun(field)
+}
+
+// Its words are kept already, and its user goes on with them.
+function isBegun(field: Element): boolean {
+  return field.matches(`[${COMPOSER_ATTR}]:not(:placeholder-shown)`)
 }

@@ -59,7 +59,9 @@ export function returnToView(): void {
     return
   }
   if (!view?.isEditorBehind) return
-  onPlacesRead(() => {
+  const stop = onPlacesRead(() => {
+    // This page may stay over the next lock, with another view.
+    stop()
     const place = notedPlaces()[view.id]
     useAppStore.setState({ currentView: view.currentView })
     // The tabs come back behind it.

@@ -1,5 +1,5 @@
 import { SpellCheck } from 'lucide-react'
-import { memo, type ReactNode } from 'react'
+import { memo, type ReactNode, useState } from 'react'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import { readingTimeMinutes } from '../../../shared/text/count'
 import { countNoun, localeTag } from '../../../shared/translate'
@@ -83,25 +83,32 @@ export function EditorStatusBar(props: EditorStatusBarProps) {
 export function SaveStatus({ savedLabel, saveFailed, saveTrouble, onRetrySave }: SaveStatusProps) {
   const t = useT()
   const trouble = [t('editorStatusBar.saveError'), saveTrouble].filter(Boolean).join('. ')
+  // Each pause in the typing ends with it: read aloud, it would talk into the next words. Only whoever has
+  // heard of trouble hears that it is over.
+  const saved = !saveFailed && <span className="truncate">{savedLabel}</span>
+  const [hadTrouble, setHadTrouble] = useState(saveFailed)
+  if (saveFailed && !hadTrouble) setHadTrouble(true)
   return (
-    <div role="status" className="flex min-w-0 flex-1 items-center pl-1.5">
-      {saveFailed ? (
-        <>
-          <Tip content={trouble}>
-            <span className="truncate text-danger">{trouble}</span>
-          </Tip>
-          {onRetrySave && (
-            <StatusBarButton
-              className="ml-1 text-fg underline underline-offset-2"
-              onClick={onRetrySave}
-            >
-              {t('editorStatusBar.retry')}
-            </StatusBarButton>
-          )}
-        </>
-      ) : (
-        <span className="truncate">{savedLabel}</span>
-      )}
+    <div className="flex min-w-0 flex-1 items-center pl-1.5">
+      <div role="status" className="contents">
+        {saveFailed && (
+          <>
+            <Tip content={trouble}>
+              <span className="truncate text-danger">{trouble}</span>
+            </Tip>
+            {onRetrySave && (
+              <StatusBarButton
+                className="ml-1 text-fg underline underline-offset-2"
+                onClick={onRetrySave}
+              >
+                {t('editorStatusBar.retry')}
+              </StatusBarButton>
+            )}
+          </>
+        )}
+        {hadTrouble && saved}
+      </div>
+      {!hadTrouble && saved}
     </div>
   )
 }

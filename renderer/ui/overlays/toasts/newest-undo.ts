@@ -1,14 +1,29 @@
+import { useEffect } from 'react'
 import { translateCached as t } from '../../texts/translate'
-import { type ToastAction, useToastStore } from './toast-store'
+import { isAnyModalOpen } from '../escape-stack'
+import { type Toast, type ToastAction, useToastStore } from './toast-store'
+
+interface Undo {
+  toastId: string
+  run(): void
+}
+
+const passed = new WeakSet<Toast>()
+
+// For what is done without a message, as when a card is dragged: whoever wants that back by the key would
+// take back something older.
+export function passUndo(): void {
+  for (const toast of useToastStore.getState().toasts) passed.add(toast)
+}
 
 // What the newest message offers to take back: a page that was moved or deleted, dates that were
 // changed, tasks that were taken off, done or deleted.
-export function newestUndo(): { toastId: string; run(): void } | null {
+export function newestUndo(): Undo | null {
   const { toasts, dismiss } = useToastStore.getState()
   const labels = [t('item.undo'), t('calendar.undoReschedule')]
   const undoOf = ({ actions }: { actions?: readonly ToastAction[] }) =>
     actions?.find(({ label }) => labels.includes(label))
-  const newest = toasts.findLast(undoOf)
+  const newest = toasts.findLast(toast => undoOf(toast) && !passed.has(toast))
   if (!newest) return null
   const toastId = newest.id
   return {
@@ -22,4 +37,32 @@ export function newestUndo(): { toastId: string; run(): void } | null {
 
 export function isUndoKey({ code, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean {
   return code === 'KeyZ' && (ctrlKey || metaKey) && !shiftKey && !altKey
+}
+
+// For board and calendar, which have no steps of their own. In texts the key belongs to them.
+export function useUndoKey(isOn: boolean, takeBack = runUndo): void {
+  useEffect(() => {
+    if (!isOn) return
+    const listen = (event: KeyboardEvent) => {
+      if (!isUndoKey(event) || isAnyModalOpen() || isEditableTarget(document.activeElement)) return
+      const undo = newestUndo()
+      if (!undo) return
+      event.preventDefault()
+      takeBack(undo)
+    }
+    window.addEventListener('keydown', listen)
+    return () => window.removeEventListener('keydown', listen)
+  }, [isOn, takeBack])
+}
+
+function runUndo(undo: Undo): void {
+  undo.run()
+}
+
+export function isEditableTarget(target: EventTarget | null): boolean {
+  if (!(target instanceof Node)) return false
+  const element = target instanceof Element ? target : target.parentElement
+  return Boolean(
+    element?.closest('input, textarea, select, [contenteditable=""], [contenteditable="true"]'),
+  )
 }

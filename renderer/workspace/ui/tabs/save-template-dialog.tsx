@@ -1,5 +1,13 @@
 import { useState } from 'react'
-import { Button, DIALOG_BUTTON_CLASS, Input, Labelled, ModalShell, useT } from '../../../ui'
+import {
+  Button,
+  DIALOG_BUTTON_CLASS,
+  Input,
+  isFocusReturning,
+  Labelled,
+  ModalShell,
+  useT,
+} from '../../../ui'
 
 export interface SaveTemplateDialogProps {
   open: boolean
@@ -34,7 +42,7 @@ function NameForm({ defaultName, onSave, onCancel }: Omit<SaveTemplateDialogProp
           autoFocus
           spellCheck={false}
           value={name}
-          onFocus={event => event.target.select()}
+          onFocus={event => isFocusReturning || event.target.select()}
           onChange={event => setName(event.target.value)}
         />
       </Labelled>

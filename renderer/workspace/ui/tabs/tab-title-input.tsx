@@ -1,5 +1,11 @@
-import { ESC_OWNER_ATTR, isFocusLeaving, useT } from '../../../ui'
+import { useState } from 'react'
+import { itemPlaceActions } from '../../../items'
+import { ESC_OWNER_ATTR, isFocusLeaving, offerFormerName, useT } from '../../../ui'
+import { useEditorStore } from '../../editor-store'
+import { isNewTitle } from '../../save/fresh-drafts'
 import { focusActivePage } from '../../save/pane-registry'
+import { changeTabTitle } from '../../save/tab-titles'
+import { tabOf } from '../../state'
 import { useTitleField } from '../use-title-field'
 
 interface TabTitleInputProps {
@@ -11,6 +17,16 @@ interface TabTitleInputProps {
 export function TabTitleInput({ itemId, placeholder, onEnd }: TabTitleInputProps) {
   const t = useT()
   const title = useTitleField(itemId, focusActivePage)
+  const [formerTitle] = useState(() => titleOf(itemId) ?? '')
+
+  function end() {
+    const isChanged = titleOf(itemId)?.trim() !== formerTitle.trim()
+    if (isChanged && !isNewTitle(formerTitle)) {
+      offerFormerName(formerTitle, () => putBack(itemId, formerTitle))
+    }
+    onEnd()
+  }
+
   return (
     <input
       {...title}
@@ -21,7 +37,7 @@ export function TabTitleInput({ itemId, placeholder, onEnd }: TabTitleInputProps
       placeholder={placeholder}
       onBlur={event => {
         title.onBlur(event)
-        if (isFocusLeaving(event)) onEnd()
+        if (isFocusLeaving(event)) end()
       }}
     />
   )
@@ -30,4 +46,13 @@ export function TabTitleInput({ itemId, placeholder, onEnd }: TabTitleInputProps
 function selectAll(input: HTMLInputElement | null): void {
   input?.focus()
   input?.select()
+}
+
+function titleOf(itemId: string): string | undefined {
+  return tabOf(useEditorStore.getState(), itemId)?.title
+}
+
+function putBack(itemId: string, title: string): void {
+  if (titleOf(itemId) !== undefined) changeTabTitle(itemId, title)
+  else void itemPlaceActions.renameItem(itemId, title)
 }
