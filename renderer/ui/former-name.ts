@@ -11,3 +11,23 @@ export function offerFormerName(name: string, putBack: () => void): void {
     actions: [{ label: t('item.undo'), onClick: putBack }],
   })
 }
+
+// What was too long for a name goes with its field.
+export function offerCopy(text: string): void {
+  const { push, dismiss } = useToastStore.getState()
+  async function copy() {
+    try {
+      await navigator.clipboard.writeText(text)
+    } catch {
+      return push(t('errorBoundary.copyFailed'), 'error')
+    }
+    dismiss(id)
+    push(t('noteCode.copied'), 'info', { variant: 'subtle' })
+  }
+  const id = push(t('rename.notStored', { text: text.trim() }), 'info', {
+    durationMs: UNTIL_READ_MS,
+    actions: [{ label: t('editorMenu.copy'), onClick: copy, keepOpen: true }],
+  })
+}
+
+const UNTIL_READ_MS = 24 * 60 * 60 * 1000

@@ -3,6 +3,7 @@ import { act, useState } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { InlineRename } from './inline-rename'
+import { useToastStore } from './overlays/toasts/toast-store'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
@@ -32,6 +33,7 @@ function Row({ name }: { name: string }) {
 
 beforeEach(async () => {
   outcome = []
+  useToastStore.setState({ toasts: [] })
   store = async () => {}
   const host = document.body.appendChild(document.createElement('div'))
   root = createRoot(host)
@@ -94,6 +96,28 @@ it('keeps in sight what is too long for a name, also when it is left', async () 
   expect(field()!.value).toBe(sentence)
   expect(document.body.textContent).toContain('120')
   expect(outcome).toEqual([])
+})
+
+it.each([
+  ['a row that goes away', remove],
+  ['Escape', () => press('Escape')],
+])('%s leaves what is too long for a name to be copied', async (_name, end) => {
+  const copied = vi.fn(async () => {})
+  vi.stubGlobal('navigator', { clipboard: { writeText: copied } })
+  const sentence = 'Когда я была маленькой, мы жили в деревне. '.repeat(4).trim()
+  await type(sentence)
+  await end()
+  const [offer] = useToastStore.getState().toasts
+  expect(offer?.message).toContain(sentence)
+  await act(async () => offer?.actions?.[0]?.onClick())
+  expect(copied).toHaveBeenCalledWith(sentence)
+  expect(useToastStore.getState().toasts).not.toContain(offer)
+})
+
+it('a name from elsewhere may be longer, and is left as it is', async () => {
+  await act(async () => root.render(<Row name={'я'.repeat(200)} />))
+  await pressOutside()
+  expect(outcome).toEqual(['(cancelled)'])
 })
 
 it('can be tried again when storing has failed', async () => {

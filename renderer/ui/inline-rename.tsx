@@ -10,6 +10,7 @@ import {
 import { cn } from './cn'
 import { Input } from './controls'
 import { CutText } from './cut-text'
+import { offerCopy } from './former-name'
 import { ESC_OWNER_ATTR } from './overlays/escape-stack'
 import { FLOATING_POPOVER_ATTR } from './overlays/popover-position'
 import { type RenameResult, renameErrorText, validateRename } from './rename-rules'
@@ -91,8 +92,15 @@ function RenameField(props: InlineRenameProps) {
     })
   }
 
+  // A name from elsewhere can be longer than one that is typed here.
+  function check(): RenameResult {
+    const former = value.trim()
+    const isSame = former !== '' && draft.trim() === former
+    return isSame ? { ok: true, value: former } : validateRename(draft, maxLength)
+  }
+
   function newName(): string | null {
-    const result = validateRename(draft, maxLength)
+    const result = check()
     return result.ok && result.value !== value.trim() ? result.value : null
   }
 
@@ -102,18 +110,22 @@ function RenameField(props: InlineRenameProps) {
     isFinished.current = true
     onCancel()
   }
+  // Whoever types that much hardly meant the name, and it is nowhere else.
+  function findTooLong() {
+    const result = check()
+    return !result.ok && result.errorKey === 'rename.tooLong' ? result : null
+  }
   function leave() {
-    const result = validateRename(draft, maxLength)
-    const isTooLong = !result.ok && result.errorKey === 'rename.tooLong'
     if (isFinished.current) return
-    // Whoever types that much hardly meant the name: it stays in sight, and is nowhere else.
-    if (isTooLong) setError(result)
+    const tooLong = findTooLong()
+    if (tooLong) setError(tooLong)
     else if (refused.current === null || newName() !== refused.current) finish()
   }
   const onPressOutside = useEffectEvent(leave)
-  const commitOnRemoval = useEffectEvent(() => {
+  const keepOnRemoval = useEffectEvent(() => {
     const name = isFinished.current ? null : newName()
     if (name !== null) commit(name)
+    else if (findTooLong()) offerCopy(draft)
   })
 
   useEffect(() => {
@@ -128,7 +140,7 @@ function RenameField(props: InlineRenameProps) {
     document.addEventListener('pointerdown', press, true)
     return () => document.removeEventListener('pointerdown', press, true)
   }, [])
-  useLayoutEffect(() => () => commitOnRemoval(), [])
+  useLayoutEffect(() => () => keepOnRemoval(), [])
 
   function onKeyDown(event: KeyboardEvent) {
     // Of an input method: its Enter and Escape are not ours.
@@ -142,7 +154,7 @@ function RenameField(props: InlineRenameProps) {
       event.preventDefault()
       event.stopPropagation()
       if (isFinished.current) return
-      const result = validateRename(draft, maxLength)
+      const result = check()
       if (!result.ok) return setError(result)
       finish()
     }
