@@ -77,7 +77,7 @@ function stopHeldEnter(container: HTMLElement): () => void {
 // place now. Answers how to stop.
 export function keepFocusIn(
   container: HTMLElement,
-  isWanted: () => boolean = () => true,
+  isWanted: (control: Element) => boolean = () => true,
 ): () => void {
   let lost: { control: HTMLElement; place: Range } | null = null
   const observer = new MutationObserver(() => afterEffects(restore))
@@ -104,7 +104,7 @@ export function keepFocusIn(
     forget()
     // Another program may have it for a while.
     const isLost = !relatedTarget && isFocusLost()
-    if (!isLost || !(target instanceof HTMLElement) || !isWanted()) return
+    if (!isLost || !(target instanceof HTMLElement) || !isWanted(target)) return
     const left = { control: target, place: placeOf(target) }
     lost = left
     const isDisabled = target.matches(':disabled')
@@ -119,7 +119,7 @@ export function keepFocusIn(
   }
   function wait(event: Event) {
     const { target, detail } = event as CustomEvent<Range>
-    if (!(target instanceof HTMLElement) || !isWanted()) return
+    if (!(target instanceof HTMLElement) || !isWanted(target)) return
     lost = { control: target, place: detail }
     watch()
   }

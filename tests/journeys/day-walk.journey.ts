@@ -477,10 +477,11 @@ const ways: Record<string, (walk: DayWalk) => Promise<unknown>> = {
     await walk.press('Escape', ...Array<string>(1 + walk.random.below(9)).fill('Tab'))
   },
   'a tick by keys': async walk => {
-    await walk.goTo('.ProseMirror:has(.note-checklist) > p')
+    await walk.goTo('.ProseMirror > p:has(~ .note-checklist)')
     const box = walk.page.locator('.note-checklist input:focus')
     await walk.press('Escape')
-    for (let press = 0; press < 20 && (await box.count()) === 0; press++) await walk.press('Tab')
+    for (let press = 0; press < 40 && (await box.count()) === 0; press++) await walk.press('Tab')
+    await expect(box).toHaveCount(1)
     await walk.press('Space', 'Space')
   },
   'an undo in the tree': async walk => {

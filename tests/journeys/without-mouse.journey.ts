@@ -181,6 +181,22 @@ test('whoever goes to the side of a page, or takes something away there, keeps t
   await expect(beside).toBeFocused()
 })
 
+test('whoever closes another tab by keys goes on at the next one', async ({ app: { page } }) => {
+  await leaveWelcome(page)
+  for (const title of ['one', 'two', 'three']) {
+    await page.keyboard.press('Control+KeyN')
+    await page.keyboard.type(title)
+    await expect(text(page)).toHaveText(title)
+  }
+  const tabs = page.locator('[data-tab-title]')
+  const count = await tabs.count()
+  await page.keyboard.press('Escape')
+  await keyTo(page, page.locator('[data-tab-close]').first())
+  await page.keyboard.press('Space')
+  await expect(tabs).toHaveCount(count - 1)
+  await expect(tabs.first()).toBeFocused()
+})
+
 test('a box that a screen reader leads to has the keys, whatever was pressed before', async ({
   app: { page },
 }) => {

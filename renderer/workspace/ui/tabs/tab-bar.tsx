@@ -1,8 +1,8 @@
 import { ChevronDown } from 'lucide-react'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { itemById, useItemsStore, usePageActionsStore } from '../../../items'
-import { Button, ICON_SM, Popover, Tip, useT } from '../../../ui'
+import { Button, ICON_SM, isFocusByKey, keepFocusIn, Popover, Tip, useT } from '../../../ui'
 import { offerKeyboardInFront } from '../../keyboard/awaited-page'
 import { leaveKeyboard } from '../../keyboard/place'
 import { Tab } from './tab'
@@ -35,9 +35,16 @@ export function WorkspaceTabBar(props: WorkspaceTabBarProps) {
     setEditingTabId(itemId)
   }
   useRenameRequests(tabs, startRename)
+  const bar = useRef<HTMLDivElement>(null)
+  // Whoever closes tabs by keys goes on at the next one. Where the active one was, a page comes that
+  // takes the keyboard itself.
+  useEffect(() => {
+    const isWanted = (control: Element) => isFocusByKey && !control.closest('[data-tab-active]')
+    return bar.current ? keepFocusIn(bar.current, isWanted) : undefined
+  }, [])
 
   return (
-    <div data-tab-bar={variant} className="tab-bar">
+    <div ref={bar} data-tab-bar={variant} className="tab-bar">
       {fit.overflowing && (
         <OverflowList
           tabs={tabs}
