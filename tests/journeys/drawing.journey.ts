@@ -361,8 +361,9 @@ test('a link on a shape leads to its page', async ({ app: { page } }) => {
 })
 
 test('while large scans come into a drawing, the window goes on, and an undo means them', async ({
-  app: { page },
+  app,
 }) => {
+  const { page } = app
   const id = await newDiagram(page)
   await drawBox(page, 0, 0)
   await page.keyboard.press('Escape')
@@ -394,6 +395,14 @@ test('while large scans come into a drawing, the window goes on, and an undo mea
   await expect.poll(async () => (await storedElements(page, id)).length).toBe(5)
   await page.locator('[data-workspace-tab]').first().click()
   await expect.poll(async () => Object.keys((await storedScene(page, id)).files).length).toBe(7)
+
+  // Whoever closes the window has them, too.
+  await page.locator('[data-workspace-tab]').last().click()
+  await readyCanvas(page)
+  await dropPictures(page, 4840, 4850, 4860)
+  await expect(page.getByText('Непрозрачность')).toBeVisible()
+  await app.restart()
+  expect(Object.keys((await storedScene(app.page, id)).files)).toHaveLength(10)
 })
 
 const dropPictures = (page: Page, ...widths: number[]) => bringPictures(page, 'drop', ...widths)

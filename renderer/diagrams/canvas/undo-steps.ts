@@ -73,6 +73,9 @@ export function keepUndoSteps(
   }
 }
 
+// Twenty scans take so long. Whoever closes the window meanwhile waits for them.
+const ARRIVAL_MS = 10_000
+
 // A picture is there before it is read, and gets its size then. Those that come together are one step,
 // and whoever takes something back meanwhile means them: his keys wait.
 function notePictures(
@@ -104,9 +107,21 @@ function notePictures(
     }
   }
   host.addEventListener('keydown', letWait, true)
+  const isComing = ({ fileId }: ExcalidrawImageElement) =>
+    !fileId || whiteboard.imageCache.get(fileId)?.image instanceof Promise
   let come: ExcalidrawImageElement[] = []
+  let endArrival: (() => void) | null = null
   const stopNoting = api.onChange((elements, state) => {
     come = newAmong(elements)
+    if (!come.some(isComing)) {
+      endArrival?.()
+      endArrival = null
+    } else if (!endArrival) {
+      const arrival = new Promise<void>(resolve => {
+        endArrival = resolve
+      })
+      void followArrival(arrival, ARRIVAL_MS)
+    }
     // The step is there with the next change.
     if (come.length === 0 && waiting.length > 0) setTimeout(goOn)
     if (come.length === 0 || !come.every(isRead) || isAtWork(state)) return
@@ -118,7 +133,8 @@ function notePictures(
     stopNoting()
     const late = come.filter(({ fileId }) => !fileId)
     if (late.length > 0)
-      void followArrival(storeLatePictures(whiteboard, itemId, late).catch(tellFailure))
+      void followArrival(storeLatePictures(whiteboard, itemId, late).catch(tellFailure), ARRIVAL_MS)
+    endArrival?.()
   }
 }
 
