@@ -405,6 +405,27 @@ test('while large scans come into a drawing, the window goes on, and an undo mea
   expect(Object.keys((await storedScene(app.page, id)).files)).toHaveLength(10)
 })
 
+test('what is drawn while pictures still come is taken back before them, and leaves them whole', async ({
+  app: { page },
+}) => {
+  const id = await newDiagram(page)
+  const shapes = async () => {
+    const elements = await storedElements(page, id)
+    return elements.map(({ type, fileId }) => (type === 'image' ? Boolean(fileId) : type)).sort()
+  }
+  await dropPictures(page, 4900, 5000)
+  await drawBox(page, 0, 1)
+  await page.keyboard.press('Control+KeyZ')
+  await expect.poll(shapes).toEqual([true, true])
+  await page.keyboard.press('Control+KeyY')
+  await expect.poll(shapes).toEqual(['rectangle', true, true])
+  await page.keyboard.press('Control+KeyZ')
+  await page.keyboard.press('Control+KeyZ')
+  await expect.poll(shapes).toEqual([])
+  await page.keyboard.press('Control+KeyY')
+  await expect.poll(shapes).toEqual([true, true])
+})
+
 const dropPictures = (page: Page, ...widths: number[]) => bringPictures(page, 'drop', ...widths)
 
 async function bringPictures(page: Page, how: 'drop' | 'paste', ...widths: number[]) {
@@ -510,6 +531,8 @@ async function storedIds(page: Page, id: string): Promise<string[]> {
 
 interface StoredShape {
   id: string
+  type: string
+  fileId?: string | null
   x: number
   width: number
   isDeleted: boolean

@@ -1,4 +1,3 @@
-import { CaptureUpdateAction } from '@excalidraw/excalidraw'
 import type {
   ExcalidrawElement,
   ExcalidrawImageElement,
@@ -21,14 +20,18 @@ interface Steps {
 }
 
 // It has more than it offers.
-export interface Whiteboard
-  extends Pick<AppClassProperties, 'files' | 'imageCache' | 'syncActionResult'> {
+export interface Whiteboard extends Pick<AppClassProperties, 'files' | 'imageCache'> {
   history: Steps & {
     onHistoryChangedEmitter: {
       trigger(state: { isUndoStackEmpty: boolean; isRedoStackEmpty: boolean }): void
     }
   }
+  // What has changed since becomes a step by the first, and none by the second.
+  store: { captureIncrement: Capture; updateSnapshot: Capture; snapshot: { elements: Elements } }
 }
+
+type Elements = ReadonlyMap<string, ExcalidrawElement>
+type Capture = (elements: Elements | undefined, state: unknown) => void
 
 // By their drawings, while the window is open.
 const left = new Map<string, Steps & { body: string }>()
@@ -56,10 +59,7 @@ export function keepUndoSteps(
   if (former?.body === opened) {
     history.undoStack.push(...former.undoStack)
     history.redoStack.push(...former.redoStack)
-    history.onHistoryChangedEmitter.trigger({
-      isUndoStackEmpty: history.undoStack.length === 0,
-      isRedoStackEmpty: history.redoStack.length === 0,
-    })
+    showSteps(history)
   }
   const stopNoting = notePictures(api, whiteboard, host, itemId)
   return () => {
@@ -73,47 +73,78 @@ export function keepUndoSteps(
   }
 }
 
+function showSteps({ undoStack, redoStack, onHistoryChangedEmitter }: Whiteboard['history']): void {
+  onHistoryChangedEmitter.trigger({
+    isUndoStackEmpty: undoStack.length === 0,
+    isRedoStackEmpty: redoStack.length === 0,
+  })
+}
+
 // Twenty scans take so long. Whoever closes the window meanwhile waits for them.
 const ARRIVAL_MS = 10_000
 
 // A picture is there before it is read, and gets its size then. Those that come together are one step,
-// and whoever takes something back meanwhile means them: his keys wait.
+// below what is drawn meanwhile. Whoever has taken that back means them next: his keys wait.
 function notePictures(
   api: ExcalidrawImperativeAPI,
   whiteboard: Whiteboard,
   host: Element,
   itemId: string,
 ): () => void {
-  const noted = new Set(api.getSceneElementsIncludingDeleted().map(({ id }) => id))
-  const newAmong = (elements: readonly ExcalidrawElement[]) =>
-    elements.filter(
-      element => element.type === 'image' && !element.isDeleted && !noted.has(element.id),
-    ) as ExcalidrawImageElement[]
+  const { history, imageCache, store } = whiteboard
+  const { undoStack, redoStack } = history
+  const coming = new Set<string>()
+  let come: ExcalidrawImageElement[] = []
+  // The steps from before them.
+  let below = 0
+  for (const name of ['captureIncrement', 'updateSnapshot'] as const) {
+    const capture = store[name]
+    store[name] = (elements, state) =>
+      capture(elements && new Map([...elements].filter(([id]) => !coming.has(id))), state)
+  }
+
+  const isPicture = (element: ExcalidrawElement) => element.type === 'image' && !element.isDeleted
   const isRead = ({ fileId, status }: ExcalidrawImageElement) =>
-    status === 'error' ||
-    (fileId && whiteboard.imageCache.get(fileId)?.image instanceof HTMLImageElement)
+    status === 'error' || (fileId && imageCache.get(fileId)?.image instanceof HTMLImageElement)
   const waiting: KeyboardEvent[] = []
   const letWait = (event: Event) => {
     if (!(event instanceof KeyboardEvent) || !isUndoKey(event)) return
-    // One that was pasted without its file never comes.
-    if (newAmong(api.getSceneElements()).every(({ fileId }) => fileId)) return
+    const isRedo = event.shiftKey || /y/i.test(event.key)
+    const isAtHand = isRedo ? redoStack.length > 0 : undoStack.length > below
+    if (come.length === 0 || (isAtHand && waiting.length === 0)) return
     event.preventDefault()
     event.stopPropagation()
     waiting.push(event)
   }
+  const takeStep = () => {
+    for (const { id } of come) coming.delete(id)
+    come = []
+    const [height, undone] = [undoStack.length, [...redoStack]]
+    const elements = api.getSceneElementsIncludingDeleted()
+    store.captureIncrement(new Map(elements.map(each => [each.id, each])), api.getAppState())
+    undoStack.splice(below, 0, ...undoStack.splice(height))
+    redoStack.splice(0, redoStack.length, ...undone)
+    showSteps(history)
+  }
   const goOn = () => {
+    if (!come.every(isRead)) return
+    if (come.length > 0) takeStep()
     for (const event of waiting.splice(0)) {
       event.target?.dispatchEvent(new KeyboardEvent(event.type, event))
     }
   }
   host.addEventListener('keydown', letWait, true)
-  const isComing = ({ fileId }: ExcalidrawImageElement) =>
-    !fileId || whiteboard.imageCache.get(fileId)?.image instanceof Promise
-  let come: ExcalidrawImageElement[] = []
   let endArrival: (() => void) | null = null
   const stopNoting = api.onChange((elements, state) => {
-    come = newAmong(elements)
-    if (!come.some(isComing)) {
+    const pictures = elements.filter(isPicture) as ExcalidrawImageElement[]
+    for (const { id, fileId } of pictures) {
+      // One that was pasted without its file is a step already, and never comes.
+      if (fileId || coming.has(id) || store.snapshot.elements.has(id)) continue
+      coming.add(id)
+      below = undoStack.length
+    }
+    come = pictures.filter(({ id }) => coming.has(id))
+    if (come.every(isRead)) {
       endArrival?.()
       endArrival = null
     } else if (!endArrival) {
@@ -122,11 +153,9 @@ function notePictures(
       })
       void followArrival(arrival, ARRIVAL_MS)
     }
-    // The step is there with the next change.
-    if (come.length === 0 && waiting.length > 0) setTimeout(goOn)
-    if (come.length === 0 || !come.every(isRead) || isAtWork(state)) return
-    for (const { id } of come) noted.add(id)
-    whiteboard.syncActionResult({ captureUpdate: CaptureUpdateAction.IMMEDIATELY })
+    const isOver = come.length === 0 ? waiting.length > 0 : come.every(isRead) && !isAtWork(state)
+    // It gets its size right after it was read.
+    if (isOver) setTimeout(goOn)
   })
   return () => {
     host.removeEventListener('keydown', letWait, true)
