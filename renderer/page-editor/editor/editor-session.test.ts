@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { NodeSelection, Selection, TextSelection } from 'prosemirror-state'
+import { AllSelection, NodeSelection, Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
@@ -574,6 +574,27 @@ describe('cells and the clipboard', () => {
     const { doc } = session!.view.state
     return doc.firstChild!.children.map(row => row.children.map(({ textContent }) => textContent))
   }
+
+  it.each([
+    ['Tab', 'a', 'a,9,c,d,,'],
+    ['Shift+Tab', 'c', 'a,9,c,d,,'],
+    ['Enter', 'a', 'a,b,c,9,,'],
+    ['Tab', 'd', 'a,b,c,d,9,'],
+  ])('Ctrl+A means the cell that %s led to from "%s"', (key, from, cells) => {
+    openTable('', [
+      ['a', 'b', 'c'],
+      ['d', '', ''],
+    ])
+    caretAt(from)
+    if (key === 'Enter') press('a', { ctrlKey: true })
+    press(key.replace('Shift+', ''), { shiftKey: key.startsWith('Shift') })
+    press('a', { ctrlKey: true })
+    type('9')
+    expect(String(cellsOf())).toBe(cells)
+    press('a', { ctrlKey: true })
+    press('a', { ctrlKey: true })
+    expect(session!.view.state.selection).toBeInstanceOf(AllSelection)
+  })
 
   it('cuts the rows that are shown, as a grid', () => {
     openTable(`data-table-filter="true" data-note-filters='["!нет"]'`, [

@@ -9,9 +9,9 @@ import {
 import { keymap } from 'prosemirror-keymap'
 import { liftListItem, sinkListItem, splitListItem } from 'prosemirror-schema-list'
 import type { Command, Plugin } from 'prosemirror-state'
-import { goToNextCell } from 'prosemirror-tables'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { insertHardBreak, insertLineAbove, insertLineBelow } from '../line-commands'
+import { enterNextCell } from '../tables/commands/entered-cells'
 import { addRowOnTabAtEnd } from '../tables/commands/structure-commands'
 import { duplicateBlockBelow, moveBlockDown, moveBlockUp } from './block-move'
 import { enterInFrame, joinLineBackward, joinLineForward } from './border-keys'
@@ -75,12 +75,12 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
     'Shift-Enter': insertHardBreak,
     Tab: chainCommands(
       addRowOnTabAtEnd,
-      goToNextCell(1),
+      enterNextCell(1),
       markerTabToList,
       sinkListItem(listItem),
       insertTab,
     ),
-    'Shift-Tab': chainCommands(goToNextCell(-1), liftListItem(listItem), outdentTab),
+    'Shift-Tab': chainCommands(enterNextCell(-1), liftListItem(listItem), outdentTab),
     Backspace: chainCommands(deleteSelected, checklistBackspaceExit, deleteCharBackward, ...back),
     Delete: chainCommands(deleteSelected, deleteCharForward, ...forward),
     'Shift-Backspace': chainCommands(deleteSelected, deleteCharBackward, ...back),

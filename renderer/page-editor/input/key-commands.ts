@@ -8,8 +8,10 @@ import {
   Selection,
   TextSelection,
 } from 'prosemirror-state'
+import { CellSelection } from 'prosemirror-tables'
 import { isObjectBlock } from '../../../shared/editor/canonical'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+import { isEntered } from '../tables/commands/entered-cells'
 import { firstLetter, lastLetter } from './letters'
 import { isInListContext, isInTableContext } from './list-commands'
 
@@ -23,15 +25,20 @@ export const selectAllScoped: Command = (state, dispatch) => {
   // The browser's own command would leave half of a table at the edges out.
   if (from === 0 && to === doc.content.size) return true
   for (let depth = $from.depth; depth > 0; depth--) {
-    if (!holdsLines($from.node(depth))) continue
+    const node = $from.node(depth)
+    if (!holdsLines(node)) continue
     const whole = TextSelection.between(
       doc.resolve($from.start(depth)),
       doc.resolve($from.end(depth)),
     )
-    const isCovered = from <= whole.from && to >= whole.to
-    // An empty place: there is nothing in it to select.
-    if (isCovered || whole.empty) continue
-    dispatch?.(state.tr.setSelection(whole).scrollIntoView())
+    const isCovered = !selection.empty && from <= whole.from && to >= whole.to
+    if (isCovered && !isEntered(selection)) continue
+    const isCell = node.type.spec.tableRole?.endsWith('cell')
+    // An empty place: there is nothing in it to select. But whoever wants to write into a cell would
+    // write over the whole page.
+    if (whole.empty && !isCell) continue
+    const next = whole.empty ? CellSelection.create(doc, $from.before(depth)) : whole
+    dispatch?.(state.tr.setSelection(next).scrollIntoView())
     return true
   }
   dispatch?.(state.tr.setSelection(new AllSelection(doc)))

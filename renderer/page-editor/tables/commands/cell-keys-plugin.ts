@@ -9,6 +9,7 @@ import {
 } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { isRowHidden } from '../contents/filter-plugin'
+import { asEntered } from './entered-cells'
 import { visibleCells } from './feature-commands'
 import { extendToCells } from './table-editing'
 
@@ -93,6 +94,7 @@ function leaveSelected({ state, dispatch }: EditorView): boolean {
   const next = $below
     ? TextSelection.between($below, moveCellForward($below))
     : Selection.near(end, -1)
-  dispatch(tr.setSelection(next).scrollIntoView())
+  tr.setSelection(next).scrollIntoView()
+  dispatch($below ? asEntered(tr) : tr)
   return true
 }
