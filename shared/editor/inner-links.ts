@@ -10,12 +10,12 @@ const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, table'
 export function nameLinkedBlocks(root: Element, newName?: () => string): void {
   const places = new Map<string, Element>()
   for (const place of root.querySelectorAll('[id], a[name]')) {
-    places.set(place.id || (place.getAttribute('name') ?? ''), place)
+    for (const id of [place.id, place.getAttribute('name')]) if (id) places.set(id, place)
   }
   for (const link of root.querySelectorAll('a[href^="#"]')) {
     const id = decodePercent(link.getAttribute('href')?.slice(1) ?? '')
     const place = places.get(id)
-    const block = place?.closest(BLOCKS) ?? place?.querySelector(BLOCKS)
+    const block = place && (place.closest(BLOCKS) ?? place.querySelector(BLOCKS) ?? below(place))
     if (!block) continue
     const letters = newName?.() ?? id.toLowerCase().replace(/[^a-z0-9]/g, '')
     const fresh = ANCHOR_ID_RE.test(letters) ? letters : `place${[...places.keys()].indexOf(id)}`
@@ -23,4 +23,15 @@ export function nameLinkedBlocks(root: Element, newName?: () => string): void {
     block.setAttribute(ANCHOR_ATTR, name)
     link.setAttribute('href', `#${name}`)
   }
+}
+
+// Of a mark that stands between blocks, as Word has one above each comment.
+function below(mark: Element): Element | null {
+  let place: Element | null = mark
+  while (place && !place.textContent?.trim()) {
+    const next = place.nextElementSibling
+    if (next) return next.matches(BLOCKS) ? next : null
+    place = place.parentElement
+  }
+  return null
 }

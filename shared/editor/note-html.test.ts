@@ -227,6 +227,15 @@ describe('broken HTML', () => {
     expect(canonical(page)).toBe(page)
   })
 
+  it('leads to a comment of Word and back', () => {
+    const page = canonical(
+      '<p>мост<a id="_anchor_1" href="#_msocom_1" name="_msoanchor_1">[А1]</a></p>' +
+        '<div><span><a name="_msocom_1"></a></span><p><a href="#_msoanchor_1">[А1]</a>проверить</p></div>',
+    )
+    const [there, back] = [...page.matchAll(/href="#(\w+)"/g)].map(([, name]) => name)
+    expect(page).toMatch(new RegExp(`"${back}">мост.*"${there}">.*проверить`))
+  })
+
   it.each([
     ['blockquotes', '<blockquote>', 20_000],
     ['marks', '<font color=red><b title="</b></font>">', 20_000],
