@@ -2,7 +2,9 @@ import type { Item, ItemChange, ItemVersionSnapshot, Label } from '../../shared/
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { copyTitle } from '../items/create'
-import { isGated, readItem, requireItem } from '../items/rows'
+import { type ItemRow, isGated, readItem, requireItem } from '../items/rows'
+import { takenBack } from '../items/take-back'
+import { withUnseenLists } from '../items/unseen-changes'
 import { changeItem, insertItem } from '../items/write'
 import { boardsOf, remainingColumn } from '../kanban/boards'
 import { addVersion, closeVersion, enterVersion, leaveVersion, type VersionRow } from './keep'
@@ -10,8 +12,13 @@ import { requireVersion } from './read'
 
 // Puts an item back to one of its versions, which becomes the active one. The
 // present state is kept first when no version holds it. `onlyText`: what else has changed since the
-// version stays, and makes a new one with its text. Nobody looks at an old one then.
-export function activateVersion(context: Basis, id: string, onlyText: boolean): Item {
+// version stays, and makes a new one with its text. Nobody looks at an old one then. `goneOnFrom`: the
+// same for what has changed since the item went on from that older version.
+export function activateVersion(
+  context: Basis,
+  id: string,
+  { onlyText, goneOnFrom }: { onlyText: boolean; goneOnFrom: string | undefined },
+): Item {
   const { store } = context
   const version = requireVersion(store, id)
   const item = requireItem(store, version.item_id)
@@ -30,12 +37,23 @@ export function activateVersion(context: Basis, id: string, onlyText: boolean): 
     if (change.status && !boardsOf(context).hasColumn(item.project_id, change.status)) {
       delete change.status
     }
-    changeItem(context, item.id, change, { keepVersion: false })
+    const older = goneOnFrom && contentOf(requireVersion(store, goneOnFrom))
+    changeItem(context, item.id, older ? withLaterChanges(item, change, older) : change, {
+      keepVersion: false,
+    })
     enterVersion(store, item.id, id)
+    // It is the newest again, above what was typed.
+    if (older) addVersion(context, requireItem(store, item.id), 'named', null)
     store.run('UPDATE items SET updated_at = ? WHERE id = ?', context.now().toISOString(), item.id)
   })
   context.emit('items:changed', { projectId: item.project_id })
   return readItem(context, item.id)
+}
+
+function withLaterChanges(item: ItemRow, newer: ItemChange, older: ItemChange): ItemChange {
+  const { labels, checklist } = newer
+  const change = { ...takenBack(item, newer, older), labels, checklist, ...textOf(newer) }
+  return withUnseenLists(item, change, older)
 }
 
 export function restoreAsCopy(context: Basis, id: string): Item {

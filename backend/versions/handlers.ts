@@ -26,8 +26,8 @@ export const versionHandlers: HandlersOf<typeof versionChannels> = {
     context.emit('items:changed', { projectId: item.project_id })
   },
 
-  'versions:activate': ({ id, only_text: onlyText = false }, context) =>
-    activateVersion(context, id, onlyText),
+  'versions:activate': ({ id, only_text: onlyText = false, gone_on_from }, context) =>
+    activateVersion(context, id, { onlyText, goneOnFrom: gone_on_from }),
 
   'versions:checkout-state': ({ itemId }, { store }) => {
     const { active_version_id } = requireItem(store, itemId)
@@ -38,6 +38,7 @@ export const versionHandlers: HandlersOf<typeof versionChannels> = {
     )
     if (!head || !active || head.id === active.id) return null
     return {
+      activeVersionId: active.id,
       activeCreatedAt: active.created_at,
       activeLabel: active.label,
       headVersionId: head.id,

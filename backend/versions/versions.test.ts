@@ -103,6 +103,29 @@ it('goes back to an older version and on from there, losing none', () => {
   expect(app.invoke('versions:checkout-state', { itemId: page.id })).toBeNull()
 })
 
+it('brings the newer text back, and all that has changed since an older one was gone on from', () => {
+  const entry = (id: string, done = false) => ({ id, text: id, done })
+  const update = (change: object) => app.invoke('items:update', { id: page.id, ...change })
+  update({ checklist: [entry('a')], priority: 'low' })
+  app.invoke('versions:create', { itemId: page.id })
+  const [older] = history().versions
+  update({ body: '<p>Два</p>', checklist: [entry('a'), entry('b')], priority: 'high' })
+  const [newer] = history().versions
+
+  app.invoke('versions:activate', { id: older?.id ?? '' })
+  update({ checklist: [entry('a', true)], due_date: '2030-01-07', status: 'done' })
+  const gone_on_from = older?.id ?? ''
+  expect(app.invoke('versions:activate', { id: newer?.id ?? '', gone_on_from })).toMatchObject({
+    body: '<p>Два</p>',
+    checklist: [entry('a', true), entry('b')],
+    priority: 'high',
+    due_date: '2030-01-07',
+    status: 'done',
+  })
+  expect(app.invoke('versions:checkout-state', { itemId: page.id })).toBeNull()
+  expect(bodies().slice(0, 3)).toEqual(['<p>Два</p>', '<p>Один</p>', '<p>Два</p>'])
+})
+
 it('keeps the present text when the version that held it was deleted', () => {
   app.invoke('versions:create', { itemId: page.id })
   write('Два')

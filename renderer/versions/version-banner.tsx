@@ -12,7 +12,7 @@ import {
   useToastStore,
 } from '../ui'
 import { saveTab } from '../workspace'
-import { bumpVersionEpoch, checkoutVersion, useVersionEpochStore } from './version-checkout'
+import { checkoutVersion, useVersionEpochStore } from './version-checkout'
 import { formatVersionWhen } from './version-rules'
 
 // Tells that a page shows an older version, and leads back.
@@ -26,14 +26,15 @@ function BannerOfItem({ itemId }: { itemId: string }) {
   const checkout = useCheckoutState(itemId)
   const [isReturning, setReturning] = useState(false)
   const newerId = checkout?.headVersionId
+  const olderId = checkout?.activeVersionId
   const when = checkout && formatVersionWhen(checkout.activeCreatedAt, locale)
   useEffect(() => {
-    if (!newerId || !when) return
-    return () => void offerNewerText(itemId, newerId, when).catch(() => {})
-  }, [itemId, newerId, when])
+    if (!newerId || !olderId || !when) return
+    return () => void offerNewerText(itemId, { newerId, olderId, when }).catch(() => {})
+  }, [itemId, newerId, olderId, when])
   useEffect(() => {
     const left = leftOlder.get(itemId)
-    if (left) void offerNewerText(itemId, left.newerId, left.when).catch(() => {})
+    if (left) void offerNewerText(itemId, left).catch(() => {})
   }, [itemId])
   if (!checkout || !when) return null
   const { activeLabel } = checkout
@@ -74,10 +75,11 @@ function returnToHead(itemId: string): Promise<boolean> {
 async function returnTo(
   itemId: string,
   findVersion: () => Promise<string | null>,
+  goneOnFrom?: string,
 ): Promise<boolean> {
   const toast = useToastStore.getState().push
   try {
-    const item = await checkoutVersion(itemId, findVersion)
+    const item = await checkoutVersion(itemId, findVersion, goneOnFrom)
     if (item) toast(translateCached('versionBanner.returnedToast'), 'info')
     return item !== null
   } catch (error) {
@@ -89,31 +91,36 @@ async function returnTo(
 // He may read on for a while before he looks up.
 const OFFER_MS = 30_000
 
+interface LeftVersion {
+  newerId: string
+  olderId: string
+  // Of the older one.
+  when: string
+}
+
 // Pages that were closed over an older version. A task can go on from it on the board or in the calendar:
 // that is told when its page is opened again.
-const leftOlder = new Map<string, { newerId: string; when: string }>()
+const leftOlder = new Map<string, LeftVersion>()
 
 // Whoever touches a key while he only reads an older version goes on from that one, and what he wrote
 // last stands no more in the page. Also who closes it by the next key.
-async function offerNewerText(itemId: string, newerId: string, when: string): Promise<void> {
+async function offerNewerText(itemId: string, left: LeftVersion): Promise<void> {
   await saveTab(itemId)
   if (await invoke('versions:checkout-state', { itemId })) {
-    leftOlder.set(itemId, { newerId, when })
+    leftOlder.set(itemId, left)
     return
   }
   leftOlder.delete(itemId)
+  const { newerId, olderId, when } = left
   const [newest, ...others] = await invoke('versions:list', { itemId })
   // One that was saved on purpose is meant, and so is the one that brings the newer text back.
   if (newest?.kind !== 'auto' || !others.some(({ id }) => id === newerId)) return
-  const bringBack = async () => {
-    if (!(await returnTo(itemId, async () => newerId))) return
-    // It is the newest again, above what was typed.
-    await invoke('versions:create', { itemId })
-    bumpVersionEpoch()
-  }
   useToastStore.getState().push(translateCached('versionBanner.goesOn', { when }), 'info', {
     actions: [
-      { label: translateCached('versionBanner.bringNewerBack'), onClick: () => void bringBack() },
+      {
+        label: translateCached('versionBanner.bringNewerBack'),
+        onClick: () => void returnTo(itemId, async () => newerId, olderId),
+      },
     ],
     durationMs: OFFER_MS,
     group: `newer-text:${itemId}`,

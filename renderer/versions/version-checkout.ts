@@ -18,10 +18,11 @@ export function bumpVersionEpoch(): void {
 export function checkoutVersion(
   itemId: string,
   findVersion: () => Promise<string | null>,
+  goneOnFrom?: string,
 ): Promise<Item | null> {
   return replaceStored(itemId, async () => {
     const id = await findVersion()
-    return id === null ? null : invoke('versions:activate', { id })
+    return id === null ? null : invoke('versions:activate', { id, gone_on_from: goneOnFrom })
   })
 }
 

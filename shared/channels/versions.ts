@@ -8,6 +8,7 @@ const ofItem = z.object({ itemId: CappedItemId })
 const label = cappedText(10_000, 'название версии длиннее допустимого')
 
 export interface VersionCheckoutInfo {
+  activeVersionId: string
   activeCreatedAt: string
   activeLabel: string | null
   headVersionId: string
@@ -18,8 +19,12 @@ export const versionChannels = {
   'versions:get': request(one).answers<ItemVersion>(),
   'versions:create': request(ofItem.extend({ label: label.optional() })).answers<void>(),
   // `only_text`: what a conversion of the page is taken back by. Title and properties stay.
+  // `gone_on_from`: the older version that the item went on from. What has changed since stays.
   'versions:activate': request(
-    one.extend({ only_text: z.literal(true).optional() }),
+    one.extend({
+      only_text: z.literal(true).optional(),
+      gone_on_from: CappedItemId.optional(),
+    }),
   ).answers<Item>(),
   // Only while an older version is the active one.
   'versions:checkout-state': request(ofItem).answers<VersionCheckoutInfo | null>(),

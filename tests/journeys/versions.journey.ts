@@ -242,6 +242,9 @@ test('whoever types in an older version that he only reads gets the newest text 
   await page.keyboard.press('Control+Shift+KeyT')
   await newer.click()
   await expect(rich(page)).toHaveText('one two three')
+  // What was done there is no text.
+  const items = await page.evaluate(() => window.api?.invoke('items:list'))
+  expect(items).toMatchObject([{ priority: 'high' }])
 })
 
 for (const kind of ['document', 'text']) {
