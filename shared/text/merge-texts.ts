@@ -1,3 +1,4 @@
+import { checkWords } from './check-words'
 import { textWithMissing } from './earlier-parts'
 import { writeLine } from './line-words'
 import { mergeLines, mergeMarked, withStandingLines } from './merge-lines'
@@ -35,7 +36,9 @@ export function mergeTexts(
     const [old, mine, theirs] = [base, first, last].map(withPlainItems) as [string, string, string]
     const known = missing()
     const began = known === null ? old : withStanding(withPlainItems(known), old, mine, theirs)
-    return withoutLastBlanks(withBoxes(mergePages(began, mine, theirs)))
+    const merged = mergePages(began, mine, theirs)
+    checkWords(began, mine, theirs, merged)
+    return withoutLastBlanks(withBoxes(merged))
   } catch (error) {
     if (error instanceof Unmergeable) return null
     throw error

@@ -23,7 +23,7 @@ export function withSameColumns(
   if (found.length === 0) return null
   return texts.map(({ html }, text) =>
     found.reduce((page, { tables, columns }) => {
-      const now = withColumns(tables, text, columns)
+      const now = withColumns(tables, text, columns, heirs)
       return page.replace(tables[text]!.html, () => now)
     }, html),
   ) as [string, string, string]
@@ -64,10 +64,11 @@ function columnsOf(tables: Texts): Column[] | null {
   for (let before = -1; before < widthOf(old); before++) {
     if (before >= 0) {
       const [at, otherAt] = [mine.indexOf(before), theirs.indexOf(before)]
-      if (at >= 0 && otherAt >= 0) columns.push([before, at, otherAt])
-      // Whoever wrote in it didn't know that it was deleted.
-      else if (at >= 0 && hasNewIn(one, at, old, before)) return null
-      else if (otherAt >= 0 && hasNewIn(other, otherAt, old, before)) return null
+      // Whoever wrote in it didn't know that it was deleted: all of it comes back.
+      const isWritten =
+        (at >= 0 && hasNewIn(one, at, old, before)) ||
+        (otherAt >= 0 && hasNewIn(other, otherAt, old, before))
+      if ((at >= 0 && otherAt >= 0) || isWritten) columns.push([before, at, otherAt])
     }
     // Both can have one of them from a third text.
     const theirNew = newBehind(theirs, before)
@@ -148,13 +149,20 @@ function choicesOf(width: number, count: number, from = 0): number[][] {
   )
 }
 
-function withColumns(tables: Texts, text: number, columns: readonly Column[]): string {
+function withColumns(
+  tables: Texts,
+  text: number,
+  columns: readonly Column[],
+  heirs: readonly [Heirs, Heirs],
+): string {
   const table = tables[text]!
   const rows = rowsOf(table).map((row, at) => {
     const cells = columns.map(column => {
       const own = row.kids[column[text]!]
       if (own) return own.html
       const from = column.findIndex(place => place >= 0)
+      const origin = text > 0 && from === 0 ? heirs[text - 1]!.originOf(row) : null
+      if (origin?.kids[column[0]]) return origin.kids[column[0]]!.html
       const like = rowsOf(tables[from]!)[at === 0 ? 0 : 1]?.kids[column[from]!]
       const { open, close } = like ?? { open: '<td>', close: '</td>' }
       return `${open}<p><br></p>${close}`
