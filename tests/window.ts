@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { type Browser, chromium, type Page } from '@playwright/test'
@@ -64,6 +64,15 @@ export class ProgramWindow {
       ZELKORA_TEST_WINDOW: this.display ? 'visible' : 'headless',
       ZELKORA_TEST_FILES: this.files,
     }
+  }
+
+  // As a picture, and as the document behind it. Nothing comes of a window that doesn't answer.
+  async keepSight(file: string): Promise<void> {
+    const keep = async () => {
+      writeFileSync(`${file}.html`, (await this.openPage?.content()) ?? '')
+      await this.openPage?.screenshot({ path: `${file}.png` })
+    }
+    await Promise.race([keep().catch(() => {}), sleep(20_000)])
   }
 
   // To the window that is there now, or comes next.

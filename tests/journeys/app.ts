@@ -6,11 +6,13 @@ import { ProgramWindow, remove } from '../window'
 
 // The program as a user starts it, on a store of its own.
 export const test = base.extend<{ app: ProgramWindow }, { compiled: string }>({
-  app: async ({ compiled }, use) => {
+  app: async ({ compiled }, use, test) => {
     const app = new ProgramWindow(mkdtempSync(join(tmpdir(), 'zelkora-journey-')))
     move(compiled, app.compiled)
     await app.start()
     await use(app)
+    // What the window showed then tells more than the line where the journey stopped.
+    if (test.status !== test.expectedStatus) await app.keepSight(test.outputPath('window'))
     await app.kill()
     move(app.compiled, compiled)
     // Nobody would see them in the window. A journey that brings one about takes it out.
