@@ -571,6 +571,21 @@ it('D7: a page that another device wrote in meanwhile does not go into the trash
   expect(other.items(true)).toContain(page)
 })
 
+it('D7: a page that another device has moved to another project outlives its former one', async () => {
+  const { world, one, other, project, page } = await startPair()
+  const left = one.newItem(project, 'second')
+  const next = one.invoke('projects:create', { name: 'August' }).id
+  await exchange(world, one, other)
+  other.invoke('items:update', { id: page, project_id: next })
+  world.time += MINUTE_MS
+  one.deleteProject(project)
+  await exchange(world, one, other)
+  for (const device of [one, other]) {
+    expect(device.items()).toEqual([page])
+    expect(device.items(true)).toEqual([left])
+  }
+})
+
 it('D7: nor does a project go whose goal another device has written meanwhile', async () => {
   const { world, one, other, project } = await startPair()
   other.writeGoal(project, 'Яблони')

@@ -158,7 +158,16 @@ function isWrittenUnseen(
   const isTextUnseen =
     !isSameValue(standing.text?.value, deleted.text?.value) &&
     !knows(deleted.text?.seen ?? {}, standing.text?.seen ?? {})
-  return isTextUnseen || losesWriting(id, merged.live, deleted)
+  return (
+    isTextUnseen || losesWriting(id, merged.live, deleted) || isMovedOut(id, merged.live, deleted)
+  )
+}
+
+// Whoever deletes a project doesn't mean what another device has taken out of it.
+function isMovedOut(id: string, merged: LiveState, deleted: LiveState): boolean {
+  const projectIn = ({ fields }: LiveState) =>
+    (fields.place?.value as { project_id?: Value } | undefined)?.project_id
+  return kindOf(id) === 'item' && projectIn(merged) !== projectIn(deleted)
 }
 
 function isPutAway(live: LiveState): boolean {
