@@ -53,8 +53,17 @@ test('the keys lead back into the page from its title and its tab', async ({ app
   await page.keyboard.press('Escape')
   await expect(text(page)).toBeFocused()
 
-  // On Linux the middle button also pastes what was selected last.
+  // Whoever has just renamed it wants the name back, and no words.
   const before = (await text(page).textContent()) ?? ''
+  await tabs(page).first().dblclick()
+  await page.keyboard.type('Lawn')
+  await page.keyboard.press('Enter')
+  await expect(tabs(page).first()).toContainText('Lawn')
+  await page.keyboard.press('Control+KeyZ')
+  await expect(tabs(page).first()).toContainText('Сад')
+  await expect(text(page)).toHaveText(before)
+
+  // On Linux the middle button also pastes what was selected last.
   await text(page).getByText('яблони').dblclick()
   await page.keyboard.press('End')
   await tabs(page).last().click({ button: 'middle' })
