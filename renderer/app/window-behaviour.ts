@@ -6,6 +6,7 @@ import {
   isFocusByKey,
   isLedAwayFrom,
   reachedIn,
+  SECOND_KEY_MS,
 } from '../ui'
 import { isHoldingKeys } from '../workspace'
 
@@ -233,8 +234,6 @@ export function useSecondKeyInPlace(): void {
     return () => window.removeEventListener('keydown', onKey, true)
   }, [])
 }
-
-const SECOND_KEY_MS = 400
 
 // A finger comes and presses at once. Tools that only show under a pointer would take the press that was
 // meant for what one saw there: the task would be finished, the entry of a list deleted.

@@ -127,7 +127,7 @@ export { RENAME_MAX_LENGTH, renameErrorText, validateRename } from './rename-rul
 export { PANEL_WIDTH, ResizeHandle, useHorizontalResize } from './resize'
 export { Select } from './select'
 export { isTypeAheadKey, moveActiveIndex, typeAheadMatch } from './select-keys'
-export { onSingleClick } from './single-click'
+export { dropSecondEnter, onSingleClick, SECOND_KEY_MS } from './single-click'
 export { beginAnew, isBegunAnew } from './texts/begin-anew'
 export { askNoMore, invoke, isOwnWindow, on, pageBridge } from './texts/invoke'
 export {

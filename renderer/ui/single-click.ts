@@ -6,3 +6,21 @@ export function onSingleClick(handler: () => void): (event: MouseEvent) => void 
     if (event.detail !== 2) handler()
   }
 }
+
+// Many people press a key twice, too.
+export const SECOND_KEY_MS = 400
+
+// After an Enter that has led to something else, where the next one would act. What is written between
+// them makes it another one.
+export function dropSecondEnter(): void {
+  const endMs = performance.now() + SECOND_KEY_MS
+  const over = new AbortController()
+  const options = { capture: true, signal: over.signal }
+  const listen = (press: KeyboardEvent) => {
+    if (press.key !== 'Enter' || press.timeStamp > endMs) return over.abort()
+    press.preventDefault()
+    press.stopPropagation()
+  }
+  window.addEventListener('keydown', listen, options)
+  window.addEventListener('input', () => over.abort(), options)
+}

@@ -3,6 +3,7 @@ import { useLayoutEffect, useRef, useState } from 'react'
 import { COMPOSER_ATTR, restoreComposerDraft, useComposerDraft } from '../../shell'
 import {
   Button,
+  dropSecondEnter,
   ICON_SM,
   isFocusLeavingForGood,
   onSingleClick,
@@ -17,8 +18,6 @@ import { createCard } from '../create-card'
 import { useBoard } from '../use-board-view-model'
 import { cardDraftKey } from './card-drafts'
 
-const SECOND_PRESS_MS = 400
-
 // Where a new task for a column is typed, one after the other.
 export function ColumnAddCard({ columnId }: { columnId: string }) {
   const t = useT()
@@ -32,14 +31,13 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
   const row = useRef<HTMLDivElement>(null)
   const button = useRef<HTMLButtonElement>(null)
   const wasCancelled = useRef(false)
-  const emptySince = useRef(0)
 
   useLayoutEffect(() => {
     const { current } = field
     if (!isOpen && wasCancelled.current) button.current?.focus()
     wasCancelled.current = false
     if (!isOpen || !current) return
-    emptySince.current = performance.now()
+    if (!current.value) dropSecondEnter()
     current.focus()
     current.setSelectionRange(current.value.length, current.value.length)
     // The buttons come into sight too, below a column that is longer than the window.
@@ -63,7 +61,7 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
     field.current?.focus()
     // The next one can be typed at once.
     clearDraft()
-    emptySince.current = performance.now()
+    dropSecondEnter()
     if (await createCard(columnId, name.value)) {
       requestAnimationFrame(() => row.current?.scrollIntoView({ block: 'nearest' }))
     } else restoreComposerDraft(draftKey, draft)
@@ -116,9 +114,7 @@ export function ColumnAddCard({ columnId }: { columnId: string }) {
           if (event.nativeEvent.isComposing) return
           if (event.key === 'Enter' && !event.shiftKey) {
             event.preventDefault()
-            // Many people press twice. In a field that closes by that, the next words would be lost.
-            const isSecond = event.timeStamp - emptySince.current < SECOND_PRESS_MS
-            if (draft !== '' || !isSecond) void submit()
+            void submit()
           } else if (event.key === 'Escape') {
             event.stopPropagation()
             cancel()

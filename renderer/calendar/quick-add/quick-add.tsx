@@ -5,6 +5,7 @@ import {
   Button,
   CutText,
   cn,
+  dropSecondEnter,
   FLOATING_CLASS,
   GOES_WHEN_LEFT_ATTR,
   ICON_SM,
@@ -22,7 +23,6 @@ import {
 } from './quick-add-commands'
 
 const SIZE = { width: QUICK_ADD_WIDTH, height: 96 }
-const SECOND_PRESS_MS = 400
 
 interface CalendarQuickAddProps {
   quickAdd: QuickAdd
@@ -58,7 +58,8 @@ export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps)
     }
     if (event.key === 'Enter' && event.target === field.current && !isComposing) {
       event.preventDefault()
-      if (title) dropSecondPress()
+      // It would open the new event, or turn the calendar by the button that was pressed before.
+      if (title) dropSecondEnter()
       submit()
     }
   }
@@ -94,21 +95,6 @@ export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps)
         </Button>
       </div>
     </div>
-  )
-}
-
-// Many people press Enter twice, too. The second one would open the new event, or press the button that
-// was pressed before it: the calendar turned to another week.
-function dropSecondPress(): void {
-  const endMs = performance.now() + SECOND_PRESS_MS
-  window.addEventListener(
-    'keydown',
-    press => {
-      if (press.key !== 'Enter' || press.timeStamp > endMs) return
-      press.preventDefault()
-      press.stopPropagation()
-    },
-    { capture: true, once: true },
   )
 }
 
