@@ -229,6 +229,17 @@ test('a press at the end of a line takes hold of nothing below it, when the hand
     await page.keyboard.type('!')
   }
   await expect(text(page)).toContainText(/one!.*title.*inside.*two!.*code.*end/s)
+
+  // Whoever presses in what he has selected leaves it, and types over nothing.
+  const [first, last] = [text(page).getByText('one!'), text(page).getByText('end')]
+  const [from, to] = [(await first.boundingBox())!, (await last.boundingBox())!]
+  await page.mouse.move(from.x + 1, from.y + 8)
+  await page.mouse.down()
+  await page.mouse.move(to.x + 60, to.y + 8, { steps: 4 })
+  await page.mouse.up()
+  await first.click({ position: { x: 1, y: 8 } })
+  await page.keyboard.type('?')
+  await expect(text(page)).toContainText(/\?one!.*title.*inside.*two!.*code.*end/s)
 })
 
 test('what is selected across blocks moves as a whole, wherever it is taken hold of', async ({

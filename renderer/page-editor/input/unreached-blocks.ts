@@ -7,11 +7,17 @@ import type { EditorView } from 'prosemirror-view'
 export function unreachedBlocksPlugin(): Plugin {
   return new Plugin({
     view(view) {
+      let before = view.state.selection
       // On the window: the editor has let go of the mouse by then.
-      const release = ({ clientY }: MouseEvent) => {
-        if (!view.isDestroyed) leaveUnreached(view, clientY)
+      const release = ({ clientY, target }: MouseEvent) => {
+        if (view.isDestroyed || !view.dom.contains(target as Node)) return
+        // A press in what is selected goes on with that, or leaves it.
+        if (!view.state.selection.eq(before)) leaveUnreached(view, clientY)
       }
-      const press = () => window.addEventListener('mouseup', release, { once: true })
+      const press = () => {
+        before = view.state.selection
+        window.addEventListener('mouseup', release, { once: true })
+      }
       view.dom.addEventListener('mousedown', press)
       return { destroy: () => view.dom.removeEventListener('mousedown', press) }
     },
