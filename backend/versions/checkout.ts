@@ -1,12 +1,15 @@
 import type { Item, ItemChange, ItemVersionSnapshot, Label } from '../../shared/records'
+import { commonEnds } from '../../shared/text/common-ends'
+import { mergeTexts } from '../../shared/text/merge-texts'
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { copyTitle } from '../items/create'
-import { type ItemRow, isGated, readItem, requireItem } from '../items/rows'
+import { type ItemRow, isGated, readBody, readItem, requireItem } from '../items/rows'
 import { takenBack } from '../items/take-back'
 import { withUnseenLists } from '../items/unseen-changes'
 import { changeItem, insertItem } from '../items/write'
 import { boardsOf, remainingColumn } from '../kanban/boards'
+import { bodyText } from '../texts/body-text'
 import { addVersion, closeVersion, enterVersion, leaveVersion, type VersionRow } from './keep'
 import { requireVersion } from './read'
 
@@ -38,12 +41,14 @@ export function activateVersion(
       delete change.status
     }
     const older = goneOnFrom && contentOf(requireVersion(store, goneOnFrom))
+    const written = older ? withLaterWords(item, change, older, readBody(store, item.id)) : null
     changeItem(context, item.id, older ? withLaterChanges(item, change, older) : change, {
       keepVersion: false,
     })
     enterVersion(store, item.id, id)
     // It is the newest again, above what was typed.
     if (older) addVersion(context, requireItem(store, item.id), 'named', null)
+    if (written !== null) changeItem(context, item.id, { body: written })
     store.run('UPDATE items SET updated_at = ? WHERE id = ?', context.now().toISOString(), item.id)
   })
   context.emit('items:changed', { projectId: item.project_id })
@@ -54,6 +59,28 @@ function withLaterChanges(item: ItemRow, newer: ItemChange, older: ItemChange): 
   const { labels, checklist } = newer
   const change = { ...takenBack(item, newer, older), labels, checklist, ...textOf(newer) }
   return withUnseenLists(item, change, older)
+}
+
+// Fewer letters are a slip of whoever only read.
+const MOST_SLIP = 20
+
+// The newer text with what was written since the item went on from the older one: on another computer, or here
+// before it was noticed. Null: there is nothing, or it would cost words of the newer one.
+function withLaterWords(
+  { body_format, type }: ItemRow,
+  newer: ItemChange,
+  older: ItemChange,
+  now: string,
+): string | null {
+  const [began = '', wanted = ''] = [older.body ?? '', newer.body ?? '']
+  const isAlike = newer.body_format === body_format && older.body_format === body_format
+  const { start, end } = commonEnds(began, now)
+  const isSlip = Math.max(began.length, now.length) - start - end <= MOST_SLIP
+  if (type === 'diagram' || !isAlike || isSlip) return null
+  const both = mergeTexts(began, wanted, now, body_format)
+  const wordsOf = (body: string) => bodyText(type, body_format, body).match(/[\p{L}\p{N}]+/gu) ?? []
+  const words = new Set(both === null ? [] : wordsOf(both))
+  return wordsOf(wanted).every(word => words.has(word)) ? both : null
 }
 
 export function restoreAsCopy(context: Basis, id: string): Item {

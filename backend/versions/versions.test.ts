@@ -126,6 +126,31 @@ it('brings the newer text back, and all that has changed since an older one was 
   expect(bodies().slice(0, 3)).toEqual(['<p>Два</p>', '<p>Один</p>', '<p>Два</p>'])
 })
 
+it.each([
+  [
+    'a sentence',
+    '<p>Лодка</p><p>Река. Завтра пойдёт дождь.</p>',
+    '<p>Лодка плывёт</p><p>Река. Завтра пойдёт дождь.</p>',
+  ],
+  ['a slip', '<p>Лодка</p><p>Рекаъ</p>', '<p>Лодка плывёт</p><p>Река</p>'],
+  ['less', '<p>Мы</p>', '<p>Лодка плывёт</p><p>Река</p>'],
+])(
+  'brings the newer text back whole, after %s was written in an older one',
+  (_what, since, whole) => {
+    const update = (body: string) => app.invoke('items:update', { id: page.id, body })
+    update('<p>Лодка</p><p>Река</p>')
+    app.invoke('versions:create', { itemId: page.id })
+    const gone_on_from = history().versions[0]?.id ?? ''
+    update('<p>Лодка плывёт</p><p>Река</p>')
+    const id = history().versions[0]?.id ?? ''
+    app.invoke('versions:activate', { id: gone_on_from })
+    update(since)
+    expect(app.invoke('versions:activate', { id, gone_on_from }).body).toBe(whole)
+    expect(bodies()).toContain(since)
+    expect(app.invoke('versions:checkout-state', { itemId: page.id })).toBeNull()
+  },
+)
+
 it('keeps the present text when the version that held it was deleted', () => {
   app.invoke('versions:create', { itemId: page.id })
   write('Два')
