@@ -43,7 +43,7 @@ export {
   useFieldFocus,
 } from './focus'
 export { keepFocusIn, useFocusTrap } from './focus-trap'
-export { offerFormerName } from './former-name'
+export { offerCopy, offerFormerName } from './former-name'
 export { formatHotkey, modLabel, type Platform, uiPlatform } from './hotkey-labels'
 export { DynamicIcon } from './icons/dynamic-icon'
 export { IconPicker } from './icons/icon-picker'

@@ -121,6 +121,16 @@ test('a title is kept while it is still being typed', async ({ app }) => {
   await keyboard.press('Enter')
   await app.page.getByRole('button', { name: 'Отменить', exact: true }).click()
   await expect(app.page.locator('[data-workspace-tab]').last()).toHaveText('Список')
+  const sentence = 'When I was little, we lived in a village by the sea. '.repeat(3).trim()
+  for (const key of ['Enter', 'Escape']) {
+    await app.page.locator('[data-workspace-tab]').last().dblclick()
+    await keyboard.type(sentence)
+    await keyboard.press(key)
+    await expect(app.page.locator('[data-workspace-tab]').last()).toHaveText('Список')
+    await expect(app.page.getByText(sentence)).toBeVisible()
+    await app.page.getByRole('button', { name: 'Копировать', exact: true }).click()
+    await expect(app.page.getByText(sentence)).toBeHidden()
+  }
 })
 
 test('both panes of a split keep what was typed last', async ({ app }) => {

@@ -1,6 +1,13 @@
 import { useState } from 'react'
 import { itemPlaceActions } from '../../../items'
-import { ESC_OWNER_ATTR, isFocusLeaving, offerFormerName, useT } from '../../../ui'
+import {
+  ESC_OWNER_ATTR,
+  isFocusLeaving,
+  offerCopy,
+  offerFormerName,
+  RENAME_MAX_LENGTH,
+  useT,
+} from '../../../ui'
 import { useEditorStore } from '../../editor-store'
 import { isNewTitle } from '../../save/fresh-drafts'
 import { focusActivePage } from '../../save/pane-registry'
@@ -19,9 +26,12 @@ export function TabTitleInput({ itemId, placeholder, onEnd }: TabTitleInputProps
   const title = useTitleField(itemId, focusActivePage)
   const [formerTitle] = useState(() => titleOf(itemId) ?? '')
 
-  function end() {
+  function end(typed: string) {
     const isChanged = titleOf(itemId)?.trim() !== formerTitle.trim()
-    if (isChanged && !isNewTitle(formerTitle)) {
+    if (typed.trim().length > Math.max(RENAME_MAX_LENGTH, formerTitle.length)) {
+      changeTabTitle(itemId, formerTitle)
+      offerCopy(typed)
+    } else if (isChanged && !isNewTitle(formerTitle)) {
       offerFormerName(formerTitle, () => putBack(itemId, formerTitle))
     }
     onEnd()
@@ -35,9 +45,11 @@ export function TabTitleInput({ itemId, placeholder, onEnd }: TabTitleInputProps
       className="tab-input"
       aria-label={t('tabBar.renameTabAria')}
       placeholder={placeholder}
+      // Whoever types that much sees too little of it here to notice where it goes.
+      maxLength={undefined}
       onBlur={event => {
         title.onBlur(event)
-        if (isFocusLeaving(event)) end()
+        if (isFocusLeaving(event)) end(event.target.value)
       }}
     />
   )
