@@ -67,13 +67,13 @@ export const allLists: Readonly<Record<string, BoardList>> = {
   'labels of an item': itemLabels,
 }
 
-// Puts one in, takes one out, or changes one or their order. Answers what became of the list, and who
-// left it.
+// Puts one in, takes one out, or changes one or their order. Answers what became of the list, who left
+// it, and who has another color.
 export function changeByChance(
   entries: readonly BoardEntry[],
   word: string,
   random: Random,
-): { changed: BoardEntry[]; removed: string | null } {
+): { changed: BoardEntry[]; removed?: string; painted?: string } {
   const changed = [...entries]
   const at = random.below(entries.length)
   const entry = entries[at]
@@ -81,10 +81,11 @@ export function changeByChance(
   if (!entry || chance < 5) changed.splice(at, 0, { label: word, color: '#111111' })
   else if (chance < 7) {
     changed[at] = { ...entry, color: `#${String(100_000 + random.below(900_000))}` }
+    return { changed, painted: entry.label }
   } else if (chance < 8) changed.push(...changed.splice(at, 1))
   else if (entries.length > 1) {
     changed.splice(at, 1)
     return { changed, removed: entry.label }
   }
-  return { changed, removed: null }
+  return { changed }
 }

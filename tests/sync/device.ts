@@ -19,6 +19,7 @@ import { foundFleet } from '../../backend/sync/joining/enter'
 import { applyApproval, askToJoin, codeToCompare } from '../../backend/sync/joining/newcomer'
 import { leaveFleet } from '../../backend/sync/leave-fleet'
 import { foundStorageAgain } from '../../backend/sync/log/manifest'
+import { hasReadAll } from '../../backend/sync/notices'
 import { isSealedPage, openSealedPage } from '../../backend/sync/records/locked-pages'
 import { countingIn } from '../../backend/sync/restored'
 import { fleetIdOf } from '../../backend/sync/roster/knowledge'
@@ -50,8 +51,8 @@ interface Memory {
   ticks: Map<string, string>
   // The same for the lists of boards: which list, and whose.
   onBoards: Map<string, [list: string, place: string]>
-  // The entries of checklists that somebody took out here, with their items.
-  takenOut: Map<string, string>
+  // The entries of all these lists that somebody took out here: which list, and whose.
+  takenOut: Map<string, [list: string, place: string]>
   // The levels of priority that somebody gave to tasks here.
   levels: Map<string, string>
   wasMember: boolean
@@ -207,8 +208,14 @@ export class Device {
     ]
     for (const { isThere, read } of Object.values(allLists)) {
       for (const place of places.filter(place => isThere(former, place))) {
-        const now = isThere(this, place) ? read(this, place).map(({ label }) => label) : []
-        for (const { label } of read(former, place)) if (!now.includes(label)) removed.add(label)
+        const [before, now] = [read(former, place), isThere(this, place) ? read(this, place) : []]
+        for (const entry of [...before, ...now]) {
+          const [old, own] = [before, now].map(list =>
+            list.find(each => each.label === entry.label),
+          )
+          if (!own) removed.add(entry.label)
+          if (!isDeepStrictEqual(old, own)) touched.add(entry.label)
+        }
       }
     }
   }
@@ -313,7 +320,7 @@ export class Device {
         this.remember(id, 'checklist', word)
       } else {
         list.splice(at, 1)
-        this.memory.takenOut.set(entry.id, id)
+        this.noteTakenOut(entry.id, 'checklist', id)
         // Whoever ticks it meanwhile brings it back.
         this.world.removed.add(entry.id)
         this.world.unticked.add(entry.id)
@@ -324,8 +331,10 @@ export class Device {
 
   changeBoard(list: string, place: string, word: string, random: Random): void {
     const { read, save } = allLists[list]!
-    const { changed, removed } = changeByChance(read(this, place), word, random)
-    if (removed !== null) {
+    const { changed, painted, removed } = changeByChance(read(this, place), word, random)
+    if (painted) this.world.touched.add(painted)
+    if (removed) {
+      this.noteTakenOut(removed, list, place)
       this.world.removed.add(removed)
       for (const item of this.items()) this.world.levelsLetGo.add(`${item} ${this.levelOf(item)}`)
     }
@@ -334,8 +343,10 @@ export class Device {
   }
 
   giveLevel(task: string, random: Random): void {
-    const { id } = random.pick(allLists.priorities!.read(this, ''))
+    const { id, label } = random.pick(allLists.priorities!.read(this, ''))
     this.memory.levels.set(task, id!)
+    // E6
+    this.world.touched.add(label)
     this.invoke('items:update', { id: task, priority: id! })
   }
 
@@ -354,14 +365,27 @@ export class Device {
     })
   }
 
+  // As long as a device that joined hasn't read what the others have, its lists don't tell that.
+  private noteTakenOut(entry: string, list: string, place: string): void {
+    if (this.isMember() && hasReadAll(this)) this.memory.takenOut.set(entry, [list, place])
+  }
+
   // Entries that came back, though nobody has changed them since they were put in.
   entriesBack(other: Device): string[] {
     const { deleted, locked, touched } = this.world
-    return [...other.memory.takenOut].flatMap(([id, item]) => {
-      if (touched.has(id) || locked.has(item) || deleted.has(item)) return []
-      const list = this.invoke('items:get', { id: item })?.checklist ?? []
-      return list.some(entry => entry.id === id) ? [id] : []
+    return [...other.memory.takenOut].flatMap(([entry, [list, place]]) => {
+      if (touched.has(entry) || locked.has(place) || deleted.has(place)) return []
+      return this.hasEntry(entry, list, place) ? [`${entry} (${list})`] : []
     })
+  }
+
+  private hasEntry(entry: string, list: string, place: string): boolean {
+    const lists = allLists[list]
+    if (lists?.isThere(this, place)) {
+      return lists.read(this, place).some(({ label }) => label === entry)
+    }
+    const checklist = lists ? [] : this.invoke('items:get', { id: place })?.checklist
+    return checklist?.some(({ id }) => id === entry) ?? false
   }
 
   // Entries that nobody took out of the boards.
