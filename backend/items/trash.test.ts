@@ -105,6 +105,13 @@ it('brings the project of a page back with it, as it was', () => {
   const [first, second] = ['Морковь', 'Лук'].map(title =>
     app.invoke('items:create', { type: 'note', title, project_id: projectId }),
   )
+  const inProject = { project_id: projectId }
+  const outer = app.invoke('item-folders:create', { ...inProject, name: 'Овощи' })
+  const inner = app.invoke('item-folders:create', {
+    ...{ ...inProject, name: 'Корнеплоды', parent_id: outer.id },
+  })
+  app.invoke('items:move-to-folder', { item_id: first!.id, folder_id: inner.id })
+  const folders = app.invoke('item-folders:list', inProject)
   const project = app.invoke('projects:list').find(each => each.id === projectId)
   const columns = () => app.invoke('settings:get').kanbanColumnsByProject?.[projectId]
   const chosen = columns()
@@ -116,6 +123,8 @@ it('brings the project of a page back with it, as it was', () => {
     expect(app.invoke('items:trash-restore', { id: item!.id })?.project_id).toBe(projectId)
   }
   expect(app.invoke('projects:list')).toContainEqual(project)
+  expect(app.invoke('item-folders:list', inProject)).toEqual(folders)
+  expect(app.invoke('items:get', { id: first!.id })?.sidebar_folder_id).toBe(inner.id)
   expect(columns()).toEqual(chosen)
 })
 

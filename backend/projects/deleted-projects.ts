@@ -1,11 +1,12 @@
 import { pickAutoProjectColor } from '../../shared/projects/colors'
 import type { Basis } from '../basis'
+import { listItemFolders } from '../item-folders/store'
 import { forgetProjectColumns } from '../kanban/columns'
 import type { Store } from '../store/store'
 import { rememberUsedId } from './store'
 
 // The trash keeps the pages of a deleted project, and whoever takes one back gets its place as well:
-// the project as it was, without its folders.
+// the project as it was, with its folders.
 
 type Needs = Pick<Basis, 'now' | 'settings' | 'store'>
 
@@ -13,6 +14,14 @@ type Needs = Pick<Basis, 'now' | 'settings' | 'store'>
 export function removeProject(context: Needs, id: string): void {
   const { settings, store } = context
   keepForTrash(store, id, settings.get().kanbanColumnsByProject?.[id])
+  // Its folders refer to each other, and for a moment one that another device moved can still lie in one
+  // of them.
+  store.run(
+    `UPDATE item_folders SET parent_id = NULL WHERE project_id = :id
+     OR parent_id IN (SELECT id FROM item_folders WHERE project_id = :id)`,
+    { id },
+  )
+  store.run('DELETE FROM item_folders WHERE project_id = ?', id)
   store.run('DELETE FROM projects WHERE id = ?', id)
   rememberUsedId(store, id)
   forgetProjectColumns(context, id)
@@ -23,10 +32,11 @@ export function keepForTrash(store: Store, id: string, columns?: readonly string
   const project = store.get('SELECT * FROM projects WHERE id = ?', id)
   if (!project || !store.get('SELECT 1 FROM items WHERE project_id = ?', id)) return
   store.run(
-    'INSERT OR REPLACE INTO deleted_projects (id, project, columns) VALUES (?, ?, ?)',
+    'INSERT OR REPLACE INTO deleted_projects (id, project, columns, folders) VALUES (?, ?, ?, ?)',
     id,
     JSON.stringify(project),
     columns ? JSON.stringify(columns) : null,
+    JSON.stringify(listItemFolders(store, id)),
   )
 }
 
@@ -45,6 +55,13 @@ export function bringProjectBack({ now, settings, store }: Needs, id: string): v
     `INSERT INTO projects (${columns.join(', ')})
      VALUES (${columns.map(column => `:${column}`).join(', ')})`,
     row,
+  )
+  store.run(
+    `INSERT OR IGNORE INTO item_folders (id, project_id, name, sort_order, parent_id)
+     SELECT value ->> 'id', project.id, value ->> 'name', value ->> 'sort_order',
+       (SELECT value ->> 'id' FROM json_each(folders) WHERE value ->> 'id' = folder.value ->> 'parent_id')
+     FROM deleted_projects AS project, json_each(folders) AS folder WHERE project.id = ?`,
+    id,
   )
   store.run('DELETE FROM deleted_projects WHERE id = ?', id)
   if (!kept?.columns) return

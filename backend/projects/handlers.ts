@@ -101,14 +101,6 @@ export const projectHandlers: HandlersOf<typeof projectChannels> = {
         id,
       )
       for (const item of items) trashItem(context, item.id)
-      // Its folders refer to each other, and for a moment one that another device moved can still
-      // lie in one of them.
-      store.run(
-        `UPDATE item_folders SET parent_id = NULL WHERE project_id = :id
-         OR parent_id IN (SELECT id FROM item_folders WHERE project_id = :id)`,
-        { id },
-      )
-      store.run('DELETE FROM item_folders WHERE project_id = ?', id)
       removeProject(context, id)
     })
     context.emit('items:changed', {})

@@ -1001,4 +1001,8 @@ export const migrations: readonly string[] = [
   INSERT OR REPLACE INTO meta (key, value)
     SELECT 'file-words-to-renew', max(row) FROM file_texts HAVING count(*) > 0;
   `,
+  `
+  -- They come back with their folders, too.
+  ALTER TABLE deleted_projects ADD COLUMN folders TEXT;  -- JSON: the rows of them
+  `,
 ]

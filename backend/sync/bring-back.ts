@@ -11,8 +11,8 @@ import { hasProject, listProjects, touchProject } from '../projects/store'
 import { replaceProject } from './records/lost-projects'
 import { type Local, localOf } from './records/news'
 import { settingOf, showSetting } from './records/settings'
-import { standsFor } from './records/show-place'
-import { forgetChanges } from './records/stamp-changes'
+import { isFolderOf, standsFor } from './records/show-place'
+import { forgetChanges, noteChange } from './records/stamp-changes'
 import { recordState, rowOf } from './records/state'
 
 // D6. Somebody writes in a page that another device has deleted meanwhile, or another window for
@@ -59,6 +59,18 @@ export function bringProject(context: Basis, id: string): void {
   }
   // It stays without the page, too.
   touchProject(context, id)
+  const folders = store.all<{ id: string }>(
+    `SELECT DISTINCT sidebar_folder_id AS id FROM items
+     WHERE project_id = ? AND sidebar_folder_id IS NOT NULL`,
+    id,
+  )
+  for (const folder of folders) {
+    const record = `item-folder/${folder.id}`
+    // The other pages are taken out one by one.
+    if (isFolderOf(local, folder.id, id) && standsFor(local, record)) {
+      noteChange(store, record, 'name')
+    }
+  }
   const columns = settingOf('project')!
   const live = recordState(store, columns)?.live
   if (live) showSetting(store, columns, live)

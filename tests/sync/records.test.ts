@@ -286,6 +286,37 @@ it('D2: a page taken out of the trash brings its project back, whoever deleted t
 })
 
 it.each([
+  ['on the device that deleted it', true],
+  ['on another one', false],
+])('D2: a project comes back from the trash with its folders, %s', async (_where, isDeleter) => {
+  const { world, one, other, project, page } = await startPair()
+  const folder = { project_id: project, parent_id: null }
+  const { id: outer } = one.invoke('item-folders:create', { ...folder, name: 'Сад' })
+  const { id: inner } = one.invoke('item-folders:create', {
+    ...{ project_id: project, parent_id: outer, name: 'Грядки' },
+  })
+  one.invoke('items:move-to-folder', { item_id: page, folder_id: inner })
+  const second = one.newItem(project, 'second')
+  one.invoke('items:move-to-folder', { item_id: second, folder_id: outer })
+  await exchange(world, one, other)
+  one.invoke('projects:delete', { id: project })
+  await exchange(world, one, other)
+  for (const id of [page, second]) {
+    const device = isDeleter ? one : other
+    device.invoke('items:trash-restore', { id })
+    await exchange(world, one, other)
+  }
+  for (const { invoke } of [one, other]) {
+    expect(invoke('item-folders:list', { project_id: project })).toMatchObject([
+      { id: inner, parent_id: outer, name: 'Грядки' },
+      { id: outer, parent_id: null, name: 'Сад' },
+    ])
+    expect(invoke('items:get', { id: page })?.sidebar_folder_id).toBe(inner)
+    expect(invoke('items:get', { id: second })?.sidebar_folder_id).toBe(outer)
+  }
+})
+
+it.each([
   ['on the device that deleted it', false],
   ['on one that came later', true],
 ])(

@@ -229,7 +229,8 @@ function stampRow(store: Store, id: string, change: ChangedRow): void {
   if (before && !before.live && kindOf(id) === 'item') lookAtFilesOf(store, id)
 }
 
-function noteChange(store: Store, id: string, fields: string): void {
+// As if somebody here had changed these fields.
+export function noteChange(store: Store, id: string, fields: string): void {
   store.run('INSERT INTO sync_changes (record, fields) VALUES (?, ?)', id, fields)
 }
 
