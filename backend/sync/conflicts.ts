@@ -19,7 +19,7 @@ import { closeVersion } from '../versions/keep'
 import { requireVersion } from '../versions/read'
 import { readText } from '../versions/texts'
 import { holdsText } from './holds-text'
-import { bothEdits, editsSince, type Text } from './merge'
+import { bothEdits, editsSince, holdsEdit, type Text } from './merge'
 import { earlierTexts } from './records/earlier-texts'
 import type { Local } from './records/news'
 import { lostTextsOf, recordState } from './records/state'
@@ -155,7 +155,10 @@ export function withUnseenText(
   const formats = [item.body_format, known?.body_format ?? body_format]
   const isSameFormat = formats.every(format => format === body_format)
   // What this page said before stands there no more: it must not go from under the user's hands.
-  const isLost = known && lostTextsOf(store, `item/${item.id}`).some(id => id.includes(known.stamp))
+  const isLost =
+    known &&
+    !(text && holdsEdit(text, known.stamp)) &&
+    lostTextsOf(store, `item/${item.id}`).some(id => id.includes(known.stamp))
   const merge = item.type === 'diagram' ? mergeDiagrams : mergeTexts
   const both = isSameFormat && !isLost && merge(base, body ?? '', stored, body_format)
   if (typeof both === 'string') return { ...change, body: both }

@@ -34,6 +34,26 @@ it('T7: what two devices wrote at once in one page stands in it, and nobody is a
   }
 })
 
+it('T4: texts that meet first where nobody knows what they began from become one all the same', async () => {
+  const { world, devices } = await startFleet(3)
+  const [one, other, third] = devices as [Device, Device, Device]
+  const page = newPage(one, 'общее')
+  await exchange(world, [one, other])
+  one.invoke('items:update', { id: page, body: p('общее', 'билеты') })
+  other.invoke('items:update', { id: page, body: p('новое', 'общее') })
+  await Promise.all([one.cycle(), other.cycle()])
+  await third.cycle()
+  await exchange(world, [other, one, third])
+  for (const device of devices) {
+    expect(textOf(device, page)).toBe(p('новое', 'общее', 'билеты'))
+    expect(device.invoke('sync:conflicts-list')).toEqual([])
+  }
+  // Its page still shows what was written there.
+  const began_from = textMark(p('новое', 'общее'))
+  other.invoke('items:update', { id: page, body: p('новейшее', 'общее'), began_from })
+  expect(textOf(other, page)).toBe(p('новейшее', 'общее', 'билеты'))
+})
+
 it('T7: a list that one deletes while two write in it stands there once', async () => {
   const { world, devices } = await startFleet(3)
   const [one, other, third] = devices as [Device, Device, Device]

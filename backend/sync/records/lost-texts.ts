@@ -21,13 +21,15 @@ export function writeDownLost(
   { lost, held }: NonNullable<Merged['conflict']>,
 ): void {
   const { store } = local
-  const { stamp, value } = lost
+  const { seen, stamp, value, without } = lost
   const hash = createHash('sha256').update(JSON.stringify(value)).digest('hex').slice(0, 16)
   const id = lostId(from, stamp, hash)
   if (rowOf(store, id)) return
   const { isRestored = false } = held
   const fields = {
     ...{ from, text: value, held_by: nodeOf(held.stamp) },
+    // Only of a text that holds all of that.
+    ...(!without && { seen }),
     ...(isRestored && { is_held_restored: isRestored }),
   }
   const state: RecordState = {

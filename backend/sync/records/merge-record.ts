@@ -8,6 +8,7 @@ import {
   bothEdits,
   covers,
   greatestStamp,
+  holdsEdit,
   isSameValue,
   type LiveState,
   merge,
@@ -17,7 +18,7 @@ import {
 } from '../merge'
 import { countingIn } from '../restored'
 import { makeStamp, ownNode, rememberStamp } from '../self'
-import { joined, knows } from '../stamps'
+import { joined, knows, type Stamps } from '../stamps'
 import { bodyOf, keepTwins, mergeWritings } from './earlier-texts'
 import { noteHidden } from './hidden-texts'
 import { kindOf, ownId } from './kinds'
@@ -89,7 +90,9 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     }
     // After the record itself: the others then read them in this order.
     if (conflict && !both) writeDownLost(local, id, conflict)
-    if (lostFrom !== null) keepLostText(local, lostFrom, after)
+    if (lostFrom === null) return
+    if (!row) takeInLost(local, lostFrom, after)
+    keepLostText(local, lostFrom, after)
   })
 }
 
@@ -112,6 +115,32 @@ function withBothTexts(
   const stamp = makeStamp(store, now().getTime())
   const seen = { ...joined(one.seen, other.seen), [ownNode(store)]: stamp }
   return { stamp, value, seen, without: bothEdits(one.without, other.without), merges }
+}
+
+// T4. The two can have met on a device that knew nothing of what both went on from.
+function takeInLost(local: Local, id: string, { live: written }: RecordState): void {
+  const { store } = local
+  const { held_by, is_held_restored, seen, text } = written?.fields ?? {}
+  if (held_by?.value !== ownNode(store) || is_held_restored || !seen || !text) return
+  stampRecord(local, id)
+  const before = recordState(store, id)
+  const lost: Text = { ...text, seen: seen.value as Stamps }
+  if (!before?.live?.text || holdsEdit(before.live.text, lost.stamp)) return
+  const both = withBothTexts(local, id, before, {
+    live: { fields: {}, text: lost },
+    tombstone: null,
+  })
+  if (!both) return
+  const missing = Object.entries(both.without ?? {}).filter(
+    ([node, [, last]]) => last > (lost.seen[node] ?? ''),
+  )
+  const without = missing.length > 0 ? Object.fromEntries(missing) : undefined
+  const live = { ...before.live, text: { ...both, without } }
+  if (rowOf(store, id)?.is_written_here && replacesWriting(id, before.live, live)) {
+    keepWriting(local, id)
+  }
+  putShown(local, id, { ...before, live })
+  markRecord(store, id)
 }
 
 function isDeleted(state: RecordState | null): boolean {
