@@ -1,4 +1,5 @@
-import { plainText, wordsOf } from './changed-parts'
+import { wordsOf } from './changed-parts'
+import { INLINE_TAGS } from './html-tags'
 import { Unmergeable } from './merge-lists'
 
 // The last look at what was made of two texts of a page. Of each word there are as many more than before as
@@ -28,7 +29,8 @@ type Counts = Map<string, number>
 function wordsApart(texts: readonly string[]): Counts[] {
   const lines = new Map<string, number[]>()
   for (const [at, text] of texts.entries()) {
-    for (const line of text.split('<p')) {
+    // The first block can be a picture.
+    for (const line of `>${text}`.split('<p')) {
       const counts = lines.get(line) ?? texts.map(() => 0)
       counts[at]! += 1
       lines.set(line, counts)
@@ -48,10 +50,12 @@ function wordsApart(texts: readonly string[]): Counts[] {
 
 function wordsIn(line: string): string[] {
   const text = line.replace(CODE, '')
-  const words = [...wordsOf(plainText(text)), ...(text.match(FILES) ?? [])]
+  const said = text.replace(TAGS, (_, name: string) => (INLINE_TAGS.has(name) ? '' : ' '))
+  const words = [...wordsOf(said), ...(text.match(FILES) ?? [])]
   return words.filter(word => /[\p{L}\p{N}]/u.test(word))
 }
 
 // Its lines are joined as programmers know it.
 const CODE = /(?<=class="note-code-source-store"[^<>]*>)[^<]+/g
+const TAGS = /<\/?(\w+)[^<>]*>/g
 const FILES = /(?<= (?:src|data-[a-z]+-id)=")[^"]+/g

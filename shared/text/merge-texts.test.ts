@@ -3,6 +3,8 @@ import { cpuTimeOf } from '../../tests/cpu-time'
 import { mergeTexts } from './merge-texts'
 
 const p = (...texts: string[]) => texts.map(text => `<p>${text || '<br>'}</p>`).join('')
+const picture = (words: string) =>
+  `<figure class="note-img-figure"><img src="${words}"><figcaption class="note-img-caption">${words}</figcaption></figure>`
 const table = (...rows: string[][]) => {
   const cells = (row: string[]) => row.map(text => `<td>${p(text)}</td>`).join('')
   return `<table><tbody>${rows.map(row => `<tr>${cells(row)}</tr>`).join('')}</tbody></table>`
@@ -393,6 +395,13 @@ it.each([
     table(['груши'], ['сливы']),
     table(['груши', '2'], ['сливы', '4'], ['вишни', '3']),
     table(['груши', '2'], ['сливы', '4'], ['вишни', '3']),
+  ],
+  [
+    'a picture that one puts first, before a heading, and another one that the other deletes',
+    `<h2>кофе</h2>${picture('сыр')}${picture('хлеб')}`,
+    `<h2>кофе</h2>${picture('хлеб')}`,
+    `${picture('хлеб')}<h2>кофе</h2>${picture('сыр')}`,
+    `${picture('хлеб')}<h2>кофе</h2>`,
   ],
   [
     'a line that both cut, each elsewhere, so that words would stand there twice',

@@ -94,6 +94,10 @@ class Fates {
         this.sides.isInstead(frame),
     )
     const isBesideOthers = this.sides.isBesideReshaped(id)
+    // Of an entry that stands there twice either can have been put below another one.
+    const isTwin = [before, this.sides.old.get(first.endOf ?? '')].some(entry =>
+      this.sides.isTwin(entry),
+    )
     const isTurned = [...frames].some(frame => this.sides.isTurned(frame))
     const places = changed(({ where }) => where)
     const turned = here
@@ -110,15 +114,37 @@ class Fates {
         !first.isFrame &&
         !this.sides.isTwin(before) &&
         (!isDeleted || here.some(entry => hasNewWords(before, entry))),
-      where: isLoose || isBesideOthers ? null : [...places, ...turned].flatMap(withBoxes),
+      where: isLoose || isBesideOthers || isTwin ? null : [...places, ...turned].flatMap(withBoxes),
       isDone:
         this.sides.isTwin(before) || isTurned || isBesideOthers
           ? [true, false]
           : changed(({ isDone }) => isDone),
-      texts: Object.fromEntries([...names].map(name => [name, textsIn(name)])),
+      texts: this.inOtherColumns(
+        first,
+        Object.fromEntries([...names].map(name => [name, textsIn(name)])),
+      ),
       isFrame: first.isFrame,
       isCode: isCode(first),
     }
+  }
+
+  // Whoever puts a column in the place of one has given it another name. And of a row instead of another one
+  // goes with a deleted column what that had there, too.
+  private inOtherColumns({ around, id }: Entry, texts: Fate['texts']): Fate['texts'] {
+    const table = around.at(-1) ?? ''
+    const all = { ...texts }
+    for (const [former, name] of this.sides.renamedIn(table)) {
+      all[name] = [...(all[name] ?? ['', undefined]), ...(all[former] ?? [])]
+      all[former] = [...(all[former] ?? []), undefined]
+    }
+    for (const [name, written] of Object.entries(all)) {
+      const isGone = this.sides.isDeleted(`${table}/${name}`) && !this.sides.old.has(id)
+      const known = [...this.sides.old.values()].map(
+        row => row.around.includes(table) && row.texts[name],
+      )
+      if (isGone && written.every(text => known.includes(text))) all[name] = [...written, undefined]
+    }
+    return all
   }
 
   // The lists around it can have become others.

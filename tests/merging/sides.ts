@@ -191,6 +191,21 @@ export class Sides {
     )
   }
 
+  // The old name of a column, and the one that somebody has put in its place.
+  renamedIn(table: string): [former: string, now: string][] {
+    const namesIn = (side: Side) =>
+      [...side.keys()].flatMap(id => (id.startsWith(`${table}/`) ? id.slice(table.length + 1) : []))
+    const before = namesIn(this.old)
+    return this.now.flatMap(side => {
+      const names = namesIn(side)
+      const isOther = (name: string, at: number) =>
+        names.length === before.length && !names.includes(name) && !before.includes(names[at]!)
+      return before.flatMap((name, at) =>
+        isOther(name, at) ? [[name, names[at]!] as [string, string]] : [],
+      )
+    })
+  }
+
   // While somebody else changed something in that table.
   private hasOtherColumns(table: string): boolean {
     const namesIn = (side: Side) => [...side.keys()].filter(id => id.startsWith(`${table}/`)).join()
