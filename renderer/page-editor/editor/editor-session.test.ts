@@ -10,6 +10,7 @@ import * as commands from '../commands'
 import { NOTE_CODE_LOOKS_TR } from '../core/transaction-metas'
 import { moveBlockDown, moveBlockUp } from '../input/block-move'
 import { copyActiveBlockLink } from '../links/block-links'
+import { insertZelkoraLinkForItem } from '../links/link-ranges'
 import { anchorTargetFromSelection } from '../navigation/anchor-reveal'
 import { setTextColor } from '../toolbar/formatting'
 import type { EditorSession } from './editor-session'
@@ -702,6 +703,21 @@ describe('cells and the clipboard', () => {
     paste()
     expect(cellsOf()).toEqual([[''], ['12'], ['в'], ['']])
   })
+})
+
+it('types on behind the link that selected words became', () => {
+  const { view } = open('<p>see the plan here</p>')
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 9, 13)))
+  const page = {
+    id: 'n_1',
+    type: 'note',
+    title: 'Flat plan',
+    slug: 'plan',
+    project_id: 'p',
+  } as const
+  insertZelkoraLinkForItem(view, page)
+  type('!')
+  expect(view.state.doc.textContent).toBe('see the Flat plan! here')
 })
 
 it('types on behind a pasted block of code', () => {

@@ -130,15 +130,16 @@ export function zelkoraLinkAttrsForItem(item: LinkedItem): LinkAttrs {
   return { href: uriOfItem(item), title: item.title, zelkoraItemId: item.id }
 }
 
-export function insertZelkoraLinkForItem(
-  view: EditorView,
-  item: LinkedItem,
-  range: { from: number; to: number } = view.state.selection,
-): void {
+// In place of what is selected.
+export function insertZelkoraLinkForItem({ state, dispatch }: EditorView, item: LinkedItem): void {
   const { href, title, zelkoraItemId } = zelkoraLinkAttrsForItem(item)
   const mark = linkMark(href, title, zelkoraItemId)
-  const text = view.state.schema.text(linkText(item.title), [mark])
-  view.dispatch(view.state.tr.replaceWith(range.from, range.to, text).scrollIntoView())
+  const text = state.schema.text(linkText(item.title), [mark])
+  const { from, to } = state.selection
+  const tr = state.tr.replaceWith(from, to, text)
+  // The next letter comes behind the link, not in its place.
+  const behind = Selection.near(tr.doc.resolve(tr.mapping.map(to)), -1)
+  dispatch(tr.setSelection(behind).scrollIntoView())
 }
 
 // A link without letters can't be seen.
