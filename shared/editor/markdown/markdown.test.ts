@@ -342,6 +342,19 @@ describe('Markdown in', () => {
   })
 
   it.each([
+    ['кот', 'img/a.png'],
+    ['кот', 'рисунки/а_1.png'],
+    ['', '../a.png'],
+  ])('of a note keeps the address of a picture that is not there: ![%s](%s)', (alt, address) => {
+    const doc = read(`![${alt}](<${address}>)`, { isNote: true })
+    const link = zelkoraSchema.mark('link', { href: address })
+    const words = zelkoraSchema.text(alt || address, [link])
+    const page = zelkoraSchema.node('doc', null, [zelkoraSchema.node('paragraph', null, [words])])
+    expect(doc.toJSON()).toEqual(page.toJSON())
+    expect(read(docToMarkdown(doc).markdown, { isNote: true }).toJSON()).toEqual(page.toJSON())
+  })
+
+  it.each([
     'Рис. 1: кувшин, олово',
     '*а* [б] <в> & "г" $5',
     '(© https://example.org/а_б)',

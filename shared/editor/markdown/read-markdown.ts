@@ -450,11 +450,12 @@ class MarkdownReader {
   private image({ href, text }: Pick<Tokens.Image, 'href' | 'text'>): string {
     const alt = decodeHTMLStrict(text)
     const src = decodePercent(showSigns(decodeHTMLStrict(href)))
-    if (/^(?:https?|data|file):/i.test(src)) {
-      if (this.isInLink || !isSafeBodyLinkHref(src)) return escapeText(alt || src)
-      return `<a href="${escapeAttribute(src)}">${escapeText(alt || src)}</a>`
-    }
-    return this.figure(src, alt, alt || src)
+    const words = escapeText(alt || src)
+    const isLink = !this.isInLink && isSafeBodyLinkHref(src)
+    const link = isLink ? `<a href="${escapeAttribute(src)}">${words}</a>` : words
+    if (/^(?:https?|data|file):/i.test(src)) return link
+    // A note keeps the address of a picture that isn't there, as it does with other files.
+    return this.figure(src, alt, this.context.isNote ? link : words)
   }
 
   private htmlText(text: string): string {
@@ -494,7 +495,7 @@ class MarkdownReader {
       const file = this.file(src, escapeText(alt))
       if (file !== null) return file
       this.warnings.push(`Картинка не найдена: ${src}`)
-      return escapeText(fallback)
+      return fallback
     }
     this.hasInnerBlocks = true
     // "so|300" is 300 wide.
@@ -541,7 +542,7 @@ class MarkdownReader {
     const label = wikilinkAlias(inner)
     if (isEmbed && isImageFileName(target)) {
       const [, words = label] = this.context.isNote ? inner.split(/\|(.*)/s) : []
-      return this.figure(target, words, target)
+      return this.figure(target, words, escapeText(target))
     }
     if (isEmbed) {
       const found = resolvePageEmbed?.(target)
