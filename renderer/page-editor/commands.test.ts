@@ -109,6 +109,12 @@ describe('a new block', () => {
       '<div class="note-callout" data-kind="tip"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body"><p>|</p></div></div>',
     ],
     [
+      'around selected words leaves the caret behind them',
+      view => insertCallout(view, 'tip'),
+      '<p>а |б| в</p>',
+      '<div class="note-callout" data-kind="tip"><div class="note-callout-icon" contenteditable="false"></div><div class="note-callout-body"><p>а б| в</p></div></div>',
+    ],
+    [
       'of tasks begins with one',
       insertChecklist,
       '<p>|</p>',

@@ -6,6 +6,7 @@ import {
   AllSelection,
   type Command,
   type EditorState,
+  Selection,
   TextSelection,
   type Transaction,
 } from 'prosemirror-state'
@@ -167,7 +168,11 @@ export function insertCallout(view: EditorView, kind: string): void {
   const { selection, schema } = view.state
   if (selection.empty || !wrapIn(view, callout, { kind })) {
     insertAndEnter(view, callout.create({ kind }, emptyParagraph(schema)))
+    return
   }
+  // Whoever comments on some words writes behind them, not in their place.
+  const { selection: words, tr } = view.state
+  view.dispatch(tr.setSelection(Selection.near(words.$to, -1)))
 }
 
 export function setCalloutKind(view: EditorView, pos: number, kind: string): void {
