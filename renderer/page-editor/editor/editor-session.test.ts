@@ -10,7 +10,11 @@ import * as commands from '../commands'
 import { NOTE_CODE_LOOKS_TR } from '../core/transaction-metas'
 import { moveBlockDown, moveBlockUp } from '../input/block-move'
 import { copyActiveBlockLink } from '../links/block-links'
-import { insertZelkoraLinkForItem } from '../links/link-ranges'
+import {
+  insertZelkoraLinkForItem,
+  updateLinkAtPos,
+  zelkoraLinkAttrsForItem,
+} from '../links/link-ranges'
 import { anchorTargetFromSelection } from '../navigation/anchor-reveal'
 import { setTextColor } from '../toolbar/formatting'
 import type { EditorSession } from './editor-session'
@@ -718,6 +722,10 @@ it('types on behind the link that selected words became', () => {
   insertZelkoraLinkForItem(view, page)
   type('!')
   expect(view.state.doc.textContent).toBe('see the Flat plan! here')
+  view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, 9, 18)))
+  updateLinkAtPos(view, 9, zelkoraLinkAttrsForItem(page), 'Plan')
+  type('?')
+  expect(view.state.doc.textContent).toBe('see the Plan?! here')
 })
 
 it('types on behind a pasted block of code', () => {

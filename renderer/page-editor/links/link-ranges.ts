@@ -1,5 +1,5 @@
 import type { Mark, Node } from 'prosemirror-model'
-import { type EditorState, Selection } from 'prosemirror-state'
+import { type EditorState, Selection, type Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { uriOfItem } from '../../../shared/items/uri'
@@ -86,11 +86,13 @@ export function updateLinkAtPos(
   if (!href || !target) return false
   const { from, to } = target
   const mark = linkMark(href, title, zelkoraItemId)
-  const { doc, tr, schema } = view.state
+  const { doc, tr, schema, selection } = view.state
   const words = text.trim()
   const marks = mark.addToSet(doc.nodeAt(from)?.marks ?? [])
   if (words && words !== target.text) tr.replaceWith(from, to, schema.text(words, marks))
   else tr.removeMark(from, to, link).addMark(from, to, mark)
+  // Who chose the link by a double press.
+  if (selection.from === from && selection.to === to) setCaretBehindWords(tr, tr.mapping.map(to))
   view.dispatch(tr)
   return true
 }
@@ -109,10 +111,13 @@ export function applyLinkToRange(
 ): boolean {
   const href = normalizeLinkHref(rawHref)
   if (!href || from >= to) return false
-  const tr = view.state.tr.addMark(from, to, linkMark(href))
-  // The next letter comes behind the words, not in their place.
-  view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(to), -1)).scrollIntoView())
+  view.dispatch(setCaretBehindWords(view.state.tr.addMark(from, to, linkMark(href)), to))
   return true
+}
+
+// The next letter comes behind the linked words, not in their place.
+function setCaretBehindWords(tr: Transaction, pos: number): Transaction {
+  return tr.setSelection(Selection.near(tr.doc.resolve(pos), -1)).scrollIntoView()
 }
 
 // The address itself is the text.
@@ -137,9 +142,7 @@ export function insertZelkoraLinkForItem({ state, dispatch }: EditorView, item: 
   const text = state.schema.text(linkText(item.title), [mark])
   const { from, to } = state.selection
   const tr = state.tr.replaceWith(from, to, text)
-  // The next letter comes behind the link, not in its place.
-  const behind = Selection.near(tr.doc.resolve(tr.mapping.map(to)), -1)
-  dispatch(tr.setSelection(behind).scrollIntoView())
+  dispatch(setCaretBehindWords(tr, tr.mapping.map(to)))
 }
 
 // A link without letters can't be seen.
