@@ -209,26 +209,29 @@ function isPressedAgain(first: PointerEvent, second: PointerEvent): boolean {
   return isSameButton && distance < 5 && second.timeStamp - first.timeStamp < 500
 }
 
-// The same by keys, also held down. Whoever opens a page by two presses writes no line or blank into it: it
-// would part the word where its caret stands.
+// The same by keys. Whoever opens a page by two presses writes no line or blank into it: it would part the
+// word where its caret stands. A key that is still down presses nothing that has the keyboard since.
 export function useSecondKeyInPlace(): void {
   useEffect(() => {
     let opened: { key: string; at: number } | null = null
+    let pressed: EventTarget | null = null
     const onKey = (event: KeyboardEvent) => {
       const { key, repeat, timeStamp, target, isTrusted } = event
       // A key that has waited for its page comes again.
       if (!isTrusted || !(target instanceof HTMLElement)) return
-      const isAgain = opened?.key === key && (repeat || timeStamp - opened.at < SECOND_KEY_MS)
       const isForText = target.isContentEditable || target === document.body || isHoldingKeys()
-      if (isAgain && isForText) {
+      const isSecond = opened?.key === key && timeStamp - opened.at < SECOND_KEY_MS && isForText
+      const isPressing = /^(Enter| )$/.test(key)
+      if (isSecond || (isPressing && repeat && target !== pressed)) {
         event.preventDefault()
         event.stopImmediatePropagation()
         return
       }
+      pressed = target
       // Of all fields that of the search alone opens pages. What the mouse has pressed leaves its keys to the text.
       const isInField = target.isContentEditable || target.matches('input, textarea')
       const opens = useAppStore.getState().searchOpen || (isFocusByKey && !isInField)
-      opened = opens && /^(Enter| )$/.test(key) ? { key, at: timeStamp } : null
+      opened = opens && isPressing ? { key, at: timeStamp } : null
     }
     window.addEventListener('keydown', onKey, true)
     return () => window.removeEventListener('keydown', onKey, true)

@@ -10,14 +10,15 @@ export function onSingleClick(handler: () => void): (event: MouseEvent) => void 
 // Many people press a key twice, too.
 export const SECOND_KEY_MS = 400
 
-// After an Enter that has led to something else, where the next one would act. What is written between
-// them makes it another one.
+// After an Enter that has led to something else, where the next one would act, or the same one while it is
+// held down. What is written between them makes it another one.
 export function dropSecondEnter(): void {
   const endMs = performance.now() + SECOND_KEY_MS
   const over = new AbortController()
   const options = { capture: true, signal: over.signal }
   const listen = (press: KeyboardEvent) => {
-    if (press.key !== 'Enter' || press.timeStamp > endMs) return over.abort()
+    const isLate = press.timeStamp > endMs && !press.repeat
+    if (press.key !== 'Enter' || isLate) return over.abort()
     press.preventDefault()
     press.stopPropagation()
   }

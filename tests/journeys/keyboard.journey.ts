@@ -576,7 +576,9 @@ test('whoever has given a name in the tree goes on writing before it is stored',
     await page.getByRole('treeitem', { name: row }).click({ button: 'right' })
     await page.getByRole('menuitem', { name: 'Переименовать' }).click()
     await keyboard.type(name)
-    await keyboard.press('Enter')
+    // Somebody with slow hands: it is still down when the page has the keyboard again.
+    for (let times = 0; times < 3; times++) await keyboard.down('Enter')
+    await keyboard.up('Enter')
   }
   await rename('Новая страница', 'Trip')
   await keyboard.type(' page')
@@ -592,6 +594,7 @@ test('whoever has given a name in the tree goes on writing before it is stored',
   await keyboard.press('Enter')
   await expect(page.getByRole('treeitem', { name: 'Garden' })).toBeVisible()
   await expect(text(page)).toHaveText('start pageproject')
+  await expect(text(page).locator('p')).toHaveCount(1)
 })
 
 test('what is typed after a dialog was confirmed is for the page, while it still saves', async ({
