@@ -3,7 +3,7 @@ import { expect, it } from 'vitest'
 import { startTestBackend } from '../../backend/testing'
 import { getBoardColumnTasks } from '../../shared/board/reorder'
 import type { Item } from '../../shared/records'
-import { itemOperations } from '../items'
+import { duplicateItem, itemOperations } from '../items'
 import { connectWorkspacePorts } from '../shell'
 import { connectPage } from '../shell/testing'
 import { newestUndo, useToastStore } from '../ui'
@@ -31,8 +31,13 @@ it('cards that were archived or finished by mistake come back to where they stoo
   expect(done.map(card => card.title)).toEqual(titles)
   undo()
   await expect.poll(left).toEqual(titles)
-  // The key takes back nothing older than a card that was finished without a message.
-  for (const change of [bulkActions.finish, (card: Item) => bulkActions.move([card], 'done')]) {
+  // The key takes back nothing older than what offers no way back itself.
+  const changes = [
+    (card: Item) => duplicateItem(card.id),
+    bulkActions.finish,
+    (card: Item) => bulkActions.move([card], 'done'),
+  ]
+  for (const change of changes) {
     const [archived, moved] = column()
     if (!archived || !moved) throw new Error('The column is empty')
     await bulkActions.archive([archived])

@@ -54,6 +54,7 @@ export const bulkActions = {
 
   setPriority: (items: readonly Item[], priority: string) =>
     change('bulk.priorityFailed', async () => {
+      passUndo()
       const patch = buildPriorityPatch(priority)
       await itemOperations.updateItemsBulk(items.map(({ id }) => ({ id, patch })))
       tell('bulk.priorityUpdated', { tasks: taskCount(items.length, 'genitive') })
@@ -62,6 +63,7 @@ export const bulkActions = {
   // Taken from all when all have it, else given to those that lack it.
   toggleLabel: (items: readonly Item[], label: Label, state: BulkLabelState) =>
     change('bulk.labelsFailed', async () => {
+      passUndo()
       const isRemoved = state === 'all'
       const patches = isRemoved
         ? buildRemoveLabelPatches(items, label.name)

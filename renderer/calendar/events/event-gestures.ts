@@ -50,7 +50,7 @@ export const followCalendarKeys = keys.attach
 export const GESTURES: CalendarOptions = {
   // With a mouse a press selects by itself; a finger would have to rest for a second.
   dateClick({ date: start, allDay, jsEvent, view }: DateClickArg) {
-    if (!(jsEvent instanceof TouchEvent)) return
+    if (!jsEvent.type.startsWith('touch')) return
     const end = allDay ? addDays(start, 1) : addMinutes(start, CALENDAR_SLOT_MINUTES)
     view.calendar.select({ start, end, allDay })
   },

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { measureBand } from './layout-store'
+import { newestUndo } from './newest-undo'
 import { TOAST_MAX_VISIBLE, useToastStore } from './toast-store'
 
 const { push, dismiss, pauseTtl, resumeTtl } = useToastStore.getState()
@@ -38,11 +39,26 @@ describe('merging', () => {
     const id = push('Встреча', 'info', { group: 'reminder', actions: [undo], onDismiss: first })
     push('Другое')
     push('Отложить на', 'warn', { group: 'reminder' })
-    expect(shown().map(toast => toast.message)).toEqual(['Отложить на', 'Другое'])
-    expect(shown()[0]).toMatchObject({ id, level: 'warn', actions: undefined })
+    expect(shown().map(toast => toast.message)).toEqual(['Другое', 'Отложить на'])
+    expect(shown()[1]).toMatchObject({ id, level: 'warn', actions: undefined })
     expect(first).not.toHaveBeenCalled()
     dismiss(id)
     expect(first).toHaveBeenCalledOnce()
+  })
+
+  it('offers by the key what was done last, though its toast took the place of an older one', () => {
+    const done: string[] = []
+    const step = (name: string, group?: string) =>
+      push(name, 'info', {
+        ...(group && { group }),
+        actions: [{ ...undo, onClick: () => done.push(name) }],
+      })
+    step('first name', 'rename')
+    step('deleted')
+    step('second name', 'rename')
+    newestUndo()?.run()
+    newestUndo()?.run()
+    expect(done).toEqual(['second name', 'deleted'])
   })
 
   it('leaves a paused toast paused, with the whole new time ahead', () => {

@@ -60,7 +60,8 @@ export const useToastStore = create<ToastStore>((set, get) => ({
       const { id, key, revision } = shown
       if (onDismiss) dismissHandlers.set(id, onDismiss)
       const merged: Toast = { id, key, revision: revision + 1, ...content }
-      set({ toasts: get().toasts.map(toast => (toast.id === id ? merged : toast)) })
+      // Drawn where it was, but what it offers to take back is the newest now.
+      set({ toasts: [...get().toasts.filter(toast => toast.id !== id), merged] })
       const isPaused = countdowns.get(id)?.timer === null
       if (isPaused) countdowns.set(id, { timer: null, remaining: duration, startedAt: now() })
       else startTtl(id, duration, get().dismiss)
