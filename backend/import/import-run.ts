@@ -1,13 +1,16 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { kanbanColumnLabel } from '../../shared/board/column-labels'
+import { ARCHIVED_STATUS } from '../../shared/board/columns'
 import { keyAfter } from '../../shared/board/order-keys'
-import { getDefaultPriorityId } from '../../shared/board/priorities'
+import { getDefaultPriorityId, normalizePrioritySettings } from '../../shared/board/priorities'
+import { localizedPriorityLevelLabel } from '../../shared/board/priority-labels'
 import type { ImportProgress, ImportReport } from '../../shared/channels/import'
 import type { ItemTarget } from '../../shared/editor'
 import { uriOfItem } from '../../shared/items/uri'
 import { pickNextLabelColor } from '../../shared/projects/label-colors'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'
 import type { Label } from '../../shared/records'
-import { t } from '../../shared/translate'
+import { type Translate, t } from '../../shared/translate'
 import { enterBlob } from '../attachments/collect'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
@@ -31,6 +34,7 @@ import {
   type FoundFolder,
   type ReadEntry,
   type ReadItem,
+  type ReadJob,
 } from './source'
 
 const PROGRESS_MS = 250
@@ -153,10 +157,26 @@ export class ImportRun {
     const { context, items, wanted } = this
     const { incoming } = context.blobs
     const source = { ...this.source, incoming }
-    const job = { items, wanted }
+    const job = { items, wanted, board: this.boardNames() }
     for await (const { entries = [] } of readSource({ source, job }, this.stop.signal)) {
       if (!this.isCancelled) await this.write(entries, incoming.key)
       if (this.isCancelled) return
+    }
+  }
+
+  private boardNames(): ReadJob['board'] {
+    const { context, projectId, source } = this
+    const translate: Translate = (key, params) => t(source.locale, key, params)
+    const { columns } = boardsOf(context).boardOf(projectId)
+    const { levels } = normalizePrioritySettings(context.settings.get().priorities)
+    return {
+      status: new Map([
+        [translate('siteExport.boardArchive'), ARCHIVED_STATUS],
+        ...columns.map(each => [kanbanColumnLabel(each, translate), each.id] as const),
+      ]),
+      priority: new Map(
+        levels.map(each => [localizedPriorityLevelLabel(each, translate), each.id]),
+      ),
     }
   }
 
@@ -224,6 +244,7 @@ export class ImportRun {
         // Some differ only in their case.
         labels: [...new Set(item.tags.map(tag => this.labelOf(tag)))],
         ...item.schedule,
+        ...(item.card && { ...item.card, on_board: true }),
       },
       {
         ...{ id: itemId, slug },

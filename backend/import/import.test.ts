@@ -119,6 +119,18 @@ describe('a folder of notes', () => {
     expect(app.invoke('projects:list').map(project => project.name)).toContain('Заметки')
   })
 
+  it('brings tasks of an own export back to the board', async () => {
+    const task = (status: string) =>
+      `---\ncreated: 2024-05-01T10:00:00Z\nstatus: ${status}\npriority: Высокий\n---\n\nБелая`
+    write({ 'Краска.md': task('Сделано'), 'Забор.md': task('Архив'), 'Сад.md': 'Яблони' })
+    const { projectId } = await bringIn()
+    expect(pagesOf(projectId)).toMatchObject({
+      Краска: { on_board: true, status: 'done', priority: 'high', body: '<p>Белая</p>' },
+      Забор: { on_board: true, status: 'archived', body: '<p>Белая</p>' },
+      Сад: { on_board: false },
+    })
+  })
+
   it('brings only what is missing the next time, and mends the links to it', async () => {
     write(notes)
     const { projectId } = await bringIn()

@@ -1,6 +1,6 @@
 import type { ImportSource } from '../../shared/channels/import'
 import type { ItemTarget } from '../../shared/editor'
-import type { ItemType } from '../../shared/records'
+import type { Item, ItemType } from '../../shared/records'
 import type { SchedulePatch } from '../../shared/schedule/schedule'
 import type { Locale } from '../../shared/settings/record'
 import { collator } from '../../shared/text/collator'
@@ -49,11 +49,16 @@ export interface Contents {
   entries: FoundEntry[]
 }
 
+// A place on the board.
+export type CardFields = Pick<Item, 'status' | 'priority'>
+
 export interface ReadJob {
   // The entries to read.
   wanted: ReadonlySet<string>
   // The items that entries become, also of those that are there already.
   items: ReadonlyMap<string, ItemTarget>
+  // The ids of columns and priorities by their names.
+  board: { [Field in keyof CardFields]: ReadonlyMap<unknown, string> }
 }
 
 export interface ReadFile {
@@ -74,6 +79,7 @@ export interface ReadItem {
   createdAt?: string | undefined
   updatedAt?: string | undefined
   schedule?: SchedulePatch | undefined
+  card?: CardFields | undefined
   files: ReadFile[]
   // By hash, what wasn't handed over with an earlier item.
   parts: Map<string, string>

@@ -1,7 +1,7 @@
 import { Funnel } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
 import { normalizePrioritySettings } from '../../shared/board/priorities'
-import { localizedPriorityLevelLabel } from '../item-panel'
+import { localizedPriorityLevelLabel } from '../../shared/board/priority-labels'
 import { collectTaskLabelFilters } from '../projects'
 import { useAppStore } from '../shell'
 import { Button, Checkbox, cn, ICON_MD, MENU_ITEM_CLASS, Popover, SectionLabel, useT } from '../ui'

@@ -4,6 +4,7 @@ import {
   normalizePrioritySettings,
   type PrioritySettings,
 } from '../../shared/board/priorities'
+import { localizedPriorityLevelLabel } from '../../shared/board/priority-labels'
 import {
   cn,
   DynamicIcon,
@@ -14,7 +15,7 @@ import {
   useT,
 } from '../ui'
 import { PropertyChip, PropertyChipTrigger, PropertyIconTrigger } from './controls/property-chip'
-import { localizedPriorityLabel, localizedPriorityLevelLabel } from './priority'
+import { localizedPriorityLabel } from './priority'
 
 interface PriorityControlProps {
   // Null: several items that differ.

@@ -93,7 +93,7 @@ export class FilesReader implements SourceReader {
       const fuller = this.naming.fullerPath?.(entry.path)
       const file = files.get(fuller ?? '') ?? files.get(entry.path)
       if (!file || entry.kind === 'asset') continue
-      const item = await this.itemOf(entry, file, local, store).catch(error =>
+      const item = await this.itemOf(entry, file, local, store, job).catch(error =>
         unreadable(entry.path, error, this.source.locale),
       )
       if ('skipped' in item) {
@@ -159,6 +159,7 @@ export class FilesReader implements SourceReader {
     file: TreeFile,
     local: LocalFiles,
     store: (path: string) => Promise<StoredContent | null>,
+    { board }: ReadJob,
   ): Promise<ReadItem | { path: string; skipped: string }> {
     const { locale } = this.source
     const skip = (reason: string) => ({ path: entry.path, skipped: reason })
@@ -181,7 +182,7 @@ export class FilesReader implements SourceReader {
     const { prepare } = this.naming
     const page = prepare
       ? prepare(text.text, title, baseOf(entry.path))
-      : readMarkdownFile(text.text, title)
+      : readMarkdownFile(text.text, title, board)
     if (!page) return { ...item, title: entry.name, body: text.text, isText: true }
     const converted = await local.convert(entry, page, store, locale)
     return { ...item, ...converted, updatedAt: converted.updatedAt ?? item.updatedAt }

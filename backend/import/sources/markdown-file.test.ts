@@ -4,6 +4,8 @@ import { readMarkdownFile, timeOf } from './markdown-file'
 
 afterEach(() => vi.unstubAllEnvs())
 
+const board = { status: new Map([['Готово', 'done']]), priority: new Map([['Высокий', 'high']]) }
+
 it.each([
   ['2024-03-05', '2024-03-05T05:00:00.000Z'],
   ['05.03.2024', '2024-03-05T05:00:00.000Z'],
@@ -28,6 +30,19 @@ it.each([
   ['due: завтра', undefined, '---\ndue: завтра\n---\nПлов'],
 ])('takes %s for the date of the page', (fields, schedule, text) => {
   vi.stubEnv('TZ', 'America/New_York')
-  const page = readMarkdownFile(`---\n${fields}\n---\nПлов`, 'Плов')
+  const page = readMarkdownFile(`---\n${fields}\n---\nПлов`, 'Плов', board)
   expect([page.schedule, page.text]).toEqual([schedule, text])
+})
+
+it.each([
+  ['status: Готово\npriority: Высокий', { status: 'done', priority: 'high' }, 'Плов'],
+  ['status: Готово', undefined, '---\nstatus: Готово\n---\nПлов'],
+  [
+    'status: draft\npriority: Высокий',
+    undefined,
+    '---\nstatus: draft\npriority: Высокий\n---\nПлов',
+  ],
+])('takes %s for a place on the board, if both are known there', (fields, card, text) => {
+  const page = readMarkdownFile(`---\n${fields}\n---\nПлов`, 'Плов', board)
+  expect([page.card, page.text]).toEqual([card, text])
 })

@@ -1,6 +1,7 @@
 import { isMap, parseDocument } from 'yaml'
 import { parseDay } from '../../../shared/schedule/days'
 import { type SchedulePatch, timedSlot, wholeDays } from '../../../shared/schedule/schedule'
+import type { CardFields, ReadJob } from '../source'
 
 export interface MarkdownPage {
   title: string
@@ -9,22 +10,27 @@ export interface MarkdownPage {
   createdAt?: string | undefined
   updatedAt?: string | undefined
   schedule?: SchedulePatch | undefined
+  card?: CardFields | undefined
 }
 
 const FRONT_MATTER = /^\ufeff?---[ \t]*\r?\n([\s\S]*?)(?:\r?\n)?---[ \t]*(?:\r?\n|$)/
 
 // What stands above the text says title, labels, times and date. Fields that mean nothing here stay in
 // the text.
-export function readMarkdownFile(text: string, name: string): MarkdownPage {
+export function readMarkdownFile(
+  text: string,
+  name: string,
+  board: ReadJob['board'],
+): MarkdownPage {
   try {
-    return readFields(text, name)
+    return readFields(text, name, board)
   } catch {
     // "title: *so*" is no bold text there, but names what stands elsewhere, mostly nowhere.
     return { title: name, text, tags: [] }
   }
 }
 
-function readFields(text: string, name: string): MarkdownPage {
+function readFields(text: string, name: string, board: ReadJob['board']): MarkdownPage {
   const page: MarkdownPage = { title: name, text, tags: [] }
   const [head, fields] = FRONT_MATTER.exec(text) ?? []
   if (!head || fields === undefined) return page
@@ -58,6 +64,14 @@ function readFields(text: string, name: string): MarkdownPage {
     return page.schedule !== undefined
   })
   if (page.schedule) document.delete('due_end')
+  // As our own export writes a card. Notes of other programs may have a status, too.
+  const status = board.status.get(document.get('status'))
+  const priority = board.priority.get(document.get('priority'))
+  if (status && priority) {
+    page.card = { status, priority }
+    document.delete('status')
+    document.delete('priority')
+  }
   const rest = text.slice(head.length)
   const isEmpty = contents === null || contents.items.length === 0
   page.text = isEmpty

@@ -5,12 +5,13 @@ import {
   getPriorityLevel,
   type PrioritySettings,
 } from '../../../shared/board/priorities'
+import { localizedPriorityLevelLabel } from '../../../shared/board/priority-labels'
 import type { Item } from '../../../shared/records'
 import { resolveOccurrenceSchedule } from '../../../shared/schedule/occurrence-schedule'
 import { formatScheduleRangeLabel } from '../../../shared/schedule/schedule-labels'
 import type { Locale } from '../../../shared/settings/record'
 import type { Translate } from '../../../shared/translate'
-import { getChecklistProgress, localizedPriorityLevelLabel } from '../../item-panel'
+import { getChecklistProgress } from '../../item-panel'
 
 export interface SummaryInput {
   item: Item

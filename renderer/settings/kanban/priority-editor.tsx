@@ -7,8 +7,8 @@ import {
   normalizePrioritySettings,
   type PriorityLevel,
 } from '../../../shared/board/priorities'
+import { localizedPriorityLevelLabel } from '../../../shared/board/priority-labels'
 import { PROJECT_COLORS } from '../../../shared/projects/colors'
-import { localizedPriorityLevelLabel } from '../../item-panel'
 import { ProjectColorPicker } from '../../projects'
 import {
   Button,

@@ -1,5 +1,6 @@
 import type { PriorityLevel } from '../../../shared/board/priorities'
-import { localizedPriorityLevelLabel, taskCount } from '../../item-panel'
+import { localizedPriorityLevelLabel } from '../../../shared/board/priority-labels'
+import { taskCount } from '../../item-panel'
 import { confirmAction } from '../../shell'
 import { translateCached as t } from '../../ui'
 import { readStoredItems } from './stored-items'
