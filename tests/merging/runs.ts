@@ -101,7 +101,7 @@ class Merging {
         mine === null || theirs === null ? null : this.merge(text, mine, theirs, [this.base])
       if (met !== null) this.judge(met, this.pages)
     }
-    const all = this.merge(first, second, last)
+    const all = this.merge(first, second, last, [this.base])
     if (all === null) return null
     this.judge(all, this.pages)
     return this.read(all)
