@@ -5,8 +5,12 @@ import { Unmergeable } from './merge-lists'
 // The last look at what was made of two texts of a page. Of each word there are as many more than before as
 // one of the two has written, or both together, and as many fewer as they have deleted. Otherwise something
 // would be lost, stand there twice, or say what nobody wrote: better to ask.
-export function checkWords(base: string, one: string, other: string, merged: string): void {
-  const texts = wordsApart([base, one, other, merged])
+// `lineBegins`: by what lines are told apart.
+export function checkWords(
+  all: readonly [base: string, one: string, other: string, merged: string],
+  lineBegins: '<p' | '\n',
+): void {
+  const texts = wordsApart(all, lineBegins)
   const [before, mine, theirs, now] = texts as [Counts, Counts, Counts, Counts]
   // Of a word that both have mended, or that was half typed, another one was made.
   const isOfBoth = (word: string) => texts.every(words => words === now || !words.has(word))
@@ -26,11 +30,11 @@ export function checkWords(base: string, one: string, other: string, merged: str
 type Counts = Map<string, number>
 
 // How often each text says a word, but for the lines that all of them have: most of a page is the same.
-function wordsApart(texts: readonly string[]): Counts[] {
+function wordsApart(texts: readonly string[], lineBegins: string): Counts[] {
   const lines = new Map<string, number[]>()
   for (const [at, text] of texts.entries()) {
     // The first block can be a picture.
-    for (const line of `>${text}`.split('<p')) {
+    for (const line of `>${text}`.split(lineBegins)) {
       const counts = lines.get(line) ?? texts.map(() => 0)
       counts[at]! += 1
       lines.set(line, counts)
@@ -39,7 +43,7 @@ function wordsApart(texts: readonly string[]): Counts[] {
   const words: Counts[] = texts.map(() => new Map())
   for (const [line, counts] of lines) {
     if (counts.every(count => count === counts[0])) continue
-    for (const word of wordsIn(`<p${line}`)) {
+    for (const word of wordsIn(lineBegins + line)) {
       for (const [at, count] of counts.entries()) {
         if (count > 0) words[at]!.set(word, (words[at]!.get(word) ?? 0) + count)
       }

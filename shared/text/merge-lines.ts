@@ -1,6 +1,7 @@
 import { isSameValue } from '../lists/same-value'
 import { changedLines } from './changed-lines'
 import { changedParts, heirOf, isWrittenAnew, wordsOf } from './changed-parts'
+import { checkWords } from './check-words'
 import { readLine, textOf } from './line-words'
 import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
 import { mergeWords } from './merge-words'
@@ -108,6 +109,8 @@ function changedBeside(old: Parts, one: Parts, other: Parts): string[] {
   const [left, ...wanted] = [parts, theirs, one, other].map(list => new Set(list))
   const isLost = (part: string) => wanted.every(each => each.has(part)) && !left?.has(part)
   if (mine.some(part => !isBlank(part) && isLost(part))) throw new Unmergeable()
+  const [before, first, last, now] = [old, one, other, parts].map(lines => lines.join(''))
+  checkWords([before!, first!, last!, now!], '\n')
   return parts
 }
 

@@ -391,10 +391,10 @@ it.each([
   ],
   [
     'a column that one deletes, and the other writes in',
-    table(['груши', ''], ['сливы', '4']),
+    table(['груши', ''], ['сливы', 'четыре больших ведра']),
     table(['груши'], ['сливы']),
-    table(['груши', '2'], ['сливы', '4'], ['вишни', '3']),
-    table(['груши', '2'], ['сливы', '4'], ['вишни', '3']),
+    table(['груши', '2'], ['сливы', 'четыре больших ведра'], ['вишни', '3']),
+    table(['груши', '2'], ['сливы', 'четыре больших ведра'], ['вишни', '3']),
   ],
   [
     'a picture that one puts first, before a heading, and another one that the other deletes',

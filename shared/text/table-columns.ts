@@ -156,12 +156,13 @@ function withColumns(
   heirs: readonly [Heirs, Heirs],
 ): string {
   const table = tables[text]!
+  const originOf = text > 0 ? originsOfRows(tables, text, columns, heirs[text - 1]!) : () => null
   const rows = rowsOf(table).map((row, at) => {
     const cells = columns.map(column => {
       const own = row.kids[column[text]!]
       if (own) return own.html
       const from = column.findIndex(place => place >= 0)
-      const origin = text > 0 && from === 0 ? heirs[text - 1]!.originOf(row) : null
+      const origin = from === 0 ? originOf(row) : null
       if (origin?.kids[column[0]]) return origin.kids[column[0]]!.html
       const like = rowsOf(tables[from]!)[at === 0 ? 0 : 1]?.kids[column[from]!]
       const { open, close } = like ?? { open: '<td>', close: '</td>' }
@@ -175,6 +176,30 @@ function withColumns(
   )
   const body = table.kids[0]!
   return open + body.open + rows.join('') + body.close + table.close
+}
+
+// Without a long text that stood in a deleted column, a row can have too little left to be known by.
+function originsOfRows(
+  tables: Texts,
+  text: number,
+  columns: readonly Column[],
+  heirs: Heirs,
+): (row: PagePart) => PagePart | null {
+  const shared = columns.filter(column => column[0] >= 0 && column[text]! >= 0)
+  const sayingOf = ({ kids }: PagePart, at: number) =>
+    shared.map(column => kids[column[at]!]?.content).join('\0')
+  const left = new Map<string, PagePart[]>()
+  for (const row of rowsOf(tables[0]).filter(row => !heirs.heirOf(row))) {
+    const saying = sayingOf(row, 0)
+    left.set(saying, [...(left.get(saying) ?? []), row])
+  }
+  const origins = new Map(
+    rowsOf(tables[text]!).map(row => [
+      row,
+      heirs.originOf(row) ?? left.get(sayingOf(row, text))?.shift() ?? null,
+    ]),
+  )
+  return row => origins.get(row) ?? null
 }
 
 // What a table keeps for each of its columns, and what for one that has nothing.
