@@ -2,6 +2,8 @@ import { Fragment, type Node, Slice } from 'prosemirror-model'
 import { canonicalizeNoteDocForPersist, keptCount } from '../../../shared/editor/canonical'
 import { writeBlock } from '../../../shared/editor/write-html'
 import { changedParts } from '../../../shared/text/changed-parts'
+import type { Difference } from '../../../shared/text/common-order'
+import { MovedRows } from './moved-rows'
 import { docReplaceRange, mapPosThroughReplace, type ReplaceRange } from './replace-range'
 
 // From one version of a page to another, a change at a time, the last one first. So a caret between
@@ -13,13 +15,14 @@ export function stagesBetween(before: Node, wanted: Node): Stage[] {
   const stages: Stage[] = []
   let last = before
   try {
-    for (const { from, to, start, end, isInText, frame } of changes.reverse()) {
-      const slice = frame ? new Slice(Fragment.from(frame), 0, 0) : wanted.slice(start, end)
+    for (const { from, to, start, end, isInText, frame, rows, moved } of changes.reverse()) {
+      const own = frame ?? rows
+      const slice = own ? new Slice(Fragment.from(own), 0, 0) : wanted.slice(start, end)
       const doc = last.replace(from, to, slice)
       const whole = { start: from, endA: to, endB: from + slice.size }
       // Of a word only the letters that differ.
       const range = isInText ? docReplaceRange(last, doc) : whole
-      stages.push({ doc, range, isFrame: frame !== undefined })
+      stages.push({ doc, range, isFrame: frame !== undefined, moved })
       last = doc
     }
   } catch {
@@ -38,12 +41,16 @@ export interface Stage {
   range: ReplaceRange | null
   // A block is another one, as with a filter on a table, and all in it stands where it stood.
   isFrame?: boolean
+  // Rows or entries have changed places, and all in them stands where it stood.
+  moved?: MovedRows | undefined
   // Made of so many changes, as when a name is another one everywhere, that they are shown at once.
   parts?: readonly Stage[]
 }
 
-export function mapPosThroughStage(position: number, { range, isFrame, parts }: Stage): number {
+export function mapPosThroughStage(position: number, stage: Stage): number {
+  const { range, isFrame, moved, parts } = stage
   if (parts) return parts.reduce(mapPosThroughStage, position)
+  if (moved) return moved.map(position)
   return isFrame ? position : mapPosThroughReplace(position, range)
 }
 
@@ -59,6 +66,9 @@ interface Change {
   isInText: boolean
   // What was there, with another look.
   frame?: Node
+  // What was there, in another order.
+  rows?: readonly Node[]
+  moved?: MovedRows
 }
 
 interface Place {
@@ -67,19 +77,31 @@ interface Place {
   at: number
 }
 
-function changesIn(old: Place, now: Place): Change[] {
+function changesIn(old: Place, now: Place, isInOrder = false): Change[] {
   const ofColumns = changedColumns(old, now)
   if (ofColumns) return ofColumns
   const [mine, theirs] = [unitsOf(old), unitsOf(now)]
+  const order = hasRows(old.node) && !isInOrder ? newOrder(mine, theirs) : null
+  if (order) {
+    const rows = order.map(row => old.node.child(row))
+    const sizes = mine.map(({ size }) => size)
+    const moved = new MovedRows(old.at, sizes, order)
+    const [from, to] = [old.at, old.at + old.node.content.size]
+    const sorted = { node: old.node.copy(Fragment.from(rows)), at: old.at }
+    const move = { from, to, start: from, end: to, isInText: false, rows, moved }
+    return [...changesIn(sorted, now, true), move]
+  }
   const differences = differencesOf(mine, theirs, old.node.type.spec.tableRole === 'row')
   const ends = { from: 0, to: mine.length, start: 0, end: theirs.length }
-  return (differences ?? [ends]).flatMap(({ from, to, start, end }) => {
+  const changed = differences ?? [ends]
+  const isMoved = hasMoved(mine, theirs, changed)
+  const changes = changed.flatMap(({ from, to, start, end }) => {
     const [gone, come] = [mine.slice(from, to), theirs.slice(start, end)]
     const isSameBlock = ({ node }: Unit, at: number) => {
       const other = come[at]?.node
       return node && other && !node.isLeaf && node.type === other.type
     }
-    if (gone.length === come.length && gone.every(isSameBlock)) {
+    if (!isMoved && gone.length === come.length && gone.every(isSameBlock)) {
       return gone.flatMap((unit, at) => {
         const other = come[at] as Unit
         return [...changesIn(inside(unit), inside(other)), ...changedFrame(unit, other)]
@@ -93,6 +115,53 @@ function changesIn(old: Place, now: Place): Change[] {
       isInText: old.node.inlineContent,
     }
   })
+  if (old.node.type.spec.tableRole !== 'table') return changes
+  const frames = keptIn(mine, theirs, changed).flatMap(([unit, other]) => changedFrame(unit, other))
+  return [...changes, ...frames].sort((one, other) => one.from - other.from)
+}
+
+function hasRows({ type }: Node): boolean {
+  return type.spec.tableRole === 'table' || type.name.endsWith('list')
+}
+
+// Of each row its former place. Those that aren't there any more stay where they are. Null: none has
+// changed places.
+function newOrder(mine: readonly Unit[], theirs: readonly Unit[]): number[] | null {
+  const places = new Map<string, number[]>()
+  for (const [at, { text }] of mine.entries()) places.set(text, [...(places.get(text) ?? []), at])
+  const found = theirs.flatMap(({ text }) => places.get(text)?.shift() ?? [])
+  const kept = found.toSorted((one, other) => one - other)
+  if (found.every((row, at) => row === kept[at])) return null
+  const order = mine.map((_, at) => at)
+  for (const [at, slot] of kept.entries()) order[slot] = found[at] as number
+  return order
+}
+
+// Where lines or rows have changed places, none was made of the one that stood there.
+function hasMoved(
+  mine: readonly Unit[],
+  theirs: readonly Unit[],
+  differences: readonly Difference[],
+): boolean {
+  const isSaying = ({ node }: Unit) => !!node?.textContent
+  const gone = differences.flatMap(({ from, to }) => mine.slice(from, to)).filter(isSaying)
+  const texts = new Set(gone.map(({ text }) => text))
+  return differences.some(({ start, end }) =>
+    theirs.slice(start, end).some(({ text }) => texts.has(text)),
+  )
+}
+
+// What both have, each with itself.
+function keptIn(
+  mine: readonly Unit[],
+  theirs: readonly Unit[],
+  differences: readonly Difference[],
+): [Unit, Unit][] {
+  const kept = mine.filter((_, at) => !differences.some(({ from, to }) => at >= from && at < to))
+  const same = theirs.filter(
+    (_, at) => !differences.some(({ start, end }) => at >= start && at < end),
+  )
+  return kept.map((unit, at) => [unit, same[at] as Unit])
 }
 
 function changedFrame({ at, node, size }: Unit, { node: other }: Unit): Change[] {
@@ -164,7 +233,9 @@ function unitsOf({ node, at }: Place): Unit[] {
     if (index >= end) return
     const place = { at: at + offset, size: child.nodeSize, node: null }
     if (!child.isInline) {
-      units.push({ ...place, text: writeBlock(child), node: child })
+      // A sorted table numbers its rows.
+      const text = writeBlock(child).replace(/^<tr [^<>]*/, '<tr')
+      units.push({ ...place, text, node: child })
     } else if (!child.text) {
       units.push({ ...place, text: JSON.stringify(child) })
     } else {

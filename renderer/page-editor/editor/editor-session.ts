@@ -321,6 +321,7 @@ export class EditorSession {
     const key = given === 'accepted' ? `accepted:${crypto.randomUUID()}` : null
     const stages = stagesBetween(before, htmlToDoc(html))
     for (const stage of stages) this.showStage(stage, key)
+    if (!key) this.history.outsideChange(stages)
     this.followCaret(selection, stages)
     if (given === 'restored' || given === 'returned') this.history.resetFromView()
     const left = given === 'returned' && this.options.undoCache?.getNoteHistory()
@@ -361,8 +362,9 @@ export class EditorSession {
       tr.setSelection(selectionBetween(moved(selection.anchor), moved(selection.head)))
     }
     view.dispatch(tr.setMeta(SCROLL_SUPPRESS_TR, true))
-    if (replaced && acceptedKey) this.history.acceptedChange(replaced.step, before, acceptedKey)
-    else this.history.outsideChange(replaced?.step ?? null, stage.isFrame)
+    if (!acceptedKey) return
+    if (replaced) this.history.acceptedChange(replaced.step, before, acceptedKey)
+    else this.history.resetFromView()
   }
 
   getScrollContainer(): HTMLElement | null {

@@ -17,7 +17,7 @@ import { tellOfHistory } from './undo-in-page'
 // False: it does not fit what is shown, and nothing happened.
 export function applyNoteHistoryApplication(
   view: EditorView,
-  application: NoteHistoryApplication,
+  application: Exclude<NoteHistoryApplication, { kind: 'nothing' }>,
 ): boolean {
   try {
     const { tr } = view.state

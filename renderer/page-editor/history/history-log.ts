@@ -13,6 +13,7 @@ export type HistorySelection = {
 }
 
 export interface NoteStepGroup {
+  // None: others have changed the same place since, and it can't be undone or done again.
   steps: readonly Step[]
   // For each step its inverse, in the same order.
   inverted: readonly Step[]

@@ -32,6 +32,20 @@ export function changesTables(page: Node, undone: Node): boolean {
   return changed.some(block => isNoteTable(block) || tablesIn(block).length > 0)
 }
 
+// Where one column has taken the place of another, nobody can tell by places alone where a row's values
+// belong.
+export function hasKnownColumns(old: Node | null, page: Node): boolean {
+  const [before, now] = [old ? tablesIn(old) : [], tablesIn(page)]
+  if (before.length !== now.length) return true
+  return before.every(({ table }, at) => {
+    const heads = [table, now[at]?.table].map(each => each?.firstChild?.children.map(textOf) ?? [])
+    const [fewer = [], more = []] = heads.sort((one, other) => one.length - other.length)
+    let place = 0
+    for (const head of more) if (head === fewer[place]) place += 1
+    return place === fewer.length
+  })
+}
+
 export function changesColumns(steps: readonly Step[]): boolean {
   return steps.some(step => {
     const part = step instanceof ReplaceStep ? step.slice.content.firstChild : null
@@ -67,6 +81,10 @@ function stepsIn({ table, tablePos }: TablePlace, former: Node): ReplaceStep[] |
     rowPos += row.nodeSize
   }
   return steps
+}
+
+function textOf({ textContent }: Node): string {
+  return textContent
 }
 
 function isEmptyCell({ childCount, firstChild }: Node): boolean {

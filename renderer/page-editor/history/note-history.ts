@@ -4,14 +4,17 @@ import type { ReplaceStep } from 'prosemirror-transform'
 import type { EditorView } from 'prosemirror-view'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { EDITOR_HISTORY_STATE_LIMIT } from '../../../shared/limits'
+import { translateCached, useToastStore } from '../../ui'
 import type { NoteHistoryState } from '../../workspace'
 import { htmlToDoc } from '../core/page-reader'
+import type { Stage } from '../core/separate-changes'
 import type { PageUndoCache } from '../core/undo-cache-port'
 import { applyNoteHistoryApplication } from './apply-history'
 import { currentDoc, type NoteHistoryLog } from './history-log'
 import { createNoteHistoryRecorder, type RecordedBatch, selectionOf } from './history-recorder'
-import { behindLook, behindOutsideChange } from './outside-change'
+import { behindOutsideChange } from './outside-change'
 import { createNoteStepHistory, type NoteHistoryApplication } from './step-history'
+import { changesIn } from './steps-between'
 import { createTypingStepTracker } from './typing-steps'
 
 export interface HistoryAvailability {
@@ -63,6 +66,11 @@ export function createNoteEditorHistory({ getView, captureHtml, onChange }: Opti
   function apply(application: NoteHistoryApplication | null): boolean {
     const view = getView()
     if (!view || !application) return false
+    if (application.kind === 'nothing') {
+      const text = translateCached('undo.changedElsewhere')
+      useToastStore.getState().push(text, 'warn', { variant: 'subtle' })
+      return true
+    }
     if (applyNoteHistoryApplication(view, application)) return true
     const doc = engine.docAtCurrent()
     const { selection } = application
@@ -73,13 +81,10 @@ export function createNoteEditorHistory({ getView, captureHtml, onChange }: Opti
 
   return {
     resetFromView,
-    // Null: the whole page was replaced. `isLook`: the step changes a block, but nothing in it.
-    outsideChange(step: ReplaceStep | null, isLook = false): void {
+    outsideChange(stages: readonly Stage[]): void {
       const log = engine.readLog()
       const doc = getView()?.state.doc
-      const known = doc && log && step
-      const kept =
-        known && ((isLook && behindLook(log, doc)) || behindOutsideChange(log, step, doc))
+      const kept = doc && log && behindOutsideChange(log, changesIn(stages), doc)
       resetFromView()
       if (!kept) return
       engine.importLog(kept)

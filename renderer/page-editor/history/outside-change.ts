@@ -1,8 +1,12 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model'
 import { AttrStep, ReplaceStep, type Step, type StepMap } from 'prosemirror-transform'
+import { writeBlock } from '../../../shared/editor/write-html'
 import { commonEnds } from '../../../shared/text/common-ends'
 import { mergeTexts } from '../../../shared/text/merge-texts'
+import { MovedRows } from '../core/moved-rows'
 import { docReplaceRange } from '../core/replace-range'
+import { stagesBetween } from '../core/separate-changes'
+import { behindMovedRows } from './behind-moved-rows'
 import {
   applied,
   currentDoc,
@@ -11,14 +15,17 @@ import {
   type NoteStepGroup,
   opposite,
 } from './history-log'
-import { changesColumns, changesTables, levelRows } from './level-rows'
+import { changesColumns, changesTables, hasKnownColumns, levelRows } from './level-rows'
+import { caretBehind, mergedStep } from './merged-step'
+import { changesIn, type OutsideChange } from './steps-between'
 
-// The history behind a change that came from outside. The user's own steps can still be undone, and
-// what he has undone be done again, and both leave that change alone. Only those that touch the same
-// place go. Null: none is left.
+// The history behind changes that came from outside. The user's own steps can still be undone, and
+// what he has undone be done again, and both leave those changes alone. One that can't stays as a step
+// without anything: whoever comes to it is told so, and no older one goes in its place. Null: none is
+// left.
 export function behindOutsideChange(
   log: NoteHistoryLog,
-  outside: ReplaceStep,
+  outside: readonly OutsideChange[],
   after: Node,
 ): NoteHistoryLog | null {
   const { groups, position } = log
@@ -34,7 +41,7 @@ export function behindOutsideChange(
   const { page: baselineDoc, groups: newest } = allBehind(done.reverse(), outside, after)
   const kept = newest.reverse()
   const left = allBehind(undone, outside, after).groups.map(opposite)
-  if (kept.length + left.length === 0) return null
+  if (![...kept, ...left].some(({ steps }) => steps.length > 0)) return null
   return {
     older: [],
     baselineDoc,
@@ -45,22 +52,7 @@ export function behindOutsideChange(
   }
 }
 
-// Behind a change of nothing but a block's look, as a filter on a table: all that stands in it does so
-// still, and all steps lead there. Null: one of them made the block itself.
-export function behindLook(log: NoteHistoryLog, after: Node): NoteHistoryLog | null {
-  const { groups, position } = log
-  const isLedBack = (page: Node, { steps, inverted }: NoteStepGroup) => {
-    const former = applied(page, inverted.toReversed())?.doc
-    return former && applied(former, steps)?.doc.eq(page) ? former : null
-  }
-  let baselineDoc: Node | null = after
-  for (const group of groups.slice(0, position).reverse()) {
-    baselineDoc &&= isLedBack(baselineDoc, group)
-  }
-  let last: Node | null = after
-  for (const group of groups.slice(position)) last &&= isLedBack(last, opposite(group))
-  return baselineDoc && last && { ...log, older: [], newer: [], baselineDoc }
-}
+const MAX_MERGED_LETTERS = 30_000
 
 interface Made {
   group: NoteStepGroup
@@ -70,37 +62,58 @@ interface Made {
 
 // The newest comes first. One that has to stay is, for those before it, one more change from outside.
 // `page`: as it is without all that are left.
-function allBehind(made: readonly Made[], outside: ReplaceStep, after: Node) {
+function allBehind(made: readonly Made[], outside: readonly OutsideChange[], after: Node) {
   const groups: NoteStepGroup[] = []
-  let changes = [outside]
+  let changes = outside
   let page = after
   // Where others stay, a row that comes back would not fit.
   let hasSameColumns = true
+  const room = { letters: MAX_MERGED_LETTERS }
   for (const { group, pages } of made) {
     const moved = behindAll(group, changes)
     const way = moved && wayBack(moved.group, page)
-    if (way && (hasSameColumns || !changesTables(page, way.former))) {
+    const isOfTable = way && !changesText(group) && changesTables(page, way.former)
+    const isSure = !isOfTable || (hasSameColumns && hasKnownColumns(pages()[1], page))
+    if (way && isSure) {
       groups.push(way.group)
       changes = [...moved.before, ...way.more]
       page = way.former
       continue
     }
-    hasSameColumns &&= !changesColumns([...group.steps, ...group.inverted])
     const [before, now] = pages()
     if (!before || !now) break
-    const range = docReplaceRange(before, now)
-    if (!range) continue
-    const { start, endA, endB } = range
-    changes = [new ReplaceStep(start, endA, now.slice(start, endB)), ...changes]
+    const isClear = hasKnownColumns(now, page) && !isBack(group, changes, now)
+    const undone = isClear ? mergedStep(now, before, page, room) : null
+    if (undone) {
+      const { doc } = undone
+      groups.push({
+        steps: undone.inverted.toReversed(),
+        inverted: undone.steps.toReversed(),
+        selectionBefore: caretBehind(before, group.selectionBefore, doc, page),
+        selectionAfter: caretBehind(now, group.selectionAfter, page, doc),
+        key: null,
+      })
+      page = doc
+      changes = changesIn(stagesBetween(before, page))
+      continue
+    }
+    hasSameColumns &&= !changesColumns([...group.steps, ...group.inverted])
+    if (groups.at(-1)?.steps.length !== 0) groups.push({ ...group, steps: [], inverted: [] })
+    changes = [...changesOf(group, before, now), ...changes]
   }
   return { groups, page }
+}
+
+// Of empty cells beside each other a comparison can't tell which one is gone.
+function changesOf({ steps }: NoteStepGroup, before: Node, now: Node): readonly OutsideChange[] {
+  if (steps.every(step => step instanceof ReplaceStep)) return steps
+  return changesIn([{ doc: now, range: docReplaceRange(before, now) }])
 }
 
 // Null: what the group changed can't be undone in this page.
 function wayBack(group: NoteStepGroup, page: Node) {
   const undone = applied(page, group.inverted.toReversed())?.doc ?? null
-  const isTyped = [...group.steps, ...group.inverted].every(changesTextAlone)
-  const more = undone && (isTyped ? [] : levelRows(page, undone))
+  const more = undone && (changesText(group) ? [] : levelRows(page, undone))
   if (!more) return null
   let former: Node | null = undone
   let { steps, inverted } = group
@@ -114,12 +127,14 @@ function wayBack(group: NoteStepGroup, page: Node) {
   return { group: { ...group, steps, inverted }, more, former }
 }
 
-function changesTextAlone(step: Step): boolean {
-  return step instanceof ReplaceStep && step.slice.content.firstChild?.isBlock !== true
+function changesText({ steps, inverted }: NoteStepGroup): boolean {
+  return [...steps, ...inverted].every(
+    step => step instanceof ReplaceStep && step.slice.content.firstChild?.isBlock !== true,
+  )
 }
 
-function behindAll(group: NoteStepGroup, changes: readonly ReplaceStep[]) {
-  const before: ReplaceStep[] = []
+function behindAll(group: NoteStepGroup, changes: readonly OutsideChange[]) {
+  const before: OutsideChange[] = []
   let moved = group
   for (const change of changes) {
     const next = behind(moved, change)
@@ -144,20 +159,25 @@ function pagesOf(log: NoteHistoryLog): (position: number) => Node | null {
 }
 
 // `change` was made after the group. Here it is made before it.
-function behind(group: NoteStepGroup, change: ReplaceStep) {
+function behind(group: NoteStepGroup, change: OutsideChange) {
   const steps: Step[] = []
   const inverted: Step[] = []
   let before = change
   for (const [at, step] of [...group.steps.entries()].reverse()) {
     const inverse = group.inverted[at]
-    const inBlock = inverse && behindInBlock(step, inverse, before)
-    if (inBlock) {
-      steps.unshift(inBlock.step)
-      inverted.unshift(inBlock.inverse)
-      before = inBlock.before
+    const alone =
+      inverse &&
+      (before instanceof MovedRows
+        ? behindMovedRows(step, inverse, before)
+        : behindInBlock(step, inverse, before))
+    if (alone) {
+      steps.unshift(alone.step)
+      inverted.unshift(alone.inverse)
+      before = alone.before
       continue
     }
-    if (!inverse || touches(step.getMap(), before, inverse)) return null
+    if (!inverse || before instanceof MovedRows || touches(step.getMap(), before, inverse))
+      return null
     const movedInverse = inverse.map(before.getMap())
     const earlier = movedChange(before, inverse.getMap())
     const movedStep = earlier && step.map(earlier.getMap())
@@ -172,8 +192,8 @@ function behind(group: NoteStepGroup, change: ReplaceStep) {
       steps,
       inverted,
       key: null,
-      selectionBefore: movedSelection(group.selectionBefore, before.getMap()),
-      selectionAfter: movedSelection(group.selectionAfter, change.getMap()),
+      selectionBefore: movedSelection(group.selectionBefore, before),
+      selectionAfter: movedSelection(group.selectionAfter, change),
     },
   }
 }
@@ -232,6 +252,26 @@ function bringsTheSame({ slice }: ReplaceStep, inverse: Step): boolean {
   return slice.content.content.some(block => back.some(gone => isSameStill(gone, block)))
 }
 
+// Whether others have put there again what an undo would bring back. What they have only moved isn't it.
+function isBack(
+  { inverted }: NoteStepGroup,
+  changes: readonly OutsideChange[],
+  now: Node,
+): boolean {
+  const textOf = (block: Node) => (block.isLeaf ? writeBlock(block) : block.textContent)
+  const known = new Set<string>()
+  now.descendants(block => {
+    if (block.isBlock) known.add(textOf(block))
+  })
+  const isNew = (block: Node) => block.isBlock && !known.has(textOf(block))
+  return changes.some(
+    change =>
+      change instanceof ReplaceStep &&
+      change.slice.content.content.some(isNew) &&
+      inverted.some(inverse => bringsTheSame(change, inverse)),
+  )
+}
+
 // Also when somebody was writing in it as it was deleted. Code and captions are attributes.
 function isSameStill(gone: Node, block: Node): boolean {
   if (gone.isLeaf !== block.isLeaf) return false
@@ -258,6 +298,10 @@ function movedChange(change: ReplaceStep, map: StepMap): ReplaceStep | null {
   return new ReplaceStep(at, at, slice)
 }
 
-function movedSelection(selection: HistorySelection | null, map: StepMap): HistorySelection | null {
+function movedSelection(
+  selection: HistorySelection | null,
+  change: OutsideChange,
+): HistorySelection | null {
+  const map = change instanceof MovedRows ? change : change.getMap()
   return selection && { anchor: map.map(selection.anchor), head: map.map(selection.head) }
 }

@@ -21,6 +21,8 @@ export interface NoteHistoryChange extends NoteStepGroup {
 export type NoteHistoryApplication = { selection: HistorySelection | null } & (
   | { kind: 'steps'; steps: readonly Step[] }
   | { kind: 'doc'; doc: Node }
+  // Others have changed the same place since.
+  | { kind: 'nothing' }
 )
 
 interface Options {
@@ -59,7 +61,13 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
     if (!log) return null
     if (dir < 0 && log.position === 0) log = withOlder(log, parseHtml)
     if (dir > 0 && log.position === log.groups.length) log = withNewer(log, parseHtml)
-    if (dir < 0 ? log.position === 0 : log.position === log.groups.length) return null
+    const at = dir < 0 ? log.position - 1 : log.position
+    const group = log.groups[at]
+    if (!group) return null
+    if (group.steps.length === 0) {
+      log = { ...log, groups: log.groups.toSpliced(at, 1), position: at }
+      return { kind: 'nothing', selection: null }
+    }
     log = { ...log, position: log.position + dir }
     return application(log, dir)
   }
@@ -82,9 +90,10 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
         push({ ...change, key: null })
         return
       }
-      const { groups, position } = log
-      const last = groups[position - 1]
-      if (last) log = { ...log, groups: groups.with(position - 1, joined(last, change)) }
+      const { groups } = log
+      const at = lastDone(log)
+      const last = groups[at]
+      if (last) log = { ...log, groups: groups.with(at, joined(last, change)) }
       else log = { ...log, baselineDoc: applyGroup(log.baselineDoc, change) }
     },
     // What is no step, like the id of a block that somebody has linked to: each state that has the block
@@ -97,13 +106,15 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
     takeIn(change: NoteHistoryChange): void {
       if (!log) return
       const { position } = log
-      const [last, next] = [log.groups[position - 1], log.groups[position]]
       const groups = [...log.groups]
-      if (last) groups[position - 1] = joined(last, change)
+      const at = lastDone(log)
+      const nextAt = groups.findIndex(({ steps }, place) => place >= position && steps.length > 0)
+      const [last, next] = [groups[at], groups[nextAt]]
+      if (last) groups[at] = joined(last, change)
       if (next) {
         const steps = [...change.inverted.toReversed(), ...next.steps]
         const inverted = [...change.steps.toReversed(), ...next.inverted]
-        groups[position] = { ...next, steps, inverted }
+        groups[nextAt] = { ...next, steps, inverted }
       }
       const baselineDoc = last ? log.baselineDoc : applyGroup(log.baselineDoc, change)
       log = { ...log, baselineDoc, groups }
@@ -140,6 +151,11 @@ export function createNoteStepHistory({ serializeDoc, parseHtml }: Options) {
       }
     },
   }
+}
+
+// Steps without anything lead nowhere: what belongs to the newest one doesn't go into them.
+function lastDone({ groups, position }: NoteHistoryLog): number {
+  return groups.findLastIndex(({ steps }, at) => at < position && steps.length > 0)
 }
 
 // A code block tells its whole text with every key: of such a row of steps only the

@@ -1,12 +1,12 @@
 import { Fragment, type Node } from 'prosemirror-model'
-import { AttrStep, ReplaceStep, type Step } from 'prosemirror-transform'
 import { canonicalizeNoteDocForPersist, keptCount } from '../../../shared/editor/canonical'
 import { writeBlock } from '../../../shared/editor/write-html'
 import type { NoteHistoryEntry, NoteHistoryState } from '../../workspace'
-import { docReplaceRange, type ReplaceRange } from '../core/replace-range'
-import { type Stage, stagesBetween } from '../core/separate-changes'
+import { docReplaceRange } from '../core/replace-range'
+import { stagesBetween } from '../core/separate-changes'
 import { applied, type Change, currentDoc, type NoteHistoryLog, opposite } from './history-log'
 import { behindOutsideChange } from './outside-change'
+import { changesIn, replaced, stepsBetween } from './steps-between'
 
 // A history is stored as the texts of its states. Steps between them lead back and forth in a page
 // that others have changed since: the texts would take that away. Each is read when it is needed.
@@ -29,15 +29,11 @@ export function logOfStored(
 
 // Others have changed the page since it was left.
 function behindChanges(log: NoteHistoryLog, left: Node, shown: Node): NoteHistoryLog | null {
-  const changes = [...stagesBetween(left, shown)]
-  const last = changes.at(-1)?.doc ?? left
+  const stages = stagesBetween(left, shown)
+  const last = stages.at(-1)?.doc ?? left
   // What is never stored, as the empty line in which somebody is.
-  changes.push({ doc: shown, range: docReplaceRange(last, shown) })
-  let moved: NoteHistoryLog | null = log
-  for (const { doc, range } of changes) {
-    if (moved && range) moved = behindOutsideChange(moved, replaced(doc, range), doc)
-  }
-  return moved
+  const unstored = { doc: shown, range: docReplaceRange(last, shown) }
+  return behindOutsideChange(log, changesIn([...stages, unstored]), shown)
 }
 
 function logAround(stack: readonly NoteHistoryEntry[], at: number, doc: Node): NoteHistoryLog {
@@ -127,31 +123,4 @@ function changedBlocks(html: string, doc: Node) {
   if (last < blocks.length) to += lengthOf(last++)
   else last = doc.childCount
   return { first, last, text: html.slice(from, to) }
-}
-
-// `start`: where in the page the two parts begin.
-function stepsBetween(before: Node, wanted: Node, start: number): Step[] {
-  let doc = before
-  return stagesBetween(before, wanted).flatMap(stage => {
-    const steps = stepsTo(doc, stage, start)
-    doc = stage.doc
-    return steps
-  })
-}
-
-// A text that is one value of its block, as in code, changes by itself: others may write there too.
-function stepsTo(doc: Node, { doc: wanted, range }: Stage, start: number): Step[] {
-  if (!range) return []
-  const [old, now] = [doc.nodeAt(range.start), wanted.nodeAt(range.start)]
-  const isOne = range.endA - range.start === 1 && range.endB - range.start === 1
-  if (!(isOne && old?.isBlock && old.isLeaf && old.type === now?.type)) {
-    return [replaced(wanted, range, start)]
-  }
-  return Object.entries(now.attrs)
-    .filter(([name, value]) => value !== old.attrs[name])
-    .map(([name, value]) => new AttrStep(start + range.start, name, value))
-}
-
-function replaced(wanted: Node, { start, endA, endB }: ReplaceRange, offset = 0): ReplaceStep {
-  return new ReplaceStep(offset + start, offset + endA, wanted.slice(start, endB))
 }

@@ -4,6 +4,9 @@ import { TableMap } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
+import { useToastStore } from '../../ui'
+import { htmlToDoc } from '../core/page-reader'
+import { docReplaceRange } from '../core/replace-range'
 import type { PageUndoCache } from '../core/undo-cache-port'
 import type { EditorSession } from '../editor/editor-session'
 import { caretAt, openPage, press, type } from '../editor/testing'
@@ -13,6 +16,7 @@ import {
   execDeleteColumn,
   execDeleteRow,
 } from '../tables/commands/structure-commands'
+import { execMoveRow, execToggleSortColumn, isSortActive } from '../tables/contents/row-order'
 import { cellPosAt, type TableEditor, tablesIn } from '../tables/contents/table-place'
 
 beforeEach(() => {
@@ -149,13 +153,17 @@ it.each(seeds)('nothing is lost to an undo, nor there twice (seed %i)', async se
   pair.end()
 })
 
+const undo = (hand: EditorSession) => hand.undo()
+
 // Both show the same table. Its first row and column name the others, and each value names its own.
 class TableOfTwo {
   readonly hands = [0, 1].map(() =>
     openPage(
-      '<p>план</p><table><tr><td><p>итог</p></td><td><p>к1.</p></td><td><p>к2.</p></td></tr><tr><td><p>р1.</p></td><td><p>р1к1.</p></td><td><p>р1к2.</p></td></tr><tr><td><p>р2.</p></td><td><p>р2к1.</p></td><td><p>р2к2.</p></td></tr></table><p>конец</p>',
+      '<p>план</p><table><tr><th><p>итог</p></th><th><p>к1.</p></th><th><p>к2.</p></th></tr><tr><td><p>р1.</p></td><td><p>р1к1.</p></td><td><p>р1к2.</p></td></tr><tr><td><p>р2.</p></td><td><p>р2к1.</p></td><td><p>р2к2.</p></td></tr></table><p>конец</p>',
     ),
   )
+  // Whether each step of a hand was made above the table. Null: here some can't be undone.
+  private readonly isAbove = new Map(this.hands.map(hand => [hand, [] as (boolean | null)[]]))
   private names = 2
 
   constructor(private readonly random: () => number) {}
@@ -165,12 +173,27 @@ class TableOfTwo {
   }
 
   // Both are told what came of it.
-  by(hand: EditorSession | undefined, act: (hand: EditorSession) => unknown): void {
-    if (!hand) return
+  by(hand: EditorSession, act: (hand: EditorSession) => unknown): void {
+    const before = hand.getValue()
     act(hand)
     const text = hand.getValue()
+    const isAbove = before.split('<table')[0] !== text.split('<table')[0]
+    if (act === undo) this.checkUndone(hand, before === text ? null : isAbove)
+    else if (before !== text) this.isAbove.get(hand)!.push(isAbove)
     for (const each of this.hands) each.showValue(text)
     for (const each of this.hands) this.check(each)
+  }
+
+  // Whoever has to do without a step sees that nothing happens, and no older one goes in its place.
+  private checkUndone(hand: EditorSession, isAbove: boolean | null): void {
+    const steps = this.isAbove.get(hand)!
+    if (isAbove === null) {
+      if (steps.length > 0) steps.push(null)
+      return
+    }
+    let last = steps.pop()
+    if (last === null) while (last !== undefined && last !== isAbove) last = steps.pop()
+    expect(last).toBe(isAbove)
   }
 
   private caretIn({ view }: EditorSession, row: number, column: number): string {
@@ -203,7 +226,9 @@ class TableOfTwo {
   addRow(hand: EditorSession): void {
     const [row] = this.anywhere(hand)
     this.caretIn(hand, row, 0)
-    execAddRow(this.naming(hand, row + 1, 0), 'below')
+    const { table } = tablesIn(hand.view.state.doc)[0]!
+    const place = isSortActive(table) ? table.childCount : row + 1
+    execAddRow(this.naming(hand, place, 0), 'below')
   }
 
   addColumn(hand: EditorSession): void {
@@ -227,6 +252,25 @@ class TableOfTwo {
     this.caretIn(hand, row, column)
     if (this.below(2) === 0 && height > 2) execDeleteRow(hand.view)
     else if (width > 2) execDeleteColumn(hand.view)
+  }
+
+  clear(hand: EditorSession): void {
+    const [row, column] = this.anywhere(hand)
+    this.caretIn(hand, row, column)
+    const { state, dispatch } = hand.view
+    const { $from } = state.selection
+    dispatch(state.tr.delete($from.start(), $from.end()))
+  }
+
+  sort({ view }: EditorSession): void {
+    const { table } = tablesIn(view.state.doc)[0]!
+    execToggleSortColumn(view, this.below(TableMap.get(table).width))
+  }
+
+  moveRow({ view }: EditorSession): void {
+    const { table, tablePos } = tablesIn(view.state.doc)[0]!
+    const rows = table.childCount - 1
+    execMoveRow(view, tablePos, this.below(rows), this.below(rows + 1))
   }
 
   check({ view }: EditorSession): void {
@@ -255,12 +299,15 @@ it.each(seeds)('in a table of two each value stays in its row and column (seed %
     hand => pair.addRow(hand),
     hand => pair.addColumn(hand),
     hand => pair.deleteLine(hand),
-    hand => hand.undo(),
-    hand => hand.undo(),
+    hand => pair.clear(hand),
+    hand => pair.sort(hand),
+    hand => pair.moveRow(hand),
+    undo,
+    undo,
     hand => hand.redo(),
   ]
   for (let step = 0; step < 30; step++) {
-    pair.by(pair.hands[pair.below(2)], ways[pair.below(ways.length)]!)
+    pair.by(pair.hands[pair.below(2)]!, ways[pair.below(ways.length)]!)
   }
   for (const way of ['undo', 'redo'] as const) {
     for (const hand of pair.hands) {
@@ -322,6 +369,110 @@ it.each<[string, (view: EditorView) => unknown, string[], string[]]>([
   expect(session.getValue()).toContain('<p>план</p>')
   while (session.redo());
   expect(rows()).toEqual(theirs)
+  session.destroy()
+})
+
+const sorted = (...rows: string[]) => `<table>${rowsOf('что сколько')}${rowsOf(...rows)}</table>`
+const listOf = (...entries: string[]) =>
+  `<ul>${entries.map(entry => `<li><p>${entry}</p></li>`).join('')}</ul>`
+const codeOf = (text: string) => `<div class="note-code-block" data-lang="js">${text}</div>`
+
+// He has written "!" above it before.
+it.each<[string, string, string, string, string]>([
+  [
+    'a row, and the table is sorted',
+    sorted('в 3', 'б 2', 'а 1'),
+    sorted('в 3', 'а 1'),
+    sorted('а 1', 'в 3'),
+    sorted('б 2', 'а 1', 'в 3'),
+  ],
+  [
+    'a value, and the table is sorted',
+    sorted('в 3', 'б 2', 'а 1'),
+    sorted('в 3', 'б _', 'а 1'),
+    sorted('а 1', 'б _', 'в 3'),
+    sorted('а 1', 'б 2', 'в 3'),
+  ],
+  [
+    'a word, and the table is sorted',
+    sorted('в 3кг', 'а 1кг'),
+    sorted('в 3кг', 'а 1'),
+    sorted('а 1', 'в 3кг'),
+    sorted('а 1кг', 'в 3кг'),
+  ],
+  [
+    'an entry, and the list is sorted',
+    listOf('в', 'б', 'а'),
+    listOf('в', 'а'),
+    listOf('а', 'в'),
+    listOf('б', 'а', 'в'),
+  ],
+  [
+    'a word of an entry, and the list is sorted',
+    listOf('в три', 'б два', 'а один'),
+    listOf('в три', 'б', 'а один'),
+    listOf('а один', 'б', 'в три'),
+    listOf('а один', 'б два', 'в три'),
+  ],
+  [
+    'a word of a paragraph, and that is moved',
+    '<p>раз два</p><p>три</p><p>пять</p>',
+    '<p>раз</p><p>три</p><p>пять</p>',
+    '<p>три</p><p>пять</p><p>раз</p>',
+    '<p>три</p><p>пять</p><p>раз два</p>',
+  ],
+  [
+    'a word of code, and that is moved',
+    `${codeOf('let a')}<p>три</p><p>пять</p>`,
+    `${codeOf('let')}<p>три</p><p>пять</p>`,
+    `<p>три</p><p>пять</p>${codeOf('let')}`,
+    `<p>три</p><p>пять</p>${codeOf('let a')}`,
+  ],
+])('takes back %s by another hand', (_name, began, changed, theirs, undone) => {
+  const text = (body: string) => {
+    const page = openPage(`<p>план!</p>${body}<p>конец</p>`)
+    const html = page.getValue()
+    page.destroy()
+    return html
+  }
+  const session = openPage(text(began).replace('!', ''))
+  caretAt(session, 'план')
+  type(session, '!')
+  const { state, dispatch } = session.view
+  const range = docReplaceRange(state.doc, htmlToDoc(text(changed)))!
+  dispatch(
+    state.tr.replace(
+      range.start,
+      range.endA,
+      htmlToDoc(text(changed)).slice(range.start, range.endB),
+    ),
+  )
+  expect(session.getValue()).toBe(text(changed))
+  session.showValue(text(theirs))
+  session.undo()
+  expect(session.getValue()).toBe(text(undone))
+  session.redo()
+  expect(session.getValue()).toBe(text(theirs))
+  session.undo()
+  session.undo()
+  expect(session.getValue()).toBe(text(undone).replace('!', ''))
+  session.destroy()
+})
+
+it('a step that is no more is told of, and no older one is undone in its place', () => {
+  const session = openPage('<p>раз</p><p>два</p>')
+  for (const word of ['раз', 'два']) {
+    caretAt(session, word)
+    type(session, '!')
+  }
+  session.showValue('<p>раз!</p><p>снова</p>')
+  expect(session.undo()).toBe(true)
+  expect(session.getValue()).toBe('<p>раз!</p><p>снова</p>')
+  expect(useToastStore.getState().toasts).toMatchObject([
+    { message: expect.stringContaining('Шаг пропущен') },
+  ])
+  session.undo()
+  expect(session.getValue()).toBe('<p>раз</p><p>снова</p>')
   session.destroy()
 })
 
