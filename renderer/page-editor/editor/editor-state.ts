@@ -48,6 +48,7 @@ import { tableSelectThresholdPlugin } from '../tables/chrome/select-threshold-pl
 import { showColumnsPlugin } from '../tables/chrome/show-columns'
 import { ZelkoraTableView } from '../tables/chrome/table-view'
 import { cellKeysPlugin } from '../tables/commands/cell-keys-plugin'
+import { lastRowPlugin } from '../tables/commands/last-row'
 import { tableEditingPlugin } from '../tables/commands/table-editing'
 import { tableFeaturesPlugin } from '../tables/contents/filter-plugin'
 import { TABLE_COL_MIN_WIDTH } from '../tables/contents/table-attrs'
@@ -111,6 +112,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     behindFramesPlugin(),
     tablePastePlugin(),
     cellKeysPlugin(),
+    lastRowPlugin(),
     tableEditingPlugin(),
     showColumnsPlugin(),
     layoutCellSelectionPlugin(),

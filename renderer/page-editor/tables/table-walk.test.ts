@@ -2,10 +2,10 @@
 import type { Node } from 'prosemirror-model'
 import { Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection, TableMap } from 'prosemirror-tables'
-import { afterEach, beforeAll, expect, it } from 'vitest'
+import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
 import type { EditorSession } from '../editor/editor-session'
-import { openPage, press, type } from '../editor/testing'
+import { caretAt, openPage, press, type } from '../editor/testing'
 import { execSetColumnFilter, execToggleTableFilter } from './commands/feature-commands'
 import {
   execAddColumn,
@@ -89,6 +89,27 @@ it.each([
   type(session, 'ё')
   const written = tablesIn(view.state.doc)[0]?.table.children ?? []
   expect(written.map(row => row.children.map(textOf).join(' '))).toEqual(rows)
+})
+
+it('Tab in the last row makes a new one, also when somebody has put one below in that moment', () => {
+  const now = vi.spyOn(Date, 'now')
+  const table = (...rows: string[]) => `<table>${rowsOf(...rows)}</table><p>конец</p>`
+  const written = (waitedMs: number) => {
+    now.mockReturnValue(1e12)
+    const session = openPage(table('а 1'))
+    page = session
+    caretAt(session, 'а')
+    session.showValue(table('а 1', 'б 2'))
+    now.mockReturnValue(1e12 + waitedMs)
+    press(session, 'Tab')
+    press(session, 'Tab')
+    type(session, 'в')
+    return tablesIn(session.view.state.doc)[0]?.table.children.map(textOf)
+  }
+  expect(written(100)).toEqual(['а1', 'б2', 'в'])
+  // He has seen it, and goes there.
+  expect(written(2000)).toEqual(['а1', 'в2'])
+  now.mockRestore()
 })
 
 interface Place {

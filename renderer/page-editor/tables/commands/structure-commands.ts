@@ -37,6 +37,7 @@ import {
   tableInfoAtPos,
   updateTableAttrs,
 } from '../contents/table-place'
+import { isLastRow } from './last-row'
 
 // Rows and columns, cells that become one, and the table itself.
 
@@ -62,9 +63,7 @@ export function execAddRow(editor: TableEditor, side: 'above' | 'below'): boolea
 // Tab in the last cell goes on in a new row.
 export const addRowOnTabAtEnd: Command = (state, dispatch) => {
   const rect = safeSelectedRect(state)
-  if (!rect || rect.right !== rect.map.width) return false
-  const isShown = (row: number) => !isRowHidden(state, rect.tableStart - 1, row)
-  for (let row = rect.bottom; row < rect.map.height; row++) if (isShown(row)) return false
+  if (!rect || rect.right !== rect.map.width || !isLastRow(state, rect)) return false
   dispatch?.(insertRowTr(state, rect, rect.map.height))
   return true
 }
