@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
+import { Fragment } from 'prosemirror-model'
 import { Selection, TextSelection, type Transaction } from 'prosemirror-state'
 import { TableMap } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { randomOf } from '../../../shared/editor/testing'
 import { useToastStore } from '../../ui'
 import { htmlToDoc } from '../core/page-reader'
@@ -97,6 +99,14 @@ class Pair {
     this.session.showValue(text)
   }
 
+  moveBlock(): void {
+    const { doc } = this.session.view.state
+    const blocks = [...doc.children]
+    const [block] = blocks.splice(this.below(blocks.length), 1)
+    const moved = blocks.toSpliced(this.below(blocks.length + 1), 0, block!)
+    this.show(canonicalizeNoteDocForPersist(doc.copy(Fragment.from(moved))))
+  }
+
   writeBeside(): void {
     const blocks = this.text().split(/(?=<(?:p|ul|table)>)/)
     const at = this.below(blocks.length + 1)
@@ -132,6 +142,7 @@ const ways: ((pair: Pair) => unknown)[] = [
   pair => pair.write(),
   pair => pair.write(),
   pair => pair.writeBeside(),
+  pair => pair.moveBlock(),
   pair => pair.show(pair.deleteOwnLine()),
   pair => pair.deleteOwnLine(),
   pair => pair.go('undo', 1 + pair.below(4)),
@@ -377,6 +388,11 @@ const listOf = (...entries: string[]) =>
   `<ul>${entries.map(entry => `<li><p>${entry}</p></li>`).join('')}</ul>`
 const codeOf = (text: string) => `<div class="note-code-block" data-lang="js">${text}</div>`
 
+const columnsOf = (...columns: string[]) => {
+  const written = columns.map(each => `<div class="note-layout-col"><p>${each}</p></div>`)
+  return `<div class="note-layout"><div class="note-layout-row">${written.join('')}</div></div>`
+}
+
 // He has written "!" above it before.
 it.each<[string, string, string, string, string]>([
   [
@@ -427,6 +443,27 @@ it.each<[string, string, string, string, string]>([
     `${codeOf('let')}<p>три</p><p>пять</p>`,
     `<p>три</p><p>пять</p>${codeOf('let')}`,
     `<p>три</p><p>пять</p>${codeOf('let a')}`,
+  ],
+  [
+    'a word beside which a column comes',
+    columnsOf('раз два', 'три'),
+    columnsOf('раз', 'три'),
+    columnsOf('новое', 'раз', 'три'),
+    columnsOf('новое', 'раз два', 'три'),
+  ],
+  [
+    'a column, and the other one is written in',
+    columnsOf('раз', 'два', 'три'),
+    columnsOf('раз', 'три'),
+    columnsOf('раз и', 'три'),
+    columnsOf('раз и', 'два', 'три'),
+  ],
+  [
+    'a word of a row, and another row is written in and all are sorted',
+    sorted('в 3кг', 'б 2', 'а 1кг'),
+    sorted('в 3', 'б 2', 'а 1кг'),
+    sorted('а 1кг', 'б 2кг', 'в 3'),
+    sorted('а 1кг', 'б 2кг', 'в 3кг'),
   ],
 ])('takes back %s by another hand', (_name, began, changed, theirs, undone) => {
   const text = (body: string) => {
