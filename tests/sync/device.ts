@@ -80,6 +80,13 @@ export class Device {
   // The storage that it exchanges through.
   shared: SharedFiles
   private isDiskFull = false
+  private readonly log = {
+    error: (area: string, error: unknown) => {
+      // What the program cleans up meanwhile can say so later.
+      if (this.isDiskFull || isOfFullDisk(error)) return
+      throw new Error(`${area} failed`, { cause: error })
+    },
+  }
   // What one backup after another has changed since the others last heard of this device.
   private restored = noLists()
   // The texts in the open editors.
@@ -365,9 +372,11 @@ export class Device {
     })
   }
 
-  // As long as a device that joined hasn't read what the others have, its lists don't tell that.
+  // As long as a device that joined hasn't read what the others have, its lists don't tell that. Columns
+  // come back with the cards that others put into them (E5).
   private noteTakenOut(entry: string, list: string, place: string): void {
-    if (this.isMember() && hasReadAll(this)) this.memory.takenOut.set(entry, [list, place])
+    if (list === 'columns' || !this.isMember() || !hasReadAll(this)) return
+    this.memory.takenOut.set(entry, [list, place])
   }
 
   // Entries that came back, though nobody has changed them since they were put in.
@@ -833,7 +842,7 @@ export class Device {
     this.database.function('unixepoch', { varargs: true }, () => this.clock() / 1000)
     const store = new Store(this.database)
     const before = this.bodies(store)
-    const program = startTestBackend({ store, now: new Date(this.clock()) })
+    const program = startTestBackend({ store, now: new Date(this.clock()), log: this.log })
     const after = this.bodies(store)
     for (const [id, body] of before) if (!after.has(id)) this.noteDeletion(id, body)
     return program
@@ -849,12 +858,7 @@ export class Device {
       onReceived: () => {},
       onSent: () => {},
       settleIn: () => {},
-      log: {
-        error: (area, error) => {
-          if (this.isDiskFull) return
-          throw new Error(`${area} failed`, { cause: error })
-        },
-      },
+      log: this.log,
     }
   }
 
@@ -898,8 +902,11 @@ async function unlessCutOff<Done>(work: Promise<Done>): Promise<Done | null> {
 }
 
 function isCutOff(error: unknown): boolean {
-  const isDiskFull = error instanceof Database.SqliteError && error.code === 'SQLITE_FULL'
-  return error instanceof Killed || error instanceof StorageFull || isDiskFull
+  return error instanceof Killed || error instanceof StorageFull || isOfFullDisk(error)
+}
+
+function isOfFullDisk(error: unknown): boolean {
+  return error instanceof Database.SqliteError && error.code === 'SQLITE_FULL'
 }
 
 let empty: Buffer | undefined
