@@ -4,6 +4,7 @@ import { itemById, useItemsStore } from '../items'
 import { findProject, isSpace, selectSpace } from '../projects'
 import { type MainView, useAppStore, useScopeStore, workspacePorts } from '../shell'
 import { useEditorStore } from './editor-store'
+import { leaveName } from './save/tab-titles'
 import { hasTab, tabOf } from './state'
 
 // Where the user has been: board, calendar, side panel, connections and editor.
@@ -48,6 +49,7 @@ export const useNavHistoryStore = create<NavHistoryStore>((set, get) => {
   const restore = async (target: number, skipsMissing: boolean) => {
     const { entries, index, isNavigating } = get()
     if (isNavigating || target === index || !entries[target]) return
+    leaveName()
     const step = target > index ? 1 : -1
     set({ isNavigating: true })
     try {

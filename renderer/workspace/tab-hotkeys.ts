@@ -17,6 +17,7 @@ import { spaceBoundary, useEditorStore } from './editor-store'
 import { useNavHistoryStore } from './nav-history'
 import { isSplit, splitView } from './panes'
 import { focusActivePage } from './save/pane-registry'
+import { leaveName } from './save/tab-titles'
 import { visibleSpaceTabs } from './space-tabs'
 import { tabOf } from './state'
 import type { WorkspaceTab } from './tab-record'
@@ -79,12 +80,16 @@ function cycleWorkspaceTab(delta: 1 | -1): void {
   if (editorMinimized || tabs.length < 2) return
   const place = tabs.findIndex(tab => tab.itemId === activeTabId)
   const next = tabs[(place + delta + tabs.length) % tabs.length]
-  if (next) setActiveTab(next.itemId)
+  if (!next) return
+  leaveName()
+  setActiveTab(next.itemId)
 }
 
 function gotoWorkspaceTab(index: number): void {
   const tab = focusedPaneTabs()[index]
-  if (tab && !editor().editorMinimized) editor().setActiveTab(tab.itemId)
+  if (!tab || editor().editorMinimized) return
+  leaveName()
+  editor().setActiveTab(tab.itemId)
 }
 
 function toggleSplit(): void {

@@ -76,6 +76,28 @@ test('whoever typed to the last moment goes on there after the next start', asyn
   await expect(rich(app.page).locator('> p').first()).toHaveText('one two three four five')
 })
 
+test('a key that leads to another page ends the name that is typed in the tree, and the next words are for that page', async ({
+  app: { page },
+}) => {
+  const { keyboard } = page
+  await begin(page)
+  await page.getByRole('textbox', { name: 'Заголовок страницы' }).fill('Garden')
+  await newTextPage(page)
+  let words = ''
+  for (const key of ['Control+Tab', 'Control+Digit1', 'Alt+ArrowLeft', 'Control+KeyW']) {
+    await page.locator('[data-workspace-tab]').last().click()
+    await expect(code(page)).toBeFocused()
+    await page.locator('[role=treeitem][aria-current]').dblclick()
+    await keyboard.type(`Before ${key}`)
+    await keyboard.press(key)
+    await expect(rich(page)).toBeFocused()
+    await keyboard.type(key)
+    words += key
+    await expect(rich(page)).toHaveText(words)
+    await expect(page.getByRole('treeitem', { name: `Before ${key}` })).toBeVisible()
+  }
+})
+
 test('a title is kept while it is still being typed', async ({ app }) => {
   const title = () => app.page.getByRole('textbox', { name: 'Заголовок страницы' })
   await begin(app.page)

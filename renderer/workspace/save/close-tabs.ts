@@ -7,7 +7,7 @@ import { useWorkspaceChromeStore } from './chrome-store'
 import { discardFreshDraft, isDiscardableFreshDraft } from './fresh-drafts'
 import { flushFailureClaim, flushPanes } from './pane-registry'
 import { OVERDUE_MS, saveTab } from './tab-save'
-import { leaveTabTitle } from './tab-titles'
+import { leaveName } from './tab-titles'
 
 // A tab closes at once, and what it holds is stored behind that. What can't be stored comes back,
 // and the user is asked (`useWorkspaceChromeStore`).
@@ -23,7 +23,7 @@ export async function requestCloseTabs(
   itemIds: readonly string[],
   pivotId?: string,
 ): Promise<void> {
-  leaveTabTitle()
+  leaveName()
   const failures = flushPanes()
   const before = editor()
   // An editor that can't be read holds what nobody else has: it stays.

@@ -14,9 +14,10 @@ export function changeTabTitle(itemId: string, title: string): void {
   patchSidebarTitle(itemId, title)
 }
 
-// Before tabs close: the next letters belong to the page that comes, not to the title of one that
-// goes.
-export function leaveTabTitle(): void {
+// Before a key brings another page to the front: the next letters belong to that one, not to the name
+// that is being typed in a tab or in the tree.
+export function leaveName(): void {
   const field = document.activeElement
-  if (field instanceof HTMLInputElement && field.closest('[data-workspace-tab]')) field.blur()
+  const isName = field?.matches('[data-workspace-tab] input, [role=tree] input')
+  if (isName && field instanceof HTMLElement) field.blur()
 }
