@@ -188,7 +188,8 @@ export class Device {
     // What the others have deleted for good waits there.
     for (const [id, body] of this.bodies()) {
       const words = [...body.matchAll(/text\d+\./g)].map(([word]) => word)
-      for (const word of [...words, ...this.entriesOf(id)]) setOf(this.world.trashed, id).add(word)
+      const known = [...words, ...this.entriesOf(id), this.placeOf(id)]
+      for (const word of known) setOf(this.world.trashed, id).add(word)
     }
     former.close()
   }
@@ -798,9 +799,14 @@ export class Device {
   unseenInTrash(): string[] {
     return this.items(true).flatMap(id => {
       const word = this.kept(id).match(/"body":"<p>(text\d+\.)/)?.[1]
-      const words = [...(word ? [word] : []), ...this.entriesOf(id)]
+      const words = [...(word ? [word] : []), ...this.entriesOf(id), this.placeOf(id)]
       return words.filter(each => !this.world.trashed.get(id)?.has(each))
     })
+  }
+
+  private placeOf(id: string): string {
+    const sql = 'SELECT project_id FROM items WHERE id = ?'
+    return `in ${this.store.get<{ project_id: string }>(sql, id)?.project_id}`
   }
 
   private entriesOf(id: string): string[] {
@@ -810,7 +816,8 @@ export class Device {
   }
 
   private noteTrash(id: string): void {
-    for (const word of setOf(this.memory.known, id)) setOf(this.world.trashed, id).add(word)
+    const known = setOf(this.memory.known, id)
+    for (const word of [...known, this.placeOf(id)]) setOf(this.world.trashed, id).add(word)
   }
 
   private noteDeletion(id: string, body = ''): void {
