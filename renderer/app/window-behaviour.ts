@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect } from 'react'
+import { BOARD_ITEM_ID_ATTR } from '../items'
 import { useAppStore } from '../shell'
 import {
   FLOATING_POPOVER_ATTR,
@@ -150,6 +151,7 @@ const PAGE = [
   '[data-workspace-empty-zone]',
 ].join()
 const TAB = '[data-workspace-tab]'
+const CARD = `[${BOARD_ITEM_ID_ATTR}]`
 
 // Many people press twice. What closed a dialog or menu, or opened a page, gets the second press
 // too: in the text that came under the pointer it would tick a box, or select a word that the next
@@ -167,6 +169,9 @@ export function useDoublePressInPlace(): void {
       if (dialog && !around.includes(dialog)) return false
       // The new page's tab stands where the button was, and would ask for another name.
       if (target.closest(TAB) && !pressed?.closest(TAB)) return false
+      // A card that was finished has left its place to the next one, which would open.
+      const card = pressed?.closest(CARD)
+      if (card && !card.contains(target)) return false
       const page = target.closest(OVERLAY) ? null : target.closest(PAGE)
       return !page || around.includes(page)
     }

@@ -290,6 +290,30 @@ test('below a long column, too, a new card is begun and added by two presses eac
   await expect.poll(async () => (await board(page))[0]?.slice(30)).toEqual(['tea', 'milk'])
 })
 
+test('who finishes a card by two presses opens no other', async ({ app: { page } }) => {
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const [project] = await window.api.invoke('projects:list')
+    const place = { type: 'task', project_id: project?.id ?? '' } as const
+    await window.api.invoke('items:create', { ...place, title: 'tea' })
+    // By its date it is higher: where the button was, it opens.
+    await window.api.invoke('items:create', { ...place, title: 'milk', due_date: '2050-03-07' })
+  })
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  const finish = card(page, 'tea').locator('.card-actions').getByRole('button').first()
+  await card(page, 'tea').hover()
+  await finish.hover()
+  await page.mouse.down()
+  await page.mouse.up()
+  await expect.poll(() => board(page)).toEqual([['milk'], [], ['tea']])
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  // What it would open comes a moment later.
+  await card(page, 'milk').click({ button: 'right' })
+  await expect(page.getByRole('menuitem', { name: 'Архивировать' })).toBeVisible()
+  expect(await board(page)).toEqual([['milk'], [], ['tea']])
+})
+
 test('whoever types a new card goes on in the project that he chooses meanwhile', async ({
   app,
 }) => {
