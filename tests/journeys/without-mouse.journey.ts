@@ -214,6 +214,10 @@ test('a box that a screen reader leads to has the keys, whatever was pressed bef
   await box.focus()
   await page.keyboard.press('Space')
   await expect(box).toBeChecked()
+  // It takes no letters: the keys of the window hold there.
+  await page.keyboard.press('Control+KeyN')
+  await expect(page.locator('[data-tab-active]')).toHaveText('Новая страница')
+  await expect(text(page)).toBeFocused()
 })
 
 test('Tab leads through a page and writes nothing into it', async ({ app: { page } }) => {

@@ -65,6 +65,6 @@ export function isCreatingFree(): boolean {
 
 function isTypingElsewhere(focused: Element | null): boolean {
   if (!(focused instanceof HTMLElement) || focused.matches(PAGE_FIELDS)) return false
-  if (focused.matches('input, textarea')) return true
+  if (focused.matches('input:not([type=checkbox], [type=radio]), textarea')) return true
   return focused.isContentEditable && !focused.closest(EDITOR_BODY_ROOTS)
 }
