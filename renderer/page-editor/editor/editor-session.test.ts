@@ -784,6 +784,21 @@ describe('the owner and its text', () => {
     expect(document.activeElement!.closest('li')!.textContent).toBe('раз')
   })
 
+  it('stays where a press has put the caret when the light of an undo goes out in that moment', () => {
+    open('<p>начало</p><p>конец</p>')
+    const { view } = session!
+    caretAt('начало')
+    type('!')
+    // The editor hears of it a moment later.
+    setTimeout(() => getSelection()!.collapse(view.dom.lastElementChild!.firstChild, 5), 1000)
+    session!.undo()
+    document.body.append(view.dom)
+    view.focus()
+    vi.advanceTimersByTime(1000)
+    type('!')
+    expect(session!.getValue()).toBe('<p>начало</p><p>конец!</p>')
+  })
+
   it.each(['раз', 'два', 'три'])('can move %j, in which somebody goes on', word => {
     open('<p>раз</p><p>два</p><p>три</p>')
     caretAt(word)

@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import { Plugin, PluginKey, type Transaction } from 'prosemirror-state'
 import { Decoration, DecorationSet } from 'prosemirror-view'
+import { readCaretAlone } from '../core/late-caret'
 import type { NoteHistoryApplication } from './step-history'
 
 // An undo may change a place that nobody is looking at: it lights up for a moment.
@@ -47,6 +48,7 @@ export function historyFlashPlugin(): Plugin<FlashState> {
           lastCount = count
           clearTimeout(timer)
           timer = setTimeout(() => {
+            readCaretAlone(view)
             view.dispatch(view.state.tr.setMeta(HISTORY_FLASH_TR, { clear: true }))
           }, HISTORY_FLASH_MS)
         },

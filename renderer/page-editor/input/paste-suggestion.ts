@@ -9,6 +9,7 @@ import { holdKeysOfQuestion } from '../../workspace'
 import { NOTE_PASTE_PAGE_CHARS } from '../clipboard-grid'
 import { insertBlock } from '../commands'
 import { blockInsertRange, holdsOnlyText, isBlankDoc } from '../core/document-rules'
+import { readCaretAlone } from '../core/late-caret'
 import {
   classifyPaste,
   type PageTextLanguage,
@@ -135,7 +136,11 @@ function dismissLater() {
       if (chip === shown) return
       shown = chip
       clearTimeout(timer)
-      if (chip) timer = setTimeout(() => view.dispatch(dismiss(view.state.tr)), CHIP_MS)
+      if (!chip) return
+      timer = setTimeout(() => {
+        readCaretAlone(view)
+        view.dispatch(dismiss(view.state.tr))
+      }, CHIP_MS)
     },
     destroy: () => clearTimeout(timer),
   }
