@@ -133,11 +133,17 @@ function readTable(): Table {
   return { places, spared: spared.flatMap(valuesIn) }
 }
 
+function placeOfCaret(pressed: Element): string {
+  const { focusNode = null, focusOffset } = getSelection() ?? {}
+  if (pressed.contains(focusNode)) return 'in the pressed cell'
+  const place = focusNode instanceof Element ? focusNode : focusNode?.parentElement
+  return `at ${focusOffset} of ${place?.outerHTML}, and not in ${pressed.outerHTML}`
+}
+
 const selections: Record<string, (walk: TableWalk) => Promise<unknown>> = {
   'a caret': async walk => {
     const cell = await walk.click()
-    const hasCaret = (element: Element) => element.contains(getSelection()?.focusNode ?? null)
-    await expect.poll(() => cell.evaluate(hasCaret), 'the pressed cell has the caret').toBe(true)
+    await expect.poll(() => cell.evaluate(placeOfCaret)).toBe('in the pressed cell')
   },
   'cells by Shift': async walk => {
     await walk.click()
