@@ -178,7 +178,8 @@ function withColumns(
   return open + body.open + rows.join('') + body.close + table.close
 }
 
-// Without a long text that stood in a deleted column, a row can have too little left to be known by.
+// Without a long text that stood in a deleted column a row can have too little left to be known by. So it is
+// first looked for by its other cells.
 function originsOfRows(
   tables: Texts,
   text: number,
@@ -188,18 +189,19 @@ function originsOfRows(
   const shared = columns.filter(column => column[0] >= 0 && column[text]! >= 0)
   const sayingOf = ({ kids }: PagePart, at: number) =>
     shared.map(column => kids[column[at]!]?.content).join('\0')
-  const left = new Map<string, PagePart[]>()
-  for (const row of rowsOf(tables[0]).filter(row => !heirs.heirOf(row))) {
+  const known = new Map<string, PagePart[]>()
+  for (const row of rowsOf(tables[0])) {
     const saying = sayingOf(row, 0)
-    left.set(saying, [...(left.get(saying) ?? []), row])
+    known.set(saying, [...(known.get(saying) ?? []), row])
   }
   const origins = new Map(
-    rowsOf(tables[text]!).map(row => [
-      row,
-      heirs.originOf(row) ?? left.get(sayingOf(row, text))?.shift() ?? null,
-    ]),
+    rowsOf(tables[text]!).map(row => [row, known.get(sayingOf(row, text))?.shift()]),
   )
-  return row => origins.get(row) ?? null
+  const found = new Set(origins.values())
+  return row => {
+    const origin = heirs.originOf(row)
+    return origins.get(row) ?? (origin && found.has(origin) ? null : origin)
+  }
 }
 
 // What a table keeps for each of its columns, and what for one that has nothing.

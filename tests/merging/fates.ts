@@ -138,7 +138,10 @@ class Fates {
       all[former] = [...(all[former] ?? []), undefined]
     }
     for (const [name, written] of Object.entries(all)) {
-      const isGone = this.sides.isDeleted(`${table}/${name}`) && !this.sides.old.has(id)
+      if (!this.sides.isDeleted(`${table}/${name}`)) continue
+      const isGone = !this.sides.old.has(id)
+      // It comes back for what a third one has written in it. The rows that the others have changed are new there.
+      if (!isGone && this.sides.now.length > 2) all[name] = [...written, '']
       const known = [...this.sides.old.values()].map(
         row => row.around.includes(table) && row.texts[name],
       )
