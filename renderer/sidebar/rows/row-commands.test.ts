@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
+import { newestUndo } from '../../ui'
 import { startCreateItemFolder, useSidebarStore } from '../sidebar-store'
 import { treeHandlers } from '../tree-handlers'
-import { createItemFolder } from './row-commands'
+import { commitRename, createItemFolder } from './row-commands'
 
 it('a folder that is stored late leaves the field of the next one open', async () => {
   const place = { projectId: 'garden', parentId: null }
@@ -18,4 +19,16 @@ it('a folder that is stored late leaves the field of the next one open', async (
   store()
   await first
   expect(useSidebarStore.getState().creatingItemFolder).toEqual({ ...place, parentId: 'trees' })
+})
+
+it('the key never takes back an older name than the one that is being stored', async () => {
+  const page = { kind: 'note', id: 'p1' } as const
+  const names: string[] = []
+  treeHandlers.renameItem = async (_id, name) => void names.push(name)
+  await commitRename(page, 'Сад', 'Дом')
+  const second = commitRename(page, 'Лес', 'Сад')
+  expect(newestUndo()).toBeNull()
+  await second
+  newestUndo()?.run()
+  expect(names).toEqual(['Сад', 'Лес', 'Сад'])
 })

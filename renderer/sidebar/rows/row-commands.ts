@@ -1,4 +1,10 @@
-import { localizeIpcError, offerFormerName, translateCached as t, useToastStore } from '../../ui'
+import {
+  localizeIpcError,
+  offerFormerName,
+  passUndo,
+  translateCached as t,
+  useToastStore,
+} from '../../ui'
 import { isNewTitle, navigateToProjectHome } from '../../workspace'
 import { endCreateItemFolder, useSidebarStore } from '../sidebar-store'
 import type { SidebarRenameTarget } from '../sidebar-types'
@@ -18,6 +24,8 @@ export async function commitRename(
   formerName: string,
 ): Promise<void> {
   leaveRowName()
+  // The key doesn't mean the name before that one while this one is on its way.
+  passUndo()
   await told(rename(target, name))
   if (!isNewTitle(formerName)) {
     offerFormerName(formerName, () => void rename(target, formerName).catch(tellFailure))
