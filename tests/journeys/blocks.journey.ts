@@ -220,26 +220,36 @@ test('a press at the end of a line takes hold of nothing below it, when the hand
     const body = `<p>one</p>${section}<p>two</p>${code}<p>end</p>`
     await window.api.invoke('items:update', { id: item?.id ?? '', body })
   })
-  for (const line of ['one', 'two']) {
+  // The first time it lets go beside the page.
+  const edge = (await text(page).boundingBox())!
+  for (const [line, end] of [
+    ['one', edge.x + edge.width + 8],
+    ['two', edge.x + 465],
+  ] as const) {
     const { x, y, height } = (await text(page).getByText(line, { exact: true }).boundingBox())!
     await page.mouse.move(x + 400, y + height - 4)
     await page.mouse.down()
-    await page.mouse.move(x + 401, y + height + 4, { steps: 4 })
+    await page.mouse.move(end, y + height + 4, { steps: 4 })
     await page.mouse.up()
     await page.keyboard.type('!')
   }
   await expect(text(page)).toContainText(/one!.*title.*inside.*two!.*code.*end/s)
 
   // Whoever presses in what he has selected leaves it, and types over nothing.
-  const [first, last] = [text(page).getByText('one!'), text(page).getByText('end')]
-  const [from, to] = [(await first.boundingBox())!, (await last.boundingBox())!]
-  await page.mouse.move(from.x + 1, from.y + 8)
-  await page.mouse.down()
-  await page.mouse.move(to.x + 60, to.y + 8, { steps: 4 })
-  await page.mouse.up()
-  await first.click({ position: { x: 1, y: 8 } })
-  await page.keyboard.type('?')
-  await expect(text(page)).toContainText(/\?one!.*title.*inside.*two!.*code.*end/s)
+  const from = (await text(page).getByText('one!').boundingBox())!
+  const to = (await text(page).getByText('end').boundingBox())!
+  for (const tremble of [0, 1]) {
+    await page.mouse.move(from.x + 1, from.y + 8)
+    await page.mouse.down()
+    await page.mouse.move(to.x + 60, to.y + 8, { steps: 4 })
+    await page.mouse.up()
+    await page.mouse.move(from.x + 1, from.y + 8)
+    await page.mouse.down()
+    await page.mouse.move(from.x + 1 + tremble, from.y + 8)
+    await page.mouse.up()
+    await page.keyboard.type('?')
+  }
+  await expect(text(page)).toContainText(/\?\?one!.*title.*inside.*two!.*code.*end/s)
 })
 
 test('what is selected across blocks moves as a whole, wherever it is taken hold of', async ({

@@ -1,5 +1,7 @@
-import { Plugin, TextSelection } from 'prosemirror-state'
+import { AllSelection, Plugin, Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+
+const TREMBLE_PX = 5
 
 // In the gap below a line, the browser takes the end of the picture, section or code that follows for the
 // nearest place. Whoever presses at the end of the line, and moves the mouse a little, would have that
@@ -8,20 +10,38 @@ export function unreachedBlocksPlugin(): Plugin {
   return new Plugin({
     view(view) {
       let before = view.state.selection
+      let pressed: MouseEvent | null = null
       // On the window: the editor has let go of the mouse by then.
-      const release = ({ clientY, target }: MouseEvent) => {
-        if (view.isDestroyed || !view.dom.contains(target as Node)) return
-        // A press in what is selected goes on with that, or leaves it.
-        if (!view.state.selection.eq(before)) leaveUnreached(view, clientY)
+      const release = (event: MouseEvent) => {
+        if (view.isDestroyed) return
+        if (!view.state.selection.eq(before)) leaveUnreached(view, event.clientY)
+        else if (pressed && isPressInPlace(pressed, event)) leaveSelected(view, event)
       }
-      const press = () => {
+      const press = (event: MouseEvent) => {
         before = view.state.selection
+        pressed = event
         window.addEventListener('mouseup', release, { once: true })
       }
       view.dom.addEventListener('mousedown', press)
       return { destroy: () => view.dom.removeEventListener('mousedown', press) }
     },
   })
+}
+
+function isPressInPlace(press: MouseEvent, { clientX, clientY }: MouseEvent): boolean {
+  const { button, ctrlKey, defaultPrevented, detail, metaKey, shiftKey } = press
+  const isPlain = button === 0 && detail === 1 && !ctrlKey && !metaKey && !shiftKey
+  const distance = Math.hypot(clientX - press.clientX, clientY - press.clientY)
+  return isPlain && !defaultPrevented && distance <= TREMBLE_PX
+}
+
+// Of a press in what is selected the browser makes a caret only when the mouse stands quite still.
+function leaveSelected(view: EditorView, { clientX, clientY }: MouseEvent): void {
+  const { doc, selection, tr } = view.state
+  const isText = selection instanceof TextSelection || selection instanceof AllSelection
+  if (selection.empty || !isText || !view.hasFocus()) return
+  const pos = view.posAtCoords({ left: clientX, top: clientY })?.pos
+  if (pos !== undefined) view.dispatch(tr.setSelection(Selection.near(doc.resolve(pos))))
 }
 
 function leaveUnreached(view: EditorView, pointerY: number): void {
