@@ -61,8 +61,8 @@ function withLaterChanges(item: ItemRow, newer: ItemChange, older: ItemChange): 
   return withUnseenLists(item, change, older)
 }
 
-// Fewer letters are a slip of whoever only read.
-const MOST_SLIP = 20
+// What a key or two write is a slip of whoever only read: a new line, `</p><p>`, is the longest.
+const MOST_SLIP = 7
 
 // The newer text with what was written since the item went on from the older one: on another computer, or here
 // before it was noticed. Null: there is nothing, or it would cost words of the newer one.
