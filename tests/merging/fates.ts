@@ -140,8 +140,14 @@ class Fates {
     for (const [name, written] of Object.entries(all)) {
       if (!this.sides.isDeleted(`${table}/${name}`)) continue
       const isGone = !this.sides.old.has(id)
-      // It comes back for what a third one has written in it. The rows that the others have changed are new there.
-      if (!isGone && this.sides.now.length > 2) all[name] = [...written, '']
+      // It comes back for what somebody has written in it. A row of which little else was left is a new one there.
+      const before = this.sides.old.get(id)?.texts
+      const isChanged = this.sides
+        .versionsOf(id)
+        .some(now =>
+          Object.entries(now?.texts ?? {}).some(([each, text]) => text !== before?.[each]),
+        )
+      if (!isGone && isChanged) all[name] = [...written, '']
       const known = [...this.sides.old.values()].map(
         row => row.around.includes(table) && row.texts[name],
       )
@@ -248,7 +254,7 @@ class Fates {
   // One has split it, and a second one, who may have meant either half, has changed it. Joined lines are split
   // again where another has put something between them.
   private isCutAndChanged(id: string): boolean {
-    const line = [...this.sides.lineAround(id)]
+    const line = [...this.lineOf(id)]
     const isChanged = (side: Side) =>
       line.some(each => {
         const [old, now] = [this.sides.old.get(each), side.get(each)]
@@ -258,8 +264,17 @@ class Fates {
     return line.length > 1 && (isJoined || this.sides.now.filter(isChanged).length > 1)
   }
 
+  // Of two equal lines each can have cut another one.
+  private lineOf(id: string): ReadonlySet<string> {
+    const known = this.sides.old.get(id)
+    const twins = this.sides.isTwin(known) ? this.sides.twinsOf(known) : []
+    const lines = [id, ...twins.map(twin => twin.id)].map(each => this.sides.lineAround(each))
+    const isCut = lines.some(line => line.size > 1)
+    return isCut ? new Set(lines.flatMap(line => [...line])) : new Set([id])
+  }
+
   private pieceOf({ id, isFrame }: Entry): Fate {
-    const line = this.sides.lineAround(id)
+    const line = this.lineOf(id)
     const pieces = this.sides.all.flatMap(side =>
       [...side.values()].filter(entry => line.has(entry.id)),
     )
