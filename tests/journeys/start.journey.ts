@@ -64,6 +64,19 @@ test('tabs with which the window stopped answering stay closed, and come back on
   await expect(text(app.page)).toHaveText('Список дел')
 })
 
+test('a window whose connection was cut while its tabs came says later that it answers', async ({
+  app,
+}) => {
+  await leaveWelcome(app.page)
+  await app.restart()
+  await expect(text(app.page)).toBeVisible()
+  await takeConnection(app.page)
+  await makeTrouble(app.page, 'cut', 15_000)
+  const isCalledSilent = () => existsSync(`${app.home}/session-tabs.coming`)
+  await expect.poll(isCalledSilent).toBe(true)
+  await expect.poll(isCalledSilent).toBe(false)
+})
+
 test('what a browser showed for a moment comes back there with the next start', async () => {
   const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
   const home = mkdtempSync(join(tmpdir(), 'zelkora-browser-'))

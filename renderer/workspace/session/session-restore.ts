@@ -30,6 +30,7 @@ import { writeNow } from './session-writer'
 // Names this load of the page: only the newest one may save the tabs.
 const LOAD_ID = crypto.randomUUID()
 const DRAWN_MS = 5000
+const SIGN_AGAIN_MS = 1000
 
 type TakenTabs = Extract<
   AnswerOf<(typeof sessionChannels)['session:tabs-take']>,
@@ -93,9 +94,12 @@ export function useSessionRestore({ ready, record }: { ready: boolean; record: R
   }, [ready, taken, record])
 }
 
-// A page that stops the window does so when it is drawn, or soon after.
+// A page that stops the window does so when it is drawn, or soon after. If the sign that all is well got
+// lost with a connection, the tabs would stay closed after a power cut.
 function tellComing(isDone: boolean): void {
-  invoke('session:tabs-coming', { isDone }).catch(() => {})
+  invoke('session:tabs-coming', { isDone }).catch(() => {
+    if (isDone) setTimeout(tellComing, SIGN_AGAIN_MS, isDone)
+  })
 }
 
 // One of them has stopped the window, and nobody knows which.
