@@ -11,19 +11,26 @@ export function unreachedBlocksPlugin(): Plugin {
     view(view) {
       let before = view.state.selection
       let pressed: MouseEvent | null = null
-      // On the window: the editor has let go of the mouse by then.
-      const release = (event: MouseEvent) => {
-        if (view.isDestroyed) return
-        if (!view.state.selection.eq(before)) leaveUnreached(view, event.clientY)
-        else if (pressed && isPressInPlace(pressed, event)) leaveSelected(view, event)
-      }
+      // Also beside the page: what is dragged out of it ends without being let go.
       const press = (event: MouseEvent) => {
         before = view.state.selection
-        pressed = event
-        window.addEventListener('mouseup', release, { once: true })
+        pressed = view.dom.contains(event.target as Node) ? event : null
       }
-      view.dom.addEventListener('mousedown', press)
-      return { destroy: () => view.dom.removeEventListener('mousedown', press) }
+      // On the window: the editor has let go of the mouse by then.
+      const release = (event: MouseEvent) => {
+        if (!pressed) return
+        if (!view.state.selection.eq(before)) leaveUnreached(view, event.clientY)
+        else if (isPressInPlace(pressed, event)) leaveSelected(view, event)
+        pressed = null
+      }
+      window.addEventListener('mousedown', press, true)
+      window.addEventListener('mouseup', release)
+      return {
+        destroy() {
+          window.removeEventListener('mousedown', press, true)
+          window.removeEventListener('mouseup', release)
+        },
+      }
     },
   })
 }
