@@ -153,6 +153,11 @@ class DayWalk {
   // It takes back the deletion that a message still offers to take back.
   async undoOutsideTexts(): Promise<void> {
     const offers = this.page.getByRole('button', { name: 'Отменить', exact: true })
+    // Under the pointer it stays.
+    await offers
+      .first()
+      .hover({ timeout: 1000 })
+      .catch(() => {})
     const isOffered = (await offers.count()) > 0
     await this.press('Control+KeyZ')
     if (isOffered) Object.assign(this.expected, this.removed.pop())
@@ -168,11 +173,29 @@ class DayWalk {
     await this.clickAny(this.page.getByRole('button', { name: '+ Задача' }))
     await this.page.keyboard.type(title)
     await this.press('Enter', 'Escape')
+    await this.expectNew(title)
+    // The key means what was done last, which the board can't take back.
+    this.removed.length = 0
+  }
+
+  async addPage(): Promise<void> {
+    const [text, title] = [`W${this.words++}X`, `W${this.words++}X`]
+    await this.press('Control+KeyN')
+    await this.page.keyboard.type(text)
+    const field = this.page.locator('[data-title-field]').filter({ visible: true })
+    await expect(field).toHaveValue('Новая страница')
+    await field.click()
+    await this.page.keyboard.type(title)
+    expect((await this.expectNew(title)).body).toBe(` | ${text} | `)
+  }
+
+  private async expectNew(title: string): Promise<Partial<Item>> {
     const find = async () =>
       Object.entries(await this.read()).find(([, item]) => item.title === title)
     await expect.poll(find).toBeDefined()
-    const [id, item] = (await find()) ?? []
-    if (id && item) this.expected[id] = item
+    const [id = '', item = {}] = (await find()) ?? []
+    this.expected[id] = item
+    return item
   }
 
   // Of the task in front, if one is.
@@ -437,6 +460,7 @@ const ways: Record<string, (walk: DayWalk) => Promise<unknown>> = {
     await walk.remove(strip(walk.page))
   },
   'a new task': walk => walk.addTask(),
+  'a new page': walk => walk.addPage(),
   back: walk => walk.press('Alt+ArrowLeft'),
   forward: walk => walk.press('Alt+ArrowRight'),
   'back by the mouse': walk => pressSideButton(walk.page, 'back'),
@@ -495,6 +519,13 @@ const ways: Record<string, (walk: DayWalk) => Promise<unknown>> = {
   'an entry of the checklist': walk => walk.addEntry(),
   'a drawing': walk => walk.draw(),
   'a page that is sought': walk => walk.find('Внутри'),
+  'a word that is sought in the page': async walk => {
+    await walk.goTo('.ProseMirror:has(.note-checklist) > p')
+    await walk.press('Control+KeyF')
+    await walk.page.keyboard.type('line')
+    // What was found is selected: the next letter would take its place.
+    await walk.press('Enter', 'Escape', 'ArrowRight')
+  },
   'a day': walk =>
     walk.choose(/^(Срок|(?!W).*\d)/, '[data-day][aria-pressed=false]', 'due_date', 'scheduled_at'),
 }
