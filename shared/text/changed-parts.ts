@@ -78,7 +78,7 @@ function apart(
 }
 
 // To look for the heirs of each.
-function isTooMuch(old: readonly string[], now: readonly string[]): boolean {
+export function isTooMuch(old: readonly string[], now: readonly string[]): boolean {
   const letters = now.reduce((sum, part) => sum + part.length, 0)
   return old.length * now.length > MAX_PAIRS || old.length * letters > MAX_LETTERS
 }

@@ -1,17 +1,20 @@
-import { wordsOf } from './changed-parts'
+import { heirOf, isTooMuch, wordsOf } from './changed-parts'
 import { INLINE_TAGS } from './html-tags'
 import { Unmergeable } from './merge-lists'
 
-// The last look at what was made of two texts of a page. Of each word there are as many more than before as
-// one of the two has written, or both together, and as many fewer as they have deleted. Otherwise something
-// would be lost, stand there twice, or say what nobody wrote: better to ask.
+// The last look at what was made of two texts of a page. Of each word there are no more than stood there before
+// and the two have written, and no fewer than one has written and both have left: each can have written the same,
+// and what one deleted can stay for the sake of the other. Otherwise something would be lost, stand there twice,
+// or say what nobody wrote: better to ask.
 // `lineBegins`: by what lines are told apart.
 export function checkWords(
   all: readonly [base: string, one: string, other: string, merged: string],
   lineBegins: '<p' | '\n',
 ): void {
-  const texts = wordsApart(all, lineBegins)
+  const lines = linesApart(all, lineBegins)
+  const texts = all.map((_, at) => countWords(lines, at))
   const [before, mine, theirs, now] = texts as [Counts, Counts, Counts, Counts]
+  const gone = [deletedWords(lines, 1), deletedWords(lines, 2)] as const
   // Of a word that both have mended, or that was half typed, another one was made.
   const isOfBoth = (word: string) => texts.every(words => words === now || !words.has(word))
   const isWrittenOn = (word: string) =>
@@ -19,18 +22,24 @@ export function checkWords(
   for (const word of new Set(texts.flatMap(words => [...words.keys()]))) {
     const known = before.get(word) ?? 0
     const moreIn = (words: Counts) => (words.get(word) ?? 0) - known
-    const changes = [moreIn(mine), moreIn(theirs)] as const
-    const ends = [changes[0] + changes[1], Math.max(...changes)]
-    const isTooMuch = moreIn(now) > Math.max(...ends) && !isOfBoth(word)
-    const isLost = moreIn(now) < Math.min(...ends) && !(known === 0 && isWrittenOn(word))
-    if (isTooMuch || isLost) throw new Unmergeable()
+    const [goneHere, goneThere] = gone.map(words => words.get(word) ?? 0) as [number, number]
+    const written = [moreIn(mine) + goneHere, moreIn(theirs) + goneThere] as const
+    const isDoubled = moreIn(now) > written[0] + written[1] && !isOfBoth(word)
+    const isLost = moreIn(now) < Math.max(...written) - goneHere - goneThere
+    if (isDoubled || (isLost && !(known === 0 && isWrittenOn(word)))) throw new Unmergeable()
   }
 }
 
 type Counts = Map<string, number>
 
-// How often each text says a word, but for the lines that all of them have: most of a page is the same.
-function wordsApart(texts: readonly string[], lineBegins: string): Counts[] {
+interface Line {
+  html: string
+  // How often it stands in each of the texts.
+  counts: readonly number[]
+}
+
+// But for those that all texts have: most of a page is the same.
+function linesApart(texts: readonly string[], lineBegins: string): Line[] {
   const lines = new Map<string, number[]>()
   for (const [at, text] of texts.entries()) {
     // The first block can be a picture.
@@ -40,16 +49,55 @@ function wordsApart(texts: readonly string[], lineBegins: string): Counts[] {
       lines.set(line, counts)
     }
   }
-  const words: Counts[] = texts.map(() => new Map())
-  for (const [line, counts] of lines) {
-    if (counts.every(count => count === counts[0])) continue
-    for (const word of wordsIn(lineBegins + line)) {
-      for (const [at, count] of counts.entries()) {
-        if (count > 0) words[at]!.set(word, (words[at]!.get(word) ?? 0) + count)
-      }
-    }
+  return [...lines]
+    .filter(([, counts]) => counts.some(count => count !== counts[0]))
+    .map(([line, counts]) => ({ html: lineBegins + line, counts }))
+}
+
+function countWords(lines: readonly Line[], text: number): Counts {
+  const words: Counts = new Map()
+  for (const { counts, html } of lines) {
+    const count = counts[text]!
+    if (count === 0) continue
+    for (const word of wordsIn(html)) words.set(word, (words.get(word) ?? 0) + count)
   }
   return words
+}
+
+// Also those that were written elsewhere meanwhile, but not what stands in the line that was made of theirs, or in
+// two where it was split.
+function deletedWords(lines: readonly Line[], text: number): Counts {
+  const changeOf = ({ counts }: Line) => counts[text]! - counts[0]!
+  const gone = lines.filter(line => changeOf(line) < 0)
+  const come = lines.filter(line => changeOf(line) > 0).map(({ html }) => html)
+  const isLong = isTooMuch(
+    gone.map(({ html }) => html),
+    come,
+  )
+  const left = isLong ? [] : come.map(html => countsOf(wordsIn(html)))
+  const deleted = gone.flatMap(line => {
+    const words = Array.from({ length: -changeOf(line) }, () => wordsIn(line.html)).flat()
+    const heir = isLong ? null : heirOf(line.html, come)
+    const rest = heir === null ? words : takeFrom(left[heir]!, words)
+    const end = left.find(each => rest.every(word => each.get(word)))
+    return end ? takeFrom(end, rest) : rest
+  })
+  return countsOf(deleted)
+}
+
+function countsOf(words: readonly string[]): Counts {
+  const counts: Counts = new Map()
+  for (const word of words) counts.set(word, (counts.get(word) ?? 0) + 1)
+  return counts
+}
+
+// Answers those that aren't there.
+function takeFrom(counts: Counts, words: readonly string[]): string[] {
+  return words.filter(word => {
+    const count = counts.get(word) ?? 0
+    if (count > 0) counts.set(word, count - 1)
+    return count === 0
+  })
 }
 
 function wordsIn(line: string): string[] {

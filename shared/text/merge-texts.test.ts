@@ -179,6 +179,20 @@ it.each([
     p('один', 'два и три'),
   ],
   [
+    'one writes in a paragraph that the other deletes, who says one of its words elsewhere',
+    p('Чай', 'купить хлеб и сыр', 'Конец'),
+    p('Чай', 'купить хлеб и сыр завтра', 'Конец'),
+    p('Чай и мёд', 'Конец'),
+    p('Чай и мёд', 'купить хлеб и сыр завтра', 'Конец'),
+  ],
+  [
+    'both delete a paragraph, and say one of its words elsewhere',
+    p('Чай', 'хлеб и сыр', 'Кофе', 'Конец'),
+    p('Чай и мёд', 'Кофе', 'Конец'),
+    p('Чай', 'Кофе и сок', 'Конец'),
+    p('Чай и мёд', 'Кофе и сок', 'Конец'),
+  ],
+  [
     'one deletes a paragraph before the one that both write in',
     p('купить соль', 'купить хлеб и сыр'),
     p('завтра купить хлеб и сыр'),
