@@ -83,24 +83,29 @@ function changesIn(old: Place, now: Place, isInOrder = false): Change[] {
   const [mine, theirs] = [unitsOf(old), unitsOf(now)]
   const order = hasRows(old.node) && !isInOrder ? newOrder(mine, theirs) : null
   if (order) {
-    const rows = order.map(row => old.node.child(row))
+    const sorted = order.map(row => old.node.child(row))
     const sizes = mine.map(({ size }) => size)
     const moved = new MovedRows(old.at, sizes, order)
-    const [from, to] = [old.at, old.at + old.node.content.size]
-    const sorted = { node: old.node.copy(Fragment.from(rows)), at: old.at }
+    const isMoved = (row: number, at: number) => row !== at
+    const [first, end] = [order.findIndex(isMoved), order.findLastIndex(isMoved) + 1]
+    // A header that stays keeps what is drawn on it.
+    const rows = sorted.slice(first, end)
+    const [from, to] = [moved.startOf(first), moved.startOf(end)]
     const move = { from, to, start: from, end: to, isInText: false, rows, moved }
-    return [...changesIn(sorted, now, true), move]
+    const inOrder = { node: old.node.copy(Fragment.from(sorted)), at: old.at }
+    return [...changesIn(inOrder, now, true), move]
   }
   const differences = differencesOf(mine, theirs, old.node.type.spec.tableRole === 'row')
   const ends = { from: 0, to: mine.length, start: 0, end: theirs.length }
-  const changed = differences ?? [ends]
-  const isMoved = hasMoved(mine, theirs, changed)
+  const moved = movedTexts(mine, theirs, differences ?? [])
+  const changed = (differences ?? [ends]).flatMap(each => besideMoved(each, mine, theirs, moved))
   const changes = changed.flatMap(({ from, to, start, end }) => {
     const [gone, come] = [mine.slice(from, to), theirs.slice(start, end)]
     const isSameBlock = ({ node }: Unit, at: number) => {
       const other = come[at]?.node
       return node && other && !node.isLeaf && node.type === other.type
     }
+    const isMoved = [...gone, ...come].some(({ text }) => moved.has(text))
     if (!isMoved && gone.length === come.length && gone.every(isSameBlock)) {
       return gone.flatMap((unit, at) => {
         const other = come[at] as Unit
@@ -137,17 +142,41 @@ function newOrder(mine: readonly Unit[], theirs: readonly Unit[]): number[] | nu
   return order
 }
 
-// Where lines or rows have changed places, none was made of the one that stood there.
-function hasMoved(
+// Of lines or rows that have changed places, none was made of the one that stood there.
+function movedTexts(
   mine: readonly Unit[],
   theirs: readonly Unit[],
   differences: readonly Difference[],
-): boolean {
+): Set<string> {
   const isSaying = ({ node }: Unit) => !!node?.textContent
   const gone = differences.flatMap(({ from, to }) => mine.slice(from, to)).filter(isSaying)
+  const come = differences.flatMap(({ start, end }) => theirs.slice(start, end))
   const texts = new Set(gone.map(({ text }) => text))
-  return differences.some(({ start, end }) =>
-    theirs.slice(start, end).some(({ text }) => texts.has(text)),
+  return new Set(come.map(({ text }) => text).filter(text => texts.has(text)))
+}
+
+// What has moved is a change of its own, and whoever stayed beside it is still himself.
+function besideMoved(
+  difference: Difference,
+  mine: readonly Unit[],
+  theirs: readonly Unit[],
+  moved: ReadonlySet<string>,
+): Difference[] {
+  const stayed = (units: readonly Unit[], from: number, to: number) =>
+    units.slice(from, to).flatMap(({ text }, at) => (moved.has(text) ? [] : from + at))
+  let { from, start } = difference
+  const { to, end } = difference
+  const [old, now] = [stayed(mine, from, to), stayed(theirs, start, end)]
+  if (moved.size === 0 || old.length !== now.length) return [difference]
+  const parts = old.flatMap((at, index) => {
+    const place = now[index] as number
+    const before = { from, to: at, start, end: place }
+    from = at + 1
+    start = place + 1
+    return [before, { from: at, to: from, start: place, end: start }]
+  })
+  return [...parts, { from, to, start, end }].filter(
+    part => part.from < part.to || part.start < part.end,
   )
 }
 

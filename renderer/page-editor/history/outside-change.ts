@@ -41,7 +41,7 @@ export function behindOutsideChange(
   const { page: baselineDoc, groups: newest } = allBehind(done.reverse(), outside, after)
   const kept = newest.reverse()
   const left = allBehind(undone, outside, after).groups.map(opposite)
-  if (![...kept, ...left].some(({ steps }) => steps.length > 0)) return null
+  if (kept.length + left.length === 0) return null
   return {
     older: [],
     baselineDoc,
@@ -98,7 +98,8 @@ function allBehind(made: readonly Made[], outside: readonly OutsideChange[], aft
       continue
     }
     hasSameColumns &&= !changesColumns([...group.steps, ...group.inverted])
-    if (groups.at(-1)?.steps.length !== 0) groups.push({ ...group, steps: [], inverted: [] })
+    const isTold = groups.at(-1)?.steps.length === 0 || isOfBlanks(group)
+    if (!isTold) groups.push({ ...group, steps: [], inverted: [] })
     changes = [...changesOf(group, before, now), ...changes]
   }
   return { groups, page }
@@ -131,6 +132,13 @@ function changesText({ steps, inverted }: NoteStepGroup): boolean {
   return [...steps, ...inverted].every(
     step => step instanceof ReplaceStep && step.slice.content.firstChild?.isBlock !== true,
   )
+}
+
+// The one before a word that was taken back: nobody misses that.
+function isOfBlanks(group: NoteStepGroup): boolean {
+  const isBlank = (step: Step) =>
+    step instanceof ReplaceStep && /^\s*$/.test(textIn(step.slice.content))
+  return changesText(group) && [...group.steps, ...group.inverted].every(isBlank)
 }
 
 function behindAll(group: NoteStepGroup, changes: readonly OutsideChange[]) {
@@ -240,11 +248,14 @@ function touches(map: StepMap, change: ReplaceStep, inverse: Step): boolean {
 // to stand some letters further.
 function bringsSameWords({ from, to, slice }: ReplaceStep, inverse: Step): boolean {
   if (!(inverse instanceof ReplaceStep) || from !== to) return false
-  const [now, gone] = [slice, inverse.slice].map(({ content }) =>
-    content.textBetween(0, content.size, '\n'),
-  ) as [string, string]
+  const [now, gone] = [textIn(slice.content), textIn(inverse.slice.content)]
   const by = from - inverse.from
   return Math.abs(by) < gone.length && now === gone.slice(by) + gone.slice(0, by)
+}
+
+function textIn(content: Fragment): string {
+  // A picture is no blank.
+  return content.textBetween(0, content.size, '\n', '\ufffc')
 }
 
 function bringsTheSame({ slice }: ReplaceStep, inverse: Step): boolean {

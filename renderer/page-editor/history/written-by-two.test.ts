@@ -19,6 +19,7 @@ import {
   execDeleteRow,
 } from '../tables/commands/structure-commands'
 import { execMoveRow, execToggleSortColumn, isSortActive } from '../tables/contents/row-order'
+import { featuresOf } from '../tables/contents/table-attrs'
 import { cellPosAt, type TableEditor, tablesIn } from '../tables/contents/table-place'
 
 beforeEach(() => {
@@ -288,6 +289,8 @@ class TableOfTwo {
     view.state.doc.check()
     const { table } = tablesIn(view.state.doc)[0]!
     expect(TableMap.get(table).problems).toBeNull()
+    const { length } = view.dom.querySelectorAll('.note-table-sort')
+    expect(length).toBe(featuresOf(table).sortEnabled ? TableMap.get(table).width : 0)
     const [head = [], ...rows] = table.children.map(row =>
       row.children.map(cell => cell.textContent),
     )
@@ -459,6 +462,13 @@ it.each<[string, string, string, string, string]>([
     columnsOf('раз и', 'два', 'три'),
   ],
   [
+    'a word of a column, and the other one is written in, and a paragraph behind is moved',
+    `${columnsOf('раз два', 'три')}<p>пять</p><p>шесть</p>`,
+    `${columnsOf('раз', 'три')}<p>пять</p><p>шесть</p>`,
+    `${columnsOf('раз', 'три и')}<p>шесть</p><p>пять</p>`,
+    `${columnsOf('раз два', 'три и')}<p>шесть</p><p>пять</p>`,
+  ],
+  [
     'a word of a row, and another row is written in and all are sorted',
     sorted('в 3кг', 'б 2', 'а 1кг'),
     sorted('в 3', 'б 2', 'а 1кг'),
@@ -510,6 +520,22 @@ it('a step that is no more is told of, and no older one is undone in its place',
   ])
   session.undo()
   expect(session.getValue()).toBe('<p>раз</p><p>снова</p>')
+  session.redo()
+  // Also where it was the only one.
+  session.showValue('<p>иначе</p><p>снова</p>')
+  expect([session.undo(), session.undo()]).toEqual([true, false])
+  expect(useToastStore.getState().toasts).toHaveLength(1)
+  session.destroy()
+})
+
+it('the blank before a word that was taken back is no step to tell of', () => {
+  const session = openPage('<p>раз</p><p>два</p><p>три</p>')
+  caretAt(session, 'раз')
+  type(session, ' и')
+  session.showValue('<p>два</p><p>три</p><p>раз и</p>')
+  expect(session.undo()).toBe(true)
+  expect(session.getValue()).toBe('<p>два</p><p>три</p><p>раз</p>')
+  expect(session.undo()).toBe(false)
   session.destroy()
 })
 
