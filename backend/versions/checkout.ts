@@ -78,9 +78,12 @@ function withLaterWords(
   const isSlip = Math.max(began.length, now.length) - start - end <= MOST_SLIP
   if (type === 'diagram' || !isAlike || isSlip) return null
   const both = mergeTexts(began, wanted, now, body_format)
+  if (both === null) return null
   const wordsOf = (body: string) => bodyText(type, body_format, body).match(/[\p{L}\p{N}]+/gu) ?? []
-  const words = new Set(both === null ? [] : wordsOf(both))
-  return wordsOf(wanted).every(word => words.has(word)) ? both : null
+  const left = new Map<string, number>()
+  for (const word of wordsOf(both)) left.set(word, (left.get(word) ?? 0) + 1)
+  for (const word of wordsOf(wanted)) left.set(word, (left.get(word) ?? 0) - 1)
+  return [...left.values()].every(count => count >= 0) ? both : null
 }
 
 export function restoreAsCopy(context: Basis, id: string): Item {

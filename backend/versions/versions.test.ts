@@ -130,11 +130,11 @@ it.each([
   [
     'a sentence',
     '<p>Лодка</p><p>Река. Завтра пойдёт дождь.</p>',
-    '<p>Лодка плывёт</p><p>Река. Завтра пойдёт дождь.</p>',
+    '<p>Лодка. Река</p><p>Река. Завтра пойдёт дождь.</p>',
   ],
-  ['a word', '<p>Лодка</p><p>Река</p><p>Весло</p>', '<p>Лодка плывёт</p><p>Река</p><p>Весло</p>'],
-  ['a slip', '<p>Лодка</p><p>Рекаъ</p>', '<p>Лодка плывёт</p><p>Река</p>'],
-  ['less', '<p>Мы</p>', '<p>Лодка плывёт</p><p>Река</p>'],
+  ['a word', '<p>Лодка</p><p>Река</p><p>Весло</p>', '<p>Лодка. Река</p><p>Река</p><p>Весло</p>'],
+  ['a slip', '<p>Лодка</p><p>Рекаъ</p>', '<p>Лодка. Река</p><p>Река</p>'],
+  ['less', '<p>Мы</p>', '<p>Лодка. Река</p><p>Река</p>'],
 ])(
   'brings the newer text back whole, after %s was written in an older one',
   (_what, since, whole) => {
@@ -142,7 +142,7 @@ it.each([
     update('<p>Лодка</p><p>Река</p>')
     app.invoke('versions:create', { itemId: page.id })
     const gone_on_from = history().versions[0]?.id ?? ''
-    update('<p>Лодка плывёт</p><p>Река</p>')
+    update('<p>Лодка. Река</p><p>Река</p>')
     const id = history().versions[0]?.id ?? ''
     app.invoke('versions:activate', { id: gone_on_from })
     update(since)
