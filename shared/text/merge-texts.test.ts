@@ -411,6 +411,13 @@ it.each([
     table(['груши', '2'], ['сливы', 'четыре больших ведра'], ['вишни', '3'], ['', '']),
   ],
   [
+    'a column that one moves, and another one that the other deletes',
+    table(['кто', 'где', 'когда'], ['Анна', 'сад', 'утром']),
+    table(['кто', 'когда', 'где'], ['Анна', 'утром', 'сад']),
+    table(['кто', 'когда'], ['Анна', 'утром']),
+    null,
+  ],
+  [
     'a picture that one puts first, before a heading, and another one that the other deletes',
     `<h2>кофе</h2>${picture('сыр')}${picture('хлеб')}`,
     `<h2>кофе</h2>${picture('хлеб')}`,

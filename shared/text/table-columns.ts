@@ -1,4 +1,5 @@
 import { Unmergeable } from './merge-lists'
+import { hasMovedColumns } from './merge-tables'
 import type { PagePart } from './page-part'
 import type { Heirs } from './part-heirs'
 
@@ -17,7 +18,7 @@ export function withSameColumns(
   const found = tablesIn(texts[0], heirs).flatMap(tables => {
     const isAlone = ({ html }: PagePart, text: number) =>
       texts[text]!.html.indexOf(html) === texts[text]!.html.lastIndexOf(html)
-    const columns = tables.every(isAlone) ? columnsOf(tables) : null
+    const columns = tables.every(isAlone) ? columnsOf(tables, heirs) : null
     return columns ? [{ tables, columns }] : []
   })
   if (found.length === 0) return null
@@ -56,8 +57,11 @@ function isEven(table: PagePart): boolean {
   return !!first && !isSpanned && rows.every(row => row.kids.length === first.kids.length)
 }
 
-function columnsOf(tables: Texts): Column[] | null {
+function columnsOf(tables: Texts, heirs: readonly [Heirs, Heirs]): Column[] | null {
   const [old, one, other] = tables
+  const isMixed = (table: PagePart, at: number) =>
+    widthOf(table) === widthOf(old) && hasMovedColumns(old, heirs[at]!)
+  if ([one, other].some(isMixed)) return null
   const [mine, theirs] = [one, other].map(table => originsIn(table, old))
   if (!mine || !theirs) return null
   const columns: Column[] = []

@@ -61,6 +61,7 @@ function joinedApart(old: readonly string[], mine: readonly Edit[], theirs: read
   return [
     [...one, ...other],
     [...other, ...one],
+    [...one, ...other].sort((mine, theirs) => (mine.come.join() < theirs.come.join() ? -1 : 1)),
   ].map(edits =>
     edits
       .sort((mine, theirs) => mine.from - theirs.from || mine.to - theirs.to)

@@ -140,7 +140,8 @@ export class Verdict {
       const isNeeded = before === 0 || !now.includes(0)
       if (count > 1 && !isTwice(word)) return { kind: 'doubled', about: word }
       if (count === 0 && isNeeded) return { kind: 'lost', about: word }
-      if (count > 0 && !fates.some(fate => saysWord(fate, word))) {
+      // What one deleted, and another moved, can stand there.
+      if (count > 0 && !this.sides.hasMoves && !fates.some(fate => saysWord(fate, word))) {
         return { kind: 'revived', about: word }
       }
     }
