@@ -21,6 +21,7 @@ import {
 import { execMoveRow, execToggleSortColumn, isSortActive } from '../tables/contents/row-order'
 import { featuresOf } from '../tables/contents/table-attrs'
 import { cellPosAt, type TableEditor, tablesIn } from '../tables/contents/table-place'
+import { withInvariants } from './history-log'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -105,7 +106,8 @@ class Pair {
     const blocks = [...doc.children]
     const [block] = blocks.splice(this.below(blocks.length), 1)
     const moved = blocks.toSpliced(this.below(blocks.length + 1), 0, block!)
-    this.show(canonicalizeNoteDocForPersist(doc.copy(Fragment.from(moved))))
+    // Behind a table each window has a line.
+    this.show(canonicalizeNoteDocForPersist(withInvariants(doc.copy(Fragment.from(moved)))))
   }
 
   writeBeside(): void {
