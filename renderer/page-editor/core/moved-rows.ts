@@ -1,5 +1,5 @@
-// The rows of a table, or the entries of a list, in another order: `order` names the old place of each. What stands in one goes
-// along with it, and nothing else moves.
+// The rows of a table, or the entries of a list, in another order: `order` names the old place of each.
+// What stands in one goes along with it, and nothing else moves.
 export class MovedRows {
   // `at`: where the first one begins.
   constructor(
