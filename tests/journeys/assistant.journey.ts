@@ -112,6 +112,7 @@ test('what an answer proposes is applied together and undone', async ({ app, mod
 
   await log(page).getByRole('button', { name: 'Применить всё (2)' }).press('Enter')
   await expect(log(page)).toContainText('Применено изменений: 2')
+  await expect(field(page)).toBeFocused()
   await page.getByRole('button', { name: 'Доска' }).first().click()
   const board = page.getByRole('main')
   await expect(board.getByText('Внести предоплату')).toBeVisible()

@@ -10,9 +10,10 @@ export function focusField(): void {
   document.querySelector<HTMLElement>(`.${COMPOSER_FIELD_CLASS}`)?.focus()
 }
 
-// What had the focus may be gone with its card.
+// What had the focus may be gone with its card. Later the next control would have it, which takes back what
+// was just applied.
 export function catchLostFocus(): void {
-  setTimeout(() => {
+  queueMicrotask(() => {
     if (isFocusLost()) focusField()
   })
 }
