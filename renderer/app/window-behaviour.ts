@@ -198,20 +198,29 @@ export function useDoublePressInPlace(): void {
         event.stopImmediatePropagation()
       }
     }
+    // Where something was dragged away from, the next press is for what stands there now.
+    const onRelease = (event: PointerEvent) => {
+      if (last && !isNear(last, event)) last = null
+    }
     const types = ['mousedown', 'mouseup', 'click', 'dblclick'] as const
     for (const type of types) window.addEventListener(type, onPress, true)
     window.addEventListener('pointerdown', onPointer, true)
+    window.addEventListener('pointerup', onRelease, true)
     return () => {
       for (const type of types) window.removeEventListener(type, onPress, true)
       window.removeEventListener('pointerdown', onPointer, true)
+      window.removeEventListener('pointerup', onRelease, true)
     }
   }, [])
 }
 
 function isPressedAgain(first: PointerEvent, second: PointerEvent): boolean {
-  const distance = Math.hypot(second.clientX - first.clientX, second.clientY - first.clientY)
   const isSameButton = first.button === 0 && second.button === 0
-  return isSameButton && distance < 5 && second.timeStamp - first.timeStamp < 500
+  return isSameButton && isNear(first, second) && second.timeStamp - first.timeStamp < 500
+}
+
+function isNear(first: PointerEvent, second: PointerEvent): boolean {
+  return Math.hypot(second.clientX - first.clientX, second.clientY - first.clientY) < 5
 }
 
 // The same by keys. Whoever opens a page by two presses writes no line or blank into it: it would part the
