@@ -1,6 +1,9 @@
+import { mergeDiagrams, withErased } from '../../shared/pages/merge-diagrams'
 import type { Item, ItemChange, ItemVersionSnapshot, Label } from '../../shared/records'
 import { commonEnds } from '../../shared/text/common-ends'
 import { mergeTexts } from '../../shared/text/merge-texts'
+import { withDeleted } from '../../shared/text/with-deleted'
+import { t } from '../../shared/translate'
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { copyTitle } from '../items/create'
@@ -20,9 +23,9 @@ import { requireVersion } from './read'
 export function activateVersion(
   context: Basis,
   id: string,
-  { onlyText, goneOnFrom }: { onlyText: boolean; goneOnFrom: string | undefined },
+  { onlyText, goneOnFrom, pageId }: { onlyText: boolean; goneOnFrom?: string; pageId: string },
 ): Item {
-  const { store } = context
+  const { emit, settings, store } = context
   const version = requireVersion(store, id)
   const item = requireItem(store, version.item_id)
   if (isGated(context, item)) {
@@ -34,21 +37,27 @@ export function activateVersion(
       changeItem(context, item.id, textOf(contentOf(version)))
       return
     }
-    if (item.active_version_id === null) addVersion(context, item, 'restore_point', null)
-    leaveVersion(store, item)
     const change = contentOf(version)
+    const older = goneOnFrom && contentOf(requireVersion(store, goneOnFrom))
+    const whole = older
+      ? withLaterWords(item, change, older, readBody(store, item.id))
+      : change.body
+    if (whole === null) {
+      addVersion(context, item, 'named', null)
+      const message = t(settings.onDevice().uiLocale, 'versionBanner.sinceKept')
+      emit('app:toast', { level: 'warn', message }, pageId)
+    } else if (item.active_version_id === null) addVersion(context, item, 'restore_point', null)
+    leaveVersion(store, item)
     if (change.status && !boardsOf(context).hasColumn(item.project_id, change.status)) {
       delete change.status
     }
-    const older = goneOnFrom && contentOf(requireVersion(store, goneOnFrom))
-    const written = older ? withLaterWords(item, change, older, readBody(store, item.id)) : null
     changeItem(context, item.id, older ? withLaterChanges(item, change, older) : change, {
       keepVersion: false,
     })
     enterVersion(store, item.id, id)
     // It is the newest again, above what was typed.
     if (older) addVersion(context, requireItem(store, item.id), 'named', null)
-    if (written !== null) changeItem(context, item.id, { body: written })
+    if (whole !== null && whole !== change.body) changeItem(context, item.id, { body: whole })
     store.run('UPDATE items SET updated_at = ? WHERE id = ?', context.now().toISOString(), item.id)
   })
   context.emit('items:changed', { projectId: item.project_id })
@@ -61,29 +70,32 @@ function withLaterChanges(item: ItemRow, newer: ItemChange, older: ItemChange): 
   return withUnseenLists(item, change, older)
 }
 
-// What a key or two write is a slip of whoever only read: a new line, `</p><p>`, is the longest.
-const MOST_SLIP = 7
+// What a key or two write is a slip of whoever only read.
+const MOST_SLIP = 2
 
-// The newer text with what was written since the item went on from the older one: on another computer, or here
-// before it was noticed. Null: there is nothing, or it would cost words of the newer one.
+// The newer text with what was written or drawn since the item went on from the older one: on another computer, or
+// here before it was noticed. What was deleted there stands in it all the same. Null: both don't fit together.
 function withLaterWords(
   { body_format, type }: ItemRow,
   newer: ItemChange,
   older: ItemChange,
   now: string,
 ): string | null {
-  const [began = '', wanted = ''] = [older.body ?? '', newer.body ?? '']
-  const isAlike = newer.body_format === body_format && older.body_format === body_format
-  const { start, end } = commonEnds(began, now)
-  const isSlip = Math.max(began.length, now.length) - start - end <= MOST_SLIP
-  if (type === 'diagram' || !isAlike || isSlip) return null
-  const both = mergeTexts(began, wanted, now, body_format)
-  if (both === null) return null
-  const wordsOf = (body: string) => bodyText(type, body_format, body).match(/[\p{L}\p{N}]+/gu) ?? []
-  const left = new Map<string, number>()
-  for (const word of wordsOf(both)) left.set(word, (left.get(word) ?? 0) + 1)
-  for (const word of wordsOf(wanted)) left.set(word, (left.get(word) ?? 0) - 1)
-  return [...left.values()].every(count => count >= 0) ? both : null
+  const [began, wanted] = [older.body ?? '', newer.body ?? '']
+  if (now === began) return wanted
+  if (newer.body_format !== body_format || older.body_format !== body_format) return null
+  if (type === 'diagram') return mergeDiagrams(began, wanted, withErased(began, now))
+  const since = withDeleted(began, now, body_format)
+  if (since === null) return null
+  const said = [began, since].map(body => bodyText(type, body_format, body)) as [string, string]
+  const { start, end } = commonEnds(...said)
+  const letters = Math.max(...said.map(text => text.length)) - start - end
+  if (letters > 0 && letters <= MOST_SLIP) return wanted
+  const whole = mergeTexts(began, wanted, since, body_format)
+  if (whole !== null) return whole
+  // Both changed the same words: their lines stand beside each other.
+  const apart = withDeleted(began, now, body_format, true)
+  return apart === null ? null : mergeTexts(began, wanted, apart, body_format)
 }
 
 export function restoreAsCopy(context: Basis, id: string): Item {

@@ -26,8 +26,8 @@ export const versionHandlers: HandlersOf<typeof versionChannels> = {
     context.emit('items:changed', { projectId: item.project_id })
   },
 
-  'versions:activate': ({ id, only_text: onlyText = false, gone_on_from }, context) =>
-    activateVersion(context, id, { onlyText, goneOnFrom: gone_on_from }),
+  'versions:activate': ({ id, only_text: onlyText = false, gone_on_from }, context, sender) =>
+    activateVersion(context, id, { onlyText, goneOnFrom: gone_on_from, pageId: sender.id }),
 
   'versions:checkout-state': ({ itemId }, { store }) => {
     const { active_version_id } = requireItem(store, itemId)

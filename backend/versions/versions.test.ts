@@ -1,5 +1,9 @@
-import { afterEach, beforeEach, expect, it } from 'vitest'
-import { emptyScene, serializeExcalidrawDiagramBody } from '../../shared/pages/diagram-body'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import {
+  emptyScene,
+  parseDiagramItemBody,
+  serializeExcalidrawDiagramBody,
+} from '../../shared/pages/diagram-body'
 import type { Item } from '../../shared/records'
 import { startTestBackend, type TestBackend } from '../testing'
 import { textOfHtml } from '../texts/body-text'
@@ -134,7 +138,12 @@ it.each([
   ],
   ['a word', '<p>Лодка</p><p>Река</p><p>Весло</p>', '<p>Лодка. Река</p><p>Река</p><p>Весло</p>'],
   ['a slip', '<p>Лодка</p><p>Рекаъ</p>', '<p>Лодка. Река</p><p>Река</p>'],
-  ['less', '<p>Мы</p>', '<p>Лодка. Река</p><p>Река</p>'],
+  ['a letter instead of all', '<p>М</p>', '<p>Лодка. Река</p><p>Река</p>'],
+  [
+    'a line instead of another',
+    '<p>Лодка</p><p>Купить весло</p>',
+    '<p>Лодка. Река</p><p>Река</p><p>Купить весло</p>',
+  ],
 ])(
   'brings the newer text back whole, after %s was written in an older one',
   (_what, since, whole) => {
@@ -151,6 +160,36 @@ it.each([
     expect(app.invoke('versions:checkout-state', { itemId: page.id })).toBeNull()
   },
 )
+
+it('brings a newer drawing back with what was drawn since, or tells where that is', async () => {
+  const { id } = app.invoke('items:create', {
+    type: 'diagram',
+    title: 'Схема',
+    project_id: app.projectId,
+  })
+  const draw = (texts: Record<string, string>) => {
+    const elements = Object.entries(texts).map(([id, text]) => ({ id, type: 'text', text }))
+    const body = serializeExcalidrawDiagramBody({ ...emptyScene(), elements })
+    app.invoke('items:update', { id, body })
+    app.invoke('versions:create', { itemId: id })
+    return app.invoke('history:load', { itemId: id }).activeVersionId ?? ''
+  }
+  const told: string[] = []
+  app.backend.onEvent(name => told.push(name))
+  const gone_on_from = draw({ a: '', b: '' })
+  const newer = draw({ a: 'План', b: '', c: '' })
+  const bringBack = (since: Record<string, string>) => {
+    app.invoke('versions:activate', { id: gone_on_from })
+    draw(since)
+    const { body } = app.invoke('versions:activate', { id: newer, gone_on_from })
+    const scene = parseDiagramItemBody(body)
+    return scene.kind === 'excalidraw' ? scene.payload.elements : []
+  }
+  const [a, b, c, d] = [{ id: 'a', text: 'План' }, { id: 'b' }, { id: 'c' }, { id: 'd' }]
+  expect(bringBack({ a: '', d: '' })).toMatchObject([a, b, c, d])
+  expect(bringBack({ a: 'Дом', b: '' })).toMatchObject([a, b, c])
+  await vi.waitFor(() => expect(told).toContain('app:toast'))
+})
 
 it('keeps the present text when the version that held it was deleted', () => {
   app.invoke('versions:create', { itemId: page.id })

@@ -22,6 +22,15 @@ export function mergeDiagrams(base: string, one: string, other: string): string 
   })
 }
 
+// A drawing with all that was erased of the one that it went on from.
+export function withErased(older: string, now: string): string {
+  const [old, scene] = [older, now].map(sceneOf)
+  if (!old || !scene) return now
+  const shapes = new Map(shapesOf(scene))
+  for (const [id, shape] of shapesOf(old)) if (isErased(shapes.get(id))) shapes.set(id, shape)
+  return serializeExcalidrawDiagramBody({ ...scene, elements: [...shapes.values()] })
+}
+
 // Whether all that one drawing shows stands in another too: each shape with its words, and as it was
 // left last.
 export function holdsDiagram(whole: string, part: string): boolean {

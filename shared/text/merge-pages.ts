@@ -47,7 +47,7 @@ export function withStanding(older: string, base: string, one: string, other: st
   return new Merge(old, new PagePart(base), new PagePart(older), isStanding).html()
 }
 
-class Merge {
+export class Merge {
   private readonly mine: Heirs
   private readonly theirs: Heirs
   private readonly hasMoves: boolean
@@ -92,7 +92,7 @@ class Merge {
   }
 
   // '': all that stood in it is elsewhere.
-  private written({ old, one, other }: Versions): string {
+  protected written({ old, one, other }: Versions): string {
     if (!one || !other) return this.alone((one ?? other)!, { old, one, other })
     if (one.html === other.html) {
       this.alike.add(one).add(other)
