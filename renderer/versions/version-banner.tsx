@@ -115,7 +115,8 @@ async function offerNewerText(itemId: string, left: LeftVersion): Promise<void> 
   const [newest, ...others] = await invoke('versions:list', { itemId })
   // One that was saved on purpose is meant, and so is the one that brings the newer text back.
   if (newest?.kind !== 'auto' || !others.some(({ id }) => id === newerId)) return
-  useToastStore.getState().push(translateCached('versionBanner.goesOn', { when }), 'info', {
+  const { pauseTtl, push, resumeTtl } = useToastStore.getState()
+  const toastId = push(translateCached('versionBanner.goesOn', { when }), 'info', {
     actions: [
       {
         label: translateCached('versionBanner.bringNewerBack'),
@@ -125,6 +126,11 @@ async function offerNewerText(itemId: string, left: LeftVersion): Promise<void> 
     durationMs: OFFER_MS,
     group: `newer-text:${itemId}`,
   })
+  // Another computer can have gone on from it while nobody is here.
+  pauseTtl(toastId)
+  for (const sign of ['pointermove', 'keydown']) {
+    window.addEventListener(sign, () => resumeTtl(toastId), { once: true, capture: true })
+  }
 }
 
 function useCheckoutState(itemId: string): VersionCheckoutInfo | null {
