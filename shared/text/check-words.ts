@@ -80,7 +80,10 @@ function deletedWords(lines: readonly Line[], text: number): Counts {
     const heir = isLong ? null : heirOf(line.html, come)
     const rest = heir === null ? words : takeFrom(left[heir]!, words)
     const end = left.find(each => rest.every(word => each.get(word)))
-    return end ? takeFrom(end, rest) : rest
+    if (end) return takeFrom(end, rest)
+    // Of all that it said a word can be left.
+    const last = left.find(each => saysOnly(each, rest))
+    return last ? takeFrom(last, rest) : rest
   })
   return countsOf(deleted)
 }
@@ -89,6 +92,12 @@ function countsOf(words: readonly string[]): Counts {
   const counts: Counts = new Map()
   for (const word of words) counts.set(word, (counts.get(word) ?? 0) + 1)
   return counts
+}
+
+function saysOnly(counts: Counts, words: readonly string[]): boolean {
+  const known = countsOf(words)
+  const said = [...counts].filter(([, count]) => count > 0)
+  return said.length > 0 && said.every(([word, count]) => count <= (known.get(word) ?? 0))
 }
 
 // Answers those that aren't there.

@@ -4,7 +4,7 @@ import { KEPT_BLANKS } from './kept-blanks'
 import { writeLine } from './line-words'
 import { mergeLines, mergeMarked } from './merge-lines'
 import { Unmergeable } from './merge-lists'
-import { checkTable, hasMovedColumns, rowsInstead } from './merge-tables'
+import { checkTable, hasMovedColumns, isFilledUnderOther, rowsInstead } from './merge-tables'
 import { mergeTags } from './merge-tags'
 import { hasTrait } from './merge-traits'
 import { PagePart } from './page-part'
@@ -12,8 +12,8 @@ import { blocksIn, frameOf } from './part-frames'
 import { type Heirs, heirsIn, isFrame, isSurelyOf, twinsAmong } from './part-heirs'
 import { PartMap } from './part-map'
 import { inOrder, type Versions, withIds } from './part-order'
-import { withSplitLines } from './split-lines'
-import { withSameColumns } from './table-columns'
+import { joinedLines, withSplitLines } from './split-lines'
+import { hasColumn, withSameColumns } from './table-columns'
 
 // Two texts of a page become one by the parts of the text that both went on from. First it is found what
 // each has made of a part (`Heirs`). So it stands there once: where one of the two has put it, with what
@@ -39,12 +39,18 @@ function mergeOf([base, one, other]: readonly [string, string, string]): Merge {
 export function withStanding(older: string, base: string, one: string, other: string): string {
   const old = new PagePart(older)
   const heirs = heirsIn(old, new PagePart(one), new PagePart(other))
+  const now = new PagePart(base)
+  const isColumn = (table: PagePart, column: number) =>
+    heirs.every(each => hasColumn(each.heirOf(table), table, column))
+  const fitted = withSameColumns([old, now, old], heirsIn(old, now, old), isColumn)
+  if (fitted) return withStanding(fitted[0], fitted[1], one, other)
+  const joined = heirs.map(joinedLines)
   const isStanding = (part: PagePart): boolean => {
-    const now = heirs.map(each => each.heirOf(part))
+    const now = heirs.map((each, text) => joined[text]!.get(part) ?? each.heirOf(part))
     const isIt = isFrame(part) || now.some(heir => heir && isSurelyOf(part, heir))
     return (isIt && !now.includes(null)) || part.kids.some(isStanding)
   }
-  return new Merge(old, new PagePart(base), new PagePart(older), isStanding).html()
+  return new Merge(old, now, new PagePart(older), isStanding).html()
 }
 
 export class Merge {
@@ -131,8 +137,10 @@ export class Merge {
   private together(known: PagePart | null, one: PagePart, other: PagePart): string {
     const old = known ?? one.emptied()
     const isChanged = one.html !== old.html && other.html !== old.html
-    const hasMoved = (heirs: Heirs) => hasMovedColumns(old, heirs)
-    if (isChanged && [this.mine, this.theirs].some(hasMoved)) throw new Unmergeable()
+    const isUnclear = (heirs: Heirs, others: Heirs) =>
+      hasMovedColumns(old, heirs) || isFilledUnderOther(old, heirs, others)
+    if (isChanged && (isUnclear(this.mine, this.theirs) || isUnclear(this.theirs, this.mine)))
+      throw new Unmergeable()
     const kinds = [old, one, other].map(kindOf)
     if (!kinds[0] || new Set(kinds).size > 1) throw new Unmergeable()
     const frame = mergeTags(old, one, other, old.content)

@@ -1,7 +1,7 @@
 import { widthOfTable } from './html-parts'
 import { Unmergeable } from './merge-lists'
 import type { PagePart } from './page-part'
-import type { Heirs } from './part-heirs'
+import { type Heirs, shareKept } from './part-heirs'
 import type { Versions } from './part-order'
 
 // Each column of a table has its place: where one has moved some, or deleted one that the other has written in,
@@ -35,6 +35,23 @@ function hasReplacedColumn([head, ...rows]: readonly PagePart[], heirs: Heirs): 
   return head.kids.some(
     (cell, at) => cell.html !== now.kids[at]?.html && (hasMoved(cell) || isEmptied(at)),
   )
+}
+
+// A column that was empty has another name now, or another one stands in its place: nobody can tell where
+// something belongs that the other has written there.
+export function isFilledUnderOther(table: PagePart, namer: Heirs, writer: Heirs): boolean {
+  const rowsIn = (part: PagePart | null) =>
+    part?.open.startsWith('<table') ? (part.kids[0]?.kids ?? []) : []
+  const [head, ...rows] = rowsIn(table)
+  const now = head && namer.heirOf(head)
+  if (!now || now.html === head.html || !head.content.startsWith('<th')) return false
+  const isFilledAt = (at: number) => (row: PagePart) => !!row.kids[at]?.words.length
+  const written = rowsIn(writer.heirOf(table)).slice(1)
+  return head.kids.some((cell, at) => {
+    const name = now.kids[at]
+    const isOther = cell.words.length > 0 && !!name?.words.length && shareKept(cell, name) === 0
+    return isOther && !rows.some(isFilledAt(at)) && written.some(isFilledAt(at))
+  })
 }
 
 export function checkTable(open: string, content: string, texts: readonly PagePart[]): void {

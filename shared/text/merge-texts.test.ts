@@ -9,6 +9,10 @@ const table = (...rows: string[][]) => {
   const cells = (row: string[]) => row.map(text => `<td>${p(text)}</td>`).join('')
   return `<table><tbody>${rows.map(row => `<tr>${cells(row)}</tr>`).join('')}</tbody></table>`
 }
+const titled = (...rows: string[][]) =>
+  table(...rows)
+    .replace('<table', '<table data-header-row="true"')
+    .replace(/<tr>.*?<\/tr>/, row => row.replaceAll('td>', 'th>'))
 const sortedBy = (column: string, ...rows: string[][]) =>
   table(...rows).replace('<table', `<table data-sort-col="${column}"`)
 // By their places before they were sorted.
@@ -453,6 +457,13 @@ it.each([
     null,
   ],
   [
+    'another name for a column that was empty, and a number in that',
+    titled(['что', 'где'], ['груши', '']),
+    titled(['что', 'цена'], ['груши', '']),
+    titled(['что', 'где'], ['груши', ''], ['сливы', 'рынок']),
+    null,
+  ],
+  [
     'two empty entries, of which each fills one',
     checklist('дом', '', 'сад', ''),
     checklist('дом', 'хлеб', 'сад', ''),
@@ -465,6 +476,13 @@ it.each([
     bullets('дом', 'сад', 'река', 'поле'),
     bullets('река', 'дом', 'сад'),
     bullets('река', 'дом', 'сад', 'поле'),
+  ],
+  [
+    'a sentence of which one leaves the last word, and which the other puts into a list',
+    p('дом', 'купить белый хлеб и мягкий сыр утром'),
+    p('дом', 'завтра приедут гости', 'утром'),
+    p('дом') + bullets('купить белый хлеб и мягкий сыр утром'),
+    null,
   ],
   [
     'a sentence that one splits, and a line above it',
@@ -664,6 +682,20 @@ it.each([
     bullets('дом', 'билеты', 'река', 'лук'),
   ],
   [
+    'a line of which both make an entry, which one of them ticks',
+    p('дом', 'хлеб'),
+    p('дом') + checklist('хлеб'),
+    p('вечер', 'дом') + checklist('+хлеб'),
+    p('вечер', 'дом') + checklist('+хлеб'),
+  ],
+  [
+    'a line of which both make an entry, which both have mended, and one has written on in',
+    p('позвонит'),
+    checklist('позвонить брату завтра'),
+    bullets('позвонить'),
+    null,
+  ],
+  [
     'a list of which one makes lines, and deletes the one above it',
     p('дом') + checklist('хлеб'),
     p('хлеб'),
@@ -746,6 +778,23 @@ it('a short word stands there once that one deletes while two others write besid
   const [one, other] = [bullets('рис', 'позвонить врачу'), bullets('забрать посылку', 'рис')]
   const both = bullets('забрать посылку', 'рис', 'позвонить врачу')
   expect(mergeTexts('', one, other, 'html', [bullets('рис')])).toBe(both)
+})
+
+it('a line stands there once that one deletes while two others join it with other lines', () => {
+  const earlier = [p('купить белый хлеб', 'завтра', 'дом')]
+  const [one, other] = [p('завтра купить белый хлеб', 'дом'), p('купить белый хлеб завтра', 'дом')]
+  expect(mergeTexts(p('дом'), one, other, 'html', earlier)).toBe(other)
+})
+
+it('a cell keeps what one writes there while another deletes its column, and a third adds a row', () => {
+  const rows = (where: string) => [
+    ['хлеб', where],
+    ['сыр', 'дом'],
+  ]
+  const [base, one] = [table(['хлеб'], ['сыр']), table(...rows('рынок'))]
+  const other = table(...rows('сад'), ['чай', 'река'])
+  const all = table(...rows('рынок'), ['чай', 'река'])
+  expect(mergeTexts(base, one, other, 'html', [table(...rows('сад'))])).toBe(all)
 })
 
 it('a line of code stands there once that one deletes while two others write in it', () => {

@@ -99,8 +99,10 @@ export class PagePart {
     return this.html.search(FILES) >= 0
   }
 
+  // Not ticked either.
   emptied(): PagePart {
-    return new PagePart(this.open + this.close, this.parent, this.place)
+    const open = this.kind === 'li' ? '<li>' : this.open
+    return new PagePart(open + this.close, this.parent, this.place)
   }
 
   private get isLine(): boolean {

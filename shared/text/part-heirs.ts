@@ -382,11 +382,11 @@ function isRestOf(now: PagePart, { wordCounts }: PagePart): boolean {
 }
 
 // Of all that the part said.
-function shareKept(old: PagePart, now: PagePart): number {
+export function shareKept(old: PagePart, now: PagePart): number {
   const isShort = old.words.length <= 3
   // Words that were half typed, or are mended.
   const isBegun = (word: string) =>
-    isShort && word.length > 3 && now.words.some(each => each.startsWith(word))
+    isShort && now.words.some(each => goesOn(each, word) || goesOn(word, each))
   let [all, kept] = [0, 0]
   for (const [word, count] of old.wordCounts) {
     // An address says no more than a long word.
@@ -402,6 +402,10 @@ function shareKept(old: PagePart, now: PagePart): number {
   // Two verbs can have as much in common.
   const ends = (start + end) / (longer || 1)
   return ends > 1 / 2 ? Math.max(share, ends) : share
+}
+
+function goesOn(longer: string, word: string): boolean {
+  return word.length > 3 && longer.startsWith(word)
 }
 
 // Nothing of it is left, and yet it is the same one: a frame with other things in it, a few words instead

@@ -68,6 +68,11 @@ function withJoins(texts: Texts, heirs: readonly Heirs[]): Pages | null {
   return changedPages(pages, texts)
 }
 
+// Each with the one that it is a part of now.
+export function joinedLines(heirs: Heirs): ReadonlyMap<PagePart, PagePart> {
+  return new Map(joinsIn(heirs).flatMap(({ lines, now }) => lines.map(line => [line, now])))
+}
+
 interface Join {
   lines: readonly [PagePart, PagePart]
   // What stands there instead, and where in that the second one begins.

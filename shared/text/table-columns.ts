@@ -11,14 +11,19 @@ type Column = readonly [old: number, one: number, other: number]
 // One has put columns into a table, or taken some out, while the other wrote in it. Where all three texts get
 // the same columns, the new ones empty, each cell has its place again. Null: all have the same ones, or nobody
 // can tell which are new or gone.
+// `isWanted`: which columns stay though one has deleted them.
 export function withSameColumns(
   texts: Texts,
   heirs: readonly [Heirs, Heirs],
+  isWanted?: (table: PagePart, column: number) => boolean,
 ): [string, string, string] | null {
-  const found = tablesIn(texts[0], heirs).flatMap(tables => {
+  // A table that one has left as it was becomes the other's.
+  const isOpen = ({ html }: PagePart, now: readonly PagePart[]) =>
+    isWanted ? now.some(table => table.html !== html) : now.every(table => table.html !== html)
+  const found = tablesIn(texts[0], heirs, isOpen).flatMap(tables => {
     const isAlone = ({ html }: PagePart, text: number) =>
       texts[text]!.html.indexOf(html) === texts[text]!.html.lastIndexOf(html)
-    const columns = tables.every(isAlone) ? columnsOf(tables, heirs) : null
+    const columns = tables.every(isAlone) ? columnsOf(tables, heirs, isWanted) : null
     return columns ? [{ tables, columns }] : []
   })
   if (found.length === 0) return null
@@ -30,12 +35,20 @@ export function withSameColumns(
   ) as [string, string, string]
 }
 
-// In all three texts, and each time another one.
-function tablesIn(part: PagePart, heirs: readonly [Heirs, Heirs]): Texts[] {
+export function hasColumn(table: PagePart | null, old: PagePart, column: number): boolean {
+  return !!table && [table, old].every(isEven) && !!originsIn(table, old)?.includes(column)
+}
+
+// In all three texts.
+function tablesIn(
+  part: PagePart,
+  heirs: readonly [Heirs, Heirs],
+  isOpen: (old: PagePart, now: readonly PagePart[]) => boolean,
+): Texts[] {
   return part.kids.flatMap((old): Texts[] => {
     const [one, other] = heirs.map(each => each.heirOf(old))
-    if (!one || !other || [one, other].some(({ html }) => html === old.html)) return []
-    if (old.kind !== 'table') return tablesIn(old, heirs)
+    if (!one || !other || !isOpen(old, [one, other])) return []
+    if (old.kind !== 'table') return tablesIn(old, heirs, isOpen)
     const tables = [old, one, other] as const
     // Most have none: their rows needn't be read.
     const widths = new Set(tables.map(table => rowsOf(table)[0]?.kids.length))
@@ -57,7 +70,11 @@ function isEven(table: PagePart): boolean {
   return !!first && !isSpanned && rows.every(row => row.kids.length === first.kids.length)
 }
 
-function columnsOf(tables: Texts, heirs: readonly [Heirs, Heirs]): Column[] | null {
+function columnsOf(
+  tables: Texts,
+  heirs: readonly [Heirs, Heirs],
+  isWanted?: (table: PagePart, column: number) => boolean,
+): Column[] | null {
   const [old, one, other] = tables
   const isMixed = (table: PagePart, at: number) =>
     widthOf(table) === widthOf(old) && hasMovedColumns(old, heirs[at]!)
@@ -71,7 +88,8 @@ function columnsOf(tables: Texts, heirs: readonly [Heirs, Heirs]): Column[] | nu
       // Whoever wrote in it didn't know that it was deleted: all of it comes back.
       const isWritten =
         (at >= 0 && hasNewIn(one, at, old, before)) ||
-        (otherAt >= 0 && hasNewIn(other, otherAt, old, before))
+        (otherAt >= 0 && hasNewIn(other, otherAt, old, before)) ||
+        isWanted?.(old, before)
       if ((at >= 0 && otherAt >= 0) || isWritten) columns.push([before, at, otherAt])
     }
     // Both can have one of them from a third text.

@@ -78,6 +78,7 @@ class Fates {
       isKept ||
       isCodeBlock ||
       this.isWrittenBelow(id) ||
+      this.isReplacedByRest(before) ||
       this.hasOtherCells(before, here)
     if (isDeleted && !isTouched && !this.sides.isChangedWithin(id)) return null
     const changed = <Value>(read: (entry: Entry) => Value): Value[] => {
@@ -95,9 +96,8 @@ class Fates {
     )
     const isBesideOthers = this.sides.isBesideReshaped(id)
     // Of an entry that stands there twice either can have been put below another one.
-    const isTwin = [before, this.sides.old.get(first.endOf ?? '')].some(entry =>
-      this.sides.isTwin(entry),
-    )
+    const line = [id, first.endOf ?? '', ...(first.joined ?? [])]
+    const isTwin = line.some(each => this.sides.isTwin(this.sides.old.get(each)))
     const isTurned = [...frames].some(frame => this.sides.isTurned(frame))
     const places = changed(({ where }) => where)
     const turned = here
@@ -245,6 +245,17 @@ class Fates {
     return texts.flatMap(one => texts.flatMap(other => joinedLines(old, [one, other])))
   }
 
+  // Whoever deletes a row, and a column, and adds what the row would be without that, seems to have left it.
+  private isReplacedByRest(before: Entry | undefined): boolean {
+    if (before?.kind !== 'row') return false
+    const isRest = ({ around, id, texts }: Entry) =>
+      !this.sides.old.has(id) &&
+      around.at(-1) === before.around.at(-1) &&
+      Object.keys(texts).length < Object.keys(before.texts).length &&
+      Object.entries(texts).every(([name, text]) => before.texts[name] === text)
+    return this.sides.now.some(side => !side.has(before.id) && [...side.values()].some(isRest))
+  }
+
   // A row of a table that has got another column meanwhile.
   private hasOtherCells(before: Entry | undefined, here: readonly Entry[]): boolean {
     const namesOf = (entry: Entry) => Object.keys(entry.texts).sort().join()
@@ -266,7 +277,8 @@ class Fates {
 
   // Of two equal lines each can have cut another one.
   private lineOf(id: string): ReadonlySet<string> {
-    const known = this.sides.old.get(id)
+    const whole = this.sides.versionsOf(id).find(entry => entry?.endOf)?.endOf
+    const known = this.sides.old.get(whole ?? id)
     const twins = this.sides.isTwin(known) ? this.sides.twinsOf(known) : []
     const lines = [id, ...twins.map(twin => twin.id)].map(each => this.sides.lineAround(each))
     const isCut = lines.some(line => line.size > 1)

@@ -69,7 +69,10 @@ export class Verdict {
       const gone = isTouched ? 0 : Math.min(0, ...less)
       const most = Math.max(fates.length, before + sum(more) + gone)
       const count = countIn(entries)
-      if (count < least)
+      // Of rows that are alike without a column that comes back.
+      const isOne = (entry: Entry) =>
+        sayingOf(entry) === text || fates.some(fate => isFateOf(fate, entry))
+      if (entries.filter(isOne).length < least)
         return { kind: 'lost', about: `${text}, which stands there ${count} times` }
       if (count > most)
         return { kind: 'doubled', about: `${text}, which stands there ${count} times` }
