@@ -132,12 +132,16 @@ export function leaveSelection(event: KeyboardEvent, api: ExcalidrawImperativeAP
 }
 
 // The panel goes with the shape it is about. Who deletes one there, or right after he has coloured it,
-// would have the keyboard nowhere, and no key to take that back.
-export function keepKeyboard({ target }: SyntheticEvent, focus: () => void): void {
-  if (!(target instanceof Element) || !target.closest('.App-menu__left')) return
-  setTimeout(() => {
-    if (!target.isConnected && isFocusLost()) focus()
-  })
+// would have the keyboard nowhere, and no key to take that back. It may come in the same moment.
+export function keepKeyboard(focus: () => void): void {
+  const focused = document.activeElement
+  if (!focused?.closest('.App-menu__left')) return
+  const leave = () => {
+    queueMicrotask(() => {
+      if (!focused.isConnected && isFocusLost()) focus()
+    })
+  }
+  focused.addEventListener('focusout', leave, { once: true })
 }
 
 function isWriting({ target }: { target: EventTarget | null }): boolean {

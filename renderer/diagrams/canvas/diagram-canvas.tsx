@@ -204,7 +204,7 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
           readInLatin(event)
           redoByY(event)
           hideWindowKeys(event)
-          keepKeyboard(event, () => focusCanvas(host.current))
+          keepKeyboard(() => focusCanvas(host.current))
           if (!api) return
           if (event.key === 'Enter') nameChosenShape(api, event.nativeEvent)
           leaveSelection(event, api)
@@ -214,7 +214,7 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
         onContextMenu={keepMenuInside}
         onClickCapture={event => {
           const { target } = event
-          keepKeyboard(event, () => focusCanvas(host.current))
+          keepKeyboard(() => focusCanvas(host.current))
           // It goes when it was pressed, and would take the keyboard along.
           const isWayBack = target instanceof Element && target.closest('.scroll-back-to-content')
           if (isWayBack) focusCanvas(host.current)
