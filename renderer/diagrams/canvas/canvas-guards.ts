@@ -5,7 +5,6 @@ import type {
   KeyboardEvent,
   MouseEvent,
   FocusEvent as ReactFocusEvent,
-  SyntheticEvent,
 } from 'react'
 import { fileExtensionOf } from '../../../shared/code/languages'
 import { isPrintHotkey, matchFocusPaneHotkey } from '../../shell'
