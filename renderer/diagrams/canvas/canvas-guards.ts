@@ -1,11 +1,6 @@
 import { CaptureUpdateAction } from '@excalidraw/excalidraw'
 import type { ExcalidrawImperativeAPI, ExcalidrawProps } from '@excalidraw/excalidraw/types'
-import type {
-  DragEvent,
-  KeyboardEvent,
-  MouseEvent,
-  FocusEvent as ReactFocusEvent,
-} from 'react'
+import type { DragEvent, KeyboardEvent, MouseEvent, FocusEvent as ReactFocusEvent } from 'react'
 import { fileExtensionOf } from '../../../shared/code/languages'
 import { isPrintHotkey, matchFocusPaneHotkey } from '../../shell'
 import { isFocusByKey, isFocusLost, translateCached, uiPlatform, useToastStore } from '../../ui'
