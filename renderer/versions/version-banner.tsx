@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { VersionCheckoutInfo } from '../../shared/channels/versions'
 import { itemById, useItemsStore } from '../items'
+import { places } from '../shell'
 import {
   Button,
   invoke,
@@ -30,11 +31,13 @@ function BannerOfItem({ itemId }: { itemId: string }) {
   const when = checkout && formatVersionWhen(checkout.activeCreatedAt, locale)
   useEffect(() => {
     if (!newerId || !olderId || !when) return
-    return () => void offerNewerText(itemId, { newerId, olderId, when }).catch(() => {})
+    const older = { newerId, olderId, when }
+    places.setItem(olderPlace(itemId), JSON.stringify(older))
+    return () => void offerNewerText(itemId, older).catch(() => {})
   }, [itemId, newerId, olderId, when])
   useEffect(() => {
-    const left = leftOlder.get(itemId)
-    if (left) void offerNewerText(itemId, left).catch(() => {})
+    const left = places.getItem(olderPlace(itemId))
+    if (left) void offerNewerText(itemId, JSON.parse(left)).catch(() => {})
   }, [itemId])
   if (!checkout || !when) return null
   const { activeLabel } = checkout
@@ -91,27 +94,26 @@ async function returnTo(
 // He may read on for a while before he looks up.
 const OFFER_MS = 30_000
 
-interface LeftVersion {
+interface OlderVersion {
   newerId: string
   olderId: string
   // Of the older one.
   when: string
 }
 
-// Pages that were closed over an older version. A task can go on from it on the board or in the calendar:
-// that is told when its page is opened again.
-const leftOlder = new Map<string, LeftVersion>()
+// Where a page that shows one is remembered. Once it is closed, a task can go on from it on the board or in the
+// calendar, and any page on another computer: that is told when it is opened again.
+const olderPlace = (itemId: string) => `older-version:${itemId}`
 
 // Whoever touches a key while he only reads an older version goes on from that one, and what he wrote
 // last stands no more in the page. Also who closes it by the next key.
-async function offerNewerText(itemId: string, left: LeftVersion): Promise<void> {
+async function offerNewerText(
+  itemId: string,
+  { newerId, olderId, when }: OlderVersion,
+): Promise<void> {
   await saveTab(itemId)
-  if (await invoke('versions:checkout-state', { itemId })) {
-    leftOlder.set(itemId, left)
-    return
-  }
-  leftOlder.delete(itemId)
-  const { newerId, olderId, when } = left
+  if (await invoke('versions:checkout-state', { itemId })) return
+  places.removeItem(olderPlace(itemId))
   const [newest, ...others] = await invoke('versions:list', { itemId })
   // One that was saved on purpose is meant, and so is the one that brings the newer text back.
   if (newest?.kind !== 'auto' || !others.some(({ id }) => id === newerId)) return

@@ -178,8 +178,9 @@ test('what is typed while an older version comes back is kept, in both panes', a
 })
 
 test('whoever types in an older version that he only reads gets the newest text back', async ({
-  app: { page },
+  app,
 }) => {
+  const { page } = app
   await leaveWelcome(page)
   await page.keyboard.type('one')
   const versions = page.getByRole('button', { name: 'Версии' })
@@ -226,7 +227,7 @@ test('whoever types in an older version that he only reads gets the newest text 
   await page.keyboard.press('Control+Shift+KeyT')
   await expect(rich(page)).toHaveText('one two three')
 
-  // Or closes it, and changes it elsewhere.
+  // Or closes it, ends the program, and changes it elsewhere.
   await versions.click()
   await page.getByRole('button', { name: 'Все версии…' }).click()
   await drawer(page).getByLabel('Показать все сохранения').check()
@@ -235,15 +236,16 @@ test('whoever types in an older version that he only reads gets the newest text 
   await page.keyboard.press('Escape')
   await page.keyboard.press('Control+KeyW')
   await expect(banner).toBeHidden()
-  await page.evaluate(async () => {
+  await app.restart()
+  await app.page.evaluate(async () => {
     const [{ id = '' } = {}] = (await window.api?.invoke('items:list')) ?? []
     await window.api?.invoke('items:update', { id, priority: 'high' })
   })
-  await page.keyboard.press('Control+Shift+KeyT')
-  await newer.click()
-  await expect(rich(page)).toHaveText('one two three')
+  await app.page.keyboard.press('Control+Shift+KeyT')
+  await app.page.getByRole('button', { name: 'Вернуть более новый текст' }).click()
+  await expect(rich(app.page)).toHaveText('one two three')
   // What was done there is no text.
-  const items = await page.evaluate(() => window.api?.invoke('items:list'))
+  const items = await app.page.evaluate(() => window.api?.invoke('items:list'))
   expect(items).toMatchObject([{ priority: 'high' }])
 })
 
