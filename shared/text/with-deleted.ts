@@ -1,5 +1,6 @@
-import { heirOf, wordsOf } from './changed-parts'
+import { heirOf, plainText, wordsOf } from './changed-parts'
 import { wordsAndFiles } from './check-words'
+import { commonEnds } from './common-ends'
 import { readLine, textOf, writeLine } from './line-words'
 import { longDifferences } from './long-differences'
 import { changesIn, linesOf } from './merge-lines'
@@ -40,7 +41,7 @@ function withDeletedLines(older: string, now: string, words: DeletedWords): stri
     const written = [...parts]
     const gone = old.slice(from, to).filter(line => {
       const isApart = words.hasBoth && words.areAmong([line])
-      const heir = isApart ? null : heirOf(line, written)
+      const heir = isApart ? null : heirAmong(written, line)
       if (heir === null) return true
       written[heir] = words
         .putBack(plainWords(line), plainWords(written[heir]!))
@@ -80,12 +81,27 @@ class MergeWithDeleted extends Merge {
     const [before, words] = [old.content, content].map(readLine)
     if (!before || !words) return super.written(versions)
     const hasDeleted = deleted.areAmong(old.words)
-    const isAnother = hasDeleted && heirOf(old.html, [one.html]) === null
+    const isAnother = hasDeleted && heirAmong([one.html], old.html) === null
     const isApart = isAnother || (hasDeleted && deleted.hasBoth && !isCell(one.parent))
     if (isApart && old.kind === 'line') return old.html + one.html
     const both = isAnother ? [...before, ' \0', ...words] : deleted.putBack(before, words)
     return open + writeLine(both) + close
   }
+}
+
+// Two verbs can have as many letters in common as one that was mended.
+function heirAmong(lines: Parts, old: string): number | null {
+  const heir = heirOf(old, lines)
+  if (heir === null) return null
+  const [before, after] = [old, lines[heir]!].map(plainText) as [string, string]
+  const words = new Set(wordsOf(after).filter(hasLetters))
+  const { start, end } = commonEnds(before, after)
+  const isMended = (start + end) * 2 > Math.max(before.length, after.length)
+  return isMended || wordsOf(before).some(word => words.has(word)) ? heir : null
+}
+
+function hasLetters(word: string): boolean {
+  return /[\p{L}\p{N}]/u.test(word)
 }
 
 class DeletedWords {
@@ -130,7 +146,5 @@ function beyond(words: Parts, others: Parts): ReadonlySet<string> {
   const counts = new Map<string, number>()
   for (const word of words) counts.set(word, (counts.get(word) ?? 0) + 1)
   for (const word of others) counts.set(word, (counts.get(word) ?? 0) - 1)
-  return new Set(
-    [...counts.keys()].filter(word => /[\p{L}\p{N}]/u.test(word) && counts.get(word)! > 0),
-  )
+  return new Set([...counts.keys()].filter(word => hasLetters(word) && counts.get(word)! > 0))
 }
