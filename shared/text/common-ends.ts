@@ -27,6 +27,14 @@ export function commonEnds(one: string, other: string): { start: number; end: nu
   return { start, end }
 }
 
+// How much of a few words is left. Two verbs can end alike.
+export function shareOfEnds(before: string, after: string): number {
+  const { start, end } = commonEnds(before, after)
+  const longer = start === before.length ? start : Math.max(before.length, after.length)
+  const isOther = start === 0 && longer - end > 1 && !before.includes(' ')
+  return isOther ? 0 : (start + end) / (longer || 1)
+}
+
 // The same for the values of two lists.
 export function commonValues<Value>(
   one: readonly Value[],

@@ -80,7 +80,11 @@ function changedApart(old: Parts, one: Parts, other: Parts): string[] | null {
     parts.push(old.slice(last?.to ?? 0, change.from), change.parts)
     last = change
   }
-  return [...parts, old.slice(last?.to ?? 0)].flat()
+  const all = [...parts, old.slice(last?.to ?? 0)].flat()
+  // A line of one word, as "end", can be another one.
+  const isKnown = (line: string) => old.includes(line) && /\p{L}.*\P{L}\p{L}/u.test(line)
+  if (doubledIn(all, one, other).some(isKnown)) throw new Unmergeable()
+  return all
 }
 
 function changedBeside(old: Parts, one: Parts, other: Parts): string[] {
@@ -96,13 +100,7 @@ function changedBeside(old: Parts, one: Parts, other: Parts): string[] {
       return different(gone, mine, theirs)
     },
   })
-  // Each has put it elsewhere.
-  const counts = [one, other, parts].map(countsOf)
-  const isDoubled = (line: string) => {
-    const [mine = 0, theirs = 0, now = 0] = counts.map(each => each.get(line))
-    return now > mine && now > theirs && mine > 0 && theirs > 0
-  }
-  if (parts.some(line => hasWords(line) && isDoubled(line))) throw new Unmergeable()
+  if (doubledIn(parts, one, other).length > 0) throw new Unmergeable()
   // Of two that were alike each can have deleted another one, or written something else there. Both
   // wanted to keep one.
   const [mine, theirs] = changes.map(each => deletedBy(each, old)) as [Parts, Parts]
@@ -112,6 +110,15 @@ function changedBeside(old: Parts, one: Parts, other: Parts): string[] {
   const [before, first, last, now] = [old, one, other, parts].map(lines => lines.join(''))
   checkWords([before!, first!, last!, now!], '\n')
   return parts
+}
+
+// Each has put it elsewhere.
+function doubledIn(parts: Parts, one: Parts, other: Parts): Parts {
+  const counts = [one, other, parts].map(countsOf)
+  return parts.filter(line => {
+    const [mine = 0, theirs = 0, now = 0] = counts.map(each => each.get(line))
+    return hasWords(line) && now > mine && now > theirs && mine > 0 && theirs > 0
+  })
 }
 
 function hasWords(line: string): boolean {

@@ -131,7 +131,9 @@ export class Merge {
     const inPlace = (kid: PagePart) =>
       this.written({ old: null, one: versions.one && kid, other: versions.other && kid })
     const content = filled(part, part.flows ? this.kidsOf(versions) : part.kids.map(inPlace))
-    return content === '' ? '' : part.open + content + part.close
+    if (content === '') return ''
+    if (part.open.startsWith('<table')) checkTable(part.open, content, [part])
+    return part.open + content + part.close
   }
 
   private together(known: PagePart | null, one: PagePart, other: PagePart): string {
@@ -249,10 +251,14 @@ export class Merge {
     for (const part of [...this.mine.moved, ...this.theirs.moved]) {
       const [id, former] = [part.path, idAround(part.parent)]
       const versions = former === undefined ? undefined : known.get(former)
-      if (!former || !known.has(id) || !isHere(id) || (versions?.one && versions.other)) continue
+      if (!former || (versions?.one && versions.other)) continue
+      const isLeftHere = known.has(id) && isHere(id)
       const remover = versions?.one ? this.theirs : this.mine
-      if (versions?.old && isFrame(versions.old) && isMostlyLeft(versions.old, remover))
-        this.dissolved.add(versions.old)
+      const frame = versions?.old && isFrame(versions.old) ? versions.old : null
+      // Lines can also have gone into a list that stands here.
+      const isLeft = isLeftHere || (frame?.kind !== 'list' && !!idAround(this.homeOf(part)))
+      if (isLeft && frame && isMostlyLeft(frame, remover)) this.dissolved.add(frame)
+      if (!isLeftHere) continue
       const row = instead.get(former) ?? [former]
       if (!row.includes(id)) instead.set(former, row.toSpliced(-1, 0, id))
     }

@@ -302,6 +302,13 @@ it.each([
     '<div class="note-code-source-store">a\nend\nb\nend\nc</div>',
   ],
   [
+    'both move a line that says something',
+    '<div class="note-code-source-store">return one\na\nb\nc</div>',
+    '<div class="note-code-source-store">a\nreturn one\nb\nc</div>',
+    '<div class="note-code-source-store">a\nb\nreturn one\nc</div>',
+    null,
+  ],
+  [
     'lines of code',
     code('let a = "раз"\nlet b = 2\nlet c = 3'),
     code('let a = "раз, два"\nlet b = 2\nlet c = 3'),
@@ -680,6 +687,36 @@ it.each([
     bullets('дом', 'лук', 'билеты', 'река'),
     bullets('дом', 'сад', 'река', 'лук'),
     bullets('дом', 'билеты', 'река', 'лук'),
+  ],
+  [
+    'another verb instead of one, elsewhere, which ends like that, and in which the other writes',
+    p('собрать', 'дом'),
+    p('вещи собрать', 'дом'),
+    p('дом', 'забрать'),
+    p('вещи собрать', 'дом', 'забрать'),
+  ],
+  [
+    'another word instead of one, which ends like that, and beside which the other writes',
+    bullets('счёт'),
+    bullets('отчёт'),
+    bullets('счёт за свет'),
+    bullets('счёт за свет', 'отчёт'),
+  ],
+  [
+    'a table that one moves, sorts and fills with another row, and of which the other deletes one',
+    p('дом') + titled(['что', 'где'], ['груши', 'рынок'], ['сливы и вишни', 'сад']),
+    titled(['что', 'где'], ['почта', 'вокзал']).replace('"true"', '"true" data-sort-col="0"') +
+      p('дом'),
+    p('дом') + titled(['что', 'где'], ['груши', 'рынок']),
+    titled(['что', 'где'], ['почта', 'вокзал']).replace('"true"', '"true" data-sort-col="0"') +
+      p('дом'),
+  ],
+  [
+    'an entry in a quote that one takes away, who deletes the list above it',
+    `${checklist('дом')}<blockquote>${checklist('сад')}</blockquote>`,
+    checklist('сад'),
+    `${checklist('дом')}<blockquote>${checklist('сад', 'купить хлеб и сыр')}</blockquote>`,
+    checklist('сад', 'купить хлеб и сыр'),
   ],
   [
     'a line of which both make an entry, which one of them ticks',

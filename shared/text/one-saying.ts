@@ -1,4 +1,4 @@
-import { commonEnds } from './common-ends'
+import { shareOfEnds } from './common-ends'
 import { textOf } from './line-words'
 import type { Change, Parts } from './merge-lists'
 
@@ -27,10 +27,9 @@ function isReplaced(old: Parts, { from, parts, to }: Change): boolean {
   const gone = old.slice(from, to)
   if (!hasWords(gone) || !hasWords(parts)) return false
   const [before, after] = [textIn(gone), textIn(parts)]
-  const { start, end } = commonEnds(before, after)
   const isWord = [before, after].every(text => /^\p{L}+$/u.test(text))
-  const longer = start === before.length ? start : Math.max(before.length, after.length)
-  return before !== after && !(isWord && start + end > longer / 2)
+  const isMended = isWord && (after.endsWith(before) || shareOfEnds(before, after) > 3 / 5)
+  return before !== after && !isMended
 }
 
 function textIn(words: Parts): string {

@@ -1,4 +1,4 @@
-import { commonEnds } from './common-ends'
+import { shareOfEnds } from './common-ends'
 import { longDifferences } from './long-differences'
 import { MAX_CELLS, Unmergeable } from './merge-lists'
 import type { PagePart } from './page-part'
@@ -124,11 +124,15 @@ export class Heirs {
     follow((old, now) => this.framesOfMoved(old, now))
   }
 
-  // A list or frame is where something of it has gone.
+  // A list or frame is where something of it has gone, and a table where its rows have.
   private *framesOfMoved(old: readonly PagePart[], now: readonly PagePart[]): Iterable<Pair> {
     const found = new Set(now)
     for (const frame of old.filter(isFrame)) {
-      const frames = frame.kids.flatMap(kid => this.heirOf(kid)?.parent ?? [])
+      const kidsOf = ({ kids, kind }: PagePart) => (kind === 'table' ? (kids[0]?.kids ?? []) : kids)
+      const frames = kidsOf(frame).flatMap(kid => {
+        const around = this.heirOf(kid)?.parent
+        return (around?.kind === 'tbody' ? around.parent : around) ?? []
+      })
       const heir = frames.find(each => each.kind === frame.kind && found.has(each))
       if (heir) yield [frame, heir]
     }
@@ -396,12 +400,8 @@ export function shareKept(old: PagePart, now: PagePart): number {
   }
   const share = kept / (all || 1)
   if (!isShort) return share
-  const [before, after] = [old.text, now.text]
-  const { start, end } = commonEnds(before, after)
-  const longer = start === before.length ? start : Math.max(before.length, after.length)
-  // Two verbs can have as much in common.
-  const ends = (start + end) / (longer || 1)
-  return ends > 1 / 2 ? Math.max(share, ends) : share
+  const ends = shareOfEnds(old.text, now.text)
+  return ends > 3 / 5 ? Math.max(share, ends) : share
 }
 
 function goesOn(longer: string, word: string): boolean {

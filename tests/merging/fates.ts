@@ -277,12 +277,14 @@ class Fates {
 
   // Of two equal lines each can have cut another one.
   private lineOf(id: string): ReadonlySet<string> {
-    const whole = this.sides.versionsOf(id).find(entry => entry?.endOf)?.endOf
-    const known = this.sides.old.get(whole ?? id)
-    const twins = this.sides.isTwin(known) ? this.sides.twinsOf(known) : []
-    const lines = [id, ...twins.map(twin => twin.id)].map(each => this.sides.lineAround(each))
-    const isCut = lines.some(line => line.size > 1)
-    return isCut ? new Set(lines.flatMap(line => [...line])) : new Set([id])
+    const line = [...this.sides.lineAround(id)]
+    const twins = line.flatMap(each => {
+      const known = this.sides.old.get(each)
+      return this.sides.isTwin(known) ? this.sides.twinsOf(known).map(twin => twin.id) : []
+    })
+    const lines = [id, ...twins].map(each => this.sides.lineAround(each))
+    const isCut = lines.some(each => each.size > 1)
+    return isCut ? new Set(lines.flatMap(each => [...each])) : new Set([id])
   }
 
   private pieceOf({ id, isFrame }: Entry): Fate {
