@@ -8,6 +8,7 @@ import {
   isLedAwayFrom,
   reachedIn,
   SECOND_KEY_MS,
+  TOAST_BAND_ATTR,
 } from '../ui'
 import { isHoldingKeys } from '../workspace'
 
@@ -142,7 +143,7 @@ export function useSelectAllInText(): void {
   }, [])
 }
 
-const OVERLAY = `[role=dialog], [role=menu], [${FLOATING_POPOVER_ATTR}]`
+const OVERLAY = `[role=dialog], [role=menu], [${FLOATING_POPOVER_ATTR}], [${TOAST_BAND_ATTR}]`
 const PAGE = [
   '[data-note-editor-surface]',
   '[data-text-page-surface]',
@@ -151,6 +152,7 @@ const PAGE = [
   '[data-workspace-empty-zone]',
 ].join()
 const TAB = '[data-workspace-tab]'
+const TAB_CLOSE = '[data-tab-close]'
 const CARD = `[${BOARD_ITEM_ID_ATTR}]`
 
 // Many people press twice. What closed a dialog or menu, or opened a page, gets the second press
@@ -162,13 +164,16 @@ export function useDoublePressInPlace(): void {
     let around: readonly EventTarget[] = []
     let hasBegun = false
     const isInPlace = (target: Element) => {
-      const overlay = pressed?.closest(OVERLAY)
-      if (overlay) return overlay.contains(target)
+      const overlay = around.find(each => each instanceof Element && each.matches(OVERLAY))
+      if (overlay instanceof Element) return overlay.contains(target)
       // A dialog that the first press has opened would be closed, or lose the keyboard.
       const dialog = target.closest('.backdrop')
       if (dialog && !around.includes(dialog)) return false
-      // The new page's tab stands where the button was, and would ask for another name.
-      if (target.closest(TAB) && !pressed?.closest(TAB)) return false
+      // The tab of a new page stands where the button was, or the next one where one was closed, and would
+      // ask for another name. Whoever closes them one by one goes on.
+      const tab = target.closest(TAB)
+      const isClosing = pressed?.closest(TAB_CLOSE) && target.closest(TAB_CLOSE)
+      if (tab && !around.includes(tab) && !isClosing) return false
       // A card that was finished has left its place to the next one, which would open.
       const card = pressed?.closest(CARD)
       if (card && !card.contains(target)) return false
@@ -200,7 +205,7 @@ export function useDoublePressInPlace(): void {
     }
     // Where something was dragged away from, the next press is for what stands there now.
     const onRelease = (event: PointerEvent) => {
-      if (last && !isNear(last, event)) last = null
+      if (last && !isNear(last, event)) pressed = null
     }
     const types = ['mousedown', 'mouseup', 'click', 'dblclick'] as const
     for (const type of types) window.addEventListener(type, onPress, true)

@@ -169,6 +169,33 @@ test('several are typed one right after the other, each where it was pressed', a
   }
 })
 
+test('two tasks are dragged from one place right after the other, and two presses take one back', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.getByRole('button', { name: 'Календарь', exact: true }).click()
+  const titles = ['Смета', 'Отчёт']
+  for (const title of titles) await create(page, { title, on_board: true })
+  const tasks = page.getByRole('region', { name: 'С доски' })
+  const chips = tasks.getByRole('button', { name: /Смета|Отчёт/ })
+  await expect(chips).toHaveCount(2)
+  const chip = await chips.first().boundingBox()
+  const today = await page.locator('.fc-day-today').first().getAttribute('data-date')
+  for (const [index, hour] of ['10:00', '12:00'].entries()) {
+    const to = await slot(page, today, hour)
+    await page.mouse.move((chip?.x ?? 0) + 20, (chip?.y ?? 0) + 10)
+    await page.mouse.down({ clickCount: index + 1 })
+    await page.mouse.move(to.x, to.y, { steps: 12 })
+    await page.mouse.up({ clickCount: index + 1 })
+    await expect(chips).toHaveCount(1 - index)
+  }
+  await page.getByRole('button', { name: 'Отменить' }).last().dblclick()
+  await expect(chips).toHaveCount(1)
+  // Behind the message one would begin an event.
+  await expect(page.locator('[data-event-add]')).toHaveCount(0)
+})
+
 test('a night that repeats ends on the next day, and never seems to begin there', async ({
   app,
 }) => {

@@ -251,6 +251,28 @@ test('who closes the last tab by two presses begins no new page', async ({ app }
   await expect(page.locator('[data-tab-id]')).toHaveCount(1)
 })
 
+test('whoever closes tabs one by one presses at one place', async ({ app }) => {
+  const { page } = app
+  await begin(page, 'first')
+  const tabs = page.locator('[data-tab-id]')
+  for (let opened = 2; opened <= 9; opened++) {
+    await page.keyboard.press('Control+KeyN')
+    await expect(tabs).toHaveCount(opened)
+  }
+  const { x, y } = await middleOf(tabs.nth(4).locator('[data-tab-close]'))
+  await page.mouse.move(x, y)
+  for (const clickCount of [1, 2, 3]) {
+    await page.mouse.down({ clickCount })
+    await page.mouse.up({ clickCount })
+    await expect(tabs).toHaveCount(9 - clickCount)
+  }
+  // The others have the room when he has left them.
+  const width = async () => (await tabs.first().boundingBox())?.width ?? 0
+  const before = await width()
+  await text(page).hover()
+  expect(await width()).toBeGreaterThan(before)
+})
+
 test('who begins a page by two presses has one, and writes in it', async ({ app }) => {
   const { page } = app
   await begin(page, 'first')

@@ -53,7 +53,13 @@ export function WorkspaceTabBar(props: WorkspaceTabBarProps) {
           onSelect={onActivate}
         />
       )}
-      <div ref={strip} className="tab-strip row-fade" {...drag.stripProps}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only hears the pointer leave */}
+      <div
+        ref={strip}
+        className="tab-strip row-fade"
+        onMouseLeave={event => event.currentTarget.style.removeProperty(TAB_WIDTH)}
+        {...drag.stripProps}
+      >
         {tabs.map((tab, index) => (
           <Tab
             key={tab.itemId}
@@ -65,7 +71,11 @@ export function WorkspaceTabBar(props: WorkspaceTabBarProps) {
             placeholder={placeholder}
             address={addresses.get(tab.itemId)}
             onActivate={() => onActivate(tab.itemId)}
-            onClose={() => props.onCloseTab(tab.itemId)}
+            onClose={() => {
+              // Behind the last one those before it grow up to the pointer.
+              if (index < tabs.length - 1) holdWidths(strip.current)
+              props.onCloseTab(tab.itemId)
+            }}
             onRename={() => startRename(tab.itemId)}
             onRenameEnd={() => setEditingTabId(null)}
             onMenu={anchor => setMenu({ anchor, itemId: tab.itemId, index })}
@@ -109,6 +119,15 @@ export function WorkspaceTabBar(props: WorkspaceTabBarProps) {
       )}
     </div>
   )
+}
+
+const TAB_WIDTH = '--tab-width'
+
+// Whoever closes tabs one by one presses at one place: the next cross comes there.
+function holdWidths(strip: HTMLElement | null): void {
+  const tab = strip?.querySelector('.tab:not([data-tab-active], [data-pinned])')
+  if (!tab || !strip?.matches(':hover')) return
+  strip.style.setProperty(TAB_WIDTH, `${tab.getBoundingClientRect().width}px`)
 }
 
 // Renaming that was asked for elsewhere, as by the page's own menu.

@@ -96,5 +96,9 @@ function revealActiveTab(strip: Element): void {
   const roomPx = Math.min(FADE_PX, Math.max(0, box.width - own.width) / 2)
   const [left, right] = [own.left - roomPx, own.right + roomPx]
   if (left < box.left) strip.scrollLeft -= box.left - left
-  else if (right > box.right) strip.scrollLeft += Math.min(right - box.right, left - box.left)
+  else if (right > box.right) {
+    // To the very end, where the strip stays when a tab closes: the next cross comes under the pointer.
+    const isLast = !tab.nextElementSibling?.matches('[data-workspace-tab]')
+    strip.scrollLeft += isLast ? strip.scrollWidth : Math.min(right - box.right, left - box.left)
+  }
 }

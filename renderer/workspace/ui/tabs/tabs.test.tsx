@@ -292,6 +292,8 @@ it('lists the tabs that do not fit, and takes the create menu back only with roo
 
 it('keeps the active tab in sight while the window gets narrower', async () => {
   openPages('a', 'b', 'c', 'd')
+  // Behind the last one the strip ends.
+  editor().setActiveTab(editor().tabs[2]?.itemId ?? '')
   layout.stripWidth = 240
   await draw()
   const strip = document.querySelector('.tab-strip')!
@@ -301,7 +303,7 @@ it('keeps the active tab in sight while the window gets narrower', async () => {
     layout.resize()
   })
   // Clear of the edge, which fades.
-  expect(strip.scrollLeft).toBe(220)
+  expect(strip.scrollLeft).toBe(120)
 })
 
 it.each([
