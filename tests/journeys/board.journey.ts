@@ -142,7 +142,8 @@ test('a card gets a date and another column by its menu, and a filter says what 
   await page.getByRole('button', { name: 'Отчёт за год (копия)' }).focus()
   await page.keyboard.press('Shift+F10')
   await page.getByRole('menuitem', { name: 'Удалить…' }).press('Enter')
-  await page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).press('Enter')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
   await expect(focused).toHaveAccessibleName('Отчёт за год')
 
   await page.getByRole('button', { name: 'Фильтр' }).click()

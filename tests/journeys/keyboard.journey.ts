@@ -214,7 +214,9 @@ test('a page that is taken back from the trash gets what is typed meanwhile', as
   await keyboard.press('Control+KeyK')
   await keyboard.type('>удалить страницу')
   await keyboard.press('Enter')
-  await button(page, 'Удалить').press('Enter')
+  await expect(button(page, 'Отмена')).toBeFocused()
+  await keyboard.press('Tab')
+  await keyboard.press('Enter')
   await expect(text(page)).toHaveText('first')
   await expect(text(page)).toBeFocused()
   await button(page, 'Отменить').click()
@@ -271,6 +273,27 @@ test('whoever closes tabs one by one presses at one place', async ({ app }) => {
   const before = await width()
   await text(page).hover()
   expect(await width()).toBeGreaterThan(before)
+})
+
+test('who chooses by two presses of Enter to delete something is asked', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await begin(page, '')
+  await page.evaluate(async () => {
+    const [project] = (await window.api.invoke('projects:list')) as Project[]
+    const task = { type: 'task' as const, title: 'Сборы', project_id: project?.id ?? '' }
+    await window.api.invoke('items:create', task)
+  })
+  await button(page, 'Доска').click()
+  const card = page.locator('.card-open')
+  await card.press('Shift+F10')
+  await page.getByRole('menuitem', { name: 'Удалить' }).focus()
+  // However busy the machine is, the second one comes in time.
+  const press = () => [keyboard.down('Enter'), keyboard.up('Enter')]
+  await Promise.all([...press(), ...press()])
+  await keyboard.press('Tab')
+  await keyboard.press('Enter')
+  await expect(card).toHaveCount(0)
 })
 
 test('who begins a page by two presses has one, and writes in it', async ({ app }) => {

@@ -1,6 +1,7 @@
-import { type ReactNode, useId, useState } from 'react'
+import { type ReactNode, useEffect, useId, useState } from 'react'
 import { Button, Input } from '../controls'
 import { DIALOG_BUTTON_CLASS } from '../recipes'
+import { dropSecondEnter } from '../single-click'
 import { useT } from '../texts/translate'
 import { ModalShell } from './modal-shell'
 
@@ -50,6 +51,8 @@ function ConfirmBody({
   const wordId = useId()
   const [typed, setTyped] = useState('')
   const isWordMissing = confirmWord !== undefined && typed.trim() !== confirmWord
+  // The one that has opened it would answer "no".
+  useEffect(dropSecondEnter, [])
 
   return (
     <>
