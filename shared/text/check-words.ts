@@ -81,9 +81,8 @@ function deletedWords(lines: readonly Line[], text: number): Counts {
     const rest = heir === null ? words : takeFrom(left[heir]!, words)
     const end = left.find(each => rest.every(word => each.get(word)))
     if (end) return takeFrom(end, rest)
-    // Of all that it said a word can be left.
-    const last = left.find(each => saysOnly(each, rest))
-    return last ? takeFrom(last, rest) : rest
+    // Of all that it said a word can be left, or an end in which somebody has written.
+    return left.reduce((gone, each) => (isMostlyOf(each, gone) ? takeFrom(each, gone) : gone), rest)
   })
   return countsOf(deleted)
 }
@@ -94,10 +93,14 @@ function countsOf(words: readonly string[]): Counts {
   return counts
 }
 
-function saysOnly(counts: Counts, words: readonly string[]): boolean {
+function isMostlyOf(counts: Counts, words: readonly string[]): boolean {
   const known = countsOf(words)
-  const said = [...counts].filter(([, count]) => count > 0)
-  return said.length > 0 && said.every(([word, count]) => count <= (known.get(word) ?? 0))
+  let [all, kept] = [0, 0]
+  for (const [word, count] of counts) {
+    all += count
+    kept += Math.min(count, known.get(word) ?? 0)
+  }
+  return kept * 2 > all
 }
 
 // Answers those that aren't there.
