@@ -1,6 +1,8 @@
 import { heirOf, plainText, wordsOf } from './changed-parts'
 import { wordsAndFiles } from './check-words'
 import { commonEnds } from './common-ends'
+import type { Difference } from './common-order'
+import { hasEndTag, INLINE_TAGS, nameOfTag } from './html-tags'
 import { readLine, textOf, writeLine } from './line-words'
 import { longDifferences } from './long-differences'
 import { changesIn, linesOf } from './merge-lines'
@@ -21,18 +23,166 @@ export function withDeleted(
   format: 'html' | 'text',
   hasBoth = false,
 ): string | null {
-  const read = format === 'text' ? wordsOf : wordsAndFiles
-  const words = new DeletedWords(read(older), read(now), hasBoth)
   try {
-    const whole =
-      format === 'text'
-        ? withDeletedLines(older, now, words)
-        : withBoxes(withDeletedParts(withPlainItems(older), withPlainItems(now), words))
-    return words.areIn(read(whole)) ? whole : null
+    if (format === 'text') return withDeletedText(older, now, hasBoth)
+    const [old, text] = [older, now].map(withPlainItems) as [string, string]
+    const since = withGaps(old, text, 'html', hasBoth)
+    if (since === old) return older
+    const words = new DeletedWords(wordsAndFiles(old), wordsAndFiles(since), hasBoth)
+    const whole = withBoxes(withDeletedParts(old, since, words))
+    return words.areIn(wordsAndFiles(whole)) ? whole : null
   } catch (error) {
     if (error instanceof Unmergeable) return null
     throw error
   }
+}
+
+function withDeletedText(older: string, now: string, hasBoth: boolean): string {
+  const since = withGaps(older, now, 'text', hasBoth)
+  const words = new DeletedWords(wordsOf(older), wordsOf(since), hasBoth)
+  const whole = withDeletedLines(older, since, words)
+  if (!words.areIn(wordsOf(whole))) throw new Unmergeable()
+  return whole
+}
+
+// `now` with what was deleted in the middle of a line, or from there to another one. What was written instead
+// follows it. Whole lines that were replaced, and mended words, are left as they are.
+function withGaps(older: string, now: string, format: 'html' | 'text', hasBoth: boolean): string {
+  const read = format === 'text' ? wordsOf : wordsAndFiles
+  const deleted = new DeletedWords(read(older), read(now), hasBoth)
+  const pieces = format === 'text' ? WORDS : PIECES
+  const [old, left] = [older, now].map((text): Parts => text.match(pieces) ?? []) as [Parts, Parts]
+  // Also a bracket of code.
+  const signs = beyond(old, left, piece => /^[^\s<]/.test(piece))
+  const changes = acrossWords(old, differencesIn(old, left)).map(({ end, from, start, to }) => {
+    const [gone, come] = [old.slice(from, to), left.slice(start, end)]
+    const [before, after] = [gone.join(''), come.join('')]
+    const [said, written] = [read(before), read(after)]
+    const ends = [
+      ...[beside(old, from - 1, -1), beside(old, to, 1)],
+      ...[beside(left, start - 1, -1), beside(left, end, 1)],
+    ]
+    const isLine = ends.every(isBorder) && !gone.some(isBorder)
+    const isCell = ends[0]?.startsWith('<t')
+    const isGone = deleted.areAmong(said) || gone.some(piece => signs.has(piece))
+    const common = commonEnds(before, after)
+    // Of a word, too, an end can be left.
+    const isRest = common.start + common.end === after.length || beyond(written, said).size === 0
+    const isBeside = !hasBoth && !come.some(isBorder) && isWhole(come) && !isMended(said, written)
+    return {
+      ...{ after, end, start },
+      both: isRest ? before : `${before} ${after}`,
+      hasTags: gone.some(isTag),
+      isBack: isGone && !isLine && !isCell && (isRest || isBeside),
+      isWhole: isWhole(gone) && isWhole(come),
+    }
+  })
+  // Else an element would begin there that ends nowhere.
+  const canJoin = changes.every(change => change.isBack || change.isWhole)
+  let [whole, at] = ['', 0]
+  for (const { after, both, end, hasTags, isBack, start } of changes) {
+    whole += left.slice(at, start).join('')
+    whole += isBack && (canJoin || !hasTags) ? both : after
+    at = end
+  }
+  return whole + left.slice(at).join('')
+}
+
+const WORDS = /\p{N}+(?:[.,:/-]\p{N}+)+|[\p{L}\p{N}]+|./gsu
+// An empty line and code are one.
+const PIECES = new RegExp(
+  `<p><br></p>|<div class="note-code-block.*?</span></div>|<(?:[^<>"]|"[^"]*")*>|${WORDS.source}`,
+  'gsu',
+)
+
+// By lines first: words stand there again and again.
+function differencesIn(old: Parts, now: Parts): Difference[] {
+  const [lines, others] = [old, now].map(linesIn) as [Parts[], Parts[]]
+  const [before, after] = [lines, others].map(all => all.map(line => line.join('')))
+  const [places, ends] = [lines, others].map(placesOf) as [number[], number[]]
+  return (longDifferences(before!, after!, MAX_CELLS) ?? []).flatMap(lines => {
+    const [from, to] = [places[lines.from]!, places[lines.to]!]
+    const [start, end] = [ends[lines.start]!, ends[lines.end]!]
+    if (from === to || start === end) return [{ from, to, start, end }]
+    const within = longDifferences(old.slice(from, to), now.slice(start, end), MAX_CELLS)
+    return (within ?? [{ from: 0, to: to - from, start: 0, end: end - start }]).map(each => ({
+      from: each.from + from,
+      to: each.to + from,
+      start: each.start + start,
+      end: each.end + start,
+    }))
+  })
+}
+
+function linesIn(pieces: Parts): Parts[] {
+  const lines: string[][] = []
+  for (const [at, piece] of pieces.entries()) {
+    const last = pieces[at - 1]
+    const isNext =
+      last === '\n' || (isBorder(last) && last?.includes('</') && !piece.startsWith('</'))
+    if (at === 0 || isNext) lines.push([])
+    lines.at(-1)!.push(piece)
+  }
+  return lines
+}
+
+function placesOf(lines: readonly Parts[]): number[] {
+  const places = [0]
+  for (const line of lines) places.push(places.at(-1)! + line.length)
+  return places
+}
+
+// Behind the blanks that a line of code begins with.
+function beside(pieces: Parts, at: number, step: -1 | 1): string | undefined {
+  let place = at
+  while (pieces[place] === ' ') place += step
+  return pieces[place]
+}
+
+function isTag(piece: string): boolean {
+  return piece.length > 1 && piece.startsWith('<')
+}
+
+function isBorder(piece: string | undefined): boolean {
+  if (piece === undefined || piece === '\n') return true
+  return isTag(piece) && !INLINE_TAGS.has(nameOfTag(piece, 0) ?? '')
+}
+
+// A short word, too, can stand in both by chance.
+function acrossWords(old: Parts, differences: readonly Difference[]): Difference[] {
+  const joined: Difference[] = []
+  for (const next of differences) {
+    const last = joined.at(-1)
+    const between = last && old.slice(last.to, next.from)
+    if (last && between!.join('').length < 4 && !between!.some(isBorder)) {
+      joined[joined.length - 1] = { ...last, to: next.to, end: next.end }
+    } else joined.push(next)
+  }
+  return joined
+}
+
+// Each element that begins in it ends there.
+function isWhole(pieces: Parts): boolean {
+  let depth = 0
+  for (const piece of pieces) {
+    const isEnd = piece.startsWith('</')
+    if (!isTag(piece) || piece.includes('</', 1) || !(isEnd || hasEndTag(piece, 0))) continue
+    depth += isEnd ? -1 : 1
+    if (depth < 0) return false
+  }
+  return depth === 0
+}
+
+// Whether other spellings or figures stand there for all words that don't. Two verbs can end alike.
+function isMended(old: Parts, now: Parts): boolean {
+  const come = [...beyond(now, old)]
+  return [...beyond(old, now)].every(word =>
+    come.some(each => {
+      const { end, start } = commonEnds(word, each)
+      const areFigures = [word, each].every(text => /^\p{N}/u.test(text))
+      return areFigures || (start + end) * 2 > Math.max(word.length, each.length)
+    }),
+  )
 }
 
 function withDeletedLines(older: string, now: string, words: DeletedWords): string {
@@ -43,19 +193,12 @@ function withDeletedLines(older: string, now: string, words: DeletedWords): stri
       const isApart = words.hasBoth && words.areAmong([line])
       const heir = isApart ? null : heirAmong(written, line)
       if (heir === null) return true
-      written[heir] = words
-        .putBack(plainWords(line), plainWords(written[heir]!))
-        .map(textOf)
-        .join('')
+      words.mend(wordsOf(line))
       return false
     })
     return all.toSpliced(from, to - from, ...(words.areAmong(gone) ? gone : []), ...written)
   }, old)
   return lines.join('').slice(0, -1)
-}
-
-function plainWords(line: string): string[] {
-  return wordsOf(line).map(word => `${word}\0`)
 }
 
 function withDeletedParts(older: string, now: string, words: DeletedWords): string {
@@ -77,27 +220,24 @@ class MergeWithDeleted extends Merge {
     if (!old || !one || old.isBlank || old.html === one.html) return super.written(versions)
     const { close, content, open } = one
     if (hasTrait(open, 'plain'))
-      return open + withDeletedLines(old.content, content, deleted) + close
+      return open + withDeletedText(old.content, content, deleted.hasBoth) + close
     const [before, words] = [old.content, content].map(readLine)
     if (!before || !words) return super.written(versions)
     const hasDeleted = deleted.areAmong(old.words)
     const isAnother = hasDeleted && heirAmong([one.html], old.html) === null
     const isApart = isAnother || (hasDeleted && deleted.hasBoth && !isCell(one.parent))
     if (isApart && old.kind === 'line') return old.html + one.html
-    const both = isAnother ? [...before, ' \0', ...words] : deleted.putBack(before, words)
-    return open + writeLine(both) + close
+    if (isAnother) return open + writeLine([...before, ' \0', ...words]) + close
+    deleted.mend(before.map(textOf))
+    return super.written(versions)
   }
 }
 
-// Two verbs can have as many letters in common as one that was mended.
 function heirAmong(lines: Parts, old: string): number | null {
   const heir = heirOf(old, lines)
   if (heir === null) return null
-  const [before, after] = [old, lines[heir]!].map(plainText) as [string, string]
-  const words = new Set(wordsOf(after).filter(hasLetters))
-  const { start, end } = commonEnds(before, after)
-  const isMended = (start + end) * 2 > Math.max(before.length, after.length)
-  return isMended || wordsOf(before).some(word => words.has(word)) ? heir : null
+  const [before, after] = [old, lines[heir]!].map(line => wordsOf(plainText(line)))
+  return isMended(before!, after!) ? heir : null
 }
 
 function hasLetters(word: string): boolean {
@@ -124,27 +264,16 @@ class DeletedWords {
     return beyond(this.older, [...words, ...this.replaced]).size === 0
   }
 
-  putBack(old: Parts, now: Parts): string[] {
-    const differences = longDifferences(old.map(textOf), now.map(textOf), MAX_CELLS)
-    if (!differences) throw new Unmergeable()
-    const words = [...now]
-    for (const { end, from, start, to } of differences.toReversed()) {
-      const [before, after] = [old.slice(from, to), now.slice(start, end)].map(parts =>
-        parts.map(textOf),
-      )
-      if (!this.areAmong(before!)) continue
-      // What was written instead is about as long.
-      if (after!.join('').length * 2 >= before!.join('').length) this.replaced.push(...before!)
-      else words.splice(start, 0, ...old.slice(from, to), ...(start < end ? [' \0'] : []))
-    }
-    return words
+  // Other words stand there for them.
+  mend(words: Parts): void {
+    this.replaced.push(...words)
   }
 }
 
 // Which of them stand there more often than in the other text.
-function beyond(words: Parts, others: Parts): ReadonlySet<string> {
+function beyond(words: Parts, others: Parts, isCounted = hasLetters): ReadonlySet<string> {
   const counts = new Map<string, number>()
   for (const word of words) counts.set(word, (counts.get(word) ?? 0) + 1)
   for (const word of others) counts.set(word, (counts.get(word) ?? 0) - 1)
-  return new Set([...counts.keys()].filter(word => hasLetters(word) && counts.get(word)! > 0))
+  return new Set([...counts.keys()].filter(word => isCounted(word) && counts.get(word)! > 0))
 }
