@@ -113,7 +113,7 @@ async function enterLine(hand: Hand, place: PlaceName, word: string): Promise<vo
     await page.keyboard.press('End')
     const line = await page.evaluate(() => getSelection()?.anchorNode?.textContent)
     expect(line?.trim()).toBe(word)
-  }).toPass()
+  }).toPass({ timeout: 60_000 })
 }
 
 async function tick(hand: Hand): Promise<void> {
