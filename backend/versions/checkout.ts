@@ -90,12 +90,18 @@ function withLaterWords(
   const said = [began, since].map(body => bodyText(type, body_format, body)) as [string, string]
   const { start, end } = commonEnds(...said)
   const letters = Math.max(...said.map(text => text.length)) - start - end
-  if (letters > 0 && letters <= MOST_SLIP) return wanted
+  if (letters > 0 && letters <= MOST_SLIP && marksIn(began) === marksIn(since)) return wanted
   const whole = mergeTexts(began, wanted, since, body_format)
   if (whole !== null) return whole
   // Both changed the same words: their lines stand beside each other.
   const apart = withDeleted(began, now, body_format, true)
   return apart === null ? null : mergeTexts(began, wanted, apart, body_format)
+}
+
+// Ticks, pictures and frames: what a page holds beside its lines. Code stands in a mark, too.
+function marksIn(body: string): string {
+  const text = body.replace(/ data-source="[^"]*"/g, '')
+  return (text.match(/<(?!\/?(?:p|br)\b)[^<>]*>/g) ?? []).join('')
 }
 
 export function restoreAsCopy(context: Basis, id: string): Item {
