@@ -2,7 +2,6 @@ import { mergeDiagrams, withErased } from '../../shared/pages/merge-diagrams'
 import type { Item, ItemChange, ItemVersionSnapshot, Label } from '../../shared/records'
 import { commonEnds } from '../../shared/text/common-ends'
 import { mergeTexts } from '../../shared/text/merge-texts'
-import { withDeleted } from '../../shared/text/with-deleted'
 import { t } from '../../shared/translate'
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
@@ -74,7 +73,7 @@ function withLaterChanges(item: ItemRow, newer: ItemChange, older: ItemChange): 
 const MOST_SLIP = 2
 
 // The newer text with what was written or drawn since the item went on from the older one: on another computer, or
-// here before it was noticed. What was deleted there stands in it all the same. Null: both don't fit together.
+// here before it was noticed. Null: both don't fit together, or it would cost words of the newer one.
 function withLaterWords(
   { body_format, type }: ItemRow,
   newer: ItemChange,
@@ -85,17 +84,21 @@ function withLaterWords(
   if (now === began) return wanted
   if (newer.body_format !== body_format || older.body_format !== body_format) return null
   if (type === 'diagram') return mergeDiagrams(began, wanted, withErased(began, now))
-  const since = withDeleted(began, now, body_format)
-  if (since === null) return null
-  const said = [began, since].map(body => bodyText(type, body_format, body)) as [string, string]
-  const { start, end } = commonEnds(...said)
-  const letters = Math.max(...said.map(text => text.length)) - start - end
-  if (letters > 0 && letters <= MOST_SLIP && marksIn(began) === marksIn(since)) return wanted
-  const whole = mergeTexts(began, wanted, since, body_format)
-  if (whole !== null) return whole
-  // Both changed the same words: their lines stand beside each other.
-  const apart = withDeleted(began, now, body_format, true)
-  return apart === null ? null : mergeTexts(began, wanted, apart, body_format)
+  const readText = (body: string) => bodyText(type, body_format, body)
+  const [before, since] = [readText(began), readText(now)]
+  const { start, end } = commonEnds(before, since)
+  const letters = Math.max(before.length, since.length) - start - end
+  if (letters > 0 && letters <= MOST_SLIP && marksIn(began) === marksIn(now)) return wanted
+  const both = mergeTexts(began, wanted, now, body_format)
+  if (both === null) return null
+  const left = new Map<string, number>()
+  for (const word of wordsIn(readText(both))) left.set(word, (left.get(word) ?? 0) + 1)
+  for (const word of wordsIn(readText(wanted))) left.set(word, (left.get(word) ?? 0) - 1)
+  return [...left.values()].every(count => count >= 0) ? both : null
+}
+
+function wordsIn(text: string): string[] {
+  return text.match(/[\p{L}\p{N}]+/gu) ?? []
 }
 
 // Ticks, pictures and frames: what a page holds beside its lines. Code stands in a mark, too.

@@ -139,16 +139,12 @@ it.each([
   ['a word', '<p>Лодка</p><p>Река</p><p>Весло</p>', '<p>Лодка. Река</p><p>Река</p><p>Весло</p>'],
   ['a slip', '<p>Лодка</p><p>Рекаъ</p>', '<p>Лодка. Река</p><p>Река</p>'],
   [
-    'a letter beside a tick',
-    '<p>Лодка</p><p>Рекаъ</p><ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span></span></li></ul>',
-    '<p>Лодка. Река</p><p>Рекаъ</p><ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span></span></li></ul>',
+    'a tick',
+    '<p>Лодка</p><p>Река</p><ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span></span></li></ul>',
+    '<p>Лодка. Река</p><p>Река</p><ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span></span></li></ul>',
   ],
   ['a letter instead of all', '<p>М</p>', '<p>Лодка. Река</p><p>Река</p>'],
-  [
-    'a line instead of another',
-    '<p>Лодка</p><p>Купить весло</p>',
-    '<p>Лодка. Река</p><p>Река</p><p>Купить весло</p>',
-  ],
+  ['a line instead of another', '<p>Лодка</p><p>Купить весло</p>', '<p>Лодка. Река</p><p>Река</p>'],
 ])(
   'brings the newer text back whole, after %s was written in an older one',
   (_what, since, whole) => {

@@ -113,11 +113,7 @@ function takeFrom(counts: Counts, words: readonly string[]): string[] {
 }
 
 function wordsIn(line: string): string[] {
-  return wordsAndFiles(line.replace(CODE, ''))
-}
-
-// Pictures, drawings and other pages by their ids.
-export function wordsAndFiles(text: string): string[] {
+  const text = line.replace(CODE, '')
   const said = text.replace(TAGS, (_, name: string) => (INLINE_TAGS.has(name) ? '' : ' '))
   const words = [...wordsOf(said), ...(text.match(FILES) ?? [])]
   return words.filter(word => /[\p{L}\p{N}]/u.test(word))

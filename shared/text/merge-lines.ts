@@ -12,7 +12,7 @@ export function mergeLines(base: string, one: string, other: string): string {
 }
 
 // The last line ends like the others meanwhile.
-export function linesOf(text: string): Parts {
+function linesOf(text: string): Parts {
   return `${text}\n`.match(/[^\n]*\n/g) ?? []
 }
 
@@ -145,7 +145,7 @@ function deletedBy(changes: readonly Change[], old: Parts): Parts {
   })
 }
 
-export function changesIn(old: Parts, now: Parts): Change[] {
+function changesIn(old: Parts, now: Parts): Change[] {
   const changes = changedParts(old, now, MAX_CELLS)
   if (!changes) throw new Unmergeable()
   const found: Change[] = []

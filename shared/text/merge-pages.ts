@@ -53,7 +53,7 @@ export function withStanding(older: string, base: string, one: string, other: st
   return new Merge(old, now, new PagePart(older), isStanding).html()
 }
 
-export class Merge {
+class Merge {
   private readonly mine: Heirs
   private readonly theirs: Heirs
   private readonly hasMoves: boolean
@@ -98,7 +98,7 @@ export class Merge {
   }
 
   // '': all that stood in it is elsewhere.
-  protected written({ old, one, other }: Versions): string {
+  private written({ old, one, other }: Versions): string {
     if (!one || !other) return this.alone((one ?? other)!, { old, one, other })
     if (one.html === other.html) {
       this.alike.add(one).add(other)
