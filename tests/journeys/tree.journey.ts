@@ -158,6 +158,8 @@ test('a move says what went where, and is taken back to the very place', async (
   await page.keyboard.press('Enter')
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await page.keyboard.press('Control+KeyZ')
+  // It stands folded in the other project.
+  await expect(rows.filter({ hasText: 'Внутри' })).toHaveCount(0)
   await folder.click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Переименовать' }).click()
   await page.keyboard.type('Drafts')
