@@ -13,7 +13,7 @@ const BYTES = 200_000_000
 export function fillLibrary(home: string): void {
   const store = openStore(openHome(home).database)
   // Nobody asks for a window.
-  const backend = createBackend({ home: openHome(home), store, host: {} as HostPorts })
+  const backend = createBackend({ home: openHome(home), store, host: { dialogs: {} } as HostPorts })
   const sender = { id: 'bench', page: 'main' } as const
   const [project] = backend.request('projects:list', undefined, sender) as { id: string }[]
   const write = writer()
