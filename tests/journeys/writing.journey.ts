@@ -23,6 +23,16 @@ async function copyPicture({ width, height }: { width: number; height: number })
   await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })])
 }
 
+// Empty while something is being copied.
+function copiedMarkup(page: Page): Promise<string> {
+  return page
+    .evaluate(async () => {
+      const [item] = await navigator.clipboard.read()
+      return (await item?.getType('text/html'))?.text() ?? ''
+    })
+    .catch(() => '')
+}
+
 // In the browser: copies the selection, and something else before its pictures have been read.
 async function copyAddressMeanwhile(): Promise<string> {
   const { clipboard } = navigator
@@ -576,12 +586,7 @@ test('pictures among copied text come along into other programs', async ({ app }
   await keyboard.press('Control+KeyA')
   await keyboard.press('Control+KeyA')
   await keyboard.press('Control+KeyC')
-  const copied = () =>
-    page.evaluate(async () => {
-      const [item] = await navigator.clipboard.read()
-      return (await item?.getType('text/html'))?.text()
-    })
-  await expect.poll(() => copied().catch(() => '')).toMatch(/<img src="data:image\/png.*Двор/s)
+  await expect.poll(() => copiedMarkup(page)).toMatch(/<img src="data:image\/png.*Двор/s)
   // Here it stays the same one.
   await keyboard.press('ArrowRight')
   await keyboard.press('Control+KeyV')
@@ -629,6 +634,8 @@ test('a page between two pictures is cut and pasted over as a whole', async ({ a
   await keyboard.press('Control+KeyV')
   await expect(text(page).locator('figure')).toHaveCount(2)
   await expect(text(page)).toContainText('Липы')
+  // The browser mixes what is written in the same moment.
+  await expect.poll(() => copiedMarkup(page)).toContain('<img src="data:image/png')
   await page.evaluate(() => navigator.clipboard.writeText('Клёны'))
   await keyboard.press('Control+KeyA')
   await keyboard.press('Control+KeyV')
