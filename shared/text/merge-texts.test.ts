@@ -52,6 +52,8 @@ const figure = (width: number, words: string) => {
   const caption = words && `<figcaption class="note-img-caption">${words}</figcaption>`
   return `<figure class="note-img-figure">${image}${caption}</figure>`
 }
+const section = (title: string, ...lines: string[]) =>
+  `<div class="note-section"><div class="note-section-header"><span class="note-section-title">${title}</span></div><div class="note-section-body">${p(...lines)}</div></div>`
 
 it.each([
   [
@@ -167,6 +169,13 @@ it.each([
     `${p('дом', 'сад')}${list('хлеб', 'сыр', 'чай')}`,
     `${p('дом')}${list('хлеб', 'сыр', 'чай')}`,
     `${p('дом', 'сад')}${list('хлеб', 'сыр', 'чай')}`,
+  ],
+  [
+    'each puts a section with the same lines there, for another day',
+    p('Неделя'),
+    p('Неделя') + section('Среда', 'план', 'итог', 'дом'),
+    p('Неделя') + section('Пятница', 'план', 'итог', 'сад'),
+    `${p('Неделя')}${section('Пятница', 'план', 'итог', 'сад')}${section('Среда', 'план', 'итог', 'дом')}`,
   ],
   [
     'one deletes a line above that of the other, and has heard of that',

@@ -228,7 +228,11 @@ export function isCell(part: PagePart | null): boolean {
 
 function isSameFrame(one: PagePart, other: PagePart): boolean {
   const holdsOthers = isFrame(one) && [one, ...one.kids].some(part => part.flows)
-  return holdsOthers && shareKept(one, other) > 1 / 3 && shareKept(other, one) > 1 / 3
+  if (!holdsOthers || shareKept(one, other) <= 1 / 3 || shareKept(other, one) <= 1 / 3) return false
+  // Two days can have sections with the same lines.
+  const [title, otherTitle] = [one, other].map(({ flows, kids }) => (flows ? undefined : kids[0]))
+  const isTitled = title && otherTitle && !title.flows && title.words.length > 0
+  return !isTitled || shareKept(title, otherTitle) > 0
 }
 
 // Below which each has put something else.
