@@ -2,7 +2,7 @@ import { isEvenTable } from './html-parts'
 import { nameOfTag } from './html-tags'
 import { KEPT_BLANKS } from './kept-blanks'
 import { writeLine } from './line-words'
-import { mergeLines, mergeMarked } from './merge-lines'
+import { mergeLines, mergeMarked, withStandingLines } from './merge-lines'
 import { Unmergeable } from './merge-lists'
 import { checkTable, hasMovedColumns, isFilledUnderOther, rowsInstead } from './merge-tables'
 import { mergeTags } from './merge-tags'
@@ -50,7 +50,14 @@ export function withStanding(older: string, base: string, one: string, other: st
     const isIt = isFrame(part) || now.some(heir => heir && isSurelyOf(part, heir))
     return (isIt && !now.includes(null)) || part.kids.some(isStanding)
   }
-  return new Merge(old, now, new PagePart(older), isStanding).html()
+  const withLines = (code: PagePart, now: string) => {
+    const texts = heirs.map(each => each.heirOf(code.parent!)?.parts()[code.place]?.content)
+    const [one, other] = texts
+    return one === undefined || other === undefined
+      ? now
+      : withStandingLines(code.content, now, one, other)
+  }
+  return new Merge(old, now, new PagePart(older), { isStanding, withLines }).html()
 }
 
 class Merge {
@@ -68,12 +75,15 @@ class Merge {
     private readonly one: PagePart,
     private readonly other: PagePart,
     // What stays though one has deleted it and the other has left it as it was.
-    private readonly isWanted?: (part: PagePart) => boolean,
+    private readonly wanted?: {
+      isStanding(part: PagePart): boolean
+      withLines(code: PagePart, now: string): string
+    },
   ) {
     const [mine, theirs] = heirsIn(old, one, other)
     this.mine = mine
     this.theirs = theirs
-    this.hasMoves = this.mine.moved.length + this.theirs.moved.length > 0 || !!isWanted
+    this.hasMoves = this.mine.moved.length + this.theirs.moved.length > 0 || !!wanted
   }
 
   // With the same columns and lines in all three texts, so that whatever was written has its place. Null: it has.
@@ -103,6 +113,9 @@ class Merge {
     if (one.html === other.html) {
       this.alike.add(one).add(other)
       return one.html
+    }
+    if (this.wanted && old && hasTrait(old.open, 'plain')) {
+      return one.open + this.wanted.withLines(old, one.content) + one.close
     }
     // Others can have written in what was put into it.
     if (!this.hasMoves || one.kids.length + other.kids.length === 0) {
@@ -308,7 +321,7 @@ class Merge {
       sayingOf(heir) !== sayingOf(part) ||
       hasMoved(keeper, heir) ||
       !deleter.heirOf(part.parent!) ||
-      this.isWanted?.(part)
+      this.wanted?.isStanding(part)
     return isKept ? heir.parent : null
   }
 }

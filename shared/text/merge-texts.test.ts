@@ -33,6 +33,11 @@ const list = (...entries: string[]) => {
 }
 
 const bullets = (...entries: string[]) => list(...entries).replaceAll(' data-checked="false"', '')
+// Each with what stands below it.
+const nested = (...entries: string[][]) => {
+  const items = entries.map(([entry, ...below]) => `<li>${p(entry!)}${bullets(...below)}</li>`)
+  return `<ul>${items.join('')}</ul>`
+}
 const checklist = (...entries: string[]) => {
   const items = entries.map(entry => {
     const isDone = entry.startsWith('+')
@@ -169,6 +174,13 @@ it.each([
     `${p('дом', 'сад')}${list('хлеб', 'сыр', 'чай')}`,
     `${p('дом')}${list('хлеб', 'сыр', 'чай')}`,
     `${p('дом', 'сад')}${list('хлеб', 'сыр', 'чай')}`,
+  ],
+  [
+    'one deletes an entry with its list, and one below another with the same words',
+    p('сад') + nested(['лавка', 'хлеб', 'сыр', 'соль'], ['лавка', 'чай', 'мёд', 'рис', 'лук']),
+    p('сад') + nested(['лавка', 'сыр', 'соль']),
+    p('сад') + nested(['лавка', 'хлеб', 'соль', 'сыр'], ['лавка', 'чай', 'мёд', 'рис', 'лук']),
+    p('сад') + nested(['лавка', 'соль', 'сыр']),
   ],
   [
     'each puts a section with the same lines there, for another day',
@@ -854,6 +866,14 @@ it('a line of code stands there once that one deletes while two others write in 
   const [one, other] = ['begin(a, b)\nend()', 'begin(b) // now\nend()']
   expect(mergeTexts('end()', one, other, 'text', ['begin(b)\nend()'])).toBe(
     'begin(a, b) // now\nend()',
+  )
+})
+
+it('a line in a code block stands there once that one deletes while two others write in it', () => {
+  const page = (text: string) => p('дом') + code(text)
+  const [one, other] = ['begin(a, b)\nend()', 'begin(b) // now\nend()'].map(page)
+  expect(mergeTexts(page('end()'), one!, other!, 'html', [page('begin(b)\nend()')])).toBe(
+    page('begin(a, b) // now\nend()'),
   )
 })
 

@@ -355,7 +355,7 @@ function nearestAmong(
   now: readonly PagePart[],
   isInPlace: (old: PagePart, now: PagePart) => boolean,
 ): Pair[] {
-  const found: { pair: Pair; kept: number; apart: number }[] = []
+  const found: { pair: Pair; kept: number; below: number; apart: number }[] = []
   // Of very many only those that stand about there.
   const reach = Math.ceil(MAX_PAIRS / (old.length + 1))
   for (const [at, part] of old.entries()) {
@@ -370,14 +370,22 @@ function nearestAmong(
       const isNear = isFrame(part) || isInPlace(part, heir)
       const isRest = isFrame(part) && kept > 0 && isRestOf(heir, part)
       if (!isRest && kept <= (isNear ? 1 / 3 : part.words.length > 3 ? 1 / 2 : 2 / 3)) continue
-      found.push({ pair: [part, heir], kept, apart: Math.abs(first + index - middle) })
+      const apart = Math.abs(first + index - middle)
+      found.push({ pair: [part, heir], kept, below: entriesKept(part, heir), apart })
     }
   }
   const byShare = (one: (typeof found)[0], other: (typeof found)[0]) =>
     other.kept - one.kept ||
+    other.below - one.below ||
     other.pair[0].html.length - one.pair[0].html.length ||
     one.apart - other.apart
   return found.sort(byShare).map(({ pair }) => pair)
+}
+
+// Of two entries with the same words what stands below them tells which is which.
+function entriesKept({ kids, kind }: PagePart, { html }: PagePart): number {
+  const below = kind === 'li' ? (kids[1]?.kids ?? []) : []
+  return below.filter(entry => html.includes(entry.html)).length
 }
 
 // Two new lines can both begin like one that was deleted long ago.

@@ -92,7 +92,10 @@ class Fates {
         this.sides.isDeleted(frame) ||
         this.sides.lineAround(frame).size > 1 ||
         this.sides.isPutElsewhere(frame) ||
-        this.sides.isInstead(frame),
+        this.sides.isInstead(frame) ||
+        this.sides.isMadeByOthers(frame) ||
+        // Below one of two equal entries, or the other.
+        this.sides.isTwin(this.sides.old.get(frame)),
     )
     const isBesideOthers = this.sides.isBesideReshaped(id)
     // Of an entry that stands there twice either can have been put below another one.
@@ -242,7 +245,10 @@ class Fates {
     const old = entry.texts[name] ?? ''
     const versions = this.sides.twinsOf(entry).flatMap(({ id }) => this.sides.versionsOf(id))
     const texts = versions.flatMap(version => version?.texts[name] ?? [])
-    return texts.flatMap(one => texts.flatMap(other => joinedLines(old, [one, other])))
+    const pairs = texts.flatMap(one => texts.map(other => [one, other]))
+    const hands = this.sides.now.length
+    const groups = hands > 2 ? pairs.flatMap(pair => texts.map(third => [...pair, third])) : pairs
+    return groups.flatMap(group => joinedLines(old, group))
   }
 
   // Whoever deletes a row, and a column, and adds what the row would be without that, seems to have left it.

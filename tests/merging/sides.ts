@@ -120,6 +120,18 @@ export class Sides {
     )
   }
 
+  // Of what stands in it another one has made another list.
+  isMadeByOthers(frame: string): boolean {
+    const isNew = (id: string) => !this.old.has(id)
+    return (
+      isNew(frame) &&
+      [...this.old.keys()].some(id => {
+        const frames = this.now.flatMap(side => side.get(id)?.around.find(isNew) ?? [])
+        return frames.includes(frame) && new Set(frames).size > 1
+      })
+    )
+  }
+
   isFilledAnew(frame: string): boolean {
     const idsIn = (side: Side) =>
       [...side.values()].flatMap(entry =>

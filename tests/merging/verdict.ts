@@ -223,6 +223,8 @@ export class Verdict {
       this.sides.versionsOf(id).flatMap(entry => entry?.around ?? []),
     )
     if ([...ids, ...frames].some(id => this.sides.isDeleted(id))) return false
+    // Below one of two equal entries, or the other.
+    if (frames.some(id => this.sides.isTwin(this.sides.old.get(id)))) return false
     if (isSaidBySome && ids.every(id => this.sides.old.has(id)))
       return !this.isWished(ids[0], ids[1])
     const others = ids.flatMap(id =>
