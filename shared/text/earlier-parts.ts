@@ -23,11 +23,11 @@ function wordsBeyond(text: string, other: string): string[] {
   return beyond(beyond(now, before).flatMap(wordsIn), beyond(before, now).flatMap(wordsIn))
 }
 
-// Short ones are in all that anybody writes, unless one is all that stands there. Pictures and drawings are
-// known by their ids.
+// Short ones are in all that anybody writes, unless nothing else stands there. Pictures and drawings are known
+// by their ids.
 function wordsIn(piece: string): string[] {
   const text = piece.slice(piece.indexOf('>') + 1)
-  const words = text.match(/^\p{L}{2,3}$|[\p{L}\p{N}]{4,}/gu) ?? []
+  const words = text.match(/[\p{L}\p{N}]{4,}/gu) ?? text.match(/^.*\p{L}{2}.*$/u) ?? []
   return [...words, ...(piece.match(/(?<=-id=")[^"]+/g) ?? [])]
 }
 

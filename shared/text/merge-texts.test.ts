@@ -839,10 +839,12 @@ it('a list stands there once that one deletes, another writes in, and a third ma
   expect(mergeTexts('', one, other, 'html', earlier)).toBe(p('хлеб', 'сыр', 'чай'))
 })
 
-it('a short word stands there once that one deletes while two others write beside it', () => {
-  const [one, other] = [bullets('рис', 'позвонить врачу'), bullets('забрать посылку', 'рис')]
-  const both = bullets('забрать посылку', 'рис', 'позвонить врачу')
-  expect(mergeTexts('', one, other, 'html', [bullets('рис')])).toBe(both)
+it('short words stand there once that one deletes while two others write beside them', () => {
+  for (const words of ['рис', 'рис и чай']) {
+    const [one, other] = [bullets(words, 'позвонить врачу'), bullets('забрать посылку', words)]
+    const both = bullets('забрать посылку', words, 'позвонить врачу')
+    expect(mergeTexts('', one, other, 'html', [bullets(words)])).toBe(both)
+  }
 })
 
 it('a line stands there once that one deletes while two others join it with other lines', () => {
