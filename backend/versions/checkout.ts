@@ -12,7 +12,14 @@ import { withUnseenLists } from '../items/unseen-changes'
 import { changeItem, insertItem } from '../items/write'
 import { boardsOf, remainingColumn } from '../kanban/boards'
 import { bodyText } from '../texts/body-text'
-import { addVersion, closeVersion, enterVersion, leaveVersion, type VersionRow } from './keep'
+import {
+  addVersion,
+  closeVersion,
+  enterVersion,
+  leaveVersion,
+  newestVersion,
+  type VersionRow,
+} from './keep'
 import { requireVersion } from './read'
 
 // Puts an item back to one of its versions, which becomes the active one. The
@@ -26,9 +33,15 @@ export function activateVersion(
 ): Item {
   const { emit, settings, store } = context
   const version = requireVersion(store, id)
-  const item = requireItem(store, version.item_id)
+  let item = requireItem(store, version.item_id)
   if (isGated(context, item)) {
     throw new UserError('refusal.pageLockedRetry')
+  }
+  const newest = newestVersion(store, item.id)
+  if (goneOnFrom && newest && item.active_version_id && newest.id !== item.active_version_id) {
+    // By now he only looks at another one: what he did stands in the newest.
+    activateVersion(context, newest.id, { onlyText: false, pageId })
+    item = requireItem(store, item.id)
   }
   store.write(() => {
     if (onlyText) {
@@ -69,7 +82,7 @@ function withLaterChanges(item: ItemRow, newer: ItemChange, older: ItemChange): 
   return withUnseenLists(item, change, older)
 }
 
-// What a key or two write is a slip of whoever only read.
+// What a key or two write, or take away, is a slip of whoever only read.
 const MOST_SLIP = 2
 
 // The newer text with what was written or drawn since the item went on from the older one: on another computer, or
@@ -83,23 +96,31 @@ function withLaterWords(
   const [began, wanted] = [older.body ?? '', newer.body ?? '']
   if (now === began) return wanted
   if (newer.body_format !== body_format || older.body_format !== body_format) return null
-  if (type === 'diagram') return mergeDiagrams(began, wanted, withErased(began, now))
   const readText = (body: string) => bodyText(type, body_format, body)
-  const [before, since] = [readText(began), readText(now)]
-  const { start, end } = commonEnds(before, since)
-  const letters = Math.max(before.length, since.length) - start - end
-  if (letters > 0 && letters <= MOST_SLIP && marksIn(began) === marksIn(now)) return wanted
-  const both = mergeTexts(began, wanted, now, body_format)
+  if (type !== 'diagram' && marksIn(began) === marksIn(now)) {
+    const texts = [readText(began), readText(now)] as const
+    const { start, end } = commonEnds(...texts)
+    const changed = texts.map(({ length }) => length - start - end)
+    const letters = Math.max(...changed)
+    if (changed.includes(0) && letters > 0 && letters <= MOST_SLIP) return wanted
+  }
+  const both =
+    type === 'diagram'
+      ? mergeDiagrams(began, wanted, withErased(began, now))
+      : mergeTexts(began, wanted, now, body_format)
   if (both === null) return null
+  const wordsIn = (body: string) => [
+    ...(readText(body).match(/[\p{L}\p{N}]+/gu) ?? []),
+    ...(body.match(FILES) ?? []),
+  ]
   const left = new Map<string, number>()
-  for (const word of wordsIn(readText(both))) left.set(word, (left.get(word) ?? 0) + 1)
-  for (const word of wordsIn(readText(wanted))) left.set(word, (left.get(word) ?? 0) - 1)
+  for (const word of wordsIn(both)) left.set(word, (left.get(word) ?? 0) + 1)
+  for (const word of wordsIn(wanted)) left.set(word, (left.get(word) ?? 0) - 1)
   return [...left.values()].every(count => count >= 0) ? both : null
 }
 
-function wordsIn(text: string): string[] {
-  return text.match(/[\p{L}\p{N}]+/gu) ?? []
-}
+// Pictures, attached files and drawings.
+const FILES = / data-[a-z]+-id="[^"]+/g
 
 // Ticks, pictures and frames: what a page holds beside its lines. Code stands in a mark, too.
 function marksIn(body: string): string {

@@ -162,6 +162,44 @@ it.each([
   },
 )
 
+it.each([
+  ['a picture was deleted', '<p>Цена 120</p>'],
+  ['a digit was corrected', '<p>Цена 150</p><img src="p" data-attachment-id="p">'],
+])(
+  'brings the newer text back as it was, and tells so, where %s in an older one',
+  async (_what, since) => {
+    const told: string[] = []
+    app.backend.onEvent(name => told.push(name))
+    const update = (body: string) => app.invoke('items:update', { id: page.id, body })
+    const older = '<p>Цена 120</p><img src="p" data-attachment-id="p">'
+    update(older)
+    app.invoke('versions:create', { itemId: page.id })
+    const gone_on_from = history().versions[0]?.id ?? ''
+    update(`${older}<p>Лодка</p>`)
+    const id = history().versions[0]?.id ?? ''
+    app.invoke('versions:activate', { id: gone_on_from })
+    update(since)
+    expect(app.invoke('versions:activate', { id, gone_on_from }).body).toBe(`${older}<p>Лодка</p>`)
+    await vi.waitFor(() => expect(told).toContain('app:toast'))
+    expect(history().versions.find(version => bodyOf(version) === since)?.kind).toBe('named')
+  },
+)
+
+it('takes what was done since from the newest text, also while another version is shown', () => {
+  const versions = ['Один', 'Один. Два', 'Один. Два. Три'].map(text => {
+    write(text)
+    app.invoke('versions:create', { itemId: page.id })
+    return history().activeVersionId ?? ''
+  })
+  const [oldest = '', gone_on_from = '', id = ''] = versions
+  app.invoke('versions:activate', { id: gone_on_from })
+  write('Один. Два</p><p>С тех пор')
+  app.invoke('versions:activate', { id: oldest })
+  expect(app.invoke('versions:activate', { id, gone_on_from }).body).toBe(
+    '<p>Один. Два. Три</p><p>С тех пор</p>',
+  )
+})
+
 it('brings a newer drawing back with what was drawn since, or tells where that is', async () => {
   const { id } = app.invoke('items:create', {
     type: 'diagram',
@@ -177,8 +215,8 @@ it('brings a newer drawing back with what was drawn since, or tells where that i
   }
   const told: string[] = []
   app.backend.onEvent(name => told.push(name))
-  const gone_on_from = draw({ a: '', b: '' })
-  const newer = draw({ a: 'План', b: '', c: '' })
+  const gone_on_from = draw({ a: '', b: 'Дом' })
+  const newer = draw({ a: 'План', b: 'Дом', c: '' })
   const bringBack = (since: Record<string, string>) => {
     app.invoke('versions:activate', { id: gone_on_from })
     draw(since)
@@ -186,10 +224,19 @@ it('brings a newer drawing back with what was drawn since, or tells where that i
     const scene = parseDiagramItemBody(body)
     return scene.kind === 'excalidraw' ? scene.payload.elements : []
   }
-  const [a, b, c, d] = [{ id: 'a', text: 'План' }, { id: 'b' }, { id: 'c' }, { id: 'd' }]
-  expect(bringBack({ a: '', d: '' })).toMatchObject([a, b, c, d])
-  expect(bringBack({ a: 'Дом', b: '' })).toMatchObject([a, b, c])
-  await vi.waitFor(() => expect(told).toContain('app:toast'))
+  const [a, b] = [
+    { id: 'a', text: 'План' },
+    { id: 'b', text: 'Дом' },
+  ]
+  expect(bringBack({ a: '', d: '' })).toMatchObject([a, b, { id: 'c' }, { id: 'd' }])
+  for (const since of [
+    { a: 'Сад', b: 'Дом' },
+    { a: '', b: 'Сад' },
+  ]) {
+    told.length = 0
+    expect(bringBack(since)).toMatchObject([a, b, { id: 'c' }])
+    await vi.waitFor(() => expect(told).toContain('app:toast'))
+  }
 })
 
 it('keeps the present text when the version that held it was deleted', () => {
