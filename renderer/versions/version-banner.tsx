@@ -31,13 +31,15 @@ function BannerOfItem({ itemId }: { itemId: string }) {
   const when = checkout && formatVersionWhen(checkout.activeCreatedAt, locale)
   useEffect(() => {
     if (!newerId || !olderId || !when) return
-    const older = { newerId, olderId, when }
+    const left = olderLeft(itemId)
+    const former = left?.newerId === newerId ? left.former : left
+    const older = { newerId, olderId, when, former }
     places.setItem(olderPlace(itemId), JSON.stringify(older))
     return () => void offerNewerText(itemId, older).catch(() => {})
   }, [itemId, newerId, olderId, when])
   useEffect(() => {
-    const left = places.getItem(olderPlace(itemId))
-    if (left) void offerNewerText(itemId, JSON.parse(left)).catch(() => {})
+    const left = olderLeft(itemId)
+    if (left) void offerNewerText(itemId, left).catch(() => {})
   }, [itemId])
   if (!checkout || !when) return null
   const { activeLabel } = checkout
@@ -99,34 +101,60 @@ interface OlderVersion {
   olderId: string
   // Of the older one.
   when: string
+  // That from which it had gone on before, while the text newer than that was still offered.
+  former?: OlderVersion | undefined
 }
 
 // Where a page that shows one is remembered. Once it is closed, a task can go on from it on the board or in the
 // calendar, and any page on another computer: that is told when it is opened again.
 const olderPlace = (itemId: string) => `older-version:${itemId}`
 
+function olderLeft(itemId: string): OlderVersion | undefined {
+  const left = places.getItem(olderPlace(itemId))
+  return left ? JSON.parse(left) : undefined
+}
+
 // Whoever touches a key while he only reads an older version goes on from that one, and what he wrote
 // last stands no more in the page. Also who closes it by the next key.
-async function offerNewerText(
-  itemId: string,
-  { newerId, olderId, when }: OlderVersion,
-): Promise<void> {
+async function offerNewerText(itemId: string, older: OlderVersion): Promise<void> {
   await saveTab(itemId)
   if (await invoke('versions:checkout-state', { itemId })) return
-  places.removeItem(olderPlace(itemId))
-  const [newest, ...others] = await invoke('versions:list', { itemId })
+  const versions = await invoke('versions:list', { itemId })
+  const since = versions.slice(
+    0,
+    Math.max(
+      0,
+      versions.findIndex(({ id }) => id === older.newerId),
+    ),
+  )
   // One that was saved on purpose is meant, and so is the one that brings the newer text back.
-  if (newest?.kind !== 'auto' || !others.some(({ id }) => id === newerId)) return
+  const isMeant = since[0]?.kind !== 'auto' || since.some(({ kind }) => kind === 'named')
+  if (isMeant) places.removeItem(olderPlace(itemId))
+  else offer(itemId, older)
+}
+
+function offer(itemId: string, older: OlderVersion): void {
+  const { former, newerId, olderId, when } = older
+  const place = JSON.stringify(older)
+  places.setItem(olderPlace(itemId), place)
   const { pauseTtl, push, resumeTtl } = useToastStore.getState()
   const toastId = push(translateCached('versionBanner.goesOn', { when }), 'info', {
     actions: [
       {
         label: translateCached('versionBanner.bringNewerBack'),
-        onClick: () => void returnTo(itemId, async () => newerId, olderId),
+        onClick: async () => {
+          const isBack = await returnTo(itemId, async () => newerId, olderId)
+          const next = isBack ? former : older
+          if (next) offer(itemId, next)
+        },
       },
     ],
     durationMs: OFFER_MS,
     group: `newer-text:${itemId}`,
+    // Whoever ends the program before that finds it at the next start.
+    onDismiss: () => {
+      if (places.getItem(olderPlace(itemId)) === place) places.removeItem(olderPlace(itemId))
+    },
   })
   // Another computer can have gone on from it while nobody is here.
   pauseTtl(toastId)

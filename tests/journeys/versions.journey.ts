@@ -249,6 +249,51 @@ test('whoever types in an older version that he only reads gets the newest text 
   expect(items).toMatchObject([{ priority: 'high' }])
 })
 
+test('whoever writes in one older version and then in another gets the newest text back, also after the next start', async ({
+  app,
+}) => {
+  await leaveWelcome(app.page)
+  const type = async (text: string) => {
+    await app.page.keyboard.press('Control+End')
+    await app.page.keyboard.type(text)
+  }
+  await type('one')
+  for (const [name, more] of [
+    ['a', ' two'],
+    ['b', ' three'],
+  ] as const) {
+    await app.page.getByRole('button', { name: 'Версии' }).click()
+    await saveVersion(app.page, name)
+    await type(more)
+  }
+  const newer = () => app.page.getByRole('button', { name: 'Вернуть более новый текст' })
+  for (const [name, shown, more] of [
+    ['b', 'one two', '\nfirst'],
+    ['a', 'one', '\nsecond'],
+  ] as const) {
+    await app.page.getByRole('button', { name: 'Версии' }).click()
+    await app.page.getByRole('button', { name: 'Все версии…' }).click()
+    const card = drawer(app.page)
+      .getByRole('article')
+      .filter({ has: app.page.getByText(name, { exact: true }) })
+    await card.getByRole('button', { name: 'Перейти к этой версии' }).click()
+    await expect(rich(app.page)).toHaveText(shown)
+    await app.page.keyboard.press('Escape')
+    await expect(app.page.getByTestId('version-checkout-banner')).toBeVisible()
+    await type(more)
+    await expect(app.page.getByTestId('version-checkout-banner')).toBeHidden()
+    await expect(newer()).toBeVisible()
+  }
+  await app.restart()
+  await newer().click()
+  await expect(rich(app.page).locator('> p')).toHaveText(['one two', 'first', 'second'])
+  // The one that was pressed is still on its way out.
+  await expect(newer()).toHaveCount(1)
+  await newer().click()
+  await expect(rich(app.page).locator('> p')).toHaveText(['one two three', 'first', 'second'])
+  await expect(newer()).toBeHidden()
+})
+
 for (const kind of ['document', 'text']) {
   test(`whoever only looked at an older version has his steps again: ${kind}`, async ({
     app: { page },

@@ -20,6 +20,8 @@ export function localizeIpcError(error: unknown, fallback: string): string {
   const message = withDashes(error.message)
   // Whoever reads it has unlocked the store.
   if (message === t('storage.locked')) return t('storage.cutOff')
+  // Only a code: it was deleted meanwhile, or its page was.
+  if (message === 'Version not found') return fallback
   const isForUser = error.name === REFUSAL || /[а-яё]/i.test(message)
   return (isForUser && message) || fallback
 }
