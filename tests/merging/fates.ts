@@ -31,6 +31,7 @@ class Fates {
     const ids = new Set(this.sides.all.flatMap(side => [...side.keys()]))
     const fates = [...ids].flatMap(
       id =>
+        this.inPieces(id) ??
         this.inEmptyLine(id) ??
         this.inOneSection(id) ??
         this.inTwoFrames(id) ??
@@ -154,7 +155,9 @@ class Fates {
       const known = [...this.sides.old.values()].map(
         row => row.around.includes(table) && row.texts[name],
       )
-      if (isGone && written.every(text => known.includes(text))) all[name] = [...written, undefined]
+      // It can have come back without that.
+      if (isGone && written.every(text => known.includes(text)))
+        all[name] = [...written, undefined, '']
     }
     return all
   }
@@ -291,6 +294,13 @@ class Fates {
     const lines = [id, ...twins].map(each => this.sides.lineAround(each))
     const isCut = lines.some(each => each.size > 1)
     return isCut ? new Set(lines.flatMap(each => [...each])) : new Set([id])
+  }
+
+  // Three can have made that many of two lines.
+  private inPieces(id: string): Fate[] | null {
+    if (this.sides.now.length < 3 || !this.isCutAndChanged(id)) return null
+    const fate = this.fateOf(id)
+    return fate?.words ? [fate, fate] : null
   }
 
   private pieceOf({ id, isFrame }: Entry): Fate {

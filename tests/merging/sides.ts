@@ -132,6 +132,10 @@ export class Sides {
     )
   }
 
+  isWrittenIn(old: Entry): boolean {
+    return this.versionsOf(old.id).some(now => now && !isSame(old, now))
+  }
+
   isFilledAnew(frame: string): boolean {
     const idsIn = (side: Side) =>
       [...side.values()].flatMap(entry =>

@@ -127,14 +127,15 @@ export class Verdict {
       return words.length === 0 || words.includes(word)
     }
     // As Git does it, a line stands in both places where two have put it. And where one has deleted what
-    // another has moved, the word can stand in a new line, too.
+    // another has moved or written in, the word can stand in a new line, too.
     const isTwice = (word: string) =>
       [...this.sides.old.values()].some(
         line =>
           isCode(line) &&
           wordsOf(sayingOf(line)).includes(word) &&
           (this.sides.isMovedBySeveral(line.id) ||
-            (this.sides.isMoved(line.id) && this.sides.isDeleted(line.id))),
+            (this.sides.isDeleted(line.id) &&
+              (this.sides.isMoved(line.id) || this.sides.isWrittenIn(line)))),
       )
     for (const word of new Set(versions.flatMap(counts => [...counts.keys()]))) {
       const count = merged.get(word) ?? 0
