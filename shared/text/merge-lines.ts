@@ -83,7 +83,9 @@ function changedApart(old: Parts, one: Parts, other: Parts): string[] | null {
   const all = [...parts, old.slice(last?.to ?? 0)].flat()
   // A line of one word, as "end", can be another one.
   const isKnown = (line: string) =>
-    old.includes(line) && /\p{L}.*[^\p{L}\p{N}][\p{L}\p{N}]/u.test(line)
+    old.includes(line) &&
+    /\p{L}{2}/u.test(line) &&
+    /[\p{L}\p{N}][^\p{L}\p{N}]+[\p{L}\p{N}]/u.test(line)
   if (doubledIn(all, one, other).some(isKnown)) throw new Unmergeable()
   return all
 }

@@ -898,6 +898,16 @@ it('is not sure of a line of code that each has put elsewhere, beside what the o
   expect(mergeTexts('one\ntwo\nthree\nfour', one, other, 'text')).toBe(null)
 })
 
+it('asks about a line that each has put elsewhere, unless it can be another one', () => {
+  const merged = (line: string) =>
+    mergeTexts(`a\nb\n${line}\nc\nd`, `${line}\na\nb\nc\nd`, `a\nb\nc\nd\n${line}`, 'text')
+  expect(['return total', '10 марта', 'end'].map(merged)).toEqual([
+    null,
+    null,
+    'end\na\nb\nc\nd\nend',
+  ])
+})
+
 it('merges a long page, and gives up on a paragraph as long as a book', () => {
   const lines = Array.from({ length: 4000 }, (_, line) => `строка ${line}`)
   const [one, other] = [lines.with(3, 'раз'), lines.with(3990, 'два')]

@@ -48,7 +48,20 @@ class Fates {
     // With all that was deleted together with that.
     const isKept = (id: string) => staysIn.has(id) || this.isDeletedWith(id, staysIn)
     const kept = [...ids].filter(id => !known.has(id) && isKept(id))
-    return [...fates, ...kept.flatMap(id => this.fateOf(id, true) ?? [])]
+    return [...fates, ...kept.flatMap(id => this.fateOf(id, true) ?? []), ...this.listsLeft()]
+  }
+
+  // What stood below an entry is a list of its own once that has become a line.
+  private listsLeft(): Fate[] {
+    const entries = this.sides.now.flatMap(side => [...side.values()])
+    const isLeft = ({ around, id, kind }: Entry) =>
+      kind === 'item' &&
+      this.sides.isDeleted(around.at(-1) ?? '') &&
+      entries.some(entry => entry.around.at(-1) === id)
+    const any = { where: null, isDone: [true, false], texts: {} }
+    return entries
+      .filter(isLeft)
+      .map(({ id }) => ({ ...any, id, isNeeded: false, isFrame: true, isCode: false }))
   }
 
   private isDeletedWith(id: string, staysIn: ReadonlySet<string>): boolean {
