@@ -82,8 +82,8 @@ function withLaterChanges(item: ItemRow, newer: ItemChange, older: ItemChange): 
   return withUnseenLists(item, change, older)
 }
 
-// What a key or two write, or take away, is a slip of whoever only read.
-const MOST_SLIP = 2
+// What a key or two write, or take away, is a slip of whoever only read. Numbers are meant.
+const SLIP = /^\D{1,2}$/
 
 // The newer text with what was written or drawn since the item went on from the older one: on another computer, or
 // here before it was noticed. Null: both don't fit together, or it would cost words of the newer one.
@@ -100,9 +100,8 @@ function withLaterWords(
   if (type !== 'diagram' && marksIn(began) === marksIn(now)) {
     const texts = [readText(began), readText(now)] as const
     const { start, end } = commonEnds(...texts)
-    const changed = texts.map(({ length }) => length - start - end)
-    const letters = Math.max(...changed)
-    if (changed.includes(0) && letters > 0 && letters <= MOST_SLIP) return wanted
+    const changed = texts.map(text => text.slice(start, text.length - end))
+    if (changed.includes('') && SLIP.test(changed.join(''))) return wanted
   }
   const both =
     type === 'diagram'

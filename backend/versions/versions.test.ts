@@ -165,6 +165,7 @@ it.each([
 it.each([
   ['a picture was deleted', '<p>Цена 120</p>'],
   ['a digit was corrected', '<p>Цена 150</p><img src="p" data-attachment-id="p">'],
+  ['a digit was added', '<p>Цена 1200</p><img src="p" data-attachment-id="p">'],
 ])(
   'brings the newer text back as it was, and tells so, where %s in an older one',
   async (_what, since) => {
