@@ -36,6 +36,12 @@ export class LateEdits {
     this.onEdit()
   }
 
+  // Done as soon as anybody reads the state.
+  beforeReading(act: () => void): void {
+    this.letIn()
+    this.waiting.add(act)
+  }
+
   letIn(): void {
     if (this.waiting.size === 0) return
     clearTimeout(this.timer)

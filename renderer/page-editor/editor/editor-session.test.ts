@@ -799,6 +799,20 @@ describe('the owner and its text', () => {
     expect(session!.getValue()).toBe('<p>начало</p><p>конец!</p>')
   })
 
+  it('stays where a press has put the caret when something arrives in that moment', () => {
+    open('<p>начало</p><p>конец</p>')
+    const { view } = session!
+    document.body.append(view.dom)
+    view.focus()
+    caretAt('начало')
+    view.dom.dispatchEvent(new Event('selectstart'))
+    // The editor hears of it a moment later.
+    getSelection()!.collapse(view.dom.lastElementChild!.firstChild, 5)
+    view.dispatch(view.state.tr.insert(0, view.state.schema.node('horizontal_rule')))
+    type('!')
+    expect(session!.getValue()).toBe('<hr><p>начало</p><p>конец!</p>')
+  })
+
   it.each(['раз', 'два', 'три'])('can move %j, in which somebody goes on', word => {
     open('<p>раз</p><p>два</p><p>три</p>')
     caretAt(word)

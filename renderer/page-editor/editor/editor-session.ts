@@ -202,6 +202,11 @@ export class EditorSession {
       },
     })
     this.lateEdits = new LateEdits(this.view, () => this.emission.emitLater())
+    // The browser sets the caret of a press right after this event, and tells of it later. A picture or a
+    // title that arrives in between would put it back.
+    this.view.dom.addEventListener('selectstart', () =>
+      this.lateEdits.beforeReading(() => readCaretAlone(this.view)),
+    )
     // With the focus outside, the key reaches the browser's own history, which takes back what
     // it happens to know. Code blocks answer their events themselves, so not by the view.
     const takeBack = (event: InputEvent) => {
