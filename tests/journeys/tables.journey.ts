@@ -102,6 +102,22 @@ test('a table is typed cell by cell, sorted, filtered and added up', async ({ ap
   await again.keyboard.type('Новый')
   expect(await rows(again)).toEqual(['Кто Цена Вес', 'Ильин 31200 3', 'Ход 4000 12', 'Новый  '])
 
+  // A row that fits no more goes with the press that leaves it, and another one comes under the mouse. A
+  // hand that slips a little still means what it pressed.
+  await table(again).getByText('Ильин').click()
+  await again.keyboard.press('Tab')
+  await again.keyboard.type('5')
+  const pressed = await table(again).getByText('Ход', { exact: true }).boundingBox()
+  await again.mouse.move((pressed?.x ?? 0) + 9, (pressed?.y ?? 0) + 9)
+  await again.mouse.down()
+  await expect(table(again).getByText('Ильин')).toBeHidden()
+  await again.mouse.move((pressed?.x ?? 0) + 10, (pressed?.y ?? 0) + 9)
+  await again.mouse.up()
+  await again.keyboard.press('End')
+  await again.keyboard.type('ы')
+  expect(await rows(again)).toEqual(['Кто Цена Вес', 'Ходы 4000 12', 'Новый  '])
+  await again.keyboard.press('Backspace')
+
   // Nor does a letter go into the page while values are chosen from a list.
   const filter = table(again).getByRole('button', { name: 'Фильтровать столбец' }).first()
   await filter.click()

@@ -1,5 +1,6 @@
 import { AllSelection, Plugin, Selection, TextSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import { readCaretAlone } from '../core/late-caret'
 
 const TREMBLE_PX = 5
 
@@ -11,28 +12,53 @@ export function unreachedBlocksPlugin(): Plugin {
     view(view) {
       let before = view.state.selection
       let pressed: MouseEvent | null = null
+      let pressedTop = 0
+      // What the press has selected, before the mouse moves.
+      let placed: Selection | null = null
       // Also beside the page: what is dragged out of it ends without being let go.
       const press = (event: MouseEvent) => {
         before = view.state.selection
         pressed = view.dom.contains(event.target as Node) ? event : null
+        pressedTop = topOf(event)
+        placed = null
+      }
+      const move = () => {
+        if (pressed) placed ??= view.state.selection
       }
       // On the window: the editor has let go of the mouse by then.
       const release = (event: MouseEvent) => {
         if (!pressed) return
-        if (!view.state.selection.eq(before)) leaveUnreached(view, event.clientY)
+        const isShifted = topOf(pressed) !== pressedTop && isPressInPlace(pressed, event)
+        if (isShifted && placed && !placed.eq(before)) stayAtPress(view, placed)
+        else if (!view.state.selection.eq(before)) leaveUnreached(view, event.clientY)
         else if (isPressInPlace(pressed, event)) leaveSelected(view, event)
         pressed = null
       }
       window.addEventListener('mousedown', press, true)
+      window.addEventListener('mousemove', move, true)
       window.addEventListener('mouseup', release)
       return {
         destroy() {
           window.removeEventListener('mousedown', press, true)
+          window.removeEventListener('mousemove', move, true)
           window.removeEventListener('mouseup', release)
         },
       }
     },
   })
+}
+
+function topOf({ target }: MouseEvent): number {
+  return target instanceof Element ? target.getBoundingClientRect().top : 0
+}
+
+// A row that no longer fits its filter goes when one leaves it, and so does an empty caption. With the
+// slightest move the browser then puts the caret into what has come under the mouse.
+function stayAtPress(view: EditorView, placed: Selection): void {
+  readCaretAlone(view)
+  const { doc, selection, tr } = view.state
+  const isText = selection instanceof TextSelection && placed.$head.doc === doc
+  if (isText && !selection.eq(placed)) view.dispatch(tr.setSelection(placed))
 }
 
 function isPressInPlace(press: MouseEvent, { clientX, clientY }: MouseEvent): boolean {
