@@ -42,10 +42,13 @@ export function withStanding(older: string, base: string, one: string, other: st
   const now = new PagePart(base)
   const isColumn = (table: PagePart, column: number) =>
     heirs.every(each => hasColumn(each.heirOf(table), table, column))
-  const fitted = withSameColumns([old, now, old], heirsIn(old, now, old), isColumn)
+  const made = heirsIn(old, now, old)
+  const fitted = withSameColumns([old, now, old], made, isColumn)
   if (fitted) return withStanding(fitted[0], fitted[1], one, other)
   const joined = heirs.map(joinedLines)
+  const isThere = joinedLines(made[0])
   const isStanding = (part: PagePart): boolean => {
+    if (isThere.has(part)) return false
     const now = heirs.map((each, text) => joined[text]!.get(part) ?? each.heirOf(part))
     const isIt = isFrame(part) || now.some(heir => heir && isSurelyOf(part, heir))
     return (isIt && !now.includes(null)) || part.kids.some(isStanding)

@@ -510,7 +510,7 @@ it.each([
     p('дом', 'купить белый хлеб и мягкий сыр утром'),
     p('дом', 'завтра приедут гости', 'утром'),
     p('дом') + bullets('купить белый хлеб и мягкий сыр утром'),
-    null,
+    p('дом', 'завтра приедут гости') + bullets('утром'),
   ],
   [
     'a sentence that both split, of which one moves and mends the end',
@@ -851,6 +851,13 @@ it('a line stands there once that one deletes while two others join it with othe
   const earlier = [p('купить белый хлеб', 'завтра', 'дом')]
   const [one, other] = [p('завтра купить белый хлеб', 'дом'), p('купить белый хлеб завтра', 'дом')]
   expect(mergeTexts(p('дом'), one, other, 'html', earlier)).toBe(other)
+})
+
+it('a line stays that one joins with the line before, and another with the next one', () => {
+  const joined = ['купить хлеб позвонить маме', 'полить цветы']
+  const one = p('дом', 'купить хлеб', 'позвонить маме полить цветы')
+  const earlier = [p('дом', 'купить хлеб', 'позвонить маме', 'полить цветы')]
+  expect(mergeTexts(p(...joined), one, p('дом', ...joined), 'html', earlier)).toBe(one)
 })
 
 it('a cell keeps what one writes there while another deletes its column, and a third adds a row', () => {

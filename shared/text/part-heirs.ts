@@ -368,7 +368,7 @@ function nearestAmong(
       // A list or frame is the same one as long as some of it is, or nothing else stands in it. A few words can
       // be in many places.
       const isNear = isFrame(part) || isInPlace(part, heir)
-      const isRest = isFrame(part) && kept > 0 && isRestOf(heir, part)
+      const isRest = isNear && kept > 0 && isRestOf(heir, part)
       if (!isRest && kept <= (isNear ? 1 / 3 : part.words.length > 3 ? 1 / 2 : 2 / 3)) continue
       const apart = Math.abs(first + index - middle)
       found.push({ pair: [part, heir], kept, below: entriesKept(part, heir), apart })
