@@ -253,7 +253,8 @@ class Fates {
   }
 
   private isInTwoPlaces(frame: string): boolean {
-    return this.sides.hasMoves && this.sides.isFilledAnew(frame)
+    const { hasMoves, now } = this.sides
+    return (hasMoves || now.length > 2) && this.sides.isFilledAnew(frame)
   }
 
   // Each can have written in another one of them.

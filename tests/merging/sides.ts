@@ -136,13 +136,16 @@ export class Sides {
     return this.versionsOf(old.id).some(now => now && !isSame(old, now))
   }
 
+  // Or two have left other things in it.
   isFilledAnew(frame: string): boolean {
     const idsIn = (side: Side) =>
       [...side.values()].flatMap(entry =>
-        entry.around.includes(frame) && !isBlank(entry) ? entry.id : [],
+        entry.around.includes(frame) && /[\p{L}\p{N}]/u.test(sayingOf(entry)) ? entry.id : [],
       )
-    const before = new Set(idsIn(this.old))
-    return this.now.some(side => side.has(frame) && !idsIn(side).some(id => before.has(id)))
+    const contents = this.all.filter(side => side.has(frame)).map(idsIn)
+    return contents.some((ids, at) =>
+      contents.slice(0, at).some(others => !ids.some(id => others.includes(id))),
+    )
   }
 
   // One has deleted all that stood below an entry, and another has written there.

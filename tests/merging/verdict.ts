@@ -31,9 +31,10 @@ export class Verdict {
       singles.slice(0, at).some(other => !entry.isFrame && sayingOf(other) === sayingOf(entry)),
     )
     if (again) return { kind: 'doubled', about: sayingOf(again) }
-    const [frames, lines] = [true, false].map(isFrame =>
-      singles.filter(entry => entry.isFrame === isFrame),
-    ) as [Entry[], Entry[]]
+    const lines = singles.filter(entry => !entry.isFrame)
+    // An empty one that is left says nothing twice.
+    const full = new Set(entries.flatMap(entry => entry.around))
+    const frames = singles.filter(entry => entry.isFrame && full.has(entry.id))
     return (
       this.troubleWithTwins(entries, twins) ??
       this.tooMuch(lines, known) ??
