@@ -249,7 +249,7 @@ class Fates {
   // Whoever moves a frame, or what stands beside it, and replaces all that is in it, has made another one.
   private inTwoFrames(id: string): Fate[] | null {
     const fate = this.isInTwoPlaces(id) ? this.fateOf(id, true) : null
-    return fate?.isFrame ? [fate, fate] : null
+    return fate?.isFrame ? this.sides.now.map(() => fate) : null
   }
 
   private isInTwoPlaces(frame: string): boolean {
