@@ -6,12 +6,11 @@ import { Unmergeable } from './merge-lists'
 // and the two have written, and no fewer than one has written and both have left: each can have written the same,
 // and what one deleted can stay for the sake of the other. Otherwise something would be lost, stand there twice,
 // or say what nobody wrote: better to ask.
-// `lineBegins`: by what lines are told apart.
 export function checkWords(
   all: readonly [base: string, one: string, other: string, merged: string],
-  lineBegins: '<p' | '\n',
+  format: 'html' | 'text',
 ): void {
-  const lines = linesApart(all, lineBegins)
+  const lines = linesApart(all, LINE_BEGINS[format])
   const texts = all.map((_, at) => countWords(lines, at))
   const [before, mine, theirs, now] = texts as [Counts, Counts, Counts, Counts]
   const gone = [deletedWords(lines, 1), deletedWords(lines, 2)] as const
@@ -30,6 +29,9 @@ export function checkWords(
   }
 }
 
+// What is said below a picture is a line, too.
+const LINE_BEGINS = { html: /(?=<(?:p|h\d|figure)\b)/, text: /(?=\n)/ }
+
 type Counts = Map<string, number>
 
 interface Line {
@@ -39,11 +41,10 @@ interface Line {
 }
 
 // But for those that all texts have: most of a page is the same.
-function linesApart(texts: readonly string[], lineBegins: string): Line[] {
+function linesApart(texts: readonly string[], lineBegins: RegExp): Line[] {
   const lines = new Map<string, number[]>()
   for (const [at, text] of texts.entries()) {
-    // The first block can be a picture.
-    for (const line of `>${text}`.split(lineBegins)) {
+    for (const line of text.split(lineBegins)) {
       const counts = lines.get(line) ?? texts.map(() => 0)
       counts[at]! += 1
       lines.set(line, counts)
@@ -51,7 +52,7 @@ function linesApart(texts: readonly string[], lineBegins: string): Line[] {
   }
   return [...lines]
     .filter(([, counts]) => counts.some(count => count !== counts[0]))
-    .map(([line, counts]) => ({ html: lineBegins + line, counts }))
+    .map(([html, counts]) => ({ html, counts }))
 }
 
 function countWords(lines: readonly Line[], text: number): Counts {

@@ -111,7 +111,7 @@ function changedBeside(old: Parts, one: Parts, other: Parts): string[] {
   const isLost = (part: string) => wanted.every(each => each.has(part)) && !left?.has(part)
   if (mine.some(part => !isBlank(part) && isLost(part))) throw new Unmergeable()
   const [before, first, last, now] = [old, one, other, parts].map(lines => lines.join(''))
-  checkWords([before!, first!, last!, now!], '\n')
+  checkWords([before!, first!, last!, now!], 'text')
   return parts
 }
 

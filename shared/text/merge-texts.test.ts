@@ -183,6 +183,16 @@ it.each([
     p('сад') + nested(['лавка', 'соль', 'сыр']),
   ],
   [
+    'a line before a picture that one splits, with the picture elsewhere, and both write at one place in it',
+    p('дом', 'собрать забор груши чеснок книгу') +
+      figure(300, 'кран гречка вымыть почистить собаку'),
+    figure(300, 'кран гречка вымыть почистить собаку') +
+      p('дом', 'собрать 8 912 518 45 31 забор', 'груши чеснок книгу'),
+    p('дом', 'собрать 28 марта забор груши чеснок книгу') +
+      figure(300, 'кран гречка вымыть почистить собаку'),
+    null,
+  ],
+  [
     'each puts a section with the same lines there, for another day',
     p('Неделя'),
     p('Неделя') + section('Среда', 'план', 'итог', 'дом'),

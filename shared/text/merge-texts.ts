@@ -37,7 +37,7 @@ export function mergeTexts(
     const known = missing()
     const began = known === null ? old : withStanding(withPlainItems(known), old, mine, theirs)
     const merged = mergePages(began, mine, theirs)
-    checkWords([began, mine, theirs, merged], '<p')
+    checkWords([began, mine, theirs, merged], 'html')
     return withoutLastBlanks(withBoxes(merged))
   } catch (error) {
     if (error instanceof Unmergeable) return null
