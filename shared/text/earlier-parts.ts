@@ -27,7 +27,7 @@ function wordsBeyond(text: string, other: string): string[] {
 // by their ids.
 function wordsIn(piece: string): string[] {
   const text = piece.slice(piece.indexOf('>') + 1)
-  const words = text.match(/[\p{L}\p{N}]{4,}/gu) ?? text.match(/^.*\p{L}{2}.*$/u) ?? []
+  const words = text.match(/[\p{L}\p{N}]{3,}/gu) ?? text.match(/^.*\p{L}{2}.*$/u) ?? []
   return [...words, ...(piece.match(/(?<=-id=")[^"]+/g) ?? [])]
 }
 

@@ -863,6 +863,12 @@ it('a line stands there once that one deletes while two others join it with othe
   expect(mergeTexts(p('дом'), one, other, 'html', earlier)).toBe(other)
 })
 
+it('a short word stands there once that one deletes while two others write on behind it', () => {
+  const [one, other] = ['белый', 'круглый'].map(kind => p('дом', `рис ${kind}`))
+  const merged = mergeTexts(p('дом'), one!, other!, 'html', [p('дом', 'рис')])
+  expect(merged).toBe(p('дом', 'рис белый круглый'))
+})
+
 it('a line stays that one joins with the line before, and another with the next one', () => {
   const joined = ['купить хлеб позвонить маме', 'полить цветы']
   const one = p('дом', 'купить хлеб', 'позвонить маме полить цветы')
