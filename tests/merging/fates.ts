@@ -310,11 +310,15 @@ class Fates {
     return isCut ? new Set(lines.flatMap(each => [...each])) : new Set([id])
   }
 
-  // Three can have made that many of two lines.
+  // Three can have made that many of two lines. Of which next to nothing is left, that is another one.
   private inPieces(id: string): Fate[] | null {
     if (this.sides.now.length < 3 || !this.isCutAndChanged(id)) return null
     const fate = this.fateOf(id)
-    return fate?.words ? [fate, fate] : null
+    if (!fate?.words) return null
+    const known = this.sides.old.get(id)
+    const isOther = (entry: Entry | undefined) => known && entry && shareLeft(known, entry) <= 1 / 3
+    const piece = this.sides.versionsOf(id).some(isOther) ? { ...fate, forms: [] } : fate
+    return [piece, piece]
   }
 
   private pieceOf({ id, isFrame }: Entry): Fate {

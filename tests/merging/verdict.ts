@@ -136,7 +136,8 @@ export class Verdict {
           wordsOf(sayingOf(line)).includes(word) &&
           (this.sides.isMovedBySeveral(line.id) ||
             (this.sides.isDeleted(line.id) &&
-              (this.sides.isMoved(line.id) || this.sides.isWrittenIn(line)))),
+              ([line.id, ...line.around].some(id => this.sides.isMoved(id)) ||
+                this.sides.isWrittenIn(line)))),
       )
     for (const word of new Set(versions.flatMap(counts => [...counts.keys()]))) {
       const count = merged.get(word) ?? 0
