@@ -175,6 +175,11 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await expect(page.locator('.ProseMirror-selectednode')).toHaveCount(1)
   await table(page).getByText('Ёлкин').dragTo(table(page).getByText('Ход'))
   expect(await rows(page)).toEqual(typed)
+  // Nor does a quick hand that is out of the table at once.
+  const below = page.locator('.ProseMirror > p').last()
+  await below.click()
+  await table(page).getByText('Ход').dragTo(below)
+  expect(await rows(page)).toEqual(typed)
 
   const badges = table(page).locator('.note-table-rownum-badge')
   await badges.nth(2).hover()

@@ -19,12 +19,16 @@ export function tableSelectThresholdPlugin(): Plugin {
         armed = new AbortController()
         const options = { capture: true, signal: armed.signal }
         const root = view.root as Document // it is one, or behaves as one
+        let hasMoved = false
         root.addEventListener(
           'mousemove',
           move => {
             const way = Math.hypot(move.clientX - event.clientX, move.clientY - event.clientY)
-            if (way >= CELL_SELECTION_THRESHOLD) disarm()
+            // With the first move the browser takes up what is selected under the pointer. A cell that a
+            // quick hand has just left would be dragged away instead of selected.
+            if (hasMoved && way >= CELL_SELECTION_THRESHOLD) disarm()
             else move.stopPropagation()
+            hasMoved = true
           },
           options,
         )
