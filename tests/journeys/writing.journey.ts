@@ -738,6 +738,24 @@ test('a long page leads to a heading that was never in view, and opens where it 
   await expect(text(app.page).getByText('Глава 1', { exact: true }).first()).toBeInViewport()
 })
 
+test('who turns the wheel while he holds the button selects what comes by', async ({
+  app: { page },
+}) => {
+  await newPage(page)
+  await page.keyboard.insertText(Array.from({ length: 60 }, (_, at) => `Строка ${at}.`).join('\n'))
+  await page.keyboard.press('Control+Home')
+  const line = text(page).getByText('Строка 3.')
+  const { x = 0, y = 0 } = (await line.boundingBox()) ?? {}
+  await page.mouse.move(x + 20, y + 8)
+  await page.mouse.down()
+  await page.mouse.move(x + 21, y + 8)
+  await page.mouse.wheel(0, 300)
+  await expect.poll(async () => (await line.boundingBox())?.y).toBe(y - 300)
+  await page.mouse.move(x + 21, y + 9)
+  await page.mouse.up()
+  expect(await page.evaluate(() => `${getSelection()}`)).toContain('Строка 9.')
+})
+
 test('what office programs copy comes in with its lists, links and merged cells', async ({
   app,
 }) => {

@@ -19,7 +19,7 @@ export function unreachedBlocksPlugin(): Plugin {
       const press = (event: MouseEvent) => {
         before = view.state.selection
         pressed = view.dom.contains(event.target as Node) ? event : null
-        pressedTop = topOf(event)
+        pressedTop = topIn(view.dom, event)
         placed = null
       }
       const move = () => {
@@ -28,7 +28,7 @@ export function unreachedBlocksPlugin(): Plugin {
       // On the window: the editor has let go of the mouse by then.
       const release = (event: MouseEvent) => {
         if (!pressed) return
-        const isShifted = topOf(pressed) !== pressedTop && isPressInPlace(pressed, event)
+        const isShifted = topIn(view.dom, pressed) !== pressedTop && isPressInPlace(pressed, event)
         if (isShifted && placed && !placed.eq(before)) stayAtPress(view, placed)
         else if (!view.state.selection.eq(before)) leaveUnreached(view, event.clientY)
         else if (isPressInPlace(pressed, event)) leaveSelected(view, event)
@@ -48,8 +48,10 @@ export function unreachedBlocksPlugin(): Plugin {
   })
 }
 
-function topOf({ target }: MouseEvent): number {
-  return target instanceof Element ? target.getBoundingClientRect().top : 0
+// Who turns the wheel while he holds the button selects what comes by: the page moves as a whole then.
+function topIn(page: Element, { target }: MouseEvent): number {
+  const top = target instanceof Element ? target.getBoundingClientRect().top : 0
+  return Math.round(top - page.getBoundingClientRect().top)
 }
 
 // A row that no longer fits its filter goes when one leaves it, and so does an empty caption. With the
