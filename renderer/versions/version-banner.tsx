@@ -138,7 +138,11 @@ function offer(itemId: string, older: OlderVersion): void {
   const place = JSON.stringify(older)
   places.setItem(olderPlace(itemId), place)
   const { pauseTtl, push, resumeTtl } = useToastStore.getState()
-  const toastId = push(translateCached('versionBanner.goesOn', { when }), 'info', {
+  // He can look at another page by now.
+  const title =
+    itemById(useItemsStore.getState().items, itemId)?.title ||
+    translateCached('pageHeader.untitled')
+  const toastId = push(translateCached('versionBanner.goesOn', { title, when }), 'info', {
     actions: [
       {
         label: translateCached('versionBanner.bringNewerBack'),

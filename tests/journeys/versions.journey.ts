@@ -223,6 +223,7 @@ test('whoever types in an older version that he only reads gets the newest text 
   await page.keyboard.type('y')
   await page.keyboard.press('Control+KeyW')
   const newer = page.getByRole('button', { name: 'Вернуть более новый текст' })
+  await expect(page.getByText('«Новая страница» продолжается с версии от')).toBeVisible()
   await newer.click()
   await page.keyboard.press('Control+Shift+KeyT')
   await expect(rich(page)).toHaveText('one two three')
