@@ -26,7 +26,10 @@ export function pieceOf(whole: PagePart, line: PagePart): Piece[] {
     next = end
   }
   const [first, last] = [words[0], words.at(-1)]
-  const isHalf = words.length * 2 >= here.filter(isWord).length
+  // Two numbers to call have much in common.
+  const hasLetters = (word: string | undefined) => /\p{L}/u.test(word ?? '')
+  const isTold = words.some(([, at]) => hasLetters(here[at])) || !here.some(hasLetters)
+  const isHalf = isTold && words.length * 2 >= here.filter(isWord).length
   return first && last && isHalf ? [{ line, words, from: first[0], to: last[0] + 1 }] : []
 }
 

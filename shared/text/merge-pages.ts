@@ -1,15 +1,17 @@
 import { isEvenTable } from './html-parts'
 import { nameOfTag } from './html-tags'
 import { KEPT_BLANKS } from './kept-blanks'
-import { writeLine } from './line-words'
+import { piecesOf } from './line-pieces'
+import { readLine, writeLine } from './line-words'
 import { mergeLines, mergeMarked, withStandingLines } from './merge-lines'
 import { Unmergeable } from './merge-lists'
 import { checkTable, hasMovedColumns, isFilledUnderOther, rowsInstead } from './merge-tables'
 import { mergeTags } from './merge-tags'
 import { hasTrait } from './merge-traits'
+import { withStandingWords } from './merge-words'
 import { PagePart } from './page-part'
 import { blocksIn, frameOf } from './part-frames'
-import { type Heirs, heirsIn, isFrame, isSurelyOf, twinsAmong } from './part-heirs'
+import { type Heirs, heirsIn, isFrame, isSurelyOf, linesIn, twinsAmong } from './part-heirs'
 import { PartMap } from './part-map'
 import { inOrder, type Versions, withIds } from './part-order'
 import { joinedLines, withSplitLines } from './split-lines'
@@ -18,12 +20,13 @@ import { hasColumn, withSameColumns } from './table-columns'
 // Two texts of a page become one by the parts of the text that both went on from. First it is found what
 // each has made of a part (`Heirs`). So it stands there once: where one of the two has put it, with what
 // both have written in it.
-export function mergePages(base: string, one: string, other: string): string {
-  let merge = mergeOf([base, one, other])
+export function mergePages(base: string, one: string, other: string, older = ''): string {
+  const lines = changedSince(older, base)
+  let merge = mergeOf([base, one, other], lines)
   for (let round = 0; round < MAX_ROUNDS; round++) {
     const fitted = merge.fitted()
     if (!fitted) break
-    merge = mergeOf(fitted)
+    merge = mergeOf(fitted, lines)
   }
   return merge.html()
 }
@@ -31,9 +34,21 @@ export function mergePages(base: string, one: string, other: string): string {
 // One can have split a line where the other has joined it with another.
 const MAX_ROUNDS = 10
 
-function mergeOf([base, one, other]: readonly [string, string, string]): Merge {
-  return new Merge(new PagePart(base), new PagePart(one), new PagePart(other))
+function mergeOf(
+  [base, one, other]: readonly [string, string, string],
+  older: readonly PagePart[],
+): Merge {
+  return new Merge(new PagePart(base), new PagePart(one), new PagePart(other), older)
 }
+
+function changedSince(older: string, base: string): readonly PagePart[] {
+  if (older === '') return []
+  const known = new Set(linesIn(base))
+  const lines = linesIn(older).filter(line => !known.has(line))
+  return lines.slice(0, MAX_OLDER).map(line => new PagePart(line, new PagePart('')))
+}
+
+const MAX_OLDER = 50
 
 // `base` with what the older text has more than that, and both texts still have.
 export function withStanding(older: string, base: string, one: string, other: string): string {
@@ -50,7 +65,11 @@ export function withStanding(older: string, base: string, one: string, other: st
   const isStanding = (part: PagePart): boolean => {
     if (isThere.has(part)) return false
     const now = heirs.map((each, text) => joined[text]!.get(part) ?? each.heirOf(part))
-    const isIt = isFrame(part) || now.some(heir => heir && isSurelyOf(part, heir))
+    const isCut = (heir: PagePart, text: number) =>
+      piecesOf(part, heir, heirs[text]!.newLines).length > 0
+    const isIt =
+      isFrame(part) ||
+      now.some((heir, text) => heir && (isSurelyOf(part, heir) || isCut(heir, text)))
     return (isIt && !now.includes(null)) || part.kids.some(isStanding)
   }
   const withLines = (code: PagePart, now: string) => {
@@ -60,7 +79,16 @@ export function withStanding(older: string, base: string, one: string, other: st
       ? now
       : withStandingLines(code.content, now, one, other)
   }
-  return new Merge(old, now, new PagePart(older), { isStanding, withLines }).html()
+  const withWords = (line: PagePart, now: PagePart) => {
+    const texts = [line, now, ...heirs.map(each => each.heirOf(line))].map(
+      part => part && readLine(part.content),
+    )
+    const [known, base, one, other] = texts
+    if (!known || !base || !one || !other) return now.html
+    return now.open + writeLine(withStandingWords(known, base, one, other)) + now.close
+  }
+  const wanted = { isStanding, withLines, withWords }
+  return new Merge(old, now, new PagePart(older), [], wanted).html()
 }
 
 class Merge {
@@ -77,13 +105,15 @@ class Merge {
     private readonly old: PagePart,
     private readonly one: PagePart,
     private readonly other: PagePart,
+    older: readonly PagePart[],
     // What stays though one has deleted it and the other has left it as it was.
     private readonly wanted?: {
       isStanding(part: PagePart): boolean
       withLines(code: PagePart, now: string): string
+      withWords(line: PagePart, now: PagePart): string
     },
   ) {
-    const [mine, theirs] = heirsIn(old, one, other)
+    const [mine, theirs] = heirsIn(old, one, other, older)
     this.mine = mine
     this.theirs = theirs
     this.hasMoves = this.mine.moved.length + this.theirs.moved.length > 0 || !!wanted
@@ -120,6 +150,7 @@ class Merge {
     if (this.wanted && old && hasTrait(old.open, 'plain')) {
       return one.open + this.wanted.withLines(old, one.content) + one.close
     }
+    if (this.wanted && old?.kind === 'line') return this.wanted.withWords(old, one)
     // Others can have written in what was put into it.
     if (!this.hasMoves || one.kids.length + other.kids.length === 0) {
       if (other.html === old?.html) return one.html
@@ -273,7 +304,7 @@ class Merge {
       const frame = versions?.old && isFrame(versions.old) ? versions.old : null
       // Lines can also have gone into a list that stands here.
       const isLeft = isLeftHere || (frame?.kind !== 'list' && !!idAround(this.homeOf(part)))
-      if (isLeft && frame && isMostlyLeft(frame, remover)) this.dissolved.add(frame)
+      if (isLeft && frame && remover.hasMostOf(frame)) this.dissolved.add(frame)
       if (!isLeftHere) continue
       const row = instead.get(former) ?? [former]
       if (!row.includes(id)) instead.set(former, row.toSpliced(-1, 0, id))
@@ -323,7 +354,7 @@ class Merge {
     const isKept =
       sayingOf(heir) !== sayingOf(part) ||
       hasMoved(keeper, heir) ||
-      !deleter.heirOf(part.parent!) ||
+      !(deleter.heirOf(part.parent!) || deleter.hasMostOf(part.parent!)) ||
       this.wanted?.isStanding(part)
     return isKept ? heir.parent : null
   }
@@ -346,11 +377,6 @@ function checkKept(
   const isLost = ({ html }: PagePart) => theirs.has(html) && !left.has(html)
   // Of two empty entries each can have filled another one.
   if (one.some(part => isLost(part) && part.words.length > 0)) throw new Unmergeable()
-}
-
-function isMostlyLeft({ kids }: PagePart, heirs: Heirs): boolean {
-  const left = kids.filter(kid => [kid, ...kid.kids].some(part => heirs.heirOf(part)))
-  return left.length * 2 > kids.length
 }
 
 // Each has put a list there. Pages have no two beside each other that are of one kind.

@@ -812,6 +812,54 @@ it.each([
     p('приготовить'),
     null,
   ],
+  [
+    'a list of which one makes lines, who deletes an entry, while the other writes in another one',
+    bullets('хлеб', 'сыр', 'чай'),
+    p('хлеб', 'чай'),
+    bullets('хлеб белый', 'сыр', 'чай'),
+    p('хлеб белый', 'чай'),
+  ],
+  [
+    'two entries with the same words, one of which goes below the other',
+    nested(['дом', 'хлеб', 'сыр'], ['дом', 'понедельник', 'вторник']),
+    nested(['дом', 'хлеб'], ['дом', 'понедельник', 'вторник']),
+    bullets('дом').replace(
+      '</li>',
+      `${bullets('хлеб', 'сыр', 'дом').replace(/<\/li><\/ul>$/, `${bullets('понедельник', 'вторник')}</li></ul>`)}</li>`,
+    ),
+    bullets('дом').replace(
+      '</li>',
+      `${bullets('хлеб', 'дом').replace(/<\/li><\/ul>$/, `${bullets('понедельник', 'вторник')}</li></ul>`)}</li>`,
+    ),
+  ],
+  [
+    'another line with another amount, behind which the other writes',
+    p('купить белый хлеб и молоко 3.4л'),
+    p('найти чай 4.2л'),
+    p('купить белый хлеб и молоко 3.4л завтра'),
+    null,
+  ],
+  [
+    'a ticked entry made of a line of which the other makes one in a longer list',
+    p('дом', 'купить хлеб', 'полить цветы'),
+    p('дом', 'купить хлеб') + checklist('+полить цветы'),
+    p('дом') + checklist('купить хлеб', 'полить цветы', 'позвонить брату вечером'),
+    p('дом') + checklist('купить хлеб', '+полить цветы', 'позвонить брату вечером'),
+  ],
+  [
+    'a number to call put before an entry, and another one deleted',
+    checklist('врач 8 912 880 60 66', 'чай 0.3л'),
+    checklist('врач 8 912 880 60 66'),
+    checklist('8 912 898 60 52 чай 0.3л'),
+    checklist('8 912 898 60 52 чай 0.3л'),
+  ],
+  [
+    'a block of code that one moves and writes anew but for a line, and the other writes on in',
+    p('дом') + code('let bread = white(4)\nlet tea = 37'),
+    code('return home\nlet tea = 37') + p('дом'),
+    p('дом') + code('let bread = white(4)\nlet tea = 37\nreturn garden'),
+    code('return home\nlet tea = 37\nreturn garden') + p('дом'),
+  ],
   ['the same words become others', p('в среду'), p('в четверг'), p('во вторник'), null],
   [
     'a table that one has made of it',
@@ -874,6 +922,29 @@ it('a line stays that one joins with the line before, and another with the next 
   const one = p('дом', 'купить хлеб', 'позвонить маме полить цветы')
   const earlier = [p('дом', 'купить хлеб', 'позвонить маме', 'полить цветы')]
   expect(mergeTexts(p(...joined), one, p('дом', ...joined), 'html', earlier)).toBe(one)
+})
+
+it.each([
+  [
+    'an entry that a third one has joined with a deleted one',
+    [bullets('почта', 'договориться'), bullets('почта договориться')],
+    [bullets('почта посылка'), bullets('почта')],
+    bullets('почта посылка'),
+  ],
+  [
+    'a line that a third one has deleted, of which one has cut off the end that the other mends',
+    [p('купить чай 7 апреля', 'дом'), p('дом')],
+    [p('купить чай 7 вечером', 'дом'), p('купить чай 7', 'апреля', 'дом')],
+    p('купить чай 7 вечером', 'дом'),
+  ],
+  [
+    'words of a line of which a third one has left only the last',
+    [p('завтра купить белый хлеб маме'), p('маме')],
+    [p('купить белый хлеб маме'), p('завтра купить белый свежий хлеб маме')],
+    p('завтра купить белый свежий хлеб маме'),
+  ],
+])('leaves %s there once', (_name, [older, base], [one, other], expected) => {
+  expect(mergeTexts(base!, one!, other!, 'html', [older!])).toBe(expected)
 })
 
 it('a cell keeps what one writes there while another deletes its column, and a third adds a row', () => {

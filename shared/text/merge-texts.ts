@@ -36,7 +36,7 @@ export function mergeTexts(
     const [old, mine, theirs] = [base, first, last].map(withPlainItems) as [string, string, string]
     const known = missing()
     const began = known === null ? old : withStanding(withPlainItems(known), old, mine, theirs)
-    const merged = mergePages(began, mine, theirs)
+    const merged = mergePages(began, mine, theirs, earlier[0] && withPlainItems(earlier[0]))
     checkWords([began, mine, theirs, merged], 'html')
     return withoutLastBlanks(withBoxes(merged))
   } catch (error) {

@@ -23,6 +23,18 @@ export function mergeWords(old: Parts, one: Parts, other: Parts): string[] {
   })
 }
 
+// `base` with the words that the older line has more than that, and both lines still have.
+export function withStandingWords(older: Parts, base: Parts, one: Parts, other: Parts): Parts {
+  const differences = longDifferences(older.map(textOf), base.map(textOf), MAX_CELLS)
+  if (!differences) throw new Unmergeable()
+  const [mine, theirs] = [one, other].map(words => new Set(words.map(textOf)))
+  const isStanding = (word: string) => mine!.has(textOf(word)) && theirs!.has(textOf(word))
+  return differences.reduceRight((now, { end, from, start, to }) => {
+    const standing = older.slice(from, to).filter(isStanding)
+    return now.toSpliced(from, to - from, ...standing, ...base.slice(start, end))
+  }, older)
+}
+
 function besideIn(words: Parts, at: number): string {
   return `${textOf(words[at - 1] ?? '\0')}\0${textOf(words[at] ?? '\0')}`
 }

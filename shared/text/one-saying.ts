@@ -11,8 +11,10 @@ export function isOneSaying(old: Parts, one: readonly Change[], other: readonly 
     after.from - before.to <= MAX_BETWEEN &&
     /^(?:[\s()]|&nbsp;)*$/.test(textIn(old.slice(before.to, after.from)))
   if (mine!.some(a => theirs!.some(b => isBeside(a, b) || isBeside(b, a)))) return true
+  // The unit behind another number says nothing.
   const isWhole = ({ from, to }: Change) =>
-    !hasWords(old.slice(0, from)) && !hasWords(old.slice(to))
+    !hasWords(old.slice(0, from)) &&
+    !/[\p{L}\p{N}]/u.test(textIn(old.slice(to)).replace(/^\p{L}{1,3}(?!\p{L})/u, ''))
   const isWritten = ({ from, parts, to }: Change) => textIn(old.slice(from, to)) !== textIn(parts)
   return (
     (mine!.some(isWhole) && other.some(isWritten)) || (theirs!.some(isWhole) && one.some(isWritten))

@@ -6,22 +6,27 @@ import { PartMap } from './part-map'
 
 // One can have put a line where the other had deleted one, and the other has heard of that since: in his text
 // the old line seems to have become the new one, were it not for the text that holds both.
-export function heirsIn(old: PagePart, one: PagePart, other: PagePart): [Heirs, Heirs] {
-  const [mine, theirs] = [new Heirs(old, one), new Heirs(old, other)]
+export function heirsIn(
+  old: PagePart,
+  one: PagePart,
+  other: PagePart,
+  older: readonly PagePart[] = [],
+): [Heirs, Heirs] {
+  const [mine, theirs] = [new Heirs(old, one, older), new Heirs(old, other, older)]
   const others = theirs.changedLines()
   const unclear = [...mine.changedLines()].filter(
     line => others.has(line) && mine.guesses.get(line) !== theirs.guesses.get(line),
   )
   if (unclear.length === 0) return [mine, theirs]
-  const before = new Set(linesIn(old))
+  const before = new Set(linesIn(old.html))
   const lines = new Set(unclear.filter(line => !before.has(line)))
   if (lines.size === 0) return [mine, theirs]
   const isNew = ({ html, kids, kind }: PagePart) =>
     lines.has(kind === 'li' ? (kids[0]?.html ?? '') : html)
-  return [new Heirs(old, one, isNew), new Heirs(old, other, isNew)]
+  return [new Heirs(old, one, older, isNew), new Heirs(old, other, older, isNew)]
 }
 
-function linesIn({ html }: PagePart): readonly string[] {
+export function linesIn(html: string): readonly string[] {
   return html.match(/<(p|h[1-6])\b.*?<\/\1>/gs) ?? []
 }
 
@@ -34,6 +39,7 @@ export class Heirs {
   private readonly origins = new Counterparts()
   private readonly gone: PagePart[] = []
   private readonly come: PagePart[] = []
+  private readonly left = new PartMap<boolean>()
   private lost: readonly PagePart[] | undefined
   private added: readonly PagePart[] | undefined
 
@@ -43,6 +49,8 @@ export class Heirs {
   constructor(
     old: PagePart,
     now: PagePart,
+    // Lines that stood there before the old text, and were changed in that.
+    private readonly older: readonly PagePart[] = [],
     private readonly isNew: (part: PagePart) => boolean = () => false,
   ) {
     this.match(old, now)
@@ -62,6 +70,17 @@ export class Heirs {
     return this.origins.of(now)
   }
 
+  // Though the list or frame itself can be gone.
+  hasMostOf(frame: PagePart): boolean {
+    let isLeft = this.left.get(frame)
+    if (isLeft === undefined) {
+      const kids = frame.kids.filter(kid => [kid, ...kid.kids].some(part => this.heirOf(part)))
+      isLeft = kids.length * 2 > frame.kids.length
+      this.left.set(frame, isLeft)
+    }
+    return isLeft
+  }
+
   get lostLines(): readonly PagePart[] {
     this.lost ??= firstLines(this.gone, part => !this.heirOf(part))
     return this.lost
@@ -74,7 +93,7 @@ export class Heirs {
 
   // With all that the old text may not have.
   changedLines(): ReadonlySet<string> {
-    return new Set([...this.guesses.keys(), ...this.come.flatMap(linesIn)])
+    return new Set([...this.guesses.keys(), ...this.come.flatMap(({ html }) => linesIn(html))])
   }
 
   private match(old: PagePart, now: PagePart): void {
@@ -94,7 +113,7 @@ export class Heirs {
     const kids = old.kids.filter(kid => !this.heirs.has(kid))
     const kidsNow = now.kids.filter(kid => !this.origins.has(kid))
     const keep = (kid: PagePart, heir: PagePart) => this.match(kid, heir)
-    const { gone, come, pairs } = new Kinship(kids, kidsNow, keep, this.isNew)
+    const { gone, come, pairs } = new Kinship(kids, kidsNow, keep, this.older, this.isNew)
     for (const [kid, heir] of pairs) this.match(kid, heir)
     for (const part of gone) this.gone.push(part)
     for (const part of come) this.come.push(part)
@@ -228,7 +247,10 @@ export function isCell(part: PagePart | null): boolean {
 
 function isSameFrame(one: PagePart, other: PagePart): boolean {
   const holdsOthers = isFrame(one) && [one, ...one.kids].some(part => part.flows)
-  if (!holdsOthers || shareKept(one, other) <= 1 / 3 || shareKept(other, one) <= 1 / 3) return false
+  const shares = [shareKept(one, other), shareKept(other, one)]
+  // One has made a list of some lines of which the other has made a longer one.
+  const isWithin = one.kind === 'list' && Math.max(...shares) === 1
+  if (!holdsOthers || (Math.min(...shares) <= 1 / 3 && !isWithin)) return false
   // Two days can have sections with the same lines.
   const [title, otherTitle] = [one, other].map(({ flows, kids }) => (flows ? undefined : kids[0]))
   const isTitled = title && otherTitle && !title.flows && title.words.length > 0
@@ -258,6 +280,7 @@ class Kinship {
     old: readonly PagePart[],
     now: readonly PagePart[],
     private readonly keep: (old: PagePart, now: PagePart) => void,
+    older: readonly PagePart[],
     isNew: (line: PagePart) => boolean,
   ) {
     this.findKept(
@@ -272,6 +295,7 @@ class Kinship {
     const isLeft = ([part, heir]: Pair) =>
       !framed.has(sayingOf(part)) && !unframed.has(sayingOf(heir)) && !isNew(heir)
     this.take(nearestAmong(this.gone, this.come, isInPlace).filter(isLeft))
+    this.take([...cousinsAmong(this.gone, this.come, older)].filter(isLeft))
     const near = groupedBy(this.pairs, ([part]) => gapOf(part))
     // Nothing went past another line, or is the end of that.
     const isInOrder = ([part, heir]: Pair) =>
@@ -347,6 +371,20 @@ function* sameAmong(old: readonly PagePart[], now: readonly PagePart[]): Iterabl
   }
 }
 
+// Each was made of the same line, whatever little they have in common by now.
+function* cousinsAmong(
+  old: readonly PagePart[],
+  now: readonly PagePart[],
+  older: readonly PagePart[],
+): Iterable<Pair> {
+  for (const line of older) {
+    const isOf = (part: PagePart) =>
+      part.kind !== 'tr' && !isFrame(part) && shareKept(line, part) > 2 / 3
+    const [part, heir] = [old.find(isOf), now.find(isOf)]
+    if (part && heir) yield [part, heir]
+  }
+}
+
 const MAX_PAIRS = 250_000
 
 // Those first of which most was kept.
@@ -383,9 +421,11 @@ function nearestAmong(
 }
 
 // Of two entries with the same words what stands below them tells which is which.
-function entriesKept({ kids, kind }: PagePart, { html }: PagePart): number {
-  const below = kind === 'li' ? (kids[1]?.kids ?? []) : []
-  return below.filter(entry => html.includes(entry.html)).length
+function entriesKept(part: PagePart, heir: PagePart): number {
+  const [below, now] = [part, heir].map(({ kids, kind }) =>
+    kind === 'li' ? (kids[1]?.kids ?? []).map(({ html }) => html) : [],
+  ) as [string[], string[]]
+  return below.filter(entry => now.includes(entry)).length
 }
 
 // Two new lines can both begin like one that was deleted long ago.
@@ -444,7 +484,9 @@ function* replacedAmong(
       const [heir, ...more] = heirs.get(kind) ?? []
       const isOnly = heir && more.length === 0 && olds.get(kind)!.length === 1
       const isEmpty = part.words.length === 0 || heir?.words.length === 0
-      const isSame = () => heir?.open === part.open && shareKept(part, heir) > 0
+      // Code stands in its tag, too.
+      const tagOf = ({ open }: PagePart) => open.split(' data-source=')[0]
+      const isSame = () => heir && tagOf(heir) === tagOf(part) && shareKept(part, heir) > 0
       for (const each of isOnly && (isEmpty || kind === 'list' || isSame()) ? [heir] : here) {
         if (!(part.hasFiles && each.hasFiles)) yield [part, each]
       }
