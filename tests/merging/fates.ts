@@ -268,11 +268,11 @@ class Fates {
     return groups.flatMap(group => joinedLines(old, group))
   }
 
-  // Whoever deletes a row, and a column, and adds what the row would be without that, seems to have left it.
+  // Whoever deletes a row, and a column, and leaves or adds what the row would be without that, seems to have
+  // left it.
   private isReplacedByRest(before: Entry | undefined): boolean {
     if (before?.kind !== 'row') return false
-    const isRest = ({ around, id, texts }: Entry) =>
-      !this.sides.old.has(id) &&
+    const isRest = ({ around, texts }: Entry) =>
       around.at(-1) === before.around.at(-1) &&
       Object.keys(texts).length < Object.keys(before.texts).length &&
       Object.entries(texts).every(([name, text]) => before.texts[name] === text)

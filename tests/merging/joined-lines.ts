@@ -30,6 +30,9 @@ function joinedPair(old: string, one: string, other: string): string[] {
   if (holdsAll(mine, theirs) && !isAdded(first, second)) joined.push(one)
   if (holdsAll(theirs, mine) && !isAdded(first, second)) joined.push(other)
   if (isAdded(first, second) && isSamePlace) {
+    // All that the other has put there, and more.
+    if (holdsRow(first.come, second.come)) joined.push(one)
+    if (holdsRow(second.come, first.come)) joined.push(other)
     joined.push(withEdit(words, { ...first, come: [...first.come, ...second.come] }).join(' '))
     joined.push(withEdit(words, { ...first, come: [...second.come, ...first.come] }).join(' '))
   } else if (meets || isSamePlace) {
@@ -45,13 +48,13 @@ function joinedPair(old: string, one: string, other: string): string[] {
 
 // Each has changed other words of it, whichever stands first of what both have put into one place.
 function joinedApart(old: readonly string[], mine: readonly Edit[], theirs: readonly Edit[]) {
-  // A word stays that one has deleted and the other has mended.
+  // A word stays that one has deleted and the other has mended, or at the end of a line, has written before.
+  const isKept = (gone: Edit) => (by: Edit) =>
+    by.come.length > 0 &&
+    by.from < gone.to &&
+    (gone.from < by.to || (gone.to === old.length && gone.from === by.from))
   const without = (edits: readonly Edit[], others: readonly Edit[]) =>
-    edits.filter(
-      edit =>
-        edit.come.length > 0 ||
-        !others.some(({ come, from, to }) => come.length > 0 && from < edit.to && edit.from < to),
-    )
+    edits.filter(edit => edit.come.length > 0 || !others.some(isKept(edit)))
   const [one, other] = [without(mine, theirs), without(theirs, mine)]
   const isApart = (mine: Edit, theirs: Edit) => {
     const meets = mine.from < theirs.to && theirs.from < mine.to
@@ -103,6 +106,10 @@ function isAdded(...edits: readonly Edit[]): boolean {
 
 function holdsAll(words: readonly string[], others: readonly string[]): boolean {
   return others.every(word => words.includes(word))
+}
+
+function holdsRow(words: readonly string[], others: readonly string[]): boolean {
+  return ` ${words.join(' ')} `.includes(` ${others.join(' ')} `)
 }
 
 // Two neighbours, each replaced by another hand: a sum, a day or a name that nobody wrote. A letter

@@ -28,7 +28,7 @@ export class Verdict {
     const known = this.fates.filter(fate => !isBlankFate(fate) && !fate.isCode)
     const fates = known.filter(fate => !isTwin(sayingOfFate(fate)))
     const again = singles.find((entry, at) =>
-      singles.slice(0, at).some(other => !entry.isFrame && sayingOf(other) === sayingOf(entry)),
+      singles.slice(0, at).some(other => !entry.isFrame && isSameSaying(other, entry)),
     )
     if (again) return { kind: 'doubled', about: sayingOf(again) }
     const lines = singles.filter(entry => !entry.isFrame)
@@ -305,6 +305,12 @@ export class Verdict {
     const entry = this.sides.versionsOf(id).find(each => each)
     return entry ? sayingOf(entry) : id
   }
+}
+
+// Rows can say the same in other columns.
+function isSameSaying(one: Entry, other: Entry): boolean {
+  const names = Object.keys({ ...one.texts, ...other.texts })
+  return names.every(name => (one.texts[name] ?? '') === (other.texts[name] ?? ''))
 }
 
 // For each word all that it stands in.

@@ -204,7 +204,9 @@ export class Writer {
     const changes: Change[] = []
     for (let more = 1 + this.random.below(3); more > 0; more--) {
       const now: Part = { id: TOP, kind: 'column', parts: changed(page, changes) }
-      changes.push(...this.change(now))
+      const next = this.change(now)
+      // Two lists of one kind become one where they meet.
+      if (!hasListsBeside(changed(page, [...changes, ...next]))) changes.push(...next)
     }
     return changes
   }
@@ -304,7 +306,6 @@ export class Writer {
     const { random } = this
     const { id, kind, parts = [] } = part
     const at = siblings.indexOf(part)
-    // Two lists of one kind become one where they meet.
     const isBeside = (list: Kind, count = 1) =>
       [siblings[at - 1], siblings[at + count]].some(each => each?.kind === list)
     const isFlat = parts.every(item => !item.parts)
@@ -358,6 +359,13 @@ export class Writer {
       () => [{ kind: 'move column', id, name, after }],
     ])()
   }
+}
+
+function hasListsBeside(parts: readonly Part[]): boolean {
+  return parts.some(
+    (part, at) =>
+      (isList(part) && parts[at + 1]?.kind === part.kind) || hasListsBeside(part.parts ?? []),
+  )
 }
 
 function isAlike(one: string, other: string): boolean {
