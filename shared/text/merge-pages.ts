@@ -313,8 +313,21 @@ class Merge {
   }
 
   private twinsIn(one: readonly PagePart[], other: readonly PagePart[]): Map<PagePart, string> {
-    const isNew = (heirs: Heirs) => (kid: PagePart) => !kid.isBlank && !heirs.originOf(kid)
-    const pairs = twinsAmong(one.filter(isNew(this.mine)), other.filter(isNew(this.theirs)))
+    const newIn = (kids: readonly PagePart[], heirs: Heirs) =>
+      kids.filter(kid => !kid.isBlank && !heirs.originOf(kid))
+    const [mine, theirs] = [newIn(one, this.mine), newIn(other, this.theirs)]
+    // Both can have made an entry of the same line, whatever they have written in it.
+    const lineOf = ({ kids, kind }: PagePart, heirs: Heirs) =>
+      kind === 'li' && kids[0] ? heirs.originOf(kids[0]) : null
+    const entries = new Map(theirs.map(entry => [lineOf(entry, this.theirs), entry]))
+    const made = mine.flatMap(entry => {
+      const line = lineOf(entry, this.mine)
+      const twin = line && entries.get(line)
+      return twin ? [[entry, twin] as const] : []
+    })
+    const known = new Set(made.flat())
+    const isLeft = (part: PagePart) => !known.has(part)
+    const pairs = [...made, ...twinsAmong(mine.filter(isLeft), theirs.filter(isLeft))]
     return new Map(pairs.flatMap((pair, at) => pair.map(part => [part, `+${at}`] as const)))
   }
 

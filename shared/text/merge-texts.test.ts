@@ -847,6 +847,13 @@ it.each([
     p('дом') + checklist('купить хлеб', '+полить цветы', 'позвонить брату вечером'),
   ],
   [
+    'a line of which both make an entry, in which one writes, and which the other ticks',
+    p('дом', 'сад', 'утром'),
+    bullets('дом', 'сад', 'врачу утром').replaceAll('ul>', 'ol>'),
+    p('дом') + checklist('сад', '+утром'),
+    checklist('дом', 'сад', '+врачу утром'),
+  ],
+  [
     'a number to call put before an entry, and another one deleted',
     checklist('врач 8 912 880 60 66', 'чай 0.3л'),
     checklist('врач 8 912 880 60 66'),

@@ -55,7 +55,11 @@ function joinedApart(old: readonly string[], mine: readonly Edit[], theirs: read
     (gone.from < by.to || (gone.to === old.length && gone.from === by.from))
   const without = (edits: readonly Edit[], others: readonly Edit[]) =>
     edits.filter(edit => edit.come.length > 0 || !others.some(isKept(edit)))
-  const [one, other] = [without(mine, theirs), without(theirs, mine)]
+  // What both have changed in the same way.
+  const isSame = (edit: Edit) => (each: Edit) =>
+    each.from === edit.from && each.to === edit.to && each.come.join() === edit.come.join()
+  const own = theirs.filter(edit => !mine.some(isSame(edit)))
+  const [one, other] = [without(mine, own), without(own, mine)]
   const isApart = (mine: Edit, theirs: Edit) => {
     const meets = mine.from < theirs.to && theirs.from < mine.to
     return !meets && !isOnePlace(old, mine, theirs)
