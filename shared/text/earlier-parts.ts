@@ -31,17 +31,17 @@ function wordsIn(piece: string): string[] {
   return [...words, ...(piece.match(/(?<=-id=")[^"]+/g) ?? [])]
 }
 
-function beyond(list: readonly string[], other: readonly string[]): string[] {
+export function beyond(list: readonly string[], other: readonly string[]): string[] {
   const takes = takerOf(other)
   return list.filter(each => !takes(each))
 }
 
-function commonIn(list: readonly string[], other: readonly string[]): string[] {
+export function commonIn(list: readonly string[], other: readonly string[]): string[] {
   return list.filter(takerOf(other))
 }
 
 // Whether the list has one more of them.
-function takerOf(list: readonly string[]): (each: string) => boolean {
+export function takerOf(list: readonly string[]): (each: string) => boolean {
   const counts = new Map<string, number>()
   for (const each of list) counts.set(each, (counts.get(each) ?? 0) + 1)
   return each => {

@@ -327,7 +327,14 @@ class Merge {
     })
     const known = new Set(made.flat())
     const isLeft = (part: PagePart) => !known.has(part)
-    const pairs = [...made, ...twinsAmong(mine.filter(isLeft), theirs.filter(isLeft))]
+    // Two days can have lists with the same new entry, and a list can be cut in two places.
+    const isOfSame = (list: PagePart, twin: PagePart) =>
+      list.kids.some(entry => {
+        const line = lineOf(entry, this.mine)
+        const isFree = line && line.parent?.kind !== 'li'
+        return isFree && this.theirs.heirOf(line)?.parent?.parent === twin
+      })
+    const pairs = [...made, ...twinsAmong(mine.filter(isLeft), theirs.filter(isLeft), isOfSame)]
     return new Map(pairs.flatMap((pair, at) => pair.map(part => [part, `+${at}`] as const)))
   }
 

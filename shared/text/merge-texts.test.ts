@@ -854,6 +854,27 @@ it.each([
     checklist('дом', 'сад', '+врачу утром'),
   ],
   [
+    'lists for two days, one of which has the same entry and more',
+    p('понедельник', 'вторник'),
+    p('понедельник') + checklist('+хлеб') + p('вторник'),
+    p('понедельник', 'вторник') + checklist('хлеб', 'молоко', 'сыр', 'чай'),
+    p('понедельник') +
+      checklist('+хлеб') +
+      p('вторник') +
+      checklist('хлеб', 'молоко', 'сыр', 'чай'),
+  ],
+  [
+    'a list in which each puts a line at another place',
+    bullets('хлеб', 'булка', 'молоко', 'сыр', 'творог', 'яблоки', 'груши'),
+    bullets('хлеб') + p('дом') + bullets('булка', 'молоко', 'сыр', 'творог', 'яблоки', 'груши'),
+    bullets('хлеб', 'булка', 'молоко') + p('сад') + bullets('сыр', 'творог', 'яблоки', 'груши'),
+    bullets('хлеб') +
+      p('дом') +
+      bullets('булка', 'молоко') +
+      p('сад') +
+      bullets('сыр', 'творог', 'яблоки', 'груши'),
+  ],
+  [
     'a number to call put before an entry, and another one deleted',
     checklist('врач 8 912 880 60 66', 'чай 0.3л'),
     checklist('врач 8 912 880 60 66'),
@@ -949,6 +970,18 @@ it.each([
     [p('завтра купить белый хлеб маме'), p('маме')],
     [p('купить белый хлеб маме'), p('завтра купить белый свежий хлеб маме')],
     p('завтра купить белый свежий хлеб маме'),
+  ],
+  [
+    'a name that one puts back among others, with its comma,',
+    [p('были Иван, Ольга, Пётр', 'дом'), p('были Иван, Пётр', 'дом')],
+    [p('были Иван, Ольга, Пётр, Анна', 'дом'), p('были Иван, Пётр', 'дом', 'Ольга звонит')],
+    p('были Иван, Ольга, Пётр, Анна', 'дом', 'Ольга звонит'),
+  ],
+  [
+    'an entry that one has ticked, and another one that begins like the line it was made of,',
+    [checklist('сыр', 'чай', 'мыло'), checklist('сыр голландский', 'чай', 'мыло')],
+    [checklist('чай', 'мыло', 'сыр косичка'), checklist('+сыр голландский', 'чай', 'мыло')],
+    checklist('+сыр голландский', 'чай', 'мыло', 'сыр косичка'),
   ],
 ])('leaves %s there once', (_name, [older, base], [one, other], expected) => {
   expect(mergeTexts(base!, one!, other!, 'html', [older!])).toBe(expected)

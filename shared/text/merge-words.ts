@@ -1,6 +1,7 @@
 import { nearestHeir } from './changed-parts'
 import { commonEnds } from './common-ends'
 import type { Difference } from './common-order'
+import { beyond, commonIn, takerOf } from './earlier-parts'
 import { isPlainlySet, looksOf, textOf } from './line-words'
 import { longDifferences } from './long-differences'
 import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
@@ -26,9 +27,11 @@ export function mergeWords(old: Parts, one: Parts, other: Parts): string[] {
 // `base` with the words that the older line has more than that, and both lines still have.
 export function withStandingWords(older: Parts, base: Parts, one: Parts, other: Parts): Parts {
   const differences = longDifferences(older.map(textOf), base.map(textOf), MAX_CELLS)
-  if (!differences) throw new Unmergeable()
-  const [mine, theirs] = [one, other].map(words => new Set(words.map(textOf)))
-  const isStanding = (word: string) => mine!.has(textOf(word)) && theirs!.has(textOf(word))
+  if (!differences) return base
+  // A comma can stand there in any case.
+  const [mine, theirs] = [one, other].map(words => beyond(words.map(textOf), base.map(textOf)))
+  const takes = takerOf(commonIn(mine!, theirs!))
+  const isStanding = (word: string) => takes(textOf(word))
   return differences.reduceRight((now, { end, from, start, to }) => {
     const standing = older.slice(from, to).filter(isStanding)
     return now.toSpliced(from, to - from, ...standing, ...base.slice(start, end))

@@ -228,13 +228,19 @@ function withAllInThem(parts: readonly PagePart[]): PagePart[] {
 
 // What each has put into a list or frame without knowing of the other, and is the same: both can have it from
 // a third one. Where it is only alike, it stands there twice, unless it is a list or frame itself.
-export function twinsAmong(one: readonly PagePart[], other: readonly PagePart[]): Pair[] {
+export function twinsAmong(
+  one: readonly PagePart[],
+  other: readonly PagePart[],
+  isOfSame: (one: PagePart, other: PagePart) => boolean,
+): Pair[] {
   const pairs = [...sameAmong(one, other), ...nearestAmong(one, other, () => false)]
   const taken = new Set<PagePart>()
   return pairs.filter(pair => {
     const [mine, theirs] = pair
     const isSame =
-      sayingOf(mine) === sayingOf(theirs) || isSameFrame(mine, theirs) || isSameEntry(mine, theirs)
+      sayingOf(mine) === sayingOf(theirs) ||
+      isSameFrame(mine, theirs, isOfSame) ||
+      isSameEntry(mine, theirs)
     if (!isSame || pair.some(part => taken.has(part) || part.words.length === 0)) return false
     for (const part of pair) taken.add(part)
     return true
@@ -245,11 +251,15 @@ export function isCell(part: PagePart | null): boolean {
   return part?.kind === 'td' || part?.kind === 'th'
 }
 
-function isSameFrame(one: PagePart, other: PagePart): boolean {
+function isSameFrame(
+  one: PagePart,
+  other: PagePart,
+  isOfSame: (one: PagePart, other: PagePart) => boolean,
+): boolean {
   const holdsOthers = isFrame(one) && [one, ...one.kids].some(part => part.flows)
   const shares = [shareKept(one, other), shareKept(other, one)]
   // One has made a list of some lines of which the other has made a longer one.
-  const isWithin = one.kind === 'list' && Math.max(...shares) === 1
+  const isWithin = one.kind === 'list' && Math.max(...shares) === 1 && isOfSame(one, other)
   if (!holdsOthers || (Math.min(...shares) <= 1 / 3 && !isWithin)) return false
   // Two days can have sections with the same lines.
   const [title, otherTitle] = [one, other].map(({ flows, kids }) => (flows ? undefined : kids[0]))
@@ -371,16 +381,20 @@ function* sameAmong(old: readonly PagePart[], now: readonly PagePart[]): Iterabl
   }
 }
 
-// Each was made of the same line, whatever little they have in common by now.
+// Each was made of the same line, whatever little they have in common by now: the old one by joining it with
+// others. An entry that was only written on says no more of a new one than any other.
 function* cousinsAmong(
   old: readonly PagePart[],
   now: readonly PagePart[],
   older: readonly PagePart[],
 ): Iterable<Pair> {
+  const known = new Set(older.flatMap(({ words }) => words))
+  const joined = old.filter(({ words }) => words.every(word => known.has(word)))
   for (const line of older) {
     const isOf = (part: PagePart) =>
       part.kind !== 'tr' && !isFrame(part) && shareKept(line, part) > 2 / 3
-    const [part, heir] = [old.find(isOf), now.find(isOf)]
+    const part = joined.find(isOf)
+    const heir = part && now.find(isOf)
     if (part && heir) yield [part, heir]
   }
 }
