@@ -67,9 +67,17 @@ export function withStanding(older: string, base: string, one: string, other: st
     const now = heirs.map((each, text) => joined[text]!.get(part) ?? each.heirOf(part))
     const isCut = (heir: PagePart, text: number) =>
       piecesOf(part, heir, heirs[text]!.newLines).length > 0
+    // One has written it again, as and where it was, and the other something else.
+    const isOther =
+      now[0]?.text !== now[1]?.text &&
+      now.some(
+        (heir, text) =>
+          heir?.text === part.text && heirs[text]!.originOf(heir.parent!) === part.parent,
+      )
     const isIt =
       isFrame(part) ||
-      now.some((heir, text) => heir && (isSurelyOf(part, heir) || isCut(heir, text)))
+      (!isOther && now.every(heir => heir && isSurelyOf(part, heir))) ||
+      now.some((heir, text) => heir && isCut(heir, text))
     return (isIt && !now.includes(null)) || part.kids.some(isStanding)
   }
   const withLines = (code: PagePart, now: string) => {

@@ -983,6 +983,12 @@ it.each([
     [checklist('чай', 'мыло', 'сыр косичка'), checklist('+сыр голландский', 'чай', 'мыло')],
     checklist('+сыр голландский', 'чай', 'мыло', 'сыр косичка'),
   ],
+  [
+    'an entry that one writes again, and another one that begins alike,',
+    [checklist('хлеб', 'позвонить маме', 'чай'), checklist('хлеб', 'чай')],
+    [checklist('позвонить маме', 'хлеб', 'чай'), checklist('хлеб', 'чай', 'позвонить в банк')],
+    checklist('позвонить маме', 'хлеб', 'чай', 'позвонить в банк'),
+  ],
 ])('leaves %s there once', (_name, [older, base], [one, other], expected) => {
   expect(mergeTexts(base!, one!, other!, 'html', [older!])).toBe(expected)
 })
