@@ -1,35 +1,74 @@
 // @vitest-environment jsdom
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
-import { expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { connectPage } from '../shell/testing'
 import { useToastStore } from '../ui'
 import { VersionCheckoutBanner } from './version-banner'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 
-it('offers the newer text until somebody is there, when another computer went on from an older one', async () => {
-  vi.useFakeTimers()
+// The page has gone on from an older version, and the newer text is offered.
+async function goneOn() {
+  const checkout = { activeCreatedAt: '2026-03-05T10:00:00.000Z', activeLabel: null }
   const answers: Record<string, unknown> = {
-    'versions:checkout-state': {
-      activeVersionId: 'older',
-      activeCreatedAt: '2026-03-05T10:00:00.000Z',
-      activeLabel: null,
-      headVersionId: 'newer',
-    },
+    'versions:checkout-state': { ...checkout, activeVersionId: 'older', headVersionId: 'newer' },
     'versions:list': [{ id: 'theirs', kind: 'auto' }, { id: 'newer' }, { id: 'older' }],
   }
-  const page = connectPage(channel => answers[channel])
+  const page = connectPage(channel => {
+    if (channel === 'versions:activate') throw new Error('Version not found')
+    return answers[channel]
+  })
   const root = createRoot(document.createElement('div'))
   await act(async () => root.render(<VersionCheckoutBanner itemId="n_1" />))
-  answers['versions:checkout-state'] = null
-  await act(async () => page.listeners.get('items:changed')?.({} as never))
-  const pass = () => act(async () => vi.advanceTimersByTimeAsync(60_000))
+  const show = async (activeVersionId: string | null, headVersionId = 'theirs') => {
+    answers['versions:checkout-state'] = activeVersionId && {
+      ...checkout,
+      activeVersionId,
+      headVersionId,
+    }
+    await act(async () => page.listeners.get('items:changed')?.({} as never))
+  }
+  await show(null)
+  return { answers, root, show }
+}
+
+const pass = () => act(async () => vi.advanceTimersByTimeAsync(60_000))
+const offers = () => useToastStore.getState().toasts.flatMap(({ actions }) => actions ?? [])
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+afterEach(() => void vi.useRealTimers())
+
+it('offers the newer text until somebody is there, when another computer went on from an older one', async () => {
+  const { root } = await goneOn()
   await pass()
-  expect(useToastStore.getState().toasts).toHaveLength(1)
+  expect(offers()).toHaveLength(1)
   window.dispatchEvent(new Event('pointermove'))
   await pass()
-  expect(useToastStore.getState().toasts).toHaveLength(0)
+  expect(offers()).toHaveLength(0)
   await act(async () => root.unmount())
-  vi.useRealTimers()
+})
+
+it('offers no newer text any more that somebody has fetched himself, also when he writes on', async () => {
+  const { answers, root, show } = await goneOn()
+  expect(offers()).toHaveLength(1)
+  await show('newer')
+  expect(offers()).toHaveLength(0)
+  answers['versions:list'] = [{ id: 'on', kind: 'auto' }, ...(answers['versions:list'] as [])]
+  await show(null)
+  await pass()
+  expect(offers()).toHaveLength(0)
+  await act(async () => root.unmount())
+})
+
+it.each(['newer', 'older'])('offers nothing again once the %s version is deleted', async gone => {
+  const { answers, root } = await goneOn()
+  const versions = answers['versions:list'] as { id: string }[]
+  answers['versions:list'] = versions.filter(({ id }) => id !== gone)
+  const [{ id = '' } = {}] = useToastStore.getState().toasts
+  offers()[0]?.onClick()
+  useToastStore.getState().dismiss(id)
+  await pass()
+  expect(offers()).toHaveLength(0)
+  await act(async () => root.unmount())
 })

@@ -35,6 +35,10 @@ function BannerOfItem({ itemId }: { itemId: string }) {
     const former = left?.newerId === newerId ? left.former : left
     const older = { newerId, olderId, when, former }
     places.setItem(olderPlace(itemId), JSON.stringify(older))
+    if (fetchedOf(older)) {
+      const { dismiss, toasts } = useToastStore.getState()
+      for (const { id, key } of toasts) if (key === offerGroup(itemId)) dismiss(id)
+    }
     return () => void offerNewerText(itemId, older).catch(() => {})
   }, [itemId, newerId, olderId, when])
   useEffect(() => {
@@ -103,11 +107,19 @@ interface OlderVersion {
   when: string
   // That from which it had gone on before, while the text newer than that was still offered.
   former?: OlderVersion | undefined
+  // Offered after a press. What that has stored doesn't say that the older text is meant.
+  isNext?: boolean
+}
+
+// The offer whose text he has fetched himself from the list of versions, and goes on from.
+function fetchedOf({ olderId, former }: OlderVersion): OlderVersion | undefined {
+  return former && (former.newerId === olderId ? former : fetchedOf({ ...former, olderId }))
 }
 
 // Where a page that shows one is remembered. Once it is closed, a task can go on from it on the board or in the
 // calendar, and any page on another computer: that is told when it is opened again.
 const olderPlace = (itemId: string) => `older-version:${itemId}`
+const offerGroup = (itemId: string) => `newer-text:${itemId}`
 
 function olderLeft(itemId: string): OlderVersion | undefined {
   const left = places.getItem(olderPlace(itemId))
@@ -129,8 +141,12 @@ async function offerNewerText(itemId: string, older: OlderVersion): Promise<void
   )
   // One that was saved on purpose is meant, and so is the one that brings the newer text back.
   const isMeant = since[0]?.kind !== 'auto' || since.some(({ kind }) => kind === 'named')
-  if (isMeant) places.removeItem(olderPlace(itemId))
-  else offer(itemId, older)
+  // One of a deleted version can't be kept.
+  const isDeleted = [older.newerId, older.olderId].some(id => !versions.some(v => v.id === id))
+  const done = isDeleted ? older : fetchedOf(older)
+  const next = done ? done.former : older
+  if (!next || (isMeant && !older.isNext)) places.removeItem(olderPlace(itemId))
+  else offer(itemId, next)
 }
 
 function offer(itemId: string, older: OlderVersion): void {
@@ -149,12 +165,13 @@ function offer(itemId: string, older: OlderVersion): void {
         onClick: async () => {
           const isBack = await returnTo(itemId, async () => newerId, olderId)
           const next = isBack ? former : older
-          if (next) offer(itemId, next)
+          if (!next) return
+          await offerNewerText(itemId, { ...next, isNext: true }).catch(() => offer(itemId, next))
         },
       },
     ],
     durationMs: OFFER_MS,
-    group: `newer-text:${itemId}`,
+    group: offerGroup(itemId),
     // Whoever ends the program before that finds it at the next start.
     onDismiss: () => {
       if (places.getItem(olderPlace(itemId)) === place) places.removeItem(olderPlace(itemId))

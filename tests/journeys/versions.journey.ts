@@ -289,7 +289,8 @@ test('whoever writes in one older version and then in another gets the newest te
   await newer().click()
   await expect(rich(app.page).locator('> p')).toHaveText(['one two', 'first', 'second'])
   // The one that was pressed is still on its way out.
-  await expect(newer()).toHaveCount(1)
+  await newer().last().click({ trial: true })
+  await app.restart()
   await newer().click()
   await expect(rich(app.page).locator('> p')).toHaveText(['one two three', 'first', 'second'])
   await expect(newer()).toBeHidden()
