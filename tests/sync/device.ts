@@ -191,6 +191,15 @@ export class Device {
       const known = [...words, ...this.entriesOf(id), this.placeOf(id)]
       for (const word of known) setOf(this.world.trashed, id).add(word)
     }
+    // So does what the backup doesn't show, since it had come there before its project (L1).
+    const waiting = this.store.all<{ id: string; state: string; project: string }>(
+      `SELECT substr(id, 6) AS id, state, substr(waits_for, 9) AS project FROM sync_records
+       WHERE id GLOB 'item/*' AND waits_for GLOB 'project/*'`,
+    )
+    for (const { id, state, project } of waiting) {
+      const words = [...state.matchAll(/(text|entry)\d+\./g)].map(([word]) => word)
+      for (const word of [...words, `in ${project}`]) setOf(this.world.trashed, id).add(word)
+    }
     former.close()
   }
 

@@ -24,7 +24,8 @@ export async function runHistory(seed: number): Promise<string[]> {
   const world = createWorld(random, shared)
   let devices = Array.from({ length: 2 + random.below(4) }, () => Device.create(world))
   const images: { device: Device; image: Image }[] = []
-  // In the middle of an exchange.
+  // In the middle of an exchange, or on the way to another storage: an image that took the place of the
+  // store meanwhile would close it under them, where the program stops them first.
   const busy = new Set<Device>()
   const asleep = new Set<Device>()
   let canBeApart = false
@@ -140,7 +141,7 @@ export async function runHistory(seed: number): Promise<string[]> {
       const others = new Map<string, Uint8Array>()
       others.set('zelkora.json', Buffer.from('{"version":1,"fleet":"another"}'))
       device.shared.files = others
-    } else if (chance < 991) await changeStorage(device)
+    } else if (chance < 991) await within(device, () => changeStorage(device))
     else if (chance < 994) await revoke(device)
     else if (devices.length < 7 && device.isMember()) {
       const newcomer = Device.create(world, device.shared)
