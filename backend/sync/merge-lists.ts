@@ -34,8 +34,10 @@ export function withWhole(list: List, stamp: Stamp): List {
   return { ...list, stamps: { ...list.stamps, [ofWriter(nodeOf(stamp))]: stamp } }
 }
 
-export function knowsWhole({ stamps }: List, stamp: Stamp): boolean {
-  return stamp <= (stamps[ofWriter(nodeOf(stamp))] ?? '')
+// Two copies of one home write under one name: what only the other one has put in this one doesn't know.
+export function knowsWhole({ stamps }: List, { entries }: List, stamp: Stamp): boolean {
+  const isKnown = (id: string) => stamps[ofEntry(id)] !== undefined
+  return stamp <= (stamps[ofWriter(nodeOf(stamp))] ?? '') && [...entries.keys()].every(isKnown)
 }
 
 // As if all of it had been written at once.

@@ -160,6 +160,17 @@ export class Device {
     return { store: this.database.serialize(), memory, protection, attachments, shared }
   }
 
+  // An image that goes on beside this device. What has no stamp yet both will have written as a whole:
+  // nobody can tell then which of them has ticked it since.
+  copied(): Image {
+    const unstamped = this.store.all<{ entry: string }>(
+      `SELECT entry.value ->> 'id' AS entry FROM items, json_each(checklist) AS entry
+       WHERE 'item/' || items.id IN (SELECT record FROM sync_changes)`,
+    )
+    for (const { entry } of unstamped) this.world.unticked.add(entry)
+    return this.image()
+  }
+
   restore({ store, memory, protection, attachments, shared }: Image): void {
     this.close()
     this.goTo(shared)

@@ -124,8 +124,8 @@ export async function runHistory(seed: number): Promise<string[]> {
     } else if (chance < 920) device.shared.rename()
     else if (chance < 930) device.clockErrorMs = random.pick(CLOCK_ERRORS_MS)
     else if (chance < 940) {
-      if (devices.length < 7) devices.push(Device.copyOf(world, device.image()))
-    } else if (chance < 950) images.push({ device, image: device.image() })
+      if (devices.length < 7) devices.push(Device.copyOf(world, device.copied()))
+    } else if (chance < 950) images.push({ device, image: device.copied() })
     else if (chance < 960) {
       const old = images.length > 0 && random.pick(images)
       if (old && devices.includes(old.device) && !busy.has(old.device)) {

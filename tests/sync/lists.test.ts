@@ -205,6 +205,32 @@ it('J6: an older copy that joins undoes nothing in a checklist, though its page 
   for (const device of [member, copy]) expect(listOf(device, page)).toBe('a+ b:new x')
 })
 
+it.each([
+  ['at once', 0],
+  ['one after the other', 60_000],
+])(
+  'E2: a checklist has what two copies of one home put in %s before they joined anew',
+  async (_name, later) => {
+    const { world, devices } = await startFleet(2)
+    const [one, member] = devices as [Device, Device]
+    const page = newPage(one, 'text')
+    const copy = Device.copyOf(world, one.image())
+    one.invoke('items:update', { id: page, checklist: checklist('a') })
+    world.time += later
+    copy.invoke('items:update', { id: page, checklist: checklist('b') })
+    await member.revoke(one.node())
+    await exchange(world, [member])
+    for (const each of [one, copy]) {
+      expect(await each.cycle()).toBe('revoked')
+      expect(await each.join(member)).toBe(true)
+    }
+    await exchange(world, [one, copy, member])
+    for (const device of [one, copy, member]) {
+      expect(listOf(device, page).split(' ').sort()).toEqual(['a', 'b'])
+    }
+  },
+)
+
 it('E2: a project that comes back takes no label from another device', async () => {
   const { world, devices } = await startFleet(2)
   const [one, other] = devices as [Device, Device]

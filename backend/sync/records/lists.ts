@@ -95,7 +95,8 @@ export function withBothLists(
   const fields = { ...merged.live.fields }
   for (const name of listNames(id, fields)) {
     const [own, other] = [mine.live.fields, theirs.live.fields]
-    if (!own[name] || !other[name] || own[name].stamp === other[name].stamp) continue
+    // Two copies of one home can give different lists the same stamp.
+    if (!own[name] || !other[name] || isSameValue({ ...own[name] }, { ...other[name] })) continue
     // J6. The board of a device that joins is older than all others.
     if ([own, other].some(side => timeOf(side[name]!.stamp) === 0)) continue
     const isOwnHeld = fields[name] === own[name]
@@ -110,7 +111,7 @@ export function withBothLists(
       if (list.stamp !== NEVER) keepEarlierList(store, id, name, list)
     }
     const [isStamped, wasStamped] = [held, lost].map(side => readList(id, side, name)?.stamps)
-    if (!wasStamped && knowsWhole(after.list, before.stamp)) continue
+    if (!wasStamped && knowsWhole(after.list, before.list, before.stamp)) continue
     const earlier = [...earlierLists(store, id, name), listAtFirst(store, id, name)]
     const lists = earlier.flatMap(each => (each ? [each.list] : []))
     const began = commonOrder(after.list, before.list, lists)
