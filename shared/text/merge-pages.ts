@@ -66,18 +66,18 @@ export function withStanding(older: string, base: string, one: string, other: st
     if (isThere.has(part)) return false
     const now = heirs.map((each, text) => joined[text]!.get(part) ?? each.heirOf(part))
     const isCut = (heir: PagePart, text: number) =>
-      piecesOf(part, heir, heirs[text]!.newLines).length > 0
+      joined[text]!.has(part) || piecesOf(part, heir, heirs[text]!.newLines).length > 0
     // One has written it again, as and where it was, and the other something else.
+    const isAgain = (heir: PagePart, text: number) =>
+      heir.text === part.text &&
+      heirs[text]!.originOf(heir.parent!) === part.parent &&
+      (heir.open === part.open || !heir.open.includes(' data-done="true"'))
     const isOther =
-      now[0]?.text !== now[1]?.text &&
-      now.some(
-        (heir, text) =>
-          heir?.text === part.text && heirs[text]!.originOf(heir.parent!) === part.parent,
-      )
+      now[0]?.text !== now[1]?.text && now.some((heir, text) => heir && isAgain(heir, text))
     const isIt =
       isFrame(part) ||
-      (!isOther && now.every(heir => heir && isSurelyOf(part, heir))) ||
-      now.some((heir, text) => heir && isCut(heir, text))
+      now.some((heir, text) => heir && isCut(heir, text)) ||
+      (!isOther && now.every(heir => heir && isSurelyOf(part, heir)))
     return (isIt && !now.includes(null)) || part.kids.some(isStanding)
   }
   const withLines = (code: PagePart, now: string) => {

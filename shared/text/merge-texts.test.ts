@@ -989,6 +989,18 @@ it.each([
     [checklist('позвонить маме', 'хлеб', 'чай'), checklist('хлеб', 'чай', 'позвонить в банк')],
     checklist('позвонить маме', 'хлеб', 'чай', 'позвонить в банк'),
   ],
+  [
+    'an entry that a third one has deleted, one has ticked, and the other has written on in',
+    [checklist('купить хлеб', 'дом'), checklist('дом')],
+    [checklist('+купить хлеб', 'дом'), checklist('купить хлеб завтра', 'дом')],
+    checklist('+купить хлеб завтра', 'дом'),
+  ],
+  [
+    'a line that a third one has deleted, one has joined with the next, and the other has mended',
+    [p('работал до восьми', 'вечером чай', 'дом'), p('дом')],
+    [p('работал до восьми вечером чай', 'дом'), p('работал до девяти', 'дом')],
+    p('работал до девяти вечером чай', 'дом'),
+  ],
 ])('leaves %s there once', (_name, [older, base], [one, other], expected) => {
   expect(mergeTexts(base!, one!, other!, 'html', [older!])).toBe(expected)
 })
