@@ -229,17 +229,20 @@ function isNear(first: PointerEvent, second: PointerEvent): boolean {
 }
 
 // The same by keys. Whoever opens a page by two presses writes no line or blank into it: it would part the
-// word where its caret stands. A key that is still down presses nothing that has the keyboard since.
+// word where its caret stands. Nor does the second one, for a row of a menu, open the card that it was about. A
+// key that is still down presses nothing that has the keyboard since.
 export function useSecondKeyInPlace(): void {
   useEffect(() => {
-    let opened: { key: string; at: number } | null = null
+    let opened: { key: string; at: number; isInMenu: boolean } | null = null
     let pressed: EventTarget | null = null
     const onKey = (event: KeyboardEvent) => {
       const { key, repeat, timeStamp, target, isTrusted } = event
       // A key that has waited for its page comes again.
       if (!isTrusted || !(target instanceof HTMLElement)) return
       const isForText = target.isContentEditable || target === document.body || isHoldingKeys()
-      const isSecond = opened?.key === key && timeStamp - opened.at < SECOND_KEY_MS && isForText
+      const isMeantElsewhere = isForText || (opened?.isInMenu && target.closest(CARD))
+      const isSoon = opened?.key === key && timeStamp - opened.at < SECOND_KEY_MS
+      const isSecond = isSoon && isMeantElsewhere
       const isPressing = /^(Enter| )$/.test(key)
       if (isSecond || (isPressing && repeat && target !== pressed)) {
         event.preventDefault()
@@ -249,8 +252,9 @@ export function useSecondKeyInPlace(): void {
       pressed = target
       // Of all fields that of the search alone opens pages. What the mouse has pressed leaves its keys to the text.
       const isInField = target.isContentEditable || target.matches('input, textarea')
-      const opens = useAppStore.getState().searchOpen || (isFocusByKey && !isInField)
-      opened = opens && isPressing ? { key, at: timeStamp } : null
+      const isInMenu = target.closest('[role=menu]') !== null
+      const opens = isInMenu || useAppStore.getState().searchOpen || (isFocusByKey && !isInField)
+      opened = opens && isPressing ? { key, at: timeStamp, isInMenu } : null
     }
     window.addEventListener('keydown', onKey, true)
     return () => window.removeEventListener('keydown', onKey, true)

@@ -126,6 +126,8 @@ test('a card gets a date and another column by its menu, and a filter says what 
   await expect.poll(() => board(page)).toEqual([[], ['Отчёт за год'], []])
   const focused = page.locator('.card-open:focus')
   await expect(focused).toHaveAccessibleName('Отчёт за год')
+  // Any sooner it would be the second press of two for the menu.
+  await page.waitForTimeout(500)
   await page.keyboard.press('Enter')
   await expect(page.getByRole('textbox', { name: 'Текст заметки' })).toBeFocused()
   await page.keyboard.press('Alt+ArrowLeft')

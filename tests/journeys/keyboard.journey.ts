@@ -275,7 +275,9 @@ test('whoever closes tabs one by one presses at one place', async ({ app }) => {
   expect(await width()).toBeGreaterThan(before)
 })
 
-test('who chooses by two presses of Enter to delete something is asked', async ({ app }) => {
+test('who chooses by two presses of Enter in a menu opens nothing behind it, and is asked before a deletion', async ({
+  app,
+}) => {
   const { page } = app
   const { keyboard } = page
   await begin(page, '')
@@ -286,11 +288,16 @@ test('who chooses by two presses of Enter to delete something is asked', async (
   })
   await button(page, 'Доска').click()
   const card = page.locator('.card-open')
-  await card.press('Shift+F10')
-  await page.getByRole('menuitem', { name: 'Удалить' }).focus()
-  // However busy the machine is, the second one comes in time.
   const press = () => [keyboard.down('Enter'), keyboard.up('Enter')]
-  await Promise.all([...press(), ...press()])
+  for (const name of ['Завтра', 'Удалить']) {
+    await card.press('Shift+F10')
+    await page.getByRole('menuitem', { name }).focus()
+    // However busy the machine is, the second one comes in time.
+    await Promise.all([...press(), ...press()])
+  }
+  // Nor has the one behind the date opened the card.
+  await expect(page.getByRole('dialog')).toBeVisible()
+  expect(await page.locator('[data-item-panel]').count()).toBe(0)
   await keyboard.press('Tab')
   await keyboard.press('Enter')
   await expect(card).toHaveCount(0)
