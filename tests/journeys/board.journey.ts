@@ -309,6 +309,8 @@ test('who finishes a card by two presses opens no other', async ({ app: { page }
   await page.mouse.down()
   await page.mouse.up()
   await expect.poll(() => board(page)).toEqual([['milk'], [], ['tea']])
+  // Whoever goes on there finds the same buttons, though he hasn't moved.
+  await expect(card(page, 'milk').locator('.card-actions')).toBeAttached()
   await page.mouse.down({ clickCount: 2 })
   await page.mouse.up({ clickCount: 2 })
   // What it would open comes a moment later.

@@ -79,7 +79,8 @@ export const Card = memo(function Card(props: CardProps) {
 export function useIsNear() {
   const [isNear, setNear] = useState(false)
   const come = () => setNear(true)
-  return [isNear, { onPointerEnter: come, onFocus: come }] as const
+  // React tells of no entering where the pointer was on a card that has gone: the next one has moved up.
+  return [isNear, { onPointerOver: come, onFocus: come }] as const
 }
 
 // A press selects with a key held, else it may become a drag; a click opens.
