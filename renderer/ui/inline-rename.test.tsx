@@ -14,10 +14,12 @@ let store: (name: string) => Promise<void>
 // As a row does it: the name stays a field until it is stored or given up.
 function Row({ name }: { name: string }) {
   const [isEditing, setIsEditing] = useState(true)
+  const [editingOf] = useState({})
   return (
     <InlineRename
       value={name}
       editing={isEditing}
+      editingOf={editingOf}
       onCommit={async newName => {
         outcome.push(newName)
         await store(newName)

@@ -21,6 +21,9 @@ export interface InlineRenameProps {
   // Shown in place of the value while it isn't edited.
   displayValue?: string
   editing: boolean
+  // The same for as long as it is edited. Where its row is drawn anew, as below another folder, the new field
+  // goes on with what was typed.
+  editingOf?: object | null
   onStartEdit?(): void
   // With the trimmed name. When its promise rejects, the field can be used again.
   onCommit(name: string, formerName: string): unknown
@@ -59,13 +62,16 @@ export function InlineRename(props: InlineRenameProps) {
 }
 
 const FIELD = 'input, textarea, [contenteditable]'
+const fields = new WeakMap<object, HTMLInputElement>()
 
 function RenameField(props: InlineRenameProps) {
-  const { value, onCommit, onCancel, maxLength, disabled, placeholder } = props
+  const { value, editingOf, onCommit, onCancel, maxLength, disabled, placeholder } = props
   const t = useT()
   const errorId = useId()
   const input = useRef<HTMLInputElement>(null)
-  const [draft, setDraft] = useState(value)
+  // Still stands in the page while this one is made.
+  const [former] = useState(() => editingOf && fields.get(editingOf))
+  const [draft, setDraft] = useState(former?.value ?? value)
   const [startValue, setStartValue] = useState(value)
   const [error, setError] = useState<Extract<RenameResult, { ok: false }> | null>(null)
   // Only the first end counts: a press outside is followed by the loss of the focus.
@@ -78,9 +84,6 @@ function RenameField(props: InlineRenameProps) {
     setStartValue(value)
     if (draft === startValue) setDraft(value)
   }
-
-  // At once: the first letters may be on their way.
-  useLayoutEffect(() => input.current?.select(), [])
 
   function commit(name: string) {
     isFinished.current = true
@@ -140,7 +143,16 @@ function RenameField(props: InlineRenameProps) {
     document.addEventListener('pointerdown', press, true)
     return () => document.removeEventListener('pointerdown', press, true)
   }, [])
-  useLayoutEffect(() => () => keepOnRemoval(), [])
+  // At once: the first letters may be on their way.
+  useLayoutEffect(() => {
+    const field = input.current
+    field?.select()
+    if (former) field?.setSelectionRange(former.selectionStart, former.selectionEnd)
+    if (!field || !editingOf) return () => keepOnRemoval()
+    fields.set(editingOf, field)
+    // The next field comes right after this one has gone.
+    return () => queueMicrotask(() => fields.get(editingOf) === field && keepOnRemoval())
+  }, [former, editingOf])
 
   function onKeyDown(event: KeyboardEvent) {
     // Of an input method: its Enter and Escape are not ours.

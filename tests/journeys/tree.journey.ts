@@ -176,6 +176,34 @@ test('a move says what went where, and is taken back to the very place', async (
   await expect(text).toHaveText('tea and milk')
 })
 
+test('whoever types the name of a folder goes on when another window moves it', async ({ app }) => {
+  const { page } = app
+  const { keyboard } = page
+  await leaveWelcome(page)
+  const place = await page.evaluate(async () => {
+    const { invoke } = window.api
+    const { id: project_id } = await invoke('projects:create', { name: 'Сад' })
+    const { id: parent_id } = await invoke('item-folders:create', { project_id, name: 'Черновики' })
+    const { id } = await invoke('item-folders:create', { project_id, parent_id, name: 'Письма' })
+    return { project_id, id }
+  })
+  const row = (name: string) => page.getByRole('treeitem', { name, exact: true })
+  for (const name of ['Сад', 'Черновики']) await row(name).press('ArrowRight')
+  await row('Письма').press('F2')
+  await keyboard.type('Garen')
+  for (const _letter of 'en') await keyboard.press('ArrowLeft')
+  await page.evaluate(
+    place => window.api.invoke('item-folders:move', { ...place, parent_id: null }),
+    place,
+  )
+  await expect(
+    page.locator('[aria-level="2"]').filter({ has: page.getByRole('textbox') }),
+  ).toBeVisible()
+  await keyboard.type('d')
+  await keyboard.press('Enter')
+  await expect(row('Garden')).toBeVisible()
+})
+
 test('a name has a tooltip only while it is cut off', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)

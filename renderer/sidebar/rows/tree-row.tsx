@@ -101,6 +101,7 @@ export function useTreeRow(target: SidebarRenameTarget, { fold, keys }: TreeRowO
     },
     nameProps: {
       editing: renamed !== null,
+      editingOf: renamed,
       onStartEdit: rename,
       onCommit: (name: string, formerName: string) =>
         renamed && commitRename(renamed, name, formerName),
