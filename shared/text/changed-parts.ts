@@ -38,9 +38,12 @@ function isMoved(
   ...[one, other]: [Difference, Difference]
 ): boolean {
   const isHeirIn = (gone: Difference, come: Difference) => {
-    const [parts, heirs] = [old.slice(gone.from, gone.to), now.slice(come.start, come.end)]
-    if (gone.start < gone.end || isTooMuch(parts, heirs)) return false
-    return parts.some(part => !isBlank(part) && heirOf(part, heirs) !== null)
+    const parts = old.slice(gone.from, gone.to)
+    const [here, there] = [gone, come].map(({ end, start }) => now.slice(start, end))
+    if (isTooMuch(parts, [...here!, ...there!])) return false
+    return parts.some(
+      part => !isBlank(part) && heirOf(part, here!) === null && heirOf(part, there!) !== null,
+    )
   }
   return isHeirIn(one, other) || isHeirIn(other, one)
 }

@@ -1045,6 +1045,15 @@ it('merges lines of a text, and the words in them', () => {
   expect(mergeTexts(base, one, other, 'text')).toBe('if (a < b && c) {\n  go(a)\n}\nend()\n')
 })
 
+it('keeps lines of code behind those that they were written behind, whatever empty ones are between', () => {
+  const code = (...lines: string[]) => lines.join('\n')
+  const base = code('first(a, b)', '', 'let a = b(5)', '', 'end()')
+  const one = code('first(a, c)', '', 'let a = c(5)', 'more(7)', 'end()')
+  const other = code('first(a, b)', '', 'let a = b(5)', 'garage()', 'end()')
+  const both = code('first(a, c)', '', 'let a = c(5)', 'garage()', 'more(7)', 'end()')
+  expect(mergeTexts(base, one, other, 'text')).toBe(both)
+})
+
 it('is not sure of a line of code that each has put elsewhere, beside what the other changed', () => {
   const [one, other] = ['two b\nthree\nfour\none', 'two\nthree\none\nfour']
   expect(mergeTexts('one\ntwo\nthree\nfour', one, other, 'text')).toBe(null)
