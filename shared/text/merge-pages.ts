@@ -8,10 +8,10 @@ import { Unmergeable } from './merge-lists'
 import { checkTable, hasMovedColumns, isFilledUnderOther, rowsInstead } from './merge-tables'
 import { mergeTags } from './merge-tags'
 import { hasTrait } from './merge-traits'
-import { withStandingWords } from './merge-words'
+import { hasOtherWords, withStandingWords } from './merge-words'
 import { PagePart } from './page-part'
 import { blocksIn, frameOf } from './part-frames'
-import { type Heirs, heirsIn, isFrame, isSurelyOf, linesIn, twinsAmong } from './part-heirs'
+import { allIn, type Heirs, heirsIn, isFrame, isSurelyOf, linesIn, twinsAmong } from './part-heirs'
 import { PartMap } from './part-map'
 import { inOrder, type Versions, withIds } from './part-order'
 import { joinedLines, withSplitLines } from './split-lines'
@@ -71,7 +71,7 @@ export function withStanding(older: string, base: string, one: string, other: st
     const isAgain = (heir: PagePart, text: number) =>
       heir.text === part.text &&
       heirs[text]!.originOf(heir.parent!) === part.parent &&
-      (heir.open === part.open || !heir.open.includes(' data-done="true"'))
+      (heir.open === part.open || !heir.isDone)
     const isOther =
       now[0]?.text !== now[1]?.text && now.some((heir, text) => heir && isAgain(heir, text))
     const isIt =
@@ -203,7 +203,8 @@ class Merge {
     const frame = mergeTags(old, one, other, old.content)
     const content = this.content(frame, old, one, other)
     if (content === '' && one.kids.length > 0) return ''
-    const open = mergeTags(old, one, other, content)
+    const isOther = known && (isTickedElse(known, one, other) || isTickedElse(known, other, one))
+    const open = isOther ? known.open : mergeTags(old, one, other, content)
     if (open.startsWith('<table')) checkTable(open, content, [old, one, other])
     return open + content + (one.close && `</${nameOfTag(open, 0)}>`)
   }
@@ -342,8 +343,30 @@ class Merge {
         const isFree = line && line.parent?.kind !== 'li'
         return isFree && this.theirs.heirOf(line)?.parent?.parent === twin
       })
-    const pairs = [...made, ...twinsAmong(mine.filter(isLeft), theirs.filter(isLeft), isOfSame)]
+    const alike = twinsAmong(mine.filter(isLeft), theirs.filter(isLeft), isOfSame)
+    const pairs = [...made, ...alike.filter(pair => this.isOnePlace(...pair))]
     return new Map(pairs.flatMap((pair, at) => pair.map(part => [part, `+${at}`] as const)))
+  }
+
+  // Two days can have the same new line, or lists that are much alike.
+  private isOnePlace(one: PagePart, other: PagePart): boolean {
+    if (one.kind === 'li' || one.kind === 'tr') return true
+    const beside = (part: PagePart, heirs: Heirs, step: number) => {
+      const siblings = part.parent!.kids
+      let at = part.place + step
+      while (siblings[at] && (siblings[at]!.isBlank || !heirs.originOf(siblings[at]!))) at += step
+      return siblings[at] ? heirs.originOf(siblings[at]!) : null
+    }
+    const isWithin = (line: PagePart) => {
+      const origin = this.mine.originOf(line)
+      let around = origin && this.theirs.heirOf(origin)
+      while (around && around !== other) around = around.parent
+      return !!around
+    }
+    return (
+      [-1, 1].some(step => beside(one, this.mine, step) === beside(other, this.theirs, step)) ||
+      allIn([one]).some(isWithin)
+    )
   }
 
   // Most of a page is as it was, and stands behind the same part in all three texts.
@@ -391,6 +414,13 @@ class Merge {
 // All rows of a table get numbers when somebody sorts it, and all their cells a width with the column.
 function sayingOf({ content, html, kind }: PagePart): string {
   return kind === 'tr' ? content.replace(/ data-colwidth="[^"]*"/g, '') : html
+}
+
+// What is done needn't be that any more of which the other has made something else.
+function isTickedElse(old: PagePart, ticked: PagePart, other: PagePart): boolean {
+  if (old.kind !== 'li' || old.isDone || other.isDone || !ticked.isDone) return false
+  const [line, now] = [old, other].map(({ kids }) => kids[0] && readLine(kids[0].content))
+  return !!line && !!now && hasOtherWords(line, now)
 }
 
 // Of two that were alike each can have deleted another one, or written something else there. Both

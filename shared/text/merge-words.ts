@@ -5,7 +5,7 @@ import { beyond, commonIn, takerOf } from './earlier-parts'
 import { isPlainlySet, looksOf, textOf } from './line-words'
 import { longDifferences } from './long-differences'
 import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
-import { isOneSaying } from './one-saying'
+import { isOneSaying, isReplaced } from './one-saying'
 
 // One line, in which both wrote or marked something.
 export function mergeWords(old: Parts, one: Parts, other: Parts): string[] {
@@ -36,6 +36,11 @@ export function withStandingWords(older: Parts, base: Parts, one: Parts, other: 
     const standing = older.slice(from, to).filter(isStanding)
     return now.toSpliced(from, to - from, ...standing, ...base.slice(start, end))
   }, older)
+}
+
+// One of them says something else there.
+export function hasOtherWords(old: Parts, now: Parts): boolean {
+  return writingIn(old, now).changes.some(change => isReplaced(old, change))
 }
 
 function besideIn(words: Parts, at: number): string {

@@ -25,7 +25,7 @@ export function isOneSaying(old: Parts, one: readonly Change[], other: readonly 
 const MAX_BETWEEN = 4
 
 // Not when a letter was mended.
-function isReplaced(old: Parts, { from, parts, to }: Change): boolean {
+export function isReplaced(old: Parts, { from, parts, to }: Change): boolean {
   const gone = old.slice(from, to)
   if (!hasWords(gone) || !hasWords(parts)) return false
   const [before, after] = [textIn(gone), textIn(parts)]

@@ -61,6 +61,11 @@ export class PagePart {
     return EMPTY_ROW.test(this.html)
   }
 
+  // An entry that was ticked.
+  get isDone(): boolean {
+    return this.open.includes(' data-done="true"')
+  }
+
   // Holds any number of blocks, entries or rows. Elsewhere each part has its place.
   get flows(): boolean {
     return !this.parent || hasTrait(this.open, 'flows')

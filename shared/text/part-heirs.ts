@@ -213,7 +213,7 @@ function firstLines(
   return lines.slice(0, MAX_LINES)
 }
 
-function allIn(parts: readonly PagePart[]): PagePart[] {
+export function allIn(parts: readonly PagePart[]): PagePart[] {
   return parts.flatMap(({ kids }) => [...kids, ...allIn(kids)])
 }
 

@@ -116,6 +116,10 @@ class Fates {
     const line = [id, first.endOf ?? '', ...(first.joined ?? [])]
     const isTwin = line.some(each => this.sides.isTwin(this.sides.old.get(each)))
     const isTurned = [...frames].some(frame => this.sides.isTurned(frame))
+    // What one has ticked isn't done where another has made something else of it.
+    const isAnother = here.some(
+      entry => before && shareLeft(before, entry) < 1 && hasNewWords(before, entry),
+    )
     const places = changed(({ where }) => where)
     const turned = here
       .filter(({ where }) => places.includes(where))
@@ -133,7 +137,7 @@ class Fates {
         (!isDeleted || here.some(entry => hasNewWords(before, entry))),
       where: isLoose || isBesideOthers || isTwin ? null : [...places, ...turned].flatMap(withBoxes),
       isDone:
-        this.sides.isTwin(before) || isTurned || isBesideOthers
+        this.sides.isTwin(before) || isTurned || isBesideOthers || isAnother
           ? [true, false]
           : changed(({ isDone }) => isDone),
       texts: this.inOtherColumns(
