@@ -650,6 +650,13 @@ it.each([
     null,
   ],
   ['both ends of a word', p('ход'), p('выход'), p('ходы'), p('выходы')],
+  [
+    'a letter of a word, and another word that ends alike',
+    p('мастера чинить яблоки цветы'),
+    p('мастера чинитьи яблоки цветы'),
+    p('мастера покрасить позвонить цветы'),
+    null,
+  ],
   ['both ends of a number', p('100'), p('2100'), p('1005'), null],
   ['an hour that both change', p('в 12:30'), p('в 13:30'), p('в 12:45'), null],
   ['a day that both change', p('до 2026-03-12'), p('до 2026-04-12'), p('до 2026-03-15'), null],

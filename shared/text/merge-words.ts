@@ -197,7 +197,7 @@ function mergeLetters(base: string, one: string, other: string): string {
   const [first, last] = [one, other]
     .map(word => {
       const { start, end } = commonEnds(base, word)
-      if (start + end < base.length / 2) throw new Unmergeable()
+      if (start + end < Math.max(base.length, word.length) / 2) throw new Unmergeable()
       return { start, to: base.length - end, letters: word.slice(start, word.length - end) }
     })
     .sort((mine, theirs) => mine.start - theirs.start || mine.to - theirs.to)
