@@ -885,6 +885,13 @@ it.each([
     p('понедельник') + checklist('хлеб', 'чай') + p('вторник') + checklist('хлеб', 'чай', 'сыр'),
   ],
   [
+    'an entry that one ticks, and the other writes in another way',
+    checklist('сок 2 л', 'зал в 10:00', 'сыр 1,5 кг'),
+    checklist('сок 2л', 'зал в 10.00', 'сыр 15 кг'),
+    checklist('+сок 2 л', '+зал в 10:00', '+сыр 1,5 кг'),
+    checklist('+сок 2л', '+зал в 10.00', 'сыр 15 кг'),
+  ],
+  [
     'an entry that one ticks, and of which the other makes something else to do',
     checklist('позвонить маме', 'купить чай', '+белый хлеб'),
     checklist('позвонить брату', 'купить чай 2 л', 'чёрный хлеб'),

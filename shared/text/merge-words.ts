@@ -38,9 +38,17 @@ export function withStandingWords(older: Parts, base: Parts, one: Parts, other: 
   }, older)
 }
 
-// One of them says something else there.
+// One of them says something else there, not only "2л" for "2 л" or "10.00" for "10:00".
 export function hasOtherWords(old: Parts, now: Parts): boolean {
-  return writingIn(old, now).changes.some(change => isReplaced(old, change))
+  const sayingOf = (words: Parts) => {
+    const text = words.map(textOf).join('').toLowerCase()
+    return text.replace(/(?<=\d)[.,:](?=\d)/g, '.').replace(/[^\p{L}\p{N}.]|\.(?!\d)/gu, '')
+  }
+  return writingIn(old, now).changes.some(
+    change =>
+      isReplaced(old, change) &&
+      sayingOf(old.slice(change.from, change.to)) !== sayingOf(change.parts),
+  )
 }
 
 function besideIn(words: Parts, at: number): string {
