@@ -344,29 +344,25 @@ class Merge {
         return isFree && this.theirs.heirOf(line)?.parent?.parent === twin
       })
     const alike = twinsAmong(mine.filter(isLeft), theirs.filter(isLeft), isOfSame)
-    const pairs = [...made, ...alike.filter(pair => this.isOnePlace(...pair))]
+    const besides = [false, true].map(isBehind => [
+      besideIn(alike[0]?.[0].parent, this.mine, this.theirs, isBehind),
+      besideIn(alike[0]?.[1].parent, this.theirs, this.mine, isBehind),
+    ])
+    const isOnePlace = ([one, other]: readonly [PagePart, PagePart]) =>
+      ['li', 'tr'].includes(one.kind) ||
+      besides.some(([beside, others]) => beside!.get(one) === others!.get(other)) ||
+      this.holdsLineOf(one, other)
+    const pairs = [...made, ...alike.filter(isOnePlace)]
     return new Map(pairs.flatMap((pair, at) => pair.map(part => [part, `+${at}`] as const)))
   }
 
-  // Two days can have the same new line, or lists that are much alike.
-  private isOnePlace(one: PagePart, other: PagePart): boolean {
-    if (one.kind === 'li' || one.kind === 'tr') return true
-    const beside = (part: PagePart, heirs: Heirs, step: number) => {
-      const siblings = part.parent!.kids
-      let at = part.place + step
-      while (siblings[at] && (siblings[at]!.isBlank || !heirs.originOf(siblings[at]!))) at += step
-      return siblings[at] ? heirs.originOf(siblings[at]!) : null
-    }
-    const isWithin = (line: PagePart) => {
+  private holdsLineOf(one: PagePart, other: PagePart): boolean {
+    return allIn([one]).some(line => {
       const origin = this.mine.originOf(line)
       let around = origin && this.theirs.heirOf(origin)
       while (around && around !== other) around = around.parent
       return !!around
-    }
-    return (
-      [-1, 1].some(step => beside(one, this.mine, step) === beside(other, this.theirs, step)) ||
-      allIn([one]).some(isWithin)
-    )
+    })
   }
 
   // Most of a page is as it was, and stands behind the same part in all three texts.
@@ -409,6 +405,29 @@ class Merge {
       this.wanted?.isStanding(part)
     return isKept ? heir.parent : null
   }
+}
+
+// Two days can have the same new line, or lists that are much alike: beside what that the other has, too,
+// each part stands, whatever list or frame was put around that.
+function besideIn(
+  parent: PagePart | null | undefined,
+  heirs: Heirs,
+  others: Heirs,
+  isBehind: boolean,
+) {
+  const inOrder = (parts: readonly PagePart[]) => (isBehind ? parts.toReversed() : parts)
+  const sharedIn = (part: PagePart): PagePart | undefined => {
+    const origin = part.isBlank ? null : heirs.originOf(part)
+    if (origin && others.heirOf(origin)) return origin
+    return inOrder(part.kids).map(sharedIn).findLast(Boolean)
+  }
+  const besides = new Map<PagePart, PagePart | undefined>()
+  let beside: PagePart | undefined
+  for (const kid of inOrder(parent?.kids ?? [])) {
+    besides.set(kid, beside)
+    beside = sharedIn(kid) ?? beside
+  }
+  return besides
 }
 
 // All rows of a table get numbers when somebody sorts it, and all their cells a width with the column.

@@ -885,6 +885,20 @@ it.each([
     p('понедельник') + checklist('хлеб', 'чай') + p('вторник') + checklist('хлеб', 'чай', 'сыр'),
   ],
   [
+    'the same new line at one place, where one has deleted what stood around it',
+    p('дом', 'сад', 'лес', 'поле'),
+    p('дом', 'сад', 'утром зарядка', 'лес', 'поле'),
+    p('дом', 'утром зарядка', 'поле'),
+    p('дом', 'утром зарядка', 'поле'),
+  ],
+  [
+    'the same new line at one place, where one has made lists of what stands around it',
+    p('дом', 'сад', 'лес', 'поле'),
+    p('дом', 'сад', 'утром зарядка', 'лес', 'поле'),
+    bullets('дом', 'сад') + p('утром зарядка') + bullets('лес', 'поле'),
+    bullets('дом', 'сад') + p('утром зарядка') + bullets('лес', 'поле'),
+  ],
+  [
     'an entry that one ticks, and the other writes in another way',
     checklist('сок 2 л', 'зал в 10:00', 'сыр 1,5 кг'),
     checklist('сок 2л', 'зал в 10.00', 'сыр 15 кг'),
