@@ -11,7 +11,16 @@ import { hasTrait } from './merge-traits'
 import { hasOtherWords, withStandingWords } from './merge-words'
 import { PagePart } from './page-part'
 import { blocksIn, frameOf } from './part-frames'
-import { allIn, type Heirs, heirsIn, isFrame, isSurelyOf, linesIn, twinsAmong } from './part-heirs'
+import {
+  allIn,
+  groupedBy,
+  type Heirs,
+  heirsIn,
+  isFrame,
+  isSurelyOf,
+  linesIn,
+  twinsAmong,
+} from './part-heirs'
 import { PartMap } from './part-map'
 import { inOrder, type Versions, withIds } from './part-order'
 import { joinedLines, withSplitLines } from './split-lines'
@@ -353,6 +362,14 @@ class Merge {
       besides.some(([beside, others]) => beside!.get(one) === others!.get(other)) ||
       this.holdsLineOf(one, other)
     const pairs = [...made, ...alike.filter(isOnePlace)]
+    // The nearest can be that of another day.
+    for (const [beside, others] of pairs.length < made.length + alike.length ? besides : []) {
+      const taken = new Set(pairs.flat())
+      const [left, othersLeft] = [mine, theirs].map(parts => parts.filter(part => !taken.has(part)))
+      const near = groupedBy(othersLeft!, part => others!.get(part))
+      for (const [place, parts] of groupedBy(left!, part => beside!.get(part)))
+        pairs.push(...twinsAmong(parts, near.get(place) ?? [], isOfSame))
+    }
     return new Map(pairs.flatMap((pair, at) => pair.map(part => [part, `+${at}`] as const)))
   }
 

@@ -885,6 +885,13 @@ it.each([
     p('понедельник') + checklist('хлеб', 'чай') + p('вторник') + checklist('хлеб', 'чай', 'сыр'),
   ],
   [
+    'a list that both made for one day, and one also for another day',
+    p('понедельник', 'вторник'),
+    p('понедельник') + checklist('хлеб', 'чай') + p('вторник'),
+    p('понедельник') + checklist('хлеб', 'чай', 'сыр') + p('вторник') + checklist('хлеб', 'чай'),
+    p('понедельник') + checklist('хлеб', 'чай', 'сыр') + p('вторник') + checklist('хлеб', 'чай'),
+  ],
+  [
     'the same new line at one place, where one has deleted what stood around it',
     p('дом', 'сад', 'лес', 'поле'),
     p('дом', 'сад', 'утром зарядка', 'лес', 'поле'),

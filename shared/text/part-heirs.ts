@@ -508,7 +508,7 @@ function* replacedAmong(
   }
 }
 
-function groupedBy<Key, Part>(
+export function groupedBy<Key, Part>(
   parts: readonly Part[],
   keyOf: (part: Part) => Key,
 ): Map<Key, Part[]> {
