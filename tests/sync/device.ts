@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import Database from 'better-sqlite3-multiple-ciphers'
 import type { Basis } from '../../backend/basis'
 import { insertFile } from '../../backend/files/records'
+import { claimSlug } from '../../backend/items/slugs'
 import { changeItem } from '../../backend/items/write'
 import { type Protection, unprotected } from '../../backend/keys/protection'
 import { noteChanges } from '../../backend/store/change-notes'
@@ -195,21 +196,6 @@ export class Device {
       for (const [name, changes] of Object.entries(this.restored)) {
         for (const each of changes) this.world[name as keyof ChangedLists].add(each)
       }
-    }
-    // What the others have deleted for good waits there.
-    for (const [id, body] of this.bodies()) {
-      const words = [...body.matchAll(/text\d+\./g)].map(([word]) => word)
-      const known = [...words, ...this.entriesOf(id), this.placeOf(id)]
-      for (const word of known) setOf(this.world.trashed, id).add(word)
-    }
-    // So does what the backup doesn't show, since it had come there before its project (L1).
-    const waiting = this.store.all<{ id: string; state: string; project: string }>(
-      `SELECT substr(id, 6) AS id, state, substr(waits_for, 9) AS project FROM sync_records
-       WHERE id GLOB 'item/*' AND waits_for GLOB 'project/*'`,
-    )
-    for (const { id, state, project } of waiting) {
-      const words = [...state.matchAll(/(text|entry)\d+\./g)].map(([word]) => word)
-      for (const word of [...words, `in ${project}`]) setOf(this.world.trashed, id).add(word)
     }
     former.close()
   }
@@ -675,7 +661,18 @@ export class Device {
     for (const [id, words] of this.memory.owed) {
       for (const word of words) if (this.isDeleted(id, word)) words.delete(word)
     }
-    this.store.write(() => leaveFleet(this.store))
+    this.store.write(() => {
+      // Whoever reads an archive gives each page an address of its own, also where the exchange was cut
+      // off before it had one (L2).
+      const pages = this.store.all<{ id: string; project_id: string; slug: string }>(
+        'SELECT id, project_id, slug FROM items ORDER BY id',
+      )
+      for (const { id, project_id, slug } of pages) {
+        const own = claimSlug(this.store, project_id, slug, id)
+        if (own !== slug) this.store.run('UPDATE items SET slug = ? WHERE id = ?', own, id)
+      }
+      leaveFleet(this.store)
+    })
   }
 
   private chooseStorage(): void {
@@ -818,6 +815,8 @@ export class Device {
   // Texts in the trash that nobody put there who knew them.
   unseenInTrash(): string[] {
     return this.items(true).flatMap(id => {
+      // What was deleted for good waits there if it met a restored store, with all that this has (D8).
+      if (this.hadTombstone(id)) return []
       const word = this.kept(id).match(/"body":"<p>(text\d+\.)/)?.[1]
       const words = [...(word ? [word] : []), ...this.entriesOf(id), this.placeOf(id)]
       return words.filter(each => !this.world.trashed.get(id)?.has(each))
