@@ -28,6 +28,7 @@ test('a tap presses what was in sight, opens what it slipped on, and plans an ev
   await tap(view('Доска'), 0.5)
   const card = page.locator('.kanban-card')
   await card.hover()
+  await expect(card.locator('.card-actions')).toBeVisible()
   const finish = await boxOf(card.locator('.card-actions').getByRole('button').first())
   await page.mouse.move(0, 0)
   await expect(card.locator('.card-actions')).toBeHidden()
