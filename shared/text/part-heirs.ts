@@ -388,6 +388,7 @@ function* cousinsAmong(
   now: readonly PagePart[],
   older: readonly PagePart[],
 ): Iterable<Pair> {
+  if (older.length === 0) return
   const known = new Set(older.flatMap(({ words }) => words))
   const joined = old.filter(({ words }) => words.every(word => known.has(word)))
   for (const line of older) {
@@ -435,11 +436,10 @@ function nearestAmong(
 }
 
 // Of two entries with the same words what stands below them tells which is which.
-function entriesKept(part: PagePart, heir: PagePart): number {
-  const [below, now] = [part, heir].map(({ kids, kind }) =>
-    kind === 'li' ? (kids[1]?.kids ?? []).map(({ html }) => html) : [],
-  ) as [string[], string[]]
-  return below.filter(entry => now.includes(entry)).length
+function entriesKept({ kids, kind }: PagePart, heir: PagePart): number {
+  if (kind !== 'li' || !kids[1]) return 0
+  const now = new Set(heir.kids[1]?.kids.map(({ html }) => html))
+  return kids[1].kids.filter(({ html }) => now.has(html)).length
 }
 
 // Two new lines can both begin like one that was deleted long ago.
