@@ -190,9 +190,8 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
 
   const head = await table(page).locator('th').nth(1).boundingBox()
   await page.mouse.move((head?.x ?? 0) + 20, (head?.y ?? 0) + 8)
-  // Each press adds one.
-  await page.locator('.note-table-insert-handle').click({ clickCount: 2 })
-  await expect(table(page).locator('th')).toHaveCount(5)
+  await page.locator('.note-table-insert-handle').click()
+  await expect(table(page).locator('th')).toHaveCount(4)
   // Empty as it is, it has room for words.
   expect(Math.min(...(await columnWidths(page)))).toBeGreaterThanOrEqual(140)
 

@@ -118,7 +118,6 @@ class InsertHandle {
     clearTimeout(this.hideTimer)
     this.target = target
     this.layer.hidden = false
-    this.guide.hidden = false
     this.guide.dataset.axis = target.kind
     placeAt(this.guide, visible)
     this.handle.className = `note-table-insert-handle note-table-insert-handle--${target.kind}`
@@ -127,10 +126,9 @@ class InsertHandle {
     this.handle.style.top = `${y}px`
   }
 
-  // The button stays under the pointer, and each of several presses adds one. The border may have moved.
   private insert(): void {
     const { target, view } = this
-    this.guide.hidden = true
+    this.hide()
     if (target?.kind === 'col') execInsertColumnAtCell(view, target.cellPos, target.side)
     else if (target) execInsertRowAtCell(view, target.cellPos, target.side)
     view.focus()
