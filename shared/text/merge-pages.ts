@@ -19,6 +19,7 @@ import {
   isFrame,
   isSurelyOf,
   linesIn,
+  type Pair as Twins,
   twinsAmong,
 } from './part-heirs'
 import { PartMap } from './part-map'
@@ -334,43 +335,58 @@ class Merge {
     const newIn = (kids: readonly PagePart[], heirs: Heirs) =>
       kids.filter(kid => !kid.isBlank && !heirs.originOf(kid))
     const [mine, theirs] = [newIn(one, this.mine), newIn(other, this.theirs)]
-    // Both can have made an entry of the same line, whatever they have written in it.
-    const lineOf = ({ kids, kind }: PagePart, heirs: Heirs) =>
-      kind === 'li' && kids[0] ? heirs.originOf(kids[0]) : null
+    const isOfList = mine[0]?.kind === 'li' || mine[0]?.kind === 'tr'
+    const pairs = isOfList ? this.twinEntries(mine, theirs) : this.twinBlocks(mine, theirs)
+    return new Map(pairs.flatMap((pair, at) => pair.map(part => [part, `+${at}`] as const)))
+  }
+
+  // Both can have made an entry of the same line, whatever they have written in it.
+  private twinEntries(mine: readonly PagePart[], theirs: readonly PagePart[]): Twins[] {
     const entries = new Map(theirs.map(entry => [lineOf(entry, this.theirs), entry]))
-    const made = mine.flatMap(entry => {
+    const made = mine.flatMap((entry): Twins[] => {
       const line = lineOf(entry, this.mine)
       const twin = line && entries.get(line)
-      return twin ? [[entry, twin] as const] : []
+      return twin ? [[entry, twin]] : []
     })
     const known = new Set(made.flat())
     const isLeft = (part: PagePart) => !known.has(part)
-    // Two days can have lists with the same new entry, and a list can be cut in two places.
+    return [...made, ...twinsAmong(mine.filter(isLeft), theirs.filter(isLeft))]
+  }
+
+  // Two days can have the same new line, or lists that are much alike: those are two.
+  private twinBlocks(mine: readonly PagePart[], theirs: readonly PagePart[]): Twins[] {
+    // They can also have lists with the same new entry, and a list can be cut in two places.
     const isOfSame = (list: PagePart, twin: PagePart) =>
       list.kids.some(entry => {
         const line = lineOf(entry, this.mine)
         const isFree = line && line.parent?.kind !== 'li'
         return isFree && this.theirs.heirOf(line)?.parent?.parent === twin
       })
-    const alike = twinsAmong(mine.filter(isLeft), theirs.filter(isLeft), isOfSame)
-    const besides = [false, true].map(isBehind => [
-      besideIn(alike[0]?.[0].parent, this.mine, this.theirs, isBehind),
-      besideIn(alike[0]?.[1].parent, this.theirs, this.mine, isBehind),
-    ])
-    const isOnePlace = ([one, other]: readonly [PagePart, PagePart]) =>
-      ['li', 'tr'].includes(one.kind) ||
-      besides.some(([beside, others]) => beside!.get(one) === others!.get(other)) ||
-      this.holdsLineOf(one, other)
-    const pairs = [...made, ...alike.filter(isOnePlace)]
+    const alike = twinsAmong(mine, theirs, isOfSame)
+    if (alike.length === 0) return alike
+    const [first, other] = alike[0]!
+    const besides = [false, true].map(
+      isBehind =>
+        [
+          besideIn(first.parent!, this.mine, this.theirs, isBehind),
+          besideIn(other.parent!, this.theirs, this.mine, isBehind),
+        ] as const,
+    )
+    const pairs = alike.filter(
+      ([one, other]) =>
+        besides.some(([beside, others]) => beside.get(one) === others.get(other)) ||
+        this.holdsLineOf(one, other),
+    )
+    if (pairs.length === alike.length) return pairs
     // The nearest can be that of another day.
-    for (const [beside, others] of pairs.length < made.length + alike.length ? besides : []) {
+    for (const [beside, others] of besides) {
       const taken = new Set(pairs.flat())
-      const [left, othersLeft] = [mine, theirs].map(parts => parts.filter(part => !taken.has(part)))
-      const near = groupedBy(othersLeft!, part => others!.get(part))
-      for (const [place, parts] of groupedBy(left!, part => beside!.get(part)))
+      const isLeft = (part: PagePart) => !taken.has(part)
+      const near = groupedBy(theirs.filter(isLeft), part => others.get(part))
+      for (const [place, parts] of groupedBy(mine.filter(isLeft), part => beside.get(part)))
         pairs.push(...twinsAmong(parts, near.get(place) ?? [], isOfSame))
     }
-    return new Map(pairs.flatMap((pair, at) => pair.map(part => [part, `+${at}`] as const)))
+    return pairs
   }
 
   private holdsLineOf(one: PagePart, other: PagePart): boolean {
@@ -424,14 +440,12 @@ class Merge {
   }
 }
 
-// Two days can have the same new line, or lists that are much alike: beside what that the other has, too,
-// each part stands, whatever list or frame was put around that.
-function besideIn(
-  parent: PagePart | null | undefined,
-  heirs: Heirs,
-  others: Heirs,
-  isBehind: boolean,
-) {
+function lineOf({ kids, kind }: PagePart, heirs: Heirs): PagePart | null {
+  return kind === 'li' && kids[0] ? heirs.originOf(kids[0]) : null
+}
+
+// Beside what that the other has, too, each part stands, whatever list or frame was put around that.
+function besideIn({ kids }: PagePart, heirs: Heirs, others: Heirs, isBehind: boolean) {
   const inOrder = (parts: readonly PagePart[]) => (isBehind ? parts.toReversed() : parts)
   const sharedIn = (part: PagePart): PagePart | undefined => {
     const origin = part.isBlank ? null : heirs.originOf(part)
@@ -440,7 +454,7 @@ function besideIn(
   }
   const besides = new Map<PagePart, PagePart | undefined>()
   let beside: PagePart | undefined
-  for (const kid of inOrder(parent?.kids ?? [])) {
+  for (const kid of inOrder(kids)) {
     besides.set(kid, beside)
     beside = sharedIn(kid) ?? beside
   }

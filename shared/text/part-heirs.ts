@@ -231,7 +231,7 @@ function withAllInThem(parts: readonly PagePart[]): PagePart[] {
 export function twinsAmong(
   one: readonly PagePart[],
   other: readonly PagePart[],
-  isOfSame: (one: PagePart, other: PagePart) => boolean,
+  isOfSame: (one: PagePart, other: PagePart) => boolean = () => false,
 ): Pair[] {
   const pairs = [...sameAmong(one, other), ...nearestAmong(one, other, () => false)]
   const taken = new Set<PagePart>()
@@ -276,7 +276,7 @@ export function isFrame({ kind }: PagePart): boolean {
   return !['line', 'li', 'tr'].includes(kind)
 }
 
-type Pair = readonly [old: PagePart, now: PagePart]
+export type Pair = readonly [old: PagePart, now: PagePart]
 
 // What was made of which in one list or frame.
 class Kinship {
