@@ -156,8 +156,10 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await press(coloured)
   await page.getByRole('menuitem', { name: 'Убрать фон' }).click()
   await expect(coloured).toHaveCount(0)
-  // The menu is about the cell that was pressed, not about the one with the caret.
-  await press(table(page).getByText('Груз'))
+  // The menu is about the row whose number was pressed, not about the one with the caret.
+  const badges = table(page).locator('.note-table-rownum-badge')
+  await table(page).getByText('Ильин').click()
+  await press(badges.nth(3))
   await page.getByRole('menuitem', { name: 'Удалить строку' }).click()
   expect(await rows(page)).toEqual(['Кто Цена Вес', 'Ильин 31200 3', 'Ход 40001 12'])
 
@@ -169,6 +171,13 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await page.keyboard.type('Ёлкин')
   const typed = ['Кто Цена Вес', 'Ёлкин 31200 3', 'Ход 40001 12']
   expect(await rows(page)).toEqual(typed)
+  // Of several selected rows the pressed one is meant.
+  await table(page)
+    .getByText('Ход')
+    .click({ modifiers: ['Shift'] })
+  await press(table(page).getByText('Ход'))
+  await page.getByRole('menuitem', { name: 'Выделить строку' }).click()
+  await expect(table(page).locator('.selectedCell')).toHaveText([/Ход/, '40001', '12'])
   // Going over them moves nothing, also where the whole table was selected before.
   await page.locator('.ProseMirror > p').last().click()
   await page.keyboard.press('Backspace')
@@ -181,7 +190,6 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await table(page).getByText('Ход').dragTo(below)
   expect(await rows(page)).toEqual(typed)
 
-  const badges = table(page).locator('.note-table-rownum-badge')
   await badges.nth(2).hover()
   await page.mouse.down()
   await badges.nth(1).hover({ position: { x: 5, y: 2 } })
@@ -277,7 +285,14 @@ test('the header of a long table is at hand again after scrolling, up to its bor
   await page.keyboard.press('Control+KeyF')
   await page.getByRole('search').getByRole('textbox').click()
   await page.keyboard.press('Escape')
-  await page.keyboard.press('Control+Home')
+  // What is pressed there is meant, not where the caret was.
+  await copy.getByText('Кто').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Удалить столбец' }).click()
+  await expect(table(page).locator('th p')).toHaveText(['Цена', 'Вес'])
+  await page.keyboard.press('Control+End')
+  await copy.getByText('Вес').click()
+  await page.keyboard.type('!')
+  await expect(table(page).locator('th').nth(1)).toContainText('!')
   await expect(copy).toBeHidden()
 
   const head = table(page).locator('th').first()

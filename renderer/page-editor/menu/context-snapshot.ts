@@ -18,7 +18,9 @@ import {
   type SurfaceLiveState,
   uiPlatform,
 } from '../../ui'
+import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import { linkTargetAtPos } from '../links/link-ranges'
+import { lineOfPart } from '../tables/chrome/pressed-line'
 import { cellDocPos, dataCellAround } from '../tables/chrome/table-dom'
 import { tableAround } from '../tables/contents/table-place'
 import { getTableToolbarStateAt } from '../tables/contents/table-state'
@@ -61,10 +63,35 @@ export function contextSnapshotPlugin(onSnapshot: (capture: RichContextCapture) 
         tr.selectionSet && !tr.docChanged && !(tr.selection instanceof CellSelection)
       return !(isPinned && endsCells && state.selection instanceof CellSelection)
     },
+    // What stands beside the cells of a table keeps its presses to itself. A menu there is about the
+    // row or column, which one sees selected.
+    view(view) {
+      const onMenu = (event: MouseEvent) => {
+        const line = lineOfPart(view, event)
+        if (!line) return
+        const { state } = view
+        const isSelected = [line.$anchorCell, line.$headCell].every(({ pos }) =>
+          hasCell(state, pos),
+        )
+        if (!isSelected) {
+          view.dispatch(state.tr.setSelection(line).setMeta(SCROLL_SUPPRESS_TR, true))
+        }
+        isPinned = true
+        view.focus()
+        onSnapshot(captureAt(view, event, line.$anchorCell.pos))
+      }
+      view.dom.addEventListener('mousedown', unpin, true)
+      view.dom.addEventListener('contextmenu', onMenu, true)
+      return {
+        destroy() {
+          view.dom.removeEventListener('mousedown', unpin, true)
+          view.dom.removeEventListener('contextmenu', onMenu, true)
+        },
+      }
+    },
     props: {
       handleDOMEvents: {
         mousedown(view, event) {
-          unpin()
           if (!isSecondaryPointerGesture(event, uiPlatform())) return false
           const capture = captureAt(view, event)
           onSnapshot(capture)
@@ -85,12 +112,15 @@ export function contextSnapshotPlugin(onSnapshot: (capture: RichContextCapture) 
   })
 }
 
-function captureAt(view: EditorView, event: MouseEvent): RichContextCapture {
+function captureAt(
+  view: EditorView,
+  event: MouseEvent,
+  cellPos = pressedCell(view, event),
+): RichContextCapture {
   const { state } = view
   const pos = view.posAtCoords({ left: event.clientX, top: event.clientY })?.pos ?? null
   const anchor = event.target instanceof Element ? event.target.closest('a[href]') : null
   const linkPos = anchor ? view.posAtDOM(anchor, 0) : null
-  const cellPos = pos === null ? null : cellPosAt(state, pos)
   const isInCells =
     cellPos !== null && state.selection instanceof CellSelection && hasCell(state, cellPos)
   const { from, to, empty } = state.selection
@@ -105,7 +135,7 @@ function captureAt(view: EditorView, event: MouseEvent): RichContextCapture {
       surface: {
         kind: 'rich',
         hit: {
-          ...tableHit(state, pressedCell(view, event)),
+          ...tableHit(state, cellPos),
           ...(linkPos !== null && linkHit(state, linkPos)),
         },
       },
@@ -113,11 +143,9 @@ function captureAt(view: EditorView, event: MouseEvent): RichContextCapture {
   }
 }
 
-// The buttons of a table are no part of a cell.
 function pressedCell(view: EditorView, { target }: MouseEvent): number | null {
   const cell = dataCellAround(view, target)
-  const isButton = target instanceof Element && target.closest('button') !== null
-  return cell && !isButton ? cellDocPos(view, cell) : null
+  return cell && cellDocPos(view, cell)
 }
 
 function tableHit(state: EditorState, cellPos: number | null): RichContextHit {

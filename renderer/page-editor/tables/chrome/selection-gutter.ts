@@ -79,9 +79,9 @@ export function createTableGutter(view: EditorView, wrapper: HTMLElement, table:
     strips[axis].addEventListener(
       'mousedown',
       event => {
+        event.preventDefault()
         const segment = event.button === 0 && view.editable ? segmentAt(event) : null
         if (!segment) return
-        event.preventDefault()
         drag = { axis, anchor: anchorFor(event, segment.pos) }
         select(axis, drag.anchor, segment.pos)
         view.focus()
@@ -108,7 +108,7 @@ function strip(axis: Axis): HTMLElement {
   return element
 }
 
-function cellUnder(table: HTMLTableElement, axis: Axis, at: number): HTMLElement | null {
+export function cellUnder(table: HTMLTableElement, axis: Axis, at: number): HTMLElement | null {
   const rows = [...(table.tBodies[0]?.rows ?? [])]
   if (axis === 'col') {
     const row = rows.find(({ offsetHeight }) => offsetHeight > 0)

@@ -1,7 +1,9 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorView } from 'prosemirror-view'
 import { observeSize } from '../../../ui'
+import { selectInsideCell } from '../commands/structure-commands'
 import { featuresOf, tableHasHeaderRow } from '../contents/table-attrs'
+import { lineOfPart } from './pressed-line'
 import { GUTTER_SIZE, STICKY_CLONE_CLASS } from './table-dom'
 
 // In the copy of the head these buttons would look alive and do nothing.
@@ -68,7 +70,15 @@ export function createStickyHead(
   }
 
   const keepFocus = (event: Event) => event.preventDefault()
+  // To the head itself: what is typed next would go where the caret was, out of sight.
+  const goToHead = (event: MouseEvent) => {
+    const column = lineOfPart(view, event)
+    if (!column) return
+    selectInsideCell(view, column.$anchorCell.pos)
+    view.focus()
+  }
   layer.addEventListener('mousedown', keepFocus)
+  layer.addEventListener('click', goToHead)
   wrapper.addEventListener('scroll', follow, { passive: true })
   const stopSizes = observeSize([table], refreshSoon)
   const stopEdge = observeUpperEdge(view.dom, sentinel, setStuck)
@@ -85,6 +95,7 @@ export function createStickyHead(
       stopEdge()
       wrapper.removeEventListener('scroll', follow)
       layer.removeEventListener('mousedown', keepFocus)
+      layer.removeEventListener('click', goToHead)
     },
   }
 }

@@ -7,9 +7,11 @@ import {
   TableCellsMerge,
   TableCellsSplit,
 } from 'lucide-react'
+import { CellSelection } from 'prosemirror-tables'
 import { useState } from 'react'
 import type { MessageKey } from '../../../../shared/messages'
 import { MenuSeparator, Tip, useT } from '../../../ui'
+import { SCROLL_SUPPRESS_TR } from '../../core/transaction-metas'
 import type { EditorSession } from '../../editor/editor-session'
 import { OwnColorInput } from '../../toolbar/own-color-input'
 import { autofitColumnAtCell } from '../chrome/column-autofit'
@@ -64,6 +66,16 @@ export function NoteTableMenuItems(props: CellMenuProps) {
     runTableToolbarCommand(view, tablePos, command)
     onClose()
   }
+  // With several selected, it is the one that was pressed.
+  const selectLine = (command: (editor: TableEditor) => boolean) =>
+    run(editor => {
+      const { doc, tr } = editor.state
+      if (cellPos !== null) {
+        const cell = tr.setSelection(CellSelection.create(doc, cellPos))
+        editor.dispatch(cell.setMeta(SCROLL_SUPPRESS_TR, true))
+      }
+      return command(editor)
+    })
   const closeAnd = (action: () => unknown) => () => {
     onClose()
     action()
@@ -93,11 +105,15 @@ export function NoteTableMenuItems(props: CellMenuProps) {
         </>
       )}
       <MenuSeparator />
-      <TableMenuItem icon={Rows3} label={t('tableMenu.selectRow')} onClick={run(execSelectRow)} />
+      <TableMenuItem
+        icon={Rows3}
+        label={t('tableMenu.selectRow')}
+        onClick={selectLine(execSelectRow)}
+      />
       <TableMenuItem
         icon={Columns3}
         label={t('tableMenu.selectCol')}
-        onClick={run(execSelectColumn)}
+        onClick={selectLine(execSelectColumn)}
       />
       <MenuSeparator />
       <CellBackground

@@ -88,10 +88,10 @@ export function registerCodeSurface(
       client,
     })
   }
-  view.contentDOM.addEventListener('mousedown', arm, true)
+  view.scrollDOM.addEventListener('mousedown', arm, true)
   const unregister = registerContextMenuSurface(surface)
   return () => {
-    view.contentDOM.removeEventListener('mousedown', arm, true)
+    view.scrollDOM.removeEventListener('mousedown', arm, true)
     unregister()
   }
 }

@@ -6,7 +6,12 @@ import type { PageBridge } from '../../../../bridge/page-bridge'
 import type { EditorContextMenuRequest } from '../../../../shared/channels/editor'
 import { useToastStore } from '../toasts/toast-store'
 import { EditorContextMenuHost } from './host'
-import { armContextSnapshot, type ContextMenuSurface } from './surfaces'
+import {
+  armContextSnapshot,
+  type ContextMenuSnapshot,
+  type ContextMenuSurface,
+  registerContextMenuSurface,
+} from './surfaces'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 // The test's document has no layout.
@@ -159,23 +164,39 @@ it('is led by keys that the surface does not see, past disabled rows', async () 
   expect(menu()).toBeNull()
 })
 
+const snapshot: ContextMenuSnapshot = {
+  invokedBy: 'mouse',
+  locked: 'no',
+  surface: { kind: 'field' },
+  selection: {
+    empty: true,
+    wholeBlocks: false,
+    hasTextSelection: false,
+    clickedInsideSelection: false,
+    hasCellSelection: false,
+  },
+}
+
+it('a press that no editor has taken opens no menu about the caret', async () => {
+  field.blur()
+  const surface = { buildKeyboardSnapshot: () => snapshot, live: () => ({}), surfaceEl: () => null }
+  const unregister = registerContextMenuSurface(surface as unknown as ContextMenuSurface)
+  document.dispatchEvent(new MouseEvent('mousedown', { button: 2 }))
+  await ask({ keyboardGesture: false })
+  expect(menu()).toBeNull()
+  // A finger presses no button: the browser has put the caret where it rests.
+  document.dispatchEvent(new Event('pointerdown'))
+  await ask({ keyboardGesture: false })
+  expect(menu()).not.toBeNull()
+  unregister()
+})
+
 it('a keyboard menu is about the caret, not about an earlier press', async () => {
   const execute = vi.fn()
   const surface = { execute, live: () => ({}), surfaceEl: () => field } as unknown
   armContextSnapshot({
     surface: surface as ContextMenuSurface,
-    snapshot: {
-      invokedBy: 'mouse',
-      locked: 'no',
-      surface: { kind: 'field' },
-      selection: {
-        empty: true,
-        wholeBlocks: false,
-        hasTextSelection: false,
-        clickedInsideSelection: false,
-        hasCellSelection: false,
-      },
-    },
+    snapshot,
     client: { x: 0, y: 0 },
   })
   await ask()

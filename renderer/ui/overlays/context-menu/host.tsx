@@ -182,7 +182,6 @@ export function EditorContextMenuHost() {
 }
 
 export const EDITOR_MENU_ID = 'zelkora-editor-context-menu'
-const RECENT_RIGHT_CLICK_MS = 1000
 const MENU_LAYER = 90
 
 interface MenuSource {
@@ -193,23 +192,26 @@ interface MenuSource {
 }
 
 // Watches the gestures that lead to a menu, and answers which surface a request
-// is for: none while a word is being composed, or away from any text.
+// is for: none while a word is being composed, or away from any text. What the
+// mouse has pressed is never taken for the place of the caret.
 function useGestureWatch(): (request: EditorContextMenuRequest) => MenuSource | null {
   const isComposing = useRef(false)
-  const lastSecondaryPress = useRef(Number.NEGATIVE_INFINITY)
+  const isMousePress = useRef(false)
 
   useEffect(() => {
     const listeners = new AbortController()
     const options = { capture: true, signal: listeners.signal }
     document.addEventListener('compositionstart', () => (isComposing.current = true), options)
     document.addEventListener('compositionend', () => (isComposing.current = false), options)
+    // A finger that rests on a word moves the caret there, and presses no button.
+    document.addEventListener('pointerdown', () => (isMousePress.current = false), options)
     // Runs before the surface under the pointer, which then arms its own snapshot.
     document.addEventListener(
       'mousedown',
       event => {
         if (!isSecondaryPointerGesture(event, uiPlatform())) return
         clearContextSnapshot()
-        lastSecondaryPress.current = performance.now()
+        isMousePress.current = true
       },
       options,
     )
@@ -220,13 +222,12 @@ function useGestureWatch(): (request: EditorContextMenuRequest) => MenuSource | 
   return request => {
     if (isComposing.current) return null
     if (request.keyboardGesture) clearContextSnapshot()
-    const source = takeContextSnapshot() ?? findKeyboardSurface()
+    const byMouse = !request.keyboardGesture && isMousePress.current
+    const source = takeContextSnapshot() ?? (byMouse ? null : findKeyboardSurface())
     if (source) return source
 
     const field = document.activeElement
     if (!isTextField(field)) return null
-    const sincePress = performance.now() - lastSecondaryPress.current
-    const byMouse = !request.keyboardGesture && sincePress < RECENT_RIGHT_CLICK_MS
     if (byMouse && !isInside(field, request)) return null
     return makeFieldSurface(field, byMouse)
   }
