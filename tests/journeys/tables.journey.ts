@@ -202,6 +202,12 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await expect(table(page).locator('th')).toHaveCount(4)
   // Empty as it is, it has room for words.
   expect(Math.min(...(await columnWidths(page)))).toBeGreaterThanOrEqual(140)
+  // It is named where a name begins, and not filtered by it.
+  await choose(page, 'Фильтр')
+  const unnamed = table(page).locator('th').filter({ hasNotText: /\p{L}/u })
+  await unnamed.click({ position: { x: 12, y: 14 } })
+  await page.keyboard.type('Срок')
+  await expect(table(page).locator('th', { hasText: 'Срок' })).toBeVisible()
 
   await table(page).getByText('Ёлкин').click()
   await choose(page, 'Экспорт в Excel')
