@@ -365,7 +365,7 @@ it('finds letters with marks by those without, unless capitals count', () => {
   expect(['мои', 'мой', 'все', 'cafe'].map(typed => count(typed, false))).toEqual([0, 1, 0, 0])
 })
 
-it('replaces in code, captions and titles too, but not the names of files', () => {
+it('replaces in code, captions and titles too, but not the names of files or half a bold word', () => {
   const page = (word: string) =>
     `<div class="note-section"><div class="note-section-header"><span class="note-section-title">${word} и ${word}</span></div><div class="note-section-body"><p>${word}</p></div></div>` +
     `<figure class="note-img-figure"><img data-attachment-id="a"><figcaption>${word}</figcaption></figure>` +
@@ -374,11 +374,12 @@ it('replaces in code, captions and titles too, but not the names of files', () =
   const found = searchNote(state.doc, 'кот', NO_SEARCH_FLAGS)
   const { doc } = replaceMatches(state.tr, found.matches, 'котёнок')
   expect(doc.eq(reader.htmlToDoc(`${page('котёнок')}<p></p>`))).toBe(true)
-  expect(found.replaceable).toBe(true)
 
   const file = '<div class="note-file-chip" data-file-id="f" data-filename="кот.txt"></div>'
-  const { matches, replaceable } = searchNote(reader.htmlToDoc(file), 'кот', NO_SEARCH_FLAGS)
-  expect([matches.length, replaceable]).toEqual([1, false])
+  const mixed = reader.htmlToDoc(`${file}<p>кот и к<b>от</b></p>`)
+  const replaced = searchNote(mixed, 'кот', NO_SEARCH_FLAGS, undefined, false)
+  expect([replaced.matches.length, replaced.others, replaced.replaceable]).toEqual([1, 2, true])
+  expect(searchNote(mixed, 'кот', NO_SEARCH_FLAGS).matches).toHaveLength(3)
 })
 
 describe('a table from the clipboard', () => {

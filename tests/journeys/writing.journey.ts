@@ -226,21 +226,28 @@ test('find and replace, in a page of formatted text', async ({ app }) => {
   await expect(page.getByText('Ничего не найдено')).toBeVisible()
 })
 
-test('a replacement that turns out impossible isn’t written into the page', async ({ app }) => {
+test('what can’t be replaced is counted, and leaves the others to be replaced', async ({ app }) => {
   const { page } = app
   await newPage(page)
   await page.keyboard.press('Control+KeyB')
   await page.keyboard.type('кот')
   await page.keyboard.press('Control+KeyB')
-  await page.keyboard.type('ик спит')
+  await page.keyboard.type('ик ждёт, котик спит')
   await page.keyboard.press('Control+KeyH')
   // All before the matches are counted.
   await page.keyboard.type('котик')
   await page.keyboard.press('Tab')
+  await page.keyboard.type('пёс')
+  await expect(page.getByText('Ещё 1 совпадение заменить нельзя')).toBeVisible()
+  await page.getByRole('button', { name: 'Заменить все' }).click()
+  await expect(text(page)).toHaveText('котик ждёт, пёс спит')
+  // An expression takes the field away, and nothing is written into the page.
+  await page.getByLabel('Заменить на').click()
+  await page.getByRole('button', { name: 'Регулярное выражение' }).click()
   await expect(page.getByLabel('Заменить на')).toHaveCount(0)
   await page.keyboard.type('и')
   await expect(page.getByLabel('Найти в заметке')).toBeFocused()
-  await expect(text(page)).toHaveText('котик спит')
+  await expect(text(page)).toHaveText('котик ждёт, пёс спит')
 })
 
 test('what is sought shows at its place in code, and one goes on writing there', async ({

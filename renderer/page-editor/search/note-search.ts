@@ -31,8 +31,10 @@ export interface NoteSearchOutcome {
   matches: readonly NoteMatch[]
   capped: boolean
   invalid: boolean
-  // Every match can be replaced by a plain text.
+  // A plain text can stand for what is sought.
   replaceable: boolean
+  // Found too, but left out where one replaces: the names of files, words that are half bold.
+  others: number
 }
 
 export const NOTHING_SOUGHT: NoteSearchOutcome = {
@@ -40,6 +42,7 @@ export const NOTHING_SOUGHT: NoteSearchOutcome = {
   capped: false,
   invalid: false,
   replaceable: true,
+  others: 0,
 }
 
 interface SearchBlock {
@@ -102,17 +105,19 @@ export function searchNote(
   typed: string,
   flags: NoteSearchFlags,
   cap = SEARCH_COUNT_CAP,
-  // "cafe" finds "café", too.
-  isPlain = !flags.caseSensitive && !flags.regexp,
+  // Whoever replaces means what he has typed, and only what can be replaced.
+  isReading = true,
 ): NoteSearchOutcome {
+  // "cafe" finds "café", too.
+  const isPlain = isReading && !flags.caseSensitive && !flags.regexp
   const written = withoutHiddenSigns(typed)
   const search = isPlain ? foldLetters(written) : written
   if (search === '') return NOTHING_SOUGHT
   const query = new SearchQuery({ search, ...flags })
-  if (!query.valid) return { matches: [], capped: false, invalid: true, replaceable: false }
+  if (!query.valid) return { ...NOTHING_SOUGHT, invalid: true, replaceable: false }
   const matches: NoteMatch[] = []
   let hasEmpty = false
-  let isWhole = !flags.regexp
+  let others = 0
   for (const { pos, node, text, plain, hidden, isApart, isFixed } of searchBlocks(doc)) {
     const cursor = query.getCursor(isPlain ? plain : text)
     for (let hit = cursor.next(); !hit.done; hit = cursor.next()) {
@@ -127,20 +132,24 @@ export function searchNote(
         hasEmpty = true
         continue
       }
-      if (matches.length >= cap)
-        return { matches, capped: true, invalid: false, replaceable: false }
-      if (isApart) {
-        matches.push({ from: pos, to: pos + node.nodeSize, inBlock: { from, to } })
-        isWhole &&= !isFixed
+      // Half bold and half not: a plain text can't say what it becomes.
+      const run = isApart ? null : node.childAfter(from)
+      const isHalf = run && run.offset + (run.node?.nodeSize ?? 0) < to
+      if (!isReading && (isFixed || isHalf)) {
+        others += 1
         continue
       }
-      matches.push({ from: pos + 1 + from, to: pos + 1 + to })
-      // Half bold and half not: a plain text can't say what it becomes.
-      const run = node.childAfter(from)
-      isWhole &&= run.node !== null && run.offset + run.node.nodeSize >= to
+      if (matches.length >= cap)
+        return { matches, capped: true, invalid: false, replaceable: false, others }
+      matches.push(
+        isApart
+          ? { from: pos, to: pos + node.nodeSize, inBlock: { from, to } }
+          : { from: pos + 1 + from, to: pos + 1 + to },
+      )
     }
   }
-  return { matches, capped: false, invalid: hasEmpty && matches.length === 0, replaceable: isWhole }
+  const invalid = hasEmpty && matches.length === 0
+  return { matches, capped: false, invalid, replaceable: !flags.regexp, others }
 }
 
 function placeAmong(hidden: readonly number[], found: number): number {

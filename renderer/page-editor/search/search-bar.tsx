@@ -224,9 +224,24 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
             </Tip>
           </div>
         )}
+        {isReplacing && <OtherMatches outcome={outcome} />}
       </div>
       <ToolButton icon={X} label={t('codeSearch.closeTip')} onClick={close} />
     </search>
+  )
+}
+
+// How many more there are that can't be replaced. Stays while they are counted anew: the panel would
+// jump at each letter.
+function OtherMatches({ outcome }: Pick<NoteSearch, 'outcome'>) {
+  const t = useT()
+  const count = useRef(0)
+  if (outcome) count.current = outcome.others
+  if (count.current === 0) return null
+  return (
+    <span role="status" className="px-2 text-subtle">
+      {t('noteBodySearch.others', { count: count.current })}
+    </span>
   )
 }
 
