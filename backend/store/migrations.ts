@@ -1005,4 +1005,16 @@ export const migrations: readonly string[] = [
   -- They come back with their folders, too.
   ALTER TABLE deleted_projects ADD COLUMN folders TEXT;  -- JSON: the rows of them
   `,
+  `
+  -- Records as another device sent them, which wait until those who wrote in the page have put their
+  -- texts together.
+  CREATE TABLE sync_put_off (
+    record TEXT NOT NULL,
+    stamp TEXT NOT NULL,             -- that of the text
+    node TEXT NOT NULL,
+    state TEXT NOT NULL,
+    at INTEGER NOT NULL,
+    PRIMARY KEY (record, stamp)
+  ) WITHOUT ROWID;
+  `,
 ]

@@ -17,6 +17,7 @@ import { forgetOldTexts } from './records/earlier-texts'
 import { bringOwnLists } from './records/joined-lists'
 import { settleHistories, shareLockKey } from './records/locked-pages'
 import { replaceLostProjects } from './records/lost-projects'
+import { mergeDue } from './records/merge-record'
 import { localOf } from './records/news'
 import { bringBackColumns, columnsBySpace } from './records/removed-columns'
 import { settlePlaces } from './records/show'
@@ -81,6 +82,10 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
       settleConflicts(local)
     }
     local.news.tell(exchange.emit)
+  }
+  if (mergeDue(local)) {
+    await settlePlaces(local, true)
+    settleConflicts(local)
   }
   settleHistories(local)
   local.news.tell(exchange.emit)

@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import { BEGINNING_WANTED, textMark } from '../../shared/text/text-mark'
 import { Device } from './device'
 import { Random } from './random'
 import { SharedFiles } from './shared-files'
@@ -30,4 +31,15 @@ export function newPage(device: Device, text: string): string {
 
 export function textOf(device: Device, id: string): string {
   return device.invoke('items:get', { id })?.body ?? ''
+}
+
+// As the window does. Answers what the page says then.
+export function saveAsPage(device: Device, id: string, began: string, body: string): string {
+  const change = { id, body, began_from: textMark(began) }
+  try {
+    return device.invoke('items:update', change).body ?? ''
+  } catch (error) {
+    if (!(error instanceof Error) || error.message !== BEGINNING_WANTED) throw error
+    return device.invoke('items:update', { ...change, began_text: began }).body ?? ''
+  }
 }

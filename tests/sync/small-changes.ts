@@ -1,5 +1,4 @@
 import { mergeTexts } from '../../shared/text/merge-texts'
-import { BEGINNING_WANTED, textMark } from '../../shared/text/text-mark'
 import { type Change, changed } from '../merging/changes'
 import { entriesOf, sayingOf } from '../merging/entries'
 import { htmlOf, type Part, readPage } from '../merging/page'
@@ -7,7 +6,7 @@ import { changesAtOnce, saying } from '../merging/runs'
 import { type Trouble, Verdict } from '../merging/verdict'
 import { PAGES, Writer } from '../merging/writer'
 import type { Device } from './device'
-import { exchange, newPage, startFleet, textOf } from './fleet'
+import { exchange, newPage, saveAsPage, startFleet, textOf } from './fleet'
 import { Random } from './random'
 
 const ROUNDS = 8
@@ -45,7 +44,7 @@ export async function changeAtOnce(seed: number): Promise<string[]> {
       const [device, before] = [devices[hand] as Device, began[hand] ?? '']
       // Then the page says that the other text is in its history.
       isTold ||= mergeTexts(before, body, textOf(device, id), 'html') === null
-      save(device, id, before, body)
+      saveAsPage(device, id, before, body)
       began[hand] = body
       if (random.oneIn(3)) await random.pick(devices).cycle()
     }
@@ -101,15 +100,4 @@ function savesOf(page: readonly Part[], changes: readonly Change[]): string[] {
 
 function conflictsOf(devices: readonly Device[]): number {
   return devices.flatMap(device => device.invoke('sync:conflicts-history', {})).length
-}
-
-// As the window does.
-function save(device: Device, id: string, began: string, body: string): void {
-  const change = { id, body, began_from: textMark(began) }
-  try {
-    device.invoke('items:update', change)
-  } catch (error) {
-    if (!(error instanceof Error) || error.message !== BEGINNING_WANTED) throw error
-    device.invoke('items:update', { ...change, began_text: began })
-  }
 }

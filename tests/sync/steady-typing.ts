@@ -1,6 +1,5 @@
-import { BEGINNING_WANTED, textMark } from '../../shared/text/text-mark'
 import { Device } from './device'
-import { newPage, textOf } from './fleet'
+import { newPage, saveAsPage, textOf } from './fleet'
 import { Random } from './random'
 import { SlowFiles } from './slow-files'
 import { createWorld } from './world'
@@ -124,18 +123,7 @@ class Typist {
     const before = words.slice(0, caret).join(' ')
     const after = edit(before)
     this.last = after.split(' ').at(-1) ?? ''
-    this.shown = this.saved(this.shown.replace(before, after))
-  }
-
-  // As the window does.
-  private saved(body: string): string {
-    const change = { id: this.page, body, began_from: textMark(this.shown) }
-    try {
-      return this.device.invoke('items:update', change).body ?? ''
-    } catch (error) {
-      if (!(error instanceof Error) || error.message !== BEGINNING_WANTED) throw error
-      const whole = { ...change, began_text: this.shown }
-      return this.device.invoke('items:update', whole).body ?? ''
-    }
+    const body = this.shown.replace(before, after)
+    this.shown = saveAsPage(this.device, this.page, this.shown, body)
   }
 }

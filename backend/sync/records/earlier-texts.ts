@@ -69,6 +69,18 @@ export function earlierTexts(store: Store, itemId: string): EarlierText[] {
     .map(text => ({ ...text, seen: JSON.parse(text.seen) as Stamps }))
 }
 
+export function seenByEarlierTexts(
+  store: Store,
+  itemId: string,
+): { stamp: string; seen: Stamps }[] {
+  return store
+    .all<{ stamp: string; seen: string }>(
+      'SELECT stamp, seen FROM sync_texts WHERE item_id = ?',
+      itemId,
+    )
+    .map(({ seen, stamp }) => ({ stamp, seen: JSON.parse(seen) as Stamps }))
+}
+
 type Writing = Pick<Text, 'seen' | 'without'>
 type Merge = typeof mergeTexts
 

@@ -26,6 +26,7 @@ import { holdsList, withBothLists } from './lists'
 import { asHeldHere, isHiddenSince, needsSeal, noteLockKey } from './locked-pages'
 import { keepLostText, writeDownLost } from './lost-texts'
 import type { Local } from './news'
+import { isForOthers, putOff, takeDue } from './put-off'
 import { PRIORITIES } from './settings'
 import { putShown } from './show'
 import {
@@ -39,7 +40,13 @@ import { lostFromOf, markLostTexts, markRecord, recordState, rowOf, settle } fro
 
 // Takes in what lies in the log of the device `from` (docs/sync.md: R, T, D, W). One transaction,
 // or part of the one that is under way.
-export function mergeRecord(local: Local, id: string, sent: RecordState, from: string): void {
+export function mergeRecord(
+  local: Local,
+  id: string,
+  sent: RecordState,
+  from: string,
+  { isWaitedFor = false } = {},
+): void {
   const { store } = local
   store.write(() => {
     // What was changed here up to now has not seen it.
@@ -54,6 +61,10 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     // L4.
     const { mine: before, sent: theirs, isHidden } = asHeldHere(local, id, mine, sent)
     const { state: held, conflict } = merge(before, theirs)
+    if (conflict && !isWaitedFor && isForOthers(store, id, conflict)) {
+      putOff(local, id, sent, from)
+      return
+    }
     const both = conflict && withBothTexts(local, id, before, theirs)
     if (!conflict && kindOf(id) === 'item') {
       keepTwins(store, ownId(id), before?.live?.text, theirs.live?.text)
@@ -93,6 +104,17 @@ export function mergeRecord(local: Local, id: string, sent: RecordState, from: s
     if (lostFrom === null) return
     if (!row) takeInLost(local, lostFrom, after)
     keepLostText(local, lostFrom, after)
+  })
+}
+
+// T8. Answers whether there was anything.
+export function mergeDue(local: Local): boolean {
+  return local.store.write(() => {
+    const due = takeDue(local)
+    for (const { from, id, sent } of due) {
+      mergeRecord(local, id, sent, from, { isWaitedFor: true })
+    }
+    return due.length > 0
   })
 }
 
