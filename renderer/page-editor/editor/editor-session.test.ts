@@ -601,8 +601,8 @@ describe('cells and the clipboard', () => {
     expect(session!.view.state.selection).toBeInstanceOf(AllSelection)
   })
 
-  it('cuts the rows that are shown, as a grid', () => {
-    openTable(`data-table-filter="true" data-note-filters='["!нет"]'`, [
+  it('cuts the rows that are shown, as a grid, and puts it back into them', () => {
+    openTable(`data-table-filter="true" data-note-filters='["раз|7"]'`, [
       ['раз', '1'],
       ['нет', '100'],
       ['7', '3<br>4'],
@@ -622,6 +622,14 @@ describe('cells and the clipboard', () => {
       ['', ''],
       ['нет', '100'],
       ['', ''],
+    ])
+    // They stay, though they don't fit any more.
+    const html = data.get('text/html') ?? ''
+    view.pasteHTML(html, { clipboardData: { getData: () => html } } as unknown as ClipboardEvent)
+    expect(cellsOf()).toEqual([
+      ['раз', '1'],
+      ['нет', '100'],
+      ['7', '34'],
     ])
   })
 

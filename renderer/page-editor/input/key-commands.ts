@@ -11,6 +11,7 @@ import {
 import { CellSelection } from 'prosemirror-tables'
 import { isObjectBlock } from '../../../shared/editor/canonical'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+import { reachOf } from '../core/reach'
 import { isEntered } from '../tables/commands/entered-cells'
 import { firstLetter, lastLetter } from './letters'
 import { isInListContext, isInTableContext } from './list-commands'
@@ -19,9 +20,7 @@ import { isInListContext, isInTableContext } from './list-commands'
 export const selectAllScoped: Command = (state, dispatch) => {
   const { selection, doc } = state
   const { $from } = selection
-  // Cells are selected one by one, not in their order.
-  const from = Math.min(...selection.ranges.map(range => range.$from.pos))
-  const to = Math.max(...selection.ranges.map(range => range.$to.pos))
+  const { from, to } = reachOf(selection)
   // The browser's own command would leave half of a table at the edges out.
   if (from === 0 && to === doc.content.size) return true
   for (let depth = $from.depth; depth > 0; depth--) {

@@ -11,13 +11,13 @@ import { CellSelection, cellAround, moveCellForward, TableMap } from 'prosemirro
 import { Decoration, type DecorationSet } from 'prosemirror-view'
 import type { Locale } from '../../../../shared/settings/record'
 import { DOM_TIP_ATTR, translateCached } from '../../../ui'
+import { reachOf } from '../../core/reach'
 import { TABLE_FILTER_EXEMPT_TR } from '../../core/transaction-metas'
 import {
   changedTables,
   decorateRows,
   type RowLook,
   type RowPlace,
-  redrawRows,
   updateRows,
 } from '../chrome/row-decorations'
 import { shownLocale } from './cells'
@@ -27,8 +27,9 @@ import { cellPosAt, rowStart, tableAround, tableInfoAtPos, tablesIn } from './ta
 
 // Hides the rows that their table's filter leaves out. A row that is added while a filter is on
 // is empty at first and would vanish under the hand: it is exempt, and stays until the filter is
-// applied anew. So does a row that stops to fit while it is written in, until the caret leaves
-// it: the browser would put the rest of the word into another row.
+// applied anew. So do rows that stop to fit while they are selected, until the selection leaves them:
+// the browser would put the rest of a word into another row, and cells that were cut would come back
+// into others.
 
 type ExemptMeta =
   | { clear: 'all' }
@@ -41,8 +42,8 @@ type ExemptMeta =
 interface TableFilterExemptState {
   // Each exempt row by a position in its first cell, before whatever is written there.
   entries: readonly number[]
-  // The row that is written in, likewise.
-  written: number | null
+  // Selected rows that stopped to fit, likewise.
+  written: readonly number[]
   // What it compares with depends on it.
   locale: Locale
   decos: DecorationSet
@@ -60,24 +61,22 @@ export function tableFeaturesPlugin(): Plugin<TableFilterExemptState> {
     state: {
       init: (_config, { doc }) => ({
         entries: [],
-        written: null,
+        written: [],
         locale: shownLocale(),
-        decos: decorateRows(doc, lookFor([], null)),
+        decos: decorateRows(doc, lookFor(new Set())),
       }),
       apply(tr, state) {
         const entries = exemptAfter(tr, state.entries)
-        const written = writtenAfter(tr, state.written)
+        const written = writtenAfter(tr, state.decos)
         const locale = shownLocale()
+        const exempt = new Set([...entries, ...written])
+        const before = [...state.entries, ...state.written].map(pos => tr.mapping.map(pos, 1))
         const isSame =
           locale === state.locale &&
-          entries.length === state.entries.length &&
-          entries.every((pos, at) => pos === tr.mapping.map(state.entries[at] ?? -1, 1))
-        const look = lookFor(entries, written)
-        let decos = isSame ? updateRows(state.decos, tr, look) : decorateRows(tr.doc, look)
-        const left = state.written === null ? null : tr.mapping.map(state.written, 1)
-        if (left !== written) {
-          for (const pos of [left, written]) decos = redrawRow(decos, tr.doc, pos, look)
-        }
+          new Set(before).size === exempt.size &&
+          before.every(pos => exempt.has(pos))
+        const look = lookFor(exempt)
+        const decos = isSame ? updateRows(state.decos, tr, look) : decorateRows(tr.doc, look)
         return { entries, written, locale, decos }
       },
     },
@@ -92,25 +91,31 @@ export function tableFeaturesPlugin(): Plugin<TableFilterExemptState> {
   })
 }
 
-function redrawRow(
-  decos: DecorationSet,
-  doc: Node,
-  pos: number | null,
-  look: RowLook,
-): DecorationSet {
-  const place = pos === null ? null : resolveExemptRow(doc, pos)
-  return place ? redrawRows(decos, doc, place, look, place.row, place.row) : decos
+function writtenAfter(tr: Transaction, decos: DecorationSet): readonly number[] {
+  const rows = isClearing(tr) ? [] : selectedAgainstFilter(tr)
+  if (rows.length === 0) return []
+  const hidden = new Set(hiddenIn(decos).map(pos => tr.mapping.map(pos)))
+  // Whatever comes with a selection of its own, as undo does, can have written the table anew: of that
+  // only the row with the caret is known to be in sight.
+  const isNew = tr.docChanged && tr.selectionSet
+  return rows
+    .filter(({ pos, hasHead }) => (tr.docChanged && hasHead) || !(isNew || hidden.has(pos)))
+    .map(({ pos }) => probeOf(pos))
 }
 
-// Any change, an undone one too, can leave the caret in a row that doesn't fit any more.
-function writtenAfter(tr: Transaction, written: number | null): number | null {
-  if (tablesIn(tr.doc).length === 0) return null
-  const place = cellPlaceAt(tr.doc, tr.selection.head)
-  const info = place && tableInfoAtPos(tr.doc, place.tablePos)
-  const isFiltered = info && activeFilters(info.table) && !isClearing(tr)
-  if (!isFiltered) return null
-  const pos = probeOf(rowStart(info.table, place.tablePos, place.row))
-  return tr.docChanged || pos === written ? pos : null
+function selectedAgainstFilter({ doc, selection }: Transaction) {
+  const rows: { pos: number; hasHead: boolean }[] = []
+  if (tablesIn(doc).length === 0) return rows
+  const { from, to } = reachOf(selection)
+  doc.nodesBetween(from, to, (node, pos, table, row) => {
+    const filters = node.type.spec.tableRole === 'row' && table ? activeFilters(table) : null
+    if (table && filters && tableBodyRowHidden(table, row, filters)) {
+      const { head } = selection
+      rows.push({ pos, hasHead: pos < head && head < pos + node.nodeSize })
+    }
+    return !node.isTextblock
+  })
+  return rows
 }
 
 function isClearing(tr: Transaction): boolean {
@@ -122,10 +127,14 @@ export function isRowHidden(state: EditorState, tablePos: number, row: number): 
   const table = state.doc.nodeAt(tablePos)
   const filters = isNoteTable(table) ? activeFilters(table) : null
   if (!table || !filters || !tableBodyRowHidden(table, row, filters)) return false
-  const { entries = [], written = null } = tableFilterExemptKey.getState(state) ?? {}
-  if (entries.length === 0 && written === null) return true
+  const { entries = [], written = [] } = tableFilterExemptKey.getState(state) ?? {}
+  if (entries.length === 0 && written.length === 0) return true
   const probe = probeOf(rowStart(table, tablePos, row))
-  return probe !== written && !entries.includes(probe)
+  return !written.includes(probe) && !entries.includes(probe)
+}
+
+function hiddenIn(decos: DecorationSet): number[] {
+  return decos.find(undefined, undefined, ({ isHidden }) => isHidden).map(row => row.from)
 }
 
 // Rows of a table that are shown against its filter.
@@ -216,8 +225,7 @@ function detectBirths(tr: Transaction): number[] {
   })
 }
 
-function lookFor(entries: readonly number[], written: number | null): RowLook {
-  const exempt = new Set([...entries, written])
+function lookFor(exempt: ReadonlySet<number>): RowLook {
   return {
     isSame: (before, now) =>
       !hasOtherFilters(before, now) &&
@@ -226,13 +234,15 @@ function lookFor(entries: readonly number[], written: number | null): RowLook {
     decorate({ table, row, pos }) {
       const filters = activeFilters(table)
       if (!filters || !tableBodyRowHidden(table, row, filters)) return []
-      const look = exempt.has(probeOf(pos))
+      const isExempt = exempt.has(probeOf(pos))
+      const look = isExempt
         ? {
             class: 'note-table-row-exempt',
             [DOM_TIP_ATTR]: translateCached('noteTable.rowExemptTip'),
           }
         : { class: 'note-table-row-hidden' }
-      return [Decoration.node(pos, pos + table.child(row).nodeSize, look)]
+      const end = pos + table.child(row).nodeSize
+      return [Decoration.node(pos, end, look, { isHidden: !isExempt })]
     },
   }
 }
