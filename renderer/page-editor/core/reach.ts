@@ -1,6 +1,6 @@
 import type { Selection } from 'prosemirror-state'
 
-interface Reach {
+export interface Reach {
   from: number
   to: number
 }

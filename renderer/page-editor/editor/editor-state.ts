@@ -49,6 +49,7 @@ import { showColumnsPlugin } from '../tables/chrome/show-columns'
 import { ZelkoraTableView } from '../tables/chrome/table-view'
 import { cellKeysPlugin } from '../tables/commands/cell-keys-plugin'
 import { lastRowPlugin } from '../tables/commands/last-row'
+import { shownSelectionPlugin } from '../tables/commands/shown-selection'
 import { tableEditingPlugin } from '../tables/commands/table-editing'
 import { tableFeaturesPlugin } from '../tables/contents/filter-plugin'
 import { TABLE_COL_MIN_WIDTH } from '../tables/contents/table-attrs'
@@ -146,6 +147,7 @@ function plugins(options: ZelkoraEditorStateOptions): Plugin[] {
     controlKeysPlugin(),
     ...(itemId ? arrivalPlugins(itemId, getScrollContainer) : []),
     tableFeaturesPlugin(),
+    shownSelectionPlugin(),
     tableNumberFormatPlugin(),
     tableChromePlugin(options.onTableRequest),
     tableInsertHandlePlugin(),

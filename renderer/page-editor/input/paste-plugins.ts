@@ -18,7 +18,7 @@ import {
 } from '../clipboard-grid'
 import { setCaretBehind, splitsLine } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
-import { applyLinkToRange } from '../links/link-ranges'
+import { linkSelection } from '../links/link-ranges'
 import { visibleCells } from '../tables/commands/feature-commands'
 import { asFrameLines, isInFrame } from './across-cells'
 import { parseClipboardColWidths } from './column-widths'
@@ -93,7 +93,6 @@ function goIntoFirstCell({ state, dispatch }: EditorView): void {
   dispatch(state.tr.setSelection(Selection.near(state.doc.resolve(end), -1)))
 }
 
-// Cells that a filter hides between them stay.
 function fillSelectedCells({ state, dispatch }: EditorView, slice: Slice): boolean {
   if (!(state.selection instanceof CellSelection)) return false
   const { tr } = state
@@ -120,11 +119,7 @@ export function linkPastePlugin(): Plugin {
         const { selection } = view.state
         const { text } = readClipboard(event)
         const isOverWords = selection instanceof TextSelection && !selection.empty
-        return (
-          isOverWords &&
-          isLinkableUrl(text) &&
-          applyLinkToRange(view, selection.from, selection.to, text)
-        )
+        return isOverWords && isLinkableUrl(text) && linkSelection(view, text)
       },
     },
   })

@@ -20,10 +20,10 @@ import type { EditorSession } from '../editor/editor-session'
 import { Rule, ToolButton } from '../toolbar/toolbar-parts'
 import { DismissLayer, FloatingPanel } from './floating-panel'
 import {
-  applyLinkToRange,
   insertLinkText,
   insertZelkoraLinkForItem,
   type LinkTarget,
+  linkSelection,
   removeLinkAtPos,
   updateLinkAtPos,
   zelkoraLinkAttrsForItem,
@@ -164,8 +164,7 @@ function LinkPopover({ session, state: { anchor, target }, onClose }: LinkPopove
       const identity = isSameItem ? { title, zelkoraItemId } : { title: null, zelkoraItemId: null }
       updateLinkAtPos(view, place(), { href: address, ...identity }, text)
     } else {
-      const { from, to, empty } = view.state.selection
-      if (!empty) applyLinkToRange(view, from, to, address)
+      if (!view.state.selection.empty) linkSelection(view, address)
       else if (isItemHref(address)) void insertReference(view, address, session.resolveRef)
       else insertLinkText(view, address)
     }

@@ -103,15 +103,12 @@ export function removeLinkAtPos(view: EditorView, pos: number): boolean {
   return range !== null
 }
 
-export function applyLinkToRange(
-  view: EditorView,
-  from: number,
-  to: number,
-  rawHref: string,
-): boolean {
+export function linkSelection(view: EditorView, rawHref: string): boolean {
+  const { selection, tr } = view.state
   const href = normalizeLinkHref(rawHref)
-  if (!href || from >= to) return false
-  view.dispatch(setCaretBehindWords(view.state.tr.addMark(from, to, linkMark(href)), to))
+  if (!href || selection.empty) return false
+  for (const { $from, $to } of selection.ranges) tr.addMark($from.pos, $to.pos, linkMark(href))
+  view.dispatch(setCaretBehindWords(tr, selection.to))
   return true
 }
 

@@ -7,7 +7,6 @@ import { uriOfItem } from '../../../shared/items/uri'
 import { itemById, useItemsStore } from '../../items'
 import { findProject } from '../../projects'
 import { translateCached as t, useToastStore } from '../../ui'
-import { withoutHiddenRows } from '../tables/commands/cell-keys-plugin'
 
 // In the order in which they are told.
 const LOSSES = [
@@ -40,7 +39,7 @@ export async function copySelectionAsMarkdown(state: EditorState): Promise<boole
 export function selectionAsMarkdown(state: EditorState, losses: Losses): string {
   const { selection } = state
   if (selection.empty) return ''
-  let { content } = withoutHiddenRows(selection.content(), state)
+  let { content } = selection.content()
   // Selected cells come as rows without their table.
   if (selection instanceof CellSelection && content.firstChild?.type.name === 'table_row') {
     content = Fragment.from(selection.$anchorCell.node(-1).copy(content))

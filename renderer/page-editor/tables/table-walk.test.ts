@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
-import type { Node } from 'prosemirror-model'
+import { type Node, Slice } from 'prosemirror-model'
 import { Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection, TableMap } from 'prosemirror-tables'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
+import { execToggleMark, setBlockAlign, toggleBulletList } from '../commands'
 import type { EditorSession } from '../editor/editor-session'
 import { caretAt, openPage, press, type } from '../editor/testing'
 import { execSetColumnFilter, execToggleTableFilter } from './commands/feature-commands'
@@ -17,7 +18,7 @@ import {
   execSelectRow,
   execSplitCell,
 } from './commands/structure-commands'
-import { isRowHidden } from './contents/filter-plugin'
+import { hiddenRows, isRowHidden } from './contents/filter-plugin'
 import { activeFilters } from './contents/filters'
 import {
   execMoveRow,
@@ -201,8 +202,10 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
     },
     // As the browser extends it by keys that the editor leaves to it, or by a press with Shift.
     text() {
-      const places = placesToWrite(view.state.doc)
-      select(TextSelection.create(view.state.doc, pick(places), pick(places)))
+      const { doc } = view.state
+      const isShown = (pos: number) => hiddenRows(view.state, { from: pos, to: pos }).size === 0
+      const places = placesToWrite(doc).filter(isShown)
+      select(TextSelection.create(doc, pick(places), pick(places)))
     },
     cells: () => select(new CellSelection(anyCell(), anyCell())),
     keys() {
@@ -227,6 +230,11 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
     return rows.filter(row => !isRowHidden(view.state, tablePos, row))
   }
 
+  const hiddenLines = () => {
+    const shown = shownRows()
+    return tablePlace().table.children.filter((_, row) => !shown.includes(row))
+  }
+
   // Rows in another order: each stays whole.
   const inOtherOrder = (known: Places, isKept: (place: Place) => boolean = () => true): Move => {
     const kept = onlyOnce(known).filter(([, place]) => isKept(place))
@@ -236,15 +244,27 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
       return found ? { row: found.row, column } : null
     }
   }
-  const cut = () => {
+  const take = (kind: 'copy' | 'cut') => {
     const copied = new Map<string, string>()
     const clipboardData = {
       clearData() {},
       setData: (kind: string, text: string) => copied.set(kind, text),
     }
-    const event = new Event('cut', { bubbles: true, cancelable: true })
+    const event = new Event(kind, { bubbles: true, cancelable: true })
     view.dom.dispatchEvent(Object.assign(event, { clipboardData }))
-    return copied.get('text/html') ?? ''
+    return { html: copied.get('text/html') ?? '', text: copied.get('text/plain') ?? '' }
+  }
+  const copy = () => {
+    const hidden = hiddenLines().flatMap(line => valuesIn(textOf(line)))
+    expect(valuesIn(take('copy').text).filter(value => hidden.includes(value))).toEqual([])
+  }
+  // Nothing is gone that wouldn't come back with a paste.
+  const cut = () => {
+    const before = valuesIn(view.state.doc.textContent)
+    const { html, text } = take('cut')
+    const left = valuesIn(view.state.doc.textContent + text)
+    expect(before.filter(value => !left.includes(value))).toEqual([])
+    return html
   }
   const paste = (kind: 'text/html' | 'text/plain', text: string) => {
     const clipboardData = { getData: (wanted: string) => (wanted === kind ? text : ''), items: [] }
@@ -256,7 +276,12 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
   // What is typed and pasted changes no row and no column.
   const inText: Record<string, () => void> = {
     type: () => type(session, value()),
+    copy,
     cut,
+    'change its looks': () => {
+      const bold = () => execToggleMark(view, 'bold')
+      pick([bold, () => setBlockAlign(view, 'right'), () => toggleBulletList(view)])()
+    },
     'insert a block': () => pick(Object.values(session.blockActions()))?.(),
     'move or double a line': () => {
       press(session, pick(['ArrowUp', 'ArrowDown']), { altKey: true, shiftKey: below(3) === 0 })
@@ -394,27 +419,39 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
       }
     },
   }
+  if (below(2)) {
+    selections.caret()
+    execToggleTableFilter(view)
+    const [hidden] = valuesIn(textOf(view.state.selection.$from.parent))
+    if (hidden) execSetColumnFilter(view, rect().left, `!${hidden}`)
+  }
   for (let step = 0; step < STEPS; step++) {
     const how = pick(Object.keys(selections) as (keyof typeof selections)[])
     selections[how]()
     const isInTable = safeSelectedRect(view.state) !== null
     const name = pick(Object.keys(isInTable ? { ...inText, ...inTable } : inText))
     const { doc, selection } = view.state
-    const known = placesIn(tablePlace().table)
+    const { table, tablePos } = tablePlace()
+    const known = placesIn(table)
+    const hidden = inText[name] ? hiddenLines() : []
     const spared = selectedValues(doc, selection)
     const move = inTable[name]?.(known) ?? stay
     inText[name]?.()
     const told = `${how}, ${name} at ${selection.constructor.name} ${selection.anchor}-${selection.head} in ${doc}\nnow ${view.state.doc}`
     view.state.doc.check()
     const [after, ...others] = tablesIn(view.state.doc)
-    if (!after || others.length > 0) {
-      // It was selected as a whole, and is gone or there twice.
+    const isWhole = selection.from <= tablePos + 4 && tablePos + table.nodeSize < selection.to
+    const isOther = isWhole && name.startsWith('paste')
+    if (!after || others.length > 0 || isOther) {
+      // It was selected as a whole, and is gone, another one or there twice.
       session.undo()
       expect(tablesIn(view.state.doc).length, told).toBe(1)
       continue
     }
     const { problems } = TableMap.get(after.table)
     expect(problems, told).toBe(null)
+    const isChanged = (line: Node) => !after.table.children.some(each => each.eq(line))
+    expect(hidden.filter(isChanged).map(String), told).toEqual([])
     const now = placesIn(after.table)
     const wrong = onlyOnce(known).flatMap(([value, place]) => {
       const wanted = move(place, value, now)
@@ -437,7 +474,12 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
 
 // To another place of the page.
 function dragSelection({ view }: EditorSession, to: number): void {
-  const slice = view.state.selection.content()
+  let slice = Slice.empty
+  const start = () => {
+    slice = view.state.selection.content()
+  }
+  view.dom.addEventListener('dragstart', start, { once: true })
+  view.dom.dispatchEvent(new Event('dragstart'))
   const { dom, text, slice: moved } = view.serializeForClipboard(slice)
   Object.assign(view, { dragging: { slice: moved, move: true } })
   view.posAtCoords = () => ({ pos: to, inside: -1 })

@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import { type EditorState, Selection, TextSelection, type Transaction } from 'prosemirror-state'
 import { emptyParagraph } from '../../core/document-rules'
+import { hiddenRows } from '../../tables/contents/filter-plugin'
 import { computeLayoutPlacement, type LayoutCellCoord } from './layout-grid'
 
 // The cells of layouts as places in the page.
@@ -56,10 +57,11 @@ export function besideCell(doc: Node, { layoutPos, r, c }: LayoutCellHit, dir: -
 
 // What is selected across cells goes, the cells stay: else those behind would move up, and the
 // grid fall apart. Null: the selection cuts no layout and no table.
-export function deleteAcrossCells({ doc, selection, tr }: EditorState): Transaction | null {
+export function deleteAcrossCells(state: EditorState): Transaction | null {
+  const { doc, selection, tr } = state
   if (!(selection instanceof TextSelection)) return null
   const { from, to } = reachingOverTables(selection)
-  const pieces = piecesAcrossCells(doc, from, to)
+  const pieces = piecesAcrossCells(doc, from, to, hiddenRows(state, { from, to }))
   if (pieces.length === 0) {
     if (from === selection.from && to === selection.to) return null
     pieces.push({ from, to, isWhole: false })
@@ -100,7 +102,13 @@ interface Piece {
   isWhole: boolean
 }
 
-function piecesAcrossCells(doc: Node, from: number, to: number): Piece[] {
+// Rows that a filter hides stay as they are.
+function piecesAcrossCells(
+  doc: Node,
+  from: number,
+  to: number,
+  hidden: ReadonlySet<number>,
+): Piece[] {
   const pieces: Piece[] = []
   let isCut = false
   let outside = from
@@ -113,6 +121,10 @@ function piecesAcrossCells(doc: Node, from: number, to: number): Piece[] {
       outside = end
       return true
     }
+    if (hidden.has(pos)) {
+      isCut = true
+      return false
+    }
     const isCell = node.type.name === 'layout_column' || node.type.spec.tableRole?.endsWith('cell')
     if (!isCell) return true
     const [start, last] = [pos + 1, end - 1]
@@ -123,7 +135,7 @@ function piecesAcrossCells(doc: Node, from: number, to: number): Piece[] {
     isCut = true
     const piece = { from: Math.max(from, start), to: Math.min(to, last) }
     const isWhole = piece.from === start && piece.to === last
-    const within = piecesAcrossCells(doc, piece.from, piece.to)
+    const within = piecesAcrossCells(doc, piece.from, piece.to, hidden)
     pieces.push(...(within.length > 0 ? within : [{ ...piece, isWhole }]))
     return false
   })

@@ -1,14 +1,6 @@
-import { Fragment, Slice } from 'prosemirror-model'
-import { type EditorState, Plugin, Selection, TextSelection } from 'prosemirror-state'
-import {
-  CellSelection,
-  cellAround,
-  moveCellForward,
-  nextCell,
-  selectedRect,
-} from 'prosemirror-tables'
+import { Plugin, Selection, TextSelection } from 'prosemirror-state'
+import { CellSelection, cellAround, moveCellForward, nextCell } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
-import { isRowHidden } from '../contents/filter-plugin'
 import { asEntered } from './entered-cells'
 import { visibleCells } from './feature-commands'
 import { extendToCells } from './table-editing'
@@ -38,7 +30,6 @@ export function cellKeysPlugin(): Plugin {
         view.dispatch(tr.setSelection(caret).scrollIntoView())
         return true
       },
-      transformCopied: (slice, { state }) => withoutHiddenRows(slice, state),
       handleDOMEvents: {
         cut(view, event) {
           const { clipboardData } = event
@@ -57,20 +48,6 @@ export function cellKeysPlugin(): Plugin {
   })
 }
 
-export function withoutHiddenRows(slice: Slice, state: EditorState): Slice {
-  if (!(state.selection instanceof CellSelection)) return slice
-  const { tableStart, top, bottom } = selectedRect(state)
-  // All of its cells are the table itself.
-  const first = slice.content.firstChild
-  const table = first?.type.spec.tableRole === 'table' ? first : null
-  const rows = (table ?? slice).content.content
-  if (rows.length !== bottom - top) return slice
-  const shown = Fragment.from(rows.filter((_, at) => !isRowHidden(state, tableStart - 1, top + at)))
-  if (shown.childCount === rows.length) return slice
-  return new Slice(table ? Fragment.from(table.copy(shown)) : shown, slice.openStart, slice.openEnd)
-}
-
-// Cells that a filter hides between them stay.
 export function emptyCells({ state, dispatch }: Pick<EditorView, 'state' | 'dispatch'>): boolean {
   const { tr, schema } = state
   for (const { cell, pos } of visibleCells(state).reverse()) {

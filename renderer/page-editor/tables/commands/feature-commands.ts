@@ -4,11 +4,7 @@ import { CellSelection, cellAround, TableMap } from 'prosemirror-tables'
 import { type AggKind, parseTableAggs } from '../../../../shared/editor/column-totals'
 import { parseTableFilters } from '../../../../shared/editor/row-filters'
 import { COLOR_GESTURE_TR } from '../../core/transaction-metas'
-import {
-  countTableExemptRows,
-  isRowHidden,
-  setTableFilterExemptMeta,
-} from '../contents/filter-plugin'
+import { countTableExemptRows, setTableFilterExemptMeta } from '../contents/filter-plugin'
 import { activeFilters, tableBodyRowHidden } from '../contents/filters'
 import { ensureHeaderRowTr } from '../contents/row-order'
 import { autoPickTableAggs } from '../contents/summary'
@@ -184,18 +180,12 @@ export function execSetCellBackground(
   return true
 }
 
-// What a filter hides is not meant by a selection that reaches over it.
-export function visibleCells(state: EditorState): { cell: Node; pos: number }[] {
-  const { selection } = state
-  const $cell = cellAround(selection.$from)
+// The selected ones, or that with the caret.
+export function visibleCells({ selection }: EditorState): { cell: Node; pos: number }[] {
   if (!(selection instanceof CellSelection)) {
+    const $cell = cellAround(selection.$from)
     return $cell?.nodeAfter ? [{ cell: $cell.nodeAfter, pos: $cell.pos }] : []
   }
-  const place = tableAround(selection.$anchorCell)
-  const cells: { cell: Node; pos: number }[] = []
-  selection.forEachCell((cell, pos) => {
-    const row = state.doc.resolve(pos).index(-1)
-    if (place && !isRowHidden(state, place.tablePos, row)) cells.push({ cell, pos })
-  })
-  return cells
+  const cells = selection.ranges.map(({ $from }) => ({ cell: $from.parent, pos: $from.before() }))
+  return cells.sort((one, other) => one.pos - other.pos)
 }

@@ -11,7 +11,9 @@ import { CellSelection, fixTables, nextCell, TableMap, tableEditing } from 'pros
 import type { EditorView } from 'prosemirror-view'
 import { withWholeTables } from '../../../../shared/editor/table-places'
 import { OUTSIDE_TR } from '../../core/transaction-metas'
+import { hiddenRows } from '../contents/filter-plugin'
 import { tablesIn } from '../contents/table-place'
+import { shownCell } from './shown-selection'
 
 // The library's editing of tables, but for what it does with selections that leave a cell, with rows
 // that are too short, and with what is pasted: it joins cells, and puts values below other headings.
@@ -108,7 +110,8 @@ export function extendToCells(view: EditorView, event: KeyboardEvent): boolean {
   const isCells = selection instanceof CellSelection
   const $cell = isCells ? selection.$headCell : cellLeftAt(selection, dir)
   if (!$cell || !(isCells || view.endOfTextblock(side))) return false
-  const $next = nextCell($cell, axis, dir)
+  const table = { from: $cell.start(-1), to: $cell.end(-1) }
+  const $next = shownCell(nextCell($cell, axis, dir), dir, hiddenRows(view.state, table))
   if ($next) {
     const $anchor = isCells ? selection.$anchorCell : $cell
     view.dispatch(tr.setSelection(new CellSelection($anchor, $next)).scrollIntoView())

@@ -7,11 +7,11 @@ import {
   TextSelection,
   type Transaction,
 } from 'prosemirror-state'
-import { CellSelection, cellAround, moveCellForward, TableMap } from 'prosemirror-tables'
+import { cellAround, moveCellForward, TableMap } from 'prosemirror-tables'
 import { Decoration, type DecorationSet } from 'prosemirror-view'
 import type { Locale } from '../../../../shared/settings/record'
 import { DOM_TIP_ATTR, translateCached } from '../../../ui'
-import { reachOf } from '../../core/reach'
+import { type Reach, reachOf } from '../../core/reach'
 import { TABLE_FILTER_EXEMPT_TR } from '../../core/transaction-metas'
 import {
   changedTables,
@@ -133,8 +133,14 @@ export function isRowHidden(state: EditorState, tablePos: number, row: number): 
   return !written.includes(probe) && !entries.includes(probe)
 }
 
-function hiddenIn(decos: DecorationSet): number[] {
-  return decos.find(undefined, undefined, ({ isHidden }) => isHidden).map(row => row.from)
+// Where the rows begin that the page doesn't show in some part of it.
+export function hiddenRows(state: EditorState, { from, to }: Reach): ReadonlySet<number> {
+  const { decos } = tableFilterExemptKey.getState(state) ?? {}
+  return new Set(decos && hiddenIn(decos, from, to))
+}
+
+function hiddenIn(decos: DecorationSet, from?: number, to?: number): number[] {
+  return decos.find(from, to, ({ isHidden }) => isHidden).map(row => row.from)
 }
 
 // Rows of a table that are shown against its filter.
@@ -261,17 +267,18 @@ function cellPlaceAt(doc: Node, pos: number): CellPlace | null {
   return { tablePos: place.tablePos, row: top, column: left }
 }
 
-function isInHiddenRow(state: EditorState, { head }: Selection): boolean {
-  const place = tablesIn(state.doc).length > 0 ? cellPlaceAt(state.doc, head) : null
+function isInHiddenRow(state: EditorState, pos: number): boolean {
+  const place = tablesIn(state.doc).length > 0 ? cellPlaceAt(state.doc, pos) : null
   return place !== null && isRowHidden(state, place.tablePos, place.row)
 }
 
 // A caret that moves passes over hidden rows. Null: there is nothing to pass.
 function beyondHiddenRows(before: Selection, state: EditorState): Selection | null {
   const { doc, selection } = state
-  if (!isInHiddenRow(state, selection)) return null
-  const head = selection instanceof CellSelection ? selection.$headCell.pos + 1 : selection.head
-  const place = cellPlaceAt(doc, head)
+  // Of several cells others can be shown.
+  const others = selection.ranges.slice(1).map(({ $from }) => $from.pos)
+  if (![selection.head, ...others].every(pos => isInHiddenRow(state, pos))) return null
+  const place = cellPlaceAt(doc, selection.head)
   const info = place && tableInfoAtPos(doc, place.tablePos)
   if (!place || !info) return null
   const from = cellPlaceAt(doc, before.head)
@@ -284,18 +291,16 @@ function beyondHiddenRows(before: Selection, state: EditorState): Selection | nu
   }
   const cellPos = cellPosAt(info, row, place.column)
   if (cellPos !== null) {
-    if (selection instanceof CellSelection) {
-      return new CellSelection(selection.$anchorCell, doc.resolve(cellPos))
-    }
     const $cell = doc.resolve(cellPos)
     // Tab selects what a cell holds. Whoever came here otherwise would write over it.
     const $hidden = cellAround(selection.$head)
     const isTab = $hidden && wholeCell($hidden).eq(selection)
     return isTab ? wholeCell($cell) : Selection.near(doc.resolve(cellPos + 1), 1)
   }
-  if (selection instanceof CellSelection) return before
   const edge = dir > 0 ? place.tablePos + info.table.nodeSize : place.tablePos
-  return Selection.near(doc.resolve(edge), dir)
+  const beside = Selection.near(doc.resolve(edge), dir)
+  // Nothing stands there.
+  return isInHiddenRow(state, beside.head) ? before : beside
 }
 
 function wholeCell($cell: ResolvedPos): Selection {
