@@ -129,6 +129,18 @@ test('a table is typed cell by cell, sorted, filtered and added up', async ({ ap
   await again.keyboard.type('z')
   await again.keyboard.press('Escape')
   expect(await rows(again)).toEqual(['Кто Цена Вес', 'Ход 4000 12'])
+
+  // What the filter hides is neither counted nor replaced.
+  await again.keyboard.press('Control+KeyH')
+  await again.keyboard.type('4')
+  await expect(again.getByRole('status').filter({ hasText: /^1$/ })).toBeVisible()
+  await again.keyboard.press('Tab')
+  await again.keyboard.type('8')
+  await again.getByRole('button', { name: 'Заменить все' }).click()
+  await again.keyboard.press('Escape')
+  await choose(again, 'Фильтр')
+  expect(await rows(again)).toContain('Ход 8000 12')
+  expect(await rows(again)).toContain('Груз 900 4,5')
 })
 
 test('a table is worked on by the pointer, and leaves as a file and as a page', async ({ app }) => {

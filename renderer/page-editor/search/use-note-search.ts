@@ -11,6 +11,7 @@ import type { EditorSession } from '../editor/editor-session'
 import { unfoldAround } from '../navigation/anchor-reveal'
 import { releaseScroll } from '../navigation/hold-scroll'
 import { showInTable } from '../navigation/scroll-plugins'
+import { hiddenRows } from '../tables/contents/filter-plugin'
 import { drawnBlockText } from './block-texts'
 import {
   NO_SEARCH_FLAGS,
@@ -72,7 +73,10 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     (asTyped: boolean, cap?: number) => {
       const { doc } = view.state
       const found = asTyped ? searchNote(doc, query, flags, cap, false) : null
-      return found?.replaceable ? found : searchNote(doc, query, flags, cap)
+      if (!found?.replaceable) return searchNote(doc, query, flags, cap)
+      // Nor does he mean rows that a filter hides.
+      const isShown = ({ from }: NoteMatch) => hiddenRows(view.state, { from, to: from }).size === 0
+      return { ...found, matches: found.matches.filter(isShown) }
     },
     [view, query, flags],
   )
