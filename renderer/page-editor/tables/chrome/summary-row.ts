@@ -1,12 +1,15 @@
 import type { Node } from 'prosemirror-model'
+import type { EditorView } from 'prosemirror-view'
 import { TOTALS_CLASS } from '../../../../shared/editor/schema/table-nodes'
 import { setDomTip, subscribeLocale, translateCached } from '../../../ui'
 import { shownLocale } from '../contents/cells'
+import { shownRows } from '../contents/filter-plugin'
 import { computeTableSummary, type SummaryCell } from '../contents/summary'
 import { featuresOf, parseTableFormats } from '../contents/table-attrs'
+import { tablesIn } from '../contents/table-place'
 
 // The totals below the rows. They are computed from the cells and never stored.
-export function createSummaryRow(table: HTMLTableElement) {
+export function createSummaryRow(view: EditorView, table: HTMLTableElement) {
   let foot: HTMLTableSectionElement | null = null
   let shown = ''
   let current: Node | null = null
@@ -20,7 +23,8 @@ export function createSummaryRow(table: HTMLTableElement) {
         return
       }
       const locale = shownLocale()
-      const cells = computeTableSummary(node, locale)
+      const place = tablesIn(view.state.doc).find(each => each.table === node)
+      const cells = computeTableSummary(node, place ? shownRows(view.state, place) : [], locale)
       const next = JSON.stringify([cells, stickyFirstCol, raw, locale])
       if (foot && next === shown) return
       shown = next

@@ -33,7 +33,7 @@ export class ZelkoraTableView extends TableView {
     this.parts = [
       createLongLayout(table, this.colgroup),
       createSteadyColumns(view, table, this.colgroup),
-      createSummaryRow(table),
+      createSummaryRow(view, table),
       createTableGutter(view, wrapper, table),
       createStickyHead(view, this.dom, wrapper, table),
     ]

@@ -16,9 +16,15 @@ import { asShown } from '../../../../shared/editor/written-totals'
 import { pasteCellsIntoTable, pasteGridIntoTable } from '../../clipboard-grid'
 import { unfoldAround } from '../../navigation/anchor-reveal'
 import { cellText, gridCell } from '../contents/cells'
-import { countTableExemptRows, isRowHidden, tableFeaturesPlugin } from '../contents/filter-plugin'
+import {
+  countTableExemptRows,
+  isRowHidden,
+  shownRows,
+  tableFeaturesPlugin,
+} from '../contents/filter-plugin'
 import { activeFilters } from '../contents/filters'
 import { execMoveRow, execToggleSortColumn, execToggleTableSort } from '../contents/row-order'
+import { computeTableSummary } from '../contents/summary'
 import { featuresOf, parseTableFormats } from '../contents/table-attrs'
 import { cellPosAt, type TableEditor } from '../contents/table-place'
 import {
@@ -298,6 +304,20 @@ it('a row added under a filter stays until the filter is applied anew', () => {
   expect(editor.shownRows()).toEqual(['x ', '!да '])
   editor.at(0, 0)
   expect(editor.shownRows()).toEqual(['x '])
+})
+
+it('totals are of the rows that one sees', () => {
+  const filter = `data-table-filter="true" data-note-filters='["<50"]' data-note-aggs='["sum"]'`
+  const editor = new Editor([['x'], ['40'], ['60'], ['2']], filter)
+  const total = () => {
+    const { state, table } = editor
+    return computeTableSummary(table, shownRows(state, { table, tablePos: 0 }), 'ru')[0]?.value
+  }
+  expect(total()).toBe('42')
+  editor.at(1, 0).dispatch(editor.state.tr.insertText('1'))
+  expect(total()).toBe('142')
+  editor.at(3, 0)
+  expect(total()).toBe('2')
 })
 
 it('what a filter hides is neither deleted nor walked into', () => {

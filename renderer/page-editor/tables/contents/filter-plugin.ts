@@ -23,7 +23,14 @@ import {
 import { shownLocale } from './cells'
 import { activeFilters, tableBodyRowHidden } from './filters'
 import { featuresOf, firstBodyRow, isNoteTable } from './table-attrs'
-import { cellPosAt, rowStart, tableAround, tableInfoAtPos, tablesIn } from './table-place'
+import {
+  cellPosAt,
+  rowStart,
+  type TablePlace,
+  tableAround,
+  tableInfoAtPos,
+  tablesIn,
+} from './table-place'
 
 // Hides the rows that their table's filter leaves out. A row that is added while a filter is on
 // is empty at first and would vanish under the hand: it is exempt, and stays until the filter is
@@ -137,6 +144,15 @@ export function isRowHidden(state: EditorState, tablePos: number, row: number): 
 export function hiddenRows(state: EditorState, { from, to }: Reach): ReadonlySet<number> {
   const { decos } = tableFilterExemptKey.getState(state) ?? {}
   return new Set(decos && hiddenIn(decos, from, to))
+}
+
+export function shownRows(state: EditorState, { table, tablePos }: TablePlace): number[] {
+  const hidden = hiddenRows(state, { from: tablePos, to: tablePos + table.nodeSize })
+  const rows: number[] = []
+  table.forEach((_row, offset, row) => {
+    if (!hidden.has(tablePos + 1 + offset)) rows.push(row)
+  })
+  return rows
 }
 
 function hiddenIn(decos: DecorationSet, from?: number, to?: number): number[] {

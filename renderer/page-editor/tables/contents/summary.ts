@@ -4,7 +4,6 @@ import { type AggKind, columnTotal, parseTableAggs } from '../../../../shared/ed
 import type { Locale } from '../../../../shared/settings/record'
 import { readDaysOfYear } from '../../../../shared/text/cell-value'
 import { cellNumber, cellText, cellValue, gridCell, isCovered, shownLocale } from './cells'
-import { activeFilters, tableBodyRowHidden } from './filters'
 import { featuresOf, firstBodyRow } from './table-attrs'
 
 export interface SummaryCell {
@@ -16,13 +15,17 @@ export interface SummaryCell {
 }
 
 // One for each column, of the rows that are shown.
-export function computeTableSummary(table: Node, locale: Locale): SummaryCell[] {
+export function computeTableSummary(
+  table: Node,
+  shown: readonly number[],
+  locale: Locale,
+): SummaryCell[] {
   const kinds = parseTableAggs(featuresOf(table).aggs)
   const { width } = TableMap.get(table)
   const reading = { text: cellText, value: (cell: Node) => cellValue(cell, locale) }
   return Array.from({ length: width }, (_, column) => {
     const kind = kinds[column] ?? 'none'
-    const cells = kind === 'none' ? [] : columnCells(table, column)
+    const cells = kind === 'none' ? [] : columnCells(table, column, shown)
     const { value, leftOut } = columnTotal(kind, cells, reading, locale)
     const [text] = leftOut
     return {
@@ -33,23 +36,21 @@ export function computeTableSummary(table: Node, locale: Locale): SummaryCell[] 
 }
 
 // A merged cell counts once.
-function columnCells(table: Node, column: number, withHidden = false): Node[] {
-  const filters = withHidden ? null : activeFilters(table)
+function columnCells(table: Node, column: number, rows: readonly number[]): Node[] {
   const map = TableMap.get(table)
-  const cells: Node[] = []
-  for (let row = firstBodyRow(table); row < map.height; row++) {
-    if (filters && tableBodyRowHidden(table, row, filters)) continue
-    const cell = isCovered(map, row, column) ? null : gridCell(table, row, column)
-    if (cell) cells.push(cell)
-  }
-  return cells
+  const first = firstBodyRow(table)
+  return rows.flatMap(row => {
+    const isOwn = row >= first && !isCovered(map, row, column)
+    return (isOwn && gridCell(table, row, column)) || []
+  })
 }
 
 // Columns of numbers are summed up when the totals are first asked for.
 export function autoPickTableAggs(table: Node): AggKind[] {
   const { width } = TableMap.get(table)
+  const rows = table.children.map((_, row) => row)
   return Array.from({ length: width }, (_, column) => {
-    const filled = columnCells(table, column, true).filter(cell => cellText(cell) !== '')
+    const filled = columnCells(table, column, rows).filter(cell => cellText(cell) !== '')
     if (readDaysOfYear(filled.map(cellText), shownLocale())) return 'none'
     const count = filled.filter(cell => cellNumber(cell) !== null).length
     return count > 0 && count * 2 >= filled.length ? 'sum' : 'none'

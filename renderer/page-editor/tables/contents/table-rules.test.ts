@@ -144,16 +144,11 @@ describe('totals', () => {
   const aggs = `data-note-aggs='["sum","avg","min","count","filled","none"]'`
   const rows = ['а|б|в|г|д|е', '1 000|1|x|||', '2,5|2||y|y|', 'abc||||| ']
   const values = (attrs: string, locale: 'ru' | 'en') =>
-    computeTableSummary(table(attrs, ...rows), locale).map(({ value }) => value)
+    computeTableSummary(table(attrs, ...rows), [0, 1, 2, 3], locale).map(({ value }) => value)
 
   it('are of the numbers, and written as the language writes them', () => {
     expect(values(aggs, 'ru')).toEqual(['1\u00a0002,5', '1,5', '—', '3', '1', null])
     expect(values(aggs, 'en').slice(0, 2)).toEqual(['1,002.5', '1.5'])
-  })
-
-  it('leave out what a filter hides', () => {
-    const filter = `data-table-filter="true" data-note-filters='["<100"]'`
-    expect(values(`${aggs} ${filter}`, 'ru').slice(0, 4)).toEqual(['2,5', '2', '—', '1'])
   })
 
   it('are proposed for columns of numbers', () => {
@@ -178,7 +173,7 @@ describe('totals', () => {
       '½',
       'нет',
     )
-    expect(computeTableSummary(node, 'ru')[0]).toMatchObject({
+    expect(computeTableSummary(node, [1, 2, 3, 4, 5, 6], 'ru')[0]).toMatchObject({
       value: '500',
       leftOut: { count: 3, text: '(20)' },
     })
