@@ -642,6 +642,7 @@ describe('cells and the clipboard', () => {
       '2',
     ],
     ['one value', '<p data-pm-slice="1 1 []">1</p>', '1', '1'],
+    ['one cell from a spreadsheet', '<table><tr><td>1</td></tr></table>', '1', '1'],
   ])('pastes only into rows that are shown: %s', (_name, html, first, last) => {
     openTable(`data-table-filter="true" data-note-filters='["!нет"]'`, [
       ['раз', ''],

@@ -33,8 +33,8 @@ function readClipboard({ clipboardData }: ClipboardEvent): { html: string; text:
   }
 }
 
-// A table from elsewhere is written at its own size, from the cell where the caret stands. What is
-// copied here fills all selected cells.
+// A table from elsewhere is written at its own size, from the cell where the caret stands. A single
+// cell and what is copied here fill all selected cells.
 export function tablePastePlugin(): Plugin {
   return new Plugin({
     props: {
@@ -65,7 +65,7 @@ export function tablePastePlugin(): Plugin {
           return insertTable(state, dispatch, copied, widths || undefined)
         }
         if (copied && isInCells) {
-          const fillsSelection = !isForeign && !isAtCaret
+          const fillsSelection = Boolean(value) || !(isForeign || isAtCaret)
           return pasteCellsIntoTable(state, dispatch, copied, { fillsSelection })
         }
         // Among other things it is placed along with them.
