@@ -44,6 +44,7 @@ import {
   useDoublePressInPlace,
   useFingerPressesWhatItSaw,
   useGlobalOverlayScrollbar,
+  usePressOnWhatMoves,
   useSecondKeyInPlace,
   useSelectAllInText,
   useSidebarAutoCollapse,
@@ -80,6 +81,7 @@ function RunningWork() {
   useSidebarAutoCollapse()
   useTabOutOfText()
   useUndoInSight()
+  usePressOnWhatMoves()
   useDoublePressInPlace()
   useSecondKeyInPlace()
   useFingerPressesWhatItSaw()

@@ -219,6 +219,36 @@ export function useDoublePressInPlace(): void {
   }, [])
 }
 
+// What is pressed often ends the typing in a field, and moves by what goes or comes with that. The browser
+// tells the press then only to what lies around both places.
+export function usePressOnWhatMoves(): void {
+  useEffect(() => {
+    let press: PointerEvent | null = null
+    let path: readonly EventTarget[] = []
+    const onDown = (event: PointerEvent) => {
+      press = event
+      path = event.composedPath()
+    }
+    const onClick = (event: PointerEvent) => {
+      // What a finger presses is chosen anew when it leaves.
+      const hasStayed = press?.pointerType === 'mouse' && isNear(press, event)
+      press = null
+      const pressed = path.find(each => each instanceof Element && each.isConnected)
+      const around = event.target as Element
+      if (!hasStayed || pressed === around || !around.contains(pressed as Element)) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+      pressed?.dispatchEvent(new PointerEvent('click', event))
+    }
+    window.addEventListener('pointerdown', onDown, true)
+    window.addEventListener('click', onClick, true)
+    return () => {
+      window.removeEventListener('pointerdown', onDown, true)
+      window.removeEventListener('click', onClick, true)
+    }
+  }, [])
+}
+
 function isPressedAgain(first: PointerEvent, second: PointerEvent): boolean {
   const isSameButton = first.button === 0 && second.button === 0
   return isSameButton && isNear(first, second) && second.timeStamp - first.timeStamp < 500

@@ -468,7 +468,9 @@ if (!seeds) {
       expect(await walk.pressOn(name), name).toBe(true)
     }
     await app.page.getByLabel('Время начала').fill('09:30')
-    await app.page.getByText('Повторять').click()
+    // A note comes above it while the button is down.
+    await app.page.getByText('Повторять').click({ delay: 100 })
+    await expect(app.page.getByRole('checkbox', { name: 'Повторять' })).toBeChecked()
     expect(await walk.typeOn()).toBe(null)
     await walk.goTo()
     await walk.pressOn('Основной')
