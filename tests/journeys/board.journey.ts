@@ -221,8 +221,10 @@ test('what a card asks and shows stays above it, and opens nothing', async ({ ap
   }, id)
   await page.keyboard.press('Escape')
   const box = await page.getByRole('checkbox', { name: 'билет' }).boundingBox()
-  // A little beside it, and twice, though the next entry lies there after the first press.
+  // A little beside it, and twice. It stays there for the next press until the pointer has gone.
   await page.mouse.dblclick((box?.x ?? 0) - 3, (box?.y ?? 0) + 6)
+  await expect(page.getByRole('checkbox', { name: 'билет' })).toBeChecked()
+  await page.mouse.move(0, 0)
   await expect(page.getByRole('checkbox', { name: 'билет' })).toHaveCount(0)
   await page.getByRole('checkbox', { name: 'чек' }).press('Space')
   await expect(card(page, 'Отчёт').locator('.card-open')).toBeFocused()

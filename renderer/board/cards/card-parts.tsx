@@ -56,7 +56,11 @@ export function CardChecklistInline(props: CardChecklistInlineProps) {
   const { checklist = [], max = 3, hideCompleted, onToggle } = props
   const t = useT()
   const [isExpanded, setExpanded] = useState(false)
-  const open = hideCompleted ? checklist.filter(item => !item.done) : checklist
+  // They stay until the pointer leaves the card: the next press would tick what has moved up.
+  const [ticked, setTicked] = useState<readonly string[]>([])
+  const open = hideCompleted
+    ? checklist.filter(item => !item.done || ticked.includes(item.id))
+    : checklist
   if (open.length === 0) return null
   const shown = isExpanded ? open : open.slice(0, max)
   return (
@@ -71,14 +75,17 @@ export function CardChecklistInline(props: CardChecklistInlineProps) {
               // What changes a box is a click.
               const { detail } = nativeEvent as UIEvent
               const isByKey = detail === 0
+              const card = currentTarget.closest('.kanban-card')
               // The list goes with its last entry, and who works by keys stays at the card.
-              if (isByKey && hideCompleted && open.length === 1) {
-                currentTarget
-                  .closest('.kanban-card')
-                  ?.querySelector<HTMLElement>('.card-open')
-                  ?.focus()
+              const isLast = open.every(other => other.done || other === item)
+              if (isByKey && hideCompleted && isLast) {
+                card?.querySelector<HTMLElement>('.card-open')?.focus()
               }
-              // After the first of two presses the next entry may lie there.
+              if (!isByKey) {
+                setTicked([...ticked, item.id])
+                card?.addEventListener('pointerleave', () => setTicked([]), { once: true })
+              }
+              // Two presses tick it once.
               if (detail !== 2) onToggle(item.id)
             }}
             {...ownPresses}
