@@ -43,6 +43,7 @@ export {
   textButton,
 } from './editor/search-parts'
 export { NOTE_CODE_DEFAULT_LINES, noteCodeSheetTheme } from './editor/themes'
+export { tryExpression } from './editor/try-expression'
 export { isUndoKeyDown } from './editor/undo-replacement'
 export { pasteGuard } from './page/paste-guard'
 export { handleOfView } from './page/view-handle'

@@ -190,7 +190,7 @@ test('find and replace, in a page of formatted text', async ({ app }) => {
   await newPage(page)
   await page.keyboard.type('кот и котёнок')
   await page.keyboard.press('Enter')
-  await page.keyboard.type('кот спит')
+  await page.keyboard.type('кот спит на тёплом подоконнике у самого окна')
   await page.keyboard.press('Control+KeyF')
   await page.keyboard.type('кот')
   await expect(page.getByRole('status').filter({ hasText: /^3$/ })).toBeVisible()
@@ -201,6 +201,9 @@ test('find and replace, in a page of formatted text', async ({ app }) => {
   await pattern.click()
   await page.keyboard.type('(')
   await expect(page.getByText('неверное выражение')).toBeVisible()
+  // It would never come to an end.
+  await page.keyboard.type('.+)+;')
+  await expect(page.getByText('слишком долго')).toBeVisible()
   await page.keyboard.press('Escape')
   await page.keyboard.press('Control+KeyH')
   await pattern.click()

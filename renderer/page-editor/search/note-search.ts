@@ -31,6 +31,8 @@ export interface NoteSearchOutcome {
   matches: readonly NoteMatch[]
   capped: boolean
   invalid: boolean
+  // Nobody would wait for the end.
+  tooLong?: true
   // A plain text can stand for what is sought.
   replaceable: boolean
   // Found too, but left out where one replaces: the names of files, words that are half bold.
@@ -43,6 +45,12 @@ export const NOTHING_SOUGHT: NoteSearchOutcome = {
   invalid: false,
   replaceable: true,
   others: 0,
+}
+
+export const SOUGHT_TOO_LONG: NoteSearchOutcome = {
+  ...NOTHING_SOUGHT,
+  tooLong: true,
+  replaceable: false,
 }
 
 interface SearchBlock {
@@ -87,6 +95,9 @@ function searchBlocks(doc: Node): SearchBlock[] {
   if (!hasFixed) blocksOfDoc.set(doc, blocks)
   return blocks
 }
+
+export const searchedTexts = (doc: Node): string[] =>
+  searchBlocks(doc).map(({ text }) => text.toString())
 
 function searchedText(text: string): Pick<SearchBlock, 'text' | 'plain' | 'hidden'> {
   const typed = withoutHiddenSigns(text)

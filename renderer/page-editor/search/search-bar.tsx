@@ -248,15 +248,17 @@ function OtherMatches({ outcome }: Pick<NoteSearch, 'outcome'>) {
 function SearchStatus({ search: { query, outcome, active } }: { search: NoteSearch }) {
   const t = useT()
   if (query === '' || !outcome) return null
-  const { matches, capped, invalid } = outcome
+  const { matches, capped, invalid, tooLong } = outcome
   const total = `${matches.length}${capped ? '+' : ''}`
-  const text = invalid
-    ? t('codeSearch.invalidExpr')
-    : matches.length === 0
-      ? t('codeSearch.nothingFound')
-      : active < 0
-        ? total
-        : t('codeSearch.counter', { current: active + 1, total })
+  const text = tooLong
+    ? t('codeSearch.tooLong')
+    : invalid
+      ? t('codeSearch.invalidExpr')
+      : matches.length === 0
+        ? t('codeSearch.nothingFound')
+        : active < 0
+          ? total
+          : t('codeSearch.counter', { current: active + 1, total })
   return (
     <span
       role="status"

@@ -2,6 +2,7 @@ import { EditorView as CodeView } from '@codemirror/view'
 import { Selection, TextSelection } from 'prosemirror-state'
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { usePendingRevealStore } from '../../items'
+import { tryExpression } from '../../text-editor'
 import { focusedText } from '../../ui'
 import { uncoverPage } from '../blocks/code/maximize'
 import { codePlaceAt } from '../blocks/code/registry'
@@ -20,6 +21,8 @@ import {
   type NoteSearchFlags,
   type NoteSearchOutcome,
   replaceMatches,
+  SOUGHT_TOO_LONG,
+  searchedTexts,
   searchNote,
 } from './note-search'
 import { showMatches } from './search-marks'
@@ -93,6 +96,26 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     [view, seek, isReplacing],
   )
 
+  // An expression is sought once it is known to come to an end.
+  const tried = useRef<unknown>(null)
+  const endTrial = useRef(() => {})
+  const isTried = () => !flags.regexp || tried.current === seek
+  const trySeeking = useCallback(
+    (go: () => void) => {
+      endTrial.current()
+      if (!flags.regexp) return go()
+      const tell = (isQuick: boolean) => {
+        tried.current = isQuick ? seek : null
+        if (isQuick) return go()
+        setOutcome(SOUGHT_TOO_LONG)
+        view.dispatch(showMatches(view.state.tr, { matches: [], active: -1 }))
+      }
+      const texts = searchedTexts(view.state.doc)
+      endTrial.current = tryExpression({ search: query, ...flags }, texts, tell)
+    },
+    [view, seek, query, flags],
+  )
+
   const show = useCallback(
     (found: NoteSearchOutcome, wanted: number, goesOn: GoesOn = 'over it') => {
       const { length } = found.matches
@@ -129,7 +152,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       clearTimeout(timer)
       setOutcome(null)
       if (view.state.doc.content.size > LIVE_SEARCH_MAX_SIZE) return
-      timer = setTimeout(() => count(activeNow.current), LIVE_RECOUNT_DELAY_MS)
+      timer = setTimeout(trySeeking, LIVE_RECOUNT_DELAY_MS, () => count(activeNow.current))
     }
     countSoon()
     const stop = session.subscribe(() => {
@@ -140,8 +163,9 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     return () => {
       stop()
       clearTimeout(timer)
+      endTrial.current()
     }
-  }, [session, view, isOpen, count])
+  }, [session, view, isOpen, count, trySeeking])
 
   // A page opened from the search shows what was sought.
   const reveal = usePendingRevealStore(state => state.reveal)
@@ -180,7 +204,8 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     },
     setReplacing(willReplace) {
       // Where other places are meant, none of them was shown yet.
-      const isSame = outcome && seek(willReplace).matches.length === outcome.matches.length
+      const isSame =
+        outcome && (!isTried() || seek(willReplace).matches.length === outcome.matches.length)
       if (!isSame) setActive(-1)
       setIsReplacing(willReplace)
     },
@@ -200,12 +225,16 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       setActive(-1)
     },
     step(dir) {
-      const found = count(active)
-      if (found.matches.length > 0) {
-        show(found, active < 0 ? (dir > 0 ? 0 : -1) : Math.min(active, found.matches.length) + dir)
+      const go = () => {
+        const found = count(active)
+        const last = found.matches.length
+        if (last > 0) show(found, active < 0 ? (dir > 0 ? 0 : -1) : Math.min(active, last) + dir)
       }
+      if (isTried()) go()
+      else trySeeking(go)
     },
     replaceOne(replacement) {
+      if (!isTried()) return
       const found = count(active)
       const match = found.matches[active]
       if (!found.replaceable) return
@@ -225,6 +254,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       show(left, Math.max(0, next))
     },
     replaceAll(replacement) {
+      if (!isTried()) return
       const found = seek(true, Number.POSITIVE_INFINITY)
       if (!found.replaceable || found.matches.length === 0) return
       view.dispatch(replaceMatches(view.state.tr, found.matches, replacement))

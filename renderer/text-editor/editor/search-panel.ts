@@ -28,6 +28,7 @@ import {
   textButton,
 } from './search-parts'
 import { textQuery } from './text-query'
+import { tryExpression } from './try-expression'
 import { undoReplacementFrom } from './undo-replacement'
 
 // Longer texts aren't counted.
@@ -83,6 +84,8 @@ export function codeSearchPanel(view: EditorView): Panel {
 }
 
 const livePanels = new WeakMap<EditorView, CodeSearchPanel>()
+// They took too long, and aren't valid any more.
+const givenUp = new WeakSet<SearchQuery>()
 let panelCount = 0
 
 class CodeSearchPanel implements Panel {
@@ -112,6 +115,7 @@ class CodeSearchPanel implements Panel {
   private navEnabled = false
   private debounce: ReturnType<typeof setTimeout> | undefined
   private recount: ReturnType<typeof setTimeout> | undefined
+  private endTrial = () => {}
 
   constructor(private readonly view: EditorView) {
     livePanels.set(view, this)
@@ -179,6 +183,7 @@ class CodeSearchPanel implements Panel {
     if (livePanels.get(this.view) === this) livePanels.delete(this.view)
     clearTimeout(this.debounce)
     clearTimeout(this.recount)
+    this.endTrial()
   }
 
   toggleReplace(): void {
@@ -194,14 +199,16 @@ class CodeSearchPanel implements Panel {
 
   // Where an expression finds empty places alone, nothing may be selected or replaced.
   run(command: Command): void {
-    this.commit()
-    if (!this.navEnabled) return
-    this.noting(command)(this.view)
-    this.updateCount()
+    this.commit(() => {
+      if (!this.navEnabled) return
+      this.noting(command)(this.view)
+      this.updateCount()
+    })
   }
 
-  private commit(): void {
+  private commit(then = () => {}): void {
     clearTimeout(this.debounce)
+    this.endTrial()
     const search = this.findInput.value
     const now = getSearchQuery(this.view.state)
     const query = textQuery({
@@ -215,8 +222,18 @@ class CodeSearchPanel implements Panel {
     })
     // What replaces a text is written as it stands. The editor would make line breaks and tabs of it.
     if (!query.regexp) Object.assign(query, { unquote: (text: string) => text })
-    this.view.dispatch({ effects: setSearchQuery.of(query) })
-    this.updateCount()
+    const seek = () => {
+      this.view.dispatch({ effects: setSearchQuery.of(query) })
+      this.updateCount()
+      then()
+    }
+    const isKnown = query.eq(now) && now.valid
+    if (query.regexp && !isKnown) {
+      this.endTrial = tryExpression(query, [this.view.state.doc.toString()], isQuick => {
+        if (!isQuick) givenUp.add(Object.assign(query, { valid: false }))
+        seek()
+      })
+    } else seek()
   }
 
   private updateCount(): void {
@@ -287,6 +304,7 @@ function searchStatus(state: EditorState): { text: string; navEnabled: boolean; 
   const query = getSearchQuery(state)
   const invalid = { text: t('codeSearch.invalidExpr'), navEnabled: false }
   if (query.search === '') return { text: '', navEnabled: false }
+  if (givenUp.has(query)) return { text: t('codeSearch.tooLong'), navEnabled: false }
   if (!query.valid) return invalid
   if (state.doc.length > SEARCH_COUNT_DOC_CAP_CHARS) {
     if (query.regexp && new RegExp(query.search).test('')) return invalid

@@ -11,6 +11,7 @@ import {
   noteCodeSearchExtension,
   wireNoteCodeSearch,
 } from './block-search-bar'
+import type { TriedExpression } from './expression-worker'
 import {
   captureSearchState,
   openSearchAtFirstMatch,
@@ -19,6 +20,19 @@ import {
 } from './open-search'
 import { codeSearchPanel, toggleReplaceRow, toggleSearchPanel } from './search-panel'
 import { press, viewOf } from './testing'
+
+// Only jsdom lacks it. One sign stands for all expressions that never end.
+vi.stubGlobal(
+  'Worker',
+  class {
+    onmessage = (_step: { data: string }) => {}
+    terminate() {}
+    postMessage({ search }: TriedExpression) {
+      this.onmessage({ data: 'begun' })
+      if (search !== '∞') this.onmessage({ data: 'through' })
+    }
+  },
+)
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -104,6 +118,19 @@ describe('the search panel', () => {
     press(replace(), 'Enter')
     view.dom.querySelector<HTMLElement>('.doc-search-btn--all')?.click()
     expect(view.state.doc.toString()).toBe('x C:\\new')
+  })
+
+  it('gives up an expression that takes too long, until another one is typed', () => {
+    const { view, find, status, pressRegexp } = open('ab')
+    pressRegexp()
+    type(find(), '∞')
+    press(find(), 'Enter')
+    vi.advanceTimersByTime(2000)
+    expect(status()).toBe('слишком долго')
+    expect(getSearchQuery(view.state).valid).toBe(false)
+    type(find(), 'b')
+    press(find(), 'Enter')
+    expect(status()).toBe('1 из 1')
   })
 
   it('the key that undoes takes back a replacement, and letters of the fields once one typed there', () => {
