@@ -38,6 +38,8 @@ export const searchHandlers: HandlersOf<typeof searchChannels, Needs> = {
     const words = tellingWords(wordsOf(parseSearchQuery(query).text))
     return { files: await context.search.ask({ kind: 'files', itemId, words }) }
   },
+
+  'search:anchor': (place, context) => context.search.ask({ kind: 'anchor', ...place }),
 }
 
 // The shortest name is the closest to what was typed.

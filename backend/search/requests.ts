@@ -1,5 +1,6 @@
 import type { SearchFileMatch, SearchHit } from '../../shared/channels/search'
 import type { Store } from '../store/store'
+import { type AnchorRequest, pageWithAnchor } from './anchor'
 import type { Criteria } from './criteria'
 import { findFiles } from './file-matches'
 import { findItems } from './find'
@@ -10,12 +11,14 @@ export interface SearchAnswers {
   files: SearchFileMatch[]
   // Ids.
   related: string[]
+  anchor: string | null
 }
 
 export type SearchRequest =
   | { kind: 'items'; criteria: Criteria }
   | { kind: 'files'; itemId: string; words: string[] }
   | RelatedRequest
+  | AnchorRequest
 
 export function answerSearch(
   store: Store,
@@ -28,5 +31,7 @@ export function answerSearch(
       return findFiles(store, request.itemId, request.words)
     case 'related':
       return relatedItems(store, request)
+    case 'anchor':
+      return pageWithAnchor(store, request)
   }
 }

@@ -72,6 +72,19 @@ it.each([
   expect(await titles(query)).toEqual(isFound ? ['Аренда'] : [])
 })
 
+it('finds the page that a part of another one has gone to, and no other with the same name', async () => {
+  const note = (name: string) => `<p data-anchor-id="${name}">сноска</p>`
+  const from = add('Отчёт', '<p><a href="#footnote1">1</a><a href="#k3xw5">2</a></p>')
+  const whereIs = (anchorId: string) => app.invoke('search:anchor', { itemId: from, anchorId })
+  add('Чужой', note('footnote1'))
+  add('Ещё чужой', note('footnote1'))
+  expect(await whereIs('footnote1')).toBeNull()
+  const made = add('Глава', note('footnote1'), { source_item_id: from })
+  expect(await whereIs('footnote1')).toBe(made)
+  const other = add('Другая', note('k3xw5'))
+  expect(await whereIs('k3xw5')).toBe(other)
+})
+
 it('finds words that hold signs which nobody types, also those that were there before', async () => {
   const stress = '\u0301'
   add(`Пу${stress}шкин`, `<p>Старый до\u00adго\u00adвор и йод, за${stress}мок</p>`.normalize('NFD'))

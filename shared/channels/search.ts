@@ -55,4 +55,6 @@ export const searchChannels = {
   'search:file-matches': request(z.object({ itemId: id, query })).answers<{
     files: SearchFileMatch[]
   }>(),
+  // The page where a block stands by now that a link led to in this one.
+  'search:anchor': request(z.object({ itemId: id, anchorId: id })).answers<string | null>(),
 }
