@@ -519,6 +519,12 @@ it.each([
   expect(session!.getValue()).toBe(start)
 })
 
+it('a link leads to a line whatever style that gets', () => {
+  open('<h2 data-anchor-id="aaaa1">Раз</h2>')
+  commands.execParagraph(session!.view)
+  expect(session?.getValue()).toBe('<p data-anchor-id="aaaa1">Раз</p>')
+})
+
 it.each([
   ['code', '<div class="note-code-block" data-source="в\n  г"></div>', 'в\n  г'],
   ['a section with its title', sectionNamed('Имя').replace('<p>б</p>', ''), 'Имя\n\nа'],

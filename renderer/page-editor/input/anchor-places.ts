@@ -1,10 +1,11 @@
 import type { Node, Slice } from 'prosemirror-model'
 import { Plugin, type Transaction } from 'prosemirror-state'
-import { Mapping, ReplaceStep } from 'prosemirror-transform'
+import { Mapping, ReplaceAroundStep, ReplaceStep } from 'prosemirror-transform'
 import { NOTE_HISTORY_APPLY_TR, OUTSIDE_TR } from '../core/transaction-metas'
 
 // The id that links lead to stays with the text of its block. A line that is split would have it twice,
-// one that was cut leaves it behind, and what is pasted into a line would take that one's.
+// one that was cut leaves it behind, what is pasted into a line would take that one's, and a new style
+// comes without it.
 export function anchorPlacesPlugin(): Plugin {
   // Of the first line that comes now: in an empty line only its words arrive.
   let arriving: string | null = null
@@ -58,7 +59,9 @@ function beginningOf({ steps, mapping }: Transaction, doc: Node): number | null 
 
 function bringsBlocks({ steps }: Transaction): boolean {
   return steps.some(
-    step => step instanceof ReplaceStep && step.slice.content.firstChild?.isBlock === true,
+    step =>
+      (step instanceof ReplaceStep || step instanceof ReplaceAroundStep) &&
+      step.slice.content.firstChild?.isBlock === true,
   )
 }
 
