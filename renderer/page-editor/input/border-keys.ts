@@ -154,6 +154,19 @@ function isFrame({ type }: Node): boolean {
   return type.spec.traits?.isFrame === true
 }
 
+// The library would make the next item a second line of this one, or of the one around it.
+const joinItemBelow: Command = (state, dispatch) => {
+  const { doc, tr, selection } = state
+  const { $from } = selection
+  if (!isAtLineEnd(selection) || $from.node(-1)?.type !== listItem) return false
+  const next = blockBeside($from, 1)
+  const isItem = next?.type === listItem || next?.firstChild?.type === listItem
+  const below = isItem && Selection.findFrom(doc.resolve($from.after()), 1, true)
+  if (!below) return false
+  dispatch?.(tr.delete($from.pos, below.from).scrollIntoView())
+  return true
+}
+
 // Does what Backspace would do at the beginning of the next line. The caret stays.
 const liftLineBelow: Command = (state, dispatch) => {
   const { $from } = state.selection
@@ -196,6 +209,7 @@ export const joinLineBackward = chainCommands(
 export const joinLineForward = chainCommands(
   keepFrameBelow,
   joinLineIntoFrame,
+  joinItemBelow,
   joinForward,
   liftLineBelow,
   selectIsolated(selectNodeForward),

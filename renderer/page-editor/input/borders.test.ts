@@ -133,6 +133,16 @@ it.each([
   ])
 })
 
+it.each([
+  ['words', ['Delete'], items('АБ', 'В')],
+  ['place, when empty', ['Enter', 'Delete'], items('А', 'Б', 'В')],
+])('Delete at the end of a point gives the next one its %s', (_what, keys, after) => {
+  const page = open(`<ul>${items('А', 'Б', 'В')}</ul>`)
+  caretAt(page, 'А')
+  for (const key of keys) press(page, key)
+  expect(page.getValue()).toBe(`<ul>${after}</ul>`)
+})
+
 // Behind an object the new line would be stored.
 const ends = kinds.filter(kind => kind !== 'lines' && kind !== 'table')
 
