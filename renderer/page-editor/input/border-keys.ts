@@ -19,7 +19,7 @@ import {
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { goToEndOf } from '../core/own-carets'
-import { liftFirstChecklistItem } from './list-commands'
+import { countingOn, liftFirstChecklistItem } from './list-commands'
 
 // Backspace and Delete between two blocks. Where the library finds nothing to join, it selects
 // the whole block beside the caret, and the next key would replace all that is written there.
@@ -44,7 +44,7 @@ function isAtBlockStart(selection: Selection): boolean {
 const liftItemFromStart: Command = (state, dispatch) => {
   const { selection } = state
   const isInItem = isAtBlockStart(selection) && selection.$from.node(-1).type === listItem
-  return isInItem && liftListItem(listItem)(state, dispatch)
+  return isInItem && countingOn(liftListItem(listItem))(state, dispatch)
 }
 
 // Joining would take a section's frame away, and its title with it: the caret goes on into that.

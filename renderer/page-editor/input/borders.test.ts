@@ -143,6 +143,16 @@ it.each([
   expect(page.getValue()).toBe(`<ul>${after}</ul>`)
 })
 
+it('the numbers of a list go on behind a line that was written between its points', () => {
+  const page = open(`<ol start="3">${items('А', 'Б', 'В')}</ol>`)
+  caretAt(page, 'Б')
+  for (const key of ['Enter', 'Enter']) press(page, key)
+  type(page, 'Ж')
+  expect(page.getValue()).toBe(
+    `<ol start="3">${items('А', 'Б')}</ol><p>Ж</p><ol start="5">${items('В')}</ol>`,
+  )
+})
+
 // Behind an object the new line would be stored.
 const ends = kinds.filter(kind => kind !== 'lines' && kind !== 'table')
 

@@ -33,6 +33,7 @@ import {
 import { extendSelection, leaveFirstFrame, moveCaret } from './line-arrows'
 import {
   checklistBackspaceExit,
+  countingOn,
   deleteSelectedItems,
   markerTabToList,
   splitChecklistItem,
@@ -69,7 +70,7 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
       splitListItem(listItem),
       createParagraphNear,
       enterInFrame,
-      liftEmptyBlock,
+      countingOn(liftEmptyBlock),
       splitSelectedBlock,
     ),
     'Shift-Enter': insertHardBreak,
@@ -80,7 +81,7 @@ export function buildEditorKeymap({ undo, redo }: HistoryKeymap): Plugin {
       sinkListItem(listItem),
       insertTab,
     ),
-    'Shift-Tab': chainCommands(enterNextCell(-1), liftListItem(listItem), outdentTab),
+    'Shift-Tab': chainCommands(enterNextCell(-1), countingOn(liftListItem(listItem)), outdentTab),
     Backspace: chainCommands(deleteSelected, checklistBackspaceExit, deleteCharBackward, ...back),
     Delete: chainCommands(deleteSelected, deleteCharForward, ...forward),
     'Shift-Backspace': chainCommands(deleteSelected, deleteCharBackward, ...back),

@@ -1,5 +1,5 @@
 import type { ResolvedPos } from 'prosemirror-model'
-import { type Command, Selection, TextSelection } from 'prosemirror-state'
+import { type Command, Selection, TextSelection, type Transaction } from 'prosemirror-state'
 import { canJoin, canSplit, findWrapping } from 'prosemirror-transform'
 
 export function isInListContext($pos: ResolvedPos): boolean {
@@ -40,6 +40,23 @@ export const markerTabToList: Command = (state, dispatch) => {
   if (before?.type === listType && canJoin(tr.doc, range.start)) tr.join(range.start)
   dispatch?.(tr.scrollIntoView())
   return true
+}
+
+// The library begins both parts of a list that it divides with the same number.
+export function countingOn(divide: Command): Command {
+  return (state, dispatch, view) => {
+    const goOn = (tr: Transaction) => {
+      const { $from, $to } = tr.selection
+      const range = $from.blockRange($to)
+      const above = range?.parent.maybeChild(range.startIndex - 1)
+      const below = range?.parent.maybeChild(range.endIndex)
+      const isDivided =
+        above?.type.name === 'ordered_list' && below?.hasMarkup(above.type, above.attrs)
+      if (isDivided) tr.setNodeAttribute(range!.end, 'order', above.attrs.order + above.childCount)
+      dispatch?.(tr)
+    }
+    return divide(state, dispatch && goOn, view)
+  }
 }
 
 function checklistContext({ $from, $to }: Selection) {
