@@ -141,6 +141,10 @@ test('a block covers the page and is compared there, and Escape leads back step 
   await press('Конвертировать в YAML')
   await expect(code).toContainText('port: 80')
   await expect(page.getByText('Стр 1, стлб 1')).toBeVisible()
+  // Whoever presses below the last line goes on at its end.
+  await keyboard.press('Control+End')
+  await code.locator('..').click({ position: { x: 200, y: 300 } })
+  await expect(code).toBeFocused()
 
   await app.restart()
   // The page opens as it was left, and what one types goes where one looks.

@@ -179,7 +179,7 @@ export const noteCodeSheetTheme = Prec.highest(
   EditorView.theme({
     '&': { height: '100%', fontSize: '14px' },
     '.cm-scroller': { maxHeight: 'none' },
-    '.cm-content': { paddingBottom: '96px' },
+    '.cm-content': { minHeight: '100%', paddingBottom: '96px' },
     '.cm-panels': { backgroundColor: 'var(--color-chrome)', color: 'var(--color-fg)' },
   }),
 )
