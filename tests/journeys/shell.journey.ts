@@ -73,6 +73,14 @@ test('a page is made by its key, in the space that is shown', async ({ app }) =>
   await page.keyboard.press('Control+KeyN')
   await expect(tabs).toHaveCount(2)
 
+  // From a button in the tree, whose menu was closed, too.
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await page.getByRole('treeitem').first().hover()
+  await page.getByRole('button', { name: 'Создать…' }).first().click()
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Control+KeyN')
+  await expect(tabs).toHaveCount(3)
+
   await page.evaluate(() => window.api.invoke('folders:create', { name: 'Работа' }))
   await page.getByRole('button', { name: /^Основной/ }).click()
   await page.getByText('Работа').click()

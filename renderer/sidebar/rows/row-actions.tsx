@@ -35,6 +35,7 @@ export function SidebarRowActions({ insetRight = 0, ...place }: SidebarRowAction
   return (
     // The open menu lies within this element for React: its presses end here as well.
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps them from the row
+    // biome-ignore lint/a11y/useKeyWithClickEvents: a row takes no keys but its own
     <span
       className="sidebar-actions over-name"
       data-open={isOpen ?? undefined}
@@ -42,7 +43,6 @@ export function SidebarRowActions({ insetRight = 0, ...place }: SidebarRowAction
       onPointerDown={event => event.stopPropagation()}
       onClick={event => event.stopPropagation()}
       onDoubleClick={event => event.stopPropagation()}
-      onKeyDown={event => event.stopPropagation()}
       onContextMenu={event => isOpen && event.stopPropagation()}
     >
       <button
