@@ -73,13 +73,25 @@ test('a page is made by its key, in the space that is shown', async ({ app }) =>
   await page.keyboard.press('Control+KeyN')
   await expect(tabs).toHaveCount(2)
 
-  // From a button in the tree, whose menu was closed, too.
-  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  // From a button in the tree, whose menu was closed, and from the checklist of a task, too.
+  await page.evaluate(async () => {
+    const [project] = await window.api.invoke('projects:list')
+    const checklist = [{ id: 'milk', text: 'milk', done: false }]
+    const task = { type: 'task', title: 'Cake', project_id: project?.id ?? '', checklist } as const
+    await window.api.invoke('items:create', task)
+  })
+  const openBoard = () => page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await openBoard()
   await page.getByRole('treeitem').first().hover()
   await page.getByRole('button', { name: 'Создать…' }).first().click()
   await page.keyboard.press('Escape')
   await page.keyboard.press('Control+KeyN')
   await expect(tabs).toHaveCount(3)
+  await openBoard()
+  await page.getByRole('button', { name: 'Cake' }).click()
+  await page.getByRole('textbox', { name: 'milk' }).click()
+  await page.keyboard.press('Control+KeyN')
+  await expect(tabs).toHaveCount(5)
 
   await page.evaluate(() => window.api.invoke('folders:create', { name: 'Работа' }))
   await page.getByRole('button', { name: /^Основной/ }).click()

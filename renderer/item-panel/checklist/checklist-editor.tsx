@@ -81,7 +81,7 @@ export function ChecklistEditor({ value = [], onChange, onRemove }: ChecklistEdi
   }
 
   return (
-    <div ref={rows} className="flex flex-col gap-0.5 text-chrome-xs">
+    <div ref={rows} data-checklist className="flex flex-col gap-0.5 text-chrome-xs">
       {total > 0 && (
         <div className="pb-1 text-subtle tabular-nums">
           <div className="flex justify-between">

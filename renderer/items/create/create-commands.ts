@@ -4,8 +4,9 @@ import { createOperations } from './create-item'
 // The editable bodies of pages. In any other field the keys belong to the field.
 const EDITOR_BODY_ROOTS = '.cm-content, .ProseMirror'
 
-// A title and the texts of a drawing are written in the page as well.
-const PAGE_FIELDS = '[data-page-header-block] textarea, [data-canvas-surface] textarea'
+// A title, the texts of a drawing and the checklist of a task are written in the page as well.
+const PAGE_FIELDS =
+  ':is([data-page-header-block], [data-canvas-surface], [data-checklist]) textarea, [data-checklist-add]'
 
 const { requestCreate } = createOperations
 const hasDiagrams = () => areaOf('diagrams') !== undefined
