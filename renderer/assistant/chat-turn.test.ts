@@ -174,7 +174,7 @@ it('asks again and leaves the way to undo what was applied of the old answer', a
   await first.turn
   const [question, answered] = messagesOf(KEY)
   const card = { projectKey: KEY, messageTimestamp: answered?.timestamp ?? '' }
-  useBatchUndoStore.getState().register({ ...card, undoToken: 'u', appliedCount: 1 })
+  useBatchUndoStore.getState().register({ ...card, undoToken: 'u', text: '' })
   const again = regenerateAnswer(KEY)
   await expect.poll(() => page.sent.at(-1)?.channel).toBe('llm:chat')
   answer.resolve('в')

@@ -119,6 +119,15 @@ test('what an answer proposes is applied together and undone', async ({ app, mod
   await log(page).getByRole('button', { name: 'Отменить' }).press('Enter')
   await expect(board.getByText('Внести предоплату')).toBeHidden()
   await expect(log(page)).not.toContainText('Применено')
+
+  // One alone, too.
+  model.replies = [says(proposes(task('Купить краску')))]
+  await ask(page, 'И краску')
+  await log(page).getByRole('button', { name: 'Создать' }).press('Enter')
+  await expect(log(page)).toContainText('Создано: «Купить краску»')
+  await expect(board.getByText('Купить краску')).toBeVisible()
+  await log(page).getByRole('button', { name: 'Отменить' }).press('Enter')
+  await expect(board.getByText('Купить краску')).toBeHidden()
   await page.keyboard.type('Дальше')
   await expect(field(page)).toHaveValue('Дальше')
 })

@@ -1,5 +1,6 @@
 import type { AssistantAction } from '../../../shared/assistant/schemas'
 import type { Translate } from '../../../shared/translate'
+import type { Proposal } from './action-title'
 
 // What the cards say of a proposed change.
 
@@ -22,6 +23,16 @@ export function batchTitle(action: AssistantAction, t: Translate, target?: strin
     case 'create_project':
       return t('action.createTitle', { title: action.name })
   }
+}
+
+// What was done.
+export function doneText([first, ...others]: readonly Proposal[], n: number, t: Translate): string {
+  if (!first || others.length > 0) return t('action.appliedCount', { n })
+  const { action, title = '' } = first
+  if (action.action === 'update_item') return t('action.updated', { title })
+  return t('action.created', {
+    title: action.action === 'create_item' ? action.title : action.name,
+  })
 }
 
 export function cardTitle(action: AssistantAction, t: Translate, target?: string): string {

@@ -21,7 +21,7 @@ export function AppliedBatchLines({ chatKey, timestamp }: AppliedBatchLinesProps
       className="flex items-center gap-1.5 text-chrome-xs text-subtle"
     >
       <Check aria-hidden size={ICON_SM} className="text-success" />
-      {t('action.appliedCount', { n: batch.appliedCount })}
+      {batch.text}
       {batch.status === 'live' ? (
         <button
           type="button"

@@ -1,9 +1,10 @@
-import type { AppliedBatch as Applied, AssistantAction } from '../../../shared/assistant/schemas'
+import type { AppliedBatch as Applied } from '../../../shared/assistant/schemas'
 import { flushPendingEditorSaves } from '../../shell'
 import { invoke, translateCached as t, userError, useToastStore } from '../../ui'
 import { giveText } from '../../workspace'
 import { removePendingAction } from '../chat-edits'
 import { catchLostFocus } from '../composer/field-focus'
+import { batchSupported, doneText } from './action-texts'
 import type { Proposal } from './action-title'
 import { type AppliedBatch, appliedBatchFor, useBatchUndoStore } from './batch-undo-store'
 
@@ -11,13 +12,17 @@ import { type AppliedBatch, appliedBatchFor, useBatchUndoStore } from './batch-u
 
 const APPLIED_TOAST_MS = 8_000
 
-type Card = Pick<AppliedBatch, 'projectKey' | 'messageTimestamp'>
+type Card = Pick<AppliedBatch, 'projectKey' | 'messageTimestamp' | 'shownAt'>
 
-export async function applyOne(
-  chatKey: string,
-  actionId: string,
-  action: AssistantAction,
-): Promise<void> {
+export async function applyOne(card: Card, proposal: Proposal): Promise<void> {
+  const { action, actionId } = proposal
+  if (batchSupported([action])) {
+    // Several of one answer have a line each.
+    const own = { ...card, messageTimestamp: actionId, shownAt: card.messageTimestamp }
+    const error = await applyBatch(own, [proposal])
+    if (error) throw userError(error)
+    return
+  }
   // The page may be open and hold words that aren't stored. The backend refuses to replace what the
   // model hasn't seen.
   if (action.action === 'update_item' && !(await flushPendingEditorSaves())) {
@@ -29,8 +34,9 @@ export async function applyOne(
     const item = await invoke('items:get', { id: action.id }).catch(() => null)
     if (item) giveText(item.id, item.body ?? '', 'accepted')
   }
-  removePendingAction(chatKey, actionId)
+  removePendingAction(card.projectKey, actionId)
   catchLostFocus()
+  toast(doneText([proposal], 1, t), 'info', { variant: 'subtle' })
 }
 
 export async function cancelOne(chatKey: string, actionId: string): Promise<void> {
@@ -51,16 +57,17 @@ export async function applyBatch(card: Card, actions: readonly Proposal[]): Prom
   }
   for (const actionId of actionIds) removePendingAction(card.projectKey, actionId)
   catchLostFocus()
-  const { gone, ...undo } = applied
-  useBatchUndoStore.getState().register({ ...card, ...undo })
+  const { appliedCount, gone, undoToken } = applied
+  const text = doneText(actions, appliedCount, t)
+  useBatchUndoStore.getState().register({ ...card, undoToken, text })
   if (gone.length > 0) {
     const titles = gone.map(title => `«${title}»`).join(', ')
     toast(t('action.gone', { titles }), 'warn')
   }
-  const toastId = toast(t('action.appliedCount', { n: applied.appliedCount }), 'info', {
+  const toastId = toast(text, 'info', {
     variant: 'subtle',
     durationMs: APPLIED_TOAST_MS,
-    actions: [{ label: t('action.undo'), onClick: () => void undoBatch(card, applied.undoToken) }],
+    actions: [{ label: t('action.undo'), onClick: () => void undoBatch(card, undoToken) }],
   })
   useBatchUndoStore.getState().attachToast(card.projectKey, card.messageTimestamp, toastId)
   return null

@@ -6,7 +6,8 @@ export interface AppliedBatch {
   projectKey: string
   messageTimestamp: string
   undoToken: string
-  appliedCount: number
+  // What was done.
+  text: string
   // "stale": the time for the undo is over.
   status: 'live' | 'stale'
   toastId?: string

@@ -16,7 +16,7 @@ interface ProposalsProps {
 
 // The changes that an answer proposes: together where they can be undone together.
 export function Proposals(props: ProposalsProps) {
-  const { actions, chatKey } = props
+  const { actions, chatKey, timestamp } = props
   if (actions.length > 1 && batchSupported(actions.map(each => each.action))) {
     return <Batch {...props} />
   }
@@ -24,7 +24,7 @@ export function Proposals(props: ProposalsProps) {
     <ActionCard
       key={proposal.actionId}
       {...{ chatKey, proposal }}
-      onApply={() => applyOne(chatKey, proposal.actionId, proposal.action)}
+      onApply={() => applyOne({ projectKey: chatKey, messageTimestamp: timestamp }, proposal)}
       onCancel={() => cancelOne(chatKey, proposal.actionId)}
     />
   ))
