@@ -480,6 +480,12 @@ test('a title is taken back by its words, not by its letters', async ({ app }) =
     await page.keyboard.press('Control+KeyZ')
   }
   expect(await isWhole()).toBe(true)
+
+  // In a field of one line, too.
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type('sea and sky')
+  await page.keyboard.press('Control+KeyZ')
+  await expect(page.locator('input:focus')).toHaveValue(/^sea and/)
 })
 
 test('what is undone elsewhere takes no word from a page', async ({ app }) => {
