@@ -199,10 +199,16 @@ it('says why it does not listen, and keeps token and grants while it is off', as
   const busy = await freePort()
   const taken = createServer().listen(busy, '127.0.0.1')
   await once(taken, 'listening')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const status = await app.invoke('ingress:config-set', { port: busy })
   expect(status).toMatchObject({ running: false, listenError: 'port_busy', grantedProjectIds })
   expect(status.statusVersion).toBeGreaterThan(statusVersion)
+  // Once the port is free again it does.
   taken.close()
+  await once(taken, 'close')
+  vi.advanceTimersByTime(10_000)
+  vi.useRealTimers()
+  await expect.poll(() => app.invoke('ingress:status').running).toBe(true)
 
   const off = await app.invoke('ingress:config-set', { enabled: false, port })
   expect(off).toMatchObject({ running: false, listenError: null, hasToken: true })

@@ -17,6 +17,7 @@ export class LoopbackServer {
   private running: { server: Server; port: number } | null = null
   private readonly changes = new Turns()
   private served = 0
+  private retry: NodeJS.Timeout | undefined
   failure: ListenFailure | null = null
 
   constructor(
@@ -36,6 +37,7 @@ export class LoopbackServer {
 
   private async turnTo(port: number | null): Promise<void> {
     if (port !== null && this.running?.port === port) return
+    clearTimeout(this.retry)
     await this.stop()
     this.failure = null
     if (port === null) return
@@ -55,6 +57,10 @@ export class LoopbackServer {
       this.running = { server, port }
     } catch (error) {
       this.failure = failureOf(error)
+      // Another program may end, or this one's last run.
+      if (this.failure.kind === 'port_busy') {
+        this.retry = setTimeout(() => void this.listen(port), RETRY_MS).unref()
+      }
     }
   }
 
@@ -91,6 +97,7 @@ export class LoopbackServer {
 
 export const FORBIDDEN = { error: 'forbidden' }
 
+const RETRY_MS = 10_000
 const MAX_SERVED = 200
 // Beyond these nobody gets an answer.
 const MAX_CONNECTIONS = 300
