@@ -65,8 +65,8 @@ export const GIGACHAT_OAUTH_URL = 'https://ngw.devices.sberbank.ru:9443/api/v2/o
 // Where the requests go while the proxy is on and has no address of its own.
 export const DEFAULT_PROXY_ENDPOINT = 'http://127.0.0.1:11964/v1'
 
-// What a server of the user's own is asked at until he names another address.
-export const DEFAULT_CUSTOM_ENDPOINT = 'http://localhost:11964/v1'
+// How the address of a server of the user's own may look. LM Studio has this one.
+export const DEFAULT_CUSTOM_ENDPOINT = 'http://localhost:1234/v1'
 
 export function providerEndpoint(provider: LlmProvider): string | undefined {
   return provider === 'custom' ? undefined : LLM_PROVIDERS[provider].endpoint
