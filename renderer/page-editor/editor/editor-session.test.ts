@@ -523,6 +523,10 @@ it('a link leads to a line whatever style that gets', () => {
   open('<h2 data-anchor-id="aaaa1">Раз</h2>')
   commands.execParagraph(session!.view)
   expect(session?.getValue()).toBe('<p data-anchor-id="aaaa1">Раз</p>')
+  const { dispatch, state } = session!.view
+  dispatch(state.tr.setSelection(TextSelection.create(state.doc, 1)))
+  type('# ')
+  expect(session?.getValue()).toBe('<h1 data-anchor-id="aaaa1">Раз</h1>')
 })
 
 it.each([

@@ -89,12 +89,14 @@ function anchorsIn(doc: Node): Anchor[] {
 function placesOfText(before: Node, now: Node, mapping: Mapping): Map<string, number> {
   const places = new Map<string, number>()
   for (const { id, pos, isEmpty } of anchorsIn(before)) {
-    const isLeaf = before.nodeAt(pos)?.isLeaf
+    const { isLeaf = true, nodeSize = 1 } = before.nodeAt(pos) ?? {}
     const start = mapping.mapResult(isLeaf ? pos : pos + 1)
-    const $start = now.resolve(start.pos)
-    if (isEmpty || start.deletedAfter || places.has(id)) continue
+    // Where the first letters alone are gone, as a sign that makes a heading.
+    const end = mapping.mapResult(pos + nodeSize - 1, -1)
+    if (isEmpty || places.has(id) || (start.deletedAfter && (isLeaf || end.deletedBefore))) continue
+    const $text = now.resolve(start.deletedAfter ? end.pos : start.pos)
     if (isLeaf) places.set(id, start.pos)
-    else if ($start.depth > 0) places.set(id, $start.before())
+    else if ($text.depth > 0) places.set(id, $text.before())
   }
   return places
 }
