@@ -242,7 +242,8 @@ describe('a file lives as long as something shows it', () => {
     app.invoke('versions:create', { itemId: page, label: 'Смета' })
     write(page, '<p>Текст</p>')
     const fileId = file.id
-    expect(app.invoke('files:delete', { fileId })).toEqual({ blocked: true, label: 'Смета' })
+    const blocked = { blocked: true, shownBy: 'version' }
+    expect(app.invoke('files:delete', { fileId })).toEqual({ ...blocked, label: 'Смета' })
     expect(await ids(page)).toEqual([fileId])
     write(other, chip(file))
     app.invoke('files:delete', { fileId, force: true })
@@ -250,6 +251,28 @@ describe('a file lives as long as something shows it', () => {
     write(other, '')
     app.invoke('files:delete', { fileId, force: true })
     expect(await ids(other)).toEqual([])
+  })
+
+  it('stays where it is shown when a copy of that page lets go of it', async () => {
+    const page = createPage()
+    const file = await attach(page)
+    write(page, chip(file))
+    write(app.invoke('items:duplicate', { id: page }).id, '')
+    app.invoke('files:delete', { fileId: file.id })
+    expect(await ids(page)).toEqual([file.id])
+  })
+
+  it('is not deleted unasked while a template or a version of another page shows it', async () => {
+    const [page, other] = [createPage(), createPage()]
+    const file = await attach(page)
+    const remove = () => app.invoke('files:delete', { fileId: file.id })
+    app.invoke('templates:save', { name: 'Смета', body: chip(file) })
+    expect(remove()).toEqual({ blocked: true, shownBy: 'template', label: 'Смета' })
+    write(other, chip(file))
+    app.invoke('versions:create', { itemId: other })
+    write(other, '')
+    expect(remove()).toMatchObject({ label: expect.stringMatching(/^Страница, /) })
+    expect(await ids(page)).toEqual([file.id])
   })
 
   it('comes along with a copy of its page', async () => {

@@ -2,6 +2,7 @@ import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import type { fileChannels } from '../../shared/channels/files'
 import { dateTag } from '../../shared/translate'
 import type { Basis } from '../basis'
+import type { Store } from '../store/store'
 import { emitOf } from './attach'
 import { requireFile } from './records'
 
@@ -14,27 +15,50 @@ export function deleteFile(
   { fileId, force }: ParsedPayloadOf<Deletion>,
 ): AnswerOf<Deletion> {
   const { store } = context
-  const file = requireFile(context, fileId)
-  const version = store.get<{ label: string | null; created_at: string }>(
-    `SELECT label, created_at FROM item_versions JOIN file_refs ON version_id = item_versions.id
-     WHERE file_id = ? AND item_versions.item_id = ? ORDER BY created_at DESC LIMIT 1`,
+  const { item_id: ownerId } = requireFile(context, fileId)
+  // Copied and moved text takes its chips along: they have to go on working wherever they stand.
+  const heir = store.get<{ item_id: string }>(
+    `SELECT item_id FROM file_refs WHERE file_id = ? AND version_id IS NULL
+     ORDER BY item_id = ? DESC`,
     fileId,
-    file.item_id,
+    ownerId,
   )
-  if (version && !force) {
-    return { blocked: true, label: version.label || timeText(context, version.created_at) }
-  }
+  const user =
+    !heir && !force && (versionWith(context, fileId, ownerId) ?? templateWith(store, fileId))
+  if (user) return { blocked: true, ...user }
   emitOf(context, fileId)
   store.write(() => {
-    // The file's chip came to another page with moved text, and has to go on working there.
-    const heir = store.get<{ item_id: string }>(
-      'SELECT item_id FROM file_refs WHERE file_id = ? AND version_id IS NULL AND item_id <> ?',
-      fileId,
-      file.item_id,
-    )
     if (heir) store.run('UPDATE files SET item_id = ? WHERE id = ?', heir.item_id, fileId)
     else store.run('DELETE FROM files WHERE id = ?', fileId)
   })
+}
+
+function versionWith(context: Basis, fileId: string, ownerId: string | null) {
+  const version = context.store.get<{
+    label: string | null
+    created_at: string
+    item_id: string
+    title: string
+  }>(
+    `SELECT label, item_versions.created_at, items.id AS item_id, items.title
+     FROM file_refs JOIN item_versions ON item_versions.id = version_id
+       JOIN items ON items.id = item_versions.item_id
+     WHERE file_id = ? ORDER BY items.id = ? DESC, item_versions.created_at DESC LIMIT 1`,
+    fileId,
+    ownerId,
+  )
+  if (!version) return undefined
+  const time = timeText(context, version.created_at)
+  const label = version.item_id === ownerId ? version.label || time : `${version.title}, ${time}`
+  return { shownBy: 'version' as const, label }
+}
+
+function templateWith(store: Store, fileId: string) {
+  const template = store.get<{ label: string }>(
+    `SELECT name AS label FROM templates WHERE body LIKE '%' || ? || '%'`,
+    fileId,
+  )
+  return template && { shownBy: 'template' as const, ...template }
 }
 
 function timeText({ settings }: Basis, time: string): string {

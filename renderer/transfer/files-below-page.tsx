@@ -45,11 +45,8 @@ interface OpenMenu {
 export function FilesBelowPage({ itemId, rich }: FilesBelowPageProps) {
   const t = useT()
   const files = useItemFiles(itemId)
-  const body = rich?.body
-  const listed = useMemo(
-    () => (body === undefined ? files : filesBesideText(files, body)),
-    [files, body],
-  )
+  const body = rich?.body ?? ''
+  const listed = useMemo(() => filesBesideText(files, itemId, body), [files, itemId, body])
   const [isExpanded, setExpanded] = useState(false)
   const [menu, setMenu] = useState<OpenMenu | null>(null)
   const [opening, setOpening] = useState<ReadonlySet<string>>(new Set())
@@ -285,14 +282,26 @@ async function remove({ id: fileId, kind, name }: AttachedFile): Promise<void> {
   const failure = 'plainPageAttachments.deleteFailed'
   const answer = await orTell(invoke('files:delete', { fileId }), failure)
   if (!answer?.blocked) return
+  const warning = deleteWarnings[answer.shownBy]
   const isCertain = await confirmAction({
-    title: t('plainPageAttachments.deleteAnchoredTitle'),
-    message: t('plainPageAttachments.deleteAnchoredMessage', { name, label: answer.label }),
+    title: t(warning.title),
+    message: t(warning.message, { name, label: answer.label }),
     confirmLabel,
     destructive: true,
   })
   if (isCertain) await orTell(invoke('files:delete', { fileId, force: true }), failure)
 }
+
+const deleteWarnings = {
+  version: {
+    title: 'plainPageAttachments.deleteAnchoredTitle',
+    message: 'plainPageAttachments.deleteAnchoredMessage',
+  },
+  template: {
+    title: 'plainPageAttachments.deleteInTemplateTitle',
+    message: 'plainPageAttachments.deleteInTemplateMessage',
+  },
+} as const
 
 function insertIntoText(file: AttachedFile, isLocked: boolean): void {
   const { id: fileId, item_id, name, mime = '', kind, hash = '', url = '' } = file

@@ -75,7 +75,9 @@ describe('what can be done with a file', () => {
 it('lists below a text only the files that it does not show', () => {
   const picture = file({ id: 'p', hash: 'ab', mime: 'image/png' })
   const files = [file({ id: 'chip' }), picture, link({ id: 'link' }), file({ id: 'x', hash: 'cd' })]
-  const below = (body: string) => filesBesideText(files, body).map(({ id }) => id)
+  // Its chip came with copied text, and was taken out again.
+  files.push(file({ id: 'foreign', item_id: 'other' }))
+  const below = (body: string) => filesBesideText(files, 'n', body).map(({ id }) => id)
   expect(below('')).toEqual(['chip', 'p', 'link', 'x'])
   expect(
     below(`<div data-file-id="chip"></div><img src="zelkora-attachment://n/a%62.png">`),

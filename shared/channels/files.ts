@@ -121,9 +121,9 @@ export const fileChannels = {
   'files:import-copy': onFile.answers<void>(),
   // `openedCopy`: the name of a copy that was made for another program.
   'files:open': onFile.answers<{ linkChanged?: true; openedCopy?: string }>(),
-  // Blocked: an older version of the page shows the file.
+  // Blocked: no page shows the file any more, but an older version or a template does.
   'files:delete': request(z.object({ fileId: id, force: z.boolean().optional() })).answers<
-    undefined | { blocked: true; label: string }
+    undefined | { blocked: true; shownBy: 'version' | 'template'; label: string }
   >(),
   // Asked when the button goes down; answered when the drag has begun or came to nothing.
   'files:drag-out': request(
