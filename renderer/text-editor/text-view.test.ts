@@ -43,7 +43,7 @@ it('one goes on behind the text that a new page begins with', () => {
   const { text, view } = open('раз\nдва')
   text.focus()
   expect(view.state.selection.main.head).toBe(0)
-  text.focus(true)
+  text.focus('end')
   expect(view.state.selection.main.head).toBe(7)
 })
 

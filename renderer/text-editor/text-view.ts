@@ -23,7 +23,13 @@ import type { TextPageLanguage } from '../../shared/code/languages'
 import { LARGE_CODE_BODY_CHARS } from '../../shared/limits'
 import { textMark } from '../../shared/text/text-mark'
 import { registerCodeSurface, translateCached } from '../ui'
-import { type CodeHistoryState, type GivenText, placeBehind, type UndoCache } from '../workspace'
+import {
+  type CodeHistoryState,
+  type GivenText,
+  placeBehind,
+  type UndoCache,
+  type WritingPlace,
+} from '../workspace'
 import type { CodeEditorHandle } from './editor/code-editor-handle'
 import {
   createEditorState,
@@ -85,7 +91,7 @@ export interface TextView {
   redo(): void
   toggleSearch(): void
   revealText(text: string): void
-  focus(isNew?: boolean): void
+  focus(place?: WritingPlace): void
   textBeforeCaret(): string
   setCaretBehind(text: string): void
   destroy(): void
@@ -276,8 +282,11 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     redo: () => void redo(view),
     toggleSearch: () => void toggleSearchPanel(view),
     revealText: text => void openSearchAtFirstMatch(view, text),
-    focus(isNew) {
-      if (isNew) view.dispatch({ selection: { anchor: view.state.doc.length } })
+    focus(place) {
+      const { doc, selection } = view.state
+      if (place) {
+        view.dispatch({ selection: { anchor: place === 'end' ? doc.length : selection.main.head } })
+      }
       view.focus()
     },
     textBeforeCaret: () => view.state.sliceDoc(0, view.state.selection.main.head),

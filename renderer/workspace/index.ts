@@ -59,7 +59,13 @@ export { OutlineRail, type OutlineRailEntry } from './outline/outline-rail'
 export { clampSplitRatio, isSplit, paneOf, type SplitOrientation } from './panes'
 export { isAllSaved, saveAllTyped } from './save/exit-flush'
 export { isNewTitle } from './save/fresh-drafts'
-export { flushAllPanes, flushPaneOf, focusActivePage, focusSidePage } from './save/pane-registry'
+export {
+  flushAllPanes,
+  flushPaneOf,
+  focusActivePage,
+  focusSidePage,
+  type WritingPlace,
+} from './save/pane-registry'
 export { switchTabsToSpace } from './save/switch-tabs'
 export { saveTab } from './save/tab-save'
 export { resolveSpaceTabAction } from './space-tabs'

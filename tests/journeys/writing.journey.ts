@@ -515,6 +515,21 @@ test('arrows lead out of tasks, and selections take what they show', async ({ ap
     await keyboard.type('.')
   }
   await expect(text(page).locator('> p')).toHaveText('ниже....')
+  // Nor does the way through its title, which leads back into code as well.
+  const title = page.locator('[data-title-field]')
+  await press('Control+KeyA', 'Control+KeyA')
+  await title.click()
+  await keyboard.press('Enter')
+  await keyboard.type('!')
+  await expect(text(page).locator('> p')).toHaveText('ниже....!')
+  const code = text(page).locator('.cm-content')
+  await code.click()
+  await keyboard.type('let')
+  await press('Control+KeyA')
+  await title.click()
+  await keyboard.press('Enter')
+  await keyboard.type('!')
+  await expect(code).toHaveText('let!')
 })
 
 test('one writes on below a picture, in a new page and in a cell', async ({ app }) => {

@@ -13,7 +13,7 @@ import { peekPendingAnchorReveal } from '../../items'
 import { useAppStore } from '../../shell'
 import { nextFocusStamp } from '../../text-editor'
 import { invoke, isFocusReturning, subscribeLocale, translateCached } from '../../ui'
-import { givenText } from '../../workspace'
+import { givenText, type WritingPlace } from '../../workspace'
 import { fileBlockActions } from '../arriving/linked-files'
 import { choosePicture } from '../arriving/pasted-and-dropped'
 import { type BlockActions, textBlockActions } from '../blocks/block-catalog'
@@ -261,11 +261,15 @@ export class EditorSession {
   }
 
   // One goes on where one was; on a page that is new, at its end.
-  focus(): void {
+  focus(place?: WritingPlace): void {
     const { view, itemId } = this
     view.focus()
-    if (itemId && loadSession(itemId)?.pos !== undefined) return
-    view.dispatch(view.state.tr.setSelection(documentEnd(view.state.doc)))
+    const { doc, selection, tr } = view.state
+    if (place === 'caret' && !selection.empty) {
+      view.dispatch(tr.setSelection(caretBeside(doc, selection.head, 1)))
+    } else if (place === 'end' && !(itemId && loadSession(itemId)?.pos !== undefined)) {
+      view.dispatch(tr.setSelection(documentEnd(doc)))
+    }
   }
 
   hasLineAt(clientY: number): boolean {

@@ -58,7 +58,7 @@ const bitmap = () => new File([atob(GIF)], 'снимок.gif', { type: 'image/gi
 describe('a pasted picture', () => {
   it('keeps its place while one writes on, and outlives undo and redo', async () => {
     const session = page('<p>аб</p>')
-    session.focus()
+    session.focus('end')
     pasteFile(session, bitmap())
     session.view.dispatch(session.view.state.tr.insertText('после').insertText('Новое', 1))
     await settled()

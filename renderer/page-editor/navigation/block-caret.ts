@@ -1,6 +1,7 @@
 import { EditorView as CodeView } from '@codemirror/view'
 import { NodeSelection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import type { WritingPlace } from '../../workspace'
 import { codePanesAt } from '../blocks/code/registry'
 
 // Code, captions and titles of sections have a caret of their own, and that of the page rests beside
@@ -45,12 +46,15 @@ export function followFields(view: EditorView): () => void {
 }
 
 // False: one was in the text of the page, or the field can't be seen.
-export function goToLastField(view: EditorView): boolean {
+export function goToLastField(view: EditorView, place?: WritingPlace): boolean {
   const field = lastFields.get(view)
   if (!field?.element.checkVisibility() || blockAround(view, field.element) === null) return false
   const { element, caret } = field
-  if (element.matches('.cm-content')) CodeView.findFromDOM(element)?.focus()
-  else {
+  const code = element.matches('.cm-content') && CodeView.findFromDOM(element)
+  if (code) {
+    if (place === 'caret') code.dispatch({ selection: { anchor: code.state.selection.main.head } })
+    code.focus()
+  } else {
     element.focus({ preventScroll: true })
     const text = element.firstChild
     getSelection()?.collapse(text ?? element, Math.min(caret, text?.textContent?.length ?? 0))

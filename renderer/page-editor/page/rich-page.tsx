@@ -62,10 +62,8 @@ function WrittenPage(props: ItemEditorProps) {
     registerHandle({
       itemId,
       readBody: () => session.getValue(),
-      focus: isNew => {
-        if (goToLastField(session.view)) return
-        if (isNew) session.focus()
-        else session.view.focus()
+      focus: place => {
+        if (!goToLastField(session.view, place)) session.focus(place)
       },
       focusAtPoint: (x, y) => session.focusAtClientPoint(x, y),
       textBeforeCaret: () => textBeforeCaret(session.view),

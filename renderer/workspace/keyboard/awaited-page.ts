@@ -90,7 +90,7 @@ export function offerKeyboard(handle: ItemEditorHandle): void {
     const isNext = nextId === itemId && isKeyboardFree(itemId)
     // A drawing takes a while to come: the user may be writing in a dialog by then.
     if (!isInSight || isAnyModalOpen() || !(isAsked || isNext)) return
-    goTo({ focus: () => handle.focus(isAsked) })
+    goTo({ focus: () => handle.focus(isAsked ? 'end' : undefined) })
     const own = wishes.filter(each => each.itemId === itemId)
     wishes = wishes.filter(each => each.itemId !== itemId)
     void writeKeys([...firstKeys(), ...own.flatMap(each => each.keys)])

@@ -11,8 +11,12 @@ export interface PaneApi {
   // next edit must be told of anew (`markTabPendingEdit`), or nobody would save it.
   flushToStore(): void
   // Gives its editor the keyboard.
-  focus?(): void
+  focus?(place?: WritingPlace): void
 }
+
+// Where one goes on, if not where one was: at the end, on a page just made; or at the caret alone,
+// since the next letter would replace what is selected.
+export type WritingPlace = 'end' | 'caret'
 
 // The page at the side of board and calendar is written like one in a pane.
 export type EditorPlace = PaneId | 'side'
@@ -28,12 +32,12 @@ export function registerPaneApi(pane: EditorPlace, api: PaneApi | null): void {
 }
 
 // For what stood beside the page and is done, such as the field of a tab's title.
-export function focusActivePage(): void {
-  panes.get(useEditorStore.getState().focusedPane)?.focus?.()
+export function focusActivePage(place?: WritingPlace): void {
+  panes.get(useEditorStore.getState().focusedPane)?.focus?.(place)
 }
 
-export function focusSidePage(): void {
-  panes.get('side')?.focus?.()
+export function focusSidePage(place?: WritingPlace): void {
+  panes.get('side')?.focus?.(place)
 }
 
 export function flushPanes(): PaneFailures {

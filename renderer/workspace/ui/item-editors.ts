@@ -1,6 +1,7 @@
 import { type ComponentType, memo, type ReactNode } from 'react'
 import type { TextPageLanguage } from '../../../shared/code/languages'
 import type { ItemLayoutWidth } from '../../../shared/records'
+import type { WritingPlace } from '../save/pane-registry'
 import type { ViewMode } from '../tab-record'
 import type { EditorStats } from './editor-stats'
 import type { UndoCache } from './undo-cache-of'
@@ -41,9 +42,8 @@ export interface ItemEditorHandle {
   // What the editor holds now, as it is to be stored. Throws when it can't be read: then the
   // user stays where the text is.
   readBody(): string
-  // The caret stays where it is, at first at the start. On a page just made one goes on at
-  // the end of what it begins with.
-  focus(isNew?: boolean): void
+  // The caret stays where it is, at first at the start.
+  focus(place?: WritingPlace): void
   // For a press beside the text.
   focusAtPoint?(x: number, y: number): void
   // Shows the first place where the text stands, for a search hit. One writes on behind it.

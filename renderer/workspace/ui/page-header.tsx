@@ -3,6 +3,7 @@ import { useRef } from 'react'
 import { getDateLocale } from '../../../shared/schedule/days'
 import { itemById, useItemsStore } from '../../items'
 import { cn, Tip, useAutosize, useLocaleTag, useT } from '../../ui'
+import type { WritingPlace } from '../save/pane-registry'
 import { useTitleField } from './use-title-field'
 
 const TITLE_LINE_PX = 38
@@ -12,7 +13,7 @@ const TITLE_MAX_ROWS = 200
 interface PageHeaderBlockProps {
   itemId: string
   // Enter and Escape lead on into the text.
-  onLeave(): void
+  onLeave(place: WritingPlace): void
 }
 
 // The title of a document, to be edited in its place, and when the page was last changed.

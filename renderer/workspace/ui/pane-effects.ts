@@ -13,7 +13,7 @@ export function usePaneApi(paneId: EditorPlace, live: Live): void {
       flushToStore() {
         if (live.current) flushEditor(live.current)
       },
-      focus: () => live.current?.handle.focus(),
+      focus: place => live.current?.handle.focus(place),
     })
     return () => registerPaneApi(paneId, null)
   }, [paneId, live])

@@ -73,7 +73,7 @@ export function TabEditor(props: TabEditorProps) {
   const header = useMemo(
     () =>
       hasHeader ? (
-        <PageHeaderBlock itemId={itemId} onLeave={() => live.current?.handle.focus()} />
+        <PageHeaderBlock itemId={itemId} onLeave={place => live.current?.handle.focus(place)} />
       ) : (
         <div className="h-4" />
       ),

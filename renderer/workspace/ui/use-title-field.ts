@@ -9,6 +9,7 @@ import {
 import { isFocusComingBack, isFocusLeaving, RENAME_MAX_LENGTH, useT } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { isNewTitle } from '../save/fresh-drafts'
+import type { WritingPlace } from '../save/pane-registry'
 import { changeTabTitle } from '../save/tab-titles'
 import { tabOf } from '../state'
 
@@ -18,7 +19,7 @@ export const TITLE_FIELD_ATTR = 'data-title-field'
 type Field = HTMLInputElement | HTMLTextAreaElement
 
 // The title of an open page in a field of its own. Enter and Escape lead on into the text.
-export function useTitleField(itemId: string, onLeave: () => void) {
+export function useTitleField(itemId: string, onLeave: (place: WritingPlace) => void) {
   const t = useT()
   const title = useEditorStore(state => tabOf(state, itemId)?.title ?? '')
   // Null while the field isn't being edited: it follows the tab.
@@ -72,7 +73,7 @@ export function useTitleField(itemId: string, onLeave: () => void) {
       const isTyped = draft !== null && draft !== titleBefore.current
       if (event.key === 'Escape' && isTyped) rename(titleBefore.current)
       event.currentTarget.blur()
-      onLeave()
+      onLeave('caret')
     },
   }
 }
