@@ -70,12 +70,19 @@ export const itemFolderHandlers: HandlersOf<typeof itemFolderChannels> = {
 
   'item-folders:count-items': ({ project_id, id }, { store }) => {
     requireItemFolder(store, project_id, id)
-    const found = store.get<{ notes: number; diagrams: number }>(
-      `SELECT COALESCE(SUM(type <> 'diagram'), 0) AS notes, COALESCE(SUM(type = 'diagram'), 0) AS diagrams
-       FROM items WHERE sidebar_folder_id = ? AND on_board = 0 AND deleted_at IS NULL`,
-      id,
-    )
-    return found ?? { notes: 0, diagrams: 0 }
+    const [, ...inner] = branchOf(listItemFolders(store, project_id), id)
+    const countIn = (folders: readonly string[], condition = 'TRUE') =>
+      store.get<{ count: number }>(
+        `SELECT COUNT(*) AS count FROM items WHERE on_board = 0 AND deleted_at IS NULL
+         AND sidebar_folder_id IN (SELECT value FROM json_each(?)) AND ${condition}`,
+        JSON.stringify(folders),
+      )?.count ?? 0
+    return {
+      notes: countIn([id], "type <> 'diagram'"),
+      diagrams: countIn([id], "type = 'diagram'"),
+      folders: inner.length,
+      pages: countIn(inner),
+    }
   },
 
   'item-folders:delete': ({ project_id, id }, context) => {

@@ -212,6 +212,18 @@ describe('a move into a folder', () => {
   const folder = () =>
     app.invoke('item-folders:create', { project_id: app.projectId, name: 'Папка' }).id
 
+  it('counts before the folder is deleted, also in the folders below that', () => {
+    const inProject = { project_id: app.projectId }
+    const [outer, folder_id] = [folder(), folder()]
+    app.invoke('item-folders:move', { ...inProject, id: folder_id, parent_id: outer, index: 0 })
+    for (const title of ['1', '2']) {
+      app.invoke('items:move-to-folder', { item_id: page({ title }).id, folder_id })
+    }
+    const count = (id: string) => app.invoke('item-folders:count-items', { ...inProject, id })
+    expect(count(outer)).toEqual({ notes: 0, diagrams: 0, folders: 1, pages: 2 })
+    expect(count(folder_id)).toEqual({ notes: 2, diagrams: 0, folders: 0, pages: 0 })
+  })
+
   it('takes its place in one request, and the same request takes it back there', () => {
     const [a, b, c] = [page({ title: 'А' }), page({ title: 'Б' }), page({ title: 'В' })]
     const folder_id = folder()

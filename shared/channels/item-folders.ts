@@ -44,6 +44,12 @@ export const itemFolderChannels = {
   'item-folders:update': request(ItemFolderUpdatePayload).answers<ProjectItemFolder>(),
   'item-folders:reorder': request(ItemFoldersReorderPayload).answers<void>(),
   'item-folders:move': request(ItemFolderMovePayload).answers<void>(),
-  'item-folders:count-items': request(one).answers<{ notes: number; diagrams: number }>(),
+  // `folders`: those below it, however deep, and `pages`: what lies in these.
+  'item-folders:count-items': request(one).answers<{
+    notes: number
+    diagrams: number
+    folders: number
+    pages: number
+  }>(),
   'item-folders:delete': request(one).answers<void>(),
 }

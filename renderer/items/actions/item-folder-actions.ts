@@ -1,6 +1,6 @@
 import { create } from 'zustand'
 import type { AppChannels } from '../../../shared/channels'
-import type { PayloadOf } from '../../../shared/channels/channel'
+import type { AnswerOf, PayloadOf } from '../../../shared/channels/channel'
 import type { ProjectItemFolder } from '../../../shared/records'
 import { warnOnFailure } from '../../projects'
 import { refreshWorkspace } from '../../shell'
@@ -8,11 +8,9 @@ import { itemFolderOperations } from '../use-item-folders'
 
 type Payload<Name extends keyof AppChannels> = PayloadOf<AppChannels[Name]>
 
-export interface ItemFolderToDelete {
+export interface ItemFolderToDelete extends AnswerOf<AppChannels['item-folders:count-items']> {
   projectId: string
   id: string
-  notes: number
-  diagrams: number
 }
 
 // The folder whose deletion is asked about.
