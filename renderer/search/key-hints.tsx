@@ -1,8 +1,7 @@
-import { useItemsStore } from '../items'
-import { useActiveSpace } from '../projects'
+import { useEffect, useState } from 'react'
 import { Kbd, useT } from '../ui'
-import type { SearchContext } from './query/paging'
 import { extractCommandQuery } from './query/query-text'
+import { hasLockedPages } from './search-requests'
 import { useLiveSearchContext, useSearchStore } from './search-store'
 
 // What the keys do now.
@@ -37,21 +36,20 @@ export function KeyHints() {
 
 function LockedNote() {
   const t = useT()
-  const context = useLiveSearchContext()
-  const { id: activeSpaceId } = useActiveSpace()
-  const isConcerned = useItemsStore(({ items }) =>
-    items.some(item => item.locked === true && isInScope(item.project_id, context, activeSpaceId)),
-  )
+  const { scope, scopeSpaceId, scopeProjectId, currentProjectId } = useLiveSearchContext()
+  const [isConcerned, setIsConcerned] = useState(false)
+  useEffect(() => {
+    let isWanted = true
+    hasLockedPages({ scope, scopeSpaceId, scopeProjectId, currentProjectId }).then(
+      hasSome => isWanted && setIsConcerned(hasSome),
+      () => {},
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [scope, scopeSpaceId, scopeProjectId, currentProjectId])
   if (!isConcerned) return null
   return (
     <span className="ml-auto min-w-0 truncate max-md:hidden">{t('search.lockedBodiesNote')}</span>
   )
-}
-
-// As far as the page can tell.
-function isInScope(projectId: string, context: SearchContext, activeSpaceId: string): boolean {
-  const { scope, scopeSpaceId, scopeProjectId, currentProjectId } = context
-  if (scope === 'all') return true
-  if (scope === 'project') return [projectId, null].includes(scopeProjectId ?? currentProjectId)
-  return (scopeSpaceId ?? activeSpaceId) === activeSpaceId && projectId === currentProjectId
 }

@@ -139,6 +139,15 @@ it('opens nothing when the user types on after Enter', async () => {
   expect(openItem).not.toHaveBeenCalled()
 })
 
+it('says that texts of locked pages are left out, whichever project they are in', async () => {
+  await type('план')
+  await pause()
+  await answer('план')
+  expect(document.body.textContent).not.toContain('закрытых страниц')
+  await answer('is:locked', 'n_locked')
+  expect(document.body.textContent).toContain('закрытых страниц')
+})
+
 it('drops an answer that a newer one has overtaken', async () => {
   await type('план')
   await pause()

@@ -2,7 +2,7 @@ import { SEARCH_LIMIT_MAX } from '../../shared/search/query'
 import { flushPendingEditorSaves } from '../shell'
 import { invoke, translateCached as t, useToastStore } from '../ui'
 import { pushQuickSearchHistory } from './query/history'
-import { nextLimit, SEARCH_PAGE_SIZE, sameSearchContext } from './query/paging'
+import { nextLimit, SEARCH_PAGE_SIZE, type SearchContext, sameSearchContext } from './query/paging'
 import { liveSearchContext, useSearchStore } from './search-store'
 
 // Requests are numbered, and only the newest one's answer is shown: a late one changes nothing.
@@ -74,17 +74,26 @@ function isListCurrent(): boolean {
 
 async function show(limit: number, own: number): Promise<void> {
   const context = liveSearchContext()
-  const { query, scope, scopeSpaceId, scopeProjectId, sort, currentProjectId } = context
-  const projectId = (scope === 'project' && scopeProjectId) || currentProjectId
-  const results = await invoke('search:query', {
-    query,
-    scope,
-    sort,
-    limit,
-    ...(projectId && { projectId }),
-    ...(scope === 'space' && scopeSpaceId && { spaceId: scopeSpaceId }),
-  })
+  const { query, sort } = context
+  const results = await invoke('search:query', { ...rangeOf(context), query, sort, limit })
   if (own === newest) {
     useSearchStore.setState({ results, limit, shownContext: context, loading: false })
   }
+}
+
+type Place = Omit<SearchContext, 'query' | 'sort'>
+
+function rangeOf({ scope, scopeSpaceId, scopeProjectId, currentProjectId }: Place) {
+  const projectId = (scope === 'project' && scopeProjectId) || currentProjectId
+  return {
+    scope,
+    ...(projectId && { projectId }),
+    ...(scope === 'space' && scopeSpaceId && { spaceId: scopeSpaceId }),
+  }
+}
+
+// Among those that a search looks through, and whose texts it leaves out.
+export async function hasLockedPages(place: Place): Promise<boolean> {
+  const wanted = { query: 'is:locked', sort: 'recency', limit: 1 } as const
+  return (await invoke('search:query', { ...rangeOf(place), ...wanted })).length > 0
 }
