@@ -1,6 +1,6 @@
 import { createReadStream, type Stats } from 'node:fs'
 import { stat } from 'node:fs/promises'
-import { basename } from 'node:path'
+import { basename, extname } from 'node:path'
 import { getDefaultPriorityId } from '../../shared/board/priorities'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import { type AttachedFile, FOLDER_MIME, type fileChannels } from '../../shared/channels/files'
@@ -15,10 +15,12 @@ import { isDiskFull, UserError } from '../errors'
 import { findItem, readItem, requireOpenItem } from '../items/rows'
 import { insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
+import type { Store } from '../store/store'
 import type { ReadGrants } from './read-grants'
 import {
   bindLink,
   type FileRow,
+  filesOf,
   insertFile,
   type LinkTarget,
   type NewFile,
@@ -187,28 +189,39 @@ async function attachCopy(
   return toAttachedFile(row)
 }
 
-// What somebody saved in a folder of the store (`saved-beside.ts`). False: its page is gone, or in the
-// trash, where nobody would look for it before that is emptied.
+// What somebody saved in a folder of the store (`saved-beside.ts`). Answers its name there. Null: its page
+// is gone, or in the trash, where nobody would look for it before that is emptied.
 export async function attachSaved(
   context: Basis & { blobs: BlobFiles },
   itemId: string,
   { name, path }: { name: string; path: string },
-): Promise<boolean> {
+): Promise<string | null> {
   const { emit, store } = context
   const isThere = () => findItem(store, itemId) !== undefined
-  if (!isThere()) return false
+  if (!isThere()) return null
   const saved = await open(path)
   if ((await saved.stat()).size > LARGE_FILE_COPY_CEILING_BYTES) {
     await saved.close()
     throw tooLarge(name)
   }
-  await storeCopy(context, saved.createReadStream(), (hash, size) => {
+  const attached = await storeCopy(context, saved.createReadStream(), (hash, size) => {
     if (!isThere()) throw notFound(name)
-    const file = newFile({ name, mime: UNKNOWN_MIME })
-    insertFile(store, itemId, { ...file, kind: 'copy', size, hash })
+    const file = newFile({ name: freeName(store, itemId, name), mime: UNKNOWN_MIME })
+    return insertFile(store, itemId, { ...file, kind: 'copy', size, hash })
   })
   emit('files:changed', { itemId })
-  return true
+  return attached.name
+}
+
+// Nobody could tell two states of one file apart.
+function freeName(store: Store, itemId: string, name: string): string {
+  const taken = new Set(filesOf(store, itemId).map(file => file.name))
+  const ending = extname(name)
+  let free = name
+  for (let number = 2; taken.has(free); number++) {
+    free = `${basename(name, ending)} (${number})${ending}`
+  }
+  return free
 }
 
 // The content and what names it enter the store together.

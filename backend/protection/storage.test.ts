@@ -826,6 +826,27 @@ it('hides itself while somebody waits for something, and locks when that is done
   expect(readdirSync(app.home.exports)).toEqual([])
 })
 
+it('tells whoever unlocks it what other programs had saved beside their copies', async () => {
+  const { id: itemId } = write('Весна')
+  const file = { itemId, name: 'Смета.txt', mime: '', bytes: Buffer.from('1') }
+  const { id: fileId } = await app.invoke('files:attach', file)
+  await protect()
+  app.invoke('app:update-state')
+  const told: string[] = []
+  app.backend.onEvent((name, payload) => {
+    if (name === 'app:toast') told.push((payload as { message: string }).message)
+  })
+  for (const name of ['Смета v2.txt', 'Смета v2 (2).txt']) {
+    await app.invoke('files:open', { fileId })
+    const [folder = ''] = readdirSync(app.home.opened)
+    writeFileSync(join(app.home.opened, folder, 'Смета v2.txt'), name)
+    await app.invoke('storage:lock')
+    expect(told).toEqual([])
+    await app.invoke('storage:unlock', { password: PASSWORD })
+    await expect.poll(() => told.splice(0)).toEqual([expect.stringContaining(`: ${name}`)])
+  }
+})
+
 it('has every window save before the user locks it', async () => {
   const { id } = write('Весна')
   await protect()

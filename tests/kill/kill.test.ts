@@ -127,9 +127,9 @@ it('keeps what other programs saved beside and over the copies, however it ends'
       if (end === 'SIGKILL') {
         writeFileSync(beside('new'), 'Over it')
         renameSync(beside('new'), beside('План.txt'))
-        kept.push('План.txt 7')
-      }
-      kept.push(`${end}.txt 6`, 'Files - 1.png 7')
+        kept.push('План (2).txt 7', 'Files - 1 (2).png 7')
+      } else kept.push('Files - 1.png 7')
+      kept.push(`${end}.txt 6`)
 
       const ended = once(program.process, 'exit')
       program.leave()
