@@ -253,6 +253,20 @@ describe('files in a folder', () => {
       expect(asked[0]).toMatchObject({ kind: 'file', name: 'a.md' })
     }
   })
+
+  it('ask about what lies in the folder that belongs to a replaced file', async () => {
+    mkdirSync(join(root, 'a.assets'))
+    const paths = ['a.md', 'a.assets/table.csv']
+    for (const path of paths) writeFileSync(join(root, path), 'правки')
+    answerWith('replace')
+    const place = await app.invoke('export:md:pick-dest', { kind: 'file', suggestedName: 'a.md' })
+    const asked = answerWith(null)
+    const files = paths.map(path => file(path))
+    const order = { token: place?.token ?? '', files, attachments: [], diagrams: [] }
+    expect(await app.invoke('export:md:write', order)).toBeNull()
+    expect(asked).toMatchObject([{ kind: 'files', folder: 'a.assets', count: 1, hasBeside: false }])
+    for (const path of paths) expect(readFileSync(join(root, path), 'utf8')).toBe('правки')
+  })
 })
 
 describe('a page that leaves', () => {

@@ -1,4 +1,4 @@
-import { basename, extname, join } from 'node:path'
+import { basename, dirname, extname, join } from 'node:path'
 import { format } from 'date-fns'
 import type { ParsedPayloadOf } from '../../shared/channels/channel'
 import type { ExportOutcome, exportChannels } from '../../shared/channels/export'
@@ -40,9 +40,13 @@ export async function writeMarkdown(
     if (all.some(isOther)) throw new UserError('refusal.exportPath')
   }
   await tree.add(all)
-  const root = await tree.finish(async count => {
-    if (onlyFile?.isReplacing) return tree.root
-    const question = { folder: basename(tree.root), count, hasBeside: !onlyFile }
+  const root = await tree.finish(async lost => {
+    // He was asked about the chosen file itself when he chose it.
+    const known = onlyFile?.isReplacing && basename(onlyFile.path)
+    const [first, ...more] = lost.filter(relPath => relPath !== known)
+    if (first === undefined) return tree.root
+    const place = onlyFile ? dirname(join(tree.root, first)) : tree.root
+    const question = { folder: basename(place), count: 1 + more.length, hasBeside: !onlyFile }
     const choice = await context.replaceQuestions.ask(sender.id, { kind: 'files', ...question })
     return choice === 'beside' ? freeFolder(context, tree.root) : choice && tree.root
   })

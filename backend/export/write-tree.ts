@@ -50,18 +50,20 @@ export class TreeWriter {
     })
   }
 
-  // `choose` is asked where so many files would lose their content: the folder to write in, which can
-  // be a new one. Answers where they are. Null: nowhere.
-  async finish(choose: (lostCount: number) => Promise<string | null>): Promise<string | null> {
+  // `choose` is asked where files would lose their content: the folder to write in, which can be a new
+  // one. Answers where they are. Null: nowhere.
+  async finish(
+    choose: (lost: readonly string[]) => Promise<string | null>,
+  ): Promise<string | null> {
     const { parts } = this
     const root = await this.orNothing(async () => {
       const folders = new Set<string>()
-      let lostCount = 0
+      const lost: string[] = []
       for (const { part, relPath } of parts) {
         await checkPlace(this.root, relPath, folders)
-        if (!(await keepsContent(join(this.root, relPath), part))) lostCount += 1
+        if (!(await keepsContent(join(this.root, relPath), part))) lost.push(relPath)
       }
-      const chosen = lostCount > 0 ? await choose(lostCount) : this.root
+      const chosen = lost.length > 0 ? await choose(lost) : this.root
       if (chosen === null) return null
       // Of a disk that was pulled out meanwhile no folder is made anew.
       await access(this.workshop.folder)
