@@ -2,6 +2,7 @@ import type { EditorView } from 'prosemirror-view'
 import { useCallback, useEffect, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useShallow } from 'zustand/react/shallow'
+import type { MessageKey } from '../../../../shared/messages'
 import { type Item, isPage } from '../../../../shared/records'
 import { DiagramPreview } from '../../../diagrams'
 import { PageEmbedPreview } from '../../../document'
@@ -13,6 +14,7 @@ import {
   useItemsStore,
 } from '../../../items'
 import { useAppStore } from '../../../shell'
+import { useT } from '../../../ui'
 import { useEmbedMounts } from './embed-mounts'
 
 // The diagrams and pages that stand in a page.
@@ -30,7 +32,8 @@ function DiagramEmbed({ itemId }: { itemId: string }) {
   const item = useItemWithBody(itemId)
   const { openItem } = useAppStore.getState()
   if (item === undefined) return null
-  const body = item?.type === 'diagram' ? (item.body ?? null) : null
+  if (item === null) return <Deleted text="diagramEmbed.deleted" />
+  const body = item.type === 'diagram' ? (item.body ?? null) : null
   return <DiagramPreview body={body} onOpen={() => openItem(itemId)} />
 }
 
@@ -43,6 +46,7 @@ function PageEmbed({ itemId }: { itemId: string }) {
     [],
   )
   if (item === undefined && !isLocked) return null
+  if (item === null) return <Deleted text="workspace.pageIsDeleted" />
   return (
     <PageEmbedPreview
       body={item && isPage(item) ? (item.body ?? null) : null}
@@ -52,6 +56,11 @@ function PageEmbed({ itemId }: { itemId: string }) {
       onOpenEmbed={openItem}
     />
   )
+}
+
+// It can still lie in the trash.
+function Deleted({ text }: { text: MessageKey }) {
+  return <p className="note-page-embed-empty">{useT()(text)}</p>
 }
 
 // Follows the item. Undefined until it is loaded the first time.
