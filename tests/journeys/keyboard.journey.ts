@@ -45,6 +45,8 @@ test('whoever has pressed a button or closed a dialog goes on writing', async ({
     await expect(text(page)).toHaveText(written)
   }
 
+  // What is selected doesn't give way to the letter after the name.
+  await keyboard.press('Control+KeyA')
   await row.click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Переименовать' }).click()
   await keyboard.type('Поездка')

@@ -2,14 +2,14 @@ import { isListed, itemById, useItemsStore } from '../../items'
 import { useAppStore } from '../../shell'
 import { giveFocusBack, isFocusByKey, isInsideFloatingPopover, OWN_KEYS_ATTR } from '../../ui'
 import { useEditorStore } from '../editor-store'
-import { focusActivePage, focusSidePage } from '../save/pane-registry'
+import { focusActivePage, focusSidePage, type WritingPlace } from '../save/pane-registry'
 import { tabOf } from '../state'
 import { isHoldingKeys } from './key-holder'
 
 // Where keys go.
 export interface Place {
   itemId: string | null
-  focus(): void
+  focus(place?: WritingPlace): void
 }
 
 export function currentPlace(): Place {
@@ -22,12 +22,12 @@ export function currentPlace(): Place {
   const isButtonDone = isPressedButton(focused) && !isBoard
   return {
     itemId: isBoard ? sideId : editor().activeTabId,
-    focus() {
+    focus(place) {
       const isGone = !(focused instanceof HTMLElement && focused.isConnected)
       if (isGone || isButtonDone || focused === document.body || isPageText(focused)) {
-        if (isAtSide(sideId)) focusSidePage()
+        if (isAtSide(sideId)) focusSidePage(place)
         else if (isBoard) leaveKeyboard()
-        else focusActivePage()
+        else focusActivePage(place)
         return
       }
       giveFocusBack(focused)

@@ -1,7 +1,7 @@
 import { hasMod } from '../../shell'
 import { GOES_WHEN_LEFT_ATTR, isFocusByKey, isUndoKey, newestUndo, OWN_KEYS_ATTR } from '../../ui'
 import { useEditorStore } from '../editor-store'
-import { focusActivePage } from '../save/pane-registry'
+import { focusActivePage, type WritingPlace } from '../save/pane-registry'
 import { holdAwaitedKeys, placeOfKeys } from './awaited-page'
 import {
   isPasteKey,
@@ -42,7 +42,8 @@ export function passKeyOn(event: KeyboardEvent): void {
   // Whoever has come to a row by keys stays there: at the last one an arrow leads nowhere, and what he
   // wants back is no word of the page. Only to find something he means that.
   if (isOnRow && isFocusByKey && !(hasMod(event) && event.code === 'KeyF')) return
-  if (!holdAwaitedKeys()) goOnWriting()
+  // Whoever has given a name there doesn't mean what was selected before.
+  if (!holdAwaitedKeys()) goOnWriting(isOnRow && writesText(event) ? 'caret' : undefined)
   const next = document.activeElement
   if (!next || next === focused) return
   const press = pressOf(event)
@@ -76,11 +77,11 @@ export function wasWriting(): boolean {
   return text?.isConnected === true && !text.closest('[inert]')
 }
 
-export function goOnWriting(): void {
+export function goOnWriting(place?: WritingPlace): void {
   const focused = document.activeElement
-  if (wasWriting()) textBeforePress?.focus()
+  if (wasWriting()) textBeforePress?.focus(place)
   // It may lie behind the page by now.
-  if (document.activeElement === focused) focusActivePage()
+  if (document.activeElement === focused) focusActivePage(place)
 }
 
 // What was pressed last, unless the keyboard went elsewhere since.
