@@ -190,14 +190,24 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await press(table(page).getByText('Ход'))
   await page.getByRole('menuitem', { name: 'Выделить строку' }).click()
   await expect(table(page).locator('.selectedCell')).toHaveText([/Ход/, '40001', '12'])
-  // Going over them moves nothing, also where the whole table was selected before.
-  await page.locator('.ProseMirror > p').last().click()
-  await page.keyboard.press('Backspace')
-  await expect(page.locator('.ProseMirror-selectednode')).toHaveCount(1)
-  await table(page).getByText('Ёлкин').dragTo(table(page).getByText('Ход'))
-  expect(await rows(page)).toEqual(typed)
-  // Nor does a quick hand that is out of the table at once.
+  // Going over cells selects them and moves nothing, whatever was selected before.
   const below = page.locator('.ProseMirror > p').last()
+  const selections = {
+    'the whole table': () => below.click().then(() => page.keyboard.press('Backspace')),
+    'what a cell holds': () => page.keyboard.press('Tab'),
+    'from a cell to the text below': () => below.click({ modifiers: ['Shift'] }),
+  }
+  for (const [name, select] of Object.entries(selections)) {
+    await table(page).getByText('Ёлкин').click()
+    await select()
+    await table(page)
+      .getByText('31200')
+      .dragTo(table(page).getByText('12', { exact: true }))
+    const selected = table(page).locator('.selectedCell p')
+    await expect(selected, name).toHaveText(['31200', '3', '40001', '12'])
+    expect(await rows(page), name).toEqual(typed)
+  }
+  // Nor does a quick hand that is out of the table at once.
   await below.click()
   await table(page).getByText('Ход').dragTo(below)
   expect(await rows(page)).toEqual(typed)

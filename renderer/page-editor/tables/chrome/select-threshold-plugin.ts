@@ -1,4 +1,6 @@
-import { Plugin } from 'prosemirror-state'
+import { NodeSelection, Plugin } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { readCaretAlone } from '../../core/late-caret'
 import { dataCellAround } from './table-dom'
 
 const CELL_SELECTION_THRESHOLD = 8
@@ -13,9 +15,10 @@ export function tableSelectThresholdPlugin(): Plugin {
 
       function onPress(event: MouseEvent) {
         disarm()
-        const isPlain = event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey
         // The editor's own listeners came first: a press on a border of a column is taken.
-        if (!isPlain || event.defaultPrevented || !dataCellAround(view, event.target)) return
+        if (event.button !== 0 || event.shiftKey || event.defaultPrevented) return
+        leaveSelectedCells(view, event)
+        if (event.ctrlKey || event.metaKey || !dataCellAround(view, event.target)) return
         armed = new AbortController()
         const options = { capture: true, signal: armed.signal }
         const root = view.root as Document // it is one, or behaves as one
@@ -44,5 +47,29 @@ export function tableSelectThresholdPlugin(): Plugin {
         },
       }
     },
+    props: {
+      handleDOMEvents: {
+        // Of a file that is dragged at once the editor would take what was selected before the press.
+        dragstart(view) {
+          readCaretAlone(view)
+          return false
+        },
+      },
+    },
   })
+}
+
+// Chromium would carry away what is selected where one presses, and tear cells from their rows. Only a
+// picture or file is still dragged by itself.
+function leaveSelectedCells({ state }: EditorView, { target }: MouseEvent): void {
+  const selection = getSelection()
+  const isOne = state.selection instanceof NodeSelection
+  if (isOne || !(target instanceof Element) || !selection?.containsNode(target, true)) return
+  const ends = [target, selection.anchorNode, selection.focusNode]
+  if (ends.some(isInTable)) selection.collapseToStart()
+}
+
+function isInTable(node: Node | null): boolean {
+  const element = node instanceof Element ? node : node?.parentElement
+  return !!element?.closest('.note-table-frame')
 }
