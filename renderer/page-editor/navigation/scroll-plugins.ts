@@ -10,8 +10,8 @@ type GetScrollContainer = () => HTMLElement | null
 
 const scrollPluginKey = new PluginKey<boolean>('zelkora-scroll')
 
-// The caret stays in view, wherever a key or a command puts it. A press of the mouse
-// scrolls nothing: the place is in view already.
+// The caret stays in view, wherever a key or a command puts it. While the mouse is pressed, its place is
+// in view already: only the browser scrolls, when one selects beyond the edge.
 export function scrollPlugin(getScrollContainer: GetScrollContainer): Plugin {
   return new Plugin({
     key: scrollPluginKey,
@@ -19,17 +19,29 @@ export function scrollPlugin(getScrollContainer: GetScrollContainer): Plugin {
       init: () => false,
       apply: tr => Boolean(tr.getMeta(SCROLL_SUPPRESS_TR) || tr.getMeta('pointer')),
     },
-    view() {
+    view({ dom }) {
       let frame = 0
+      let isPressed = false
+      const listeners = new AbortController()
+      const options = { capture: true, signal: listeners.signal }
+      dom.addEventListener('mousedown', () => (isPressed = true), options)
+      for (const end of ['mouseup', 'keydown']) {
+        window.addEventListener(end, () => (isPressed = false), options)
+      }
       return {
         update(view, before) {
           const isSettled =
-            scrollPluginKey.getState(view.state) || before.selection.eq(view.state.selection)
+            isPressed ||
+            scrollPluginKey.getState(view.state) ||
+            before.selection.eq(view.state.selection)
           if (isSettled) return
           cancelAnimationFrame(frame)
           frame = requestAnimationFrame(() => scrollCursorToView(view, getScrollContainer()))
         },
-        destroy: () => cancelAnimationFrame(frame),
+        destroy() {
+          listeners.abort()
+          cancelAnimationFrame(frame)
+        },
       }
     },
   })
