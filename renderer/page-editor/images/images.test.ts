@@ -201,6 +201,17 @@ it('pasted over selected cells, comes into the first and costs none of them', as
   expect(row?.textContent).toBe('абвг')
 })
 
+it('is selected by a press, also below a word in a cell', () => {
+  const { view } = page(`<table><tr><td><p>аб</p><img ${STORED}></td></tr></table>`)
+  const picture = view.dom.querySelector('td figure')
+  const pos = picture ? view.posAtDOM(picture, 0) : -1
+  vi.spyOn(view, 'posAtCoords').mockReturnValue({ pos, inside: pos })
+  for (const type of ['mousedown', 'mouseup']) {
+    picture?.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true }))
+  }
+  expect(view.state.selection).toEqual(NodeSelection.create(view.state.doc, pos))
+})
+
 it('takes a text as text, also when its picture comes along', () => {
   const session = page('<p></p>')
   pasteFile(session, bitmap(), '<p>Из другой программы</p>')

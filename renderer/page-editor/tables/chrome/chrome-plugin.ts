@@ -72,7 +72,7 @@ export function tableChromePlugin(onRequest: (request: TableRequest) => void): P
 // editor would look for a text further on, and one would write into the next column.
 function caretBesideButton($pos: ResolvedPos): Selection | null {
   const isInCell = $pos.parent.type.spec.tableRole?.endsWith('cell')
-  return isInCell && $pos.nodeBefore ? Selection.near($pos, -1) : null
+  return isInCell && $pos.nodeBefore && !$pos.nodeAfter ? Selection.near($pos, -1) : null
 }
 
 function inkOfCells({ table, row, pos }: RowPlace): Decoration[] {
