@@ -1,4 +1,5 @@
 import { mergeOrders, moveAmong } from '../../shared/lists/merge-orders'
+import { isTickedElse } from '../../shared/lists/ticked-else'
 import { isSameValue, type Value } from './merge'
 import { joined, knows, nodeOf, type Stamp, type Stamps, timeOf } from './stamps'
 
@@ -109,7 +110,25 @@ export function mergeLists(held: List, other: List, began: Entries | null = null
     if (stamp) stamps[name] = stamp
     else delete stamps[name]
   }
+  joinTwins(entries, stamps, held, other)
   return { entries, stamps }
+}
+
+// Of tasks that both have put there in the same words one stays, done if either is.
+function joinTwins(entries: Map<string, Entry>, stamps: Stamps, held: List, other: List): void {
+  const idsByText = new Map<Value | undefined, string>()
+  for (const [id, { text }] of entries) if (!other.entries.has(id)) idsByText.set(text, id)
+  for (const [id, { text }] of [...entries]) {
+    const twin = text && !held.entries.has(id) && idsByText.get(text)
+    if (!twin) continue
+    idsByText.delete(text)
+    const [kept, gone] = id < twin ? [id, twin] : [twin, id]
+    if (entries.get(gone)!.done && !entries.get(kept)!.done) {
+      entries.set(kept, { ...entries.get(kept), done: true })
+      stamps[ofPart(kept, 'done')] = stamps[ofPart(gone, 'done')] ?? stamps[ofEntry(gone)]!
+    }
+    entries.delete(gone)
+  }
 }
 
 // J6. With the entries that somebody had made in a list of his own before his device joined, and with what
@@ -162,7 +181,8 @@ function mergeEntry(id: string, held: List, other: List): Entry | null {
   if (!one) return two && !knowsEntry(held, other, id, two) ? two : null
   if (!two) return knowsEntry(other, held, id, one) ? null : one
   const later = changedParts(one, two).filter(part => isLater(other, held, id, part))
-  return withParts(one, two, later)
+  const entry = withParts(one, two, later)
+  return isTickedElse(entry, one, two) ? { ...entry, done: false } : entry
 }
 
 function withParts(one: Entry, other: Entry, parts: readonly string[]): Entry {

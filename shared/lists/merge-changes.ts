@@ -1,5 +1,6 @@
 import { asShown, dropAmong, mergeOrders } from './merge-orders'
 import { isSameValue } from './same-value'
+import { isTickedElse } from './ticked-else'
 
 // What two hands have made of one value, put together: records by their fields, lists by the ids of
 // their entries. Where both changed the same field of the same entry, `mine` holds: it is the later one.
@@ -33,7 +34,7 @@ function mergeRecords({ began, mine, stored }: Sides<Fields>): Fields {
     const value = mergeChanges({ began: began[key], mine: mine[key], stored: stored[key] })
     if (value !== undefined) merged[key] = value
   }
-  return merged
+  return isTickedElse(merged, mine, stored) ? { ...merged, done: false } : merged
 }
 
 type Entries = ReadonlyMap<string, unknown>

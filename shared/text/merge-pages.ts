@@ -430,9 +430,12 @@ class Merge {
     const heir = one ?? other
     const [keeper, deleter] = one ? [this.mine, this.theirs] : [this.theirs, this.mine]
     if (!heir) return null
+    // What stood below an entry can stand below another one that took its place.
+    const [line, ...below] = part.kind === 'li' ? part.kids : []
+    const isLineAlone = below.length > 0 && below.every(list => deleter.heirOf(list))
     // Whoever wrote on in it, or took it out of what was deleted, didn't know that.
     const isKept =
-      sayingOf(heir) !== sayingOf(part) ||
+      (isLineAlone ? heir.kids[0]?.html !== line?.html : sayingOf(heir) !== sayingOf(part)) ||
       hasMoved(keeper, heir) ||
       !(deleter.heirOf(part.parent!) || deleter.hasMostOf(part.parent!)) ||
       this.wanted?.isStanding(part)

@@ -305,6 +305,13 @@ it.each([
     '<ul><li><p>хлеб</p></li><li><p>сыр</p></li><li><p>дом</p><ul><li><p>чай</p></li></ul></li></ul>',
   ],
   [
+    'a group to which one gives another name, while the other writes and adds below it',
+    nested(['продукты', 'купить хлеб', 'сыр'], ['дом', 'лампа']),
+    nested(['покупки', 'купить хлеб', 'сыр'], ['дом', 'лампа']),
+    nested(['продукты', 'купить белый хлеб', 'сыр', 'чай'], ['дом', 'лампа']),
+    nested(['покупки', 'купить белый хлеб', 'сыр', 'чай'], ['дом', 'лампа']),
+  ],
+  [
     'one puts an entry below another, and deletes one below it, while the other writes elsewhere',
     '<ul><li><p>дом</p></li><li><p>купить в саду</p><ul><li><p>лук</p></li><li><p>груши</p></li><li><p>сливы</p></li></ul></li></ul>',
     '<ul><li><p>дом</p><ul><li><p>купить в саду</p><ul><li><p>груши</p></li><li><p>сливы</p></li></ul></li></ul></li></ul>',

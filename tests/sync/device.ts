@@ -212,7 +212,8 @@ export class Device {
       ) as [Map<string, ChecklistItem>, Map<string, ChecklistItem>]
       for (const entry of [...before.keys(), ...now.keys()]) {
         if (!now.has(entry)) removed.add(entry)
-        if (!now.get(entry)?.done) unticked.add(entry)
+        const isSame = before.get(entry)?.text === now.get(entry)?.text
+        if (!now.get(entry)?.done || !isSame) unticked.add(entry)
         if (!isDeepStrictEqual(before.get(entry), now.get(entry))) touched.add(entry)
       }
     }
@@ -331,6 +332,8 @@ export class Device {
       if (chance < 9) {
         list[at] = { ...entry, text: word }
         this.world.touched.add(entry.id)
+        // No tick goes over to that.
+        this.world.unticked.add(entry.id)
         this.remember(id, 'checklist', word)
       } else {
         list.splice(at, 1)
