@@ -98,20 +98,24 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
 
   // An expression is sought once it is known to come to an end.
   const tried = useRef<unknown>(null)
-  const endTrial = useRef(() => {})
+  const trial = useRef<{ waiting: (() => void)[]; end(): void }>(null)
   const isTried = () => !flags.regexp || tried.current === seek
   const trySeeking = useCallback(
     (go: () => void) => {
-      endTrial.current()
       if (!flags.regexp) return go()
-      const tell = (isQuick: boolean) => {
-        tried.current = isQuick ? seek : null
-        if (isQuick) return go()
-        setOutcome(SOUGHT_TOO_LONG)
-        view.dispatch(showMatches(view.state.tr, { matches: [], active: -1 }))
-      }
+      if (trial.current) return void trial.current.waiting.push(go)
+      const waiting = [go]
       const texts = searchedTexts(view.state.doc)
-      endTrial.current = tryExpression({ search: query, ...flags }, texts, tell)
+      const end = tryExpression({ search: query, ...flags }, texts, isQuick => {
+        trial.current = null
+        tried.current = isQuick ? seek : null
+        if (isQuick) for (const each of waiting) each()
+        else {
+          setOutcome(SOUGHT_TOO_LONG)
+          view.dispatch(showMatches(view.state.tr, { matches: [], active: -1 }))
+        }
+      })
+      trial.current = { waiting, end }
     },
     [view, seek, query, flags],
   )
@@ -163,7 +167,8 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     return () => {
       stop()
       clearTimeout(timer)
-      endTrial.current()
+      trial.current?.end()
+      trial.current = null
     }
   }, [session, view, isOpen, count, trySeeking])
 
