@@ -28,7 +28,7 @@ process.on('exit', () => {
 export default defineConfig({
   test: {
     include: [
-      '{shared,bridge,renderer,backend,host,tests/kill,tests/merging,tests/sync}/**/*.test.{ts,tsx}',
+      '{shared,bridge,renderer,backend,host,tests/foreign,tests/kill,tests/merging,tests/sync}/**/*.test.{ts,tsx}',
     ],
     environment: 'node',
     globalSetup: ['tools/as-built.mjs'],

@@ -1,12 +1,12 @@
 import { JSDOM } from 'jsdom'
 import type { Node } from 'prosemirror-model'
-import { blockLanguage } from '../../shared/code/languages'
 import {
   canonicalizeNoteDocForPersist,
   docToMarkdown,
   type LinkTarget,
   NoteReader,
 } from '../../shared/editor'
+import { ForeignReader } from '../../shared/editor/foreign/foreign-reader'
 
 // Pages on their way from and to other programs.
 
@@ -18,7 +18,7 @@ export function outsideHtmlToPage(html: string, pictures: OwnPictures): string {
 }
 
 export function outsideHtmlToDoc(html: string, pictures: OwnPictures = new Map()): Node {
-  return new NoteReader(inertDocument, root => prepare(root, pictures)).htmlToDoc(html)
+  return new ForeignReader(inertDocument, root => prepare(root, pictures)).htmlToDoc(html)
 }
 
 export function storedHtmlToDoc(html: string): Node {
@@ -51,7 +51,6 @@ function prepare(root: Element, pictures: OwnPictures): void {
     if (!own) picture.replaceWith(insteadOf(picture))
     else for (const [name, value] of Object.entries(own)) picture.setAttribute(name, value)
   }
-  for (const code of root.querySelectorAll('pre:not(.note-code-block)')) keepLines(code)
 }
 
 const STORE_NAMES = /^data-(?:attachment-id|diagram-id|file-id|page-id|pending-|zelkora-)/
@@ -67,14 +66,4 @@ function insteadOf(picture: HTMLImageElement): ChildNode {
   link.href = address
   link.textContent = text || address
   return link
-}
-
-function keepLines(code: Element): void {
-  const names = `${code.className} ${code.querySelector('code')?.className ?? ''}`
-  const language = blockLanguage(/\blang(?:uage)?-([\w+#-]+)/.exec(names)?.[1] ?? '')
-  const block = code.ownerDocument.createElement('div')
-  block.className = 'note-code-block'
-  block.setAttribute('data-lang', language)
-  block.setAttribute('data-source', code.textContent?.replace(/\n$/, '') ?? '')
-  code.replaceWith(block)
 }

@@ -1,7 +1,8 @@
 import { type Attrs, Fragment, type Node, type NodeType, type Schema } from 'prosemirror-model'
 import { type EditorState, Selection, type Transaction } from 'prosemirror-state'
 import { isInTable, selectedRect, TableMap } from 'prosemirror-tables'
-import { cssColor, styleOf } from '../../shared/editor/css-value'
+import { styleOf } from '../../shared/editor/css-value'
+import { safeColor } from '../../shared/editor/foreign/paper-look'
 import {
   collapsedText,
   hasSignificantContent,
@@ -89,14 +90,6 @@ function cellText(cell: Element): string {
   const copy = cell.cloneNode(true) as Element
   for (const line of copy.querySelectorAll('br, div, li, p')) line.after(' ')
   return collapsedText(copy).replace(/\s+/g, ' ')
-}
-
-// White is the colour of a page that has none.
-export function safeColor(text: string | null | undefined): string | null {
-  const color = cssColor(text)
-  const plain = color?.toLowerCase().replace(/\s/g, '')
-  const isWhite = plain && /^(?:#fff|#ffffff|#ffffffff|white|rgb\(255,255,255\))$/.test(plain)
-  return isWhite ? null : color
 }
 
 function cellBackground(cell: Element): string | null {

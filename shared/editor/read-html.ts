@@ -23,8 +23,8 @@ export class NoteReader {
     const container = this.inert.createElement('div')
     // In one element of its own: jsdom takes quadratic time to put in many at once.
     container.innerHTML = `<zelkora-page>${markup.trim()}`
-    if (markup.includes('href="#')) nameLinkedBlocks(container)
     this.prepare?.(container)
+    if (markup.includes('href="#')) nameLinkedBlocks(container)
     mendMarkup(container)
     const doc = withWholeTables(this.reader.parse(container))
     return doc.childCount > 0 ? doc : emptyDoc()

@@ -1,13 +1,12 @@
-import { Fragment, type Node, type Schema, Slice } from 'prosemirror-model'
+import { Fragment, type Node, type Schema } from 'prosemirror-model'
 import type { EditorView } from 'prosemirror-view'
 import type { AttachedFile, ConvertedDocument, SheetPreview } from '../../../shared/channels/files'
 import { isSpreadsheetFile } from '../../../shared/code/languages'
+import { ForeignReader } from '../../../shared/editor/foreign/foreign-reader'
 import { imageChipConvertible } from '../../transfer'
 import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
 import { gridToTableNode } from '../clipboard-grid'
 import { focusWhenFree } from '../commands'
-import { ForeignReader } from '../input/foreign-markup'
-import { withoutPaperLook } from '../input/paper-look'
 
 // Turns the chip of an attached file into content of the page.
 
@@ -76,8 +75,8 @@ export function convertFileChipToContent(
   return withChipConvertGuard(fileId, async () => {
     const answer = await orTell(readDocument(fileId), 'docxConvert.readFailed')
     if (!answer || view.isDestroyed) return
-    const page = new ForeignReader().readPage(answer.html)
-    const content = withoutPaperLook(new Slice(page, 0, 0)).content
+    const inert = document.implementation.createHTMLDocument('')
+    const { content } = new ForeignReader(inert).htmlToDoc(answer.html)
     const chip = copyChip(view, fileId, getPosHint)
     if (!chip) return void toast(t('docxConvert.chipNotFound'), 'warn')
     const missing = MISSING.filter(([kind]) => answer.missing[kind] > 0)

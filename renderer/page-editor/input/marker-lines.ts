@@ -1,6 +1,6 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model'
+import { lettersOf, numbersOf } from '../../../shared/editor/foreign/list-marks'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
-import { lettersOf, numbersOf } from './list-marks'
 
 // Plain text whose lines begin with dashes or numbers is a list, one with boxes a checklist.
 

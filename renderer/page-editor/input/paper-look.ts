@@ -1,10 +1,7 @@
-import { Fragment, type Mark, type Node, Slice } from 'prosemirror-model'
+import { Slice } from 'prosemirror-model'
 import { Plugin } from 'prosemirror-state'
-import { rgbaOf } from '../../../shared/editor/ink'
-import { safeColor } from '../clipboard-grid'
+import { withoutPaperLook } from '../../../shared/editor/foreign/paper-look'
 
-// Programs copy the look of their paper along with the words: black on white, in their own
-// size. On our paper every word would be marked with it, and black can't be read on dark.
 export function paperLookPlugin(): Plugin {
   let isOurs = false
   return new Plugin({
@@ -16,64 +13,9 @@ export function paperLookPlugin(): Plugin {
       },
       // Plain text takes the look of the place; what is dragged within the page keeps its own.
       transformPasted: (slice, view, isPlain) =>
-        isOurs || isPlain || view.dragging ? slice : withoutPaperLook(slice),
+        isOurs || isPlain || view.dragging
+          ? slice
+          : new Slice(withoutPaperLook(slice.content), slice.openStart, slice.openEnd),
     },
   })
-}
-
-export function withoutPaperLook(slice: Slice): Slice {
-  const paperSize = commonSize(slice.content)
-  const isKept = ({ type, attrs }: Mark, marks: readonly Mark[], isHeading: boolean) => {
-    // A heading's size is told by its level.
-    if (type.name === 'fontSize') return !isHeading && attrs.size !== paperSize
-    // Other programs draw links blue and underlined, in another way than ours.
-    const isLook = type.name === 'textColor' || type.name === 'underline'
-    const isLink = isLook && marks.some(mark => mark.type.name === 'link')
-    const isColor = type.name === 'textColor' || type.name === 'highlight'
-    return !isLink && !(isColor && isColorless(String(attrs.color)))
-  }
-  const cleaned = (content: Fragment, isHeading: boolean): Fragment =>
-    Fragment.from(
-      content.content.map(node =>
-        node.isInline
-          ? node.mark(node.marks.filter(mark => isKept(mark, node.marks, isHeading)))
-          : withoutPaper(node, cleaned(node.content, node.type.name === 'heading')),
-      ),
-    )
-  return new Slice(cleaned(slice.content, false), slice.openStart, slice.openEnd)
-}
-
-function withoutPaper(node: Node, content: Fragment): Node {
-  const { background } = node.attrs
-  return background && !safeColor(background)
-    ? node.type.create({ ...node.attrs, background: null }, content)
-    : node.copy(content)
-}
-
-// The size that most letters have.
-function commonSize(content: Fragment): string | undefined {
-  const letters = new Map<string | undefined, number>()
-  const count = (node: Node) => {
-    if (!node.isText) return
-    const size = node.marks.find(({ type }) => type.name === 'fontSize')?.attrs.size
-    letters.set(size, (letters.get(size) ?? 0) + node.nodeSize)
-  }
-  content.descendants(count)
-  return [...letters].sort(([, a], [, b]) => b - a)[0]?.[0]
-}
-
-const HUE_MIN = 24
-const INK_MAX = 95
-
-// Black, white and the greys between them are paper and ink, and so is what is nearly black;
-// a colour is meant.
-function isColorless(css: string): boolean {
-  const text = css.trim().toLowerCase()
-  if (['windowtext', 'transparent', 'inherit', 'initial'].includes(text)) return true
-  const color = rgbaOf(text)
-  if (!color) return false
-  const [red, green, blue, alpha] = color
-  const brightest = Math.max(red, green, blue)
-  const hue = brightest - Math.min(red, green, blue)
-  return alpha === 0 || brightest <= INK_MAX || hue < HUE_MIN
 }

@@ -2,6 +2,7 @@ import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
 import { Plugin, Selection, TextSelection, type Transaction } from 'prosemirror-state'
 import { CellSelection, isInTable, selectedRect, TableMap } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
+import { keepStyleSheets } from '../../../shared/editor/foreign/style-sheets'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { isLinkableUrl } from '../../../shared/pages/web-links'
 import { carriesFiles } from '../arriving/pasted-and-dropped'
@@ -21,9 +22,8 @@ import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { linkSelection } from '../links/link-ranges'
 import { visibleCells } from '../tables/commands/feature-commands'
 import { asFrameLines, isInFrame } from './across-cells'
+import { ClipboardReader } from './clipboard-reader'
 import { parseClipboardColWidths } from './column-widths'
-import { ForeignReader } from './foreign-markup'
-import { keepStyleSheets } from './foreign-styles'
 import { parseMarkerLines } from './marker-lines'
 
 function readClipboard({ clipboardData }: ClipboardEvent): { html: string; text: string } {
@@ -228,7 +228,7 @@ function isFrameAtEnd({ content, openEnd }: Slice): boolean {
 
 // Lines are paragraphs, also where they come as one block.
 export function pastePlugin(): Plugin {
-  const reader = new ForeignReader()
+  const reader = new ClipboardReader()
   let isForeign = true
   let drop: DragEvent | null = null
   let endsWithFrame = false
@@ -271,8 +271,10 @@ export function pastePlugin(): Plugin {
       },
       transformPastedHTML(html, view) {
         isForeign = !html.includes('data-pm-slice')
-        reader.isLong = html.length > NOTE_PASTE_PAGE_CHARS
-        reader.isForCells = contextInTable(placeIn(view))
+        reader.pasted = {
+          isLong: html.length > NOTE_PASTE_PAGE_CHARS,
+          isForCells: contextInTable(placeIn(view)),
+        }
         return isForeign ? keepStyleSheets(html) : html
       },
       transformPasted(pasted, view) {

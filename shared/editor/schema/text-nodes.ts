@@ -8,7 +8,7 @@ type BlockAlign = 'center' | 'right' | 'justify' | null
 const ALIGN_VALUES: ReadonlySet<string> = new Set(['center', 'right', 'justify'])
 
 // Left is no alignment.
-export function readBlockAlign(element: Element): BlockAlign {
+function readBlockAlign(element: Element): BlockAlign {
   const align = styleOf(element).get('text-align')?.toLowerCase() ?? ''
   return ALIGN_VALUES.has(align) ? (align as BlockAlign) : null
 }

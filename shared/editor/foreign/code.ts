@@ -1,20 +1,21 @@
-import { blockLanguage } from '../../../shared/code/languages'
-import { CODE_BLOCK_CLASS } from '../../../shared/editor/schema/code-block'
+import { blockLanguage } from '../../code/languages'
+import { styleOf } from '../css-value'
+import { CODE_BLOCK_CLASS } from '../schema/code-block'
 
 // Code copied in another program becomes a block of code: as paragraphs it would lose its
 // indentation.
-export function settleForeignCode(root: Element): void {
-  const found = root.querySelectorAll<HTMLElement>('pre, div[style*="white-space"]')
+export function settleForeignCode(root: Element, isPasted: boolean): void {
+  const found = root.querySelectorAll('pre, div[style*="white-space"]')
   const blocks = [...found].filter(
-    element => element.nodeName === 'PRE' || element.style.whiteSpace === 'pre',
+    element => element.nodeName === 'PRE' || styleOf(element).get('white-space') === 'pre',
   )
   if (blocks.length === 0) return
   // A few words out of a line of code belong into the line where they are pasted.
-  const isAlone = root.textContent?.trim() === blocks[0]?.textContent?.trim()
+  const isAlone = isPasted && root.textContent?.trim() === blocks[0]?.textContent?.trim()
   for (const element of blocks) if (root.contains(element)) settleCode(element, isAlone)
 }
 
-function settleCode(element: HTMLElement, isAlone: boolean): void {
+function settleCode(element: Element, isAlone: boolean): void {
   const source = linesOf(element)
   const isOurs = element.classList.contains(CODE_BLOCK_CLASS)
   if (isOurs || (isAlone && !source.includes('\n'))) return
@@ -30,8 +31,8 @@ function settleCode(element: HTMLElement, isAlone: boolean): void {
 }
 
 // Some programs write each line of code as an element.
-function linesOf(element: HTMLElement): string {
-  const copy = element.cloneNode(true) as HTMLElement
+function linesOf(element: Element): string {
+  const copy = element.cloneNode(true) as Element
   for (const lineBreak of copy.querySelectorAll('br')) lineBreak.replaceWith('\n')
   for (const line of copy.querySelectorAll('div, p, li')) {
     if (line.nextSibling && !line.textContent?.endsWith('\n')) line.append('\n')

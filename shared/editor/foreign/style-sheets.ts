@@ -9,8 +9,9 @@ export function keepStyleSheets(html: string): string {
   return html.replace(STYLE_TAG, '<style type="text/plain"')
 }
 
-const RULE = /([^{}@]+)\{([^{}]*)\}/g
-const COMMENT = /\/\*[\s\S]*?\*\/|<!--|-->/g
+const COMMENT = /\/\*[\s\S]*?(?:\*\/|$)|<!--|-->/g
+// A website's own sheet can hold tens of thousands, and each is looked up in the whole text.
+const MAX_RULES = 2000
 // What pages have a form for.
 const LOOK =
   /(?<=^|;)\s*(?:color|background(?:-color)?|display|font-(?:size|style|weight)|mso-list|text-(?:align|decoration)|vertical-align)\s*:[^;]*/gi
@@ -20,8 +21,7 @@ const CELL = /^(?:table|tr|td|col|br)$/
 export function settleStyleSheets(root: Element): void {
   const looks = new Map<Element, string>()
   for (const sheet of root.querySelectorAll('style')) {
-    const rules = (sheet.textContent ?? '').replace(COMMENT, '').matchAll(RULE)
-    for (const [, selectors = '', rule = ''] of rules) {
+    for (const { selectors, rule } of rulesOf(sheet.textContent ?? '')) {
       const look = (rule.match(LOOK) ?? []).join(';')
       if (look === '') continue
       for (const selector of selectors.split(',')) {
@@ -37,6 +37,19 @@ export function settleStyleSheets(root: Element): void {
     const own = isHeading ? (look.match(/text-align[^;]*;/g) ?? []).join('') : look
     element.setAttribute('style', own + (element.getAttribute('style') ?? ''))
   }
+}
+
+// Not those for some screens alone: newsletters hide their pictures and columns on small ones.
+function rulesOf(sheet: string): { selectors: string; rule: string }[] {
+  const rules = []
+  let depth = 0
+  for (const part of sheet.replace(COMMENT, '').split('}')) {
+    const [selectors = '', rule, ...inner] = part.split('{')
+    if (rule !== undefined) depth += 1 + inner.length
+    if (rule && depth === 1) rules.push({ selectors: selectors.replace(/^.*;/s, ''), rule })
+    depth = Math.max(0, depth - 1)
+  }
+  return rules.length > MAX_RULES ? [] : rules
 }
 
 function elementsOf(root: Element, selector: string): Iterable<Element> {

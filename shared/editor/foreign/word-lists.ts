@@ -1,6 +1,6 @@
-import { styleOf } from '../../../shared/editor/css-value'
-import { collapsedText } from '../../../shared/editor/html-payload'
-import { isNothing } from './foreign-lines'
+import { styleOf } from '../css-value'
+import { collapsedText } from '../html-payload'
+import { isNothing } from './lines'
 import { lettersOf, numbersOf } from './list-marks'
 
 // Word processors copy a list as paragraphs that say in their style which list and level
@@ -29,22 +29,29 @@ interface OpenList {
 
 export function settleWordLists(root: Element, isForCells: boolean): void {
   for (const sign of root.querySelectorAll(SLIDE_SIGN)) settleSlideLine(sign)
+  // By their lines: to look for one in each line would take quadratic time outside of browsers.
+  const signs = new Map<Element, Element>()
   const parents = new Set<Element>()
   for (const sign of root.querySelectorAll('[style*="mso-list" i]')) {
     const line = isSign(sign) ? sign.closest('p, h1, h2, h3, h4, h5, h6') : null
+    if (!line || signs.has(line)) continue
+    signs.set(line, sign)
     // The lines of a list become cells of their own.
-    const isItem = line?.nodeName === 'P' && !isForCells
+    const isItem = line.nodeName === 'P' && !isForCells
     if (isItem && line.parentElement) parents.add(line.parentElement)
-    else if (line) settleMark(line)
+    else settleMark(sign)
   }
-  for (const parent of parents) settleLines(parent)
+  for (const parent of parents) settleLines(parent, signs)
 }
 
-function settleLines(parent: Element): void {
+function settleLines(parent: Element, signs: ReadonlyMap<Element, Element>): void {
   const byId = new Map<string, OpenList>()
   let open: OpenList | null = null
-  for (const element of [...parent.children]) {
-    const line = listLineOf(element)
+  let next = parent.firstElementChild
+  while (next) {
+    const element = next
+    next = element.nextElementSibling
+    const line = listLineOf(element, signs.get(element))
     if (!line) {
       // Bookmarks stand between lines, too.
       if (isNothing(element)) continue
@@ -96,9 +103,8 @@ function settleSlideLine(sign: Element): void {
   sign.setAttribute('style', 'mso-list: Ignore')
 }
 
-function listLineOf(element: Element): ListLine | null {
-  const sign = element.nodeName === 'P' && signOf(element)
-  if (!sign) return null
+function listLineOf(element: Element, sign: Element | undefined): ListLine | null {
+  if (element.nodeName !== 'P' || !sign) return null
   const [listId = ''] = /^l\d+/i.exec(placeOf(element)) ?? []
   const mark = collapsedText(sign)
   const numbers = numbersOf(mark)
@@ -122,20 +128,15 @@ function placeOf(line: Element): string {
 }
 
 // Pages have no numbered headings or cells: the number stays as a word of its own.
-function settleMark(line: Element): void {
-  const sign = signOf(line)
-  const mark = sign ? collapsedText(sign) : ''
-  if (numbersOf(mark) || isWord(mark)) sign?.replaceWith(`${mark} `)
-  else sign?.remove()
+function settleMark(sign: Element): void {
+  const mark = collapsedText(sign)
+  if (numbersOf(mark) || isWord(mark)) sign.replaceWith(`${mark} `)
+  else sign.remove()
 }
 
 // As "Статья 7.", which is more than a mark. Alone, a letter is a bullet in another type.
 function isWord(mark: string): boolean {
   return mark.length > 1 && /[\p{L}\d]/u.test(mark)
-}
-
-function signOf(line: Element): Element | undefined {
-  return [...line.querySelectorAll('[style*="mso-list" i]')].find(isSign)
 }
 
 function isSign(element: Element): boolean {

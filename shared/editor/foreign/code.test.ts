@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest'
-import { NoteReader } from '../../../shared/editor/read-html'
-import { settleForeignCode } from './foreign-code'
+import { NoteReader } from '../read-html'
+import { settleForeignCode } from './code'
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))
 
@@ -19,6 +19,6 @@ it.each([
   ['a word out of code', '<pre><code>npm</code></pre>', '<p><code>npm</code></p>'],
 ])('%s', (_name, html, stored) => {
   const { body } = new DOMParser().parseFromString(html, 'text/html')
-  settleForeignCode(body)
+  settleForeignCode(body, true)
   expect(reader.canonicalizeNoteHtmlForPersist(body.innerHTML)).toBe(stored)
 })

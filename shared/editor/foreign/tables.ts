@@ -1,4 +1,5 @@
-import { MAX_CELL_SPAN } from '../../../shared/limits'
+import { MAX_CELL_SPAN } from '../../limits'
+import { textsIn } from './lines'
 
 // Tables of spreadsheets and web pages, whose rows need not be whole.
 
@@ -23,9 +24,7 @@ export function settleTables(root: Element, isForCells: boolean): void {
       continue
     }
     // Spreadsheets fill up cells and part numbers with blanks that do not break.
-    const texts = table.ownerDocument.createTreeWalker(table, NodeFilter.SHOW_TEXT)
-    while (texts.nextNode()) {
-      const text = texts.currentNode
+    for (const text of textsIn(table)) {
       if (text.nodeValue?.includes(NO_BREAK)) {
         text.nodeValue = text.nodeValue.replaceAll(NO_BREAK, ' ')
       }

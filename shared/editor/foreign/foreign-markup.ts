@@ -1,69 +1,40 @@
-import {
-  type Fragment,
-  type ParseOptions,
-  DOMParser as SchemaReader,
-  type Slice,
-} from 'prosemirror-model'
-import { partSideBySide, styleOf } from '../../../shared/editor/css-value'
-import { settleFormulas } from '../../../shared/editor/formula-text'
-import { nameLinkedBlocks } from '../../../shared/editor/inner-links'
-import { mendMarkup } from '../../../shared/editor/mend-markup'
-import { zelkoraSchema } from '../../../shared/editor/schema/schema'
-import { readBlockAlign } from '../../../shared/editor/schema/text-nodes'
-import { newAnchorId } from '../../../shared/items/uri'
-import { settleForeignCode } from './foreign-code'
-import { isFirstIn, isNothing, partLinesAtPictures, settleLineBreaks } from './foreign-lines'
-import { settleWebLists } from './foreign-lists'
-import { settleLooks } from './foreign-looks'
-import { settleStyleSheets } from './foreign-styles'
-import { settleTables } from './foreign-tables'
+import { newAnchorId } from '../../items/uri'
+import { partSideBySide, styleOf } from '../css-value'
+import { settleFormulas } from '../formula-text'
+import { nameLinkedBlocks } from '../inner-links'
+import { settleForeignCode } from './code'
+import { isFirstIn, isNothing, partLinesAtPictures, settleLineBreaks, textsIn } from './lines'
+import { settleLooks } from './looks'
+import { settleStyleSheets } from './style-sheets'
+import { settleTables } from './tables'
+import { settleWebLists } from './web-lists'
 import { settleWordLists } from './word-lists'
 
-// Reads what is copied in other programs. What a page has no form for takes the nearest one
-// that keeps the meaning. All of it happens in the tree that is read anyway: to write a long
-// text out and parse it again would take as long as reading it.
-export class ForeignReader extends SchemaReader {
-  isLong = false
-  isForCells = false
+// What only pasting knows of a text.
+export interface Pasted {
+  // Too long to be searched for lists and code.
+  isLong: boolean
+  // A table takes it.
+  isForCells: boolean
+}
 
-  constructor() {
-    const smallestHeading = {
-      tag: 'h4, h5, h6',
-      node: 'heading',
-      getAttrs: (element: HTMLElement) => ({ level: 3, align: readBlockAlign(element) }),
-    }
-    super(zelkoraSchema, [...SchemaReader.fromSchema(zelkoraSchema).rules, smallestHeading])
-  }
-
-  override parseSlice(dom: Node, options: ParseOptions = {}): Slice {
-    // Where white space counts, it is plain text or comes from a page of ours.
-    if (!options.preserveWhitespace) this.settle(dom as Element)
-    return super.parseSlice(dom, options)
-  }
-
-  // A whole document, as it was made into HTML.
-  readPage(html: string): Fragment {
-    const root = document.implementation.createHTMLDocument('').createElement('div')
-    root.innerHTML = html
-    this.settle(root)
-    return this.parse(root).content
-  }
-
-  private settle(root: Element): void {
-    nameLinkedBlocks(root, newAnchorId)
-    settleStyleSheets(root)
-    removeUnseen(root)
-    if (!this.isLong) settleWordLists(root, this.isForCells)
-    settleWebLists(root)
-    if (!this.isLong) settleForeignCode(root)
-    settleTables(root, this.isForCells)
-    settleLooks(root, this.isForCells)
-    settleRaisedLetters(root)
-    partLinesAtPictures(root)
-    settleLineBreaks(root)
-    settleHeadingItems(root)
-    mendMarkup(root)
-  }
+// Brings the markup of other programs into a form that pages read. What a page has no form for takes
+// the nearest one that keeps the meaning. All of it happens in the tree that is read anyway: to write
+// a long text out and parse it again would take as long as reading it.
+export function settleForeignMarkup(root: Element, pasted?: Pasted): void {
+  const { isForCells = false, isLong = false } = pasted ?? {}
+  nameLinkedBlocks(root, newAnchorId)
+  settleStyleSheets(root)
+  removeUnseen(root)
+  if (!isLong) settleWordLists(root, isForCells)
+  settleWebLists(root)
+  if (!isLong) settleForeignCode(root, pasted !== undefined)
+  settleTables(root, isForCells)
+  settleLooks(root, isForCells)
+  settleRaisedLetters(root)
+  partLinesAtPictures(root)
+  settleLineBreaks(root)
+  settleHeadingItems(root)
 }
 
 function removeUnseen(root: Element): void {
@@ -73,7 +44,7 @@ function removeUnseen(root: Element): void {
     const isHidden = element.nodeName === 'TR' || styleOf(element).get('display') === 'none'
     // Rows that a spreadsheet hides are its data; without a text they only hold its columns.
     const isData = /^T[DHR]$/.test(element.nodeName) && element.textContent?.trim()
-    if (isHidden && !isData) element.remove()
+    if (isHidden && !isData && !element.querySelector(ATTACHED)) element.remove()
   }
   settleFormulas(root)
   // Word's marks of the ends of paragraphs.
@@ -81,6 +52,9 @@ function removeUnseen(root: Element): void {
     if (!element.textContent?.trim()) element.remove()
   }
 }
+
+// Pictures and files that came along, in their places.
+const ATTACHED = '.note-img-figure, .note-file-chip'
 
 const SIGNS = '0123456789+-−=()'
 const RAISED = lettersOf(`${SIGNS}ni ,./`, '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾ⁿⁱ')
@@ -101,9 +75,7 @@ function settleRaisedLetters(root: Element): void {
     const letters = place.toLowerCase() === 'sup' ? RAISED : LOWERED
     const whole = element.textContent ?? ''
     const isSmall = !/[a-z]{2}/i.test(whole) && [...whole].every(letter => letters.has(letter))
-    const texts = element.ownerDocument.createTreeWalker(element, NodeFilter.SHOW_TEXT)
-    while (isSmall && texts.nextNode()) {
-      const text = texts.currentNode
+    for (const text of isSmall ? textsIn(element) : []) {
       text.nodeValue = (text.nodeValue ?? '').replace(/./g, letter => letters.get(letter) ?? letter)
     }
     for (const sized of [element, ...element.querySelectorAll<HTMLElement>('[style]')]) {

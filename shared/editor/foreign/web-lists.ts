@@ -1,5 +1,5 @@
-import { styleOf } from '../../../shared/editor/css-value'
-import { CHECKLIST_CLASS } from '../../../shared/editor/schema/list-nodes'
+import { styleOf } from '../css-value'
+import { CHECKLIST_CLASS } from '../schema/list-nodes'
 
 // Lists of office programs in a browser. What HTML has no form for, they tell in ways of their own.
 

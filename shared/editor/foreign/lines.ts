@@ -106,6 +106,14 @@ function siblingOf(node: Node, side: Side): Node | null {
   return sibling
 }
 
+// Outside of browsers there is no `NodeFilter`.
+const SHOW_TEXT = 4
+
+export function* textsIn(element: Element): Generator<Node> {
+  const texts = element.ownerDocument.createTreeWalker(element, SHOW_TEXT)
+  while (texts.nextNode()) yield texts.currentNode
+}
+
 // White space and elements without content.
 export function isNothing(node: Node): boolean {
   if (node.nodeType === 3) return !/[^ \t\r\n\f]/.test(node.nodeValue ?? '')

@@ -1,0 +1,22 @@
+import { type ParseOptions, DOMParser as SchemaReader, type Slice } from 'prosemirror-model'
+import { type Pasted, settleForeignMarkup } from '../../../shared/editor/foreign/foreign-markup'
+import { mendMarkup } from '../../../shared/editor/mend-markup'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+
+// Reads what is copied in other programs.
+export class ClipboardReader extends SchemaReader {
+  pasted: Pasted = { isLong: false, isForCells: false }
+
+  constructor() {
+    super(zelkoraSchema, SchemaReader.fromSchema(zelkoraSchema).rules)
+  }
+
+  override parseSlice(dom: Node, options: ParseOptions = {}): Slice {
+    // Where white space counts, it is plain text or comes from a page of ours.
+    if (!options.preserveWhitespace) {
+      settleForeignMarkup(dom as Element, this.pasted)
+      mendMarkup(dom as Element)
+    }
+    return super.parseSlice(dom, options)
+  }
+}

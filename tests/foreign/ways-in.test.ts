@@ -1,0 +1,109 @@
+// @vitest-environment jsdom
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, describe, expect, it, vi } from 'vitest'
+import type { SourceReader } from '../../backend/import/source'
+import { EmlReader } from '../../backend/import/sources/eml'
+import { EnexReader } from '../../backend/import/sources/enex'
+import { enex, enexNote } from '../../backend/import/testing'
+import { outsideHtmlToPage } from '../../backend/texts/outside-html'
+import { openPage } from '../../renderer/page-editor/editor/testing'
+
+// A text of another program reads the same, whichever way it comes in.
+
+// The reader of e-mails knows the bytes of files by it.
+vi.stubGlobal('ArrayBuffer', Buffer.alloc(1).buffer.constructor)
+
+const folder = mkdtempSync(join(tmpdir(), 'zelkora-ways-in-'))
+afterAll(() => rmSync(folder, { recursive: true }))
+
+const source = (name: string, content: string) => {
+  const path = join(folder, name)
+  writeFileSync(path, content)
+  return { path, locale: 'ru', incoming: { folder, key: null } } as const
+}
+
+async function imported(reader: SourceReader, path: string): Promise<string> {
+  const items = new Map([[path, { itemId: 'n_1', href: 'zelkora://p/note/n' }]])
+  const board = { status: new Map(), priority: new Map() }
+  for await (const entry of reader.read({ wanted: new Set([path]), items, board })) {
+    if ('body' in entry) return entry.body
+  }
+  throw new Error('Nothing came')
+}
+
+const waysIn = {
+  pasted(html: string) {
+    const session = openPage('')
+    const clipboardData = {
+      getData: (type: string) => (type === 'text/html' ? html : ''),
+      items: [],
+    }
+    const event = Object.assign(new Event('paste'), { clipboardData }) as unknown as ClipboardEvent
+    session.view.pasteHTML(html, event)
+    const page = session.getValue()
+    session.destroy()
+    return page
+  },
+  captured: (html: string) => outsideHtmlToPage(html, new Map()),
+  sent(html: string) {
+    const mail = `Subject: a\nContent-Type: text/html; charset=utf-8\n\n${html}`
+    return imported(new EmlReader({ ...source('a.eml', mail), kind: 'eml' }), 'a.eml')
+  },
+  clipped(html: string) {
+    const file = source('a.enex', enex(enexNote('a', html)))
+    return imported(new EnexReader({ ...file, kind: 'enex' }), 'a')
+  },
+}
+
+const li = (...items: string[]) => items.map(item => `<li><p>${item}</p></li>`).join('')
+const code = (language: string, source: string) =>
+  `<div class="note-code-block note-code-${language}" data-lang="${language}" data-source="${source}"><span class="note-code-source-store">${source}</span></div>`
+const sign = (mark: string) =>
+  `<span style="mso-list:Ignore">${mark}<span>&nbsp;&nbsp; </span></span>`
+
+describe.each([
+  [
+    'raised and lowered digits',
+    '<p>5 × 10<sup>6</sup>, 3<span style="vertical-align: super">99</span>, H<sub>2</sub>O</p>',
+    '<p>5 × 10⁶, 3⁹⁹, H₂O</p>',
+  ],
+  [
+    'small headings',
+    '<h4>а</h4><p>б</p><h6 align="center">в</h6>',
+    '<h3>а</h3><p>б</p><h3 style="text-align: center">в</h3>',
+  ],
+  [
+    'what was hidden, but for data',
+    '<style>.x { display: none } @media (max-width: 600px) { .y { display: none } p { color: red } }</style><p>а<span class="x">б</span></p><p class="y">в</p><table><tr><td>1</td><td>2</td></tr><tr style="display:none"><td>3</td><td>4</td></tr></table><p>г</p>',
+    '<p>а</p><p>в</p><table class="note-table"><tbody><tr><td><p>1</p></td><td><p>2</p></td></tr><tr><td><p>3</p></td><td><p>4</p></td></tr></tbody></table><p>г</p>',
+  ],
+  [
+    'words that only their places part',
+    '<div style="display: flex"><span>Мука</span><span>250 г</span></div>',
+    '<p>Мука 250 г</p>',
+  ],
+  [
+    'lines of code',
+    '<p>а</p><pre class="language-python">if a:<br>    b = 1\n    c = 2</pre><p>б</p>',
+    `<p>а</p>${code('python', 'if a:\n    b = 1\n    c = 2')}<p>б</p>`,
+  ],
+  [
+    'lists of a word processor',
+    `<p class="MsoListParagraph" style="mso-list:l0 level1 lfo1">${sign('1.')}а</p><p class="MsoListParagraph" style="mso-list:l0 level2 lfo1">${sign('·')}б</p><p>в</p>`,
+    `<ol><li><p>а</p><ul>${li('б')}</ul></li></ol><p>в</p>`,
+  ],
+  [
+    'the colour of words, but none of paper and ink',
+    '<p style="color: #222; background: white; font-size: 11pt">а <span style="color: #c00000">б</span></p>',
+    '<p>а <span style="color: #c00000">б</span></p>',
+  ],
+  [
+    'empty lines',
+    '<div>а</div><div><br></div><div>б<br></div><br><div>в</div>',
+    '<p>а</p><p><br></p><p>б</p><p><br></p><p>в</p>',
+  ],
+])('%s', (_name, html, page) => {
+  it.each(Object.entries(waysIn))('%s', async (_way, read) => expect(await read(html)).toBe(page))
+})
