@@ -44,17 +44,6 @@ export function styleOf(element: Element): ReadonlyMap<string, string> {
   return lastStyle
 }
 
-// Parts that only their style puts side by side have no blank between them: "Мука" and "250 г" of a
-// recipe would become one word.
-export function partSideBySide(element: Element): void {
-  const display = styleOf(element).get('display') ?? ''
-  if (/flex|grid/.test(display)) for (const part of element.children) part.before(' ')
-  // Words that have a line or cell of their own.
-  if (!/^(?:block|flex|grid|table)/.test(display) || !/^(?:SPAN|A)$/.test(element.nodeName)) return
-  element.before(' ')
-  element.after(' ')
-}
-
 // Several rules ask one element after another.
 let lastText = ''
 let lastStyle: ReadonlyMap<string, string> = new Map()

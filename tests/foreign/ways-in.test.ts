@@ -90,6 +90,12 @@ describe.each([
     `<p>а</p>${code('python', 'if a:\n    b = 1\n    c = 2')}<p>б</p>`,
   ],
   [
+    'lines of code that are parts of a grid, or have their numbers beside them',
+    `<p>а</p><pre><code style="display: grid"><span>if a:</span><span>  b</span></code></pre><p>б</p>
+      <pre><span style="display: flex"><span>if a:</span>\n</span><span style="display: flex"><span>  b</span><span> = 1</span></span></pre><p>в</p>`,
+    `<p>а</p>${code('plaintext', 'if a:\n  b')}<p>б</p>${code('plaintext', 'if a:\n  b = 1')}<p>в</p>`,
+  ],
+  [
     'lists of a word processor',
     `<p class="MsoListParagraph" style="mso-list:l0 level1 lfo1">${sign('1.')}а</p><p class="MsoListParagraph" style="mso-list:l0 level2 lfo1">${sign('·')}б</p><p>в</p>`,
     `<ol><li><p>а</p><ul>${li('б')}</ul></li></ol><p>в</p>`,

@@ -30,12 +30,23 @@ function settleCode(element: Element, isAlone: boolean): void {
   element.replaceWith(block)
 }
 
-// Some programs write each line of code as an element.
 function linesOf(element: Element): string {
   const copy = element.cloneNode(true) as Element
   for (const lineBreak of copy.querySelectorAll('br')) lineBreak.replaceWith('\n')
-  for (const line of copy.querySelectorAll('div, p, li')) {
-    if (line.nextSibling && !line.textContent?.endsWith('\n')) line.append('\n')
+  for (const line of copy.querySelectorAll(`${LINE}, [style*="display"], [style*="display"] > *`)) {
+    const isOwnLine = line.matches(LINE)
+    const next = isOwnLine || isStacked(line) ? line.nextSibling : null
+    const isParted = !isOwnLine && next?.textContent?.startsWith('\n')
+    if (next && !isParted && !line.textContent?.endsWith('\n')) line.append('\n')
   }
   return (copy.textContent ?? '').replace(/\r\n?/g, '\n').replace(/\n+$/, '')
+}
+
+// Some programs write each line of code as an element, and some make one of it by its style.
+const LINE = 'div, p, li'
+
+function isStacked(element: Element): boolean {
+  if (/^(?:block|flex|grid|table)/.test(styleOf(element).get('display') ?? '')) return true
+  const around = element.parentElement && styleOf(element.parentElement)
+  return around?.get('display') === 'grid' && !around.has('grid-template-columns')
 }

@@ -1,5 +1,5 @@
 import { newAnchorId } from '../../items/uri'
-import { partSideBySide, styleOf } from '../css-value'
+import { styleOf } from '../css-value'
 import { settleFormulas } from '../formula-text'
 import { nameLinkedBlocks } from '../inner-links'
 import { settleForeignCode } from './code'
@@ -29,6 +29,8 @@ export function settleForeignMarkup(root: Element, pasted?: Pasted): void {
   if (!isLong) settleWordLists(root, isForCells)
   settleWebLists(root)
   if (!isLong) settleForeignCode(root, pasted !== undefined)
+  // Behind code, whose blanks count.
+  for (const element of root.querySelectorAll('[style*="display"]')) partSideBySide(element)
   settleTables(root, isForCells)
   settleLooks(root, isForCells)
   settleRaisedLetters(root)
@@ -40,7 +42,6 @@ export function settleForeignMarkup(root: Element, pasted?: Pasted): void {
 function removeUnseen(root: Element): void {
   for (const element of root.querySelectorAll('style, script, meta, link, title')) element.remove()
   for (const element of root.querySelectorAll('[style*="display"], tr[height="0"]')) {
-    partSideBySide(element)
     const isHidden = element.nodeName === 'TR' || styleOf(element).get('display') === 'none'
     // Rows that a spreadsheet hides are its data; without a text they only hold its columns.
     const isData = /^T[DHR]$/.test(element.nodeName) && element.textContent?.trim()
@@ -55,6 +56,17 @@ function removeUnseen(root: Element): void {
 
 // Pictures and files that came along, in their places.
 const ATTACHED = '.note-img-figure, .note-file-chip'
+
+// Parts that only their style puts side by side have no blank between them: "Мука" and "250 г" of a
+// recipe would become one word.
+function partSideBySide(element: Element): void {
+  const display = styleOf(element).get('display') ?? ''
+  if (/flex|grid/.test(display)) for (const part of element.children) part.before(' ')
+  // Words that have a line or cell of their own.
+  if (!/^(?:block|flex|grid|table)/.test(display) || !/^(?:SPAN|A)$/.test(element.nodeName)) return
+  element.before(' ')
+  element.after(' ')
+}
 
 const SIGNS = '0123456789+-−=()'
 const RAISED = lettersOf(`${SIGNS}ni ,./`, '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾ⁿⁱ')
