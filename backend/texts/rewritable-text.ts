@@ -45,7 +45,7 @@ function rewritten(page: Node, text: Node): string {
 
 function written(page: Node): string {
   const resolvers = { resolveItemLink: (_id: string, href: string | null) => href }
-  return docToMarkdown(page, { ...resolvers, keepsInnerLinks: true }).markdown
+  return docToMarkdown(page, { ...resolvers, comesBack: true }).markdown
 }
 
 const HTML_START =

@@ -1,4 +1,6 @@
 import type { AttributeSpec, DOMOutputSpec, Node, NodeSpec } from 'prosemirror-model'
+import { ANCHOR_ID_RE } from '../items/uri'
+import { textMark } from '../text/text-mark'
 
 // A block can carry an id, so that a link can point into a page.
 
@@ -35,6 +37,12 @@ export function hyphened(text: string): string {
     .replace(/[^\p{L}\p{M}\p{N}\s_-]/gu, '')
     .trim()
     .replace(/\s/g, '-')
+}
+
+// For the address of another page, which has no room for words.
+export function headingAnchor(heading: string): string {
+  const words = hyphened(heading)
+  return ANCHOR_ID_RE.test(words) ? words : `h${textMark(words).replace('-', '')}`
 }
 
 export function withAnchorAttr(spec: NodeSpec): NodeSpec {

@@ -9,6 +9,7 @@ import { EnexReader } from '../../backend/import/sources/enex'
 import { enex, enexNote } from '../../backend/import/testing'
 import { outsideHtmlToPage } from '../../backend/texts/outside-html'
 import { openPage } from '../../renderer/page-editor/editor/testing'
+import { canonicalizeNoteDocForPersist, markdownToDoc } from '../../shared/editor'
 
 // A text of another program reads the same, whichever way it comes in.
 
@@ -47,6 +48,7 @@ const waysIn = {
     return page
   },
   captured: (html: string) => outsideHtmlToPage(html, new Map()),
+  noted: (html: string) => canonicalizeNoteDocForPersist(markdownToDoc(html, { isNote: true })),
   sent(html: string) {
     const mail = `Subject: a\nContent-Type: text/html; charset=utf-8\n\n${html}`
     return imported(new EmlReader({ ...source('a.eml', mail), kind: 'eml' }), 'a.eml')
@@ -65,9 +67,19 @@ const sign = (mark: string) =>
 
 describe.each([
   [
-    'raised and lowered digits',
-    '<p>5 × 10<sup>6</sup>, 3<span style="vertical-align: super">99</span>, H<sub>2</sub>O</p>',
-    '<p>5 × 10⁶, 3⁹⁹, H₂O</p>',
+    'raised and lowered digits, keys and comments',
+    '5 × 10<sup>6</sup>, 3<sup>99</sup>, H<sub>2</sub>O, 1<sup>st</sup>, <kbd>Ctrl</kbd><!-- да? -->',
+    '<p>5 × 10⁶, 3⁹⁹, H₂O, 1st, Ctrl</p>',
+  ],
+  [
+    'parts that fold',
+    'а\n\n<details><summary>Ещё</summary>б</details>',
+    '<p>а</p><p>Ещё</p><p>б</p>',
+  ],
+  [
+    'digits that are raised and lowered by their style',
+    '<p>3<span style="vertical-align: super">99</span>, H<span style="vertical-align: sub">2</span>O</p>',
+    '<p>3⁹⁹, H₂O</p>',
   ],
   [
     'small headings',
@@ -111,5 +123,7 @@ describe.each([
     '<p>а</p><p><br></p><p>б</p><p><br></p><p>в</p>',
   ],
 ])('%s', (_name, html, page) => {
-  it.each(Object.entries(waysIn))('%s', async (_way, read) => expect(await read(html)).toBe(page))
+  // A text that begins with a block of HTML is no Markdown.
+  const ways = Object.entries(waysIn).filter(([way]) => way !== 'noted' || !html.startsWith('<'))
+  it.each(ways)('%s', async (_way, read) => expect(await read(html)).toBe(page))
 })

@@ -1,5 +1,5 @@
 import type { Node } from 'prosemirror-model'
-import { headingNames, hyphened } from '../../../shared/editor/anchors'
+import { headingAnchor, headingNames, hyphened } from '../../../shared/editor/anchors'
 import { OUTLINE_ENTRY_CAP } from '../../../shared/limits'
 
 export interface NoteOutlineEntry {
@@ -27,10 +27,11 @@ export function buildDocOutline(doc: Node): NoteOutlineEntry[] {
   return entries
 }
 
-// As Markdown calls it.
+// As Markdown calls it, or as the address of its page does.
 export function findHeadingNamed(doc: Node, name: string): number | null {
   const nameOf = headingNames()
-  return buildDocOutline(doc).find(({ text }) => nameOf(text) === hyphened(name))?.pos ?? null
+  const isMeant = (own: string) => own === hyphened(name) || headingAnchor(own) === name
+  return buildDocOutline(doc).find(({ text }) => isMeant(nameOf(text)))?.pos ?? null
 }
 
 // An entry can be older than the page: the nearest heading that reads the same.

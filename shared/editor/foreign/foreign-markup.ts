@@ -1,4 +1,5 @@
 import { newAnchorId } from '../../items/uri'
+import { smallLetters } from '../../text/small-letters'
 import { styleOf } from '../css-value'
 import { settleFormulas } from '../formula-text'
 import { nameLinkedBlocks } from '../inner-links'
@@ -26,6 +27,11 @@ export function settleForeignMarkup(root: Element, pasted?: Pasted): void {
   nameLinkedBlocks(root, newAnchorId)
   settleStyleSheets(root)
   removeUnseen(root)
+  for (const block of root.querySelectorAll(OTHER_BLOCKS)) {
+    const part = root.ownerDocument.createElement('div')
+    part.append(...block.childNodes)
+    block.replaceWith(part)
+  }
   if (!isLong) settleWordLists(root, isForCells)
   settleWebLists(root)
   if (!isLong) settleForeignCode(root, pasted !== undefined)
@@ -38,6 +44,9 @@ export function settleForeignMarkup(root: Element, pasted?: Pasted): void {
   settleLineBreaks(root)
   settleHeadingItems(root)
 }
+
+// The parser takes them for words of the line above.
+const OTHER_BLOCKS = 'center, details, dt, legend, main, nav, summary'
 
 function removeUnseen(root: Element): void {
   for (const element of root.querySelectorAll('style, script, meta, link, title')) element.remove()
@@ -68,28 +77,14 @@ function partSideBySide(element: Element): void {
   element.after(' ')
 }
 
-const SIGNS = '0123456789+-−=()'
-const RAISED = lettersOf(`${SIGNS}ni ,./`, '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾ⁿⁱ')
-const LOWERED = lettersOf(`${SIGNS}aehklmnopstx ,./`, '₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎ₐₑₕₖₗₘₙₒₚₛₜₓ')
-
-function lettersOf(plain: string, small: string): ReadonlyMap<string, string> {
-  const letters = [...small]
-  // What stands between numbers looks the same there.
-  return new Map([...plain].map((letter, at) => [letter, letters[at] ?? letter]))
-}
-
-// "м²" has a letter of its own for its two. Words stay as they are.
 function settleRaisedLetters(root: Element): void {
   for (const element of root.querySelectorAll<HTMLElement>('sup, sub, [style*="vertical-align"]')) {
     const [, place = element.nodeName.slice(0, 3)] =
       /vertical-align:\s*(su[bp])/i.exec(element.getAttribute('style') ?? '') ?? []
     if (!/^su[bp]$/i.test(place)) continue
-    const letters = place.toLowerCase() === 'sup' ? RAISED : LOWERED
-    const whole = element.textContent ?? ''
-    const isSmall = !/[a-z]{2}/i.test(whole) && [...whole].every(letter => letters.has(letter))
-    for (const text of isSmall ? textsIn(element) : []) {
-      text.nodeValue = (text.nodeValue ?? '').replace(/./g, letter => letters.get(letter) ?? letter)
-    }
+    const small = (text: string | null) => smallLetters(text ?? '', place.toLowerCase() === 'sup')
+    const isSmall = small(element.textContent) !== element.textContent
+    for (const text of isSmall ? textsIn(element) : []) text.nodeValue = small(text.nodeValue)
     for (const sized of [element, ...element.querySelectorAll<HTMLElement>('[style]')]) {
       sized.style.fontSize = ''
     }

@@ -3,6 +3,7 @@ import { JSDOM } from 'jsdom'
 import type { Node } from 'prosemirror-model'
 import { describe, expect, it } from 'vitest'
 import { cpuTimeOf } from '../../../tests/cpu-time'
+import { headingAnchor } from '../anchors'
 import {
   canonicalizeNoteDocForPersist,
   docToMarkdown,
@@ -258,7 +259,7 @@ describe('Markdown in', () => {
         src === 'a b.png' ? { url: 'zelkora-attachment://n_1/ab.png', attachmentId: 'ab' } : null,
     }
     const text =
-      'см. ![рис](a%20b.png) и [т](%D0%9C%D0%BE%D1%8F%20заметка.md#x) [[Есть|тут]] [[Нет]] ![](c.png)'
+      'см. ![рис](a%20b.png "Рис. 1") и [т](%D0%9C%D0%BE%D1%8F%20заметка.md#глава-2) [[Есть#Глава 2|тут]] [[Нет]] ![](c.png)'
     const result = markdownToZelkoraHtml(text, context)
     expect(result).toMatchObject({
       resolvedLinkIds: ['n_1'],
@@ -266,9 +267,9 @@ describe('Markdown in', () => {
       warnings: ['Картинка не найдена: c.png'],
     })
     const link = (label: string) =>
-      `<a href="zelkora://p/note/a" data-zelkora-item-id="n_1" class="zelkora-item-link">${label}</a>`
+      `<a href="zelkora://p/note/a#${headingAnchor('Глава 2')}" data-zelkora-item-id="n_1" class="zelkora-item-link">${label}</a>`
     expect(reader.canonicalizeNoteHtmlForPersist(result.html)).toBe(
-      '<p>см.</p><figure class="note-img-figure"><img src="zelkora-attachment://n_1/ab.png" data-attachment-id="ab" alt="рис"></figure>' +
+      '<p>см.</p><figure class="note-img-figure"><img src="zelkora-attachment://n_1/ab.png" data-attachment-id="ab" alt="рис"><figcaption class="note-img-caption">Рис. 1</figcaption></figure>' +
         `<p>и ${link('т')} ${link('тут')} [[Нет]] c.png</p>`,
     )
   })
@@ -302,6 +303,11 @@ describe('Markdown in', () => {
       'highlighted words',
       '==а **б**== и ==в==, 1 == 2, x==1 и y==2, ==',
       '<p><mark style="background-color: #fef08a">а </mark><strong><mark style="background-color: #fef08a">б</mark></strong> и <mark style="background-color: #fef08a">в</mark>, 1 == 2, x==1 и y==2, ==</p>',
+    ],
+    [
+      'what HTML says in it, but for its tags and comments',
+      '<!-- черновик -->\n\n10<sup>6</sup> м<sup>2</sup>, 1<sup>st</sup>, H<sub>2</sub>O, <kbd>Ctrl</kbd><!-- да? -->\n\n<details>\n<summary>Ещё</summary>\n\nа **б**\n\n</details>',
+      '<p>10⁶ м², 1st, H₂O, Ctrl</p><p>Ещё</p><p>а <strong>б</strong></p>',
     ],
     ['keys that end with such signs', 'YWJj== и ZGVm==, ==а ==', '<p>YWJj== и ZGVm==, ==а ==</p>'],
     ...['> **⚠** а\n>\n> б', '> [!caution] а\n>\n> б'].map(markdown => [
@@ -462,9 +468,9 @@ describe('Markdown out', () => {
     ],
     ['code with backticks', '<p><code>a `` b</code></p>', '``` a `` b ```\n'],
     [
-      'a cell of two lines',
-      '<table><tr><td><p>а|б</p><p>в</p></td></tr></table>',
-      '|  |\n| --- |\n| а\\|б<br>в |\n',
+      'a cell of three lines',
+      '<table><tr><td><p>а|б</p><p><strong>в</strong><br>г</p></td></tr></table>',
+      '|  |\n| --- |\n| а\\|б<br>**в**<br>г |\n',
     ],
     [
       'columns that are aligned as a whole',

@@ -3,6 +3,8 @@ import { Lexer, Marked, type Token, type Tokens } from 'marked'
 import { blockLanguage, fenceLanguage } from '../../code/languages'
 import { canonicalZelkoraUri } from '../../items/links'
 import { withAllBlanks, withoutLastBlanks } from '../../text/kept-blanks'
+import { smallLetters } from '../../text/small-letters'
+import { headingAnchor } from '../anchors'
 import { escapeAttribute, escapeText } from '../html-text'
 import { CAPTION_CLASS, FILE_CHIP_CLASS } from '../schema/atom-nodes'
 import { CODE_BLOCK_CLASS, CODE_STORE_CLASS, type CodeBlockAttrs } from '../schema/code-block'
@@ -232,10 +234,11 @@ class MarkdownReader {
       case 'hr':
         return '<hr>'
       case 'html': {
-        const text = showSigns(token.raw.trim())
+        const text = this.withoutComments(showSigns(token.raw.trim()))
         if (text === '') return ''
         if (this.context.isNote && LINE_BREAK.test(text)) return ''
         if (this.context.isNote && isComparisonHtml(text)) return preservedHtml(text)
+        if (this.context.isNote && FRAME.test(text)) return this.framed(text)
         if (this.context.resolveImage && HTML_IMAGE.test(text)) return this.htmlImages(text)
         return this.htmlText(text)
       }
@@ -363,7 +366,10 @@ class MarkdownReader {
     if (!this.context.isNote) return written(tokens, token => this.inlineToken(token))
     const parts = tokens.flatMap(withHighlights)
     const elements = elementsIn(parts)
-    return written(parts, (part, index) => elements.get(index) ?? this.inlineToken(part))
+    return written(parts, (part, index) => elements.get(index) ?? this.inlineToken(part)).replace(
+      SMALL,
+      (_, name: string, text: string) => smallLetters(text, name === 'sup'),
+    )
   }
 
   private inlineToken(token: Token): string {
@@ -389,6 +395,7 @@ class MarkdownReader {
       case 'html': {
         const image = this.htmlImage(token.raw)
         if (image !== null) return image
+        if (this.withoutComments(token.raw) === '') return ''
         if (token.raw.trim() !== '') this.warnOnce('HTML-фрагменты сохранены как текст')
         return escapeText(token.raw)
       }
@@ -410,7 +417,7 @@ class MarkdownReader {
     const docTarget = this.context.resolveDocLink ? documentPath(href) : null
     if (docTarget !== null) {
       const found = this.context.resolveDocLink?.(docTarget) ?? null
-      if (found) return this.itemLink(found, text)
+      if (found) return this.itemLink(found, text, decodePercent(href.split('#')[1] ?? ''))
       const file = this.file(docTarget, text)
       if (file === null) this.unresolvedLinks.add(docTarget)
       return file ?? text
@@ -426,10 +433,11 @@ class MarkdownReader {
     return `<a href="${escapeAttribute(href)}"${title}>${text}</a>`
   }
 
-  private itemLink({ itemId, href }: ItemTarget, text: string): string {
+  private itemLink({ itemId, href }: ItemTarget, text: string, heading = ''): string {
     this.resolvedLinkIds.add(itemId)
+    const place = heading && `#${headingAnchor(heading)}`
     return (
-      `<a href="${escapeAttribute(href)}" ${DATA_ZELKORA_ITEM_ID}="${escapeAttribute(itemId)}"` +
+      `<a href="${escapeAttribute(href + place)}" ${DATA_ZELKORA_ITEM_ID}="${escapeAttribute(itemId)}"` +
       ` class="${ZELKORA_ITEM_LINK_CLASS}">${text}</a>`
     )
   }
@@ -447,15 +455,32 @@ class MarkdownReader {
     )
   }
 
-  private image({ href, text }: Pick<Tokens.Image, 'href' | 'text'>): string {
+  private image({ href, text, title }: Pick<Tokens.Image, 'href' | 'text' | 'title'>): string {
     const alt = decodeHTMLStrict(text)
     const src = decodePercent(showSigns(decodeHTMLStrict(href)))
     const words = escapeText(alt || src)
     const isLink = !this.isInLink && isSafeBodyLinkHref(src)
-    const link = isLink ? `<a href="${escapeAttribute(src)}">${words}</a>` : words
+    const caption = decodeHTMLStrict(title ?? '')
+    const tip = caption && ` title="${escapeAttribute(caption)}"`
+    const link = isLink ? `<a href="${escapeAttribute(src)}"${tip}>${words}</a>` : words
     if (/^(?:https?|data|file):/i.test(src)) return link
     // A note keeps the address of a picture that isn't there, as it does with other files.
-    return this.figure(src, alt, this.context.isNote ? link : words)
+    return this.figure(src, alt, this.context.isNote ? link : words, caption)
+  }
+
+  // Those that somebody has written here are his words.
+  private withoutComments(markup: string): string {
+    const { isNote, keepsItemLinks } = this.context
+    return isNote && !keepsItemLinks ? markup.replace(COMMENT, '').trim() : markup
+  }
+
+  private framed(markup: string): string {
+    const parts = markup.split(FRAME).map(part => part.trim())
+    return written(parts.filter(Boolean), part => {
+      return part.includes('<')
+        ? this.htmlText(part)
+        : `<p>${this.words(decodeHTMLStrict(part))}</p>`
+    })
   }
 
   private htmlText(text: string): string {
@@ -481,10 +506,11 @@ class MarkdownReader {
     const attribute = (name: string) =>
       decodeHTMLStrict(new RegExp(`\\s${name}=["']([^"']*)["']`, 'i').exec(markup)?.[1] ?? '')
     const href = attribute('src')
-    return href ? this.image({ href, text: attribute('alt') }) : null
+    const title = attribute('title')
+    return href ? this.image({ href, text: attribute('alt'), title }) : null
   }
 
-  private figure(src: string, alt: string, fallback: string): string {
+  private figure(src: string, alt: string, fallback: string, caption = ''): string {
     const found = this.context.resolveImage?.(src)
     const drawing = found ? null : this.context.resolvePageEmbed?.(src)
     if (drawing && 'diagramId' in drawing) {
@@ -503,9 +529,11 @@ class MarkdownReader {
     const words = size ? alt.slice(0, size.index) : alt
     const text = words ? ` alt="${escapeAttribute(words)}"` : ''
     const width = size ? ` width="${size[1]}"` : ''
+    const below =
+      caption && `<figcaption class="${CAPTION_CLASS}">${escapeText(caption)}</figcaption>`
     return (
       `<figure class="note-img-figure"><img src="${escapeAttribute(found.url)}"` +
-      ` data-attachment-id="${escapeAttribute(found.attachmentId)}"${text}${width}></figure>`
+      ` data-attachment-id="${escapeAttribute(found.attachmentId)}"${text}${width}>${below}</figure>`
     )
   }
 
@@ -552,7 +580,8 @@ class MarkdownReader {
       }
     } else {
       const found = resolveWikilink?.(target)
-      if (found) return this.itemLink(found, escapeText(label || target))
+      const heading = inner.split('|')[0]?.slice(target.length).split('#').at(-1)
+      if (found) return this.itemLink(found, escapeText(label || target), heading)
     }
     const file = this.file(target, escapeText(label || target))
     if (file !== null) return file
@@ -608,7 +637,12 @@ function written<Part>(
 
 const LINE_BREAK = /^<br *\/?>$/i
 const HTML_IMAGE = /(<img\s[^>]*>)/i
+const COMMENT = /<!--[\s\S]*?-->/g
+// Of parts that fold.
+const FRAME = /<\/?(?:details|summary)(?:\s[^>]*)?>/i
 const PLACING_TAG = /<\/?(?:p|div|center|figure|figcaption)(?:\s[^>]*)?>/gi
+
+const SMALL = /<(su[bp])>([\s\S]*?)<\/\1>/g
 
 const HIGHLIGHT = 'highlight'
 // "==so==", but neither "a == b" nor "a==b". Keys can end like "YWJj==".
@@ -638,11 +672,11 @@ function elementsIn(tokens: readonly Token[]): ReadonlyMap<number, string> {
     }
     if (type !== 'html') continue
     if (LINE_BREAK.test(raw)) elements.set(index, '<br>')
-    const [, slash, name = ''] = /^<(\/?)(u|mark)>$/i.exec(raw.toLowerCase()) ?? []
+    const [, slash, name = ''] = /^<(\/?)(u|mark|sup|sub|kbd)>$/i.exec(raw.toLowerCase()) ?? []
     if (slash === '') open.push({ name, index })
     if (slash !== '/' || open.at(-1)?.name !== name) continue
-    elements.set(open.pop()?.index ?? index, `<${name}>`)
-    elements.set(index, `</${name}>`)
+    const [start, end] = name === 'kbd' ? ['', ''] : [`<${name}>`, `</${name}>`]
+    elements.set(open.pop()?.index ?? index, start).set(index, end)
   }
   return elements
 }
@@ -658,7 +692,7 @@ const FILE_CHIPS = /<div class="note-file-chip"[^>]*><\/div>/g
 
 // An italic line right below a picture, as captions are written. Addresses become links by themselves.
 const CAPTION =
-  /<\/figure>\s*(?:<br>|\n)\s*<em>((?:[^<]|<a href="(?:mailto:|http:\/\/)?([^"]*)">\2<\/a>)+)<\/em>(?=\s*(?:<br>|\n|$))/g
+  /(?<!<\/figcaption>)<\/figure>\s*(?:<br>|\n)\s*<em>((?:[^<]|<a href="(?:mailto:|http:\/\/)?([^"]*)">\2<\/a>)+)<\/em>(?=\s*(?:<br>|\n|$))/g
 
 const INNER_BLOCK =
   /(<figure class="note-img-figure">.*?<\/figure>|<div class="note-(?:page|diagram)-embed".*?<\/div><\/div>|<div class="note-file-chip"[^>]*><\/div>)/s

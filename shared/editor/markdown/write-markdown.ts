@@ -40,9 +40,9 @@ export interface MarkdownExportResolvers {
   // Of a page that doesn't come along only the title.
   resolvePageEmbed?(pageId: string): LinkTarget | Pick<LinkTarget, 'title'> | null
   resolveFile?(fileId: string): string | null
-  // The text comes back: links within the page lead by the names of its blocks, which no other program
-  // knows.
-  keepsInnerLinks?: boolean
+  // Links within the page lead by the names of its blocks, which no other program knows, and each line
+  // of a cell is a block of it.
+  comesBack?: boolean
 }
 
 export function docToMarkdown(
@@ -65,7 +65,7 @@ class MarkdownWriter {
     doc: Node,
     private readonly resolvers: MarkdownExportResolvers,
   ) {
-    if (resolvers.keepsInnerLinks) return
+    if (resolvers.comesBack) return
     const nameOf = headingNames()
     doc.descendants(node => {
       const name = node.type.name === 'heading' ? nameOf(node.textContent) : ''
@@ -281,7 +281,7 @@ class MarkdownWriter {
       gap += before
       if (words === '') continue
       // A line break at either end would leave a blank line, which takes a list apart.
-      text += text === '' ? indent(gap.replace(/^\s*\n/, '')) : writtenGap(gap)
+      text += text === '' ? indent(gap.replace(/^\s*\n/, '')) : this.gap(gap)
       // None lasts longer than those around it.
       const limit = open.at(-1)?.until ?? runs.length
       const begun = marks
@@ -298,10 +298,15 @@ class MarkdownWriter {
     }
     while (open.length > 0) text += open.pop()?.end
     // Other blanks than the usual one are text, also at the edges.
-    return (text + writtenGap(gap.replace(/[ \t]*(?:\n\s*)?$/, ''))).replace(
+    return (text + this.gap(gap.replace(/[ \t]*(?:\n\s*)?$/, ''))).replace(
       /^[^\S \n]|[^\S \n]$/g,
       blank => `&#${blank.charCodeAt(0)};`,
     )
+  }
+
+  private gap(gap: string): string {
+    const isInCell = this.isInTable && !this.resolvers.comesBack
+    return isInCell ? gap.replace(/[ \t]*\n[ \t]*/g, '<br>') : writtenGap(gap)
   }
 
   // The text of a run, and the blanks on both sides of it.
