@@ -64,8 +64,19 @@ export function readDaysOfYear(
     isSure ||= typeof day === 'number' && !value
   }
   const areTelling = locale === 'ru' && days.size >= TELLING_DAYS
-  isSure ||= areTelling && [...days.keys()].every(text => /\.\d\d$/.test(text))
+  isSure ||= areTelling && [...days.keys()].every(text => /\.\d\d$/.test(text)) && !isCount(days)
   return isSure ? days : null
+}
+
+// "1.01", "1.02", "2.01" are the parts of chapters, with none left out.
+function isCount(days: ReadonlyMap<string, WrittenDay>): boolean {
+  return (
+    days.has('1.02') &&
+    [...days.keys()].every(text => {
+      const [chapter, part] = text.split('.')
+      return part === '01' || days.has(`${chapter}.${String(Number(part) - 1).padStart(2, '0')}`)
+    })
+  )
 }
 
 // Whoever adds up a column would miss it, if it can't be read: "12 шт.", "½", "(500)", "5 тыс. ₽".
@@ -88,8 +99,8 @@ const AMOUNT = new RegExp(
 const OWED = /^(\p{Sc}\s*|(?=.*\p{Sc}|.*[.,]\d\d\)$))\((.*)\)$/u
 // As spreadsheets show what is very large or small.
 const POWER = new RegExp(`^(${SIGN}?)(\\d(?:[.,]\\d+)?)e([+-]\\d{1,3})$`, 'iu')
-// With the country in front, and nothing between its digits.
-const PHONE = /^\+\d{10,15}$/
+// With the country in front: "+48 601 234 567" is no amount.
+const PHONE = /^\+\d(?:\s?\d){9,14}$/
 // More than a number can hold.
 const MAX_DIGITS = 15
 
@@ -244,7 +255,8 @@ const DAY_MS = 86_400_000
 
 function dayOf({ year, month, day }: DateParts): number | null {
   const short = Number(year)
-  const fullYear = year.length === 4 ? short : short + (short < 50 ? 2000 : 1900)
+  // As spreadsheets take it: the "45" of a birthday is long ago.
+  const fullYear = year.length === 4 ? short : short + (short < 30 ? 2000 : 1900)
   const date = new Date(Date.UTC(fullYear, month - 1, day))
   // The 31st of a short month, or the month 13.
   const isReal = date.getUTCMonth() === month - 1 && date.getUTCDate() === day

@@ -1,12 +1,17 @@
-import { type DOMOutputSpec, DOMSerializer } from 'prosemirror-model'
+import { type DOMOutputSpec, DOMSerializer, type Node } from 'prosemirror-model'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+import { readCellValue } from '../../../shared/text/cell-value'
 import { KEPT_STYLE } from '../../../shared/text/kept-blanks'
+
+const ownForms = DOMSerializer.nodesFromSchema(zelkoraSchema)
 
 // What is copied, for other programs: they would join the blanks that are seen here, and know the
 // letters of a list by `type` alone.
 export const copiedHtml = new DOMSerializer(
   {
-    ...DOMSerializer.nodesFromSchema(zelkoraSchema),
+    ...ownForms,
+    table_cell: copiedCell,
+    table_header: copiedCell,
     // A text is its own form; the library's types don't say so.
     text: ({ text = '' }) =>
       /\t| {2}/.test(text)
@@ -24,3 +29,21 @@ export const copiedHtml = new DOMSerializer(
   },
   DOMSerializer.marksFromSchema(zelkoraSchema),
 )
+
+const FIGURES = /^[+\d][\d\s()./-]*$/
+
+// Of "007", of an account's twenty digits and of "3-4" spreadsheets would make other numbers and days.
+function copiedCell(cell: Node): DOMOutputSpec {
+  const form = ownForms[cell.type.name]?.(cell) ?? ['td', 0]
+  const text = cell.textContent.trim()
+  if (!FIGURES.test(text)) return form
+  const value = readCellValue(text, 'ru')
+  if (value?.kind === 'day' || value?.isWhole) return form
+  const { dom, contentDOM } = DOMSerializer.renderSpec(document, form)
+  // By the editor's own way a style loses what browsers don't know.
+  const element = dom as Element
+  const style = element.getAttribute('style')
+  element.setAttribute('style', `${style ? `${style}; ` : ''}mso-number-format: '\\@'`)
+  element.setAttribute('sdnum', '1033;0;@')
+  return contentDOM ? { dom, contentDOM } : dom
+}

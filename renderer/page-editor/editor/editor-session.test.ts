@@ -567,6 +567,25 @@ it.each([
   expect(dom.querySelector('ol')?.getAttribute('type')).toBe(type)
 })
 
+it('copies figures that are no numbers as texts for spreadsheets', () => {
+  const texts = [
+    '007',
+    '40817810099910004312',
+    '+79001234567',
+    '3-4',
+    '7',
+    '1 200,50',
+    '05.01.2026',
+  ]
+  open(`<table><tr>${texts.map(text => `<td>${text}</td>`).join('')}</tr></table>`)
+  const { view } = session!
+  const { dom } = view.serializeForClipboard(view.state.doc.slice(0))
+  const marked = new DOMParser()
+    .parseFromString(dom.innerHTML, 'text/html')
+    .querySelectorAll(`td[style*="mso-number-format: '\\\\@'"]`)
+  expect([...marked].map(cell => cell.textContent)).toEqual(texts.slice(0, 4))
+})
+
 it('copies no title with lines out of a section', () => {
   open(sectionNamed('Имя'))
   press('a', { ctrlKey: true })
