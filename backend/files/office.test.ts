@@ -228,6 +228,7 @@ describe('Word documents', () => {
       [level(0, 'bullet', '·'), level(1, 'russianLower', '%2)'), level(2, 'bullet', '·')],
       [level(0, 'upperRoman', 'Статья %1.')],
       [level(0, 'lowerLetter', '%1)'), level(1, 'russianUpper', '%2.')],
+      [level(0, 'decimal', '§ %1'), level(1, 'decimal', '(%2)')],
     ]
     const numbering =
       definitions
@@ -239,7 +240,7 @@ describe('Word documents', () => {
       definitions
         .map(
           (_, id) =>
-            `<w:num w:numId="${[1, 2, 3, 5][id]}"><w:abstractNumId w:val="${id}"/></w:num>`,
+            `<w:num w:numId="${[1, 2, 3, 5, 6][id]}"><w:abstractNumId w:val="${id}"/></w:num>`,
         )
         .join('') +
       // The same list, from its beginning.
@@ -275,14 +276,18 @@ describe('Word documents', () => {
       [
         'of levels within each other, one of them left out',
         ['1/0 а', '1/1 б', '1/1 в', '1/0 г', '1/2 д', '2/1 е'],
-        '<ol><li>а<ol><li>б</li><li>в</li></ol></li><li>г<ul><li>д</li></ul><ol data-letters="а"><li>е</li></ol></li></ol>',
+        '<ol><li>а</li></ol><p>1.1. б</p><p>1.2. в</p><ol start="2"><li>г<ul><li>д</li></ul><ol data-letters="а"><li>е</li></ol></li></ol>',
       ],
       [
         'by letters',
         ['5/0 а', '5/0 б', '5/1 в', '5/1 г'],
         '<ol data-letters="a)"><li>а</li><li>б<ol data-letters="А"><li>в</li><li>г</li></ol></li></ol>',
       ],
-      ['in words', ['3/0 Срок', '3/0 Цена'], '<p>Статья I. Срок</p><p>Статья II. Цена</p>'],
+      [
+        'that say more than a list can',
+        ['3/0 Срок', '3/0 Цена', '6/0 а', '6/1 б'],
+        '<p>Статья I. Срок</p><p>Статья II. Цена</p><p>§ 1 а</p><p>(1) б</p>',
+      ],
     ])('%s', async (_name, lines, html) => {
       const document = docx(lines.map(line).join(''), { numbering, styles })
       const fileId = await attach('а.docx', document)
@@ -383,10 +388,12 @@ describe('Word documents', () => {
     const chart = object('<c:chart xmlns:c="urn:c" r:id="c"/>')
     const metafile = picture.replace('r:embed="p"', 'r:embed="m"')
     const comment = '<w:r><w:commentReference w:id="0"/></w:r>'
-    const document = docx(`${picture}${metafile}<w:p>${run('Смета')}${chart}${comment}</w:p>`)
+    const change = `<w:ins w:id="1" w:author="я">${run(' на май')}</w:ins>`
+    const text = run('Смета') + change + chart + comment
+    const document = docx(`${picture}${metafile}<w:p>${text}</w:p>`)
     const fileId = await attach('а.docx', document)
     const { missing } = await app.invoke('files:convertDocx', { fileId })
-    expect(missing).toEqual({ pictures: 1, charts: 1, comments: 1 })
+    expect(missing).toEqual({ pictures: 1, charts: 1, comments: 1, changes: 1 })
   })
 
   it('keep what stands in shapes', async () => {

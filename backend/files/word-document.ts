@@ -9,7 +9,7 @@ import { withNumbers } from './word-numbers'
 export interface ReadableDocument {
   source: { buffer: Buffer }
   styleMap: string[]
-  missing: { charts: number; comments: number }
+  missing: { charts: number; comments: number; changes: number }
 }
 
 // A Word document in which the library finds all that it says, the style map for that, and how much
@@ -26,7 +26,11 @@ export async function readableDocument(file: Buffer): Promise<ReadableDocument> 
   const document = nameOf('document')
   const numbering = nameOf('numbering')
   if (!document)
-    return { source: { buffer: file }, styleMap: [], missing: { charts: 0, comments: 0 } }
+    return {
+      source: { buffer: file },
+      styleMap: [],
+      missing: { charts: 0, comments: 0, changes: 0 },
+    }
   const textOf = (name: string) => parts.get(name)?.toString() ?? ''
   const whole = textOf(document)
   const styles = textOf(nameOf('styles'))
@@ -49,6 +53,8 @@ export async function readableDocument(file: Buffer): Promise<ReadableDocument> 
     missing: {
       charts: whole.match(/<(?:c:chart|dgm:relIds) /g)?.length ?? 0,
       comments: whole.match(/<w:commentReference /g)?.length ?? 0,
+      // The page has the text as if all had agreed to them.
+      changes: whole.match(/<w:(?:ins|del|moveFrom) [^>]*[^/]>/g)?.length ?? 0,
     },
   }
 }

@@ -32,8 +32,6 @@ interface Line {
   isOrdered: boolean
   letters: string | null
   number: number
-  // The numbers of the lines above it that its own goes on from.
-  outer: (readonly [level: number, count: number | undefined])[]
   isInList: boolean
   label: string
 }
@@ -95,25 +93,23 @@ class Numbers {
     const level = own && place?.levels[own.level]
     if (!level) return null
     const counts = this.count(own, place, level)
-    const shown = [...level.text.matchAll(/%(\d)/g)].map(([, number]) => Number(number) - 1)
-    const label = level.text.replace(/%(\d)/g, (_, digit) => {
-      const at = Number(digit) - 1
+    const numberOf = (at: number) => {
       const { format, start } = place.levels[at] ?? level
       return written(counts[at] ?? start, level.isLegal ? 'decimal' : format)
-    })
+    }
+    const label = level.text.replace(/%(\d)/g, (_, digit) => numberOf(Number(digit) - 1)).trim()
     const isBullet = level.format === 'bullet'
-    const isNumber = shown.includes(own.level) && level.format !== 'none'
+    const number = numberOf(own.level)
     return {
       level: own.level,
       isOrdered: !isBullet,
       letters: isBullet ? null : lettersOf(level),
       number: counts[own.level] ?? level.start,
-      outer: shown.filter(each => each < own.level).map(each => [each, counts[each]] as const),
-      // Words, as in "Статья 7.", are more than a mark.
+      // "Статья 7.", "3.2." and "(1)" are more than a list can say, and the text may name them.
       isInList:
         !own.isHeading &&
-        (isBullet || (isNumber && !/[\p{L}\p{N}]/u.test(level.text.replace(/%\d/g, '')))),
-      label: isBullet ? '' : label.trim(),
+        (isBullet || (isCounted(level) && [number, `${number}.`, `${number})`].includes(label))),
+      label: isBullet ? '' : label,
     }
   }
 
@@ -201,10 +197,8 @@ class Lists {
 
   // The style that puts the line into its list. Null: it is in none.
   take(line: Line): string | null {
-    const { isInList, isOrdered, letters, level, number, outer } = line
-    const isShown = ([at, count]: Line['outer'][number]) =>
-      this.open.some(list => list.level === at && list.last === count)
-    if (!isInList || !outer.every(isShown)) return null
+    const { isInList, isOrdered, letters, level, number } = line
+    if (!isInList) return null
     const open = this.open.filter(list => list.level <= level)
     const same = open.at(-1)
     const goesOn =
@@ -263,6 +257,10 @@ function numberingIn(xml: string): { list: string | undefined; level: string | u
 const LIST_LETTERS: Readonly<Record<string, string>> = {
   ...{ lowerLetter: 'a', upperLetter: 'A', lowerRoman: 'i', upperRoman: 'I' },
   ...{ russianLower: 'а', russianUpper: 'А' },
+}
+
+function isCounted({ format }: Level): boolean {
+  return format === 'decimal' || format in LIST_LETTERS
 }
 
 // Null: by numbers. Russian letters have their bracket anyway.

@@ -98,6 +98,7 @@ const MISSING = [
   ['pictures', 'docxConvert.pictures'],
   ['charts', 'docxConvert.charts'],
   ['comments', 'docxConvert.comments'],
+  ['changes', 'docxConvert.changes'],
 ] as const
 
 export function convertFileChipToImage(
