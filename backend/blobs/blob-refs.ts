@@ -1,6 +1,7 @@
 import { chipFileIds } from '../../shared/attachments/chips'
 import { attachmentHashOf, extractAttachmentRefOccurrences } from '../../shared/attachments/names'
 import type { PicturePlace } from '../../shared/channels/attachments'
+import { withoutPictures } from '../../shared/pages/diagram-body'
 import type { Store } from '../store/store'
 
 // Writes down which blobs and files a stored body names. Serving, deleting and collecting rest
@@ -60,7 +61,9 @@ function storeNames(
 
 // Whatever item the address names: copied bodies keep the first one's.
 export function namedBlobs(text: string): Set<string> {
-  const hashes = extractAttachmentRefOccurrences(text).map(ref => attachmentHashOf(ref.filename))
+  const hashes = extractAttachmentRefOccurrences(withoutPictures(text)).map(ref =>
+    attachmentHashOf(ref.filename),
+  )
   return new Set(hashes.filter(hash => hash !== null))
 }
 

@@ -1,5 +1,9 @@
 import { decodeHtmlEntities } from '../../shared/items/links'
-import { type DiagramBody, parseDiagramItemBody } from '../../shared/pages/diagram-body'
+import {
+  type DiagramBody,
+  parseDiagramItemBody,
+  withoutPictures,
+} from '../../shared/pages/diagram-body'
 import { foldLetters } from '../../shared/text/fold-letters'
 import { withoutHiddenSigns } from '../../shared/text/hidden-signs'
 import { endOfTag, INLINE_TAGS, nameOfTag } from '../../shared/text/html-tags'
@@ -48,10 +52,11 @@ export function textOfHtml(html: string): string {
 
 let lastScene: { body: string; scene: DiagramBody } | null = null
 
-// Each save asks for its words and for what was erased, and reading a large one takes its time.
+// Its shapes. Each save asks for its words and for what was erased, and reading a large one takes its
+// time.
 export function sceneOf(body: string): DiagramBody {
   if (lastScene?.body === body) return lastScene.scene
-  const scene = parseDiagramItemBody(body)
+  const scene = parseDiagramItemBody(withoutPictures(body))
   lastScene = { body, scene }
   setImmediate(() => {
     lastScene = null

@@ -1,4 +1,4 @@
-import { parseDiagramItemBody } from '../pages/diagram-body'
+import { parseDiagramItemBody, withoutPictures } from '../pages/diagram-body'
 import { parseZelkoraItemUri, ZELKORA_URI_SCHEME } from './uri'
 
 // Finds in a stored body what it refers to. The body is read as text, without building
@@ -20,13 +20,14 @@ const HREF_ATTR_RE = /(?:^|\s)href\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/i
 export function collectItemLinkRefs(
   type: string,
   bodyFormat: string | null | undefined,
-  body: string | null | undefined,
+  stored: string | null | undefined,
 ): ItemLinkRefs {
-  const text = withoutComments(body ?? '')
+  const body = withoutPictures(stored ?? '')
+  const text = withoutComments(body)
   if (text === '') return { ids: [], uris: [] }
   const links =
     type === 'diagram'
-      ? diagramLinks(body ?? '')
+      ? diagramLinks(body)
       : isParsableItemBody(type, bodyFormat)
         ? hrefsInAnchors(text)
         : []

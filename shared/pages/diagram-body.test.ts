@@ -5,6 +5,7 @@ import {
   excalidrawBodyFromSceneJson,
   parseDiagramItemBody,
   serializeExcalidrawDiagramBody,
+  withoutPictures,
 } from './diagram-body'
 
 const fenced = (json: string) => `\`\`\`diagram:excalidraw\n${json}\n\`\`\``
@@ -31,11 +32,23 @@ it('reads back what it wrote; no text in a scene can end the block', () => {
     ...emptyScene(),
     elements: [{ text: '```\n`a` ж \\u0060' }],
     appState: { viewBackgroundColor: '#fff', gridSize: null },
-    files: { f: { dataURL: 'data:image/png;base64,AA==' } },
+    files: { f: { dataURL: 'data:image/png;base64,AA==' }, g: { dataURL: 'data:image/gif,`' } },
   }
   const body = serializeExcalidrawDiagramBody(payload)
-  expect(body.match(/`+/g)).toEqual(['```', '```'])
+  expect(body).toBe(fenced(JSON.stringify(payload, null, 2).replaceAll('`', '\\u0060')))
   expect(parseDiagramItemBody(body)).toEqual({ kind: 'excalidraw', payload })
+})
+
+it('leaves out pictures alone', () => {
+  const scene = (letters: string) =>
+    serializeExcalidrawDiagramBody({
+      ...emptyScene(),
+      elements: [{ text: '"dataURL": "data:image/png;base64,AA"' }],
+      files: Object.fromEntries(
+        ['f', 'g'].map(id => [id, { dataURL: `data:image/png;base64,${letters}`, id }]),
+      ),
+    })
+  expect(withoutPictures(scene('AA=='))).toBe(scene(''))
 })
 
 describe('a stored body', () => {

@@ -7,7 +7,7 @@ const EXCALIDRAW_TYPE = 'excalidraw'
 export const EXCALIDRAW_FILE_EXTENSION = 'excalidraw'
 const FENCE_CLOSE = '```'
 const FENCE_HEADER = `${FENCE_CLOSE}diagram:${EXCALIDRAW_TYPE}`
-const FENCE_HEADER_RE = /^```diagram:excalidraw[ \t]*$/
+const FENCE_HEADER_RE = /^```diagram:excalidraw[ \t]*\r?$/
 const SCENE_KEYS = ['type', 'elements', 'appState', 'files']
 const PERSISTED_EXCALIDRAW_APP_STATE_KEYS = ['viewBackgroundColor', 'gridSize'] as const
 const MAX_PAYLOAD_JSON_DEPTH = 256
@@ -34,9 +34,51 @@ export function emptyScene(): ExcalidrawScenePayload {
 
 // Backticks stand only inside strings, where their escape reads the same: no text can
 // close the fence.
-export function serializeExcalidrawDiagramBody(payload: ExcalidrawScenePayload): string {
-  const json = JSON.stringify(payload, null, 2).replaceAll('`', '\\u0060')
-  return `${FENCE_HEADER}\n${json}\n${FENCE_CLOSE}`
+export function serializeExcalidrawDiagramBody({
+  files,
+  ...scene
+}: ExcalidrawScenePayload): string {
+  const withoutFiles = jsonText({ ...scene, files: {} })
+  // Not joined: that would copy all pictures once more.
+  let json = withoutFiles.slice(0, -'}\n}'.length)
+  let separator = ''
+  for (const [id, file] of Object.entries(files)) {
+    if (!isPlainObject(file)) continue
+    json += `${separator}\n    ${jsonText(id)}: ${pictureText(file)}`
+    separator = ','
+  }
+  return `${FENCE_HEADER}\n${json}${separator && '\n  '}}\n}\n${FENCE_CLOSE}`
+}
+
+function jsonText(value: unknown): string {
+  return JSON.stringify(value, null, 2).replaceAll('`', '\\u0060')
+}
+
+// A drawing is written out after every stroke, and its pictures have stayed as they were.
+const pictureTexts = new WeakMap<object, string>()
+
+function pictureText(file: Fields): string {
+  const text = pictureTexts.get(file) ?? jsonText(file).replaceAll('\n', '\n    ')
+  pictureTexts.set(file, text)
+  return text
+}
+
+const PICTURE_RE = /"dataURL":\s*"data:image\/[^",]*;base64,/g
+
+// The same drawing with empty pictures: they can be megabytes of letters in which nothing is to be
+// found.
+export function withoutPictures(body: string): string {
+  if (!body.startsWith(FENCE_HEADER)) return body
+  const parts: string[] = []
+  let at = 0
+  const opening = new RegExp(PICTURE_RE)
+  while (opening.test(body)) {
+    parts.push(body.slice(at, opening.lastIndex))
+    at = body.indexOf('"', opening.lastIndex)
+    if (at < 0) return body
+    opening.lastIndex = at
+  }
+  return at === 0 ? body : parts.join('') + body.slice(at)
 }
 
 export function createEmptyDiagramBody(): string {
@@ -111,10 +153,10 @@ function jsonWithinSerializableLimits(value: unknown): boolean {
 }
 
 function payloadText(body: string): string | null {
-  const lines = body.replaceAll('\r\n', '\n').trim().split('\n')
-  if (lines.length < 3) return null
-  if (!FENCE_HEADER_RE.test(lines[0] ?? '') || lines.at(-1) !== FENCE_CLOSE) return null
-  return lines.slice(1, -1).join('\n')
+  const text = body.trim()
+  const [start, end] = [text.indexOf('\n'), text.lastIndexOf('\n')]
+  if (start === end || text.slice(end + 1) !== FENCE_CLOSE) return null
+  return FENCE_HEADER_RE.test(text.slice(0, start)) ? text.slice(start + 1, end) : null
 }
 
 function parseScenePayload(text: string): ExcalidrawScenePayload | null {

@@ -1,10 +1,13 @@
+import { withoutPictures } from '../pages/diagram-body'
+
 // Tells texts apart without sending them: 64 bits, quick also for megabytes. No proof against
-// somebody who wants two texts to look the same.
+// somebody who wants two texts to look the same. The pictures of a drawing are known by their names.
 export function textMark(text: string): string {
+  const read = withoutPictures(text)
   let one = 0xdeadbeef
   let other = 0x41c6ce57
-  for (let at = 0; at < text.length; at++) {
-    const unit = text.charCodeAt(at)
+  for (let at = 0; at < read.length; at++) {
+    const unit = read.charCodeAt(at)
     one = Math.imul(one ^ unit, 0x9e3779b1)
     other = Math.imul(other ^ unit, 0x5f356495)
   }

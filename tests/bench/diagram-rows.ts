@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test'
 import { build } from 'vite'
 import { serializeExcalidrawDiagramBody } from '../../shared/pages/diagram-body'
 import { onPage } from './editor-rows'
+import { longestTask } from './frames'
 import { compare, type Figure, type Row } from './measure'
 
 declare const window: {
@@ -34,7 +35,59 @@ export const diagramRows: Row[] = [
         ),
       ),
   },
+  {
+    name: 'a stroke among 25 MB of pictures, saved: the longest that the page is busy at a time',
+    against: `on an empty sheet, and ${ALLOWED_MS} ms`,
+    aim: 1,
+    measure: () =>
+      onSheet(withPictures(25), sheet =>
+        onSheet(withPictures(0), empty =>
+          compare(
+            () => longestTask(sheet, () => drawAndSave(sheet)),
+            async () => (await longestTask(empty, () => drawAndSave(empty))) + ALLOWED_MS,
+            7,
+          ),
+        ),
+      ),
+  },
 ]
+
+function onSheet(body: string, measure: (page: Page) => Promise<Figure>): Promise<Figure> {
+  return onPage({ type: 'diagram', title: 'Схема', body }, async page => {
+    await page.waitForSelector(CANVAS)
+    await page.getByRole('button', { name: 'Создать первую страницу' }).press('Escape')
+    return measure(page)
+  })
+}
+
+// Pictures of one colour, which cost next to nothing to draw.
+function withPictures(megabytes: number): string {
+  const side = 1000
+  const head = Buffer.alloc(54)
+  head.write('BM')
+  head.writeUInt32LE(54, 10)
+  head.writeUInt32LE(40, 14)
+  head.writeInt32LE(side, 18)
+  head.writeInt32LE(side, 22)
+  head.writeUInt32LE(0x18_0001, 26)
+  const dataURL = `data:image/bmp;base64,${Buffer.concat([head, Buffer.alloc(3 * side * side, 200)]).toString('base64')}`
+  const ids = Array.from({ length: (megabytes * 1e6) / dataURL.length }, (_, id) => `p${id}`)
+  const place = { y: 0, width: 80, height: 80 }
+  return serializeExcalidrawDiagramBody({
+    type: 'excalidraw',
+    elements: [
+      { ...place, id: 't', type: 'text', x: 0, text: 'Карта', fontSize: 20, fontFamily: 5 },
+      ...ids.map((id, at) => ({ ...place, id, type: 'image', fileId: id, x: at * 90 + 90 })),
+    ],
+    appState: {},
+    files: Object.fromEntries(ids.map(id => [id, { id, mimeType: 'image/bmp', dataURL }])),
+  })
+}
+
+async function drawAndSave(page: Page): Promise<void> {
+  await drawLine(page)
+  await page.waitForTimeout(1500)
+}
 
 function drawing(): string {
   const elements = Array.from({ length: 5000 }, (_, number) => {
@@ -63,10 +116,7 @@ interface Canvases {
 async function onCanvases(measure: (canvases: Canvases) => Promise<Figure>): Promise<Figure> {
   const body = drawing()
   await buildBareCanvas()
-  return onPage({ type: 'diagram', title: 'Схема', body }, async page => {
-    await page.waitForSelector(CANVAS)
-    // The welcome.
-    await page.keyboard.press('Escape')
+  return onSheet(body, async page => {
     const { width, height } = (await page.locator(CANVAS).boundingBox()) ?? { width: 0, height: 0 }
     const bare = await openBarePage(page)
     const openBare = () =>
@@ -96,10 +146,6 @@ async function openAgain(page: Page): Promise<number> {
 // With the time in which the drawing is saved.
 async function longestFrame(page: Page): Promise<number> {
   await page.bringToFront()
-  const place = await page.locator('canvas.interactive').boundingBox()
-  const [x, y] = [(place?.x ?? 0) + 300, (place?.y ?? 0) + 200]
-  await page.mouse.click(x, y)
-  await page.keyboard.press('l')
   const frames = page.evaluate(async () => {
     let longest = 0
     let last = performance.now()
@@ -111,11 +157,19 @@ async function longestFrame(page: Page): Promise<number> {
     }
     return longest
   })
+  await drawLine(page)
+  return frames
+}
+
+async function drawLine(page: Page): Promise<void> {
+  const place = await page.locator('canvas.interactive').boundingBox()
+  const [x, y] = [(place?.x ?? 0) + 300, (place?.y ?? 0) + 200]
+  await page.mouse.click(x, y)
+  await page.keyboard.press('l')
   await page.mouse.move(x, y)
   await page.mouse.down()
   await page.mouse.move(x + 200, y + 100, { steps: 40 })
   await page.mouse.up()
-  return frames
 }
 
 async function buildBareCanvas(): Promise<void> {

@@ -50,6 +50,8 @@ export function createSaveGate(stored: SceneSnapshot): SaveGate {
     settle() {
       if (isSettled) return
       isSettled = true
+      // Its pictures are written out now, and not while the user draws.
+      serializeSnapshot({ ...(latest ?? stored), elements: [] })
       if (latest) return rebase(latest)
       baseKeys = semanticKeys(stored)
       guard = guardOf(stored)
@@ -123,9 +125,9 @@ function guardOf(snapshot: SceneSnapshot): Guard {
   return { key: keyOf(snapshot, NORMALIZATION_KEYS), carried: carriedOf(snapshot) }
 }
 
-// In parts: joined, they would be as long as the drawing.
+// In parts: joined, they would be as long as the drawing. A picture's id tells its content.
 function semanticKeys({ elements, appState, files }: SceneSnapshot): string[] {
-  const view = JSON.stringify([stripExcalidrawAppStateForStorage(appState), files])
+  const view = JSON.stringify([stripExcalidrawAppStateForStorage(appState), Object.keys(files)])
   return [view, ...elements.map(elementKey)]
 }
 
