@@ -23,6 +23,7 @@ const walks = [
   'pressing',
   'day-walk',
   'table-walk',
+  'drawing-walk',
   'two-windows',
   'shared-lists',
 ].map(name => `${name}.journey`)

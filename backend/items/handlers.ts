@@ -1,9 +1,10 @@
 import type { itemChannels } from '../../shared/channels/items'
-import { textMark } from '../../shared/text/text-mark'
+import { CappedBody } from '../../shared/payload-caps'
+import { BEGINNING_WANTED, textMark } from '../../shared/text/text-mark'
 import type { Cleaner } from '../attachments/cleaner'
 import { emptyTrash, purgeAtOnce } from '../attachments/purge-at-once'
 import type { Basis, HandlersOf } from '../basis'
-import { UserError } from '../errors'
+import { CodedRefusal, UserError } from '../errors'
 import { duplicateItem } from '../files/duplicate-item'
 import { boardsOf, remainingColumn } from '../kanban/boards'
 import { lockItem, unlockItem } from '../page-locks/page-locks'
@@ -22,7 +23,7 @@ import { moveToFolder, moveToTree, setBoard, undoMoveToTree } from './moves'
 import { reorderBoard, reorderSidebar } from './order'
 import type { PurgedItems } from './purged-items'
 import { resolveItemRef } from './refs'
-import { findItem, isGated, requireItem, toItem } from './rows'
+import { findItem, isGated, readBody, requireItem, toItem } from './rows'
 import type { Summaries } from './summaries'
 import { takenBack } from './take-back'
 import { deleteItem, listTrash, restoreDeletion, restoreFromTrash } from './trash'
@@ -47,7 +48,16 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
 
   'items:create': (payload, context) => createItem(context, payload),
 
-  'items:update': ({ id, began, began_from, began_text, left, ...all }, context, sender) => {
+  'items:update': ({ body_end, ...update }, context, sender) => {
+    const { id, began, began_from, began_text, left, ...all } = update
+    if (body_end !== undefined) {
+      const stored = readBody(context.store, id)
+      if (textMark(stored) !== began_from) throw new CodedRefusal(BEGINNING_WANTED)
+      const body = CappedBody.parse(`${all.body}${stored.slice(-body_end)}`)
+      const item = itemHandlers['items:update']({ ...update, body }, context, sender)
+      // The page has it.
+      return { ...item, body: undefined }
+    }
     if (began_from !== undefined) bringBack(context, id, all, sender)
     const item = requireItem(context.store, id)
     const wanted = left ? takenBack(item, all, left) : all

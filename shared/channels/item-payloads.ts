@@ -111,6 +111,8 @@ export const ItemUpdatePayload = ItemChangeSchema.omit({ locked: true }).extend(
   }).optional(),
   // The mark of the stored text that the new body began from.
   began_from: z.string().max(64).optional(),
+  // The new body goes on with so many last letters of that text.
+  body_end: z.number().int().positive().optional(),
   // That text itself. Long pages wait with it until the backend asks.
   began_text: CappedBody.optional(),
 })

@@ -1,4 +1,5 @@
 import type { Item } from '../../../shared/records'
+import { commonEnds } from '../../../shared/text/common-ends'
 import { BEGINNING_WANTED, textMark } from '../../../shared/text/text-mark'
 import { isOutdatedItem, itemById, useItemsStore } from '../../items'
 import { useLastUsedStore } from '../../projects'
@@ -237,7 +238,10 @@ async function storeText(tab: WorkspaceTab, text: Partial<TabText>): Promise<Ite
   const change = { id, ...text, began_from }
   const sent = text.body === undefined ? change : { ...change, ...format }
   try {
-    return await invoke('items:update', sent)
+    return (
+      (tab.viewMode === 'diagram' && (await storeStrokes(tab, change))) ||
+      (await invoke('items:update', sent))
+    )
   } catch (error) {
     if (error instanceof Error && error.message === BEGINNING_WANTED) {
       return invoke('items:update', { ...sent, began_text: savedBody })
@@ -251,6 +255,23 @@ async function storeText(tab: WorkspaceTab, text: Partial<TabText>): Promise<Ite
     if (!known?.locked) return made
     await invoke('items:lock', { id })
     return { ...made, locked: true, body: null }
+  }
+}
+
+// A drawing ends with its pictures, which can be megabytes long and stand in the store already.
+async function storeStrokes(
+  { savedBody }: WorkspaceTab,
+  change: Partial<TabText> & { id: string; began_from: string },
+): Promise<Item | null> {
+  const { body = '' } = change
+  const { end } = commonEnds(savedBody, body)
+  if (end === 0) return null
+  const strokes = { ...change, body: body.slice(0, body.length - end), body_end: end }
+  try {
+    return { ...(await invoke('items:update', strokes)), body }
+  } catch (error) {
+    if (error instanceof Error && error.message === BEGINNING_WANTED) return null
+    throw error
   }
 }
 

@@ -20,10 +20,11 @@ import { bringBackPage, saveTab } from './tab-save'
 const editor = useEditorStore.getState
 const tab = (id: string) => tabOf(editor(), id)
 let backend: TestBackend
+let page: ReturnType<typeof connectPage>
 
 beforeEach(() => {
   backend = startTestBackend()
-  connectPage((channel, payload) => backend.request(channel, payload))
+  page = connectPage((channel, payload) => backend.request(channel, payload))
   connectWorkspace()
   useItemsStore.setState({ items: [] })
 })
@@ -94,6 +95,7 @@ it('a save keeps the shapes that another window has drawn, moved and erased', as
   const shape = (id: string, version = 1, more = {}): Shape => ({ id, version, x: 0, ...more })
   const scene = (...elements: Shape[]) =>
     serializeExcalidrawDiagramBody({ ...emptyScene(), elements })
+  const files = { p: { dataURL: 'data:image/png;base64,AA==' } }
   const id = await openPage(scene(shape('a'), shape('b'), shape('c')), 'diagram')
   elsewhere('items:update', {
     id,
@@ -102,11 +104,12 @@ it('a save keeps the shapes that another window has drawn, moved and erased', as
       shape('b'),
       shape('c', 2, { isDeleted: true }),
       shape('d'),
-    ),
+    ).replace('"files": {}', `"files": ${JSON.stringify(files)}`),
   })
   editor().updateTabBody(id, scene(shape('a'), shape('b', 2, { x: 7 }), shape('c'), shape('e')))
   expect(await saveTab(id)).toBe(true)
   const now = parseDiagramItemBody(stored(id))
+  expect(now).toMatchObject({ payload: { files } })
   const shapes = now.kind === 'excalidraw' ? (now.payload.elements as Shape[]) : []
   expect(shapes.map(({ id, x, isDeleted }) => [id, x, isDeleted === true])).toEqual([
     ['a', 5, false],
@@ -115,6 +118,23 @@ it('a save keeps the shapes that another window has drawn, moved and erased', as
     ['d', 0, false],
     ['e', 0, false],
   ])
+})
+
+it('a stroke is stored without its pictures being sent again', async () => {
+  const dataURL = `data:image/png;base64,${'A'.repeat(50_000)}`
+  const scene = (...ids: string[]) =>
+    serializeExcalidrawDiagramBody({
+      ...emptyScene(),
+      elements: ids.map(id => ({ id })),
+      files: { p: { id: 'p', dataURL } },
+    })
+  const id = await openPage(scene('a'), 'diagram')
+  page.sent.length = 0
+  editor().updateTabBody(id, scene('a', 'b'))
+  expect(await saveTab(id)).toBe(true)
+  expect(JSON.stringify(page.sent).length).toBeLessThan(1000)
+  expect(stored(id)).toBe(scene('a', 'b'))
+  expect(tab(id)).toMatchObject({ body: scene('a', 'b'), dirty: false })
 })
 
 it.each(['save', 'restore'])(
