@@ -162,18 +162,7 @@ test('on paper a wide table fits with whole words: with smaller letters, or on a
   const column = (content: string) => `<div class="note-layout-col">${content}</div>`
   const columns = `<div class="note-layout"><div class="note-layout-row">${column(table(8))}${column(text)}</div></div>`
   const html = table(4) + table(8) + columns + text + table(14) + table(50)
-  const paper = await paperDocument('dist/pages', { title: '', html })
-  const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
-  const page = await browser.newPage()
-  await page.route('http://paper.test/**', route => {
-    const { pathname } = new URL(route.request().url())
-    return route.fulfill(
-      pathname === '/'
-        ? { contentType: 'text/html', body: paper }
-        : { path: join('dist/pages', pathname) },
-    )
-  })
-  await page.goto('http://paper.test/')
+  const page = await openPaper(html)
   await page.evaluate(`${readyScript('paper')}(document)`)
   const looks = await page.locator('table').evaluateAll((tables: HTMLElement[]) =>
     tables.map(table => {
@@ -192,7 +181,7 @@ test('on paper a wide table fits with whole words: with smaller letters, or on a
     }),
   )
   const sheets = (await page.pdf({ preferCSSPageSize: true })).toString('latin1')
-  await browser.close()
+  await page.context().browser()?.close()
   const fits = { fits: true, isWhole: true, isReadable: true }
   expect(looks).toEqual([
     { ...fits, isSmall: false, isAcross: false },
@@ -205,6 +194,34 @@ test('on paper a wide table fits with whole words: with smaller letters, or on a
   const widths = [...sheets.matchAll(/MediaBox \[0 0 (\d+)/g)].map(([, width]) => width)
   expect(widths).toEqual(['594', '841'])
 })
+
+test('as a picture a page reaches down to a photo that stands beside its text', async () => {
+  const photo = `<img src="data:image/gif;base64,${GIF}" width="100">`
+  const page = await openPaper(
+    `<figure class="note-img-figure note-img-left">${photo}</figure><p>Съешь ещё</p>`,
+  )
+  const { height } = (await page.evaluate(`${readyScript('picture')}(document)`)) as DOMRect
+  const end = await page.locator('img').evaluate(image => image.getBoundingClientRect().bottom)
+  await page.context().browser()?.close()
+  expect(end).toBeGreaterThan(400)
+  expect(height).toBeGreaterThan(end)
+})
+
+async function openPaper(html: string): Promise<Page> {
+  const paper = await paperDocument('dist/pages', { title: '', html })
+  const browser = await chromium.launch({ executablePath: process.env.ZELKORA_BROWSER })
+  const page = await browser.newPage()
+  await page.route('http://paper.test/**', route => {
+    const { pathname } = new URL(route.request().url())
+    return route.fulfill(
+      pathname === '/'
+        ? { contentType: 'text/html', body: paper }
+        : { path: join('dist/pages', pathname) },
+    )
+  })
+  await page.goto('http://paper.test/')
+  return page
+}
 
 test('an export takes the place of other files only when the user says so', async ({ app }) => {
   const { page } = app
