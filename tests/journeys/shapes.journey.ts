@@ -49,7 +49,8 @@ test('ready-made shapes are found, placed, named and rounded', async ({ app: { p
     .locator('[data-shape-tile="basic.circle"]')
     .dragTo(canvas, { targetPosition: { x: 300, y: 500 } })
   await expect.poll(() => placedShapes(page)).toContain('basic.circle')
-  await expect(page.locator('[data-shape-chip]')).toHaveText(['Круг', 'Треугольник'])
+  // They would push the others away from under the pointer.
+  await expect(page.locator('[data-shape-chip]')).toHaveCount(0)
   // Not on the palette itself.
   await page.locator('[data-shape-tile="basic.diamond"]').dragTo(search)
   await page.locator('.excalidraw-container').press('Control+z')
@@ -60,6 +61,7 @@ test('ready-made shapes are found, placed, named and rounded', async ({ app: { p
   await search.press('Escape')
   await expect(search).toBeHidden()
   await page.keyboard.press('Control+Shift+KeyK')
+  await expect(page.locator('[data-shape-chip]')).toHaveText(['Круг', 'Треугольник'])
   await page.locator('[data-shape-tile="basic.circle"]').click()
   await expect.poll(() => placedShapes(page)).toContain('basic.circle')
   await page.keyboard.press('Delete')

@@ -137,12 +137,11 @@ function usePaletteState() {
   return {
     frequent: state.frequent,
     expanded: state.expanded ?? DEFAULT_EXPANDED,
-    // Both changes begin with what is stored: another pane may have written it since.
+    // Both changes begin with what is stored: another pane may have written it since. Shown when the
+    // palette opens anew: no shape may move from under the pointer.
     remember(shapeId: string) {
       const { frequent } = loadShapePaletteState()
-      const next = { frequent: bumpFrequentShape(frequent, shapeId, Date.now()) }
-      saveShapePaletteState(next)
-      setState(now => ({ ...now, ...next }))
+      saveShapePaletteState({ frequent: bumpFrequentShape(frequent, shapeId, Date.now()) })
     },
     toggle(shelf: string) {
       const open = loadShapePaletteState().expanded ?? DEFAULT_EXPANDED
