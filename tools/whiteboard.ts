@@ -26,6 +26,7 @@ export const whiteboard: Plugin = {
   transform(code, id) {
     if (!id.startsWith(library)) return null
     if (id.includes('/locales/ru-RU-')) return withRussianTexts(code)
+    if (code.includes(LINK_FIELD)) return replaceAll(code, LINK_CHANGES)
     // It names a public host beside ours for each of its fonts.
     if (!code.includes('esm.sh')) return null
     return replaceAll(code, [
@@ -46,6 +47,19 @@ export const whiteboard: Plugin = {
     cpSync(join(library, 'fonts'), join(dir, 'assets/whiteboard/fonts'), { recursive: true })
   },
 }
+
+const LINK_FIELD = 'className:"excalidraw-hyperlinkContainer",'
+
+const LINK_CHANGES: [RegExp, string][] = [
+  // Above a shape at the edge of the canvas it would be cut off.
+  [
+    /(?<=excalidraw-hyperlinkContainer",style:\{top:)`(\S+?)px`,left:`(\S+?)px`/,
+    '`max(8px, $1px)`,left:`max(8px, min($2px, 100% - 388px))`',
+  ],
+  // This key opens the search.
+  [/ - \$\{[\w$]+\("CtrlOrCmd\+K"\)\}/, ''],
+  [/(?<=hyperlink:\[)[\w$]+\("CtrlOrCmd\+K"\)/, ''],
+]
 
 const WHOLE_FONTS = `
 export const Commands = {}
