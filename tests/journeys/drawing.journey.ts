@@ -184,13 +184,7 @@ test('the canvas keeps its menu in sight, and the words of a pasted web page', a
   app: { page },
 }) => {
   const id = await newDiagram(page)
-  const place = await page.locator('[data-canvas-surface]').boundingBox()
-  const corner = [(place?.x ?? 0) + (place?.width ?? 0), (place?.y ?? 0) + (place?.height ?? 0)]
-  await page.mouse.click(corner[0]! - 5, corner[1]! - 5, { button: 'right' })
-  await expect(page.locator('.context-menu')).toBeInViewport({ ratio: 1 })
-  await page.keyboard.press('Escape')
-
-  await page.mouse.click(...(await center(page)))
+  // The pointer hasn't been over it yet.
   await page.evaluate(() => {
     const clipboardData = new DataTransfer()
     clipboardData.setData('text/html', '<p>Чай</p><img src="https://tea.example/leaf.png">')
@@ -199,6 +193,12 @@ test('the canvas keeps its menu in sight, and the words of a pasted web page', a
     document.activeElement?.dispatchEvent(new ClipboardEvent('paste', init))
   })
   await expect.poll(() => storedIds(page, id)).toHaveLength(1)
+
+  const place = await page.locator('[data-canvas-surface]').boundingBox()
+  const corner = [(place?.x ?? 0) + (place?.width ?? 0), (place?.y ?? 0) + (place?.height ?? 0)]
+  await page.mouse.click(corner[0]! - 5, corner[1]! - 5, { button: 'right' })
+  await expect(page.locator('.context-menu')).toBeInViewport({ ratio: 1 })
+  await page.keyboard.press('Escape')
 
   // By this key the drawing is only looked at, until somebody takes a tool.
   await page.keyboard.press('Alt+KeyR')
@@ -278,6 +278,16 @@ test('the keys go on in the drawing when the panel of a deleted shape has gone, 
   await page.keyboard.press('Control+KeyZ')
   await expect.poll(() => storedIds(page, id)).toHaveLength(1)
   await page.locator('.App-menu__left').getByRole('button', { name: 'Удалить' }).click()
+  await expect.poll(() => storedIds(page, id)).toHaveLength(0)
+  await page.keyboard.press('Control+KeyZ')
+  await expect.poll(() => storedIds(page, id)).toHaveLength(1)
+
+  await page.locator('.App-menu__left').getByRole('button', { name: 'Создать ссылку' }).click()
+  const field = page.getByPlaceholder('Введите или вставьте ссылку')
+  await expect(field).toBeInViewport({ ratio: 1 })
+  await field.fill('https://tea.example')
+  await field.press('Enter')
+  await page.keyboard.press('Delete')
   await expect.poll(() => storedIds(page, id)).toHaveLength(0)
   await page.keyboard.press('Control+KeyZ')
   await expect.poll(() => storedIds(page, id)).toHaveLength(1)

@@ -9,6 +9,7 @@ import {
   DOCKED_ABOVE_PX,
   pasteEachPicture,
   pasteTextOfWebPage,
+  pasteWithoutPointer,
 } from './canvas-guards'
 import { openCanvasLink } from './canvas-links'
 import type { SceneSnapshot } from './save-gate'
@@ -60,6 +61,7 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
     onReport({ elements, appState, files })
   }
 
+  useEffect(() => (place.current ? pasteWithoutPointer(place.current) : undefined), [])
   useEffect(() => {
     const onDoubleClick = (event: MouseEvent) => {
       const isHere = event.target instanceof Node && place.current?.contains(event.target)

@@ -125,11 +125,12 @@ export function leaveSelection(event: KeyboardEvent, api: ExcalidrawImperativeAP
   })
 }
 
-// The panel goes with the shape it is about. Who deletes one there, or right after he has coloured it,
-// would have the keyboard nowhere, and no key to take that back. It may come in the same moment.
+// The panel goes with the shape it is about, and the field for a link when it is set. Who deletes a shape
+// there, or right after he has coloured it, would have the keyboard nowhere, and no key to take that back.
+// It may come in the same moment.
 export function keepKeyboard(focus: () => void): void {
   const focused = document.activeElement
-  if (!focused?.closest('.App-menu__left')) return
+  if (!focused?.closest('.App-menu__left, .excalidraw-hyperlinkContainer')) return
   const leave = () => {
     queueMicrotask(() => {
       if (!focused.isConnected && isFocusLost()) focus()
@@ -180,10 +181,32 @@ export function pasteEachPicture(event: ClipboardEvent, place: Element): void {
   event.stopPropagation()
   const dataTransfer = new DataTransfer()
   for (const picture of pictures) dataTransfer.items.add(picture)
-  const { x, y, width, height } = canvas.getBoundingClientRect()
-  const middle = { clientX: x + width / 2, clientY: y + height / 2 }
-  const init = { bubbles: true, cancelable: true, dataTransfer, ...middle }
+  const init = { bubbles: true, cancelable: true, dataTransfer, ...middleOf(canvas) }
   canvas.dispatchEvent(new globalThis.DragEvent('drop', init))
+}
+
+// The whiteboard takes what is pasted only where it has last seen the pointer over its canvas. Whoever has
+// come by the tree or a key may not have moved it since. Answers how to stop.
+export function pasteWithoutPointer(place: Element): () => void {
+  let isOver = false
+  const follow = ({ target }: Event) => {
+    isOver = target instanceof HTMLCanvasElement && place.contains(target)
+  }
+  const prepare = () => {
+    if (isOver || !place.contains(document.activeElement)) return
+    document.dispatchEvent(new PointerEvent('pointermove', middleOf(place)))
+  }
+  document.addEventListener('pointermove', follow, true)
+  document.addEventListener('paste', prepare, true)
+  return () => {
+    document.removeEventListener('pointermove', follow, true)
+    document.removeEventListener('paste', prepare, true)
+  }
+}
+
+function middleOf(place: Element): { clientX: number; clientY: number } {
+  const { x, y, width, height } = place.getBoundingClientRect()
+  return { clientX: x + width / 2, clientY: y + height / 2 }
 }
 
 // Of a part of a web page the whiteboard would take the pictures alone, and those may not be
