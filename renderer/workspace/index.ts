@@ -1,4 +1,5 @@
 export { codeItemLanguage, isLargeCodeBody } from './code-language'
+export { onEditorHistoryDropped } from './editor-histories'
 export { spaceBoundary, useEditorStore } from './editor-store'
 export { replaceSaved } from './format/convert-page'
 export { replacePage } from './format/replace-page'

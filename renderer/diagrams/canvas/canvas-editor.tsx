@@ -114,15 +114,15 @@ const BOTTOM_ROW_PX = 56
 
 function openingView(scene: CanvasScene, size: Size) {
   const { elements, appState } = scene
-  const isDocked = size.width > DOCKED_ABOVE_PX
-  const fitted = {
-    alone: fittedView(elements, size, BOTTOM_ROW_PX),
-    besidePalette: fittedView(
-      elements,
-      { ...size, width: size.width - PALETTE_WIDTH_PX },
-      BOTTOM_ROW_PX,
-    ),
+  const isBeside = size.width > DOCKED_ABOVE_PX && Boolean(appState.openSidebar)
+  const free = { ...size, width: size.width - PALETTE_WIDTH_PX }
+  const alone = fittedView(elements, size, BOTTOM_ROW_PX)
+  const besidePalette = fittedView(elements, free, BOTTOM_ROW_PX)
+  // Who looked at another page comes back to where he was.
+  const { scrollX = 0, scrollY = 0, zoom } = appState
+  const view = zoom ? { scrollX, scrollY, zoom } : isBeside ? besidePalette : alone
+  return {
+    scene: { ...scene, appState: { ...appState, ...view } },
+    fitted: { alone, besidePalette, opened: isBeside ? view : null },
   }
-  const view = isDocked && appState.openSidebar ? fitted.besidePalette : fitted.alone
-  return { scene: { ...scene, appState: { ...appState, ...view } }, fitted }
 }

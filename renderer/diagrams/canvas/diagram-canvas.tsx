@@ -60,7 +60,7 @@ import { canvasScene } from './scene'
 import { createSceneSaving } from './scene-saving'
 import { nameChosenShape } from './shape-edits'
 import type { ToolState } from './tool-state'
-import { keepUndoSteps } from './undo-steps'
+import { keepUndoSteps, leftView } from './undo-steps'
 
 const TOOLBAR_COMPACT_BELOW_PX = 695
 
@@ -91,7 +91,9 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
   const rest = useRef<ReturnType<typeof setTimeout>>(undefined)
   // Restored here already: what the canvas drops or renumbers at loading is then no loss to the
   // gate that compares the two.
-  const [scene] = useState(() => canvasScene(props.stored, openingState()))
+  const [scene] = useState(() =>
+    canvasScene(props.stored, { ...openingState(), ...leftView(itemId) }),
+  )
   const [saving] = useState(() =>
     createSceneSaving({
       stored: scene,

@@ -8,8 +8,10 @@ import type {
   ExcalidrawImperativeAPI,
 } from '@excalidraw/excalidraw/types'
 import { followArrival } from '../../transfer'
+import { onEditorHistoryDropped, useEditorStore } from '../../workspace'
 import { tellFailure } from './canvas-files'
 import { storeLatePictures } from './late-pictures'
+import type { SceneView } from './scene'
 
 // Undoing is the whiteboard's own, and it lacks two things: a picture that came was no step, and went
 // with whatever was taken back next; and whoever looked at another page could undo nothing any more.
@@ -33,9 +35,24 @@ export interface Whiteboard extends Pick<AppClassProperties, 'files' | 'imageCac
 type Elements = ReadonlyMap<string, ExcalidrawElement>
 type Capture = (elements: Elements | undefined, state: unknown) => void
 
-// By their drawings, while the window is open.
-const left = new Map<string, Steps & { body: string }>()
+// By their drawings, while those have tabs.
+const left = new Map<string, LeftDrawing>()
 const MOST_LEFT = 10
+
+interface LeftDrawing extends Steps {
+  body: string
+  view: SceneView
+}
+
+onEditorHistoryDropped(itemId => {
+  if (itemId === null) left.clear()
+  else left.delete(itemId)
+})
+
+// Where the user was in a drawing before he looked at another page.
+export function leftView(itemId: string): SceneView | undefined {
+  return left.get(itemId)?.view
+}
 
 export interface UndoneDrawing {
   itemId: string
@@ -65,9 +82,13 @@ export function keepUndoSteps(
   return () => {
     stopNoting()
     const body = readBody()
-    if (body === null) return
+    if (body === null || !useEditorStore.getState().tabs.some(tab => tab.itemId === itemId)) return
     const { undoStack, redoStack } = history
-    left.set(itemId, { undoStack: [...undoStack], redoStack: [...redoStack], body })
+    const { scrollX, scrollY, zoom } = api.getAppState()
+    left.set(itemId, {
+      ...{ undoStack: [...undoStack], redoStack: [...redoStack], body },
+      view: { scrollX, scrollY, zoom },
+    })
     const [oldest] = left.keys()
     if (left.size > MOST_LEFT && oldest) left.delete(oldest)
   }

@@ -7,6 +7,8 @@ import type { SceneView } from '../canvas/scene'
 export interface FittedViews {
   alone: SceneView | null
   besidePalette: SceneView | null
+  // Beside a palette that stood open by then.
+  opened: SceneView | null
 }
 
 // While a docked sidebar covers a part of the canvas, the picture stands in the middle of the rest.
@@ -15,7 +17,7 @@ export function useFreeField(
   canvas: RefObject<ExcalidrawImperativeAPI | null>,
   findSidebar: () => Element | null,
   docked: boolean,
-  { alone, besidePalette }: FittedViews,
+  { alone, besidePalette, opened }: FittedViews,
 ): void {
   useEffect(() => {
     if (!docked) return
@@ -37,8 +39,7 @@ export function useFreeField(
       const sidebar = findSidebar()
       if (view && sidebar && view.scrollX === lastScroll) {
         half = sidebar.getBoundingClientRect().width / 2
-        // The drawing opens beside a palette that stood open the last time.
-        const isThere = besidePalette && isSameView(view, besidePalette)
+        const isThere = opened && isSameView(view, opened)
         if (!isThere) move(alone, besidePalette, -half)
         return
       }
@@ -50,7 +51,7 @@ export function useFreeField(
       cancelAnimationFrame(frame)
       move(besidePalette, alone, half)
     }
-  }, [canvas, findSidebar, docked, alone, besidePalette])
+  }, [canvas, findSidebar, docked, alone, besidePalette, opened])
 }
 
 // The whiteboard rounds the zoom.
