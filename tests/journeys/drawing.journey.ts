@@ -326,6 +326,15 @@ test('a look at another page leaves all steps to undo, and dropped pictures are 
 
   await bringPictures(page, 'paste', 70, 85)
   await expect.poll(widths).toEqual([60, 70, 85])
+
+  // Once nothing can be taken back, pictures that nobody sees go.
+  await page.keyboard.press('Control+KeyA')
+  await page.keyboard.press('Delete')
+  await expect.poll(widths).toEqual([])
+  const pictures = async () => Object.keys((await storedScene(page, id)).files).length
+  expect(await pictures()).toBeGreaterThan(0)
+  await page.keyboard.press('Control+KeyW')
+  await expect.poll(pictures).toBe(0)
 })
 
 test('what is looked for on the canvas, and what fills it, lies under no panel', async ({

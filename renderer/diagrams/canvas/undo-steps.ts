@@ -12,6 +12,7 @@ import { onEditorHistoryDropped, useEditorStore } from '../../workspace'
 import { tellFailure } from './canvas-files'
 import { storeLatePictures } from './late-pictures'
 import type { SceneView } from './scene'
+import { dropUnseenPictures, hasUnseenPictures } from './unseen-pictures'
 
 // Undoing is the whiteboard's own, and it lacks two things: a picture that came was no step, and went
 // with whatever was taken back next; and whoever looked at another page could undo nothing any more.
@@ -45,9 +46,15 @@ interface LeftDrawing extends Steps {
 }
 
 onEditorHistoryDropped(itemId => {
-  if (itemId === null) left.clear()
-  else left.delete(itemId)
+  for (const id of itemId === null ? [...left.keys()] : [itemId]) forget(id)
 })
+
+function forget(itemId: string): void {
+  const drawing = left.get(itemId)
+  left.delete(itemId)
+  // If that fails they go the next time.
+  if (drawing && hasUnseenPictures(drawing.body)) dropUnseenPictures(itemId).catch(() => {})
+}
 
 // Where the user was in a drawing before he looked at another page.
 export function leftView(itemId: string): SceneView | undefined {
@@ -82,13 +89,14 @@ export function keepUndoSteps(
   return () => {
     stopNoting()
     const body = readBody()
-    if (body === null || !useEditorStore.getState().tabs.some(tab => tab.itemId === itemId)) return
+    if (body === null) return
     const { undoStack, redoStack } = history
     const { scrollX, scrollY, zoom } = api.getAppState()
     left.set(itemId, {
       ...{ undoStack: [...undoStack], redoStack: [...redoStack], body },
       view: { scrollX, scrollY, zoom },
     })
+    if (!useEditorStore.getState().tabs.some(tab => tab.itemId === itemId)) forget(itemId)
     const [oldest] = left.keys()
     if (left.size > MOST_LEFT && oldest) left.delete(oldest)
   }
