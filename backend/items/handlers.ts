@@ -48,15 +48,15 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
 
   'items:create': (payload, context) => createItem(context, payload),
 
-  'items:update': ({ body_end, ...update }, context, sender) => {
-    const { id, began, began_from, began_text, left, ...all } = update
+  'items:update': (
+    { id, began, began_from, began_text, body_end, left, ...all },
+    context,
+    sender,
+  ) => {
     if (body_end !== undefined) {
       const stored = readBody(context.store, id)
       if (textMark(stored) !== began_from) throw new CodedRefusal(BEGINNING_WANTED)
-      const body = CappedBody.parse(`${all.body}${stored.slice(-body_end)}`)
-      const item = itemHandlers['items:update']({ ...update, body }, context, sender)
-      // The page has it.
-      return { ...item, body: undefined }
+      all.body = CappedBody.parse((all.body ?? '') + stored.slice(-body_end))
     }
     if (began_from !== undefined) bringBack(context, id, all, sender)
     const item = requireItem(context.store, id)
@@ -83,14 +83,16 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
         closeVersion(context, item)
       }
       const text =
-        began_from === undefined
+        began_from === undefined || body_end !== undefined
           ? change
           : withUnseenText(context, item, change, { mark: began_from, text: began_text }, sender)
       const sent = change.body ?? ''
       const isJoined = began_from !== undefined && text.body !== change.body
       const joined = isJoined ? { text: sent, beginning: began_from } : null
       lastWriters.set(id, { pageId: sender.id, mark: textMark(sent), joined })
-      return changeOne(context, id, text)
+      const stored = changeOne(context, id, text)
+      // The page has it.
+      return body_end === undefined ? stored : { ...stored, body: undefined }
     })
   },
 
