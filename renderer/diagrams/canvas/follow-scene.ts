@@ -6,6 +6,7 @@ import {
   isPlainObject,
   parseDiagramItemBody,
   stripExcalidrawAppStateForStorage,
+  withoutPictures,
 } from '../../../shared/pages/diagram-body'
 import type { SceneSnapshot } from './save-gate'
 import { canvasScene } from './scene'
@@ -21,7 +22,8 @@ export interface SceneNews {
 
 // Null: it needs a canvas of its own.
 export function newsBetween(former: string, body: string): SceneNews | null {
-  const [old, now] = [parseDiagramItemBody(former), parseDiagramItemBody(body)]
+  const old = parseDiagramItemBody(withoutPictures(former))
+  const now = parseDiagramItemBody(body)
   if (old.kind === 'legacy' || now.kind === 'legacy') return null
   const [before, after] = [old, now].map(({ payload }) => shapesOf(payload))
   // The canvas gives doubled ones other ids, each time anew.

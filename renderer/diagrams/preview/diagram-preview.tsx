@@ -1,5 +1,10 @@
 import { lazy, Suspense, useEffect, useMemo, useRef, useState } from 'react'
-import { parseDiagramItemBody } from '../../../shared/pages/diagram-body'
+import {
+  type DiagramBody,
+  type ExcalidrawScenePayload,
+  parseDiagramItemBody,
+  withoutPictures,
+} from '../../../shared/pages/diagram-body'
 import { DOM_TIP_ATTR, useT } from '../../ui'
 
 // Large, and only loaded with the first diagram that comes into view.
@@ -14,7 +19,11 @@ interface DiagramPreviewProps {
 // A diagram to look at. It fills its place.
 export function DiagramPreview({ body, onOpen }: DiagramPreviewProps) {
   const t = useT()
-  const scene = useMemo(() => parseDiagramItemBody(body), [body])
+  const pictures = useRef<ExcalidrawScenePayload['files']>({})
+  const scene = useMemo(() => readScene(body ?? '', pictures.current), [body])
+  useEffect(() => {
+    if (scene.kind === 'excalidraw') pictures.current = scene.payload.files
+  }, [scene])
   const host = useRef<HTMLDivElement>(null)
   const isSeen = useSeen(host)
   if (scene.kind === 'legacy') return <LegacyNotice onOpen={onOpen} />
@@ -38,6 +47,16 @@ export function DiagramPreview({ body, onOpen }: DiagramPreviewProps) {
       )}
     </div>
   )
+}
+
+// It is read anew after each stroke that is drawn beside the page, mostly with the same pictures.
+function readScene(body: string, known: ExcalidrawScenePayload['files']): DiagramBody {
+  const scene = parseDiagramItemBody(withoutPictures(body))
+  if (scene.kind === 'legacy') return scene
+  const ids = Object.keys(scene.payload.files)
+  if (!ids.every(id => id in known)) return parseDiagramItemBody(body)
+  const files = Object.fromEntries(ids.map(id => [id, known[id]]))
+  return { ...scene, payload: { ...scene.payload, files } }
 }
 
 function LegacyNotice({ onOpen }: Pick<DiagramPreviewProps, 'onOpen'>) {
