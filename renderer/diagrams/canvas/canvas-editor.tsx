@@ -13,7 +13,7 @@ import {
 } from './canvas-guards'
 import { openCanvasLink } from './canvas-links'
 import type { SceneSnapshot } from './save-gate'
-import { type CanvasScene, fittedView } from './scene'
+import { type CanvasScene, fittedView, type SceneView } from './scene'
 import { editShapeLabel, followEdges } from './shape-edits'
 import { isSameToolState, type ToolState, toolStateOf } from './tool-state'
 import { useSize } from './use-size'
@@ -118,11 +118,20 @@ function openingView(scene: CanvasScene, size: Size) {
   const free = { ...size, width: size.width - PALETTE_WIDTH_PX }
   const alone = fittedView(elements, size, BOTTOM_ROW_PX)
   const besidePalette = fittedView(elements, free, BOTTOM_ROW_PX)
-  // Who looked at another page comes back to where he was.
-  const { scrollX = 0, scrollY = 0, zoom } = appState
-  const view = zoom ? { scrollX, scrollY, zoom } : isBeside ? besidePalette : alone
+  const view = viewLeft(appState, size) ?? (isBeside ? besidePalette : alone)
   return {
     scene: { ...scene, appState: { ...appState, ...view } },
     fitted: { alone, besidePalette, opened: isBeside ? view : null },
+  }
+}
+
+// Who looked at another page comes back to where he was. What stood in the middle stands there again.
+function viewLeft(left: CanvasScene['appState'], size: Size): SceneView | null {
+  const { scrollX = 0, scrollY = 0, zoom, width = size.width, height = size.height } = left
+  if (!zoom) return null
+  return {
+    scrollX: scrollX + (size.width - width) / 2 / zoom.value,
+    scrollY: scrollY + (size.height - height) / 2 / zoom.value,
+    zoom,
   }
 }

@@ -13,6 +13,7 @@ import { tellFailure } from './canvas-files'
 import { storeLatePictures } from './late-pictures'
 import type { SceneView } from './scene'
 import { dropUnseenPictures, hasUnseenPictures } from './unseen-pictures'
+import type { Size } from './viewport-fit'
 
 // Undoing is the whiteboard's own, and it lacks two things: a picture that came was no step, and went
 // with whatever was taken back next; and whoever looked at another page could undo nothing any more.
@@ -42,7 +43,7 @@ const MOST_LEFT = 10
 
 interface LeftDrawing extends Steps {
   body: string
-  view: SceneView
+  view: SceneView & Size
 }
 
 onEditorHistoryDropped(itemId => {
@@ -57,7 +58,7 @@ function forget(itemId: string): void {
 }
 
 // Where the user was in a drawing before he looked at another page.
-export function leftView(itemId: string): SceneView | undefined {
+export function leftView(itemId: string): (SceneView & Size) | undefined {
   return left.get(itemId)?.view
 }
 
@@ -91,10 +92,10 @@ export function keepUndoSteps(
     const body = readBody()
     if (body === null) return
     const { undoStack, redoStack } = history
-    const { scrollX, scrollY, zoom } = api.getAppState()
+    const { scrollX, scrollY, zoom, width, height } = api.getAppState()
     left.set(itemId, {
       ...{ undoStack: [...undoStack], redoStack: [...redoStack], body },
-      view: { scrollX, scrollY, zoom },
+      view: { scrollX, scrollY, zoom, width, height },
     })
     if (!useEditorStore.getState().tabs.some(tab => tab.itemId === itemId)) forget(itemId)
     const [oldest] = left.keys()
