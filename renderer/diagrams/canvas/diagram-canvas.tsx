@@ -118,7 +118,8 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
     if (isSettled && host.current) keepClearOfPanels(host.current)
   }, [isSettled])
   useEffect(() => (api ? noteArrowMoves(api) : undefined), [api])
-  useEffect(() => {
+  // The whiteboard still has its pictures when this ends.
+  useLayoutEffect(() => {
     if (!api || !isSettled || !host.current) return
     const { opened } = latest.current
     const readBody = () => {

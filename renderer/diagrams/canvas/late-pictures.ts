@@ -12,15 +12,23 @@ import type { Whiteboard } from './undo-steps'
 const LOOK_MS = 200
 const PATIENCE_MS = 120_000
 
-// A canvas that was left goes on reading the pictures that were dropped on it. They are put into what is
-// stored, or their places there would stay empty.
+// A canvas that is left goes on reading the pictures that were dropped on it. They are put into what is
+// stored, or their places there would stay empty. To be called before it has gone: then it forgets those
+// that it has just got.
 export async function storeLatePictures(
   whiteboard: Whiteboard,
   itemId: string,
   late: readonly ExcalidrawImageElement[],
 ): Promise<void> {
-  const isRead = ({ fileId, isDeleted }: ExcalidrawImageElement) =>
-    isDeleted || (fileId && whiteboard.imageCache.get(fileId)?.image instanceof HTMLImageElement)
+  const { files: got } = whiteboard
+  const done = new Set<unknown>()
+  const isRead = (element: ExcalidrawImageElement) => {
+    const { fileId, isDeleted } = element
+    const image = fileId && whiteboard.imageCache.get(fileId)?.image
+    if (isDeleted || image instanceof HTMLImageElement) done.add(element)
+    return done.has(element)
+  }
+  late.forEach(isRead)
   for (let waited = 0; !late.every(isRead) && waited < PATIENCE_MS; waited += LOOK_MS) {
     await new Promise(resolve => setTimeout(resolve, LOOK_MS))
   }
@@ -31,9 +39,11 @@ export async function storeLatePictures(
   const read = new Map(late.filter(isRead).map(element => [element.id, element]))
   const files: Record<string, unknown> = { ...scene.payload.files }
   const elements = scene.payload.elements.map(element => {
-    const picture = isPlainObject(element) && !element.fileId && read.get(String(element.id))
+    if (!isPlainObject(element) || String(element.fileId) in files) return element
+    const picture = read.get(String(element.id))
     if (!picture) return element
-    if (picture.fileId) files[picture.fileId] = whiteboard.files[picture.fileId]
+    const { fileId } = picture
+    if (fileId) files[fileId] = got[fileId] ?? whiteboard.files[fileId]
     return { ...element, ...picture, isDeleted: element.isDeleted }
   })
   const payload = { ...scene.payload, elements, files } as ExcalidrawScenePayload

@@ -190,9 +190,8 @@ function notePictures(
   return () => {
     host.removeEventListener('keydown', letWait, true)
     stopNoting()
-    const late = come.filter(({ fileId }) => !fileId)
-    if (late.length > 0)
-      void followArrival(storeLatePictures(whiteboard, itemId, late).catch(tellFailure), ARRIVAL_MS)
+    if (come.length > 0)
+      void followArrival(storeLatePictures(whiteboard, itemId, come).catch(tellFailure), ARRIVAL_MS)
     endArrival?.()
   }
 }
