@@ -157,7 +157,8 @@ function notePictures(
     showSteps(history)
   }
   const goOn = () => {
-    if (!come.every(isRead)) return
+    // The next shape may have been begun since.
+    if (!come.every(isRead) || (come.length > 0 && isAtWork(api.getAppState()))) return
     if (come.length > 0) takeStep()
     for (const event of waiting.splice(0)) {
       event.target?.dispatchEvent(new KeyboardEvent(event.type, event))
