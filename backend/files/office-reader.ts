@@ -233,9 +233,9 @@ async function sheetText(options: TextJob): Promise<string> {
 
 async function docxText(): Promise<string> {
   const { default: mammoth } = await import('mammoth')
-  const { source } = await readableDocument(file)
+  const { source, notes } = await readableDocument(file)
   const { value } = await mammoth.extractRawText(source)
-  return value.replace(/\n{2,}/g, '\n')
+  return `${value}\n${notes}`.replace(/\n{2,}/g, '\n').trimEnd()
 }
 
 async function pdfText({ maxChars }: TextJob): Promise<string> {
@@ -256,7 +256,8 @@ async function pdfText({ maxChars }: TextJob): Promise<string> {
     text += `${parts.join('')}\n`
     page.cleanup()
   }
-  return text
+  // A word that goes on in the next line is one, with a sign where it may be parted.
+  return text.replace(/(?<=\p{L})[-\u2010] *\n\s*(?=\p{Ll})/gu, '\u00ad')
 }
 
 // Neither library counts what it unpacks, and a few bytes can hold gigabytes.

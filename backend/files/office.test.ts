@@ -396,6 +396,14 @@ describe('Word documents', () => {
     expect(missing).toEqual({ pictures: 1, charts: 1, comments: 1, changes: 1 })
   })
 
+  it('are found by their notes and comments, too', async () => {
+    const note = (text: string) => `<w:footnote w:id="2"><w:p>${run(text)}</w:p></w:footnote>`
+    const parts = { footnotes: note('залог &amp; пени'), comments: note('Дорого?') }
+    const fileId = await attach('а.docx', docx(`<w:p>${run('Договор')}</w:p>`, parts))
+    const text = async () => (await app.invoke('files:readText', { fileId })).text
+    await expect.poll(text).toBe('Договор\nзалог & пени\nДорого?')
+  })
+
   it('keep what stands in shapes', async () => {
     const box = `<v:textbox><w:txbxContent><w:p>${run('Склад')}</w:p></w:txbxContent></v:textbox>`
     const shape = `<w:r><w:pict><v:oval style="width:9pt">${box}</v:oval></w:pict></w:r>`

@@ -1,4 +1,5 @@
 import { buffer } from 'node:stream/consumers'
+import { decodeXML } from 'entities'
 import { fromBufferPromise } from 'yauzl'
 import { ZipFile } from 'yazl'
 import { withColors } from './word-colors'
@@ -10,6 +11,8 @@ export interface ReadableDocument {
   source: { buffer: Buffer }
   styleMap: string[]
   missing: { charts: number; comments: number; changes: number }
+  // What stands below the pages and beside them.
+  notes: string
 }
 
 // A Word document in which the library finds all that it says, the style map for that, and how much
@@ -30,6 +33,7 @@ export async function readableDocument(file: Buffer): Promise<ReadableDocument> 
       source: { buffer: file },
       styleMap: [],
       missing: { charts: 0, comments: 0, changes: 0 },
+      notes: '',
     }
   const textOf = (name: string) => parts.get(name)?.toString() ?? ''
   const whole = textOf(document)
@@ -56,7 +60,15 @@ export async function readableDocument(file: Buffer): Promise<ReadableDocument> 
       // The page has the text as if all had agreed to them.
       changes: whole.match(/<w:(?:ins|del|moveFrom) [^>]*[^/]>/g)?.length ?? 0,
     },
+    notes: ['footnotes', 'endnotes', 'comments']
+      .map(kind => wordsOf(textOf(nameOf(kind))))
+      .join(''),
   }
+}
+
+function wordsOf(xml: string): string {
+  const parts = xml.matchAll(/<w:t(?: [^>]*)?>([^<]*)|<\/w:p>/g)
+  return decodeXML([...parts].map(([, text = '\n']) => text).join(''))
 }
 
 // What the page doesn't take over is most of a document that people worked on for long. The library

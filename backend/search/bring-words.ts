@@ -33,6 +33,12 @@ export function* bringWords(copy: Store, changed: readonly ChangedRow[]): Genera
 export function enterFileWords(store: Store, row: number, name: string, text: string): void {
   store.run(
     'INSERT INTO file_index (rowid, name, text) VALUES (?, ?, ?)',
-    ...[row, indexedText(name), indexedText(text)],
+    ...[row, indexedText(name), indexedText(text + partsOf(text))],
   )
+}
+
+// Whether "north-west" was parted at its own hyphen, nobody knows: it is found either way.
+function partsOf(text: string): string {
+  const words = text.matchAll(/\u00ad(?<=(\p{L}+)\u00ad)(?=(\p{L}+))/gu)
+  return [...words].map(([, start, end]) => `\n${start} ${end}`).join('')
 }

@@ -14,8 +14,8 @@ const PDF = `%PDF-1.4
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
 3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Contents 4 0 R
   /Resources <</Font <</F1 5 0 R>>>>>> endobj
-4 0 obj <</Length 44>> stream
-BT /F1 12 Tf 20 100 Td (Kazan ticket) Tj ET
+4 0 obj <</Length 103>> stream
+BT /F1 12 Tf 20 100 Td (Kazan ticket) Tj 0 -20 Td (Wolfs-) Tj 0 -20 Td (berger, north-) Tj 0 -20 Td (west) Tj ET
 endstream endobj
 5 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> endobj
 trailer <</Root 1 0 R>>`
@@ -356,7 +356,11 @@ describe('attached files', () => {
       const files = [...(await matches(id, 'ticket')), ...(await matches(id, 'смета'))]
       return files.map(({ snippet }) => snippet)
     }
-    await expect.poll(snippets).toEqual(['Kazan [[ticket]]', 'Лист [[Смета]] 1500'])
+    await expect
+      .poll(snippets)
+      .toEqual([expect.stringMatching(/^Kazan \[\[ticket]]/), 'Лист [[Смета]] 1500'])
+    // They go on in the next line.
+    for (const word of ['Wolfsberger', 'north-west']) expect(await titles(word)).toEqual(['Архив'])
   })
 
   it('and the text of a page that gets a lock are found no more, its title is', async () => {
