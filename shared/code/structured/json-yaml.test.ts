@@ -37,6 +37,11 @@ it.each([
   ],
   ['long numbers, as names too', '12345678901234567890: 1.10', '{"12345678901234567890":1.10}'],
   ['what stands for something else', 'a: &x [1]\nb: *x', '{"a":[1],"b":[1]}'],
+  [
+    'what is taken over from elsewhere',
+    'a: &x { b: 1, c: 2 }\nd: { <<: *x, c: 3 }',
+    '{"a":{"b":1,"c":2},"d":{"b":1,"c":3}}',
+  ],
   ['nothing at all', '# note\n', ''],
   ['a word for nothing', 'null', 'null'],
 ])('turns %s into JSON', (_name, text, expected) => {
@@ -49,6 +54,11 @@ it.each([
   ['"1": a\n1: b', /^! Map keys must be unique: 1$/],
   ['&a [*a]', /^! ./],
 ])('refuses %j', (text, message) => expect(json(text)).toMatch(message))
+
+it('puts quotes around texts that older readers take for something else', () => {
+  const texts = ['no', 'off', '22:22', '2027-01-05']
+  expect(yaml(JSON.stringify(texts))).toBe(texts.map(text => `- "${text}"\n`).join(''))
+})
 
 it('refuses JSON that YAML has no place for', () => {
   expect(yaml('{"a": 1, "a": 2}')).toBe('! Map keys must be unique: "a"')

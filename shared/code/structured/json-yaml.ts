@@ -20,7 +20,11 @@ export function jsonToYaml(text: string): TextTransformResult {
   const root = readJson(text)
   if (root === null) return { ok: false, error: '' }
   try {
-    const document = new Document(null, { customTags: tags => [numberTag, ...tags] })
+    const document = new Document(null, {
+      customTags: tags => [numberTag, ...tags],
+      // To older readers "no" is false, "22:22" a number and "2027-01-05" a day.
+      compat: 'yaml-1.1',
+    })
     document.contents = yamlNode(root)
     return { ok: true, text: document.toString() }
   } catch (error) {
@@ -30,7 +34,7 @@ export function jsonToYaml(text: string): TextTransformResult {
 
 export function yamlToJson(text: string): TextTransformResult {
   try {
-    const document = parseDocument(text)
+    const document = parseDocument(text, { merge: true })
     if (document.errors[0]) throw document.errors[0]
     if (document.contents === null) return { ok: true, text: '' }
     visit(document, {
