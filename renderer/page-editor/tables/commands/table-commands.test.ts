@@ -425,6 +425,13 @@ it('a filtered row stays out of sight when the table around it is replaced', () 
   expect(hidden()).toBe(2)
 })
 
+it('a row that was moved has the caret', () => {
+  const editor = new Editor([['x'], ['1'], ['2'], ['3']]).at(3, 0)
+  execMoveRow(editor, 0, 0, 2)
+  editor.dispatch(editor.state.tr.insertText('!'))
+  expect(editor.texts().flat()).toEqual(['x', '2', '!1', '3'])
+})
+
 it('sorting comes back to the order of before, with new rows at the end', () => {
   const editor = new Editor([['x'], ['2'], ['3'], ['1']])
   execToggleTableSort(editor)

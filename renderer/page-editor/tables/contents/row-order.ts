@@ -5,6 +5,7 @@ import { cellText, gridCell, hasMergedBodyCells, shownLocale } from './cells'
 import { nextSortDirection, type SortDirection, sortedByText } from './sorting'
 import { featuresOf, firstBodyRow, tableHasHeaderRow } from './table-attrs'
 import {
+  caretIntoRowTr,
   focusTableBodyCellTr,
   replaceTableTr,
   resolveTableAt,
@@ -167,7 +168,10 @@ export function execMoveRow(
     return false
   }
   const moved = order.flatMap(row => rows[row] ?? [])
-  editor.dispatch(replaceTableTr(state.tr, tablePos, withBodyRows(place.table, moved)))
+  const tr = replaceTableTr(state.tr, tablePos, withBodyRows(place.table, moved))
+  // The caret would go on behind the table.
+  const row = firstBodyRow(place.table) + order.indexOf(from)
+  editor.dispatch(caretIntoRowTr(tr, tablePos, row))
   return true
 }
 
