@@ -212,6 +212,13 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await table(page).getByText('Ход').dragTo(below)
   expect(await rows(page)).toEqual(typed)
 
+  // Left of a table one is in the row beside.
+  const row = await table(page).getByText('Ход').boundingBox()
+  await page.mouse.click((row?.x ?? 0) - 70, (row?.y ?? 0) + 5)
+  await page.keyboard.type('1')
+  await expect(table(page).getByText('1Ход')).toBeVisible()
+  await page.keyboard.press('Backspace')
+
   await badges.nth(2).hover()
   await page.mouse.down()
   await badges.nth(1).hover({ position: { x: 5, y: 2 } })

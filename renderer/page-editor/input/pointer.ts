@@ -1,6 +1,9 @@
 import { NodeSelection, Plugin, Selection } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { undoInPage } from '../history/undo-in-page'
+import { cellUnder } from '../tables/chrome/selection-gutter'
+import { cellDocPos, tableBandRect } from '../tables/chrome/table-dom'
+import { selectInsideCell } from '../tables/commands/structure-commands'
 import { behindLastBlock } from './key-commands'
 
 const CLOSE_BELOW_PX = 4
@@ -29,6 +32,8 @@ export function activationPlugin(): Plugin {
           if (isHandled) event.preventDefault()
           return isHandled
         },
+        click: goIntoRowBeside,
+        contextmenu: goIntoRowBeside,
       },
     },
   })
@@ -42,6 +47,16 @@ function leaveSelectedBlock(view: EditorView, { clientX, clientY, shiftKey }: Mo
   const pos = view.posAtCoords({ left: clientX, top: clientY })?.pos ?? -1
   if (pos <= selection.from || pos >= selection.to) return
   view.dispatch(tr.setSelection(Selection.near(doc.resolve(pos))))
+}
+
+// Left of a table the browser goes to its first cell, however far above that is.
+function goIntoRowBeside(view: EditorView, { target, clientX, clientY }: MouseEvent): void {
+  if (target !== view.dom || !getSelection()?.isCollapsed) return
+  const tables = view.dom.querySelectorAll<HTMLTableElement>(':scope > * > .tableWrapper > table')
+  const cell = [...tables].map(table => cellUnder(table, 'row', clientY)).find(Boolean)
+  const band = cell && tableBandRect(cell)
+  const pos = band && clientX < band.left ? cellDocPos(view, cell) : null
+  if (pos !== null) selectInsideCell(view, pos)
 }
 
 export function handleEditorPaddingClick(
