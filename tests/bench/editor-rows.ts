@@ -99,6 +99,26 @@ export const editorRows: Row[] = [
       ),
   },
   {
+    name: 'deleting from a table of 1,000 filtered rows to the end of the page',
+    against: 'what one waits for without wondering',
+    aim: 1,
+    measure: () =>
+      // Emptied rows don't fit.
+      onEditor(`${longTable('Строка')}<p>Конец</p>`, page =>
+        compare(
+          async () => {
+            await page.locator('td').first().click()
+            await page.keyboard.press('Control+Shift+End')
+            const busyMs = await longestTask(page, () => page.keyboard.press('Delete'))
+            await page.keyboard.press('Control+KeyZ')
+            return busyMs
+          },
+          () => 1000,
+          3,
+        ),
+      ),
+  },
+  {
     name: 'opening a page of 1 MB',
     against: 'parsing and drawing it in a bare view',
     aim: 1.5,
@@ -188,7 +208,7 @@ function jsonOf(kilobytes: number): string {
   return JSON.stringify(entries, null, 2)
 }
 
-function longTable(): string {
+function longTable(filter = '!нет'): string {
   const cells = (row: number) =>
     Array.from({ length: 8 }, (_, column) =>
       column % 2 === 0 ? `Строка ${row}` : String((row * 7919 * (column + 1)) % 10_000),
@@ -199,7 +219,7 @@ function longTable(): string {
   const head = line(Array.from('АБВГДЕЖЗ'), 'th')
   const features =
     'data-table-sort="true" data-sort-col="0" data-sort-dir="asc" data-table-filter="true" ' +
-    `data-table-summary="true" data-note-filters='["!нет"]' ` +
+    `data-table-summary="true" data-note-filters='["${filter}"]' ` +
     `data-note-aggs='["count","sum","filled","avg","none","min","none","sum"]'`
   return `<table ${features}>${head}${rows.join('')}</table>`
 }

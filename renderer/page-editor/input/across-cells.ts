@@ -28,7 +28,7 @@ export function acrossCellsPlugin(): Plugin {
       },
       handleTextInput(view, _from, _to, text) {
         const tr = deleteAcrossFrames(view.state)
-        if (tr) view.dispatch(tr.insertText(text))
+        if (tr) replaceSelected(view, tr.insertText(text))
         return tr !== null
       },
       handleDOMEvents: {
@@ -41,7 +41,7 @@ export function acrossCellsPlugin(): Plugin {
           event.clipboardData.clearData()
           event.clipboardData.setData('text/html', dom.innerHTML)
           event.clipboardData.setData('text/plain', text)
-          view.dispatch(tr.setMeta('uiEvent', 'cut'))
+          replaceSelected(view, tr.setMeta('uiEvent', 'cut'))
           return true
         },
       },
@@ -58,7 +58,7 @@ export function behindFramesPlugin(): Plugin {
         // What is pasted goes where the caret is then. For an empty clipboard nothing gives way.
         const cleared = deleteAcrossFrames(view.state)
         const hasContent = slice.size > 0 || carriesFiles(clipboardData)
-        if (cleared && hasContent) view.dispatch(cleared.setMeta(PASTE_ROOM_TR, true))
+        if (cleared && hasContent) replaceSelected(view, cleared.setMeta(PASTE_ROOM_TR, true))
         const tr = view.state.tr.deleteSelection()
         if (!isInFrame(tr.selection.$from)) return false
         const html = clipboardData?.getData('text/html') ?? ''
@@ -128,8 +128,15 @@ export function isInFrame($pos: ResolvedPos): boolean {
 
 function clear(view: EditorView): boolean {
   const tr = deleteAcrossFrames(view.state)
-  if (tr) view.dispatch(tr)
+  if (tr) replaceSelected(view, tr)
   return tr !== null
+}
+
+// Where an end of the selection is gone, Chromium looks for the next place that is shown, a dozen times:
+// through hundreds of hidden rows that takes many seconds.
+function replaceSelected(view: EditorView, tr: Transaction): void {
+  getSelection()?.removeAllRanges()
+  view.dispatch(tr)
 }
 
 function deleteAcrossFrames(state: EditorState): Transaction | null {
