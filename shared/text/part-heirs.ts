@@ -131,9 +131,8 @@ export class Heirs {
       }
     }
     follow(sameAmong)
-    // A few words can be in many places.
-    const isWhole = ([old, now]: Pair) =>
-      isFrame(old) || shareKept(now, old) > (shareKept(old, now) === 1 ? 1 / 3 : 1 / 2)
+    // "хлеб" hasn't become "забрать хлеб и рис в магазине" in another list.
+    const isWhole = ([old, now]: Pair) => shareKept(now, old) > 1 / 3
     const isBeside = (old: PagePart, now: PagePart) => this.isBesideMoved(old, now)
     follow((old, now) =>
       nearestAmong(old, now, isBeside).filter(
@@ -157,7 +156,7 @@ export class Heirs {
     }
   }
 
-  // A neighbour of it has gone there, too.
+  // A neighbour of it has gone there, too: "чай" is "купить чай" in the list that was made of "сыр" and "чай".
   private isBesideMoved(old: PagePart, now: PagePart): boolean {
     return [-1, 1].some(step => {
       const [neighbour, heir] = [besideOf(old, step), besideOf(now, step)]
@@ -260,6 +259,7 @@ function isSameFrame(
   const shares = [shareKept(one, other), shareKept(other, one)]
   // One has made a list of some lines of which the other has made a longer one.
   const isWithin = one.kind === 'list' && Math.max(...shares) === 1 && isOfSame(one, other)
+  // Lists of "хлеб" and "молоко", and of "хлеб" and "сметана", are one.
   if (!holdsOthers || (Math.min(...shares) <= 1 / 3 && !isWithin)) return false
   // Two days can have sections with the same lines.
   const [title, otherTitle] = [one, other].map(({ flows, kids }) => (flows ? undefined : kids[0]))
@@ -278,7 +278,7 @@ export function isFrame({ kind }: PagePart): boolean {
 
 export type Pair = readonly [old: PagePart, now: PagePart]
 
-// What was made of which in one list or frame.
+// What was made of which in one list or frame. Whatever is found first is taken, so the surest comes first.
 class Kinship {
   readonly pairs: Pair[] = []
   gone: PagePart[] = []
@@ -293,38 +293,41 @@ class Kinship {
     older: readonly PagePart[],
     isNew: (line: PagePart) => boolean,
   ) {
+    // Of two lines "купить хлеб" the one that was deleted is known by what stands beside it.
     this.findKept(
       old.filter(part => !part.isBlank),
       now.filter(part => !part.isBlank),
     )
     if (this.gone.length === 0 || this.come.length === 0) return
-    const gapOf = (part: PagePart) => this.gaps.get(part)
-    const isInPlace = (one: PagePart, other: PagePart) => gapOf(one) === gapOf(other)
-    this.take([...sameAmong(this.gone, this.come)].filter(([part]) => !part.isEmptyRow))
+    // "хлеб" that was moved is itself, though there is a new line "купить хлеб", too.
+    this.take(sameAmong(this.gone, this.come))
     const [framed, unframed] = this.findFramed()
     const isLeft = ([part, heir]: Pair) =>
       !framed.has(sayingOf(part)) && !unframed.has(sayingOf(heir)) && !isNew(heir)
+    const gapOf = (part: PagePart) => this.gaps.get(part)
+    const isInPlace = (one: PagePart, other: PagePart) => gapOf(one) === gapOf(other)
     this.take(nearestAmong(this.gone, this.come, isInPlace).filter(isLeft))
     this.take([...cousinsAmong(this.gone, this.come, older)].filter(isLeft))
     const near = groupedBy(this.pairs, ([part]) => gapOf(part))
-    // Nothing went past another line, or is the end of that.
+    // "отдать" above "вымыть" hasn't become "ключи" below it. Nor has "дом" become "купить", which was cut off
+    // from "купить хлеб и белый сыр". But a list can say what a line above it says.
     const isInOrder = ([part, heir]: Pair) =>
       part.kind !== 'line' ||
       (near.get(gapOf(part)) ?? []).every(
         ([other, otherHeir]) =>
-          !isInPlace(other, otherHeir) ||
-          (other.place < part.place === otherHeir.place < heir.place && !isRestOf(heir, other)),
+          other.place < part.place === otherHeir.place < heir.place && !isRestOf(heir, other),
       )
     const replaced = [...replacedAmong(this.gone, this.come, gapOf)]
     this.take(replaced.filter(pair => isLeft(pair) && isInOrder(pair)))
   }
 
-  // What was put into a list or frame or below an entry, or taken out of it, is itself, whatever stood in its
-  // new place, or stands in the old one now.
+  // "хлеб" that was put into a list is there, though "сад" stands in its place now. And "хлеб" taken out of a
+  // list isn't the line "дом" that was deleted above that.
   private findFramed(): [come: ReadonlySet<string>, gone: ReadonlySet<string>] {
+    // A list of which only what stood below its entry is left is still that list.
     if (this.gone.every(isFrame)) return [new Set(), new Set()]
     const [before, after] = [this.gone, this.come].map(
-      parts => new Set(allIn(parts.filter(({ kind }) => kind !== 'tr')).map(sayingOf)),
+      parts => new Set(allIn(parts).map(sayingOf)),
     ) as [Set<string>, Set<string>]
     const beyond = (sayings: Set<string>, others: Set<string>) =>
       new Set([...sayings].filter(saying => !others.has(saying)))
@@ -332,10 +335,7 @@ class Kinship {
   }
 
   private findKept(old: readonly PagePart[], now: readonly PagePart[]): void {
-    // Of empty rows each has its place.
-    const nameOf = ({ html, isEmptyRow, place }: PagePart) =>
-      isEmptyRow ? `${place}${html}` : html
-    const [before, after] = [old, now].map(parts => parts.map(nameOf))
+    const [before, after] = [old, now].map(parts => parts.map(({ html }) => html))
     const differences = longDifferences(before!, after!, MAX_CELLS)
     if (!differences) throw new Unmergeable()
     let [at, next] = [0, 0]
@@ -381,8 +381,9 @@ function* sameAmong(old: readonly PagePart[], now: readonly PagePart[]): Iterabl
   }
 }
 
-// Each was made of the same line, whatever little they have in common by now: the old one by joining it with
-// others. An entry that was only written on says no more of a new one than any other.
+// Each was made of the same line, whatever little they have in common by now: "почта посылка" of the "почта"
+// that a third one has joined to "почта договориться". An entry that was only written on ("сыр голландский")
+// says no more of a new one ("сыр косичка") than any other.
 function* cousinsAmong(
   old: readonly PagePart[],
   now: readonly PagePart[],
@@ -392,8 +393,8 @@ function* cousinsAmong(
   const known = new Set(older.flatMap(({ words }) => words))
   const joined = old.filter(({ words }) => words.every(word => known.has(word)))
   for (const line of older) {
-    const isOf = (part: PagePart) =>
-      part.kind !== 'tr' && !isFrame(part) && shareKept(line, part) > 2 / 3
+    // "купить сыр" isn't made of "купить хлеб".
+    const isOf = (part: PagePart) => shareKept(line, part) > 2 / 3
     const part = joined.find(isOf)
     const heir = part && now.find(isOf)
     if (part && heir) yield [part, heir]
@@ -408,31 +409,39 @@ function nearestAmong(
   now: readonly PagePart[],
   isInPlace: (old: PagePart, now: PagePart) => boolean,
 ): Pair[] {
-  const found: { pair: Pair; kept: number; below: number; apart: number }[] = []
+  const found: { pair: Pair; kept: number; below: number }[] = []
   // Of very many only those that stand about there.
   const reach = Math.ceil(MAX_PAIRS / (old.length + 1))
   for (const [at, part] of old.entries()) {
     if (part.words.length === 0) continue
     const middle = Math.round((at * now.length) / old.length)
     const first = Math.max(0, middle - reach)
-    for (const [index, heir] of now.slice(first, middle + reach).entries()) {
+    for (const heir of now.slice(first, middle + reach)) {
       if (part.kind !== heir.kind || heir.words.length === 0) continue
       const kept = shareKept(part, heir)
-      // A list or frame is the same one as long as some of it is, or nothing else stands in it. A few words can
-      // be in many places.
+      // A list or frame is the same one as long as some of it is, or nothing else stands in it.
       const isNear = isFrame(part) || isInPlace(part, heir)
-      const isRest = isNear && kept > 0 && isRestOf(heir, part)
-      if (!isRest && kept <= (isNear ? 1 / 3 : part.words.length > 3 ? 1 / 2 : 2 / 3)) continue
-      const apart = Math.abs(first + index - middle)
-      found.push({ pair: [part, heir], kept, below: entriesKept(part, heir), apart })
+      // "купить хлеб и сыр" can become "сыр" there, but a new "сыр" elsewhere is another one.
+      const isRest = isNear && isRestOf(heir, part)
+      if (!isRest && kept <= leastShare(part, isNear)) continue
+      found.push({ pair: [part, heir], kept, below: entriesKept(part, heir) })
     }
   }
+  // Of "молоко" and "купить молоко" the longer one has become "купить молоко завтра".
   const byShare = (one: (typeof found)[0], other: (typeof found)[0]) =>
     other.kept - one.kept ||
     other.below - one.below ||
-    other.pair[0].html.length - one.pair[0].html.length ||
-    one.apart - other.apart
+    other.pair[0].html.length - one.pair[0].html.length
   return found.sort(byShare).map(({ pair }) => pair)
+}
+
+// More than this is left of a part in what was made of it.
+function leastShare({ words }: PagePart, isNear: boolean): number {
+  // "завтра едем на дачу" can have become "завтра идём в гости", but a row "хлеб, 1" isn't "мука, 1".
+  if (isNear) return 1 / 3
+  // Elsewhere "забрать посылку на почте" can be "забрать посылку в магазине", but not "забрать детей на
+  // вокзале", and "купить хлеб" not even "купить чай".
+  return words.length > 3 ? 1 / 2 : 2 / 3
 }
 
 // Of two entries with the same words what stands below them tells which is which.
@@ -442,7 +451,8 @@ function entriesKept({ kids, kind }: PagePart, heir: PagePart): number {
   return kids[1].kids.filter(({ html }) => now.has(html)).length
 }
 
-// Two new lines can both begin like one that was deleted long ago.
+// Two new entries "позвонить Анне" and "позвонить врачу" aren't the "позвонить маме" that was deleted long ago.
+// But in a sentence each can have put another word in the place of one.
 export function isSurelyOf(old: PagePart, now: PagePart): boolean {
   return old.words.length > 3 ? shareKept(old, now) > 2 / 3 : isRestOf(old, now)
 }
@@ -454,28 +464,30 @@ function isRestOf(now: PagePart, { wordCounts }: PagePart): boolean {
 // Of all that the part said.
 export function shareKept(old: PagePart, now: PagePart): number {
   const isShort = old.words.length <= 3
-  // Words that were half typed, or are mended.
+  // "позвонит" that is "позвонить" by now.
   const isBegun = (word: string) =>
     isShort && now.words.some(each => goesOn(each, word) || goesOn(word, each))
   let [all, kept] = [0, 0]
   for (const [word, count] of old.wordCounts) {
-    // An address says no more than a long word.
+    // An address says no more than a long word: an entry "список для сада" stays that one when it is mended.
     const letters = Math.min(word.length, 12)
     all += letters * count
     kept += letters * Math.min(count, now.wordCounts.get(word) ?? (isBegun(word) ? 1 : 0))
   }
   const share = kept / (all || 1)
   if (!isShort) return share
+  // "сир" is "сыр" now, but "лампа" isn't "лапша".
   const ends = shareOfEnds(old.text, now.text)
   return ends > 3 / 5 ? Math.max(share, ends) : share
 }
 
+// But "вымыть" isn't "в" that was written on.
 function goesOn(longer: string, word: string): boolean {
   return word.length > 3 && longer.startsWith(word)
 }
 
-// Nothing of it is left, and yet it is the same one: a frame with other things in it, a few words instead
-// of a few others, a row that was empty. An entry is another one then, and so is a picture.
+// Nothing of it is left, and yet it is the same one: a frame with other things in it, "в четверг" instead of
+// "в среду", a row that was empty. An entry is another one then, and so are a sentence and a picture.
 function* replacedAmong(
   old: readonly PagePart[],
   now: readonly PagePart[],
@@ -490,18 +502,14 @@ function* replacedAmong(
     if (kind === 'li' || (kind === 'tr' && !isEmptyRow)) continue
     const here = heirsHere.get(kindHere(part)) ?? []
     if (kind === 'line') {
+      // Nobody knows whether "сад" is "хлеб" or "сыр" now, where both stand instead of it.
       const isAlone = here.length === 1 && oldsHere.get(kindHere(part))!.length === 1
       if (isAlone && !(isSentence(part) && isSentence(here[0]!))) yield [part, here[0]!]
-    } else if (kind === 'tr') {
-      for (const heir of here) yield [part, heir]
     } else {
+      // The only quote can have gone elsewhere with "забрать детей из школы" for "забрать посылку на почте".
       const [heir, ...more] = heirs.get(kind) ?? []
       const isOnly = heir && more.length === 0 && olds.get(kind)!.length === 1
-      const isEmpty = part.words.length === 0 || heir?.words.length === 0
-      // Code stands in its tag, too.
-      const tagOf = ({ open }: PagePart) => open.split(' data-source=')[0]
-      const isSame = () => heir && tagOf(heir) === tagOf(part) && shareKept(part, heir) > 0
-      for (const each of isOnly && (isEmpty || kind === 'list' || isSame()) ? [heir] : here) {
+      for (const each of isOnly && shareKept(part, heir) > 0 ? [heir] : here) {
         if (!(part.hasFiles && each.hasFiles)) yield [part, each]
       }
     }
