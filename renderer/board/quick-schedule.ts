@@ -18,6 +18,7 @@ import {
   localizeIpcError,
   readCachedLocale,
   translateCached as t,
+  undoBy,
   useToastStore,
 } from '../ui'
 
@@ -77,7 +78,7 @@ function offerUndo(
     'info',
     {
       group: `schedule-quick:${id}`,
-      actions: [{ label: t('item.undo'), onClick: () => void undo(item, prior, afterWrite) }],
+      actions: [undoBy(() => void undo(item, prior, afterWrite))],
       onDismiss: () => releaseScheduleUndoToast(id, toastId),
     },
   )

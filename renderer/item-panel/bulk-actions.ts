@@ -17,6 +17,7 @@ import {
   passUndo,
   type ToastAction,
   translateCached as t,
+  undoBy,
   useToastStore,
 } from '../ui'
 import { flushItemEdits } from './item-edits'
@@ -99,7 +100,7 @@ function tell(key: MessageKey, params: Record<string, string>, action?: ToastAct
 // After a slip nobody knows any more which of the cards there came from where.
 function tellWithWayBack(key: MessageKey, before: readonly Item[], after: readonly Item[]): void {
   if (tellOfSeries(before) && before.length === 1) return
-  const undo = { label: t('item.undo'), onClick: () => void bringBack(before, after) }
+  const undo = undoBy(() => void bringBack(before, after))
   tell(key, { tasks: taskCount(before.length) }, undo)
 }
 
@@ -151,7 +152,7 @@ async function deleteItems(items: readonly Item[]): Promise<boolean> {
     const undoIds = results.flatMap(result =>
       result.status === 'fulfilled' && result.value.undoId ? [result.value.undoId] : [],
     )
-    const undo = { label: t('item.undo'), onClick: () => void restore(undoIds) }
+    const undo = undoBy(() => void restore(undoIds))
     tell('bulk.deleted', { tasks: taskCount(deleted.length) }, undo)
   }
   if (deleted.length === items.length) return true

@@ -7,7 +7,13 @@ import { formatScheduleRangeLabel } from '../../shared/schedule/schedule-labels'
 import { DEFAULT_LOCALE } from '../../shared/settings/record'
 import { projectDoneColumns } from '../projects'
 import { useAppStore } from '../shell'
-import { localizeIpcError, readCachedLocale, translateCached as t, useToastStore } from '../ui'
+import {
+  localizeIpcError,
+  readCachedLocale,
+  translateCached as t,
+  undoBy,
+  useToastStore,
+} from '../ui'
 import { itemById } from './store/item-list'
 import { useItemsStore } from './store/items-store'
 import { itemOperations } from './use-items'
@@ -30,7 +36,7 @@ export function tellOfSeries(before: readonly Item[]): boolean {
     steps.length === 1 ? first.message : t('item.severalSeries', { titles: titles.join(', ') })
   useToastStore.getState().push(message, 'info', {
     group: `series:${steps.map(({ item }) => item.id)}`,
-    actions: [{ label: t('item.undo'), onClick: () => steps.forEach(takeBack) }],
+    actions: [undoBy(() => steps.forEach(takeBack))],
   })
   return true
 }

@@ -3,7 +3,7 @@ import type { PayloadOf } from '../../shared/channels/channel'
 import type { Item, ItemChange } from '../../shared/records'
 import { orderAround, type SidebarOrder, useTreeStore } from '../projects'
 import { flushBeforeItemChange, useAppStore, workspacePorts } from '../shell'
-import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
+import { invoke, localizeIpcError, translateCached as t, undoBy, useToastStore } from '../ui'
 import { fileItem, offerMoveBack } from './move/file-item'
 import { invalidateItemBodyCache } from './store/item-body-cache'
 import { itemById } from './store/item-list'
@@ -168,6 +168,6 @@ function offerRestore(
   }
   toast(title ? t('item.deleted', { title }) : t(`item.deleted${kind}Fallback`), 'info', {
     durationMs: DELETE_UNDO_MS,
-    actions: [{ label: t('item.undo'), onClick: restore }],
+    actions: [undoBy(restore)],
   })
 }

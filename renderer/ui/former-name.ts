@@ -1,4 +1,4 @@
-import { isUndoKey, newestUndo } from './overlays/toasts/newest-undo'
+import { isUndoKey, newestUndo, undoBy } from './overlays/toasts/newest-undo'
 import { useToastStore } from './overlays/toasts/toast-store'
 import { translateCached as t } from './texts/translate'
 
@@ -9,7 +9,7 @@ export function offerFormerName(name: string, putBack: () => void): void {
   const offer = useToastStore.getState().push(t('rename.done', { name }), 'info', {
     group: 'rename',
     durationMs: 8_000,
-    actions: [{ label: t('item.undo'), onClick: putBack }],
+    actions: [undoBy(putBack)],
   })
   // The keyboard is in the page by now, which would give up its last words.
   const over = new AbortController()

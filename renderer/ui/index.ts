@@ -103,6 +103,7 @@ export {
   isUndoKey,
   newestUndo,
   passUndo,
+  undoBy,
   useUndoKey,
 } from './overlays/toasts/newest-undo'
 export { TOAST_BAND_ATTR, ToastHost } from './overlays/toasts/toast-host'

@@ -1,6 +1,6 @@
 import type { AppliedBatch as Applied } from '../../../shared/assistant/schemas'
 import { flushPendingEditorSaves } from '../../shell'
-import { invoke, translateCached as t, userError, useToastStore } from '../../ui'
+import { invoke, translateCached as t, undoBy, userError, useToastStore } from '../../ui'
 import { giveText } from '../../workspace'
 import { removePendingAction } from '../chat-edits'
 import { catchLostFocus } from '../composer/field-focus'
@@ -67,7 +67,7 @@ export async function applyBatch(card: Card, actions: readonly Proposal[]): Prom
   const toastId = toast(text, 'info', {
     variant: 'subtle',
     durationMs: APPLIED_TOAST_MS,
-    actions: [{ label: t('action.undo'), onClick: () => void undoBatch(card, undoToken) }],
+    actions: [undoBy(() => void undoBatch(card, undoToken))],
   })
   useBatchUndoStore.getState().attachToast(card.projectKey, card.messageTimestamp, toastId)
   return null

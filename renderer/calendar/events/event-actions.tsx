@@ -16,6 +16,7 @@ import {
   invoke,
   localizeIpcError,
   translateCached as t,
+  undoBy,
   useT,
   useToastStore,
 } from '../../ui'
@@ -30,9 +31,7 @@ export async function completeItem(itemId: string): Promise<void> {
     const before = { status, ...(board_rank != null && { board_rank }) }
     const message = [t('calendar.completed'), done.title.trim()].filter(Boolean).join(' · ')
     const undo = () => void orTell(() => itemOperations.takeBack(before, done))
-    useToastStore
-      .getState()
-      .push(message, 'info', { actions: [{ label: t('item.undo'), onClick: undo }] })
+    useToastStore.getState().push(message, 'info', { actions: [undoBy(undo)] })
   })
 }
 

@@ -1,5 +1,5 @@
 import { claimScheduleUndoToast, releaseScheduleUndoToast } from '../../board'
-import { translateCached as t, useToastStore } from '../../ui'
+import { translateCached as t, undoBy, useToastStore } from '../../ui'
 
 // The calendar offers to take back its newest change of a date, and only that: by the toast that
 // tells of it.
@@ -22,7 +22,9 @@ export const rescheduleUndo = {
   arm(record: RescheduleUndo): void {
     const toastId = push(record.text, 'info', {
       group: 'calendar-reschedule',
-      actions: [{ label: t('calendar.undoReschedule'), onClick: () => void rescheduleUndo.run() }],
+      actions: [
+        { ...undoBy(() => void rescheduleUndo.run()), label: t('calendar.undoReschedule') },
+      ],
       onDismiss: () => {
         releaseScheduleUndoToast(record.itemId, toastId)
         if (armed?.toastId === toastId) forget()

@@ -18,7 +18,7 @@ import {
 } from '../../items'
 import { projectDoneColumns } from '../../projects'
 import { flushBeforeItemChange, useAppStore } from '../../shell'
-import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
+import { invoke, localizeIpcError, translateCached as t, undoBy, useToastStore } from '../../ui'
 import { whileEventsMove } from '../calendar-events'
 
 // Items that leave the calendar: they lose their date, and come to the board if they aren't there.
@@ -38,7 +38,7 @@ export async function runUnschedule(itemId: string): Promise<void> {
         }),
       )
       const toastId = push(t('calendar.unscheduled'), 'info', {
-        actions: [{ label: t('item.undo'), onClick: () => void undo(item, prior) }],
+        actions: [undoBy(() => void undo(item, prior))],
         onDismiss: () => releaseScheduleUndoToast(itemId, toastId),
       })
       claimScheduleUndoToast(itemId, toastId)

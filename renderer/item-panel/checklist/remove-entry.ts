@@ -1,4 +1,4 @@
-import { translateCached as t, useToastStore } from '../../ui'
+import { translateCached as t, undoBy, useToastStore } from '../../ui'
 import { editedItem, editItem } from '../item-edits'
 import { removeChecklistItem } from './checklist'
 
@@ -14,6 +14,6 @@ export function removeEntry(itemId: string, id: string): void {
     if (now.some(each => each.id === id)) return
     editItem(itemId, { checklist: now.toSpliced(place, 0, entry) })
   }
-  const actions = [{ label: t('item.undo'), onClick: putBack }]
+  const actions = [undoBy(putBack)]
   useToastStore.getState().push(t('item.deleted', { title: entry.text }), 'info', { actions })
 }

@@ -4,7 +4,7 @@ import type { itemChannels } from '../../../shared/channels/items'
 import type { Item } from '../../../shared/records'
 import { findProject } from '../../projects'
 import { useAppStore } from '../../shell'
-import { type ToastAction, translateCached as t, useToastStore } from '../../ui'
+import { type ToastAction, translateCached as t, undoBy, useToastStore } from '../../ui'
 import { itemFolderOperations } from '../use-item-folders'
 import { itemOperations } from '../use-items'
 
@@ -66,9 +66,8 @@ export const boardLocationFeedback = {
     snapshot: BoardLocationSnapshot,
     // What the move changed besides the place.
     extraPatch: ItemPatch = {},
-  ): ToastAction => ({
-    label: t('item.undo'),
-    async onClick() {
+  ): ToastAction =>
+    undoBy(async () => {
       if (!beginBoardLocationOp(moved.id)) return
       try {
         const patch = { ...buildBoardLocationUndoPatch(snapshot), ...extraPatch }
@@ -78,8 +77,7 @@ export const boardLocationFeedback = {
       } finally {
         endBoardLocationOp(moved.id)
       }
-    },
-  }),
+    }),
 
   buildMovedToBoardMessage(updated: Pick<Item, 'project_id' | 'status'>): string {
     const { columns } = useAppStore.getState().kanban

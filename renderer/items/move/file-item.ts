@@ -3,7 +3,7 @@ import type { itemChannels } from '../../../shared/channels/items'
 import type { Item } from '../../../shared/records'
 import { findProject, orderWithReturned, type SidebarOrder, useTreeStore } from '../../projects'
 import { workspacePorts } from '../../shell'
-import { invoke, translateCached as t, useToastStore } from '../../ui'
+import { invoke, translateCached as t, undoBy, useToastStore } from '../../ui'
 import { useItemsStore } from '../store/items-store'
 
 // Moves within the tree, and the way back.
@@ -24,7 +24,7 @@ export function offerMoveBack(item: Item, from: SidebarOrder): void {
       toast(t('item.undoMoveFailed'), 'warn')
     })
   const message = [t('item.moved'), item.title.trim(), placeName(item)].filter(Boolean).join(' · ')
-  toast(message, 'info', { actions: [{ label: t('item.undo'), onClick: moveBack }] })
+  toast(message, 'info', { actions: [undoBy(moveBack)] })
 }
 
 const toast = useToastStore.getState().push

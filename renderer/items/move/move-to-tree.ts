@@ -1,6 +1,6 @@
 import type { Item } from '../../../shared/records'
 import { flushBeforeItemChange, workspacePorts } from '../../shell'
-import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../../ui'
+import { invoke, localizeIpcError, translateCached as t, undoBy, useToastStore } from '../../ui'
 import { useItemsStore } from '../store/items-store'
 import { beginBoardLocationOp, boardLocationFeedback, endBoardLocationOp } from './board-location'
 
@@ -38,8 +38,7 @@ export async function moveToTree(input: MoveToTreeInput): Promise<boolean> {
       effects.clearedRecurrence && t('location.effectRecurrenceCleared'),
     ]
     const message = [place, cleared.filter(Boolean).join(', ')].filter(Boolean).join(' · ')
-    const undo = () => void undoMoveToTree(undoToken)
-    toast(message, 'info', { actions: [{ label: t('item.undo'), onClick: undo }] })
+    toast(message, 'info', { actions: [undoBy(() => void undoMoveToTree(undoToken))] })
     return true
   } catch (error) {
     toast(localizeIpcError(error, t('item.boardUpdateFailed')), 'error')

@@ -8,6 +8,11 @@ interface Undo {
   run(): void
 }
 
+// For the message that tells of a step, what takes that back.
+export function undoBy(takeBack: () => void): ToastAction {
+  return { label: t('item.undo'), takesBack: true, onClick: takeBack }
+}
+
 const passed = new WeakSet<Toast>()
 
 // For what is done without a message, as when a card is dragged: whoever wants that back by the key would
@@ -20,9 +25,7 @@ export function passUndo(): void {
 // changed, tasks that were taken off, done or deleted.
 export function newestUndo(): Undo | null {
   const { toasts, dismiss } = useToastStore.getState()
-  const labels = [t('item.undo'), t('calendar.undoReschedule')]
-  const undoOf = ({ actions }: { actions?: readonly ToastAction[] }) =>
-    actions?.find(({ label }) => labels.includes(label))
+  const undoOf = ({ actions }: Toast) => actions?.find(({ takesBack }) => takesBack)
   const newest = toasts.findLast(toast => undoOf(toast) && !passed.has(toast))
   if (!newest) return null
   const toastId = newest.id

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { measureBand } from './layout-store'
-import { newestUndo } from './newest-undo'
+import { newestUndo, undoBy } from './newest-undo'
 import { TOAST_MAX_VISIBLE, useToastStore } from './toast-store'
 
 const { push, dismiss, pauseTtl, resumeTtl } = useToastStore.getState()
 const shown = () => useToastStore.getState().toasts
-const undo = { label: 'Отменить', onClick: () => {} }
+const undo = undoBy(() => {})
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -51,7 +51,7 @@ describe('merging', () => {
     const step = (name: string, group?: string) =>
       push(name, 'info', {
         ...(group && { group }),
-        actions: [{ ...undo, onClick: () => done.push(name) }],
+        actions: [undoBy(() => done.push(name))],
       })
     step('first name', 'rename')
     step('deleted')

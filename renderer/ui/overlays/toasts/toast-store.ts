@@ -8,6 +8,8 @@ export interface ToastAction {
   // Also the button's key: the labels of one toast differ.
   label: string
   title?: string
+  // Ctrl+Z runs the newest of these, too.
+  takesBack?: boolean
   onClick(): void
   keepOpen?: boolean
 }
