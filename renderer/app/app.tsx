@@ -31,7 +31,7 @@ import {
   TooltipProvider,
   useToastAreaRef,
 } from '../ui'
-import { isSplit, leaveKeyboard, useEditorStore } from '../workspace'
+import { followKeysAndPresses, isSplit, leaveKeyboard, useEditorStore } from '../workspace'
 import { useSpaceInStep } from './active-space'
 import { atRest } from './at-rest'
 import { ErrorBoundary } from './error-boundary'
@@ -39,18 +39,8 @@ import type { ErrorZone } from './error-report'
 import { ConvertBusyOverlay, GlobalConfirmDialog } from './global-dialogs'
 import { useRefreshAfterPanelClose } from './panel-close'
 import { RefreshNotice } from './refresh-notice'
-import { useBackend, useEditorAtStart, useHotkeys, useUiReady } from './root-effects'
-import {
-  useDoublePressInPlace,
-  useFingerPressesWhatItSaw,
-  useGlobalOverlayScrollbar,
-  usePressOnWhatMoves,
-  useSecondKeyInPlace,
-  useSelectAllInText,
-  useSidebarAutoCollapse,
-  useTabOutOfText,
-  useUndoInSight,
-} from './window-behaviour'
+import { useBackend, useEditorAtStart, useUiReady } from './root-effects'
+import { useGlobalOverlayScrollbar, useSidebarAutoCollapse } from './window-behaviour'
 
 // The main window: what is mounted where, and what runs as long as it is open.
 export function App() {
@@ -79,19 +69,11 @@ export function App() {
 function RunningWork() {
   useGlobalOverlayScrollbar()
   useSidebarAutoCollapse()
-  useTabOutOfText()
-  useUndoInSight()
-  usePressOnWhatMoves()
-  useDoublePressInPlace()
-  useSecondKeyInPlace()
-  useFingerPressesWhatItSaw()
+  useEffect(followKeysAndPresses, [])
   useRefreshAfterPanelClose()
   useUiReady()
   useEditorAtStart()
   useBackend()
-  useHotkeys()
-  // After the keys of the window, which may be the page's.
-  useSelectAllInText()
   useSpaceInStep()
   return null
 }

@@ -3,7 +3,6 @@ import {
   areaOf,
   checkStorage,
   isSessionRestorePending,
-  listenForHotkeys,
   markUiReady,
   refreshOnFocus,
   subscribeSessionRestore,
@@ -26,10 +25,6 @@ export function useBackend(): void {
       window.removeEventListener('focus', refreshOnFocus)
     }
   }, [])
-}
-
-export function useHotkeys(): void {
-  useEffect(listenForHotkeys, [])
 }
 
 // The latest that the window is shown, whatever it shows then.

@@ -1,8 +1,7 @@
 import { Columns3, List, SquareKanban } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { hasSettingsTab, useAppStore } from '../shell'
-import { Button, ICON_MD, SegmentedControl, useT, useUndoKey } from '../ui'
-import { useSidebarSurfaceMode } from '../workspace'
+import { Button, ICON_MD, SegmentedControl, useT } from '../ui'
 import { BoardEmptyState } from './board-empty-state'
 import { BoardFilterPopover } from './board-filter-popover'
 import { askBoard, BoardQuestions } from './board-questions'
@@ -45,7 +44,6 @@ function Screen() {
   useCardSurface(view)
   useSelectionClearing()
   useCardDraftsOfGoneColumns()
-  useUndoKey(useSidebarSurfaceMode() === 'overlay')
   const cards = useRef<HTMLDivElement>(null)
   useCardFocus(cards)
 

@@ -3,7 +3,7 @@ import { registerDragSurface } from '../dnd'
 import { useItemsStore } from '../items'
 import { useAtRefresh, useProjectsStore } from '../projects'
 import { useAppStore } from '../shell'
-import { cn, observeSize, useLocaleTag, useUndoKey } from '../ui'
+import { cn, observeSize, useLocaleTag } from '../ui'
 import { useSidebarSurfaceMode } from '../workspace'
 import { closeCalendarEvents, loadEvents, timeZone, useCalendarEvents } from './calendar-events'
 import { useCalendarHotkeys } from './calendar-hotkeys'
@@ -60,7 +60,6 @@ export function CalendarScreen() {
   const menu = useEventMenu()
   const focusKeeping = useEventFocus(events)
   useCalendarHotkeys(isActive && !quickAdd && !isDragging)
-  useUndoKey(isActive, rescheduleUndo.runNewest)
   useEffect(() => (isActive ? followCalendarKeys() : undefined), [isActive])
   // The grid only hears of the window's size. Tray and sidebar change its own as well.
   const [isNarrow, setNarrow] = useState(false)

@@ -24,7 +24,7 @@ export {
 } from './composer-drafts'
 export { confirmAction, useConfirmStore } from './confirm-store'
 export { useConvertBusyStore } from './convert-busy-store'
-export { listenForHotkeys } from './hotkeys/global-hotkeys'
+export { runFirstHotkey, runHotkey } from './hotkeys/global-hotkeys'
 export type { Hotkey } from './hotkeys/hotkey'
 export {
   HOTKEY_GROUPS,

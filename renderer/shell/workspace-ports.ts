@@ -71,8 +71,6 @@ export interface WorkspacePorts {
   park(): void
   isParked(): boolean
   captureLocation(): void
-  // For a key that nobody else has taken.
-  passKeyOn(event: KeyboardEvent): void
   // While a dialog that was confirmed still saves. Answers how to write what was typed since, once
   // the dialog is gone.
   holdKeysOfDialog(): () => Promise<void>
@@ -130,7 +128,6 @@ export const workspacePorts: WorkspacePorts = {
   park() {},
   isParked: () => false,
   captureLocation() {},
-  passKeyOn() {},
   holdKeysOfDialog: () => async () => {},
   holdKeysOfQuestion: () => async () => {},
   awaitPage: itemId => ({ itemId, isLeft: () => false, end() {} }),

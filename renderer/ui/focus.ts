@@ -266,6 +266,10 @@ export let isFocusByKey = false
 // Whether Tab was the last key: where it leads one may only be passing.
 export let isPassingByTab = false
 
+export function notePassing(isByTab: boolean): void {
+  isPassingByTab = isByTab
+}
+
 // Whether keys have led to another part of the window than the text is in.
 export function isLedAwayFrom(text: Element): boolean {
   const part = document.activeElement?.closest(`[${PART_ATTR}]`)
@@ -281,9 +285,6 @@ export function followFocus(): () => void {
     isFocusByKey = false
     isPassingByTab = false
     isPressing = true
-  }
-  const readKey = ({ key, ctrlKey }: KeyboardEvent) => {
-    if (key !== 'Shift') isPassingByTab = key === 'Tab' && !ctrlKey
   }
   // A label gives it to its box only with the click, right after this.
   const release = () => {
@@ -309,14 +310,12 @@ export function followFocus(): () => void {
       ? wasFocusByKey.get(target) === true
       : isLedTo || target.matches(':focus-visible')
   }
-  window.addEventListener('keydown', readKey, true)
   window.addEventListener('pointerdown', press, true)
   window.addEventListener('pointerup', release, true)
   window.addEventListener('pointercancel', release, true)
   window.addEventListener('focusout', leave, true)
   window.addEventListener('focusin', follow)
   return () => {
-    window.removeEventListener('keydown', readKey, true)
     window.removeEventListener('pointerdown', press, true)
     window.removeEventListener('pointerup', release, true)
     window.removeEventListener('pointercancel', release, true)

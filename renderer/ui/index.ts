@@ -31,6 +31,7 @@ export {
   isFocusReturning,
   isLedAwayFrom,
   isPassingByTab,
+  notePassing,
   OWN_KEYS_ATTR,
   PANEL_AUTOFOCUS_ATTR,
   PART_ATTR,
@@ -104,7 +105,6 @@ export {
   newestUndo,
   passUndo,
   undoBy,
-  useUndoKey,
 } from './overlays/toasts/newest-undo'
 export { TOAST_BAND_ATTR, ToastHost } from './overlays/toasts/toast-host'
 export { holdToasts, type ToastAction, useToastStore } from './overlays/toasts/toast-store'

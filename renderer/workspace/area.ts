@@ -1,12 +1,10 @@
 import { FileText } from 'lucide-react'
 import { useItemsStore, usePageActionsStore } from '../items'
 import { registerArea } from '../shell'
-import { followFocus, on } from '../ui'
+import { on } from '../ui'
 import { useEditorStore } from './editor-store'
 import { useItemLockStore } from './item-lock-store'
 import { writeHeldKeys } from './keyboard/dialog-keys'
-import { keepWriting } from './keyboard/keep-writing'
-import { followPresses } from './keyboard/stray-keys'
 import { captureLocation } from './nav-history'
 import { followNavigation } from './open/open-from-outside'
 import { followCompositions, syncOpenTabsSoon } from './open-tabs-sync'
@@ -46,10 +44,7 @@ registerArea({
     const stops = [
       followNavigation(),
       listenForSideButtons(),
-      followFocus(),
-      followPresses(),
       followCompositions(),
-      keepWriting(),
       useItemsStore.subscribe(({ listVersion }, before) => {
         if (listVersion !== before.listVersion) syncOpenTabsSoon()
       }),

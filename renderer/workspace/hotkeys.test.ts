@@ -2,7 +2,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Item } from '../../shared/records'
 import { connectWorkspacePorts, matchesFromFileHotkey, registerArea, useAppStore } from '../shell'
-import { onKeyDown } from '../shell/hotkeys/global-hotkeys'
+import { runHotkey } from '../shell/hotkeys/global-hotkeys'
 import { isPrintHotkey, isWorkspaceHotkey } from '../shell/hotkeys/hotkey-rules'
 import { useEditorStore } from './editor-store'
 
@@ -45,24 +45,24 @@ describe('keys over the tabs, on a Russian layout', () => {
     ['a tab by its number', { key: '2', code: 'Digit2', with: 'Cmd' }, 'n_2'],
     ['no tab for a number without one', { key: '9', code: 'Digit9', with: 'Ctrl' }, 'n_3'],
   ])('%s', (_name, keys, active) => {
-    expect(press(onKeyDown, keys).defaultPrevented).toBe(true)
+    expect(press(runHotkey, keys).defaultPrevented).toBe(true)
     expect(editor().activeTabId).toBe(active)
   })
 
   it('closes the tab in front, but no pinned one', () => {
-    press(onKeyDown, { key: 'ц', code: 'KeyW', with: 'Ctrl' })
+    press(runHotkey, { key: 'ц', code: 'KeyW', with: 'Ctrl' })
     expect(requestCloseTab).toHaveBeenCalledExactlyOnceWith('n_3')
     editor().toggleTabPin('n_3')
-    const event = press(onKeyDown, { key: 'ц', code: 'KeyW', with: 'Ctrl' })
+    const event = press(runHotkey, { key: 'ц', code: 'KeyW', with: 'Ctrl' })
     expect(requestCloseTab).toHaveBeenCalledOnce()
     // The browser would close the window.
     expect(event.defaultPrevented).toBe(true)
   })
 
   it('splits the tabs and goes to the other pane without leaving the page', () => {
-    press(onKeyDown, { key: '\\', code: 'Backslash', with: 'Ctrl' })
+    press(runHotkey, { key: '\\', code: 'Backslash', with: 'Ctrl' })
     expect(editor().splitTabIds).toEqual(['n_3'])
-    press(onKeyDown, { key: 'ArrowLeft', code: 'ArrowLeft', with: 'Ctrl Alt' })
+    press(runHotkey, { key: 'ArrowLeft', code: 'ArrowLeft', with: 'Ctrl Alt' })
     expect(editor()).toMatchObject({ focusedPane: 'primary', editorMinimized: false })
   })
 })
@@ -74,22 +74,22 @@ it('prints once for a key that is held down', () => {
     id: 'transfer',
     hotkeys: [{ action: 'hotkeys.global.printPage', matches: press => isPrintHotkey(press), run }],
   })
-  press(onKeyDown, { key: 'з', code: 'KeyP', with: 'Ctrl' })
-  press(onKeyDown, { key: 'з', code: 'KeyP', with: 'Ctrl', repeat: true })
+  press(runHotkey, { key: 'з', code: 'KeyP', with: 'Ctrl' })
+  press(runHotkey, { key: 'з', code: 'KeyP', with: 'Ctrl', repeat: true })
   expect(print).toHaveBeenCalledOnce()
 })
 
 it('creates nothing while the user types into a field of the window', () => {
   const field = document.body.appendChild(document.createElement('input'))
   field.focus()
-  const event = press(onKeyDown, { key: 'т', code: 'KeyN', with: 'Ctrl' })
+  const event = press(runHotkey, { key: 'т', code: 'KeyN', with: 'Ctrl' })
   expect(event.defaultPrevented).toBe(false)
   field.remove()
 })
 
 it('leaves the windows of the first start alone', () => {
   useAppStore.setState({ onboardingStage: 'welcome' })
-  const event = press(onKeyDown, { key: 'т', code: 'KeyN', with: 'Ctrl' })
+  const event = press(runHotkey, { key: 'т', code: 'KeyN', with: 'Ctrl' })
   expect(event.defaultPrevented).toBe(false)
   useAppStore.setState({ onboardingStage: null })
 })

@@ -30,9 +30,10 @@ export {
   useItemLockStore,
 } from './item-lock-store'
 export { holdKeysOfDialog, holdKeysOfQuestion } from './keyboard/dialog-keys'
-export { isHoldingKeys, writesText } from './keyboard/key-holder'
+export { writesText } from './keyboard/key-holder'
+export { wasWriting } from './keyboard/known'
 export { leaveKeyboard } from './keyboard/place'
-export { wasWriting } from './keyboard/stray-keys'
+export { followKeysAndPresses } from './keyboard/rules'
 export { lockPage } from './lock-page'
 export {
   amendLocation,

@@ -23,7 +23,10 @@ export const rescheduleUndo = {
     const toastId = push(record.text, 'info', {
       group: 'calendar-reschedule',
       actions: [
-        { ...undoBy(() => void rescheduleUndo.run()), label: t('calendar.undoReschedule') },
+        {
+          ...undoBy(rescheduleUndo.run, rescheduleUndo.runFromKeyboard),
+          label: t('calendar.undoReschedule'),
+        },
       ],
       onDismiss: () => {
         releaseScheduleUndoToast(record.itemId, toastId)
@@ -63,12 +66,6 @@ export const rescheduleUndo = {
     const operation = armed?.record.text
     if (operation === undefined || !(await rescheduleUndo.run())) return
     push(t('undo.done', { operation }), 'info', { variant: 'subtle' })
-  },
-
-  // By the key, whatever the newest message offers to take back.
-  runNewest(newest: { toastId: string; run(): void }): void {
-    if (armed?.toastId === newest.toastId) void rescheduleUndo.runFromKeyboard()
-    else newest.run()
   },
 
   close(): void {

@@ -1,41 +1,34 @@
 import { isAnyModalOpen } from '../../ui'
 import { allAreas } from '../areas'
-import { workspacePorts } from '../workspace-ports'
+import type { Hotkey } from './hotkey'
 import { isWorkspaceHotkey } from './hotkey-rules'
 
 // The keys of the whole window. They act inside texts too, unless the focused part keeps the
-// key to itself.
-export function listenForHotkeys(): () => void {
-  window.addEventListener('keydown', onKeyDownFirst, true)
-  window.addEventListener('keydown', onKeyDown)
-  return () => {
-    window.removeEventListener('keydown', onKeyDownFirst, true)
-    window.removeEventListener('keydown', onKeyDown)
-  }
-}
+// key to itself. True: the key is one of them.
 
-function onKeyDownFirst(event: KeyboardEvent): void {
-  if (isAnyModalOpen()) return
-  const hotkeys = allAreas().flatMap(area => area.hotkeys ?? [])
-  const hotkey = hotkeys.find(each => each.isFirst && each.matches(event))
-  if (!hotkey) return
+export function runFirstHotkey(event: KeyboardEvent): boolean {
+  const hotkey = !isAnyModalOpen() && hotkeyOf(event, each => each.isFirst === true)
+  if (!hotkey) return false
   event.preventDefault()
   event.stopImmediatePropagation()
   hotkey.run(event)
+  return true
 }
 
-export function onKeyDown(event: KeyboardEvent): void {
+export function runHotkey(event: KeyboardEvent): boolean {
   if (isAnyModalOpen()) {
     if (isWorkspaceHotkey(event)) event.preventDefault()
-    return
+    return false
   }
-  for (const { hotkeys } of allAreas()) {
-    const hotkey = hotkeys?.find(each => each.matches(event))
-    if (!hotkey) continue
-    if (hotkey.isFree?.() === false) return
-    event.preventDefault()
-    if (hotkey.isOffered?.() !== false) hotkey.run(event)
-    return
-  }
-  workspacePorts.passKeyOn(event)
+  const hotkey = hotkeyOf(event)
+  if (!hotkey) return false
+  if (hotkey.isFree?.() === false) return true
+  event.preventDefault()
+  if (hotkey.isOffered?.() !== false) hotkey.run(event)
+  return true
+}
+
+function hotkeyOf(event: KeyboardEvent, isMeant = (_: Hotkey) => true): Hotkey | undefined {
+  const hotkeys = allAreas().flatMap(area => area.hotkeys ?? [])
+  return hotkeys.find(each => isMeant(each) && each.matches(event))
 }

@@ -28,30 +28,39 @@ export function holdKeysOfDialog(
     // Escape has closed it before it was done.
     if (!isAnyModalOpen()) void end()
   }
-  function press(event: KeyboardEvent) {
+  function press(event: KeyboardEvent): boolean {
     // Others are held ones that a page gets now.
-    if (!event.isTrusted || event.isComposing) return
-    if (isForDialog?.(event) || KEYS_LEFT_TO_FOCUS.test(event.key)) return
+    if (!event.isTrusted || event.isComposing) return false
+    if (isForDialog?.(event) || KEYS_LEFT_TO_FOCUS.test(event.key)) return false
     event.stopImmediatePropagation()
-    if (isPasteKey(event)) return
+    if (isPasteKey(event)) return true
     event.preventDefault()
     // The one that closed the dialog may still be down.
-    if (event.repeat) return
+    if (event.repeat) return true
     hold({ kind: 'key', press: pressOf(event), text: writesText(event) ? event.key : '' })
-  }
-  function paste(event: ClipboardEvent) {
-    if (event.isTrusted) holdPaste(event, hold)
+    return true
   }
   function end(): Promise<void> {
-    window.removeEventListener('keydown', press, true)
-    window.removeEventListener('paste', paste, true)
+    holders.delete(holder)
     written ??= writeKeys(keys)
     tellEnd(written)
     return written
   }
-  window.addEventListener('keydown', press, true)
-  window.addEventListener('paste', paste, true)
+  const holder = { press, hold }
+  holders.add(holder)
   return end
+}
+
+// The first of them has the keys.
+const holders = new Set<{ press(event: KeyboardEvent): boolean; hold(key: HeldKey): void }>()
+
+export function holdKeyOfDialog(event: KeyboardEvent): boolean {
+  return [...holders].some(({ press }) => press(event))
+}
+
+export function holdPasteOfDialog(event: ClipboardEvent): void {
+  const [holder] = holders
+  if (holder && event.isTrusted) holdPaste(event, holder.hold)
 }
 
 // A question that comes by itself meets somebody who types. His letters go on in the text, and no blank

@@ -4,7 +4,6 @@ import { flushEditorHistories } from '../editor-histories'
 import { useEditorStore } from '../editor-store'
 import { awaitPage, parkEditor } from '../keyboard/awaited-page'
 import { holdKeysOfDialog, holdKeysOfQuestion } from '../keyboard/dialog-keys'
-import { passKeyOn } from '../keyboard/stray-keys'
 import { captureLocation } from '../nav-history'
 import { prepareCreatedItemEditor } from '../open/created-item'
 import { openDiagramEditor, openNoteEditor, prepareEditorOpen } from '../open/open-item'
@@ -46,7 +45,6 @@ export function connectWorkspace(): void {
     park: parkEditor,
     isParked: () => editor().editorMinimized,
     captureLocation,
-    passKeyOn,
     holdKeysOfDialog,
     holdKeysOfQuestion,
     awaitPage: itemId => awaitPage(itemId, { takesKeyboard: true }),

@@ -1,6 +1,4 @@
-import { useEffect } from 'react'
 import { translateCached as t } from '../../texts/translate'
-import { isAnyModalOpen } from '../escape-stack'
 import { type Toast, type ToastAction, useToastStore } from './toast-store'
 
 interface Undo {
@@ -9,8 +7,8 @@ interface Undo {
 }
 
 // For the message that tells of a step, what takes that back.
-export function undoBy(takeBack: () => void): ToastAction {
-  return { label: t('item.undo'), takesBack: true, onClick: takeBack }
+export function undoBy(takeBack: () => void, byKey = takeBack): ToastAction {
+  return { label: t('item.undo'), onClick: takeBack, byUndoKey: byKey }
 }
 
 const passed = new WeakSet<Toast>()
@@ -25,14 +23,14 @@ export function passUndo(): void {
 // changed, tasks that were taken off, done or deleted.
 export function newestUndo(): Undo | null {
   const { toasts, dismiss } = useToastStore.getState()
-  const undoOf = ({ actions }: Toast) => actions?.find(({ takesBack }) => takesBack)
+  const undoOf = ({ actions }: Toast) => actions?.find(({ byUndoKey }) => byUndoKey)
   const newest = toasts.findLast(toast => undoOf(toast) && !passed.has(toast))
   if (!newest) return null
   const toastId = newest.id
   return {
     toastId,
     run() {
-      undoOf(newest)?.onClick()
+      undoOf(newest)?.byUndoKey?.()
       dismiss(toastId)
     },
   }
@@ -40,26 +38,6 @@ export function newestUndo(): Undo | null {
 
 export function isUndoKey({ code, ctrlKey, metaKey, shiftKey, altKey }: KeyboardEvent): boolean {
   return code === 'KeyZ' && (ctrlKey || metaKey) && !shiftKey && !altKey
-}
-
-// For board and calendar, which have no steps of their own. In texts the key belongs to them.
-export function useUndoKey(isOn: boolean, takeBack = runUndo): void {
-  useEffect(() => {
-    if (!isOn) return
-    const listen = (event: KeyboardEvent) => {
-      if (!isUndoKey(event) || isAnyModalOpen() || isEditableTarget(document.activeElement)) return
-      const undo = newestUndo()
-      if (!undo) return
-      event.preventDefault()
-      takeBack(undo)
-    }
-    window.addEventListener('keydown', listen)
-    return () => window.removeEventListener('keydown', listen)
-  }, [isOn, takeBack])
-}
-
-function runUndo(undo: Undo): void {
-  undo.run()
 }
 
 export function isEditableTarget(target: EventTarget | null): boolean {

@@ -8,9 +8,9 @@ export interface ToastAction {
   // Also the button's key: the labels of one toast differ.
   label: string
   title?: string
-  // Ctrl+Z runs the newest of these, too.
-  takesBack?: boolean
   onClick(): void
+  // What Ctrl+Z does for the newest toast that has it.
+  byUndoKey?(): void
   keepOpen?: boolean
 }
 
