@@ -12,7 +12,7 @@ import { pageCommands } from './page-commands'
 import { answerExitRequests } from './save/exit-flush'
 import { installEditorWorkspace } from './save/install'
 import { useSidebarSurfaceMode } from './surface'
-import { listenForSideButtons, tabHotkeys } from './tab-hotkeys'
+import { tabHotkeys } from './tab-hotkeys'
 import { DeleteQuestion } from './ui/delete-question'
 import { NoteEditorWorkspace } from './ui/note-editor-workspace'
 import { TitlebarTabStrip } from './ui/tabs/titlebar-tab-strip'
@@ -43,7 +43,6 @@ registerArea({
   listen() {
     const stops = [
       followNavigation(),
-      listenForSideButtons(),
       followCompositions(),
       useItemsStore.subscribe(({ listVersion }, before) => {
         if (listVersion !== before.listVersion) syncOpenTabsSoon()

@@ -55,16 +55,11 @@ export const tabHotkeys: readonly Hotkey[] = [
   },
 ]
 
-// The side buttons of a mouse.
-export function listenForSideButtons(): () => void {
-  const onSideButton = (event: MouseEvent) => {
-    if (event.button !== 3 && event.button !== 4) return
-    event.preventDefault()
-    if (event.button === 3) history().back()
-    else history().forward()
-  }
-  window.addEventListener('auxclick', onSideButton)
-  return () => window.removeEventListener('auxclick', onSideButton)
+export function goBySideButton(event: MouseEvent): void {
+  if (event.button !== 3 && event.button !== 4) return
+  event.preventDefault()
+  if (event.button === 3) history().back()
+  else history().forward()
 }
 
 // What the tab bar of the focused pane shows.

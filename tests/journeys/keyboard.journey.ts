@@ -242,6 +242,9 @@ test('who presses a button of a dialog twice selects no word behind it', async (
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await keyboard.type('!')
   await expect(code).toHaveText(`${lines.replaceAll('\n', '')}!`)
+  // Nor does it close what the first press has opened.
+  await button(page, 'Настройки').dblclick()
+  await expect(page.getByRole('dialog')).toBeVisible()
 })
 
 test('who closes the last tab by two presses begins no new page', async ({ app }) => {
@@ -401,6 +404,9 @@ test('a page that is opened by keys is written on at once', async ({ app }) => {
 
   await row('Новый проект').focus()
   await keyboard.press('ArrowDown')
+  await keyboard.press('Control+KeyF')
+  await expect(page.getByLabel('Найти в заметке')).toBeFocused()
+  await keyboard.press('Escape')
   await keyboard.press('Control+KeyK')
   await keyboard.type('Теплица')
   await expect(page.getByRole('option')).toContainText('Теплица')

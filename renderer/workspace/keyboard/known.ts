@@ -103,8 +103,6 @@ interface Press {
   isDragged: boolean
   // The keyboard went elsewhere since.
   isLeft: boolean
-  // The text beside it gives up the keyboard, unless it is dragged.
-  leavesText: boolean
 }
 
 // What was pressed last.
@@ -115,7 +113,7 @@ export function notePress(event: MouseEvent): void {
   const isFirst =
     event.type === 'mousedown' || (event.detail > 0 && pointer?.event.defaultPrevented)
   if (!isFirst) return
-  press = { path: event.composedPath(), isDragged: false, isLeft: false, leavesText: false }
+  press = { path: event.composedPath(), isDragged: false, isLeft: false }
   lendKeyboard(null)
 }
 

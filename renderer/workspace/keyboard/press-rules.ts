@@ -12,7 +12,7 @@ import {
 import { focusActivePage } from '../save/pane-registry'
 import { CARD, drop } from './key-rules'
 import { isNear, pointer, press } from './known'
-import { isInPane, isInText, leaveKeyboard, lendKeyboard } from './place'
+import { isInPane, isInText, lendKeyboard } from './place'
 
 // The rules for presses. `rules.ts` has their order, and whom they serve.
 
@@ -107,16 +107,9 @@ export function keepWriting(event: MouseEvent): void {
   if (control && isKeptFrom(control)) event.preventDefault()
   else if (isHeldBeside(event.target)) {
     event.preventDefault()
-    // A project in the tree only chooses what the board shows, or leads into its page.
-    if (isOnRow(event.target)) lendKeyboard(document.activeElement)
-    else if (press) press.leavesText = true
+    // It may only be dragged, or lead into a page.
+    lendKeyboard(document.activeElement)
   }
-}
-
-// What was pressed beside a text could have been dragged: only now it wasn't.
-export function leaveTextBeside({ detail }: MouseEvent): void {
-  // After a drag none comes here, but for those that a key makes.
-  if (press?.leavesText && detail > 0) leaveKeyboard()
 }
 
 // A label would give the keyboard to its box only now.
