@@ -113,22 +113,30 @@ function writeInTitle(view: EditorView | undefined, sectionPos: number): void {
   if (title instanceof HTMLElement) goToEndOf(title)
 }
 
-// Joining would take the first line out of the frame below, and the frame with the last one.
+// Joining would take the first line out of the frame below, and the frame with the last one. Where the
+// line is empty, it would take it out of a list or quote, and the empty one would stay.
 const keepFrameBelow: Command = ({ selection, tr }, dispatch, view) => {
   const { $from } = selection
+  const isEmptyLine = $from.parent.content.size === 0
   const below = isAtLineEnd(selection) ? blockBeside($from, 1) : null
-  if (!below || !beginsWithFrame(below)) return false
-  if (!dispatch || $from.parent.content.size > 0) return true
+  if (!below || !(beginsWithFrame(below) || (isEmptyLine && holdsLines(below)))) return false
+  if (!dispatch || !isEmptyLine) return true
   // All that holds nothing but this empty line goes with it.
   const holdsMore = ({ childCount, attrs }: Node) => childCount > 1 || attrs.title
   let { depth } = $from
   while (depth > 1 && !holdsMore($from.node(depth - 1))) depth -= 1
   const start = $from.before(depth)
-  const next = tr.delete(start, $from.after(depth)).doc.nodeAt(start)
+  const $start = tr.delete(start, $from.after(depth)).doc.resolve(start)
+  const { nodeBefore: above, nodeAfter: next } = $start
   if (next?.attrs.collapsed) {
     dispatch(tr)
     writeInTitle(view, start)
-  } else dispatch(tr.setSelection(Selection.near(tr.doc.resolve(start), 1)).scrollIntoView())
+    return true
+  }
+  tr.setSelection(Selection.near($start, 1)).scrollIntoView()
+  // The numbers of two lists would go on apart.
+  if (above?.type === next?.type && next?.firstChild?.type === listItem) tr.join(start)
+  dispatch(tr)
   return true
 }
 
@@ -148,6 +156,10 @@ function beginsWithFrame(block: Node): boolean {
   let node: Node | null = block
   while (node && !isFrame(node) && !node.type.spec.isolating) node = node.firstChild
   return node !== null && (isFrame(node) || node !== block)
+}
+
+function holdsLines({ firstChild, isTextblock, type }: Node): boolean {
+  return firstChild !== null && !isTextblock && !type.spec.isolating
 }
 
 function isFrame({ type }: Node): boolean {

@@ -144,13 +144,26 @@ it.each([
 })
 
 it('the numbers of a list go on behind a line that was written between its points', () => {
-  const page = open(`<ol start="3">${items('А', 'Б', 'В')}</ol>`)
+  const list = `<ol start="3">${items('А', 'Б', 'В')}</ol>`
+  const page = open(list)
   caretAt(page, 'Б')
   for (const key of ['Enter', 'Enter']) press(page, key)
   type(page, 'Ж')
   expect(page.getValue()).toBe(
     `<ol start="3">${items('А', 'Б')}</ol><p>Ж</p><ol start="5">${items('В')}</ol>`,
   )
+  for (const key of ['Backspace', 'Delete']) press(page, key)
+  expect(page.getValue()).toBe(list)
+})
+
+it.each([
+  ['list', `<ul>${items('Б', 'В')}</ul>`],
+  ['quote', `<blockquote>${lines('Б', 'В')}</blockquote>`],
+])('Delete in an empty line above a %s takes away that line alone', (_what, below) => {
+  const page = open(`<p>А</p>${below}`)
+  caretAt(page, 'А')
+  for (const key of ['Enter', 'Delete']) press(page, key)
+  expect(page.getValue()).toBe(`<p>А</p>${below}`)
 })
 
 // Behind an object the new line would be stored.
