@@ -30,7 +30,19 @@ export function noteChanges(db: Database.Database): void {
   })()
 }
 
-const triggers = [...kindNames.flatMap(name => triggersOf(name, kindNamed(name))), ...ofSettings()]
+// Whoever deletes a file without knowing of a page that has come to show it, such as a copy of its own,
+// lets that keep it.
+const ofShownFile = `CREATE TRIGGER sync_shown_file AFTER INSERT ON file_refs
+WHEN NEW.version_id IS NULL AND ${IS_ON} BEGIN
+  INSERT INTO sync_changes (record, fields)
+    SELECT 'file/' || id, 'name' FROM files WHERE id = NEW.file_id AND item_id <> NEW.item_id;
+END`
+
+const triggers = [
+  ...kindNames.flatMap(name => triggersOf(name, kindNamed(name))),
+  ...ofSettings(),
+  ofShownFile,
+]
 
 function triggersOf(record: string, kind: Kind): string[] {
   const { bodyTable, isPlace, owner, table } = kind

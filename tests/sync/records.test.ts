@@ -501,6 +501,20 @@ it('L4: of two copies of a store with different passwords the last change holds'
   expect(world.shared.writes).toBe(writes)
 })
 
+it('D1: a file stays for a copy of its page that nobody had known who deleted it', async () => {
+  const { world, one, other, page } = await startPair()
+  one.addFile(page, 'menu.pdf')
+  const [fileId = ''] = one.idsOf('files')
+  one.invoke('items:update', { id: page, body: `<div data-file-id="${fileId}"></div>` })
+  await exchange(world, one, other)
+  other.invoke('items:duplicate', { id: page })
+  one.invoke('items:update', { id: page, body: '' })
+  one.invoke('files:delete', { fileId })
+  expect(one.idsOf('files')).toEqual([])
+  await exchange(world, one, other)
+  for (const device of [one, other]) expect(device.idsOf('files')).toEqual([fileId])
+})
+
 it('D5: the trash expires when another device says so too', async () => {
   const { world, one, other, page } = await startPair()
   one.invoke('items:delete', { id: page })
