@@ -134,8 +134,7 @@ const keepFrameBelow: Command = ({ selection, tr }, dispatch, view) => {
     return true
   }
   tr.setSelection(Selection.near($start, 1)).scrollIntoView()
-  // The numbers of two lists would go on apart.
-  if (above?.type === next?.type && next?.firstChild?.type === listItem) tr.join(start)
+  if (above && next && isGoingOn(above, next)) tr.join(start)
   dispatch(tr)
   return true
 }
@@ -160,6 +159,13 @@ function beginsWithFrame(block: Node): boolean {
 
 function holdsLines({ firstChild, isTextblock, type }: Node): boolean {
   return firstChild !== null && !isTextblock && !type.spec.isolating
+}
+
+// They were one list, and its numbers would go on apart.
+function isGoingOn({ attrs, childCount, type }: Node, next: Node): boolean {
+  const isNumbered = attrs.order !== undefined
+  const goneOn = isNumbered ? { ...attrs, order: attrs.order + childCount } : attrs
+  return next.firstChild?.type === listItem && next.hasMarkup(type, goneOn)
 }
 
 function isFrame({ type }: Node): boolean {

@@ -157,13 +157,14 @@ it('the numbers of a list go on behind a line that was written between its point
 })
 
 it.each([
-  ['list', `<ul>${items('Б', 'В')}</ul>`],
-  ['quote', `<blockquote>${lines('Б', 'В')}</blockquote>`],
-])('Delete in an empty line above a %s takes away that line alone', (_what, below) => {
-  const page = open(`<p>А</p>${below}`)
-  caretAt(page, 'А')
-  for (const key of ['Enter', 'Delete']) press(page, key)
-  expect(page.getValue()).toBe(`<p>А</p>${below}`)
+  ['list', '<p>А</p>', `<ul>${items('Б', 'В')}</ul>`],
+  ['quote', '<p>А</p>', `<blockquote>${lines('Б', 'В')}</blockquote>`],
+  ['list that begins anew', `<ol>${items('А')}</ol>`, `<ol>${items('Б', 'В')}</ol>`],
+])('Delete in an empty line above a %s takes away that line alone', (_what, above, below) => {
+  const page = open(`${above}<p>Ж</p>${below}`)
+  caretAt(page, 'Ж')
+  for (const key of ['Backspace', 'Delete']) press(page, key)
+  expect(page.getValue()).toBe(above + below)
 })
 
 // Behind an object the new line would be stored.
