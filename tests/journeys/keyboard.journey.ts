@@ -338,7 +338,22 @@ test('who chooses by two presses to change a name changes it', async ({ app }) =
   await page.mouse.up({ clickCount: 2 })
   await page.keyboard.type('Party')
   await page.keyboard.press('Enter')
-  await expect(page.getByRole('treeitem', { name: 'Party' })).toBeVisible()
+  const party = page.getByRole('treeitem', { name: 'Party' })
+  await expect(party).toBeVisible()
+
+  // The row of a new folder goes that got no name, and the next page comes under the pointer.
+  await page.evaluate(async () => {
+    const [project] = (await window.api.invoke('projects:list')) as Project[]
+    for (const title of ['Songs', 'Guests']) {
+      const item = { type: 'note' as const, title, project_id: project?.id ?? '' }
+      await window.api.invoke('items:create', item)
+    }
+  })
+  await party.click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Новая папка заметок' }).click()
+  await expect(page.locator('aside input')).toBeFocused()
+  await page.getByRole('treeitem', { name: 'Songs' }).dblclick({ delay: 100 })
+  await expect(page.locator('aside input')).toHaveValue('Songs')
 })
 
 test('who opens a page by two presses ticks no box in it', async ({ app }) => {

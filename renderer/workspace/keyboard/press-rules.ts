@@ -44,9 +44,10 @@ function isInPlace(target: Element): boolean {
   const tab = target.closest(TAB)
   const isClosing = pressed.closest(TAB_CLOSE) && target.closest(TAB_CLOSE)
   if (tab && !around.includes(tab) && !isClosing) return false
-  // A card that was finished has left its place to the next one, which would open.
-  const card = pressed.closest(CARD)
-  if (card && !card.contains(target)) return false
+  // A card that was finished has left its place to the next one, which would open. So has a page in the
+  // tree, when the row of a new folder goes that got no name.
+  const row = pressed.closest(`${CARD}, [data-open-item]`)
+  if (row && !row.contains(target)) return false
   const page = target.closest(OVERLAY) ? null : target.closest(PAGE)
   return !page || around.includes(page)
 }
