@@ -12,11 +12,13 @@ export class ClipboardReader extends SchemaReader {
   }
 
   override parseSlice(dom: Node, options: ParseOptions = {}): Slice {
-    // Where white space counts, it is plain text or comes from a page of ours.
-    if (!options.preserveWhitespace) {
-      settleForeignMarkup(dom as Element, this.pasted)
-      mendMarkup(dom as Element)
+    // Where white space counts, it is plain text or comes from a page of ours. There a break at the end
+    // of a line is an empty line below it, which the library would leave out.
+    if (options.preserveWhitespace) {
+      return super.parseSlice(dom, Object.assign(options, { ruleFromNode: undefined }))
     }
+    settleForeignMarkup(dom as Element, this.pasted)
+    mendMarkup(dom as Element)
     return super.parseSlice(dom, options)
   }
 }

@@ -486,6 +486,11 @@ describe('a table that was copied alone', () => {
   })
 })
 
+it('an empty line at the end of a copied cell comes along', () => {
+  const table = cells('<td><p>а<br></p></td><td><p><br></p></td>')
+  expect(paste(table.replace('<table', '<table data-pm-slice="0 0 []"'))).toBe(table)
+})
+
 it('loses no word of foreign HTML, and doubles none', () => {
   const forms = [
     ...['<p>#</p>', '#<br>#', '<h4>#</h4>', '<b style="font-weight:400">#</b>', '<div>#</div>#'],
