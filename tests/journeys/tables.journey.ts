@@ -104,19 +104,28 @@ test('a table is typed cell by cell, sorted, filtered and added up', async ({ ap
 
   // A row that fits no more goes with the press that leaves it, and another one comes under the mouse. A
   // hand that slips a little still means what it pressed.
-  await table(again).getByText('Ильин').click()
-  await again.keyboard.press('Tab')
-  await again.keyboard.type('5')
-  const pressed = await table(again).getByText('Ход', { exact: true }).boundingBox()
-  await again.mouse.move((pressed?.x ?? 0) + 9, (pressed?.y ?? 0) + 9)
-  await again.mouse.down()
-  await expect(table(again).getByText('Ильин')).toBeHidden()
-  await again.mouse.move((pressed?.x ?? 0) + 10, (pressed?.y ?? 0) + 9)
+  const pressBelow = async () => {
+    await table(again).getByText('Ильин').click()
+    await again.keyboard.press('Tab')
+    await again.keyboard.type('5')
+    const { x = 0, y = 0 } =
+      (await table(again).getByText('Ход', { exact: true }).boundingBox()) ?? {}
+    await again.mouse.move(x + 9, y + 9)
+    await again.mouse.down()
+    await expect(table(again).getByText('Ильин')).toBeHidden()
+    await again.mouse.move(x + 10, y + 9)
+  }
+  await pressBelow()
   await again.mouse.up()
   await again.keyboard.press('End')
   await again.keyboard.type('ы')
   expect(await rows(again)).toEqual(['Кто Цена Вес', 'Ходы 4000 12', 'Новый  '])
-  await again.keyboard.press('Backspace')
+  for (const _change of ['ы', '5']) await again.keyboard.press('Control+KeyZ')
+  // One that goes on selects from there.
+  await pressBelow()
+  await table(again).getByText('4000').hover()
+  await again.mouse.up()
+  await expect(table(again).locator('.selectedCell p')).toHaveText(['Ход', '4000'])
 
   // Nor does a letter go into the page while values are chosen from a list.
   const filter = table(again).getByRole('button', { name: 'Фильтровать столбец' }).first()

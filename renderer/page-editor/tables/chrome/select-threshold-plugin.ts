@@ -1,13 +1,16 @@
 import { NodeSelection, Plugin } from 'prosemirror-state'
+import { CellSelection, tableEditingKey } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { readCaretAlone } from '../../core/late-caret'
-import { dataCellAround } from './table-dom'
+import { cellDocPos, dataCellAround } from './table-dom'
 
 const CELL_SELECTION_THRESHOLD = 8
 
 // A hand that slips a little while it selects a word at the edge of a cell means the word. Table
 // editing hears of the pointer only when it has gone some way.
 export function tableSelectThresholdPlugin(): Plugin {
+  // Null: table editing doesn't hear of the press. Code and other parts keep theirs to themselves.
+  let pressed: HTMLElement | null = null
   return new Plugin({
     view(view) {
       let armed: AbortController | null = null
@@ -15,10 +18,12 @@ export function tableSelectThresholdPlugin(): Plugin {
 
       function onPress(event: MouseEvent) {
         disarm()
+        const cell = pressed
+        pressed = null
         // The editor's own listeners came first: a press on a border of a column is taken.
         if (event.button !== 0 || event.shiftKey || event.defaultPrevented) return
         leaveSelectedCells(view, event)
-        if (event.ctrlKey || event.metaKey || !dataCellAround(view, event.target)) return
+        if (event.ctrlKey || event.metaKey || !cell) return
         armed = new AbortController()
         const options = { capture: true, signal: armed.signal }
         const root = view.root as Document // it is one, or behaves as one
@@ -29,8 +34,11 @@ export function tableSelectThresholdPlugin(): Plugin {
             const way = Math.hypot(move.clientX - event.clientX, move.clientY - event.clientY)
             // With the first move the browser takes up what is selected under the pointer. A cell that a
             // quick hand has just left would be dragged away instead of selected.
-            if (hasMoved && way >= CELL_SELECTION_THRESHOLD) disarm()
-            else move.stopPropagation()
+            if (!hasMoved || way < CELL_SELECTION_THRESHOLD) move.stopPropagation()
+            else if (dataCellAround(view, move.target) !== cell) {
+              disarm()
+              selectFrom(view, cell)
+            }
             hasMoved = true
           },
           options,
@@ -49,6 +57,10 @@ export function tableSelectThresholdPlugin(): Plugin {
     },
     props: {
       handleDOMEvents: {
+        mousedown(view, event) {
+          pressed = dataCellAround(view, event.target)
+          return false
+        },
         // Of a file that is dragged at once the editor would take what was selected before the press.
         dragstart(view) {
           readCaretAlone(view)
@@ -57,6 +69,15 @@ export function tableSelectThresholdPlugin(): Plugin {
       },
     },
   })
+}
+
+// Table editing would look for the first cell where it was pressed. Meanwhile rows above it can be gone that
+// stood there only as long as they were selected.
+function selectFrom(view: EditorView, cell: HTMLElement): void {
+  const pos = cellDocPos(view, cell)
+  if (pos === null) return
+  const { doc, tr } = view.state
+  view.dispatch(tr.setSelection(new CellSelection(doc.resolve(pos))).setMeta(tableEditingKey, pos))
 }
 
 // Chromium would carry away what is selected where one presses, and tear cells from their rows. Only a
