@@ -231,7 +231,7 @@ const looks = { 'Control+KeyB': 'strong', 'Control+KeyI': 'em', 'Control+Shift+K
 for (const [key, look] of Object.entries(looks)) {
   stepsWithTools[key] = async (walk, sight) => {
     await walk.press(key)
-    const isOn = selectedIn(await walk.see()).some(({ text }) => text.includes(` +${look}`))
+    const isOn = selectedIn(await walk.see()).some(({ text }) => text.split(' +').includes(look))
     return withLook(sight, look, isOn)
   }
 }
