@@ -5,6 +5,7 @@ import { CellSelection, TableMap } from 'prosemirror-tables'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
 import { execToggleMark, setBlockAlign, toggleBulletList } from '../commands'
+import { forgetCaret } from '../core/late-caret'
 import type { EditorSession } from '../editor/editor-session'
 import { caretAt, openPage, press, type } from '../editor/testing'
 import { execSetColumnFilter, execToggleTableFilter } from './commands/feature-commands'
@@ -90,6 +91,18 @@ it.each([
   type(session, 'ё')
   const written = tablesIn(view.state.doc)[0]?.table.children ?? []
   expect(written.map(row => row.children.map(textOf).join(' '))).toEqual(rows)
+})
+
+it('cells stay selected when the browser tells late what it shows of them', () => {
+  page = openPage(`<table>${rowsOf('а', 'б')}</table><p>конец</p>`)
+  const { view } = page
+  document.body.append(view.dom)
+  view.focus()
+  const { doc, tr } = view.state
+  view.dispatch(tr.setSelection(CellSelection.create(doc, 2, 9)))
+  forgetCaret(view)
+  view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'Control' }))
+  expect(view.state.selection.ranges).toHaveLength(2)
 })
 
 it('Tab in the last row makes a new one, also when somebody has put one below in that moment', () => {

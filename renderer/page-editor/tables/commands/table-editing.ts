@@ -7,7 +7,14 @@ import {
   TextSelection,
   type Transaction,
 } from 'prosemirror-state'
-import { CellSelection, fixTables, nextCell, TableMap, tableEditing } from 'prosemirror-tables'
+import {
+  CellSelection,
+  fixTables,
+  nextCell,
+  TableMap,
+  tableEditing,
+  tableEditingKey,
+} from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { withWholeTables } from '../../../../shared/editor/table-places'
 import { OUTSIDE_TR } from '../../core/transaction-metas'
@@ -22,7 +29,18 @@ export function tableEditingPlugin(): Plugin {
   const { spec } = tableEditing({ allowTableNodeSelection: true })
   return new Plugin({
     ...spec,
-    props: { ...spec.props, handlePaste: undefined },
+    props: {
+      ...spec.props,
+      handlePaste: undefined,
+      // Of several cells the browser selects what one holds. It can tell so once the mouse is released, and
+      // only that text would stay selected.
+      createSelectionBetween(view, $anchor, $head) {
+        const { selection } = view.state
+        const isTold = $anchor.pos === selection.anchor && $head.pos === selection.head
+        const isDragged = tableEditingKey.getState(view.state) != null
+        return isDragged || (isTold && selection instanceof CellSelection) ? selection : null
+      },
+    },
     appendTransaction(transactions, before, state) {
       const isChanged = transactions.some(tr => tr.docChanged && !tr.getMeta(OUTSIDE_TR))
       const filled = isChanged ? fillRows(state) : null
