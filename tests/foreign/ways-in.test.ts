@@ -127,3 +127,11 @@ describe.each([
   const ways = Object.entries(waysIn).filter(([way]) => way !== 'noted' || !html.startsWith('<'))
   it.each(ways)('%s', async (_way, read) => expect(await read(html)).toBe(page))
 })
+
+it.each(['sent', 'clipped'] as const)('letters in plain text keep their links: %s', async way => {
+  const letter =
+    '<pre wrap="">Чай,\n  мята</pre><pre>Где: <a href="https://tea.example/">тут</a>\nИван</pre>'
+  expect(await waysIn[way](letter)).toBe(
+    '<p>Чай,<br><span style="white-space: pre-wrap">  </span>мята</p><p>Где: <a href="https://tea.example/">тут</a><br>Иван</p>',
+  )
+})

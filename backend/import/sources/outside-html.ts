@@ -37,6 +37,7 @@ const OWN_CLASS = /^(?:note|zelkora|cm)-/
 // to, or load them from elsewhere.
 export function stripOutside(root: HTMLElement, kept: ReadonlySet<string> = new Set()): void {
   settleStyleSheets(root)
+  for (const block of root.querySelectorAll('pre')) if (isLetter(block)) wrapLines(block)
   for (const element of root.querySelectorAll('script, style, title, meta, link, template')) {
     element.remove()
   }
@@ -48,6 +49,21 @@ export function stripOutside(root: HTMLElement, kept: ReadonlySet<string> = new 
       if (OWN_CLASS.test(name)) element.classList.remove(name)
     }
   }
+}
+
+// Plain text that was sent or noted stands in such blocks, too. Code would lose its links and pictures.
+function isLetter(block: Element): boolean {
+  if (block.hasAttribute('wrap')) return true
+  return (
+    !block.querySelector('code, span') && block.querySelector('a[href], img, en-media') !== null
+  )
+}
+
+function wrapLines(block: Element): void {
+  const text = block.ownerDocument.createElement('div')
+  text.style.whiteSpace = 'pre-wrap'
+  text.append(...block.childNodes)
+  block.replaceWith(text)
 }
 
 // E-mails use tables to place their parts.
