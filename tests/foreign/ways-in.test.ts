@@ -60,6 +60,8 @@ const waysIn = {
 }
 
 const li = (...items: string[]) => items.map(item => `<li><p>${item}</p></li>`).join('')
+const th = (name: string) =>
+  `<th class="note-table-header-cell note-table-header-cell--emphasis"><p>${name}</p></th>`
 const code = (language: string, source: string) =>
   `<div class="note-code-block note-code-${language}" data-lang="${language}" data-source="${source}"><span class="note-code-source-store">${source}</span></div>`
 const sign = (mark: string) =>
@@ -116,6 +118,11 @@ describe.each([
     'the colour of words, but none of paper and ink',
     '<p style="color: #222; background: white; font-size: 11pt">а <span style="color: #c00000">б</span></p>',
     '<p>а <span style="color: #c00000">б</span></p>',
+  ],
+  [
+    'the title of a table, whose first row names its columns',
+    '<p>а</p><table><caption>б</caption><tr><th>в</th><th>г</th></tr><tr><td>1</td><td>2</td></tr></table><p>д</p>',
+    `<p>а</p><p>б</p><table class="note-table" data-header-row="true"><tbody><tr>${th('в')}${th('г')}</tr><tr><td><p>1</p></td><td><p>2</p></td></tr></tbody></table><p>д</p>`,
   ],
   [
     'empty lines',

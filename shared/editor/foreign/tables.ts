@@ -13,6 +13,7 @@ export function settleTables(root: Element, isForCells: boolean): void {
     cell.closest('table')?.replaceWith(...cell.childNodes)
   }
   for (const table of root.querySelectorAll('table')) {
+    if (table.caption) placeTitle(table, table.caption)
     const rows = [...table.rows]
     const places = placesOf(rows)
     const isSplit = rows.length > MAX_MERGED_ROWS || (isForCells && endsInTallCell(places))
@@ -30,6 +31,14 @@ export function settleTables(root: Element, isForCells: boolean): void {
       }
     }
   }
+}
+
+// Within the table it would become its first row, and the names of the columns the second.
+function placeTitle(table: Element, title: Element): void {
+  const line = table.ownerDocument.createElement('div')
+  line.append(...title.childNodes)
+  table.before(line)
+  title.remove()
 }
 
 // By row and column: which cell stands there.
