@@ -6,6 +6,7 @@ import {
   type LinkTarget,
   NoteReader,
 } from '../../shared/editor'
+import { drawnText } from '../../shared/editor/foreign/drawn-text'
 import { ForeignReader } from '../../shared/editor/foreign/foreign-reader'
 
 // Pages on their way from and to other programs.
@@ -59,8 +60,9 @@ const STORE_NAMES = /^data-(?:attachment-id|diagram-id|file-id|page-id|pending-|
 function insteadOf(picture: HTMLImageElement): ChildNode {
   const { ownerDocument } = picture
   const address = picture.getAttribute('src') ?? ''
-  const text = picture.alt.trim()
-  const isLink = /^https?:/i.test(address) && !picture.closest('a')
+  const drawn = drawnText(picture)
+  const text = drawn ?? picture.alt.trim()
+  const isLink = drawn === null && /^https?:/i.test(address) && !picture.closest('a')
   if (!isLink) return ownerDocument.createTextNode(text)
   const link = ownerDocument.createElement('a')
   link.href = address

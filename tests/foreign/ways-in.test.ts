@@ -142,3 +142,10 @@ it.each(['sent', 'clipped'] as const)('letters in plain text keep their links: %
     '<p>Чай,<br><span style="white-space: pre-wrap">  </span>мята</p><p>Где: <a href="https://tea.example/">тут</a><br>Иван</p>',
   )
 })
+
+it.each(['captured', 'sent'] as const)('drawn emoji and formulas are text: %s', async way => {
+  const drawn = (alt: string) => `<img src="https://a.example/math/render/svg/1" alt="${alt}">`
+  expect(await waysIn[way](`<p>Да ${drawn('👍')}, ${drawn('{\\displaystyle x^{2}}')}</p>`)).toBe(
+    '<p>Да 👍, x^{2}</p>',
+  )
+})

@@ -2,6 +2,7 @@ import { readFileSync, statSync } from 'node:fs'
 import { basename } from 'node:path'
 import type { Address, Attachment, Email } from 'postal-mime'
 import { attachmentFilenameFor, attachmentUrl } from '../../../shared/attachments/names'
+import { drawnText } from '../../../shared/editor/foreign/drawn-text'
 import { escapeText } from '../../../shared/editor/html-text'
 import { fileChipHtml } from '../../../shared/editor/panel-html'
 import type { Locale } from '../../../shared/settings/record'
@@ -77,7 +78,7 @@ export class EmlReader implements SourceReader {
       const [attachment, content] =
         stored.find(([{ contentId }]) => name && contentId === `<${decoded(name)}>`) ?? []
       if (!attachment || !content?.pictureMime) {
-        image.remove()
+        image.replaceWith(drawnText(image) ?? '')
         continue
       }
       shown.set(attachment, content)

@@ -1,3 +1,4 @@
+import { drawnText } from '../../../shared/editor/foreign/drawn-text'
 import { MAX_COPY_BYTES, MAX_URL_CHARS } from '../../../shared/limits'
 import { isDataImageTooLarge, isDataImageUrl } from './data-image'
 import { picturesInRtf, type RtfPicture } from './rtf-pictures'
@@ -13,23 +14,6 @@ export interface PastedImages {
   html: string
   tokens: string[]
   refusals: ('too-large' | 'url')[]
-}
-
-// Chats draw their emoji: as pictures these would tear the sentence apart.
-const EMOJI_RE =
-  /^(?:[\p{Extended_Pictographic}\p{Regional_Indicator}]|[\d#*]\ufe0f?\u20e3)[\p{Emoji_Component}\p{Extended_Pictographic}]*$/u
-
-// So do some pages with their formulas.
-const FORMULA_CLASS = /(?:^|[\s-])(?:latex|tex|texrender|math|formula|equation)(?:[\s-]|$)/i
-const FORMULA_ADDRESS = /\/math\/render\/|\/\/latex\.|latex(?:\.php)?\?/i
-const FORMULA_SIGN = /[\\^_={}<>/]|^[^\s.]{1,3}$/
-const FORMULA_STYLE = /^\{\\(?:display|text)style\s*([\s\S]*)\}$/
-
-function isFormulaInLine(image: HTMLImageElement): boolean {
-  const { alt, className, src } = image
-  const isDrawn = FORMULA_CLASS.test(className) || FORMULA_ADDRESS.test(src)
-  if (!isDrawn || !FORMULA_SIGN.test(alt.trim())) return false
-  return Boolean(image.closest('p, li, td, th, dd, div')?.textContent?.trim())
 }
 
 // Puts a placeholder where pasted HTML has a picture that is not stored yet. `stash` gets
@@ -71,8 +55,9 @@ export function transformPastedImagesHtml(
   const digits = digitsOf(body.querySelectorAll('img[src^="file:" i]'), readRtf)
   for (const image of body.querySelectorAll('img')) {
     const src = image.getAttribute('src') ?? ''
-    if (EMOJI_RE.test(image.alt) || isFormulaInLine(image)) {
-      image.replaceWith(image.alt.replace(FORMULA_STYLE, '$1').trim())
+    const text = drawnText(image)
+    if (text !== null) {
+      image.replaceWith(text)
       continue
     }
     if (image.hasAttribute('data-pending-token') || isStored(image, src)) continue
