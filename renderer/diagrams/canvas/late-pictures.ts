@@ -46,6 +46,8 @@ export async function storeLatePictures(
     if (fileId) files[fileId] = got[fileId] ?? whiteboard.files[fileId]
     return { ...element, ...picture, isDeleted: element.isDeleted }
   })
+  // Nearly always the canvas has saved them itself. A stroke may come in this moment.
+  if (elements.every((element, at) => element === scene.payload.elements[at])) return
   const payload = { ...scene.payload, elements, files } as ExcalidrawScenePayload
   await invoke('items:update', { id: itemId, body: serializeExcalidrawDiagramBody(payload) })
 }
