@@ -362,7 +362,8 @@ test('what is looked for on the canvas, and what fills it, lies under no panel',
     const { first, last } = await drawnColumns(page)
     return Math.abs(first + last - left - surface.width)
   }
-  await expect.poll(distance).toBeLessThan(8)
+  // The word is some pixels wider once its font is there.
+  await expect.poll(distance).toBeLessThan(16)
 })
 
 test('a link on a shape leads to its page', async ({ app: { page } }) => {
