@@ -61,6 +61,8 @@ test('a tap presses what was in sight, opens what it slipped on, and plans an ev
 })
 
 async function boxOf(target: Locator) {
+  // A view may still be on its way.
+  await expect.poll(() => target.boundingBox()).not.toBeNull()
   const box = await target.boundingBox()
   if (!box) throw new Error('It can not be touched')
   return box
