@@ -8,7 +8,7 @@ import { gatherHeads } from './log/gather'
 import type { HeadName, ReadHead } from './log/head'
 import { lookAfterLog } from './log/look'
 import { readManifest } from './log/manifest'
-import { readLog } from './log/read-logs'
+import { mergeDue, readLog } from './log/read-logs'
 import { unreadableFiles } from './log/unreadable'
 import { writeLog } from './log/write-log'
 import { hasReadAll, noteNotices } from './notices'
@@ -17,7 +17,6 @@ import { forgetOldTexts } from './records/earlier-texts'
 import { bringOwnLists } from './records/joined-lists'
 import { settleHistories, shareLockKey } from './records/locked-pages'
 import { replaceLostProjects } from './records/lost-projects'
-import { mergeDue } from './records/merge-record'
 import { localOf } from './records/news'
 import { bringBackColumns, columnsBySpace } from './records/removed-columns'
 import { settlePlaces } from './records/show'
@@ -83,7 +82,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
     }
     local.news.tell(exchange.emit)
   }
-  if (mergeDue(local)) {
+  if (mergeDue(exchange, local)) {
     await settlePlaces(local, true)
     settleConflicts(local)
   }

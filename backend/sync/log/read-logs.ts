@@ -4,10 +4,11 @@ import type { Exchange } from '../fleet'
 import type { RecordState } from '../merge'
 import { mergeRecord } from '../records/merge-record'
 import { type Local, localOf } from '../records/news'
+import { dueRecords, forgetPutOff } from '../records/put-off'
 import { lookAgainAtUnsettled } from '../records/state'
 import { fleetOf } from '../roster/knowledge'
 import { HEADS_BEFORE, type Head, logFolder, type ReadHead } from './head'
-import { readRecordLine } from './packed'
+import { readRecordLine, unpackState } from './packed'
 import { hashOf, openLongFile } from './sealed-files'
 import { writeAnew } from './unreadable'
 
@@ -117,16 +118,29 @@ function* linesOf(content: Buffer): Generator<Buffer> {
   }
 }
 
+// T8. Answers whether there was anything.
+export function mergeDue(exchange: Exchange, local: Local): boolean {
+  const due = dueRecords(local)
+  exchange.store.write(() => {
+    for (const { node, record, state, stamp } of due) {
+      const sent = { id: record, state: unpackState(state) }
+      if (merges(exchange, local, sent, node, true)) forgetPutOff(local, record, stamp)
+    }
+  })
+  return due.length > 0
+}
+
 // One record that can't be taken in holds up no other.
 function merges(
   { log, store }: Exchange,
   local: Local,
   { id, state }: SentRecord,
   node: string,
+  isWaitedFor = false,
 ): boolean {
   store.run('SAVEPOINT merged_record')
   try {
-    mergeRecord(local, id, state, node)
+    mergeRecord(local, id, state, node, { isWaitedFor })
   } catch (error) {
     // A full disk has ended the whole transaction.
     if (!store.isWriting) throw error

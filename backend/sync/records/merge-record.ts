@@ -26,7 +26,7 @@ import { holdsList, withBothLists } from './lists'
 import { asHeldHere, isHiddenSince, needsSeal, noteLockKey } from './locked-pages'
 import { keepLostText, writeDownLost } from './lost-texts'
 import type { Local } from './news'
-import { isForOthers, putOff, takeDue } from './put-off'
+import { isForOthers, putOff } from './put-off'
 import { PRIORITIES } from './settings'
 import { putShown } from './show'
 import {
@@ -104,17 +104,6 @@ export function mergeRecord(
     if (lostFrom === null) return
     if (!row) takeInLost(local, lostFrom, after)
     keepLostText(local, lostFrom, after)
-  })
-}
-
-// T8. Answers whether there was anything.
-export function mergeDue(local: Local): boolean {
-  return local.store.write(() => {
-    const due = takeDue(local)
-    for (const { from, id, sent } of due) {
-      mergeRecord(local, id, sent, from, { isWaitedFor: true })
-    }
-    return due.length > 0
   })
 }
 

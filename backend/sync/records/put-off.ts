@@ -1,5 +1,5 @@
 import type { Store } from '../../store/store'
-import { packState, unpackState } from '../log/packed'
+import { packState } from '../log/packed'
 import { holdsEdit, type Merged, type RecordState } from '../merge'
 import { countingIn } from '../restored'
 import { ownNode } from '../self'
@@ -49,19 +49,15 @@ interface PutOff {
 }
 
 // What nobody has put together by then. What was locked meanwhile may not stand here readable.
-export function takeDue({ now, store }: Local): { id: string; sent: RecordState; from: string }[] {
-  const due = store.all<PutOff>(
-    `SELECT * FROM sync_put_off WHERE abs(? - at) >= ?
+export function dueRecords({ now, store }: Local): PutOff[] {
+  return store.all<PutOff>(
+    `SELECT record, stamp, node, state FROM sync_put_off WHERE abs(? - at) >= ?
        OR EXISTS (SELECT 1 FROM items WHERE record = 'item/' || items.id AND locked)
      ORDER BY stamp`,
     ...[now().getTime(), WAIT_MS],
   )
-  for (const { record, stamp } of due) {
-    store.run('DELETE FROM sync_put_off WHERE record = ? AND stamp = ?', record, stamp)
-  }
-  return due.map(({ node, record, state }) => ({
-    id: record,
-    sent: unpackState(state),
-    from: node,
-  }))
+}
+
+export function forgetPutOff({ store }: Local, record: string, stamp: string): void {
+  store.run('DELETE FROM sync_put_off WHERE record = ? AND stamp = ?', record, stamp)
 }
