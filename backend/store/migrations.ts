@@ -1017,4 +1017,24 @@ export const migrations: readonly string[] = [
     PRIMARY KEY (record, stamp)
   ) WITHOUT ROWID;
   `,
+  `
+  -- What a drawing was put together from needs no pictures: without them it is short enough to be kept.
+  DROP TRIGGER sync_earlier_text;
+  CREATE TRIGGER sync_earlier_text BEFORE UPDATE ON item_bodies
+  WHEN EXISTS (SELECT 1 FROM sync_self) AND NEW.body IS NOT OLD.body AND NOT EXISTS (
+    SELECT 1 FROM sync_changes WHERE record = 'item/' || OLD.item_id
+      AND (fields = '*' OR ' ' || fields || ' ' LIKE '% text %'))
+  BEGIN
+    INSERT INTO sync_texts (item_id, stamp, seen, body_format, body)
+      SELECT * FROM (
+        SELECT OLD.item_id, state ->> '$.live.text.stamp' AS stamp, state -> '$.live.text.seen', body_format,
+          IIF(type = 'diagram' AND octet_length(OLD.body) >= 1000000,
+            substr(OLD.body, 1, instr(OLD.body, char(10) || '  "files": {')) ||
+              concat_ws(char(10), '  "files": {}', '}', '\`\`\`'), OLD.body) AS body
+        FROM sync_records JOIN items ON items.id = OLD.item_id
+        WHERE sync_records.id = 'item/' || OLD.item_id AND NOT locked
+      ) WHERE stamp IS NOT NULL AND octet_length(body) < 1000000
+      ON CONFLICT (item_id, stamp) DO UPDATE SET seen = excluded.seen;
+  END;
+  `,
 ]

@@ -99,10 +99,19 @@ it('T5: what came from elsewhere goes into the text that an open page saves', as
   expect(one.invoke('sync:conflicts-history', {})).toEqual([])
 })
 
-it('T7: what two devices drew at once stands in the drawing, and nobody is asked', async () => {
+it.each([
+  ['a drawing', 0],
+  ['a photo of megabytes', 2_000_000],
+])('T7: what two devices drew at once in %s stands there, and nobody is asked', async (_, size) => {
   const { world, devices, one, other } = await startTwo('')
-  const scene = (...ids: string[]) =>
-    serializeExcalidrawDiagramBody({ ...emptyScene(), elements: ids.map(id => ({ id })) })
+  const dataURL = `data:image/png;base64,${'A'.repeat(size)}`
+  const scene = (...ids: string[]) => {
+    const files = size > 0 ? { photo: { dataURL } } : {}
+    return serializeExcalidrawDiagramBody({
+      ...{ ...emptyScene(), files },
+      elements: ids.map(id => ({ id })),
+    })
+  }
   const { id } = one.invoke('items:create', {
     ...{
       type: 'diagram',
@@ -119,6 +128,7 @@ it('T7: what two devices drew at once stands in the drawing, and nobody is asked
   for (const device of devices) {
     const shapes = textOf(device, id).match(/(?<="id": ")[^"]+/g)
     expect(shapes?.sort()).toEqual(['дом', 'пруд', 'сад'])
+    expect(textOf(device, id)).toHaveLength(scene('дом', 'пруд', 'сад').length)
     expect(device.invoke('sync:conflicts-history', {})).toEqual([])
   }
 })

@@ -1,3 +1,4 @@
+import { withoutPictures } from '../../../shared/pages/diagram-body'
 import { mergeDiagrams } from '../../../shared/pages/merge-diagrams'
 import { mergeTexts } from '../../../shared/text/merge-texts'
 import type { ItemRow } from '../../items/rows'
@@ -51,11 +52,13 @@ export function keepTwins(
 function keepEarlierText(store: Store, itemId: string, { seen, stamp, value }: Text): void {
   const text = bodyOf(value)
   if (!text) return
+  // Nothing is put together from the pictures of a drawing.
+  const body = text.body.length < 1_000_000 ? text.body : withoutPictures(text.body)
   store.run(
     `INSERT INTO sync_texts (item_id, stamp, seen, body_format, body)
      SELECT id, ?, ?, ?, ? FROM items WHERE id = ? AND NOT locked
      ON CONFLICT (item_id, stamp) DO UPDATE SET seen = excluded.seen`,
-    ...[stamp, JSON.stringify(seen), text.body_format, text.body, itemId],
+    ...[stamp, JSON.stringify(seen), text.body_format, body, itemId],
   )
 }
 
