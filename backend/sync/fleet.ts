@@ -15,6 +15,8 @@ export interface Exchange {
   // For what the pages have to learn.
   emit: Emit
   log: Log
+  // Until when long records wait that went up a moment ago (W7).
+  resting: Map<string, number>
   // A segment was taken in, or has gone up with so many records.
   onReceived(): void
   onSent(records: number): void

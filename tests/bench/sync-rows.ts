@@ -148,6 +148,7 @@ export function exchangeOf(store: Store, folder: string): Exchange {
     randomId,
     protection: unprotected,
     now: Date.now,
+    resting: new Map(),
     emit: () => {},
     onReceived: () => {},
     onSent: () => {},

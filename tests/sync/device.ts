@@ -883,6 +883,7 @@ export class Device {
     return {
       ...{ store, storage, randomId, protection },
       now: () => this.clock(),
+      resting: new Map(),
       emit: () => {},
       onReceived: () => {},
       onSent: () => {},

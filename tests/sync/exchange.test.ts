@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, it } from 'vitest'
+import { runCycle } from '../../backend/sync/cycle'
 import { takeNewIdentity } from '../../backend/sync/identity'
 import { Device } from './device'
 import { exchange, newPage, startFleet, textOf } from './fleet'
@@ -50,6 +51,27 @@ it('texts that fill more than one segment all arrive', async () => {
   const segments = [...world.shared.files.keys()].filter(path => path.startsWith(log))
   expect(segments.length).toBe(2)
   for (const page of pages) expect(textOf(reader, page)).toBe(textOf(writer, page))
+})
+
+it('W7: what is megabytes long does not go up with each change, and keeps nothing else', async () => {
+  const { world, devices } = await startFleet(2)
+  const [writer, reader] = devices as [Device, Device]
+  const [long, short] = ['a'.repeat(3_000_000), 'words'].map(text => newPage(writer, text))
+  const going = writer.exchange()
+  const save = async (words: string) => {
+    for (const id of [long!, short!]) {
+      writer.invoke('items:update', { id, body: textOf(writer, id) + words })
+    }
+    await runCycle(going)
+    await exchange(world, [reader], 1)
+    return [long!, short!].map(id => textOf(reader, id).split(words).length - 1)
+  }
+  expect(await save('<p>one</p>')).toEqual([1, 1])
+  expect(await save('<p>two</p>')).toEqual([0, 1])
+  expect(textOf(reader, long!)).toContain('one')
+  going.resting.clear()
+  expect(await save('<p>three</p>')).toEqual([1, 1])
+  expect(textOf(reader, long!)).toContain('two')
 })
 
 it('F5, W4: what got damaged in a log is written anew, also when its length is right', async () => {

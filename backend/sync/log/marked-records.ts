@@ -32,11 +32,12 @@ interface MarkedRow {
   line: Buffer
 }
 
-// What is marked up to the mark `last`, in as many segments as it takes. `onWaiting` is told where
-// the old state lies of what can't go up yet.
+// What is marked up to the mark `last` but for `resting`, in as many segments as it takes. `onWaiting` is
+// told where the old state lies of what can't go up yet.
 export async function* markedSegments(
   local: Local,
   last: number,
+  resting: readonly string[],
   onWaiting: (segment: string) => void,
 ): AsyncGenerator<MarkedSegment> {
   const { store } = local
@@ -47,7 +48,7 @@ export async function* markedSegments(
     const records: MarkedSegment['records'] = []
     let length = 0
     await inTurns(store, () => {
-      const rows = markedRows(store, after, last)
+      const rows = markedRows(store, after, last, resting)
       isMore = rows.length > 0
       for (const row of rows) {
         const { home, id, mark, segment } = row
@@ -72,13 +73,20 @@ const MARKED_ROWS = `SELECT sync_records.id, mark, home, segment, title, locked,
     EXISTS (SELECT 1 FROM sync_changes WHERE record = sync_records.id) AS is_changed,
     CAST('[' || json_quote(sync_records.id) || ',' || ${WHOLE_STATE} || ']' || char(10) AS BLOB)
       AS line
-  FROM ${WHOLE_RECORDS} WHERE mark > ? AND mark <= ? ORDER BY mark`
+  FROM ${WHOLE_RECORDS} WHERE mark > ? AND mark <= ?
+    AND sync_records.id NOT IN (SELECT value FROM json_each(?)) ORDER BY mark`
 
 // The next ones, but not several long ones.
-function markedRows(store: Store, after: number, last: number): MarkedRow[] {
+function markedRows(
+  store: Store,
+  after: number,
+  last: number,
+  resting: readonly string[],
+): MarkedRow[] {
   const rows: MarkedRow[] = []
   let length = 0
-  for (const row of store.sql(MARKED_ROWS).iterate(after, last) as Iterable<MarkedRow>) {
+  const marked = store.sql(MARKED_ROWS).iterate(after, last, JSON.stringify(resting))
+  for (const row of marked as Iterable<MarkedRow>) {
     rows.push(row)
     length += row.line.length
     if (length > BYTES_AT_ONCE) break

@@ -17,6 +17,10 @@ import { countUnwritten } from './unwritten'
 const SMALL_SEGMENT_BYTES = 1024 * 1024
 const MAX_SMALL_SEGMENTS = 50
 
+// W7. What takes a drawing with its pictures as long to go up as this would.
+const LONG_BYTES = 1024 * 1024
+const LONG_BYTES_A_SECOND = 100 * 1024
+
 interface Segment {
   name: string
   length: number
@@ -43,7 +47,11 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
   })
 
   const written: WrittenSegment[] = []
-  const marked = markedSegments(localOf(exchange), last, segment => used.add(segment))
+  const resting = [...exchange.resting].flatMap(([id, until]) =>
+    until > performance.now() ? [id] : [],
+  )
+  for (const segment of segmentsOf(store, resting)) used.add(segment)
+  const marked = markedSegments(localOf(exchange), last, resting, segment => used.add(segment))
   let writing = Promise.resolve()
   try {
     for await (const { content, records } of marked) {
@@ -72,6 +80,10 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
   const stored = await storage.read(headPath(node))
   if (!stored || !file.equals(stored)) return
   store.write(() => settleHead(exchange, head, written))
+  for (const { id, length } of written.flatMap(({ records }) => records)) {
+    if (length < LONG_BYTES) continue
+    exchange.resting.set(id, performance.now() + (length / LONG_BYTES_A_SECOND) * 1000)
+  }
   for (const { name, records } of written) await settleRecords(store, name, records)
 }
 
@@ -99,6 +111,15 @@ function markSparseSegments(store: Store, node: string): void {
 
 export function markSegment(store: Store, node: string, segment: string): void {
   markRecords(store, 'home = ? AND segment = ? AND mark IS NULL', node, segment)
+}
+
+function segmentsOf(store: Store, records: readonly string[]): string[] {
+  const rows = store.all<{ segment: string }>(
+    `SELECT segment FROM sync_records
+     WHERE id IN (SELECT value FROM json_each(?)) AND segment IS NOT NULL`,
+    JSON.stringify(records),
+  )
+  return rows.map(({ segment }) => segment)
 }
 
 function segmentsInUse(store: Store, node: string): Set<string> {

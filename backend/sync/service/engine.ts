@@ -40,7 +40,7 @@ export interface Listener {
   onFault(error: unknown): void
 }
 
-export type EngineBasis = Omit<Exchange, 'storage' | 'onReceived' | 'onSent'>
+export type EngineBasis = Omit<Exchange, 'storage' | 'resting' | 'onReceived' | 'onSent'>
 
 interface Positions {
   sent: number
@@ -84,6 +84,7 @@ export class Engine {
   ) {
     this.exchange = {
       ...basis,
+      resting: new Map(),
       storage: stoppable(storage, this.stopping.signal),
       onReceived: () => {
         this.noteReceived()
@@ -124,8 +125,13 @@ export class Engine {
     return performance.now() < this.tooManyUntil
   }
 
-  // Joins a cycle that runs. Never rejects.
+  // Joins a cycle that runs. Never rejects. Whoever asks for it wants everything to go up.
   run(): Promise<void> {
+    this.exchange.resting.clear()
+    return this.runInTurn()
+  }
+
+  private runInTurn(): Promise<void> {
     this.running ??= this.cycle().finally(() => {
       this.running = null
       this.sentAhead = 0
@@ -179,7 +185,7 @@ export class Engine {
       this.change !== null &&
       (now - this.change.last >= CALM_MS || now - this.change.since >= LONGEST_WRITING_MS)
     if (!this.running && (this.nextCycleAt <= now || (isWritten && this.failures === 0))) {
-      void this.run()
+      void this.runInTurn()
     }
     const isReachable = this.cycleAt !== null && this.failures === 0 && this.stop === null
     if (!this.looking && isReachable && this.nextLookAt <= now) {

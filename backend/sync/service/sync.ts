@@ -182,7 +182,7 @@ export class Sync implements StoreFollower {
     const reached = this.reached.get(key) ?? openStorage(choice)
     this.reached.set(key, reached)
     const storage = stoppable(reached, this.closing.signal)
-    return { ...this.basis, storage, onReceived: () => {}, onSent: () => {} }
+    return { ...this.basis, resting: new Map(), storage, onReceived: () => {}, onSent: () => {} }
   }
 
   private get basis(): EngineBasis {
