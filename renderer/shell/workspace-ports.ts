@@ -103,6 +103,8 @@ export interface WorkspacePorts {
   flushEditorHistories(): void
   // True: the item has no tab, or all of it is stored.
   saveTab(itemId: string): Promise<boolean>
+  // For what goes on from the stored text: no save comes between what `write` reads and what it stores.
+  writeInTurn(itemId: string, write: () => Promise<void>): Promise<void>
   // True: every tab is stored.
   flushAndSaveAll(): Promise<boolean>
   // Writes the page at the side of board and calendar.
@@ -141,6 +143,7 @@ export const workspacePorts: WorkspacePorts = {
   flushAllPanes() {},
   flushEditorHistories() {},
   saveTab: async () => true,
+  writeInTurn: (_itemId, write) => write(),
   flushAndSaveAll: async () => true,
   flushItemPanelSave: async () => {},
   saveCardOrder: async () => {},

@@ -32,22 +32,23 @@ export async function storeLatePictures(
   for (let waited = 0; !late.every(isRead) && waited < PATIENCE_MS; waited += LOOK_MS) {
     await new Promise(resolve => setTimeout(resolve, LOOK_MS))
   }
-  await workspacePorts.saveTab(itemId)
-  const item = await invoke('items:get', { id: itemId })
-  const scene = parseDiagramItemBody(item?.body)
-  if (!item || scene.kind !== 'excalidraw') return
   const read = new Map(late.filter(isRead).map(element => [element.id, element]))
-  const files: Record<string, unknown> = { ...scene.payload.files }
-  const elements = scene.payload.elements.map(element => {
-    if (!isPlainObject(element) || String(element.fileId) in files) return element
-    const picture = read.get(String(element.id))
-    if (!picture) return element
-    const { fileId } = picture
-    if (fileId) files[fileId] = got[fileId] ?? whiteboard.files[fileId]
-    return { ...element, ...picture, isDeleted: element.isDeleted }
+  await workspacePorts.writeInTurn(itemId, async () => {
+    const item = await invoke('items:get', { id: itemId })
+    const scene = parseDiagramItemBody(item?.body)
+    if (!item || scene.kind !== 'excalidraw') return
+    const files: Record<string, unknown> = { ...scene.payload.files }
+    const elements = scene.payload.elements.map(element => {
+      if (!isPlainObject(element) || String(element.fileId) in files) return element
+      const picture = read.get(String(element.id))
+      if (!picture) return element
+      const { fileId } = picture
+      if (fileId) files[fileId] = got[fileId] ?? whiteboard.files[fileId]
+      return { ...element, ...picture, isDeleted: element.isDeleted }
+    })
+    // Nearly always the canvas has saved them itself. A stroke may come in this moment.
+    if (elements.every((element, at) => element === scene.payload.elements[at])) return
+    const payload = { ...scene.payload, elements, files } as ExcalidrawScenePayload
+    await invoke('items:update', { id: itemId, body: serializeExcalidrawDiagramBody(payload) })
   })
-  // Nearly always the canvas has saved them itself. A stroke may come in this moment.
-  if (elements.every((element, at) => element === scene.payload.elements[at])) return
-  const payload = { ...scene.payload, elements, files } as ExcalidrawScenePayload
-  await invoke('items:update', { id: itemId, body: serializeExcalidrawDiagramBody(payload) })
 }

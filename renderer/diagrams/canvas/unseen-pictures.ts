@@ -16,13 +16,14 @@ export function hasUnseenPictures(body: string): boolean {
 }
 
 // For a drawing that was closed, and has nothing to undo any more.
-export async function dropUnseenPictures(itemId: string): Promise<void> {
-  await workspacePorts.saveTab(itemId)
-  const began_text = (await invoke('items:get', { id: itemId }))?.body ?? ''
-  const scene = withSeenPictures(began_text)
-  if (!scene) return
-  const body = serializeExcalidrawDiagramBody(scene)
-  await invoke('items:update', { id: itemId, body, began_from: textMark(began_text), began_text })
+export function dropUnseenPictures(itemId: string): Promise<void> {
+  return workspacePorts.writeInTurn(itemId, async () => {
+    const began_text = (await invoke('items:get', { id: itemId }))?.body ?? ''
+    const scene = withSeenPictures(began_text)
+    if (!scene) return
+    const body = serializeExcalidrawDiagramBody(scene)
+    await invoke('items:update', { id: itemId, body, began_from: textMark(began_text), began_text })
+  })
 }
 
 // Null: it has no others.

@@ -16,7 +16,7 @@ import { heldTabs } from '../state'
 import { startAutosave } from './autosave'
 import { requestCloseTab } from './close-tabs'
 import { flushAndSaveAll } from './save-all'
-import { flushPanesOrRefuse, saveTab } from './tab-save'
+import { flushPanesOrRefuse, saveTab, writeInTurn } from './tab-save'
 import { followTypedFields } from './typed-fields'
 
 const editor = useEditorStore.getState
@@ -58,6 +58,7 @@ export function connectWorkspace(): void {
     flushAllPanes: flushPanesOrRefuse,
     flushEditorHistories,
     saveTab,
+    writeInTurn,
     flushAndSaveAll,
     flushItemPanelSave: saveSidePage,
     closeTab: itemId => editor().closeTab(itemId),

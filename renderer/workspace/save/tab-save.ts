@@ -70,6 +70,14 @@ export function saveTabInTurn(itemId: string): Promise<TabWriteOutcome> {
   return saveTabUntilClean(itemId)
 }
 
+export function writeInTurn(itemId: string, write: () => Promise<void>): Promise<void> {
+  return enqueueTabWrite(itemId, async () => {
+    await saveTabUntilClean(itemId)
+    noteWrite(itemId)
+    await write()
+  })
+}
+
 // To be run through the item's write queue only.
 async function saveTabUntilClean(
   itemId: string,

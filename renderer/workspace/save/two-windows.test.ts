@@ -8,6 +8,7 @@ import {
 } from '../../../shared/pages/diagram-body'
 import type { ItemType } from '../../../shared/records'
 import { useItemsStore } from '../../items'
+import { workspacePorts } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { useEditorStore } from '../editor-store'
 import { openDiagramEditor, openNoteEditor } from '../open/open-item'
@@ -118,6 +119,21 @@ it('a save keeps the shapes that another window has drawn, moved and erased', as
     ['d', 0, false],
     ['e', 0, false],
   ])
+})
+
+it('a stroke that is saved while something else goes into the drawing stays', async () => {
+  const scene = (...ids: string[]) =>
+    serializeExcalidrawDiagramBody({ ...emptyScene(), elements: ids.map(id => ({ id })) })
+  const id = await openPage(scene('a'), 'diagram')
+  await workspacePorts.writeInTurn(id, async () => {
+    const before = stored(id) ?? ''
+    editor().updateTabBody(id, scene('a', 'b'))
+    void saveTab(id)
+    await new Promise(resolve => setTimeout(resolve, 10))
+    backend.invoke('items:update', { id, body: before })
+  })
+  await saveTab(id)
+  expect(stored(id)).toBe(scene('a', 'b'))
 })
 
 it('a stroke is stored without its pictures being sent again', async () => {
