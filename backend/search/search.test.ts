@@ -361,6 +361,14 @@ describe('attached files', () => {
       .toEqual([expect.stringMatching(/^Kazan \[\[ticket]]/), 'Лист [[Смета]] 1500'])
     // They go on in the next line.
     for (const word of ['Wolfsberger', 'north-west']) expect(await titles(word)).toEqual(['Архив'])
+
+    // As an older version has read them.
+    app.store.run("UPDATE file_texts SET text = 'Kazan'")
+    app.store.run('DELETE FROM file_index')
+    const step = migrations.findLast(each => each.includes('UPDATE file_texts')) ?? ''
+    for (const sql of step.split(';').slice(0, -1)) app.store.run(sql)
+    await attach(id, 'c.txt', 'later')
+    await expect.poll(() => titles('Wolfsberger')).toEqual(['Архив'])
   })
 
   it('and the text of a page that gets a lock are found no more, its title is', async () => {

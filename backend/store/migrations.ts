@@ -1037,4 +1037,9 @@ export const migrations: readonly string[] = [
       ON CONFLICT (item_id, stamp) DO UPDATE SET seen = excluded.seen;
   END;
   `,
+  `
+  -- More is read in them than was: notes and comments, and words that a line parts. They are read again.
+  UPDATE file_texts SET hash = NULL WHERE part = 0 AND file_id IN (
+    SELECT id FROM files WHERE name LIKE '%.docx' OR name LIKE '%.pdf');
+  `,
 ]
