@@ -99,7 +99,7 @@ export const editorRows: Row[] = [
       ),
   },
   {
-    name: 'deleting from a table of 1,000 filtered rows to the end of the page',
+    name: 'deleting from a table of 1,000 filtered rows to the end of the page, or undoing it',
     against: 'what one waits for without wondering',
     aim: 1,
     measure: () =>
@@ -110,8 +110,10 @@ export const editorRows: Row[] = [
             await page.locator('td').first().click()
             await page.keyboard.press('Control+Shift+End')
             const busyMs = await longestTask(page, () => page.keyboard.press('Delete'))
-            await page.keyboard.press('Control+KeyZ')
-            return busyMs
+            return Math.max(
+              busyMs,
+              await longestTask(page, () => page.keyboard.press('Control+KeyZ')),
+            )
           },
           () => 1000,
           3,

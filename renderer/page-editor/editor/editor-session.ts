@@ -472,7 +472,19 @@ export class EditorSession {
 
     const before = view.state
     const { state, transactions } = before.applyTransaction(root)
-    view.updateState(state)
+    const { selection } = state
+    const isHistory = root.getMeta(NOTE_HISTORY_APPLY_TR)
+    if (
+      isHistory &&
+      selection instanceof TextSelection &&
+      !selection.$from.sameParent(selection.$to)
+    ) {
+      // Up to the end of a selection the browser lays out each row for itself if none was before: a table
+      // of 2,000 rows took 15 s to come back.
+      const caret = state.apply(state.tr.setSelection(caretBeside(state.doc, selection.head, 1)))
+      view.updateState(caret)
+      if (view.state === caret) view.updateState(state)
+    } else view.updateState(state)
     const isChanged = transactions.some(tr => tr.docChanged)
     if (isChanged) {
       this.history.recordTransactions({ root, transactions, before, after: state, input })
