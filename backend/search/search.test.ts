@@ -63,11 +63,14 @@ it.each([
   ['letters with their marks', 'ZOË łódź', true],
   ['another form of a word with marks', 'cafes', true],
   ['и for й', 'заиму', false],
+  ['a fraction', '1/2', true],
+  ['another fraction', '1/3', false],
+  ['figures that stand lower', 'h2so4', true],
 ])('finds by %s: %s', async (_name, query, isFound) => {
   add(
     'Аренда',
     `<p>Отчет по <b>дого</b>вору: два договора, ivan@mail.ru, на C++, бизнес-план</p>
-     <p>Zoë Müller, Łódź, café, по займу</p>`,
+     <p>Zoë Müller, Łódź, café, по займу</p><p>1/2 л, 3 л, H₂SO₄</p>`,
   )
   expect(await titles(query)).toEqual(isFound ? ['Аренда'] : [])
 })

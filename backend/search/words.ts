@@ -23,9 +23,9 @@ export function wordsOf(typed: string): string[] {
   return words.filter(Boolean).slice(0, MAX_WORDS)
 }
 
-// Single letters tell something only where nothing else does.
+// Single letters tell something only where nothing else does. "1/2" is two beside each other.
 export function tellingWords(words: readonly string[]): string[] {
-  return words.filter(word => word.split(' ').some(part => part.length >= MIN_FTS_TOKEN_LEN))
+  return words.filter(word => word.length >= MIN_FTS_TOKEN_LEN)
 }
 
 export function isShort(word: string): boolean {

@@ -1042,4 +1042,11 @@ export const migrations: readonly string[] = [
   UPDATE file_texts SET hash = NULL WHERE part = 0 AND file_id IN (
     SELECT id FROM files WHERE name LIKE '%.docx' OR name LIKE '%.pdf');
   `,
+  `
+  -- Raised and lowered figures are found as others are. Which texts have such, is seen later.
+  INSERT OR REPLACE INTO meta (key, value)
+    SELECT 'last-item-to-renew', max(row) FROM items HAVING count(*) > 0;
+  INSERT OR REPLACE INTO meta (key, value)
+    SELECT 'file-words-to-renew', max(row) FROM file_texts HAVING count(*) > 0;
+  `,
 ]

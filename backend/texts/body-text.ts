@@ -4,7 +4,7 @@ import {
   parseDiagramItemBody,
   withoutPictures,
 } from '../../shared/pages/diagram-body'
-import { foldLetters } from '../../shared/text/fold-letters'
+import { foldFigures, foldLetters } from '../../shared/text/fold-letters'
 import { withoutHiddenSigns } from '../../shared/text/hidden-signs'
 import { endOfTag, INLINE_TAGS, nameOfTag } from '../../shared/text/html-tags'
 
@@ -22,7 +22,7 @@ export function checklistText(checklist: string): string {
 
 // As the index holds it.
 export function indexedText(text: string): string {
-  return foldLetters(asTyped(text))
+  return foldFigures(foldLetters(asTyped(text)))
 }
 
 // Without the signs that nobody types. And some programs write й as two.

@@ -15,9 +15,17 @@ export function foldLetters(text: string): string {
   return text.replace(MARKED, letter => PLAIN_LETTERS.get(letter) ?? letter)
 }
 
+// Raised and lowered figures, which nobody can type: "H2SO4" finds "H₂SO₄". Not for replacing: "m²" has no 2.
+export function foldFigures(text: string): string {
+  if (!SMALL_FIGURE.test(text)) return text
+  return text.replace(new RegExp(SMALL_FIGURE, 'g'), figure => figure.normalize('NFKC'))
+}
+
+const SMALL_FIGURE = /[²³¹⁰⁴-⁹₀-₉]/
+
 // For comparing.
 export function foldCase(text: string): string {
-  return foldLetters(text).toLowerCase()
+  return foldFigures(foldLetters(text)).toLowerCase()
 }
 
 // The letter itself is none of them.
