@@ -24,6 +24,7 @@ describe('what a page refers to', () => {
     ['no web address', '<a href="https://a.example/note/b">', []],
     ['no element that only begins like an anchor', `<abbr href="${link}">`, []],
     ['one item named in many ways', "[[t_1]] #T_1 <b data-zelkora-item-id='t_1'>", ['t_1']],
+    ['a diagram that is shown', '<div class="note-diagram-embed" data-diagram-id="d_1">', ['d_1']],
     ['a diagram of a size', '[[diagram:D_1:640:480]]', ['d_1']],
     // Not read as an id, yet the link counts as one that has its id.
     ['no id written apart', `<a data-zelkora-item-id = "n_1" href="${link}">`, []],

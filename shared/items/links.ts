@@ -11,7 +11,8 @@ export interface ItemLinkRefs {
 }
 
 const ID = '[tnmd]_[a-z0-9]+'
-const DATA_ID_RE = new RegExp(`data-zelkora-item-id=(?:"(${ID})"|'(${ID})')`, 'gi')
+// A drawing that a page shows has only the second.
+const DATA_ID_RE = new RegExp(`data-(?:zelkora-item|diagram)-id=(?:"(${ID})"|'(${ID})')`, 'gi')
 const DIAGRAM_TOKEN_RE = /\[\[diagram:([a-z0-9_]+)(?::\d+)?(?::\d+)?\]\]/gi
 const LEGACY_SCAN_RE = new RegExp(`\\[\\[(${ID})\\]\\]|#(${ID})`, 'gi')
 const HAS_ITEM_ID_RE = /(?:^|\s)data-zelkora-item-id\s*=/i
