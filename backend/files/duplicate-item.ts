@@ -6,9 +6,10 @@ import type { Basis } from '../basis'
 import { UserError } from '../errors'
 import { copyTitle } from '../items/create'
 import { fieldsWith, fromColumns } from '../items/fields'
+import { linkingIds } from '../items/links'
 import { noSchedule } from '../items/moves'
 import { reorderBoard, reorderSidebar } from '../items/order'
-import { type ItemRow, readBody, readItem, requireItem } from '../items/rows'
+import { findItem, type ItemRow, readBody, readItem, requireItem } from '../items/rows'
 import { insertItem } from '../items/write'
 import { copyFiles } from './records'
 
@@ -23,13 +24,29 @@ export function duplicateItem(context: Basis, id: string, schedule?: ScheduleSet
       ...(schedule ? { ...noSchedule, ...schedule } : shownSchedule(context, original)),
       type: original.type,
       title: copyTitle(context, original.title),
-      body: readBody(context.store, id),
+      body: withOwnDrawings(context, id),
     })
     copyFiles(context.store, id, copy.id)
     placeBehind(context, original, copy)
     context.emit('items:changed', { projectId: original.project_id })
     return readItem(context, copy.id)
   })
+}
+
+// A sketch that this page alone shows belongs to it: drawn on in the copy, it must stay in the original as
+// it was. A plan that several pages show is one for the copy, too.
+function withOwnDrawings(context: Basis, id: string): string {
+  const { store } = context
+  const body = readBody(store, id)
+  const shown = new Set(
+    Array.from(body.matchAll(/ data-diagram-id="(d_\w+)"/g), ([, found = '']) => found),
+  )
+  return [...shown].reduce((copied, drawing) => {
+    const row = findItem(store, drawing)
+    const isOwn = linkingIds(store, drawing).every(page => page === id)
+    if (!row || row.locked || !isOwn) return copied
+    return copied.replaceAll(`"${drawing}"`, `"${duplicateItem(context, drawing).id}"`)
+  }, body)
 }
 
 // The copy of a series doesn't repeat: it has the day that the original shows, not its very first one.

@@ -321,6 +321,19 @@ it('puts a copy right behind its original', () => {
   expect([...ranks].sort()).toEqual(ranks)
 })
 
+it('gives a copy its own of each drawing that its original alone shows', () => {
+  const draw = (title: string) => page({ type: 'diagram', title, body: '' }).id
+  const [sketch, plan] = [draw('Эскиз'), draw('План')]
+  const shown = (...ids: string[]) =>
+    ids.map(id => `<div class="note-diagram-embed" data-diagram-id="${id}"></div>`).join('')
+  page({ title: 'Участок', body: shown(plan) })
+  const offer = page({ title: 'Смета', body: shown(sketch, plan) })
+  const copy = app.invoke('items:duplicate', { id: offer.id })
+  const made = copy.links?.map(id => reread(id)?.title)
+  expect(made?.sort()).toEqual(['План', 'Эскиз (копия)'])
+  expect(reread(offer.id)?.body).toBe(shown(sketch, plan))
+})
+
 it('gives the copy of a series the day that its card shows', () => {
   const { id } = page({ due_date: '2026-02-02' })
   app.invoke('items:update', { id, recurrence: 'weekly' })
