@@ -38,6 +38,11 @@ describe('a new item', () => {
       page({ title: '???' }),
     ]
     expect(slugs.map(item => item.slug)).toEqual(['ёжик-в-тумане', 'ёжик-в-тумане-2', 'page'])
+    // Links to a page that is gone, or that another device made, must not lead to the next new one.
+    const blank = () => page({ title: 'Новая страница' })
+    const { id, slug } = blank()
+    app.invoke('items:discard-draft', { id })
+    expect(blank().slug).not.toBe(slug)
   })
 
   it('stands on the board as a task, last in the first column, else in the tree', () => {

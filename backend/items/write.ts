@@ -8,6 +8,7 @@ import { hasProject, requireProject } from '../projects/store'
 import type { Store } from '../store/store'
 import { bodyText, checklistText, indexedText } from '../texts/body-text'
 import { keepVersion, newVersionId, openVersion, writeFirstVersion } from '../versions/keep'
+import { isDefaultTitle } from './drafts'
 import { emptyFields, fieldsWith, itemColumns, toColumns } from './fields'
 import { forgetFileTexts } from './files-of-item'
 import { storeLinks } from './links'
@@ -133,7 +134,7 @@ export function insertItem(
   return store.write(() => {
     if (!hasProject(store, item.project_id)) requireProject(store, item.project_id)
     const id = former.id ?? newItemId(item.type)
-    const wanted = former.slug ?? slugOfTitle(item.title)
+    const wanted = former.slug ?? newSlug(item)
     const { isOwn, slug } = freeSlug(store, item.project_id, wanted, id)
     const now = context.now().toISOString()
     const folderId = existingFolder(store, item.project_id, item.sidebar_folder_id ?? null)
@@ -163,6 +164,13 @@ export function insertItem(
     if (!isOwn) keepSlug(store, row.project_id, slug, id)
     return stored
   })
+}
+
+// Nearly every page begins as "New page". Numbered, the address of one that is gone, or that another device
+// has made meanwhile, would soon be that of the next, and links would lead there.
+function newSlug({ title, type }: Pick<NewItem, 'title' | 'type'>): string {
+  const slug = slugOfTitle(title)
+  return isDefaultTitle(type, title) ? `${slug}-${randomId(6)}` : slug
 }
 
 // Inside a write: an item as it is given, with all that follows from it but its address.
