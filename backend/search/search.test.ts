@@ -1,8 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { utils, write } from '@e965/xlsx'
-import { afterEach, beforeEach, describe, expect, it } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { PayloadOf } from '../../shared/channels/channel'
 import type { SearchHit, searchChannels } from '../../shared/channels/search'
+import { BlobFiles } from '../blobs/blob-files'
 import { migrations } from '../store/migrations'
 import { startTestBackend, type TestBackend } from '../testing'
 import { renewWords } from './renew-words'
@@ -372,6 +373,18 @@ describe('attached files', () => {
     for (const sql of step.split(';').slice(0, -1)) app.store.run(sql)
     await attach(id, 'c.txt', 'later')
     await expect.poll(() => titles('Wolfsberger')).toEqual(['Архив'])
+  })
+
+  it('are read once their content has come from another device', async () => {
+    const id = add('Поездка')
+    const isHere = vi.spyOn(BlobFiles.prototype, 'has').mockReturnValue(false)
+    const content = vi.spyOn(BlobFiles.prototype, 'open').mockResolvedValue(null)
+    await attach(id, 'a.txt', 'Казань')
+    await sleep(1000)
+    isHere.mockRestore()
+    content.mockRestore()
+    await attach(id, 'b.txt', 'Тверь')
+    await expect.poll(() => titles('казань')).toEqual(['Поездка'])
   })
 
   it('and the text of a page that gets a lock are found no more, its title is', async () => {

@@ -1038,9 +1038,10 @@ export const migrations: readonly string[] = [
   END;
   `,
   `
-  -- More is read in them than was: notes and comments, and words that a line parts. They are read again.
-  UPDATE file_texts SET hash = NULL WHERE part = 0 AND file_id IN (
-    SELECT id FROM files WHERE name LIKE '%.docx' OR name LIKE '%.pdf');
+  -- More is read in documents than was: notes and comments, and words that a line parts. And what came from
+  -- another device before its content did counted as read. All of them are read again.
+  UPDATE file_texts SET hash = NULL WHERE part = 0 AND (text = '' OR file_id IN (
+    SELECT id FROM files WHERE name LIKE '%.docx' OR name LIKE '%.pdf'));
   `,
   `
   -- Raised and lowered figures are found as others are. Which texts have such, is seen later.
