@@ -1,5 +1,5 @@
 import type { Locale } from '../settings/record'
-import { type CellValue, looksLikeAmount } from '../text/cell-value'
+import { type CellValue, looksLikeAmount, type WrittenNumber } from '../text/cell-value'
 import { localeTag } from '../translate'
 
 // What a table says about its columns. The window works it out while someone types, and the
@@ -51,31 +51,59 @@ export function columnTotal<Cell>(
   if (kind === 'none') return { value: null, leftOut: [] }
   if (kind === 'count') return counted(cells.length)
   if (kind === 'filled') return counted(cells.filter(cell => text(cell) !== '').length)
-  const numbers: number[] = []
+  const numbers: WrittenNumber[] = []
   const leftOut: string[] = []
   for (const cell of cells) {
     const written = value(cell)
-    if (written?.kind === 'number') numbers.push(written.value)
+    if (written?.kind === 'number') numbers.push(written)
     else if (!written && looksLikeAmount(text(cell))) leftOut.push(text(cell))
   }
   if (numbers.length === 0) return { value: null, leftOut: [] }
-  return { value: formatAggNumber(aggregate(kind, numbers), locale), leftOut }
+  return { value: totalText(kind, numbers, locale), leftOut }
 }
 
-function aggregate(kind: 'sum' | 'avg' | 'min' | 'max', values: readonly number[]): number {
+type Calculated = 'sum' | 'avg' | 'min' | 'max'
+
+// With two decimals, or as many as the numbers themselves have.
+export function totalText(
+  kind: Calculated,
+  numbers: readonly WrittenNumber[],
+  locale: Locale,
+): string {
+  const decimals = numbers.reduce((most, number) => Math.max(most, decimalsOf(number)), 2)
+  const values = numbers.map(({ value }) => value)
+  const shown = kind === 'avg' && decimals > 2 ? decimals + 2 : decimals
+  return numberText(aggregate(kind, values, decimals), shown, locale)
+}
+
+function decimalsOf({ value, fraction }: WrittenNumber): number {
+  if (fraction > 0 || Number.isInteger(value)) return fraction
+  // "1.2E-5"
+  const [digits = '', power] = Math.abs(value).toExponential().split('e')
+  return digits.slice(2).length - Number(power)
+}
+
+function aggregate(kind: Calculated, values: readonly number[], decimals: number): number {
   if (kind === 'min') return values.reduce((least, value) => Math.min(least, value))
   if (kind === 'max') return values.reduce((most, value) => Math.max(most, value))
-  const sum = values.reduce((total, value) => total + value, 0)
+  const added = values.reduce((total, value) => total + value, 0)
+  // In binary digits 0.1 + 0.2 - 0.3 isn't quite 0.
+  const sum = Number(added.toFixed(Math.min(decimals, 100))) || 0
   return kind === 'sum' ? sum : sum / values.length
 }
 
-const formatters = new Map<Locale, Intl.NumberFormat>()
+const formatters = new Map<string, Intl.NumberFormat>()
 
-function formatAggNumber(value: number, locale: Locale): string {
-  let formatter = formatters.get(locale)
+function numberText(value: number, decimals: number, locale: Locale): string {
+  const power = value && Math.floor(Math.log10(Math.abs(value)))
+  // Nothing is 0 that isn't, and nobody has to count zeros.
+  const maximumSignificantDigits = Math.min(Math.max(decimals + power + 1, 2), 21)
+  const notation = power < -6 ? 'scientific' : 'standard'
+  const key = `${locale} ${notation} ${maximumSignificantDigits}`
+  let formatter = formatters.get(key)
   if (!formatter) {
-    formatter = new Intl.NumberFormat(localeTag(locale), { maximumFractionDigits: 2 })
-    formatters.set(locale, formatter)
+    formatter = new Intl.NumberFormat(localeTag(locale), { notation, maximumSignificantDigits })
+    formatters.set(key, formatter)
   }
   return formatter.format(value)
 }

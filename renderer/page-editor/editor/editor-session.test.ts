@@ -641,7 +641,7 @@ describe('cells and the clipboard', () => {
     const table = doc.firstChild!
     const last = table.nodeSize - 2 - table.lastChild!.lastChild!.nodeSize
     view.dispatch(tr.setSelection(CellSelection.create(doc, 2, last)))
-    expect(collectNoteStats(view.state)).toMatchObject({ numericCount: 2, numericSum: 8 })
+    expect(collectNoteStats(view.state)).toMatchObject({ numericCount: 2, numericSum: '8' })
     const data = new Map<string, string>()
     const clipboardData = { clearData: () => data.clear(), setData: data.set.bind(data) }
     view.dom.dispatchEvent(Object.assign(new Event('cut', { cancelable: true }), { clipboardData }))

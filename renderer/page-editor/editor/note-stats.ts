@@ -1,10 +1,11 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
+import { totalText } from '../../../shared/editor/column-totals'
 import { countWordsAndNonSpace } from '../../../shared/text/count'
 import { readBlockText } from '../search/block-texts'
 import { visibleCells } from '../tables/commands/feature-commands'
-import { cellNumber } from '../tables/contents/cells'
+import { cellValue, shownLocale } from '../tables/contents/cells'
 
 export interface NoteStats {
   lines: number
@@ -14,10 +15,10 @@ export interface NoteStats {
   checklistDone: number
   checklistTotal: number
   numericCount?: number
-  numericSum?: number
-  numericAvg?: number
-  numericMin?: number
-  numericMax?: number
+  numericSum?: string
+  numericAvg?: string
+  numericMin?: string
+  numericMax?: string
 }
 
 export function collectNoteStats(state: EditorState): NoteStats {
@@ -68,14 +69,14 @@ function checklistStats(doc: Node) {
 }
 
 function numericSelectionStats(cells: readonly Node[]) {
-  const numbers = cells.map(cell => cellNumber(cell)).filter(number => number !== null)
+  const numbers = cells.map(cell => cellValue(cell)).filter(value => value?.kind === 'number')
   if (numbers.length < 2) return null
-  const numericSum = numbers.reduce((sum, number) => sum + number, 0)
+  const total = (kind: 'sum' | 'avg' | 'min' | 'max') => totalText(kind, numbers, shownLocale())
   return {
     numericCount: numbers.length,
-    numericSum,
-    numericAvg: numericSum / numbers.length,
-    numericMin: Math.min(...numbers),
-    numericMax: Math.max(...numbers),
+    numericSum: total('sum'),
+    numericAvg: total('avg'),
+    numericMin: total('min'),
+    numericMax: total('max'),
   }
 }

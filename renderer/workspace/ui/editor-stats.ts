@@ -14,10 +14,10 @@ export interface EditorStats {
   checklistTotal?: number
   // Of the selected table cells that hold numbers, from two on.
   numericCount?: number
-  numericSum?: number
-  numericAvg?: number
-  numericMin?: number
-  numericMax?: number
+  numericSum?: string
+  numericAvg?: string
+  numericMin?: string
+  numericMax?: string
 }
 
 export const EMPTY_EDITOR_STATS: EditorStats = { lines: 1, chars: 0, words: 0 }

@@ -2,7 +2,7 @@ import { SpellCheck } from 'lucide-react'
 import { memo, type ReactNode, useState } from 'react'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import { readingTimeMinutes } from '../../../shared/text/count'
-import { countNoun, localeTag } from '../../../shared/translate'
+import { countNoun } from '../../../shared/translate'
 import { formatFileSize } from '../../items'
 import {
   cn,
@@ -182,7 +182,6 @@ function EditorStatsPopoverContent({
   onComputeHeavyStats,
 }: Pick<EditorStatusBarProps, 'stats' | 'onComputeHeavyStats'>) {
   const t = useT()
-  const format = useNumberFormat()
   const mins = readingTimeMinutes(stats.words)
   return (
     <>
@@ -215,10 +214,10 @@ function EditorStatsPopoverContent({
       {(stats.numericCount ?? 0) >= 2 && (
         <>
           <MenuSeparator />
-          <StatRow label={t('editorStatusBar.sum')} value={format(stats.numericSum)} />
-          <StatRow label={t('editorStatusBar.average')} value={format(stats.numericAvg)} />
-          <StatRow label={t('editorStatusBar.min')} value={format(stats.numericMin)} />
-          <StatRow label={t('editorStatusBar.max')} value={format(stats.numericMax)} />
+          <StatRow label={t('editorStatusBar.sum')} value={stats.numericSum} />
+          <StatRow label={t('editorStatusBar.average')} value={stats.numericAvg} />
+          <StatRow label={t('editorStatusBar.min')} value={stats.numericMin} />
+          <StatRow label={t('editorStatusBar.max')} value={stats.numericMax} />
           <StatRow label={t('editorStatusBar.numericCells')} value={stats.numericCount ?? 0} />
         </>
       )}
@@ -237,17 +236,11 @@ function StatRow({ label, value }: { label: string; value: ReactNode }) {
 
 function NumericSummary({ stats }: { stats: EditorStats }) {
   const t = useT()
-  const format = useNumberFormat()
   return (
     <Tip content={t('editorStatusBar.numericSummaryTip')}>
       <span className="truncate px-1.5">
-        {`Σ ${format(stats.numericSum)} · μ ${format(stats.numericAvg)} · n ${stats.numericCount}`}
+        {`Σ ${stats.numericSum} · μ ${stats.numericAvg} · n ${stats.numericCount}`}
       </span>
     </Tip>
   )
-}
-
-function useNumberFormat(): (value: number | undefined) => string {
-  const tag = localeTag(useLocaleTag())
-  return value => (value ?? 0).toLocaleString(tag, { maximumFractionDigits: 2 })
 }

@@ -152,6 +152,20 @@ describe('totals', () => {
     expect(values(aggs, 'en').slice(0, 2)).toEqual(['1,002.5', '1.5'])
   })
 
+  it.each([
+    [['1.2E-5', '3.4E-5', '0.0000022'], '0,0000482', '0,000016067'],
+    [['1,67E-27', '1,67E-27'], '3,34E-27', '1,67E-27'],
+    [['0,125', '1000'], '1\u00a0000,125', '500,0625'],
+    [['1,00', '1,01'], '2,01', '1,01'],
+    [['0,01', '0', '0', '0'], '0,01', '0,0025'],
+    [['0,3', '-0,1', '-0,2'], '0', '0'],
+  ])('of %s are as exact as these', (cells, ...totals) => {
+    const rows = cells.map(cell => `${cell}|${cell}`)
+    const node = table(`data-note-aggs='["sum","avg"]'`, 'а|б', ...rows)
+    const shown = node.children.map((_, row) => row)
+    expect(computeTableSummary(node, shown, 'ru').map(({ value }) => value)).toEqual(totals)
+  })
+
   it('are proposed for columns of numbers', () => {
     const node = table('', 'а|б|в|г', '1|1||25.01', '2|x||10.02', 'x|y||15.10')
     expect(autoPickTableAggs(node)).toEqual(['sum', 'none', 'none', 'none'])
