@@ -48,6 +48,7 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
     cellNF: true,
     cellHTML: false,
     sheetRows,
+    ...(typeof data === 'string' && { FS: separatorIn(data) }),
   }
   const book = XLSX.read(data, reading)
   const date1904 = book.Workbook?.WBProps?.date1904
@@ -171,6 +172,25 @@ function plainText(): string | null {
 
 function decode(encoding: string): string {
   return new TextDecoder(encoding, { fatal: encoding === 'utf-8' }).decode(file)
+}
+
+// Commas stand in amounts and texts, too: what parts the columns gives most lines the same number of them.
+function separatorIn(text: string): string {
+  const lines = text
+    .slice(0, 10_000)
+    .replace(/"[^"]*"/g, '')
+    .split(/[\r\n]+/)
+  const linesAlike = (sign: string) => {
+    const widths = new Map<number, number>()
+    for (const line of lines) {
+      const width = line.split(sign).length
+      if (width > 1) widths.set(width, (widths.get(width) ?? 0) + 1)
+    }
+    return Math.max(0, ...widths.values())
+  }
+  return ['\t', ';', '|', ','].reduce((best, sign) =>
+    linesAlike(sign) > linesAlike(best) ? sign : best,
+  )
 }
 
 const NAMES = new Map(

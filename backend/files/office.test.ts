@@ -128,6 +128,15 @@ describe('spreadsheets', () => {
     if (sheet?.rows[1]) expect(sheet.rows[1]).toEqual(['Стол; дуб', '12,50'])
   })
 
+  it.each([
+    ['Прибор: UV, 2 нм\nt;A\n0,5;0,1000\n1,5;0,1137', ['1,5', '0,1137']],
+    ['t\tA, B, C\n0,5\t0,1000', ['0,5', '0,1000']],
+    ['name,tags\nx,a;b\ny,c;d', ['y', 'c;d']],
+  ])('finds what parts the columns of %j', async (text, last) => {
+    const [sheet] = await read('опыт.csv', Buffer.from(text))
+    expect(sheet?.rows.at(-1)).toEqual(last)
+  })
+
   it('cuts what is large, and tells', async () => {
     const long = Array.from({ length: 450 }, (_, row) => [`${row}`])
     const wide = [Array.from({ length: 60 }, (_, column) => `${column}`)]
