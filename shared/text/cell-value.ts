@@ -175,7 +175,8 @@ function readFigure(text: string, locale: Locale): { plain: string; isGrouped: b
 }
 
 const YEAR_LAST = /^(\d{1,2})([./-])(\d{1,2})\2(\d{4}|\d{2})$/
-const YEAR_FIRST = /^(\d{4})([./-])(\d{1,2})\2(\d{1,2})$/
+// "7758-11-4" names a substance, "2024.3.1" a version.
+const YEAR_FIRST = /^(\d{4})([./-])(\d{2})\2(\d{2})$/
 const DAY_FIRST = /^(\d{1,2})[ -](\p{L}{3,})\.?[ -](\d{4}|(?<=-)\d{2})$/u
 const MONTH_FIRST = /^(\p{L}{3,})\.? (\d{1,2}),? (\d{4})$/u
 // "15:00", "в 15:00:30", "at 3:00 PM"
