@@ -93,7 +93,7 @@ async function readSheets(options: Omit<SheetsJob, 'kind'>): Promise<Sheet[]> {
     if (book.bookType === 'ods') return unmistakable(text, format, value)
     if (XLSX.SSF.is_date(format)) return dateText(format, value)
     const shown = isHalf(format, value) ? XLSX.SSF.format(format, roundedUp(value)) : text
-    const number = isCutShort(format, value) ? wholeNumber(value) : withMinus(shown, value)
+    const number = isCutShort(format, value, text) ? wholeNumber(value) : withMinus(shown, value)
     if (!options.isRussian) return number
     return number.replace(/(?<=\d)[.,](?=\d)/g, mark => (mark === ',' ? '\u00a0' : ','))
   }
@@ -127,15 +127,18 @@ function withMinus(text: string, value: number): string {
   return value < 0 ? text.replace(/^\s*\((.*)\)\s*$/, '-$1') : text
 }
 
-// Without a format of its own a number gets eleven signs, and what a large one has beyond them
-// would be lost: "7.70812E+11" is no number of an account.
-function isCutShort(format: string, value: number): boolean {
-  return (format === 'General' || format === '@') && Math.abs(value) >= 1e8
+// Without a format of its own a number gets eleven signs, and what it has beyond them would be lost:
+// "7.70812E+11" is no number of an account. A format can leave nothing but zeros.
+function isCutShort(format: string, value: number, shown: string): boolean {
+  // What was worked out, like a third, has all the digits there are, and needs no more than are shown.
+  const isTyped = /000e/.test(value.toExponential(14))
+  if (format === 'General' || format === '@') return isTyped || Math.abs(value) >= 1e8
+  return isTyped && value !== 0 && /^-?[0.]+$/.test(shown)
 }
 
 // As many digits as such programs keep.
 function wholeNumber(value: number): string {
-  return String(Number(value.toPrecision(15)))
+  return String(Number(value.toPrecision(15))).toUpperCase()
 }
 
 // 1499.985 lies a little below its half kopeck in binary digits, and would be rounded down. Long

@@ -87,6 +87,15 @@ describe('spreadsheets', () => {
     ])
   })
 
+  it('leaves small numbers whole that were typed', async () => {
+    const numbers = [0.00001234567, 3.456789e-12, 1 / 3, 0.0012, 0.3 - 0.1 - 0.2]
+    const cells = book({ Опыт: [numbers] })
+    for (const place of ['D1', 'E1']) Object.assign(cells.Sheets.Опыт?.[place], { z: '0.00' })
+    const [sheet] = await read('опыт.xlsx', bytesOf(cells))
+    const shown = ['0,00001234567', '3,456789E-12', '0,333333333', '0,0012', '0,00']
+    expect(sheet?.rows).toEqual([shown])
+  })
+
   it.each([
     [
       'ru',
