@@ -97,8 +97,8 @@ const AMOUNT = new RegExp(
 )
 // As accountants write what is owed. "(500)" can be a remark: a currency or cents tell.
 const OWED = /^(\p{Sc}\s*|(?=.*\p{Sc}|.*[.,]\d\d\)$))\((.*)\)$/u
-// As spreadsheets show what is very large or small.
-const POWER = new RegExp(`^(${SIGN}?)(\\d(?:[.,]\\d+)?)e([+-]\\d{1,3})$`, 'iu')
+// As spreadsheets show what is very large or small. "12E5" is a code.
+const POWER = new RegExp(`^(${SIGN}?)(\\d(?:[.,]\\d+)?)e([+-]\\d{1,3}|\\d\\d?)$`, 'iu')
 // With the country in front: "+48 601 234 567" is no amount.
 const PHONE = /^\+\d(?:\s?\d){9,14}$/
 // More than a number can hold.
@@ -133,11 +133,13 @@ function isWhole(plain: string): boolean {
 }
 
 function readPower(text: string): WrittenNumber | null {
-  const [, sign, digits, power] = POWER.exec(text) ?? []
+  const [, sign, digits, power = ''] = POWER.exec(text) ?? []
   if (!digits) return null
   const size = Number(`${digits.replace(',', '.')}e${power}`)
+  // "2E6" can still be the name of a room, which no spreadsheet should change.
+  const isWhole = /^[+-]/.test(power)
   return {
-    ...{ kind: 'number', value: sign && sign !== '+' ? -size : size, fraction: 0, isWhole: true },
+    ...{ kind: 'number', value: sign && sign !== '+' ? -size : size, fraction: 0, isWhole },
     ...{ isGrouped: false, isPercent: false, hasPlus: false, before: '', behind: '' },
   }
 }

@@ -110,6 +110,7 @@ it('reads stored lists leniently and writes none that says nothing', () => {
 
 it.each([
   ['9', '10'],
+  ['3E5', '800000', '2E6', '1.5E7'],
   ['\u2212900', '-5', '0', '1,25', '1,5', '300', '4 000 ₽', '20 шт.'],
   ['31.12.2025', '01.02.2026', '1 февраля 2026 г. в 9:00', '15.01.2027', 'позже'],
   // Days without their year, as one of them tells.
@@ -293,6 +294,7 @@ describe('a table that leaves the page', () => {
     ['12,345', 12.345, cell(12345, '#,##0')],
     ['007', '007'],
     ['40817810099910004312', '40817810099910004312'],
+    ['2E6', '2E6'],
     ['3/2/2026', cell(46056, 'dd\\.mm\\.yyyy'), cell(46056, 'dd/mm/yyyy')],
     ['Feb 3, 2026', cell(46056, 'dd\\.mm\\.yyyy'), cell(46056, 'd mmm yyyy')],
     ['2026-01-05 12:00', cell(46027.5, 'yyyy-mm-dd hh:mm')],
