@@ -20,10 +20,11 @@ export function sortedByText<Entry>(
   locale: Locale,
 ): Entry[] {
   const column = entries.map(textOf)
-  const days = readDaysOfYear(column, locale) ?? readYears(column, locale)
+  const known =
+    readDaysOfYear(column, locale) ?? readYears(column, locale) ?? readAmounts(column, locale)
   const keyed = entries.map(entry => {
     const text = textOf(entry)
-    return { entry, text, value: days?.get(text) ?? readCellValue(text, locale) }
+    return { entry, text, value: known?.get(text) ?? readCellValue(text, locale) }
   })
   const sign = direction === 'asc' ? 1 : -1
   return keyed.sort((a, b) => sign * compareKeys(a, b)).map(({ entry }) => entry)
@@ -43,6 +44,23 @@ function readYears(column: readonly string[], locale: Locale): Map<string, CellV
     hasDay ||= value?.kind === 'day'
   }
   return hasDay ? years : null
+}
+
+const AMOUNT = /^([\p{Pd}\u2212]?[\d\s.,]*\d)\s*([^\d\s.,].*)$/u
+
+// "0,5 мг" and "0,125 мг" are told apart by their numbers, as long as the whole column has one unit.
+function readAmounts(column: readonly string[], locale: Locale): Map<string, CellValue> | null {
+  const amounts = new Map<string, CellValue>()
+  const units = new Set<string>()
+  for (const text of column) {
+    const [, digits = '', unit = ''] = AMOUNT.exec(text) ?? []
+    const value = readCellValue(digits, locale)
+    if (value) {
+      amounts.set(text, value)
+      units.add(unit)
+    } else if (/\d/.test(text)) return null
+  }
+  return units.size === 1 ? amounts : null
 }
 
 // Each kind stands together. Compared by their texts, a few cells could chase each other round:
