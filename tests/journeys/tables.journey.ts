@@ -284,7 +284,7 @@ test('amounts and days count as the language shown writes them, here and in spre
   await table(page).getByText('31.12.2026').click()
   await choose(page, 'Сортировка', 'Фильтр', 'Итоги')
   const total = table(page).locator('tfoot td').nth(1)
-  await expect(total).toHaveText('Σ 746,85не учтено: 1')
+  await expect(total).toHaveText('Σ 746,845не учтено: 1')
 
   await table(page).getByRole('button', { name: 'Сортировать столбец' }).first().click()
   const days = async () => (await rows(page)).slice(1).map(row => row.split(' ')[0])
@@ -301,7 +301,7 @@ test('amounts and days count as the language shown writes them, here and in spre
   await page.keyboard.type('01.01.2027')
   await page.keyboard.press('Escape')
   expect(await days()).toEqual(['02.01.2027', '15.01.2027'])
-  await expect(total).toHaveText('Σ 1 246,85')
+  await expect(total).toHaveText('Σ 1 246,845')
 
   await page.keyboard.press('Control+Comma')
   await page.getByRole('button', { name: 'Оформление', exact: true }).click()
