@@ -34,6 +34,8 @@ export const whiteboard: Plugin = {
         /"ASSETS_FALLBACK_URL",[^;]*\/dist\/prod\/`\)/,
         `"ASSETS_FALLBACK_URL",new URL("/assets/whiteboard/",location.origin).href)`,
       ],
+      // Only a stroke of this moment would be drawn to its end.
+      [/(?<=last:)!!\w+\.lastCommittedPoint/, 'true'],
       // Every frame without a name has this one, in whatever language.
       [
         /"Frame"(?=:"AI Frame")/,

@@ -337,6 +337,49 @@ test('a look at another page leaves all steps to undo, and dropped pictures are 
   await expect.poll(pictures).toBe(0)
 })
 
+test('a pen writes with the hand on the screen, and goes on writing after a look at another page', async ({
+  app: { page },
+}) => {
+  const id = await newDiagram(page)
+  const screen = await page.context().newCDPSession(page)
+  const [x, y] = await center(page)
+  const lay = () =>
+    screen.send('Input.dispatchTouchEvent', {
+      type: 'touchStart',
+      touchPoints: [{ x: x + 200, y: y + 150 }],
+    })
+  const lift = () => screen.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  const write = async (down: number, meanwhile?: () => Promise<unknown>) => {
+    const move = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', step: number) =>
+      screen.send('Input.dispatchMouseEvent', {
+        ...{ type, x: x - 200 + step * 60, y: y + down, pointerType: 'pen', force: 0.5 },
+        ...{ button: 'left', buttons: type === 'mouseReleased' ? 0 : 1, clickCount: 1 },
+      })
+    await move('mousePressed', 0)
+    await move('mouseMoved', 1)
+    await meanwhile?.()
+    for (const step of [2, 3, 4]) await move('mouseMoved', step)
+    await move('mouseReleased', 4)
+  }
+  const widths = async () => (await storedElements(page, id)).map(({ width }) => Math.round(width))
+  await page.keyboard.press('KeyP')
+  await write(0, lay)
+  await lift()
+  await lay()
+  await write(40)
+  await lift()
+  await expect.poll(widths).toEqual([240, 240])
+
+  const seen = await drawnColumns(page)
+  await page.locator('[data-workspace-tab]').first().click()
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+  await page.locator('[data-workspace-tab]').last().click()
+  await readyCanvas(page)
+  await expect.poll(() => drawnColumns(page)).toEqual(seen)
+  await write(80)
+  await expect.poll(widths).toEqual([240, 240, 240])
+})
+
 test('what is looked for on the canvas, and what fills it, lies under no panel', async ({
   app: { page },
 }) => {

@@ -44,6 +44,7 @@ import {
   keepClearOfPanels,
   keepKeyboard,
   keepMenuInside,
+  keepPenAlone,
   leaveFocusElsewhere,
   leaveFocusToText,
   leaveSelection,
@@ -114,6 +115,7 @@ export default function DiagramCanvas(props: DiagramCanvasProps) {
 
   useLayoutEffect(() => saving.start(), [saving])
   useEffect(() => (host.current ? leaveFocusElsewhere(host.current) : undefined), [])
+  useEffect(() => (host.current ? keepPenAlone(host.current) : undefined), [])
   useEffect(() => {
     if (isSettled && host.current) keepClearOfPanels(host.current)
   }, [isSettled])

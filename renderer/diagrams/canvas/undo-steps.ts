@@ -43,8 +43,11 @@ const MOST_LEFT = 10
 
 interface LeftDrawing extends Steps {
   body: string
-  view: SceneView & Size
+  view: LeftView
 }
+
+// Whoever goes on with another tool moves a photo instead of drawing on it.
+type LeftView = SceneView & Size & Pick<AppState, 'activeTool' | 'penMode' | 'penDetected'>
 
 onEditorHistoryDropped(itemId => {
   for (const id of itemId === null ? [...left.keys()] : [itemId]) forget(id)
@@ -57,8 +60,8 @@ function forget(itemId: string): void {
   if (drawing && hasUnseenPictures(drawing.body)) dropUnseenPictures(itemId).catch(() => {})
 }
 
-// Where the user was in a drawing before he looked at another page.
-export function leftView(itemId: string): (SceneView & Size) | undefined {
+// Where the user was in a drawing before he looked at another page, and with what in his hand.
+export function leftView(itemId: string): LeftView | undefined {
   return left.get(itemId)?.view
 }
 
@@ -92,10 +95,11 @@ export function keepUndoSteps(
     const body = readBody()
     if (body === null) return
     const { undoStack, redoStack } = history
-    const { scrollX, scrollY, zoom, width, height } = api.getAppState()
+    const { scrollX, scrollY, zoom, width, height, ...state } = api.getAppState()
+    const { activeTool, penMode, penDetected } = state
     left.set(itemId, {
       ...{ undoStack: [...undoStack], redoStack: [...redoStack], body },
-      view: { scrollX, scrollY, zoom, width, height },
+      view: { scrollX, scrollY, zoom, width, height, activeTool, penMode, penDetected },
     })
     if (!useEditorStore.getState().tabs.some(tab => tab.itemId === itemId)) forget(itemId)
     const [oldest] = left.keys()
