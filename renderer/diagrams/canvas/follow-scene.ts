@@ -48,7 +48,10 @@ export function followScene(
     api.getSceneElementsIncludingDeleted().map(shape => [shape.id, shape]),
   )
   const stored = new Map(elements.map(shape => [shape.id, shape]))
+  const { newElement } = api.getAppState()
   for (const id of changed) {
+    // It is being drawn, and half of it was stored.
+    if (id === newElement?.id) continue
     const [now, next] = [shapes.get(id), stored.get(id)]
     if (next) shapes.set(id, now ? asNewer(next, now) : next)
     else if (now && !now.isDeleted) shapes.set(id, newElementWith(now, { isDeleted: true }))
