@@ -174,6 +174,12 @@ describe('Markdown in', () => {
       '<ol><li><p>а</p></li></ol><ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span>б</span></li></ul><ul><li><p>в</p></li></ul><ol start="3"><li><p>г</p></li></ol>',
     ],
     [
+      'days and years that begin lines',
+      '12. мая\n3. июня\n4. июня\n\n1845. а\n',
+      '<ol start="12"><li><p>мая</p></li></ol><ol start="3"><li><p>июня</p></li><li><p>июня</p></li></ol><ol start="1845"><li><p>а</p></li></ol>',
+    ],
+    ['a one before each item', '1. а\n1. б', '<ol><li><p>а</p></li><li><p>б</p></li></ol>'],
+    [
       'a table without a header',
       '| | |\n|-|-|\n| а | б |',
       '<table class="note-table"><tbody><tr><td><p>а</p></td><td><p>б</p></td></tr></tbody></table>',

@@ -295,15 +295,26 @@ class MarkdownReader {
       .join('')
   }
 
-  private list(list: Tokens.List): string {
-    const start = typeof list.start === 'number' ? list.start : 1
+  // Each item keeps the number that others know it by, unless all have a one.
+  private list({ items, ordered }: Tokens.List): string {
+    const numbers = items.map(({ raw }) => Number.parseInt(raw, 10))
+    const isCounted = !ordered || numbers.every(number => number === 1)
+    // Alike for items that count on.
+    const starts = numbers.map((number, index) => (isCounted ? 1 : number - index))
     let html = ''
-    for (let first = 0; first < list.items.length; ) {
-      const isTask = isTaskItem(list.items[first])
+    for (let first = 0; first < items.length; ) {
+      const isTask = isTaskItem(items[first])
+      const start = starts[first] ?? 1
       let end = first
-      while (end < list.items.length && isTaskItem(list.items[end]) === isTask) end += 1
-      const run = list.items.slice(first, end)
-      html += isTask ? this.checklist(run) : this.plainList(run, list.ordered, start + first)
+      while (
+        end < items.length &&
+        isTaskItem(items[end]) === isTask &&
+        (isTask || starts[end] === start)
+      ) {
+        end += 1
+      }
+      const run = items.slice(first, end)
+      html += isTask ? this.checklist(run) : this.plainList(run, ordered, start + first)
       first = end
     }
     return html
