@@ -67,7 +67,6 @@ describe('typing', () => {
   it.each([
     ['## План', '<h2>План</h2>'],
     ['- раз', '<ul><li><p>раз</p></li></ul>'],
-    ['7. раз', '<ol start="7"><li><p>раз</p></li></ol>'],
     ['> слово', '<blockquote><p>слово</p></blockquote>'],
     ['#### нет', '<p>#### нет</p>'],
     ['it\'s "так"', '<p>it\'s "так"</p>'],
@@ -92,6 +91,23 @@ describe('typing', () => {
     const value = session!.getValue()
     expect(value).toMatch(/^<ul class="note-checklist"><li data-done="true".*паспорт/)
     expect(value).toMatch(/data-done="false".*билет.*<p>всё<\/p>$/)
+  })
+
+  const numbered = (text: string, start = '') => `<ol${start}><li><p>${text}</p></li></ol>`
+  it.each([
+    ['12. мая\n3. июня', '<p>12. мая</p><p>3. июня</p>'],
+    ['1. а\n\n5. б', numbered('а') + numbered('б', ' start="5"')],
+    ['1. а\n\nб\n2. в', `${numbered('а')}<p>б</p>${numbered('в', ' start="2"')}`],
+    ['7.\tа', numbered('а', ' start="7"')],
+    ['1. а\n\n2. б\nв', numbered('а</p></li><li><p>б</p></li><li><p>в')],
+  ])('numbers: %j', (text, html) => {
+    open('')
+    for (const part of text.split(/([\n\t])/)) {
+      if (part === '\n') press('Enter')
+      else if (part === '\t') press('Tab')
+      else type(part)
+    }
+    expect(session?.getValue()).toBe(html)
   })
 
   const comparison =

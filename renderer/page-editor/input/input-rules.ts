@@ -18,6 +18,7 @@ export function buildInputRules(isTypographyOn: IsTypographyOn): Plugin {
       ...autoPairRules(isTypographyOn),
       wrappingInputRule(/^\s*>\s$/, nodes.blockquote),
       wrappingInputRule(/^\s*([-+*])\s$/, nodes.bullet_list),
+      loneNumberRule(),
       wrappingInputRule(
         /^(\d{1,9})\.\s$/,
         nodes.ordered_list,
@@ -59,6 +60,23 @@ function checklistInputRule(): InputRule {
     const tr = state.tr.replaceWith(from, $start.after(), list)
     return tr.setSelection(TextSelection.create(tr.doc, from + 2))
   })
+}
+
+// A list begins with a one, right below another list, or where that goes on. Elsewhere a number can be a
+// day or a year: in a list no search would find it, and it would change with the lines above.
+function loneNumberRule(): InputRule {
+  return new InputRule(
+    /^(\d{1,9})\.\s$/,
+    (state, [, number = ''], start, end, text) => {
+      const $line = state.doc.resolve(start)
+      const above = $line.node(-1).children.slice(0, $line.index(-1))
+      const list = above.findLast(({ type }) => type.name === 'ordered_list')
+      const goesOn = list && number === String(list.attrs.order + list.childCount)
+      const beginsList = /^[01]$/.test(number) || goesOn || (list && list === above.at(-1))
+      return beginsList ? null : state.tr.insertText(text, state.selection.from, end)
+    },
+    { undoable: false },
+  )
 }
 
 function webLinkInputRule(): InputRule {

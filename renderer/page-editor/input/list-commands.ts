@@ -19,7 +19,7 @@ function hasAncestor($pos: ResolvedPos, names: readonly string[]): boolean {
 
 const TAB_MARKER_RE = /^(?:\d{1,2}[.)]|[-*+])$/
 
-// "1." and Tab: a list.
+// "1." and Tab: a list. Any other number stays what it is.
 export const markerTabToList: Command = (state, dispatch) => {
   const { $from, empty } = state.selection
   const isPlainParagraph =
@@ -33,11 +33,13 @@ export const markerTabToList: Command = (state, dispatch) => {
   const listType = state.schema.nodes[/^\d/.test(marker) ? 'ordered_list' : 'bullet_list']
   const tr = state.tr.delete($from.start(), $from.pos)
   const range = tr.doc.resolve($from.start()).blockRange()
-  const wrapping = listType && range && findWrapping(range, listType)
+  const order = /^\d/.test(marker) ? Number.parseInt(marker, 10) : 1
+  const wrapping = listType && range && findWrapping(range, listType, { order })
   if (!wrapping) return false
   tr.wrap(range, wrapping)
   const before = tr.doc.resolve(range.start).nodeBefore
-  if (before?.type === listType && canJoin(tr.doc, range.start)) tr.join(range.start)
+  const goesOn = order === 1 || before?.attrs.order + before?.childCount === order
+  if (before?.type === listType && goesOn && canJoin(tr.doc, range.start)) tr.join(range.start)
   dispatch?.(tr.scrollIntoView())
   return true
 }
