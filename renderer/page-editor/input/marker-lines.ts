@@ -12,6 +12,7 @@ interface MarkerLine {
   isDone: boolean | null
   indent: number
   text: string
+  source: string
 }
 
 const BULLET_RE = /^[-*+•·◦][ \t]+(.*)$/
@@ -32,7 +33,15 @@ function parseMarkerLine(line: string, isInRun: boolean): MarkerLine | null {
   const letters = lettersOf(mark, numbers) || null
   const [box = '', sign = ''] = (bullet && BOX_RE.exec(text)) ?? []
   const isDone = box ? sign.toLowerCase() === 'x' : null
-  return { numbers, letters, isDone, indent, text: text.slice(box.length).trim() }
+  return { numbers, letters, isDone, indent, text: text.slice(box.length).trim(), source: line }
+}
+
+// A plus beside a dash or a star says more than that a line begins: died and born, for and against.
+function hasWords(lines: readonly MarkerLine[]): boolean {
+  const signs = new Set(lines.map(({ source }) => /^\s*[-*+]/.exec(source)?.[0] ?? ''))
+  return [...signs].some(
+    sign => sign.endsWith('+') && ['-', '*'].some(other => signs.has(sign.replace('+', other))),
+  )
 }
 
 // Null: no list in it. One dash at the beginning of one line makes none, but one box does.
@@ -41,21 +50,16 @@ export function parseMarkerLines(text: string): Slice | null {
   let run: MarkerLine[] = []
   let hasList = false
   const closeRun = () => {
-    if (run.length > 1 || run[0]?.isDone != null) {
+    if ((run.length > 1 || run[0]?.isDone != null) && !hasWords(run)) {
       hasList = true
       blocks.push(...listsOf(run))
-    } else if (run[0]) {
-      blocks.push(paragraph(runSource))
-    }
+    } else blocks.push(...run.map(({ source }) => paragraph(source)))
     run = []
   }
-  let runSource = ''
   for (const line of text.split(/\r\n?|\n/)) {
     const marker = parseMarkerLine(line, run.length > 0)
-    if (marker) {
-      runSource = line
-      run.push(marker)
-    } else if (line.trim() !== '') {
+    if (marker) run.push(marker)
+    else if (line.trim() !== '') {
       closeRun()
       blocks.push(paragraph(line))
     }

@@ -261,7 +261,9 @@ it.each([
     '2) а\n   б) б\n   в) в\n3) г',
     `<ol start="2" data-letters="1)"><li><p>а</p><ol start="2" data-letters="а">${li('б', 'в')}</ol></li>${li('г')}</ol>`,
   ],
-])('lines of a text keep their numbers: %j', (text, page) => {
+  ['* 1812 Рига\n+ 1870 Дерпт', '<p>* 1812 Рига</p><p>+ 1870 Дерпт</p>'],
+  ['- а\n  + б\n  + в', `<ul><li><p>а</p><ul>${li('б', 'в')}</ul></li></ul>`],
+])('lines of a text keep their numbers and signs: %j', (text, page) => {
   const editor = open()
   editor.view.dom.dispatchEvent(pasteEvent('text/plain', text))
   expect(editor.getValue()).toBe(page)

@@ -178,6 +178,11 @@ describe('Markdown in', () => {
       '12. мая\n3. июня\n4. июня\n\n1845. а\n',
       '<ol start="12"><li><p>мая</p></li></ol><ol start="3"><li><p>июня</p></li><li><p>июня</p></li></ol><ol start="1845"><li><p>а</p></li></ol>',
     ],
+    [
+      'signs that say something',
+      '- Карл\n  * 1812 **Рига**\n  + 1870\n\n+ а\n\n- б',
+      '<ul><li><p>Карл</p><p>* 1812 <strong>Рига</strong></p><p>+ 1870</p></li></ul><ul><li><p>а</p></li></ul><ul><li><p>б</p></li></ul>',
+    ],
     ['a one before each item', '1. а\n1. б', '<ol><li><p>а</p></li><li><p>б</p></li></ol>'],
     [
       'a table without a header',

@@ -1,5 +1,5 @@
 import { decodeHTMLStrict } from 'entities'
-import { Lexer, Marked, type Token, type Tokens } from 'marked'
+import { Lexer, Marked, type Token, type Tokens, type TokensList } from 'marked'
 import { blockLanguage, fenceLanguage } from '../../code/languages'
 import { canonicalZelkoraUri } from '../../items/links'
 import { withAllBlanks, withoutLastBlanks } from '../../text/kept-blanks'
@@ -127,7 +127,27 @@ const parser = new Marked({
 const LINK_ADDRESS =
   /^ {0,3}\[(?!\^)(?:[^\]\\]|\\.)*\]:\s*(?:[</#.]|[a-z][a-z\d+.-]*:|\S*\.[a-z])/is
 
+// Lists of which one has a plus and the next another sign, without an empty line between them: the signs
+// say something, such as died and born, or for and against.
+const SIGNED_LINES = 'signed lines'
+
 class NoteLexer extends Lexer {
+  override blockTokens(text: string, tokens?: TokensList, isClipped?: boolean): TokensList {
+    const blocks = super.blockTokens(text, tokens, isClipped)
+    let lists: Token[] = []
+    for (const block of [...blocks, null]) {
+      if (block?.type === 'list' && !block.ordered && !block.items.some(isTaskItem)) {
+        lists.push(block)
+        continue
+      }
+      const hasPlus = lists.some(({ raw }) => raw.trimStart().startsWith('+'))
+      if (hasPlus && lists.length > 1) for (const list of lists) list.type = SIGNED_LINES
+      lists = []
+    }
+    // The list that came in.
+    return blocks as TokensList
+  }
+
   override inlineTokens(text: string, tokens?: Token[]): Token[] {
     return super.inlineTokens(hideFormulas(text), tokens)
   }
@@ -229,6 +249,8 @@ class MarkdownReader {
       }
       case 'list':
         return this.list(token as Tokens.List)
+      case SIGNED_LINES:
+        return this.signedLines(token as Tokens.List)
       case 'table':
         return this.table(token as Tokens.Table)
       case 'hr':
@@ -318,6 +340,14 @@ class MarkdownReader {
       first = end
     }
     return html
+  }
+
+  private signedLines({ items }: Tokens.List): string {
+    return written(items, ({ raw, tokens }) => {
+      const sign = `<p>${raw.trimStart().charAt(0)}`
+      const text = this.blocks(tokens)
+      return text.startsWith('<p>') ? `${sign} ${text.slice(3)}` : `${sign}</p>${text}`
+    })
   }
 
   private plainList(items: readonly Tokens.ListItem[], ordered: boolean, start: number): string {
