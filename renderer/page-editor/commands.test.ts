@@ -358,11 +358,17 @@ it('finds letters with marks by those without, unless capitals count', () => {
   expect(found('все', true)).toEqual([])
   expect(found('мои')).toEqual([])
 
-  const copied = open(`<p>|${'мой, всё, café'.normalize('NFD')}</p>`).state.doc
-  const count = (typed: string, isPlain: boolean) =>
-    searchNote(copied, typed, NO_SEARCH_FLAGS, 9, isPlain).matches.length
-  expect(['мои', 'мой', 'все', 'cafe'].map(typed => count(typed, true))).toEqual([0, 1, 1, 1])
-  expect(['мои', 'мой', 'все', 'cafe'].map(typed => count(typed, false))).toEqual([0, 1, 0, 0])
+  const copied = open(`<p>|${'мой, всё, café Ü'.normalize('NFD')}</p>`).state
+  const count = (isPlain: boolean) =>
+    ['мои', 'мой', 'все', 'cafe', 'café'].map(
+      typed => searchNote(copied.doc, typed, NO_SEARCH_FLAGS, 9, isPlain).matches.length,
+    )
+  expect(count(true)).toEqual([0, 1, 1, 1, 1])
+  expect(count(false)).toEqual([0, 1, 0, 0, 1])
+  const { matches } = searchNote(copied.doc, 'café', NO_SEARCH_FLAGS)
+  expect(replaceMatches(copied.tr, matches, 'чай').doc.textContent).toBe(
+    `${'мой, всё'.normalize('NFD')}, чай ${'Ü'.normalize('NFD')}`,
+  )
 })
 
 it('replaces in code, captions and titles too, but not the names of files or half a bold word', () => {

@@ -4,7 +4,7 @@ import type { Node } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import { SEARCH_COUNT_CAP } from '../../../shared/limits'
 import { foldLetters } from '../../../shared/text/fold-letters'
-import { HIDDEN_SIGNS, withoutHiddenSigns } from '../../../shared/text/hidden-signs'
+import { typedText } from '../../../shared/text/hidden-signs'
 import { readBlockText, replaceInBlockText, type TextRange } from './block-texts'
 
 // Finds text in a page. Each block is searched for itself, with the rules by which text
@@ -67,9 +67,6 @@ interface SearchBlock {
   isFixed: boolean
 }
 
-const MARK = /\p{M}/u
-const BREVE = '\u0306'
-
 const blocksOfDoc = new WeakMap<Node, SearchBlock[]>()
 
 function searchBlocks(doc: Node): SearchBlock[] {
@@ -100,14 +97,13 @@ export const searchedTexts = (doc: Node): string[] =>
   searchBlocks(doc).map(({ text }) => text.toString())
 
 function searchedText(text: string): Pick<SearchBlock, 'text' | 'plain' | 'hidden'> {
-  const typed = withoutHiddenSigns(text)
-  const signs = typed === text ? [] : text.matchAll(HIDDEN_SIGNS)
+  const { typed, hidden } = typedText(text)
   const lines = Text.of(typed.split('\n'))
   const folded = foldLetters(typed)
   return {
     text: lines,
     plain: folded === typed ? lines : Text.of(folded.split('\n')),
-    hidden: Array.from(signs, ({ index }) => index),
+    hidden,
   }
 }
 
@@ -121,7 +117,7 @@ export function searchNote(
 ): NoteSearchOutcome {
   // "cafe" finds "café", too.
   const isPlain = isReading && !flags.caseSensitive && !flags.regexp
-  const written = withoutHiddenSigns(typed)
+  const { typed: written } = typedText(typed)
   const search = isPlain ? foldLetters(written) : written
   if (search === '') return NOTHING_SOUGHT
   const query = new SearchQuery({ search, ...flags })
@@ -134,9 +130,6 @@ export function searchNote(
     for (let hit = cursor.next(); !hit.done; hit = cursor.next()) {
       // To the cursor й is и with a mark, and "мои" stands in "мой".
       if ('precise' in hit.value && !hit.value.precise) continue
-      // Some programs copy it as two signs.
-      const next = flags.regexp ? '' : text.sliceString(hit.value.to, hit.value.to + 1)
-      if (next === BREVE || (!isPlain && MARK.test(next))) continue
       const from = placeAmong(hidden, hit.value.from)
       const to = placeAmong(hidden, hit.value.to)
       if (from === to) {
