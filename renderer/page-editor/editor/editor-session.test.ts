@@ -80,6 +80,17 @@ describe('typing', () => {
     expect(session?.getValue()).toBe(html)
   })
 
+  it.each([
+    ['- 5', 'paragraph("- 5")'],
+    ['> 100', 'paragraph("> 100")'],
+    ['- раз', 'bullet_list(list_item(paragraph("раз")))'],
+    ['- [x] раз', 'checklist(checklist_item("раз"))'],
+  ])('%s in a cell', (text, content) => {
+    open('<table><tr><td></td></tr></table>')
+    type(text)
+    expect(session?.view.state.doc.toString()).toContain(`table_cell(${content})`)
+  })
+
   it.each(['[x] ', '- [x] '])('%s makes a ticked item, and Enter a paragraph', signs => {
     open('')
     type(`${signs}паспорт`)

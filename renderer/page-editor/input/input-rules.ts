@@ -4,10 +4,12 @@ import {
   textblockTypeInputRule,
   wrappingInputRule,
 } from 'prosemirror-inputrules'
+import { wrapRangeInList } from 'prosemirror-schema-list'
 import { type Plugin, TextSelection } from 'prosemirror-state'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { isWebHref } from '../../../shared/pages/web-links'
 import { changeListKind } from '../list-kinds'
+import { isInTableContext } from './list-commands'
 import { autoPairRules, type IsTypographyOn, typographyRules } from './typography'
 
 // What typed signs turn into. Only what is typed: pasted text stays as it is.
@@ -15,6 +17,7 @@ export function buildInputRules(isTypographyOn: IsTypographyOn): Plugin {
   const { nodes } = zelkoraSchema
   return inputRules({
     rules: [
+      ...cellSignRules(),
       ...autoPairRules(isTypographyOn),
       wrappingInputRule(/^\s*>\s$/, nodes.blockquote),
       wrappingInputRule(/^\s*([-+*])\s$/, nodes.bullet_list),
@@ -33,6 +36,25 @@ export function buildInputRules(isTypographyOn: IsTypographyOn): Plugin {
       ...typographyRules(isTypographyOn),
     ],
   })
+}
+
+// In a cell "- 5" and "> 100" are values: only the letter or box behind a dash tells that a list begins.
+function cellSignRules(): InputRule[] {
+  const sign = new InputRule(
+    /^\s*[-+*>]\s$/,
+    (state, _match, start, end, text) =>
+      isInTableContext(state.doc.resolve(start))
+        ? state.tr.insertText(text, state.selection.from, end)
+        : null,
+    { undoable: false },
+  )
+  const list = new InputRule(/^\s*[-+*]\s[\p{L}[]$/u, (state, _match, start, end, text) => {
+    if (!isInTableContext(state.doc.resolve(start))) return null
+    const tr = state.tr.insertText(text, start, end)
+    const range = tr.doc.resolve(start).blockRange()
+    return range && wrapRangeInList(tr, range, zelkoraSchema.nodes.bullet_list) ? tr : null
+  })
+  return [sign, list]
 }
 
 // Also in a list, as "- [ ] " is typed.
