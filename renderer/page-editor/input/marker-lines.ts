@@ -1,4 +1,4 @@
-import { Fragment, type Node, Slice } from 'prosemirror-model'
+import { Fragment, type Mark, type Node, Slice } from 'prosemirror-model'
 import { lettersOf, numbersOf } from '../../../shared/editor/foreign/list-marks'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 
@@ -68,8 +68,13 @@ export function parseMarkerLines(text: string): Slice | null {
   return hasList ? new Slice(Fragment.from(blocks), 0, 0) : null
 }
 
-function paragraph(text: string): Node {
-  return zelkoraSchema.node('paragraph', null, text ? [zelkoraSchema.text(text)] : [])
+// The library leaves out the empty ones.
+export function plainLines(text: string, marks?: readonly Mark[]): Fragment {
+  return Fragment.from(text.split(/\r\n?|\n/).map(line => paragraph(line, marks)))
+}
+
+function paragraph(text: string, marks?: readonly Mark[]): Node {
+  return zelkoraSchema.node('paragraph', null, text ? [zelkoraSchema.text(text, marks)] : [])
 }
 
 function checklistOf(lines: readonly MarkerLine[]): Node {

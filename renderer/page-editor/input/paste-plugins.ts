@@ -24,7 +24,7 @@ import { visibleCells } from '../tables/commands/feature-commands'
 import { asFrameLines, isInFrame } from './across-cells'
 import { ClipboardReader } from './clipboard-reader'
 import { parseClipboardColWidths } from './column-widths'
-import { parseMarkerLines } from './marker-lines'
+import { parseMarkerLines, plainLines } from './marker-lines'
 
 function readClipboard({ clipboardData }: ClipboardEvent): { html: string; text: string } {
   return {
@@ -129,10 +129,13 @@ export function listPastePlugin(): Plugin {
   return new Plugin({
     props: {
       clipboardTextParser(text, $context, isPlain) {
-        const isOrdinary =
-          isPlain || text.length > NOTE_PASTE_PAGE_CHARS || contextInTable($context)
+        const isLong = text.length > NOTE_PASTE_PAGE_CHARS
+        // An empty line can be an empty cell of a column.
+        if (!isLong && contextInTable($context)) {
+          return new Slice(plainLines(text, $context.marks()), 1, 1)
+        }
         // Without an answer the library reads the text itself; its types don't say so.
-        return (isOrdinary ? null : parseMarkerLines(text)) as Slice
+        return (isPlain || isLong ? null : parseMarkerLines(text)) as Slice
       },
     },
   })
@@ -288,12 +291,7 @@ export function pastePlugin(): Plugin {
           if (isEntry) return asEntries(slice) ?? slice
           return contextInTable($place) ? withoutBlankEnd(slice) : slice
         }
-        const lines = block.textContent
-          .split('\n')
-          .map(line =>
-            zelkoraSchema.node('paragraph', null, line ? [zelkoraSchema.text(line)] : []),
-          )
-        const apart = new Slice(Fragment.from(lines), 0, 0)
+        const apart = new Slice(plainLines(block.textContent), 0, 0)
         return (isEntry && asEntries(apart)) || apart
       },
     },

@@ -488,6 +488,19 @@ describe('a table that was copied alone', () => {
   })
 })
 
+it.each([['a column with an empty line', '1\r\n\r\n3\r\n', ['1б', 'г', '3е']]])(
+  'each value of a text goes into its own cell: %s',
+  (_name, text, rows) => {
+    const { view } = open(
+      '<table><tr><td>а<td>б</tr><tr><td>в<td>г</tr><tr><td>д<td>е</tr></table>',
+    )
+    const { doc, tr } = view.state
+    view.dispatch(tr.setSelection(CellSelection.colSelection(doc.resolve(2))))
+    view.dom.dispatchEvent(pasteEvent('text/plain', text))
+    expect(view.state.doc.firstChild?.children.map(row => row.textContent)).toEqual(rows)
+  },
+)
+
 it('an empty line at the end of a copied cell comes along', () => {
   const table = cells('<td><p>а<br></p></td><td><p><br></p></td>')
   expect(paste(table.replace('<table', '<table data-pm-slice="0 0 []"'))).toBe(table)

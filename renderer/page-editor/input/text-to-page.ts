@@ -1,11 +1,11 @@
-import { Fragment, type Node, Slice } from 'prosemirror-model'
+import { type Node, Slice } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
-import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { createOperations, type RequestOptions } from '../../items'
 import { useCodePreviewStore } from '../../text-editor'
 import { translateCached, useToastStore } from '../../ui'
 import type { PageTextLanguage } from './classify-paste'
+import { plainLines } from './marker-lines'
 
 const PAGE_EXT: Record<PageTextLanguage, string> = {
   markdown: '.md',
@@ -84,10 +84,7 @@ function isLosslessTextRange(doc: Node, from: number, to: number): boolean {
 }
 
 export function insertPlainText(view: EditorView, text: string): void {
-  const lines = text
-    .split(/\r\n?|\n/)
-    .map(line => zelkoraSchema.node('paragraph', null, line ? [zelkoraSchema.text(line)] : []))
-  const slice = new Slice(Fragment.from(lines), 1, 1)
+  const slice = new Slice(plainLines(text), 1, 1)
   view.dispatch(view.state.tr.replaceSelection(slice).scrollIntoView())
   view.focus()
 }
