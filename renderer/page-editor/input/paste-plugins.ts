@@ -58,7 +58,9 @@ export function tablePastePlugin(): Plugin {
         }
         // Copied from a page, it keeps its own form.
         const isForeign = !html.includes('data-pm-slice') && html.length <= NOTE_PASTE_PAGE_CHARS
-        const isWhole = slice.content.childCount === 1 && slice.content.firstChild === copied
+        const isAlone = slice.content.childCount === 1 && slice.content.firstChild === copied
+        // Words out of a cell come with the table around them, open down to their line.
+        const isWhole = isAlone && slice.openStart < 2
         if (copied && !isInCells && (isForeign || isWhole)) {
           const { width } = TableMap.get(copied)
           const widths = isForeign && parseClipboardColWidths(html, width, bandWidthAt(view))

@@ -501,6 +501,13 @@ it.each([['a column with an empty line', '1\r\n\r\n3\r\n', ['1б', 'г', '3е']]
   },
 )
 
+it('a word copied out of a cell stays a word', () => {
+  const { view } = open(cells('<td><p>300 мл</p></td>'))
+  const word = TextSelection.create(view.state.doc, 8, 10).content()
+  const { innerHTML } = view.serializeForClipboard(word).dom
+  expect(paste(innerHTML, open('<p>/сутки</p>'))).toBe('<p>мл/сутки</p>')
+})
+
 it('an empty line at the end of a copied cell comes along', () => {
   const table = cells('<td><p>а<br></p></td><td><p><br></p></td>')
   expect(paste(table.replace('<table', '<table data-pm-slice="0 0 []"'))).toBe(table)
