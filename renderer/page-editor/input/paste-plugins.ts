@@ -171,8 +171,8 @@ function entriesIn(content: Fragment): Node[] | null {
   for (const node of content.content) {
     if (node.type.name === 'checklist_item') entries.push(node)
     else if (node.type.name === 'paragraph') {
-      if (node.textContent.trim() === '') continue
-      entries.push(zelkoraSchema.node('checklist_item', null, node.content))
+      const lines = linesOf(node).map(line => zelkoraSchema.node('checklist_item', null, line))
+      entries.push(...lines.filter(({ textContent }) => textContent.trim() !== ''))
     } else {
       const inner = /list(?:_item)?$/.test(node.type.name) && entriesIn(node.content)
       if (!inner) return null
@@ -180,6 +180,15 @@ function entriesIn(content: Fragment): Node[] | null {
     }
   }
   return entries
+}
+
+function linesOf({ children }: Node): Node[][] {
+  const lines: Node[][] = [[]]
+  for (const node of children) {
+    if (node.type.name === 'hard_break') lines.push([])
+    else lines.at(-1)?.push(node)
+  }
+  return lines
 }
 
 // Joined with them, the text around the caret would vanish into a fold, and a title that comes

@@ -390,6 +390,7 @@ describe('a picture', () => {
 it.each([
   ['<ul><li>б</li><li>в</li></ul>', ['а', 'б', 'в', 'г']],
   ['<p>б</p><p></p><p>в</p>', ['а', 'б', 'в', 'г']],
+  ['<p>б<br><br><b>в</b></p>', ['а', 'б', 'в', 'г']],
   ['б', ['а', 'б', 'г']],
 ])('each line of %s becomes an entry of the checklist where it is pasted', (html, entries) => {
   const task = (text: string) => `<li data-done="false"><span>${text}</span></li>`
