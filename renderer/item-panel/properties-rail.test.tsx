@@ -61,6 +61,18 @@ it('what was typed for the list of one task stays with it when a key leads to an
   expect(stored('trip')?.checklist).toBeUndefined()
 })
 
+it('each line that is pasted becomes an entry, the first behind what was typed', async () => {
+  await show('tea')
+  const field = document.querySelector<HTMLInputElement>('[data-checklist-add]')
+  await type(field, '2 ')
+  const clipboardData = { getData: () => 'яйца\r\n\r\nмолоко\r\n' }
+  const paste = new Event('paste', { bubbles: true, cancelable: true })
+  await act(async () => field?.dispatchEvent(Object.assign(paste, { clipboardData })))
+  expect(field?.value).toBe('')
+  await act(async () => root.unmount())
+  expect(stored('tea')?.checklist?.map(({ text }) => text)).toEqual(['2 яйца', 'молоко'])
+})
+
 it('an entry that was begun on a card goes with the Escape that closes its list', async () => {
   const onChange = vi.fn()
   await act(async () =>

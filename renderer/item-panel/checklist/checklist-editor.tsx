@@ -50,7 +50,7 @@ export function ChecklistEditor({ value = [], onChange, onRemove }: ChecklistEdi
   }
 
   function add() {
-    const next = addChecklistItem(value, unadded.current)
+    const next = unadded.current.split('\n').reduce<ChecklistItem[]>(addChecklistItem, [...value])
     if (next.length === value.length) return
     type('')
     onChange(next)
@@ -116,6 +116,16 @@ export function ChecklistEditor({ value = [], onChange, onRemove }: ChecklistEdi
         aria-label={t('checklist.addPlaceholderCompact')}
         value={pending}
         onChange={event => type(event.target.value)}
+        onPaste={event => {
+          const lines = event.clipboardData.getData('text/plain').trim()
+          if (!lines.includes('\n')) return
+          // The field would make one entry of them.
+          event.preventDefault()
+          const { value: typed, selectionStart, selectionEnd } = event.currentTarget
+          unadded.current =
+            typed.slice(0, selectionStart ?? 0) + lines + typed.slice(selectionEnd ?? 0)
+          add()
+        }}
         onKeyDown={event => {
           if (event.nativeEvent.isComposing) return
           if (event.key === 'Enter') {
