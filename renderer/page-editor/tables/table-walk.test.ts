@@ -105,6 +105,21 @@ it('cells stay selected when the browser tells late what it shows of them', () =
   expect(view.state.selection.ranges).toHaveLength(2)
 })
 
+it.each([
+  ['', true],
+  ['data-table-sort="true"', false],
+])(
+  'rows of a table can be dragged by their numbers, unless it is to be sorted: %s',
+  (sort, can) => {
+    page = openPage(`<table data-row-numbers="true" ${sort}>${rowsOf('а', 'б')}</table>`)
+    const { dom } = page.view
+    const press = new MouseEvent('mousedown', { bubbles: true })
+    dom.querySelector('.note-table-rownum-badge')?.dispatchEvent(press)
+    window.dispatchEvent(new MouseEvent('mousemove', { buttons: 1, clientY: 9 }))
+    expect(dom.matches('.note-table-row-dragging')).toBe(can)
+  },
+)
+
 it('Tab in the last row makes a new one, also when somebody has put one below in that moment', () => {
   const now = vi.spyOn(Date, 'now')
   const table = (...rows: string[]) => `<table>${rowsOf(...rows)}</table><p>конец</p>`

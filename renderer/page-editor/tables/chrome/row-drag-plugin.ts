@@ -44,7 +44,7 @@ function attachRowDrag(view: EditorView) {
 
   // The editor hears nothing of presses on a number.
   function onPress(event: MouseEvent) {
-    const badge = event.target instanceof Element ? event.target.closest(BADGE) : null
+    const badge = event.target instanceof Element ? event.target.closest(MOVABLE) : null
     const table = badge?.closest('table')
     const tablePos = table ? tablePosFromElement(view, table) : null
     const isWanted = event.button === 0 && view.editable && badge instanceof HTMLElement
@@ -119,6 +119,7 @@ function attachRowDrag(view: EditorView) {
 }
 
 const BADGE = '.note-table-rownum-badge[data-body-index]'
+const MOVABLE = '.note-table-rownum-badge--draggable'
 
 // In the order of the rows of data. Those that a filter hides have no place.
 function rowBounds(table: HTMLTableElement): RowBounds[] {
