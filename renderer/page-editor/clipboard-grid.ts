@@ -35,14 +35,18 @@ export type HtmlTable =
 
 export const NOTE_PASTE_PAGE_CHARS = 2 * 1024 * 1024
 
-export function parseClipboardGrid(html: string, text: string): ClipboardGrid | null {
+export function parseClipboardGrid(
+  html: string,
+  text: string,
+  isForCells = false,
+): ClipboardGrid | null {
   // Copied from a page: the editor knows more about it than this.
   if (html.includes('data-pm-slice')) return null
   if (Math.max(html.length, text.length) > NOTE_PASTE_PAGE_CHARS) return null
   const table: HtmlTable = html ? analyzeHtmlTable(html) : { state: 'none' }
   if (table.state === 'dirty') return null
   const textGrid = () =>
-    (WRITTEN_TEXT.test(html) ? null : parseTsv(text)) ?? parseMarkdownTable(text)
+    (WRITTEN_TEXT.test(html) ? null : parseTsv(text, isForCells)) ?? parseMarkdownTable(text)
   const grid = table.state === 'clean' ? table.grid : textGrid()
   return grid && grid.length > 0 ? normalizeGrid(grid) : null
 }
@@ -103,11 +107,13 @@ function cellBackground(cell: Element): string | null {
 
 const plainCell = (text: string): GridCell => ({ text, background: null })
 
-export function parseTsv(text: string): ClipboardGrid | null {
+export function parseTsv(text: string, isForCells = false): ClipboardGrid | null {
   if (!text.includes('\t')) return null
   const lines = withPlainCells(text.replace(/\r\n?/g, '\n')).replace(/\n+$/, '').split('\n')
-  // A tab at the beginning is an indentation.
-  const isGrid = lines.every(line => line === '' || /^[ \t]*[^ \t].*\t/.test(line))
+  // A tab at the beginning is an indentation, or an empty cell before others.
+  const hasCells = (line: string) => /^[ \t]*[^ \t].*\t/.test(line)
+  const isRow = (line: string) => hasCells(line) || (isForCells && line.includes('\t'))
+  const isGrid = lines.some(hasCells) && lines.every(line => line.trim() === '' || isRow(line))
   return isGrid ? lines.map(line => line.split('\t').map(plainCell)) : null
 }
 

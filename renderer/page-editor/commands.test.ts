@@ -401,6 +401,15 @@ describe('a table from the clipboard', () => {
         ['"г"', 'д'],
       ],
     ],
+    [
+      'an empty row',
+      'а\tб\n\t\nв\tг',
+      [
+        ['а', 'б'],
+        ['', ''],
+        ['в', 'г'],
+      ],
+    ],
     ['one line without a tab', 'а\tб\nв', undefined],
     ['an indented text', '\tа\n\tб', undefined],
   ])('%s', (_name, text, rows) => expect(texts(parseTsv(text))).toEqual(rows))

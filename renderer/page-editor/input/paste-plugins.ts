@@ -72,7 +72,7 @@ export function tablePastePlugin(): Plugin {
         }
         // Among other things it is placed along with them.
         if (!isInCells && isForeign && slice.content.content.some(isTable)) return false
-        const grid = parseClipboardGrid(html, text)
+        const grid = parseClipboardGrid(html, text, isInCells)
         if (!isInCells) return grid !== null && insertGridAsTable(state, dispatch, grid)
         // Of hidden rows alone nothing comes.
         if (grid) return slice.size > 0 && pasteGridIntoTable(state, dispatch, grid)

@@ -489,18 +489,17 @@ describe('a table that was copied alone', () => {
   })
 })
 
-it.each([['a column with an empty line', '1\r\n\r\n3\r\n', ['1б', 'г', '3е']]])(
-  'each value of a text goes into its own cell: %s',
-  (_name, text, rows) => {
-    const { view } = open(
-      '<table><tr><td>а<td>б</tr><tr><td>в<td>г</tr><tr><td>д<td>е</tr></table>',
-    )
-    const { doc, tr } = view.state
-    view.dispatch(tr.setSelection(CellSelection.colSelection(doc.resolve(2))))
-    view.dom.dispatchEvent(pasteEvent('text/plain', text))
-    expect(view.state.doc.firstChild?.children.map(row => row.textContent)).toEqual(rows)
-  },
-)
+it.each([
+  ['a column with an empty line', '1\r\n\r\n3\r\n', ['1б', 'г', '3е']],
+  ['rows that begin with an empty cell', '1\t2\n\t4\n\t\n', ['12', '4', '']],
+  ['an indented text', '\t1\n\t3', ['\t1б', '\t3г', 'де']],
+])('each value of a text goes into its own cell: %s', (_name, text, rows) => {
+  const { view } = open('<table><tr><td>а<td>б</tr><tr><td>в<td>г</tr><tr><td>д<td>е</tr></table>')
+  const { doc, tr } = view.state
+  view.dispatch(tr.setSelection(CellSelection.colSelection(doc.resolve(2))))
+  view.dom.dispatchEvent(pasteEvent('text/plain', text))
+  expect(view.state.doc.firstChild?.children.map(row => row.textContent)).toEqual(rows)
+})
 
 it('a word copied out of a cell stays a word', () => {
   const { view } = open(cells('<td><p>300 мл</p></td>'))
