@@ -129,6 +129,15 @@ const stepsWithTools: Steps = {
     if (isSelected) await walk.press('Control+KeyX', 'Control+KeyV')
     return { ...unless(sight), isWritten: true }
   },
+  'paste a column of text': async (walk, sight) => {
+    const [first] = selectedIn(sight)
+    const column = sight.rows.slice(first?.row).flatMap(row => row[first?.column ?? -1] ?? [])
+    const shown = column.filter(({ isShown }) => isShown)
+    const texts = [walk.value(), '', walk.value()]
+    if (sight.selected !== 'cells' || shown.length < texts.length) return unless(sight)
+    await walk.paste('text/plain', texts.join('\n'))
+    return unless(sight, cell => texts[shown.indexOf(cell)])
+  },
   copy: async (walk, sight) => {
     const copied = await walk.page.evaluateHandle(() => {
       const texts: string[] = []

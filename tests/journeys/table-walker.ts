@@ -44,13 +44,17 @@ export class TableWalker {
   async begin(): Promise<void> {
     const around = [this.value(), this.value()].map(text => `<p>${text}</p>`)
     const html = around.join(this.isUneven ? this.unevenTable() : this.tableWithTools())
-    await this.page.evaluate(text => {
+    await this.paste('text/html', html)
+    await expect(this.page.locator('.tableWrapper th').first()).toBeVisible()
+  }
+
+  async paste(...copied: [type: string, text: string]): Promise<void> {
+    await this.page.evaluate(([type, text]) => {
       const clipboardData = new DataTransfer()
-      clipboardData.setData('text/html', text)
+      clipboardData.setData(type, text)
       const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
       document.activeElement?.dispatchEvent(paste)
-    }, html)
-    await expect(this.page.locator('.tableWrapper th').first()).toBeVisible()
+    }, copied)
   }
 
   private unevenTable(): string {
