@@ -97,9 +97,9 @@ it('leads from several to the calendar of all projects, whichever is open', asyn
   await act(async () => root.unmount())
 })
 
-it('stays until somebody comes back to the window', async () => {
+it('stays until somebody is at the window', async () => {
   vi.useFakeTimers()
-  vi.spyOn(document, 'hasFocus').mockReturnValue(false)
+  const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
   useToastStore.setState({ toasts: [] })
   const due = [reminderOf('Созвон')]
   connectPage(() => due.shift() ?? { count: 0 })
@@ -107,8 +107,13 @@ it('stays until somebody comes back to the window', async () => {
   await act(async () => root.render([<ToastHost key="toasts" />, <Probe key="reminders" />]))
   const pass = () => act(async () => vi.advanceTimersByTime(60_000))
   await pass()
+  // The mouse on its way to another program.
+  hasFocus.mockReturnValue(false)
+  window.dispatchEvent(new Event('pointermove'))
+  await pass()
   expect(useToastStore.getState().toasts).toHaveLength(1)
-  window.dispatchEvent(new Event('focus'))
+  hasFocus.mockReturnValue(true)
+  window.dispatchEvent(new Event('pointermove'))
   await pass()
   expect(useToastStore.getState().toasts).toHaveLength(0)
   await act(async () => root.unmount())

@@ -9,7 +9,16 @@ import type { ItemType } from '../../shared/records'
 import type { Locale } from '../../shared/settings/record'
 import { countNoun, type Translate } from '../../shared/translate'
 import { type Invoke, useAppStore } from '../shell'
-import { invoke, on, pageBridge, type ToastAction, useLocaleTag, useT, useToastStore } from '../ui'
+import {
+  holdUntilSeen,
+  invoke,
+  on,
+  pageBridge,
+  type ToastAction,
+  useLocaleTag,
+  useT,
+  useToastStore,
+} from '../ui'
 import { formatSnoozeTime, PRESET_LABEL, REMINDER_TOAST_MS, snoozeUntil } from './reminders'
 
 export interface ReminderNavigation {
@@ -96,7 +105,7 @@ function showSnoozePresets(
   })
 }
 
-const { push: toast, pauseTtl, resumeTtl } = useToastStore.getState()
+const { push: toast } = useToastStore.getState()
 
 function showReminders(
   { count, single, snoozeTicket }: ClaimedReminders,
@@ -134,13 +143,6 @@ function showReminders(
     onClick: () => showSnoozePresets(invoke, t, message, group, snoozeTicket),
   }
   holdUntilSeen(toast(message, 'info', { ...options, group, actions: [open, later] }))
-}
-
-// Without the keyboard the window may lie behind another program.
-function holdUntilSeen(id: string): void {
-  if (document.hasFocus()) return
-  pauseTtl(id)
-  window.addEventListener('focus', () => resumeTtl(id), { once: true })
 }
 
 async function snooze(

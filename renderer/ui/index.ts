@@ -107,7 +107,12 @@ export {
   undoBy,
 } from './overlays/toasts/newest-undo'
 export { TOAST_BAND_ATTR, ToastHost } from './overlays/toasts/toast-host'
-export { holdToasts, type ToastAction, useToastStore } from './overlays/toasts/toast-store'
+export {
+  holdToasts,
+  holdUntilSeen,
+  type ToastAction,
+  useToastStore,
+} from './overlays/toasts/toast-store'
 export {
   DIALOG_BUTTON_CLASS,
   FLOATING_CLASS,

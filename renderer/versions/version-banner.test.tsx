@@ -43,6 +43,7 @@ it('offers the newer text until somebody is there, when another computer went on
   const { root } = await goneOn()
   await pass()
   expect(offers()).toHaveLength(1)
+  vi.spyOn(document, 'hasFocus').mockReturnValue(true)
   window.dispatchEvent(new Event('pointermove'))
   await pass()
   expect(offers()).toHaveLength(0)

@@ -4,6 +4,7 @@ import { itemById, useItemsStore } from '../items'
 import { places } from '../shell'
 import {
   Button,
+  holdUntilSeen,
   invoke,
   localizeIpcError,
   on,
@@ -153,7 +154,7 @@ function offer(itemId: string, older: OlderVersion): void {
   const { former, newerId, olderId, when } = older
   const place = JSON.stringify(older)
   places.setItem(olderPlace(itemId), place)
-  const { pauseTtl, push, resumeTtl } = useToastStore.getState()
+  const { push } = useToastStore.getState()
   // He can look at another page by now.
   const title =
     itemById(useItemsStore.getState().items, itemId)?.title ||
@@ -178,10 +179,7 @@ function offer(itemId: string, older: OlderVersion): void {
     },
   })
   // Another computer can have gone on from it while nobody is here.
-  pauseTtl(toastId)
-  for (const sign of ['pointermove', 'keydown']) {
-    window.addEventListener(sign, () => resumeTtl(toastId), { once: true, capture: true })
-  }
+  holdUntilSeen(toastId)
 }
 
 function useCheckoutState(itemId: string): VersionCheckoutInfo | null {

@@ -133,6 +133,21 @@ export function holdToasts(): () => void {
   }
 }
 
+// Its time begins when somebody is at the window. Without the keyboard that may lie behind another
+// program, with the mouse passing over a corner of it.
+export function holdUntilSeen(id: string): void {
+  useToastStore.getState().pauseTtl(id)
+  const gone = new AbortController()
+  const resume = () => {
+    if (!document.hasFocus()) return
+    gone.abort()
+    useToastStore.getState().resumeTtl(id)
+  }
+  for (const sign of ['pointermove', 'pointerdown', 'keydown']) {
+    window.addEventListener(sign, resume, { capture: true, signal: gone.signal })
+  }
+}
+
 // What must be read longer, or can't be seen anywhere else, stays longer.
 function toastDuration(level: ToastLevel, variant: ToastVariant): number {
   if (variant === 'subtle') return 2_200
