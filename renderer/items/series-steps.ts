@@ -1,6 +1,6 @@
 import { ARCHIVED_STATUS } from '../../shared/board/columns'
 import type { Item, ItemChange } from '../../shared/records'
-import { recurrenceOf } from '../../shared/schedule/occurrence-schedule'
+import { recurrenceOf, resolveOccurrenceSchedule } from '../../shared/schedule/occurrence-schedule'
 import { formatRecurrenceLabel } from '../../shared/schedule/recurrence-labels'
 import { schedulePatchIsNoop, scheduleSnapshotOf } from '../../shared/schedule/schedule'
 import { formatScheduleRangeLabel } from '../../shared/schedule/schedule-labels'
@@ -60,7 +60,9 @@ function stepTo(item: Item, former: Item) {
   }
   const locale = readCachedLocale() ?? DEFAULT_LOCALE
   const change = isMoved
-    ? t('scheduleSlot.moved', { date: formatScheduleRangeLabel(item, locale) })
+    ? t('scheduleSlot.moved', {
+        date: formatScheduleRangeLabel(resolveOccurrenceSchedule(item).schedule, locale),
+      })
     : formatRecurrenceLabel(rule, locale)
   return { message: `${change} · ${t('item.wholeSeries')}`, back }
 }

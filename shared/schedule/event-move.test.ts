@@ -1,7 +1,10 @@
+import { addHours } from 'date-fns'
 import { expect, it } from 'vitest'
 import { localDateString, localTimeString } from './days'
-import { pulledDurationMs, scheduleAfterMove } from './event-move'
+import { pulledDurationMs, scheduleAfterChange, scheduleAfterMove } from './event-move'
+import { resolveOccurrenceSchedule } from './occurrence-schedule'
 import { occurrencesBetween, parseRecurrence } from './recurrence'
+import { timedSlot } from './schedule'
 
 const HALF_HOUR_MS = 30 * 60_000
 const at = (text: string) => new Date(`2026-${text}`)
@@ -119,6 +122,32 @@ it.each([
   const [from, to] = [at(`${day}T00:00`), at(`${next}T00:00`)]
   const moved = scheduleAfterMove(item, { from, to, allDay: true, durationMs: 0 }).recurrence
   expect(parseRecurrence(moved)?.weekStartsOn).toBe(begins)
+})
+
+// On Thursday, 19 March. Each line: the series of 2 March, the day chosen for its current event, and
+// all days until 5 April.
+it.each([
+  [weekly(1), '03-24', ['03-03', '03-10', '03-17', '03-24', '03-31']],
+  [weekly(1), '03-20', ['02-27', '03-06', '03-13', '03-20', '03-27', '04-03']],
+  [weekly(1), '03-30', ['03-30']],
+  [weekly(1), '04-01', ['04-01']],
+  [
+    weekly(1, 2, 3, 4),
+    '03-23',
+    ['03-23', '03-24', '03-25', '03-26', '03-30', '03-31', '04-01', '04-02'],
+  ],
+  ['daily', '04-02', ['04-02', '04-03', '04-04']],
+  ['monthly', '04-04', ['03-04', '04-04']],
+])('its properties show the day that was chosen: %s, %s', (recurrence, day, days) => {
+  const now = at('03-19T12:00')
+  const slot = (start: Date) => timedSlot(start.toISOString(), addHours(start, 2).toISOString())
+  const item = { id: 'x', recurrence, ...slot(at('03-02T10:00')) }
+  const moved = { ...item, ...scheduleAfterChange(item, slot(at(`${day}T21:00`)), now) }
+  const { anchor, rule, schedule } = resolveOccurrenceSchedule(moved, now)
+  expect(schedule).toEqual(slot(at(`${day}T21:00`)))
+  const found =
+    rule && anchor && occurrencesBetween(rule, anchor, at('01-01T00:00'), at('04-05T00:00'))
+  expect(found).toEqual(days.map(each => at(`${each}T21:00`)))
 })
 
 it('names the weekdays anew when an event of a series from another time zone is moved', () => {

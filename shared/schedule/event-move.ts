@@ -11,10 +11,22 @@ import {
   subMonths,
   subYears,
 } from 'date-fns'
-import type { Item } from '../records'
-import { buildReschedulePayload, type CalendarReschedulePayload } from './calendar-slots'
-import { isRuleFromElsewhere, recurrenceOf, recurrenceText } from './occurrence-schedule'
+import type { Item, ItemChange } from '../records'
+import {
+  buildReschedulePayload,
+  type CalendarReschedulePayload,
+  getScheduleDurationMs,
+  scheduleAtNewPlace,
+} from './calendar-slots'
+import {
+  isRuleFromElsewhere,
+  recurrenceOf,
+  recurrenceText,
+  resolveOccurrenceSchedule,
+  scheduleWithSeries,
+} from './occurrence-schedule'
 import { endAfterMove, getRecurrenceAnchor, type RecurrenceRule, weekdayLater } from './recurrence'
+import type { ScheduleFields, SchedulePatch } from './schedule'
 
 // What it means for an item when one of its events is moved or pulled longer. A series has one
 // schedule for all its days: it moves as far as the event did.
@@ -35,6 +47,38 @@ export interface ScheduleChange {
 
 export type MovedItem = Pick<Item, 'id' | 'recurrence' | 'due_date' | 'scheduled_at'> &
   Partial<Pick<Item, 'all_day'>>
+
+// What an item becomes by another schedule in place of the one that it shows. Of a series that is its
+// current event: all others move as far. It begins anew only where the chosen day would not be shown,
+// or is one of its weekdays already.
+export function scheduleAfterChange(
+  item: MovedItem & ScheduleFields,
+  schedule: SchedulePatch,
+  now = new Date(),
+): ItemChange {
+  const { live, rule, schedule: shown } = resolveOccurrenceSchedule(item, now)
+  const [from, to] = [startOf(shown), startOf(schedule)]
+  if (!live || !from || !to) return scheduleWithSeries(item, schedule)
+  const { all_day: allDay, scheduled_end_at } = schedule
+  const durationMs = getScheduleDurationMs(schedule)
+  const { payload, recurrence } = scheduleAfterMove(item, { from, to, allDay, durationMs })
+  const change = {
+    ...scheduleAtNewPlace(item, payload),
+    ...(scheduled_end_at === null && { scheduled_end_at }),
+    ...(recurrence !== undefined && { recurrence }),
+  }
+  if (isSameDay(from, to)) return change
+  if (rule?.byWeekday?.includes(to.getDay())) return scheduleWithSeries(item, schedule)
+  const moved = { ...item, ...change }
+  const next = startOf(resolveOccurrenceSchedule(moved, now).schedule)
+  return next && isSameDay(next, to)
+    ? change
+    : { ...change, ...scheduleWithSeries(moved, schedule) }
+}
+
+function startOf({ due_date, scheduled_at }: ScheduleFields): Date | null {
+  return getRecurrenceAnchor(due_date, scheduled_at)
+}
 
 export function scheduleAfterMove(
   item: MovedItem,

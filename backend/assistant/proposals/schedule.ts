@@ -1,13 +1,8 @@
 import type { UpdateItemFields } from '../../../shared/assistant/schemas'
 import type { ItemChange } from '../../../shared/records'
-import { getScheduleDurationMs, scheduleAtNewPlace } from '../../../shared/schedule/calendar-slots'
 import { localDateString, parseDay, safeParseISO } from '../../../shared/schedule/days'
-import { type MovedItem, scheduleAfterMove } from '../../../shared/schedule/event-move'
-import {
-  resolveOccurrenceSchedule,
-  scheduleWithSeries,
-} from '../../../shared/schedule/occurrence-schedule'
-import { getRecurrenceAnchor } from '../../../shared/schedule/recurrence'
+import { type MovedItem, scheduleAfterChange } from '../../../shared/schedule/event-move'
+import { resolveOccurrenceSchedule } from '../../../shared/schedule/occurrence-schedule'
 import {
   getTimedSlot,
   hasSchedule,
@@ -31,24 +26,10 @@ export function scheduleByProposal(
   item: MovedItem,
   now: Date,
 ): ItemChange | null | undefined {
-  const { live, schedule: shown } = resolveOccurrenceSchedule(item, now)
+  const { schedule: shown } = resolveOccurrenceSchedule(item, now)
   const wanted = proposedSchedule(dates, shown)
   if (!wanted || !hasSchedule(wanted)) return wanted
-  const schedule = scheduleSnapshotOf(wanted)
-  const [from, to] = [startOf(shown), startOf(schedule)]
-  if (!live || !from || !to) return scheduleWithSeries(item, schedule)
-  const { all_day: allDay, scheduled_end_at } = schedule
-  const durationMs = getScheduleDurationMs(schedule)
-  const { payload, recurrence } = scheduleAfterMove(item, { from, to, allDay, durationMs })
-  return {
-    ...scheduleAtNewPlace(item, payload),
-    ...(scheduled_end_at === null && { scheduled_end_at }),
-    ...(recurrence !== undefined && { recurrence }),
-  }
-}
-
-function startOf({ due_date, scheduled_at }: ScheduleFields): Date | null {
-  return getRecurrenceAnchor(due_date, scheduled_at)
+  return scheduleAfterChange(item, scheduleSnapshotOf(wanted), now)
 }
 
 // Models write dates as they like. Undefined: there are none. Null: they make no sense.

@@ -2,10 +2,10 @@ import { CalendarDays, CalendarX2, Repeat } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { Item, ItemChange } from '../../../shared/records'
 import { isResolvedScheduleOverdue } from '../../../shared/schedule/due-state'
+import { scheduleAfterChange } from '../../../shared/schedule/event-move'
 import {
   recurrenceOf,
   resolveOccurrenceSchedule,
-  scheduleWithSeries,
 } from '../../../shared/schedule/occurrence-schedule'
 import {
   buildQuickSchedulePatch,
@@ -50,6 +50,7 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
   const [isClearing, setClearing] = useState(false)
   const rule = recurrenceOf(item)
   const isScheduled = hasSchedule(item)
+  const { schedule: shown } = resolveOccurrenceSchedule(item)
   const isOverdue = useAtRefresh(
     () => isScheduled && isResolvedScheduleOverdue(resolveOccurrenceSchedule(item), false),
   )
@@ -66,11 +67,11 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
   }
 
   function moveTo(slot: QuickScheduleSlot) {
-    const patch = buildQuickSchedulePatch(item, slot)
-    if (!schedulePatchIsNoop(patch, item)) changeSchedule(patch)
+    const patch = buildQuickSchedulePatch(shown, slot)
+    if (!schedulePatchIsNoop(patch, shown)) changeSchedule(patch)
   }
 
-  const changeSchedule = (patch: SchedulePatch) => onChange(scheduleWithSeries(item, patch))
+  const changeSchedule = (patch: SchedulePatch) => onChange(scheduleAfterChange(item, patch))
 
   return (
     <>
@@ -123,7 +124,7 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
             )}
           </div>
           <ScheduleRangeFields
-            item={item}
+            item={shown}
             hideEndDate={rule !== null}
             expanded={expanded}
             onExpand={() => setExpanded(true)}
