@@ -37,6 +37,15 @@ it('keeps an end that was entered while it lies after the start, and says when i
   expect([shown(early.range), early.endClamped]).toEqual(['05 10:00 – 05 11:00', true])
 })
 
+it.each([
+  ['an evening', slot('05T21:00', '05T22:00'), '06:30', '05 21:00 – 06 06:30'],
+  ['a night', slot('05T21:00', '06T06:30'), '23:00', '05 21:00 – 05 23:00'],
+  ['a night and a day', slot('05T08:00', '06T07:30'), '08:00', '05 08:00 – 06 08:00'],
+  ['several days', slot('05T08:00', '07T20:00'), '21:00', '05 08:00 – 07 21:00'],
+])('ends %s on the day that is meant', (_name, draft, time, expected) => {
+  expect(shown(setEndTime(draft, time, now).range)).toBe(expected)
+})
+
 it('moves a derived end along, and stores none', () => {
   const { range, endClamped } = setStartTime(slot('05T10:00', null), '14:00', now)
   expect([shown(range), endClamped]).toEqual(['05 14:00 – 05 15:00', false])

@@ -1,4 +1,5 @@
-import { buildMoment, compareDays } from '../../../shared/schedule/days'
+import { addDays, addHours } from 'date-fns'
+import { buildMoment, compareDays, localDateString } from '../../../shared/schedule/days'
 import {
   allDayToTimed,
   createDefaultRange,
@@ -21,6 +22,8 @@ export interface ScheduleEditResult {
 
 type Draft = ScheduleRange | null
 
+const LONGEST_NIGHT_HOURS = 18
+
 export function setStartDate(draft: Draft, value: string): ScheduleEditResult {
   if (!value) return { range: null, endClamped: false }
   const base = dated(draft) ?? oneDay(value)
@@ -40,7 +43,7 @@ export function setEndDate(draft: Draft, value: string): ScheduleEditResult {
 
 export function setEndTime(draft: Draft, value: string, now: Date): ScheduleEditResult {
   const base = withEnteredEnd(draft ?? createDefaultRange(now), value)
-  return applyEdit({ ...base, endTime: value, allDay: false })
+  return applyEdit({ ...base, endDate: endDayAt(base, value), endTime: value, allDay: false })
 }
 
 export function setAllDay(draft: Draft, allDay: boolean, now: Date): ScheduleEditResult {
@@ -55,6 +58,20 @@ function nextEndDate(base: ScheduleRange, startDate: string): string {
   const order = compareDays(base.endDate, startDate)
   const isPassed = order !== null && order < 0
   return isSingleDayAllDay(base) || isPassed ? startDate : base.endDate
+}
+
+// What lasts less than a day ends at the first such hour after its start: of a night that is the next
+// morning. An hour just before the start is a slip.
+function endDayAt(base: ScheduleRange, time: string): string {
+  const { startDate, endDate } = base
+  const start = buildMoment(startDate, base.startTime)
+  const end = buildMoment(endDate, base.endTime)
+  const sameDay = buildMoment(startDate, time)
+  if (!start || !sameDay || (end && end >= addDays(start, 1))) return endDate
+  if (sameDay > start) return startDate
+  const nextDay = addDays(sameDay, 1)
+  const isNight = nextDay <= addHours(start, LONGEST_NIGHT_HOURS)
+  return isNight ? localDateString(nextDay) : endDate
 }
 
 function applyEdit(range: ScheduleRange): ScheduleEditResult {
