@@ -56,6 +56,17 @@ it.each([
   },
 )
 
+it('shows a night until it ends, and then the next one', () => {
+  const iso = (time: string) => new Date(`2026-${time}`).toISOString()
+  const rule = { ...weekly([1]), end: { type: 'until', date: '2026-03-09' } } as const
+  const [first, second] = [iso('03-02T21:00'), iso('03-09T21:00')]
+  const item = { ...timedSlot(first, iso('03-03T06:30')), recurrence: recurrenceText(rule) }
+  const times = ['03-03T06:29', '03-03T06:30', '03-10T06:29', '03-10T06:30']
+  const shown = times.map(time => resolveOccurrenceSchedule(item, new Date(iso(time))))
+  expect(shown.map(({ schedule }) => schedule.scheduled_at)).toEqual([first, second, second, first])
+  expect(shown.map(({ live }) => live)).toEqual([true, true, true, false])
+})
+
 it('begins a series on a day on which it falls', () => {
   const friday = { ...wholeDays('2026-02-27'), recurrence: recurrenceText(weekly([5])) }
   const moved = (schedule: SchedulePatch) => scheduleWithSeries(friday, schedule)

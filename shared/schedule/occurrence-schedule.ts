@@ -1,4 +1,4 @@
-import { addMilliseconds, differenceInCalendarDays, startOfDay } from 'date-fns'
+import { addMilliseconds, differenceInCalendarDays, startOfDay, subDays } from 'date-fns'
 import type { Item } from '../records'
 import { localDateString, parseDay, safeParseISO } from './days'
 import {
@@ -6,6 +6,7 @@ import {
   findCurrentOccurrence,
   getFirstOccurrence,
   getRecurrenceAnchor,
+  occurrencesBetween,
   parseRecurrence,
   type RecurrenceRule,
   serializeRecurrence,
@@ -114,33 +115,56 @@ export interface ResolvedOccurrenceSchedule {
   rule: RecurrenceRule | null
   anchor: Date | null
   allDay: boolean
-  // The item repeats and has an occurrence from today on. Else the schedule is its own.
+  // The item repeats and has an occurrence that goes on, or one from today on. Else the schedule is its own.
   live: boolean
 }
 
+interface OccurrencesOfDay {
+  day: string
+  // What began before this day and may still go on.
+  begun: ResolvedOccurrenceSchedule | null
+  current: ResolvedOccurrenceSchedule
+}
+
 // Keyed by the record: a change of an item makes a new one.
-const resolved = new WeakMap<RepeatingItem, { day: string; value: ResolvedOccurrenceSchedule }>()
+const resolved = new WeakMap<RepeatingItem, OccurrencesOfDay>()
 
 export function resolveOccurrenceSchedule(
   item: RepeatingItem,
   now = new Date(),
 ): ResolvedOccurrenceSchedule {
   const day = localDateString(now)
-  const known = resolved.get(item)
-  if (known?.day === day) return known.value
-  const value = computeOccurrenceSchedule(item, now)
-  resolved.set(item, { day, value })
-  return value
+  let known = resolved.get(item)
+  if (known?.day !== day) {
+    known = { day, ...computeOccurrenceSchedules(item, now) }
+    resolved.set(item, known)
+  }
+  const end = safeParseISO(known.begun?.schedule.scheduled_end_at)
+  return known.begun && end && now < end ? known.begun : known.current
 }
 
-function computeOccurrenceSchedule(item: RepeatingItem, now: Date): ResolvedOccurrenceSchedule {
+function computeOccurrenceSchedules(item: RepeatingItem, now: Date): Omit<OccurrencesOfDay, 'day'> {
   const rule = recurrenceOf(item)
   const anchor = rule && getRecurrenceAnchor(item.due_date, item.scheduled_at)
   const allDay = isAllDay(item)
-  const occurrence = rule && anchor && findCurrentOccurrence(rule, anchor, now)
-  if (!occurrence) return { schedule: scheduleSnapshotOf(item), rule, anchor, allDay, live: false }
-  const schedule = applyOccurrenceToSchedule(anchor, occurrence, allDay, getTimedSlot(item))
-  return { schedule, rule, anchor, allDay, live: true }
+  const own = { schedule: scheduleSnapshotOf(item), rule, anchor, allDay, live: false }
+  if (!rule || !anchor) return { begun: null, current: own }
+  const slot = allDay ? null : getTimedSlot(item)
+  const resolve = (occurrence: Date | null | undefined) =>
+    occurrence
+      ? {
+          ...own,
+          schedule: applyOccurrenceToSchedule(anchor, occurrence, allDay, slot),
+          live: true,
+        }
+      : null
+  const today = startOfDay(now)
+  const nights = slot ? differenceInCalendarDays(slot.end, slot.start) : 0
+  const begun = nights > 0 ? occurrencesBetween(rule, anchor, subDays(today, nights), today) : []
+  return {
+    begun: resolve(begun.at(-1)),
+    current: resolve(findCurrentOccurrence(rule, anchor, now)) ?? own,
+  }
 }
 
 // An occurrence keeps the item's time of day and length; of whole days it has one.

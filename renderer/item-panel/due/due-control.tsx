@@ -50,7 +50,9 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
   const [isClearing, setClearing] = useState(false)
   const rule = recurrenceOf(item)
   const isScheduled = hasSchedule(item)
-  const { schedule: shown } = resolveOccurrenceSchedule(item)
+  // A change is one of the event that is shown, also where that ends meanwhile.
+  const now = new Date()
+  const { schedule: shown } = resolveOccurrenceSchedule(item, now)
   const isOverdue = useAtRefresh(
     () => isScheduled && isResolvedScheduleOverdue(resolveOccurrenceSchedule(item), false),
   )
@@ -71,7 +73,7 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
     if (!schedulePatchIsNoop(patch, shown)) changeSchedule(patch)
   }
 
-  const changeSchedule = (patch: SchedulePatch) => onChange(scheduleAfterChange(item, patch))
+  const changeSchedule = (patch: SchedulePatch) => onChange(scheduleAfterChange(item, patch, now))
 
   return (
     <>
