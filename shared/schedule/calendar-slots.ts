@@ -1,8 +1,16 @@
-import { addDays, addMilliseconds, format, set, subMilliseconds } from 'date-fns'
+import { addDays, format, set, subMilliseconds } from 'date-fns'
 import { ARCHIVED_STATUS } from '../board/columns'
 import { type Item, isPage } from '../records'
 import type { Locale } from '../settings/record'
-import { getDateLocale, localDateString, localTimeString, parseDay, safeParseISO } from './days'
+import {
+  addClockMs,
+  clockMsBetween,
+  getDateLocale,
+  localDateString,
+  localTimeString,
+  parseDay,
+  safeParseISO,
+} from './days'
 import {
   DEFAULT_DURATION_MS,
   getEffectiveScheduleEnd,
@@ -45,7 +53,7 @@ export function getCalendarEventBounds(item: ScheduleFields): CalendarEventBound
 
 export function getScheduleDurationMs(item: ScheduleFields): number {
   const slot = getTimedSlot(item)
-  return slot ? slot.end.getTime() - slot.start.getTime() : DEFAULT_DURATION_MS
+  return slot ? clockMsBetween(slot.start, slot.end) : DEFAULT_DURATION_MS
 }
 
 export function eventDurationMs(
@@ -54,7 +62,7 @@ export function eventDurationMs(
   allDay: boolean,
   fallbackMs: number,
 ): number {
-  return !allDay && start && end && end > start ? end.getTime() - start.getTime() : fallbackMs
+  return !allDay && start && end && end > start ? clockMsBetween(start, end) : fallbackMs
 }
 
 // The schedule of what is yet to be created.
@@ -81,7 +89,7 @@ export function buildScheduleFieldsForCreate(
 ): NewSchedule {
   return allDay
     ? buildAllDayScheduleFromDayClick(newStart)
-    : timedFields(newStart, addMilliseconds(newStart, durationMs))
+    : timedFields(newStart, addClockMs(newStart, durationMs))
 }
 
 export function buildReschedulePayload(
@@ -94,7 +102,7 @@ export function buildReschedulePayload(
   return {
     id,
     scheduled_at: newStart.toISOString(),
-    scheduled_end_at: addMilliseconds(newStart, durationMs).toISOString(),
+    scheduled_end_at: addClockMs(newStart, durationMs).toISOString(),
   }
 }
 

@@ -71,6 +71,19 @@ export function formatRelativeToNow(value: string | null | undefined, locale: Ui
   return formatDistanceToNow(moment, { addSuffix: true, locale: getDateLocale(locale) })
 }
 
+// How long something lasts by the clock on the wall. A night from 21:00 to 6:30 has nine and a half
+// hours also when the clocks change in it.
+export function clockMsBetween(start: Date, end: Date): number {
+  const changedMinutes = end.getTimezoneOffset() - start.getTimezoneOffset()
+  return end.getTime() - start.getTime() - changedMinutes * 60_000
+}
+
+export function addClockMs(start: Date, ms: number): Date {
+  const end = new Date(start)
+  end.setMilliseconds(end.getMilliseconds() + ms)
+  return end
+}
+
 function twoDigits(n: number): string {
   return String(n).padStart(2, '0')
 }

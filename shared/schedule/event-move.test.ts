@@ -1,5 +1,5 @@
-import { addHours } from 'date-fns'
-import { expect, it } from 'vitest'
+import { addDays, addHours } from 'date-fns'
+import { expect, it, vi } from 'vitest'
 import { localDateString, localTimeString } from './days'
 import { pulledDurationMs, scheduleAfterChange, scheduleAfterMove } from './event-move'
 import { resolveOccurrenceSchedule } from './occurrence-schedule'
@@ -161,6 +161,23 @@ it('names the weekdays anew when an event of a series from another time zone is 
   const rule = parseRecurrence(scheduleAfterMove(item, move).recurrence)
   process.env.TZ = zone
   expect(rule).toMatchObject({ byWeekday: [0], zone: 'Europe/Moscow' })
+})
+
+it('a night ends at its hour where the clocks change, also when another one begins later', () => {
+  vi.stubEnv('TZ', 'Europe/Berlin')
+  const night = (day: string, start = '21:00', end = '06:30') => {
+    const next = addDays(at(`${day}T${end}`), 1)
+    return timedSlot(at(`${day}T${start}`).toISOString(), next.toISOString())
+  }
+  const shownOf = (first: string, day: string) =>
+    resolveOccurrenceSchedule({ recurrence: weekly(6), ...night(first) }, at(`${day}T12:00`))
+  expect(shownOf('03-21', '03-28').schedule).toEqual(night('03-28'))
+  expect(shownOf('03-28', '04-04').schedule).toEqual(night('04-04'))
+  const item = { id: 'x', recurrence: weekly(6), ...night('03-28') }
+  const later = night('04-04', '22:00', '07:30')
+  const change = scheduleAfterChange(item, later, at('04-04T12:00'))
+  expect(change).toEqual(night('03-28', '22:00', '07:30'))
+  vi.unstubAllEnvs()
 })
 
 it('makes whole days of a series, and never pulls an event shorter than a slot', () => {

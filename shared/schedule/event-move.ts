@@ -6,6 +6,7 @@ import {
   differenceInCalendarMonths,
   differenceInCalendarYears,
   isSameDay,
+  max,
   set,
   startOfDay,
   subMonths,
@@ -18,6 +19,7 @@ import {
   getScheduleDurationMs,
   scheduleAtNewPlace,
 } from './calendar-slots'
+import { clockMsBetween } from './days'
 import {
   isRuleFromElsewhere,
   recurrenceOf,
@@ -147,5 +149,5 @@ function weekStartAfterMove(weekdays: readonly number[], moved: Day): Day {
 // An event that was pulled is never shorter than a slot of the grid.
 export function pulledDurationMs(start: Date, end: Date, slotMinutes: number): number {
   const shortest = addMilliseconds(start, slotMinutes * 60_000)
-  return Math.max(end.getTime(), shortest.getTime()) - start.getTime()
+  return clockMsBetween(start, max([end, shortest]))
 }

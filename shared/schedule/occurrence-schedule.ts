@@ -1,6 +1,6 @@
-import { addMilliseconds, differenceInCalendarDays, startOfDay, subDays } from 'date-fns'
+import { differenceInCalendarDays, startOfDay, subDays } from 'date-fns'
 import type { Item } from '../records'
-import { localDateString, parseDay, safeParseISO } from './days'
+import { addClockMs, clockMsBetween, localDateString, parseDay, safeParseISO } from './days'
 import {
   endAfterMove,
   findCurrentOccurrence,
@@ -182,8 +182,8 @@ export function applyOccurrenceToSchedule(
     anchor.getSeconds(),
     anchor.getMilliseconds(),
   )
-  const lengthMs = anchorSlot && anchorSlot.end.getTime() - anchorSlot.start.getTime()
-  const end = lengthMs === null ? null : addMilliseconds(start, lengthMs).toISOString()
+  const lengthMs = anchorSlot && clockMsBetween(anchorSlot.start, anchorSlot.end)
+  const end = lengthMs === null ? null : addClockMs(start, lengthMs).toISOString()
   return timedSlot(start.toISOString(), end)
 }
 

@@ -1,6 +1,12 @@
 import type { UpdateItemFields } from '../../../shared/assistant/schemas'
 import type { ItemChange } from '../../../shared/records'
-import { localDateString, parseDay, safeParseISO } from '../../../shared/schedule/days'
+import {
+  addClockMs,
+  clockMsBetween,
+  localDateString,
+  parseDay,
+  safeParseISO,
+} from '../../../shared/schedule/days'
 import { type MovedItem, scheduleAfterChange } from '../../../shared/schedule/event-move'
 import { resolveOccurrenceSchedule } from '../../../shared/schedule/occurrence-schedule'
 import {
@@ -65,7 +71,7 @@ export function proposedSchedule(
 // What is moved lasts as long as before.
 function endAfter(start: Date | null, item: ScheduleFields): Date | null {
   const slot = getTimedSlot(item)
-  return start && slot && new Date(start.getTime() + slot.end.getTime() - slot.start.getTime())
+  return start && slot && addClockMs(start, clockMsBetween(slot.start, slot.end))
 }
 
 // The day as it is written: with a midnight in UTC behind it, it would be another one here.
