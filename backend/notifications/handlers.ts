@@ -8,6 +8,8 @@ export const notificationHandlers: HandlersOf<
 > = {
   'notifications:claim-pending': (_payload, { reminders }) => reminders.claim(),
 
+  'notifications:seen': ({ ticket }, { reminders }) => reminders.see(ticket),
+
   'notifications:snooze': ({ ticket, preset }, { reminders }) => {
     const until = reminders.snooze(ticket, preset)
     return until ? { ok: true, until: until.toISOString() } : { ok: false, reason: 'expired' }

@@ -178,6 +178,29 @@ it('comes back after a snooze, which each ticket allows once', () => {
   ).toEqual({ ok: false, reason: 'expired' })
 })
 
+it('brings back what nobody had seen when the store was locked', async () => {
+  await app.close()
+  app = startTestBackend({ onDisk: true })
+  app.backend.onEvent((name, payload) => {
+    if (name !== 'app:flush-saves') return
+    app.invoke('app:flush-complete', { id: (payload as { id: string }).id, ok: true })
+  })
+  const password = 'correct horse'
+  await app.invoke('storage:protect', { password, trustDevice: false })
+  app.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 0 } })
+  claim()
+  plan()
+  plan({ title: 'Обед' })
+  app.clock.pass(30 * MINUTE)
+  const [seen, unseen] = [claim(), claim()]
+  app.invoke('notifications:seen', { ticket: seen.snoozeTicket ?? '' })
+  app.clock.pass(2 * HOUR)
+  await app.invoke('storage:lock')
+  await app.invoke('storage:unlock', { password })
+  const after = [claim(), claim()]
+  expect(after.map(({ single }) => single?.title)).toEqual([unseen.single?.title, undefined])
+})
+
 it('loses none to a clock that was years ahead, put off or not', () => {
   plan()
   app.clock.pass(30 * MINUTE)

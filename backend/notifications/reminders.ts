@@ -56,6 +56,8 @@ export class Reminders implements StoreFollower {
   private timer: NodeJS.Timeout | undefined
   private isClosed = true
   private readonly tickets = new Map<string, { reminders: Reminder[]; endsAt: number }>()
+  // Those that a window shows to nobody yet, by their ticket.
+  private readonly unseen = new Map<string, Reminder[]>()
 
   constructor(private readonly context: Basis & { navigation: Navigation }) {}
 
@@ -114,6 +116,10 @@ export class Reminders implements StoreFollower {
     }
   }
 
+  see(ticket: string): void {
+    this.unseen.delete(ticket)
+  }
+
   // When they come back; null: they can't be put off any more.
   snooze(ticket: string, preset: SnoozePreset): Date | null {
     const { store, now, uptime } = this.context
@@ -123,15 +129,7 @@ export class Reminders implements StoreFollower {
     const until = snoozedUntil(now(), preset)
     const count = store.write(() => {
       const ids = new Set(given.reminders.map(reminder => reminder.item_id))
-      for (const { item_id, starts_at } of given.reminders) {
-        store.run(
-          `INSERT OR REPLACE INTO reminders (item_id, starts_at, remind_at)
-           SELECT id, ?, ? FROM items WHERE id = ? AND deleted_at IS NULL`,
-          starts_at,
-          until.toISOString(),
-          item_id,
-        )
-      }
+      for (const reminder of given.reminders) this.keepUntil(until.toISOString(), reminder)
       return this.waiting(until).filter(reminder => ids.has(reminder.item_id)).length
     })
     this.plan()
@@ -156,9 +154,12 @@ export class Reminders implements StoreFollower {
     if (this.isClosed) return
     this.isClosed = true
     this.tickets.clear()
+    const unseen = [...this.unseen.values()].flat()
+    this.unseen.clear()
     clearTimeout(this.timer)
     this.context.host.notices?.removeAll()
     try {
+      for (const reminder of unseen) this.keepUntil(reminder.remind_at, reminder)
       this.examine()
       if (this.examined) this.storeExamined(this.examined)
     } catch (error) {
@@ -352,11 +353,22 @@ export class Reminders implements StoreFollower {
       })
   }
 
+  private keepUntil(time: string, { item_id, starts_at }: Reminder): void {
+    this.context.store.run(
+      `INSERT OR REPLACE INTO reminders (item_id, starts_at, remind_at)
+       SELECT id, ?, ? FROM items WHERE id = ? AND deleted_at IS NULL`,
+      starts_at,
+      time,
+      item_id,
+    )
+  }
+
   private giveTicket(reminders: Reminder[]): string {
     const time = this.context.uptime()
     for (const [ticket, { endsAt }] of this.tickets) if (endsAt < time) this.tickets.delete(ticket)
     const ticket = randomId(32)
     this.tickets.set(ticket, { reminders, endsAt: time + TICKET_MS })
+    this.unseen.set(ticket, reminders)
     return ticket
   }
 

@@ -102,7 +102,7 @@ it('stays until somebody is at the window', async () => {
   const hasFocus = vi.spyOn(document, 'hasFocus').mockReturnValue(true)
   useToastStore.setState({ toasts: [] })
   const due = [reminderOf('Созвон')]
-  connectPage(() => due.shift() ?? { count: 0 })
+  const page = connectPage(() => due.shift() ?? { count: 0 })
   const root = createRoot(document.createElement('div'))
   await act(async () => root.render([<ToastHost key="toasts" />, <Probe key="reminders" />]))
   const pass = () => act(async () => vi.advanceTimersByTime(60_000))
@@ -114,6 +114,7 @@ it('stays until somebody is at the window', async () => {
   expect(useToastStore.getState().toasts).toHaveLength(1)
   hasFocus.mockReturnValue(true)
   window.dispatchEvent(new Event('pointermove'))
+  expect(page.sent.at(-1)?.payload).toEqual({ ticket: 'Созвон' })
   await pass()
   expect(useToastStore.getState().toasts).toHaveLength(0)
   await act(async () => root.unmount())

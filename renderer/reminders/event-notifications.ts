@@ -142,7 +142,8 @@ function showReminders(
     keepOpen: true,
     onClick: () => showSnoozePresets(invoke, t, message, group, snoozeTicket),
   }
-  holdUntilSeen(toast(message, 'info', { ...options, group, actions: [open, later] }))
+  const id = toast(message, 'info', { ...options, group, actions: [open, later] })
+  holdUntilSeen(id, () => invoke('notifications:seen', { ticket: snoozeTicket }).catch(() => {}))
 }
 
 async function snooze(

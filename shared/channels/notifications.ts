@@ -29,6 +29,8 @@ export interface ClaimedReminders {
 
 export const notificationChannels = {
   'notifications:claim-pending': request().answers<ClaimedReminders>(),
+  // Somebody is at the window that shows them. What nobody has seen when the store closes comes back.
+  'notifications:seen': request(z.object({ ticket: z.string().max(128) })).answers<void>(),
   'notifications:snooze': request(
     z.object({ ticket: z.string().max(128), preset: z.enum(SNOOZE_PRESETS) }),
   ).answers<{ ok: true; until: string } | { ok: false; reason: 'locked' | 'expired' }>(),

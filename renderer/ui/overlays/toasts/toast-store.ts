@@ -135,13 +135,14 @@ export function holdToasts(): () => void {
 
 // Its time begins when somebody is at the window. Without the keyboard that may lie behind another
 // program, with the mouse passing over a corner of it.
-export function holdUntilSeen(id: string): void {
+export function holdUntilSeen(id: string, onSeen?: () => void): void {
   useToastStore.getState().pauseTtl(id)
   const gone = new AbortController()
   const resume = () => {
     if (!document.hasFocus()) return
     gone.abort()
     useToastStore.getState().resumeTtl(id)
+    onSeen?.()
   }
   for (const sign of ['pointermove', 'pointerdown', 'keydown']) {
     window.addEventListener(sign, resume, { capture: true, signal: gone.signal })
