@@ -102,10 +102,12 @@ test('a picture is cut and drawn on, and what is blackened is gone for good', as
   await drag(page, [10, 100], [150, 100])
   // A page below the dialog hears none of it.
   await page.keyboard.press('Control+KeyZ')
+  await page.getByRole('tab', { name: 'Обрезать' }).click()
+  await drag(page, [0, 20], [200, 200])
   await apply()
   await expect(area(page)).toBeHidden()
-  await expect.poll(() => colourAt(page, 50, 150)).toEqual([220, 38, 38])
-  expect(await colourAt(page, 50, 100)).toEqual([255, 0, 0])
+  await expect.poll(() => colourAt(page, 50, 130)).toEqual([220, 38, 38])
+  expect(await colourAt(page, 50, 80)).toEqual([255, 0, 0])
 
   before.push(await address())
   await edit()

@@ -20,20 +20,14 @@ export async function loadImageToCanvas(src: string, rotation: number): Promise<
   return canvas
 }
 
-export function cropCanvas(
-  seed: HTMLCanvasElement,
-  { x, y, width, height }: Rect,
-): HTMLCanvasElement {
-  const { canvas, context } = createCanvas({ width, height })
-  context.drawImage(seed, x, y, width, height, 0, 0, width, height)
-  return canvas
-}
-
+// What lies in the frame, with all that was drawn there.
 export function flattenMarks(
   seed: HTMLCanvasElement,
   marks: readonly ImageMark[],
+  frame: Rect,
 ): HTMLCanvasElement {
-  const { canvas, context } = createCanvas(seed)
+  const { canvas, context } = createCanvas(frame)
+  context.translate(-frame.x, -frame.y)
   context.drawImage(seed, 0, 0)
   for (const mark of marks) drawMark(context, mark)
   return canvas

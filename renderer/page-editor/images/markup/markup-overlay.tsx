@@ -1,7 +1,7 @@
 import { Brush, Crop, EyeOff } from 'lucide-react'
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { Button, ConfirmDialog, ModalShell, Tip, useT } from '../../../ui'
-import { cropCanvas, encodePicture, flattenMarks, loadImageToCanvas } from './canvas'
+import { encodePicture, flattenMarks, loadImageToCanvas } from './canvas'
 import {
   commitMark,
   croppedDisplayWidth,
@@ -69,8 +69,9 @@ function MarkupDialog({ request }: { request: MarkupRequest }) {
   const written: ImageMark | null = draft?.value.trim()
     ? { tool: 'text', ...look, text: draft.value, at: draft.at }
     : null
-  const canApply =
-    !isStoring && (mode === 'crop' ? marquee !== null : history.marks.length > 0 || !!written)
+  const marks = written ? [...history.marks, written] : history.marks
+  // A frame alone destroys no original.
+  const canApply = !isStoring && (marks.length > 0 || (mode !== 'redact' && marquee !== null))
 
   useEffect(() => {
     let isOpen = true
@@ -135,14 +136,13 @@ function MarkupDialog({ request }: { request: MarkupRequest }) {
     setIsStoring(true)
     setError(null)
     try {
-      const source = mode === 'crop' && marquee ? cropSourceRect(marquee, size, seed) : null
-      const marks = written ? [...history.marks, written] : history.marks
-      const canvas = source
-        ? cropCanvas(seed, source)
-        : flattenMarks(
-            seed,
-            marks.map(mark => markToSource(mark, size, seed)),
-          )
+      const canvas = flattenMarks(
+        seed,
+        marks.map(mark => markToSource(mark, size, seed)),
+        marquee
+          ? cropSourceRect(marquee, size, seed)
+          : { x: 0, y: 0, width: seed.width, height: seed.height },
+      )
       await applyImageMarkupResult(request, {
         blob: await encodePicture(canvas),
         size: { width: canvas.width, height: canvas.height },
@@ -258,6 +258,11 @@ function MarkupDialog({ request }: { request: MarkupRequest }) {
           <p className="basis-48 grow text-muted">
             {t(MODES.find(each => each.mode === mode)?.hint ?? blocked)}
           </p>
+          {mode === 'crop' && marquee && (
+            <Button size="sm" onClick={() => setMarquee(null)}>
+              {t('imageMarkup.reset')}
+            </Button>
+          )}
           {mode !== 'crop' && !isConfirming && (
             <>
               {history.marks.length > 0 && (

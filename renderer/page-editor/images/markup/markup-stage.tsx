@@ -57,7 +57,7 @@ export function MarkupStage(props: MarkupStageProps) {
   const start = useRef<Point>({ x: 0, y: 0 })
   const frame = useRef(0)
   const [frameDraft, setFrameDraft] = useState<Rect | null>(null)
-  const shownFrame = mode === 'crop' ? (frameDraft ?? marquee) : null
+  const shownFrame = frameDraft ?? marquee
 
   const draw = useCallback(() => {
     const context = canvas.current?.getContext('2d')
@@ -67,10 +67,9 @@ export function MarkupStage(props: MarkupStageProps) {
     context.clearRect(0, 0, size.width, size.height)
     context.imageSmoothingQuality = 'high'
     context.drawImage(seed, 0, 0, size.width, size.height)
-    if (mode === 'crop') return
     for (const mark of marks) drawMark(context, mark)
     if (live.current) drawMark(context, live.current)
-  }, [seed, size, mode, marks])
+  }, [seed, size, marks])
 
   useLayoutEffect(() => {
     draw()
