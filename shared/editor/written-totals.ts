@@ -3,6 +3,7 @@ import { MAX_CELL_SPAN } from '../limits'
 import { tokenizeHtml } from '../pages/rich-to-text'
 import type { Locale } from '../settings/record'
 import { readCellValue } from '../text/cell-value'
+import { readAmong } from '../text/column-values'
 import { formatNumericText } from '../text/grouped-number'
 import { t } from '../translate'
 import { columnTotal, parseColumnList, parseTableAggs } from './column-totals'
@@ -210,17 +211,19 @@ class WrittenTable {
     if (!this.tag.includes(SHOWS_TOTALS)) return ''
     const { locale } = this.manner
     const kinds = parseTableAggs(listIn(this.tag, 'aggs'))
-    const reading = {
-      text: (text: string) => text,
-      value: (text: string) => readCellValue(text, locale),
-    }
+    const readText = (text: string) => readCellValue(text, locale)
     const totals = Array.from(this.free, (_, column) => {
       const kind = kinds[column] ?? 'none'
       if (kind === 'none') return ''
-      const texts = (this.columns[column] ?? [])
+      const cells = (this.columns[column] ?? [])
         .filter(cell => cell.column === column)
-        .filter(({ row }) => row >= this.firstBodyRow && !hidden.has(row))
-        .map(cell => this.textOf(cell))
+        .filter(({ row }) => row >= this.firstBodyRow)
+      const texts = cells.filter(({ row }) => !hidden.has(row)).map(cell => this.textOf(cell))
+      const read = readAmong(() => cells.map(cell => readText(this.textOf(cell))))
+      const reading = {
+        text: (text: string) => text,
+        value: (text: string) => read(readText(text)),
+      }
       const { value, leftOut } = columnTotal(kind, texts, reading, locale)
       if (value === null) return ''
       const hint =

@@ -37,6 +37,12 @@ const CASES: [text: string, inRussian: Meaning, inEnglish?: Meaning][] = [
   ['1,234.5', 1234.5],
   ['1.234,5', 1234.5],
   ['192.168.100.200', null],
+  // Prices have no thousandths.
+  ['1.250 €', 1250],
+  ['$12,345', 12345],
+  ['1.234.567 руб.', 1234567],
+  ['0,125 €', 0.125],
+  ['1250,125 €', 1250.125],
   // Blanks that break, that don't, and narrow ones.
   ['1 234,50', 1234.5],
   ['1\u00a0234\u00a0567', 1234567],

@@ -12,7 +12,10 @@ export interface WrittenNumber {
   value: number
   // The digits behind the decimal mark.
   fraction: number
-  isGrouped: boolean
+  // What parts its thousands: a blank, a point, a comma, or nothing.
+  groupMark: string
+  // The only point or comma of "1,250" could part them, too: other cells of its column can tell.
+  openMark: string
   isPercent: boolean
   hasPlus: boolean
   // The currency, with the blank that parts it from the number.
@@ -108,8 +111,8 @@ function readNumber(text: string, locale: Locale): WrittenNumber | null {
   const [, first = '', before = '', second = '', digits = '', behind = ''] =
     AMOUNT.exec(text.replace(OWED, '-$1$2')) ?? []
   if (digits === '') return readPower(text)
-  const figure = readFigure(digits, locale)
   const units = [before, behind].map(unit => unit.trim())
+  const figure = readFigure(digits, locale, /[^%]/.test(units.join('')))
   const isDouble = (first !== '' && second !== '') || (units[0] !== '' && units[1] !== '')
   if (!figure || isDouble || PHONE.test(text) || !units.every(isUnit)) return null
   const sign = first + second
@@ -119,7 +122,8 @@ function readNumber(text: string, locale: Locale): WrittenNumber | null {
     kind: 'number',
     value: sign === '' || sign === '+' ? size : 0 - size,
     fraction: figure.plain.split('.')[1]?.length ?? 0,
-    isGrouped: figure.isGrouped,
+    groupMark: figure.groupMark,
+    openMark: figure.groupMark === '' ? (OPEN.exec(digits)?.[1] ?? '') : '',
     isPercent,
     hasPlus: sign === '+',
     before,
@@ -140,7 +144,7 @@ function readPower(text: string): WrittenNumber | null {
   const isWhole = /^[+-]/.test(power)
   return {
     ...{ kind: 'number', value: sign && sign !== '+' ? -size : size, fraction: 0, isWhole },
-    ...{ isGrouped: false, isPercent: false, hasPlus: false, before: '', behind: '' },
+    ...{ groupMark: '', openMark: '', isPercent: false, hasPlus: false, before: '', behind: '' },
   }
 }
 
@@ -156,24 +160,32 @@ function isUnit(unit: string): boolean {
 const GROUPED = {
   blanks: /^[1-9]\d{0,2}(?:\s\d{3})+(?:[.,]\d+)?$/,
   commas: /^[1-9]\d{0,2}(?:,\d{3})+(?:\.\d+)?$/,
-  points: /^[1-9]\d{0,2}(?:\.\d{3})+,\d+$/,
+  points: /^[1-9]\d{0,2}(?:\.\d{3})+(?:,\d+)?$/,
+}
+const OPEN = /^[1-9]\d{0,2}([.,])\d{3}$/
+
+interface Figure {
+  // The digits as code writes them.
+  plain: string
+  groupMark: string
 }
 
-// The digits as code writes them.
-function readFigure(text: string, locale: Locale): { plain: string; isGrouped: boolean } | null {
+function readFigure(text: string, locale: Locale, isMoney: boolean): Figure | null {
   if (GROUPED.blanks.test(text)) {
-    return { plain: text.replace(/\s/g, '').replace(',', '.'), isGrouped: true }
+    return { plain: text.replace(/\s/g, '').replace(',', '.'), groupMark: ' ' }
   }
-  // In Russian only the point behind them tells that commas part the thousands.
-  if (GROUPED.commas.test(text) && (locale === 'en' || text.includes('.'))) {
-    return { plain: text.replaceAll(',', ''), isGrouped: true }
+  // Prices have no thousandths. Else in Russian only the point behind them tells that commas part the
+  // thousands.
+  if (GROUPED.commas.test(text) && (isMoney || locale === 'en' || text.includes('.'))) {
+    return { plain: text.replaceAll(',', ''), groupMark: ',' }
   }
-  if (GROUPED.points.test(text)) {
-    return { plain: text.replaceAll('.', '').replace(',', '.'), isGrouped: true }
+  // "192.168.100.200"
+  if (GROUPED.points.test(text) && (isMoney || text.includes(','))) {
+    return { plain: text.replaceAll('.', '').replace(',', '.'), groupMark: '.' }
   }
   // "01.05" is a day or a code.
   const isPlain = /^(?:\d+|(?:0|[1-9]\d*)?[.,]\d+)$/.test(text)
-  return isPlain ? { plain: text.replace(',', '.'), isGrouped: false } : null
+  return isPlain ? { plain: text.replace(',', '.'), groupMark: '' } : null
 }
 
 const YEAR_LAST = /^(\d{1,2})([./-])(\d{1,2})\2(\d{4}|\d{2})$/

@@ -1,22 +1,18 @@
 import type { XlsxCell } from '../../../../shared/channels/export'
 import type { Locale } from '../../../../shared/settings/record'
-import {
-  readCellValue,
-  type WrittenDay,
-  type WrittenNumber,
-} from '../../../../shared/text/cell-value'
+import type { CellValue, WrittenDay, WrittenNumber } from '../../../../shared/text/cell-value'
 
 // A cell for programs that calculate: what was written as a number, an amount, a percentage or a
 // day is one there, and looks as it was written. All else stays the text that it is.
-export function sheetCell(text: string, locale: Locale): XlsxCell {
-  const written = readCellValue(text, locale)
+export function sheetCell(text: string, written: CellValue | null, locale: Locale): XlsxCell {
   if (written?.kind === 'day') return dayCell(written, dayFormat(text, locale)) ?? text
   return written?.isWhole ? numberCell(written) : text
 }
 
 function numberCell(written: WrittenNumber): XlsxCell {
-  const { fraction, isGrouped, isPercent, hasPlus, before, behind } = written
+  const { fraction, groupMark, isPercent, hasPlus, before, behind } = written
   const value = isPercent ? Number((written.value / 100).toPrecision(15)) : written.value
+  const isGrouped = groupMark !== ''
   const isPlain = !isGrouped && !isPercent && !hasPlus && before + behind === ''
   const shownFraction = String(value).split('.')[1]?.length ?? 0
   if (isPlain && fraction <= shownFraction) return value

@@ -1,6 +1,7 @@
 import type { Locale } from '../../../../shared/settings/record'
 import { type CellValue, readCellValue, readDaysOfYear } from '../../../../shared/text/cell-value'
 import { collator } from '../../../../shared/text/collator'
+import { readAmong } from '../../../../shared/text/column-values'
 
 export type SortDirection = 'asc' | 'desc'
 
@@ -22,10 +23,13 @@ export function sortedByText<Entry>(
   const column = entries.map(textOf)
   const known =
     readDaysOfYear(column, locale) ?? readYears(column, locale) ?? readAmounts(column, locale)
-  const keyed = entries.map(entry => {
-    const text = textOf(entry)
-    return { entry, text, value: known?.get(text) ?? readCellValue(text, locale) }
-  })
+  const values = column.map(text => known?.get(text) ?? readCellValue(text, locale))
+  const read = readAmong(() => values)
+  const keyed = entries.map((entry, at) => ({
+    entry,
+    text: column[at] ?? '',
+    value: read(values[at] ?? null),
+  }))
   const sign = direction === 'asc' ? 1 : -1
   return keyed.sort((a, b) => sign * compareKeys(a, b)).map(({ entry }) => entry)
 }

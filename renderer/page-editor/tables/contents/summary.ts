@@ -3,6 +3,7 @@ import { TableMap } from 'prosemirror-tables'
 import { type AggKind, columnTotal, parseTableAggs } from '../../../../shared/editor/column-totals'
 import type { Locale } from '../../../../shared/settings/record'
 import { readDaysOfYear } from '../../../../shared/text/cell-value'
+import { readAmong } from '../../../../shared/text/column-values'
 import { cellNumber, cellText, cellValue, gridCell, isCovered, shownLocale } from './cells'
 import { featuresOf, firstBodyRow } from './table-attrs'
 
@@ -22,10 +23,12 @@ export function computeTableSummary(
 ): SummaryCell[] {
   const kinds = parseTableAggs(featuresOf(table).aggs)
   const { width } = TableMap.get(table)
-  const reading = { text: cellText, value: (cell: Node) => cellValue(cell, locale) }
+  const readCell = (cell: Node) => cellValue(cell, locale)
   return Array.from({ length: width }, (_, column) => {
     const kind = kinds[column] ?? 'none'
     const cells = kind === 'none' ? [] : columnCells(table, column, shown)
+    const read = readAmong(() => columnCells(table, column).map(readCell))
+    const reading = { text: cellText, value: (cell: Node) => read(readCell(cell)) }
     const { value, leftOut } = columnTotal(kind, cells, reading, locale)
     const [text] = leftOut
     return {
@@ -36,7 +39,11 @@ export function computeTableSummary(
 }
 
 // A merged cell counts once.
-function columnCells(table: Node, column: number, rows: readonly number[]): Node[] {
+function columnCells(
+  table: Node,
+  column: number,
+  rows: readonly number[] = table.children.map((_, row) => row),
+): Node[] {
   const map = TableMap.get(table)
   const first = firstBodyRow(table)
   return rows.flatMap(row => {
@@ -48,9 +55,8 @@ function columnCells(table: Node, column: number, rows: readonly number[]): Node
 // Columns of numbers are summed up when the totals are first asked for.
 export function autoPickTableAggs(table: Node): AggKind[] {
   const { width } = TableMap.get(table)
-  const rows = table.children.map((_, row) => row)
   return Array.from({ length: width }, (_, column) => {
-    const filled = columnCells(table, column, rows).filter(cell => cellText(cell) !== '')
+    const filled = columnCells(table, column).filter(cell => cellText(cell) !== '')
     if (readDaysOfYear(filled.map(cellText), shownLocale())) return 'none'
     const count = filled.filter(cell => cellNumber(cell) !== null).length
     return count > 0 && count * 2 >= filled.length ? 'sum' : 'none'

@@ -7,6 +7,7 @@ import { parseTableAggs } from '../../../../shared/editor/column-totals'
 import { NoteReader } from '../../../../shared/editor/read-html'
 import { cellMatchesFilter, parseTableFilters } from '../../../../shared/editor/row-filters'
 import { comparisonHtml, emptyPane } from '../../../../shared/editor/schema/html-block'
+import { readCellValue } from '../../../../shared/text/cell-value'
 import { formatNumericText } from '../../../../shared/text/grouped-number'
 import { cellNumber } from './cells'
 import { type ColumnBindings, shiftColumnBindings } from './column-bindings'
@@ -125,6 +126,9 @@ it.each([
   ['50', '1790', '12.03.1780'],
   ['', '7', 'item 9', 'item 10'],
   ['а', 'Б'],
+  // Thousands beside one that tells, else measures.
+  ['999', '1,250', '2,400.50'],
+  ['1,250', '1.5', '999'],
 ])('sorts %s before %s', (...cells) => {
   const sorted = (direction: 'asc' | 'desc') =>
     sortedByText(cells.toReversed(), text => text, direction, 'ru')
@@ -166,6 +170,22 @@ describe('totals', () => {
     const node = table(`data-note-aggs='["sum","avg"]'`, 'а|б', ...rows)
     const shown = node.children.map((_, row) => row)
     expect(computeTableSummary(node, shown, 'ru').map(({ value }) => value)).toEqual(totals)
+  })
+
+  it('know whole thousands by another cell, also by one that is hidden', () => {
+    const node = table(
+      `data-note-aggs='["sum","sum"]'`,
+      'а|б',
+      '1.250|1.255',
+      '1.899,00|2,5',
+      '2.300|',
+    )
+    const shown = [1, 3]
+    expect(computeTableSummary(node, shown, 'ru').map(({ value }) => value)).toEqual([
+      '3\u00a0550',
+      '1,255',
+    ])
+    expect(tableToXlsxSheet(node).rows[1]).toEqual([{ value: 1250, format: '#,##0' }, 1.255])
   })
 
   it('are proposed for columns of numbers', () => {
@@ -303,8 +323,8 @@ describe('a table that leaves the page', () => {
     ['5 шт.', '5 шт.'],
   ]
   it.each(inSheets)('writes "%s" for spreadsheets', (text, inRussian, inEnglish = inRussian) => {
-    expect(sheetCell(text, 'ru')).toEqual(inRussian)
-    expect(sheetCell(text, 'en')).toEqual(inEnglish)
+    expect(sheetCell(text, readCellValue(text, 'ru'), 'ru')).toEqual(inRussian)
+    expect(sheetCell(text, readCellValue(text, 'en'), 'en')).toEqual(inEnglish)
   })
 
   it('is a sheet whose numbers are numbers', () => {

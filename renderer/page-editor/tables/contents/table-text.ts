@@ -5,6 +5,7 @@ import { columnRule } from '../../../../shared/editor/markdown/column-rule'
 import { comparedCode } from '../../../../shared/editor/schema/html-block'
 import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
 import { readCellValue, readDaysOfYear } from '../../../../shared/text/cell-value'
+import { readAmong } from '../../../../shared/text/column-values'
 import { numberSign } from '../../../../shared/text/list-signs'
 import { readBlockText } from '../../search/block-texts'
 import { isCovered, shownLocale } from './cells'
@@ -149,16 +150,15 @@ export function tableToXlsxSheet(table: Node): Omit<XlsxSheet, 'name'> {
   const locale = shownLocale()
   const texts = tableLineGrid(table).map(row => row.map(lines => lines.join('\n')))
   const map = TableMap.get(table)
-  const days = Array.from({ length: map.width }, (_, column) =>
-    readDaysOfYear(
-      texts.map(row => row[column] ?? ''),
-      locale,
-    ),
-  )
-  const rows = texts.map(row =>
-    // A date there has a year.
-    row.map((text, column) => (days[column]?.has(text) ? text : sheetCell(text, locale))),
-  )
+  const columns = Array.from({ length: map.width }, (_, column) => {
+    const cells = texts.map(row => row[column] ?? '')
+    const days = readDaysOfYear(cells, locale)
+    const read = readAmong(() => cells.map(text => readCellValue(text, locale)))
+    return (text: string) =>
+      // A date there has a year.
+      days?.has(text) ? text : sheetCell(text, read(readCellValue(text, locale)), locale)
+  })
+  const rows = texts.map(row => row.map((text, column) => columns[column]?.(text) ?? text))
   const merges = [...new Set(map.map)]
     .map(pos => map.findCell(pos))
     .filter(({ left, right, top, bottom }) => (right - left) * (bottom - top) > 1)
