@@ -82,10 +82,11 @@ function isCount(days: ReadonlyMap<string, WrittenDay>): boolean {
   )
 }
 
-// Whoever adds up a column would miss it, if it can't be read: "12 шт.", "½", "(500)", "5 тыс. ₽".
+// Whoever adds up a column would miss it, if it can't be read: "12 шт.", "½", "(500)", "ca. 200".
 export function looksLikeAmount(text: string): boolean {
   if (text.length > MAX_CHARS) return false
-  return /^[^\p{L}\d\n]*[\d\p{No}]/u.test(text) || /\p{Sc}.*\d/u.test(text)
+  const isFigure = /^(?:\p{L}+\.?[^\S\n])?[^\p{L}\d\n]*[\d\p{No}]/u.test(text)
+  return isFigure || /\p{Sc}.*\d|\d.*\p{Sc}/u.test(text)
 }
 
 // A blank within a line, also one that doesn't break it.

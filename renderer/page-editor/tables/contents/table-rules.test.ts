@@ -208,11 +208,15 @@ describe('totals', () => {
       '(20)',
       '5 шт.',
       '½',
+      'ca.\u00a0200',
+      'не больше 5 тыс. ₽',
       'нет',
+      'см. счёт 12',
     )
-    expect(computeTableSummary(node, [1, 2, 3, 4, 5, 6], 'ru')[0]).toMatchObject({
+    const shown = node.children.map((_, row) => row)
+    expect(computeTableSummary(node, shown, 'ru')[0]).toMatchObject({
       value: '500',
-      leftOut: { count: 3, text: '(20)' },
+      leftOut: { count: 5, text: '(20)' },
     })
   })
 })
