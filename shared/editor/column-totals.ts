@@ -51,25 +51,44 @@ export function columnTotal<Cell>(
   if (kind === 'none') return { value: null, leftOut: [] }
   if (kind === 'count') return counted(cells.length)
   if (kind === 'filled') return counted(cells.filter(cell => text(cell) !== '').length)
-  const numbers: WrittenNumber[] = []
-  const leftOut: string[] = []
-  for (const cell of cells) {
-    const written = value(cell)
-    if (written?.kind === 'number') numbers.push(written)
-    else if (!written && looksLikeAmount(text(cell))) leftOut.push(text(cell))
-  }
+  const values = cells.map(value)
+  const numbers = comparableNumbers(values)
   if (numbers.length === 0) return { value: null, leftOut: [] }
-  return { value: totalText(kind, numbers, locale), leftOut }
+  const isLeftOut = (cell: Cell, at: number) => {
+    const written = values[at]
+    if (written?.kind === 'number') return written.isPercent !== numbers[0]?.isPercent
+    return !written && looksLikeAmount(text(cell))
+  }
+  return { value: totalText(kind, numbers, locale), leftOut: cells.filter(isLeftOut).map(text) }
+}
+
+// A percentage among amounts is none of them.
+export function comparableNumbers(values: readonly (CellValue | null)[]): WrittenNumber[] {
+  const numbers = values.filter(value => value?.kind === 'number')
+  const amounts = numbers.filter(({ isPercent }) => !isPercent)
+  return amounts.length > 0 ? amounts : numbers
 }
 
 type Calculated = 'sum' | 'avg' | 'min' | 'max'
 
-// With two decimals, or as many as the numbers themselves have.
+// Of each currency, where there are several. One that stands at some of the amounts is that of all.
 export function totalText(
   kind: Calculated,
   numbers: readonly WrittenNumber[],
   locale: Locale,
 ): string {
+  const currencies = [...new Set(numbers.map(({ currency }) => currency))]
+  if (currencies.filter(Boolean).length < 2) return totalOfOne(kind, numbers, locale)
+  return currencies
+    .map(currency => {
+      const own = numbers.filter(number => number.currency === currency)
+      return `${totalOfOne(kind, own, locale)}\u00a0${currency}`.trim()
+    })
+    .join(', ')
+}
+
+// With two decimals, or as many as the numbers themselves have.
+function totalOfOne(kind: Calculated, numbers: readonly WrittenNumber[], locale: Locale): string {
   const decimals = numbers.reduce((most, number) => Math.max(most, decimalsOf(number)), 2)
   const values = numbers.map(({ value }) => value)
   const shown = kind === 'avg' && decimals > 2 ? decimals + 2 : decimals

@@ -18,7 +18,9 @@ export interface WrittenNumber {
   openMark: string
   isPercent: boolean
   hasPlus: boolean
-  // The currency, with the blank that parts it from the number.
+  // "€" where it says "EUR".
+  currency: string
+  // As it was written, with the blank that parts it from the number.
   before: string
   behind: string
   // Whether the number alone gives back what was written. "007" is a code, and no number holds
@@ -113,11 +115,12 @@ function readNumber(text: string, locale: Locale): WrittenNumber | null {
     AMOUNT.exec(text.replace(OWED, '-$1$2')) ?? []
   if (digits === '') return readPower(text)
   const units = [before, behind].map(unit => unit.trim())
-  const figure = readFigure(digits, locale, /[^%]/.test(units.join('')))
-  const isDouble = (first !== '' && second !== '') || (units[0] !== '' && units[1] !== '')
-  if (!figure || isDouble || PHONE.test(text) || !units.every(isUnit)) return null
-  const sign = first + second
   const isPercent = units[1] === '%'
+  const currency = isPercent ? '' : currencyOf(units.join(''))
+  const figure = readFigure(digits, locale, currency !== '')
+  const isDouble = (first !== '' && second !== '') || (units[0] !== '' && units[1] !== '')
+  if (!figure || isDouble || PHONE.test(text) || currency === null) return null
+  const sign = first + second
   const size = Number(figure.plain)
   return {
     kind: 'number',
@@ -127,6 +130,7 @@ function readNumber(text: string, locale: Locale): WrittenNumber | null {
     openMark: figure.groupMark === '' ? (OPEN.exec(digits)?.[1] ?? '') : '',
     isPercent,
     hasPlus: sign === '+',
+    currency,
     before,
     behind: isPercent ? '' : behind,
     isWhole: isWhole(figure.plain),
@@ -145,17 +149,25 @@ function readPower(text: string): WrittenNumber | null {
   const isWhole = /^[+-]/.test(power)
   return {
     ...{ kind: 'number', value: sign && sign !== '+' ? -size : size, fraction: 0, isWhole },
-    ...{ groupMark: '', openMark: '', isPercent: false, hasPlus: false, before: '', behind: '' },
+    ...{ groupMark: '', openMark: '', isPercent: false, hasPlus: false },
+    ...{ currency: '', before: '', behind: '' },
   }
 }
 
-let currencies: ReadonlySet<string> | undefined
+const signs = new Map<string, string | null>()
 
 // Three letters are a currency only if there is one of that name.
-function isUnit(unit: string): boolean {
-  if (!/^[A-Z]/.test(unit)) return true
-  currencies ??= new Set(Intl.supportedValuesOf('currency'))
-  return currencies.has(unit)
+function currencyOf(unit: string): string | null {
+  if (/^р/i.test(unit)) return '₽'
+  if (!/^[A-Z]/.test(unit)) return unit
+  if (!signs.has(unit)) signs.set(unit, signOf(unit))
+  return signs.get(unit) ?? null
+}
+
+function signOf(currency: string): string | null {
+  if (!Intl.supportedValuesOf('currency').includes(currency)) return null
+  const parts = new Intl.NumberFormat('ru', { style: 'currency', currency }).formatToParts(0)
+  return parts.find(({ type }) => type === 'currency')?.value ?? currency
 }
 
 const GROUPED = {

@@ -1,7 +1,8 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
-import { totalText } from '../../../shared/editor/column-totals'
+import { comparableNumbers, totalText } from '../../../shared/editor/column-totals'
+import { readAmong } from '../../../shared/text/column-values'
 import { countWordsAndNonSpace } from '../../../shared/text/count'
 import { readBlockText } from '../search/block-texts'
 import { visibleCells } from '../tables/commands/feature-commands'
@@ -69,7 +70,8 @@ function checklistStats(doc: Node) {
 }
 
 function numericSelectionStats(cells: readonly Node[]) {
-  const numbers = cells.map(cell => cellValue(cell)).filter(value => value?.kind === 'number')
+  const values = cells.map(cell => cellValue(cell))
+  const numbers = comparableNumbers(values.map(readAmong(() => values)))
   if (numbers.length < 2) return null
   const total = (kind: 'sum' | 'avg' | 'min' | 'max') => totalText(kind, numbers, shownLocale())
   return {

@@ -3,7 +3,7 @@
 import { Slice } from 'prosemirror-model'
 import { describe, expect, it } from 'vitest'
 import type { XlsxCell } from '../../../../shared/channels/export'
-import { parseTableAggs } from '../../../../shared/editor/column-totals'
+import { columnTotal, parseTableAggs } from '../../../../shared/editor/column-totals'
 import { NoteReader } from '../../../../shared/editor/read-html'
 import { cellMatchesFilter, parseTableFilters } from '../../../../shared/editor/row-filters'
 import { comparisonHtml, emptyPane } from '../../../../shared/editor/schema/html-block'
@@ -197,6 +197,22 @@ describe('totals', () => {
     const html = '<table><tr><td><p>10</p><p>20</p></td></tr></table>'
     const cell = reader.htmlToDoc(html).firstChild?.firstChild?.firstChild
     expect(cell && cellNumber(cell)).toBeNull()
+  })
+
+  it.each([
+    [['1 000 €', '500', '-10 %', '2 EUR'], '1\u00a0502', ['-10 %']],
+    [['10%', '5%'], '15', []],
+    [
+      ['12 €', '¥1200', '15 MAD', '30 EUR', '7'],
+      '42\u00a0€, 1\u00a0200\u00a0¥, 15\u00a0MAD, 7',
+      [],
+    ],
+  ])('of %s are of what can be added', (cells, value, leftOut) => {
+    const reading = {
+      text: (text: string) => text,
+      value: (text: string) => readCellValue(text, 'ru'),
+    }
+    expect(columnTotal('sum', cells, reading, 'ru')).toEqual({ value, leftOut })
   })
 
   it('tell what looks like an amount and is left out', () => {
