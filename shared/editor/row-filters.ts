@@ -1,5 +1,5 @@
 import type { Locale } from '../settings/record'
-import { readCellValue } from '../text/cell-value'
+import { readCellValue, readPeriod, type WrittenDay } from '../text/cell-value'
 import { parseColumnList } from './column-totals'
 
 // A column's filter is a short text: a sign that says how to compare, then one or more values
@@ -38,20 +38,30 @@ function makeMatcher(needle: string, locale: Locale): Matcher {
   return (sign && comparer(sign, bound, locale)) || textMatcher(needle)
 }
 
-// None where the bound is neither a number nor a day. One is never compared with the other.
+// None where the bound is neither a number nor a day. One is compared with the other where the number
+// can be a year.
 function comparer(sign: string, boundText: string, locale: Locale): Matcher | null {
   const bound = readCellValue(boundText, locale)
   if (!bound) return null
+  const boundDay = readBoundDay(sign, boundText, locale)
   return cell => {
     const value = readCellValue(cell, locale)
-    if (value?.kind === 'number' && bound.kind === 'number') {
-      return compareNumbers(value.value, sign, bound.value)
+    const day = value?.kind === 'day' ? value : readPeriod(cell)
+    if (day && boundDay) {
+      // "> 01.01.2027" means the days after, not the afternoon.
+      const timeOf = (time: number | null) => (boundDay.time === null ? 0 : (time ?? 0))
+      return compareNumbers(day.day + timeOf(day.time), sign, boundDay.day + timeOf(boundDay.time))
     }
-    if (value?.kind !== 'day' || bound.kind !== 'day') return false
-    // "> 01.01.2027" means the days after, not the afternoon.
-    const timeOf = (time: number | null) => (bound.time === null ? 0 : (time ?? 0))
-    return compareNumbers(value.day + timeOf(value.time), sign, bound.day + timeOf(bound.time))
+    if (value?.kind !== 'number' || bound.kind !== 'number') return false
+    return compareNumbers(value.value, sign, bound.value)
   }
+}
+
+function readBoundDay(sign: string, text: string, locale: Locale): WrittenDay | null {
+  // "> 1840" means the years after.
+  const isBehind = sign === '>' || sign === '<='
+  const day = readCellValue(isBehind ? text.replace(/^\d{4}$/, '31.12.$&') : text, locale)
+  return day?.kind === 'day' ? day : readPeriod(text)
 }
 
 function compareNumbers(value: number, sign: string, bound: number): boolean {

@@ -48,6 +48,17 @@ export function readCellValue(text: string, locale: Locale): CellValue | null {
   return readNumber(bare, locale) ?? readDay(bare)
 }
 
+// "10.5000" is no month.
+const PERIOD = /^(?:(\d{1,2})\.(?=1|20))?(\d{4})(?: ?г\.?)?$/
+
+// Of what happened long ago often the year or the month alone is known: "1850", "1794 г.", "10.1848". Among
+// days it is the first of these.
+export function readPeriod(text: string): WrittenDay | null {
+  const [, month = '1', year] = PERIOD.exec(text) ?? []
+  const day = year ? dayOf({ year, month: Number(month), day: 1 }) : null
+  return day === null ? null : { kind: 'day', day, time: null }
+}
+
 const DAY_OF_YEAR = /^(\d{1,2})\.(\d{1,2})$/
 // Where amounts have a comma, few columns hold so many different ones with a point that end like months.
 const TELLING_DAYS = 3

@@ -1,5 +1,10 @@
 import type { Locale } from '../../../../shared/settings/record'
-import { type CellValue, readCellValue, readDaysOfYear } from '../../../../shared/text/cell-value'
+import {
+  type CellValue,
+  readCellValue,
+  readDaysOfYear,
+  readPeriod,
+} from '../../../../shared/text/cell-value'
 import { collator } from '../../../../shared/text/collator'
 import { readAmong } from '../../../../shared/text/column-values'
 
@@ -22,7 +27,7 @@ export function sortedByText<Entry>(
 ): Entry[] {
   const column = entries.map(textOf)
   const known =
-    readDaysOfYear(column, locale) ?? readYears(column, locale) ?? readAmounts(column, locale)
+    readDaysOfYear(column, locale) ?? readPeriods(column, locale) ?? readAmounts(column, locale)
   const values = column.map(text => known?.get(text) ?? readCellValue(text, locale))
   const read = readAmong(() => values)
   const keyed = entries.map((entry, at) => ({
@@ -34,20 +39,17 @@ export function sortedByText<Entry>(
   return keyed.sort((a, b) => sign * compareKeys(a, b)).map(({ entry }) => entry)
 }
 
-const YEAR = /^\d{4}(?: ?г\.?)?$/
-
-// Of what happened long ago often the year alone is known: among days it stands before those of its year.
-function readYears(column: readonly string[], locale: Locale): Map<string, CellValue> | null {
-  const years = new Map<string, CellValue>()
+function readPeriods(column: readonly string[], locale: Locale): Map<string, CellValue> | null {
+  const periods = new Map<string, CellValue>()
   let hasDay = false
   for (const text of column) {
     const value = readCellValue(text, locale)
-    const first = YEAR.test(text) && readCellValue(`01.01.${text}`, locale)
-    if (first) years.set(text, first)
+    const first = readPeriod(text)
+    if (first) periods.set(text, first)
     else if (value?.kind === 'number') return null
     hasDay ||= value?.kind === 'day'
   }
-  return hasDay ? years : null
+  return hasDay ? periods : null
 }
 
 const AMOUNT = /^([\p{Pd}\u2212]?[\d\s.,]*\d)\s*([^\d\s.,].*)$/u
