@@ -37,8 +37,9 @@ const CASES: [text: string, inRussian: Meaning, inEnglish?: Meaning][] = [
   ['1,234.5', 1234.5],
   ['1.234,5', 1234.5],
   ['192.168.100.200', null],
-  // Prices have no thousandths.
+  // Most prices have no thousandths.
   ['1.250 €', 1250],
+  ['45.500 TND', 45.5],
   ['$12,345', 12345],
   ['1.234.567 руб.', 1234567],
   ['0,125 €', 0.125],

@@ -116,6 +116,8 @@ const AMOUNT = new RegExp(
 const OWED = /^(\p{Sc}\s*|(?=.*\p{Sc}|.*[.,]\d\d\)$))\((.*)\)$/u
 // As spreadsheets show what is very large or small. "12E5" is a code.
 const POWER = new RegExp(`^(${SIGN}?)(\\d(?:[.,]\\d+)?)e([+-]\\d{1,3}|\\d\\d?)$`, 'iu')
+// Dinars are counted in thousandths.
+const IN_HUNDREDTHS = /^(?!BHD|JOD|KWD|LYD|OMR|TND)./
 // With the country in front: "+48 601 234 567" is no amount.
 const PHONE = /^\+\d(?:\s?\d){9,14}$/
 // More than a number can hold.
@@ -128,9 +130,9 @@ function readNumber(text: string, locale: Locale): WrittenNumber | null {
   const units = [before, behind].map(unit => unit.trim())
   const isPercent = units[1] === '%'
   const currency = isPercent ? '' : currencyOf(units.join(''))
-  const figure = readFigure(digits, locale, currency !== '')
+  const figure = currency !== null && readFigure(digits, locale, IN_HUNDREDTHS.test(currency))
   const isDouble = (first !== '' && second !== '') || (units[0] !== '' && units[1] !== '')
-  if (!figure || isDouble || PHONE.test(text) || currency === null) return null
+  if (!figure || isDouble || PHONE.test(text)) return null
   const sign = first + second
   const size = Number(figure.plain)
   return {
@@ -194,17 +196,16 @@ interface Figure {
   groupMark: string
 }
 
-function readFigure(text: string, locale: Locale, isMoney: boolean): Figure | null {
+function readFigure(text: string, locale: Locale, isInHundredths: boolean): Figure | null {
   if (GROUPED.blanks.test(text)) {
     return { plain: text.replace(/\s/g, '').replace(',', '.'), groupMark: ' ' }
   }
-  // Prices have no thousandths. Else in Russian only the point behind them tells that commas part the
-  // thousands.
-  if (GROUPED.commas.test(text) && (isMoney || locale === 'en' || text.includes('.'))) {
+  // Else in Russian only the point behind them tells that commas part the thousands.
+  if (GROUPED.commas.test(text) && (isInHundredths || locale === 'en' || text.includes('.'))) {
     return { plain: text.replaceAll(',', ''), groupMark: ',' }
   }
   // "192.168.100.200"
-  if (GROUPED.points.test(text) && (isMoney || text.includes(','))) {
+  if (GROUPED.points.test(text) && (isInHundredths || text.includes(','))) {
     return { plain: text.replaceAll('.', '').replace(',', '.'), groupMark: '.' }
   }
   // "01.05" is a day or a code.
