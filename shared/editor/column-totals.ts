@@ -51,20 +51,24 @@ export function columnTotal<Cell>(
   if (kind === 'none') return { value: null, leftOut: [] }
   if (kind === 'count') return counted(cells.length)
   if (kind === 'filled') return counted(cells.filter(cell => text(cell) !== '').length)
-  const values = cells.map(value)
-  const numbers = comparableNumbers(values)
-  if (numbers.length === 0) return { value: null, leftOut: [] }
-  const isLeftOut = (cell: Cell, at: number) => {
-    const written = values[at]
-    if (written?.kind === 'number') return written.isPercent !== numbers[0]?.isPercent
-    return !written && looksLikeAmount(text(cell))
+  const numbers: WrittenNumber[] = []
+  const percentages: string[] = []
+  const leftOut: string[] = []
+  for (const cell of cells) {
+    const written = value(cell)
+    if (written?.kind === 'number') {
+      numbers.push(written)
+      if (written.isPercent) percentages.push(text(cell))
+    } else if (!written && looksLikeAmount(text(cell))) leftOut.push(text(cell))
   }
-  return { value: totalText(kind, numbers, locale), leftOut: cells.filter(isLeftOut).map(text) }
+  if (numbers.length === 0) return { value: null, leftOut: [] }
+  const amounts = withoutPercentages(numbers)
+  if (amounts.length < numbers.length) leftOut.push(...percentages)
+  return { value: totalText(kind, amounts, locale), leftOut }
 }
 
-// A percentage among amounts is none of them.
-export function comparableNumbers(values: readonly (CellValue | null)[]): WrittenNumber[] {
-  const numbers = values.filter(value => value?.kind === 'number')
+// Unless there is nothing else: one among amounts is none of them.
+export function withoutPercentages(numbers: readonly WrittenNumber[]): readonly WrittenNumber[] {
   const amounts = numbers.filter(({ isPercent }) => !isPercent)
   return amounts.length > 0 ? amounts : numbers
 }
@@ -77,9 +81,10 @@ export function totalText(
   numbers: readonly WrittenNumber[],
   locale: Locale,
 ): string {
-  const currencies = [...new Set(numbers.map(({ currency }) => currency))]
-  if (currencies.filter(Boolean).length < 2) return totalOfOne(kind, numbers, locale)
-  return currencies
+  const currencies = new Set<string>()
+  for (const { currency } of numbers) currencies.add(currency)
+  if (currencies.size - Number(currencies.has('')) < 2) return totalOfOne(kind, numbers, locale)
+  return [...currencies]
     .map(currency => {
       const own = numbers.filter(number => number.currency === currency)
       return `${totalOfOne(kind, own, locale)}\u00a0${currency}`.trim()

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import type { EditorState } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
-import { comparableNumbers, totalText } from '../../../shared/editor/column-totals'
+import { totalText, withoutPercentages } from '../../../shared/editor/column-totals'
 import { readAmong } from '../../../shared/text/column-values'
 import { countWordsAndNonSpace } from '../../../shared/text/count'
 import { readBlockText } from '../search/block-texts'
@@ -71,7 +71,8 @@ function checklistStats(doc: Node) {
 
 function numericSelectionStats(cells: readonly Node[]) {
   const values = cells.map(cell => cellValue(cell))
-  const numbers = comparableNumbers(values.map(readAmong(() => values)))
+  const read = values.map(readAmong(() => values))
+  const numbers = withoutPercentages(read.filter(value => value?.kind === 'number'))
   if (numbers.length < 2) return null
   const total = (kind: 'sum' | 'avg' | 'min' | 'max') => totalText(kind, numbers, shownLocale())
   return {

@@ -46,10 +46,13 @@ function columnCells(
 ): Node[] {
   const map = TableMap.get(table)
   const first = firstBodyRow(table)
-  return rows.flatMap(row => {
+  const cells: Node[] = []
+  for (const row of rows) {
     const isOwn = row >= first && !isCovered(map, row, column)
-    return (isOwn && gridCell(table, row, column)) || []
-  })
+    const cell = isOwn ? gridCell(table, row, column) : null
+    if (cell) cells.push(cell)
+  }
+  return cells
 }
 
 // Columns of numbers are summed up when the totals are first asked for.
