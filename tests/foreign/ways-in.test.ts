@@ -99,6 +99,11 @@ describe.each([
     '<p>Мука 250 г</p>',
   ],
   [
+    'fields of a form',
+    '<p>На <select><option>2</option><option selected>4</option></select> человек, <input value="300"> г<input type="hidden" value="а"><input type="password" value="б"></p>',
+    '<p>На 4 человек, 300 г</p>',
+  ],
+  [
     'lines of code',
     '<p>а</p><pre class="language-python">if a:<br>    b = 1\n    c = 2</pre><p>б</p>',
     `<p>а</p>${code('python', 'if a:\n    b = 1\n    c = 2')}<p>б</p>`,

@@ -5,7 +5,7 @@ import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 
 // Reads what is copied in other programs.
 export class ClipboardReader extends SchemaReader {
-  pasted: Pasted = { isLong: false, isForCells: false }
+  pasted: Pasted = { isLong: false, isForCells: false, plainText: '' }
 
   constructor() {
     super(zelkoraSchema, SchemaReader.fromSchema(zelkoraSchema).rules)

@@ -245,6 +245,7 @@ export function pastePlugin(): Plugin {
   const reader = new ClipboardReader()
   let isForeign = true
   let drop: DragEvent | null = null
+  let plainText = ''
   let endsWithFrame = false
   // What is dropped comes elsewhere than what is pasted.
   const placeIn = (view: EditorView): ResolvedPos => {
@@ -278,8 +279,13 @@ export function pastePlugin(): Plugin {
       },
       clipboardParser: reader,
       handleDOMEvents: {
+        paste(_view, event) {
+          plainText = readClipboard(event).text
+          return false
+        },
         drop(_view, event) {
           drop = event
+          plainText = event.dataTransfer?.getData('text/plain') ?? ''
           return false
         },
       },
@@ -288,6 +294,7 @@ export function pastePlugin(): Plugin {
         reader.pasted = {
           isLong: html.length > NOTE_PASTE_PAGE_CHARS,
           isForCells: contextInTable(placeIn(view)),
+          plainText,
         }
         return isForeign ? keepStyleSheets(html) : html
       },

@@ -365,6 +365,15 @@ describe('what pages have no form for', () => {
   ])('%s', (_name, html, page) => expect(paste(html)).toBe(page))
 })
 
+it('fields come with what was chosen in them since', () => {
+  const html =
+    '<p>Порций</p><p>Порций <select><option>2</option><option>4</option></select></p><p>Масло <input value="6"> г</p><p>Соль <input value="7"> г</p>'
+  const text = 'Порций\n\nПорций \n4\n\nМасло \n12\n г\n\nСоль \n14\n г'
+  const { view } = open()
+  view.dispatchEvent(pasteEvent('text/html', html, text))
+  expect(session?.getValue()).toBe('<p>Порций</p><p>Порций 4</p><p>Масло 12 г</p><p>Соль 14 г</p>')
+})
+
 describe('a picture', () => {
   const image = '<img src="zelkora-attachment://n/a.png" data-attachment-id="a">'
   const figure = `<figure class="note-img-figure">${image}</figure>`

@@ -4,6 +4,7 @@ import { styleOf } from '../css-value'
 import { settleFormulas } from '../formula-text'
 import { nameLinkedBlocks } from '../inner-links'
 import { settleForeignCode } from './code'
+import { settleFields } from './fields'
 import { isFirstIn, isNothing, partLinesAtPictures, settleLineBreaks, textsIn } from './lines'
 import { settleLooks } from './looks'
 import { settleStyleSheets } from './style-sheets'
@@ -17,16 +18,19 @@ export interface Pasted {
   isLong: boolean
   // A table takes it.
   isForCells: boolean
+  // The same text without its markup.
+  plainText: string
 }
 
 // Brings the markup of other programs into a form that pages read. What a page has no form for takes
 // the nearest one that keeps the meaning. All of it happens in the tree that is read anyway: to write
 // a long text out and parse it again would take as long as reading it.
 export function settleForeignMarkup(root: Element, pasted?: Pasted): void {
-  const { isForCells = false, isLong = false } = pasted ?? {}
+  const { isForCells = false, isLong = false, plainText } = pasted ?? {}
   nameLinkedBlocks(root, newAnchorId)
   settleStyleSheets(root)
   removeUnseen(root)
+  settleFields(root, plainText)
   for (const block of root.querySelectorAll(OTHER_BLOCKS)) {
     const part = root.ownerDocument.createElement('div')
     part.append(...block.childNodes)

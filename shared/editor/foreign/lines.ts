@@ -107,7 +107,7 @@ function siblingOf(node: Node, side: Side): Node | null {
 }
 
 // Outside of browsers there is no `NodeFilter`.
-const SHOW_TEXT = 4
+export const SHOW_TEXT = 4
 
 export function* textsIn(element: Element): Generator<Node> {
   const texts = element.ownerDocument.createTreeWalker(element, SHOW_TEXT)
