@@ -74,6 +74,16 @@ describe.each([
     '<p>5 × 10⁶, 3⁹⁹, H₂O, 1st, Ctrl</p>',
   ],
   [
+    'exponents that have no small letters',
+    '10<sup>−pH</sup>, 10<sup>–5</sup>, N<sub>0</sub>e<sup>−kt</sup>, e<sup>rt</sup>, x<sup>a+b</sup>, 2<sup>k-1</sup>, 10<sup>x</sup>',
+    '<p>10^(−pH), 10⁻⁵, N₀e^(−kt), e^rt, x^(a+b), 2^(k-1), 10^x</p>',
+  ],
+  [
+    'what is raised without being an exponent',
+    'Чай<sup>TM</sup>, 2<sup>nd</sup>, 2<sup>-й</sup>, XX<sup>e</sup>, n<sup>o</sup>, 1,5<sup>a</sup>, 7<sup>a-c</sup>, да<sup>[1]</sup>, нет<sup>*</sup>',
+    '<p>ЧайTM, 2nd, 2-й, XXe, no, 1,5a, 7a-c, да[1], нет*</p>',
+  ],
+  [
     'parts that fold',
     'а\n\n<details><summary>Ещё</summary>б</details>',
     '<p>а</p><p>Ещё</p><p>б</p>',

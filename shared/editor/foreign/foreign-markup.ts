@@ -1,5 +1,5 @@
 import { newAnchorId } from '../../items/uri'
-import { smallLetters } from '../../text/small-letters'
+import { exponentSigns, smallLetters } from '../../text/small-letters'
 import { styleOf } from '../css-value'
 import { settleFormulas } from '../formula-text'
 import { nameLinkedBlocks } from '../inner-links'
@@ -86,9 +86,16 @@ function settleRaisedLetters(root: Element): void {
     const [, place = element.nodeName.slice(0, 3)] =
       /vertical-align:\s*(su[bp])/i.exec(element.getAttribute('style') ?? '') ?? []
     if (!/^su[bp]$/i.test(place)) continue
-    const small = (text: string | null) => smallLetters(text ?? '', place.toLowerCase() === 'sup')
-    const isSmall = small(element.textContent) !== element.textContent
-    for (const text of isSmall ? textsIn(element) : []) text.nodeValue = small(text.nodeValue)
+    const isRaised = place.toLowerCase() === 'sup'
+    const small = (text: string | null) => smallLetters(text ?? '', isRaised)
+    const text = element.textContent ?? ''
+    if (small(text) !== text) {
+      for (const part of textsIn(element)) part.nodeValue = small(part.nodeValue)
+    } else if (isRaised) {
+      const [start, end] = exponentSigns(text, element.previousSibling?.textContent ?? '')
+      element.prepend(start)
+      element.append(end)
+    }
     for (const sized of [element, ...element.querySelectorAll<HTMLElement>('[style]')]) {
       sized.style.fontSize = ''
     }

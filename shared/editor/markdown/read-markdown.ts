@@ -3,7 +3,7 @@ import { Lexer, Marked, type Token, type Tokens, type TokensList } from 'marked'
 import { blockLanguage, fenceLanguage } from '../../code/languages'
 import { canonicalZelkoraUri } from '../../items/links'
 import { withAllBlanks, withoutLastBlanks } from '../../text/kept-blanks'
-import { smallLetters } from '../../text/small-letters'
+import { exponentSigns, smallLetters } from '../../text/small-letters'
 import { headingAnchor } from '../anchors'
 import { escapeAttribute, escapeText } from '../html-text'
 import { CAPTION_CLASS, FILE_CHIP_CLASS } from '../schema/atom-nodes'
@@ -409,7 +409,12 @@ class MarkdownReader {
     const elements = elementsIn(parts)
     return written(parts, (part, index) => elements.get(index) ?? this.inlineToken(part)).replace(
       SMALL,
-      (_, name: string, text: string) => smallLetters(text, name === 'sup'),
+      (_, name: string, text: string, at: number, html: string) => {
+        const small = smallLetters(text, name === 'sup')
+        if (small !== text || name === 'sub') return small
+        const base = html.slice(Math.max(0, at - 20), at).replace(TAG, '')
+        return exponentSigns(plainOf(text), base).join(text)
+      },
     )
   }
 
