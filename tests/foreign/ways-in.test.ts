@@ -105,8 +105,19 @@ describe.each([
   ],
   [
     'words that only their places part',
-    '<div style="display: flex"><span>Мука</span><span>250 г</span></div>',
-    '<p>Мука 250 г</p>',
+    `<div style="display: flex"><span>Мука</span><span>250 г</span></div>
+      <p><span style="display: inline-block; width: 60px">2</span><span>400 г</span></p>
+      <p><b style="margin: 0 12px 0 0">3</b><span>400 г</span></p>
+      <p><span style="float: left">4</span>400 г</p>
+      <p><span>5</span><span style="padding-left: .5em">400 г</span></p>
+      <p>6<input value="400">г</p>`,
+    '<p>Мука 250 г</p><p>2 400 г</p><p><strong>3</strong> 400 г</p><p>4 400 г</p><p>5 400 г</p><p>6 400 г</p>',
+  ],
+  [
+    'words that boxes only adorn',
+    `<p><span style="float: left; padding: 8px">О</span>днажды, <code style="padding: 2px 6px">а</code>б,
+      <span style="margin: 0 8px">в</span>, <span style="display: inline-block; width: 1em">1</span><span style="display: inline-block; width: 1em">2</span></p>`,
+    '<p>Однажды, <code>а</code>б, в, 12</p>',
   ],
   [
     'fields of a form',

@@ -1,3 +1,4 @@
+import { partWords } from './boxes'
 import { SHOW_TEXT } from './lines'
 
 const NO_TEXT = /^(?:button|checkbox|color|file|hidden|image|password|radio|range|reset|submit)$/
@@ -19,7 +20,10 @@ export function settleFields(root: Element, plainText = ''): void {
       options?.some(({ text }) => text === line) ?? (AMOUNT.test(value) && AMOUNT.test(line))
     const words = wordsBefore(root, field)
     const at = lines.findIndex((line, index) => lines[index - 1]?.endsWith(words) && canBe(line))
-    field.replaceWith(lines[at] ?? value)
+    const text = root.ownerDocument.createTextNode(lines[at] ?? value)
+    field.replaceWith(text)
+    partWords(text, 'previousSibling')
+    partWords(text, 'nextSibling')
     if (at > 0) lines = lines.slice(at)
   }
 }

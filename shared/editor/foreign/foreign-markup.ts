@@ -3,6 +3,7 @@ import { exponentSigns, smallLetters } from '../../text/small-letters'
 import { styleOf } from '../css-value'
 import { settleFormulas } from '../formula-text'
 import { nameLinkedBlocks } from '../inner-links'
+import { partBoxes } from './boxes'
 import { settleForeignCode } from './code'
 import { settleFields } from './fields'
 import { isFirstIn, isNothing, partLinesAtPictures, settleLineBreaks, textsIn } from './lines'
@@ -40,7 +41,7 @@ export function settleForeignMarkup(root: Element, pasted?: Pasted): void {
   settleWebLists(root)
   if (!isLong) settleForeignCode(root, pasted !== undefined)
   // Behind code, whose blanks count.
-  for (const element of root.querySelectorAll('[style*="display"]')) partSideBySide(element)
+  partBoxes(root)
   settleTables(root, isForCells)
   settleLooks(root, isForCells)
   settleRaisedLetters(root)
@@ -69,17 +70,6 @@ function removeUnseen(root: Element): void {
 
 // Pictures and files that came along, in their places.
 const ATTACHED = '.note-img-figure, .note-file-chip'
-
-// Parts that only their style puts side by side have no blank between them: "Мука" and "250 г" of a
-// recipe would become one word.
-function partSideBySide(element: Element): void {
-  const display = styleOf(element).get('display') ?? ''
-  if (/flex|grid/.test(display)) for (const part of element.children) part.before(' ')
-  // Words that have a line or cell of their own.
-  if (!/^(?:block|flex|grid|table)/.test(display) || !/^(?:SPAN|A)$/.test(element.nodeName)) return
-  element.before(' ')
-  element.after(' ')
-}
 
 function settleRaisedLetters(root: Element): void {
   for (const element of root.querySelectorAll<HTMLElement>('sup, sub, [style*="vertical-align"]')) {

@@ -76,10 +76,10 @@ export function settleLineBreaks(root: Element): void {
   }
 }
 
-type Side = 'previousSibling' | 'nextSibling'
+export type Side = 'previousSibling' | 'nextSibling'
 
 // Null where the line begins or ends.
-function besideInLine(node: Node, side: Side): Node | null {
+export function besideInLine(node: Node, side: Side): Node | null {
   for (let at: Node | null = node; at && !BLOCK.test(at.nodeName); at = at.parentNode) {
     const sibling = siblingOf(at, side)
     if (sibling) return nearestIn(sibling, side)
