@@ -66,6 +66,7 @@ const code = (language: string, source: string) =>
   `<div class="note-code-block note-code-${language}" data-lang="${language}" data-source="${source}"><span class="note-code-source-store">${source}</span></div>`
 const sign = (mark: string) =>
   `<span style="mso-list:Ignore">${mark}<span>&nbsp;&nbsp; </span></span>`
+const clipped = (style: string) => `<span style="position: absolute; ${style}">0,5</span>`
 
 describe.each([
   [
@@ -102,6 +103,12 @@ describe.each([
     'what was hidden, but for data',
     '<style>.x { display: none } @media (max-width: 600px) { .y { display: none } p { color: red } }</style><p>а<span class="x">б</span></p><p class="y">в</p><table><tr><td>1</td><td>2</td></tr><tr style="display:none"><td>3</td><td>4</td></tr></table><p>г</p>',
     '<p>а</p><p>в</p><table class="note-table"><tbody><tr><td><p>1</p></td><td><p>2</p></td></tr><tr><td><p>3</p></td><td><p>4</p></td></tr></tbody></table><p>г</p>',
+  ],
+  [
+    'texts for screen readers, but for those that tell what is drawn',
+    `<p><span>½</span>${clipped('clip: rect(0px, 0px, 0px, 0px)')} стакана, ½${clipped('clip-path: inset(50%)')}, ½${clipped('width: 1px; height: 1px; overflow: hidden')}</p>
+      <p><svg><path d="M0 0"/></svg>${clipped('clip: rect(0 0 0 0)')}</p><p>${clipped('clip: rect(0 9px 9px 0)')} г</p>`,
+    '<p>½ стакана, ½, ½</p><p>0,5</p><p>0,5 г</p>',
   ],
   [
     'words that only their places part',

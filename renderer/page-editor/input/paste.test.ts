@@ -219,7 +219,11 @@ describe('boxes to tick', () => {
       `<p><label>${ticked} а</label><br>\n<label>${box} б</label><br>и в</p>`,
       tasks('x а', 'б<br>и в'),
     ],
-    ['alone', `<label>${box} а</label>`, tasks('а')],
+    [
+      'alone, and drawn otherwise',
+      `<label><input type="checkbox" style="position: absolute; clip: rect(0, 0, 0, 0)"> а</label>`,
+      tasks('а'),
+    ],
     [
       'within lines, and of some items only',
       `<p>${ticked} есть ${box}нет</p><ul><li>${box} а</li><li>б</li></ul>`,

@@ -6,7 +6,14 @@ import { nameLinkedBlocks } from '../inner-links'
 import { partBoxes } from './boxes'
 import { settleForeignCode } from './code'
 import { settleFields } from './fields'
-import { isFirstIn, isNothing, partLinesAtPictures, settleLineBreaks, textsIn } from './lines'
+import {
+  besideInLine,
+  isFirstIn,
+  isNothing,
+  partLinesAtPictures,
+  settleLineBreaks,
+  textsIn,
+} from './lines'
 import { settleLooks } from './looks'
 import { settleStyleSheets } from './style-sheets'
 import { settleTables } from './tables'
@@ -62,10 +69,32 @@ function removeUnseen(root: Element): void {
     if (isHidden && !isData && !element.querySelector(ATTACHED)) element.remove()
   }
   settleFormulas(root)
+  for (const element of root.querySelectorAll('[style*="absolute"]')) {
+    if (isClippedAway(element) && !isAlone(element)) element.remove()
+  }
   // Word's marks of the ends of paragraphs.
   for (const element of root.querySelectorAll('o\\:p, span.EOP')) {
     if (!element.textContent?.trim()) element.remove()
   }
+}
+
+// Texts for screen readers.
+function isClippedAway(element: Element): boolean {
+  const style = styleOf(element)
+  const isText = element.textContent?.trim() && !element.querySelector('img, input')
+  if (style.get('position') !== 'absolute' || !isText) return false
+  const isDot = ['width', 'height'].every(side => style.get(side) === '1px')
+  return (
+    /^rect\((?:[01](?:px)?[, ]*){4}\)$/.test(style.get('clip') ?? '') ||
+    /^inset\((?:50|100)%\)$/.test(style.get('clip-path') ?? '') ||
+    (isDot && style.get('overflow') === 'hidden')
+  )
+}
+
+// Beside a drawing they are all that tells what it shows.
+function isAlone(element: Element): boolean {
+  const sides = ['previousSibling', 'nextSibling'] as const
+  return !sides.some(side => besideInLine(element, side)?.textContent?.trim())
 }
 
 // Pictures and files that came along, in their places.
