@@ -8,6 +8,7 @@ import {
 } from '../../shared/editor'
 import { drawnText } from '../../shared/editor/foreign/drawn-text'
 import { ForeignReader } from '../../shared/editor/foreign/foreign-reader'
+import { pictureAddress } from '../../shared/editor/foreign/picture-address'
 
 // Pages on their way from and to other programs.
 
@@ -59,7 +60,7 @@ const STORE_NAMES = /^data-(?:attachment-id|diagram-id|file-id|page-id|pending-|
 // Pages load nothing from the net by themselves: what a picture shows can still be looked up.
 function insteadOf(picture: HTMLImageElement): ChildNode {
   const { ownerDocument } = picture
-  const address = picture.getAttribute('src') ?? ''
+  const address = pictureAddress(picture)
   const drawn = drawnText(picture)
   const text = drawn ?? picture.alt.trim()
   const isLink = drawn === null && /^https?:/i.test(address) && !picture.closest('a')

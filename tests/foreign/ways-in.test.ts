@@ -176,6 +176,11 @@ it.each(['sent', 'clipped'] as const)('letters in plain text keep their links: %
   )
 })
 
+it('a picture that was not loaded yet can be looked up', () => {
+  const picture = '<img src="data:image/gif;base64,R0" data-src="https://a.example/b.jpg" alt="а">'
+  expect(waysIn.captured(picture)).toMatch(/<a href="https:\/\/a.example\/b.jpg"[^>]*>а<\/a>/)
+})
+
 it.each(['captured', 'sent'] as const)('drawn emoji and formulas are text: %s', async way => {
   const drawn = (alt: string) => `<img src="https://a.example/math/render/svg/1" alt="${alt}">`
   expect(await waysIn[way](`<p>Да ${drawn('👍')}, ${drawn('{\\displaystyle x^{2}}')}</p>`)).toBe(

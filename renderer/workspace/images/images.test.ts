@@ -125,6 +125,23 @@ describe('pictures in pasted HTML', () => {
     )
   })
 
+  it('are found before the web page has loaded them', () => {
+    const late = [
+      'src="" data-src="https://example.org/a.png"',
+      `src="${GIF}" data-lazy-src="//example.org/b.png"`,
+      'srcset="https://example.org/c,1.png 300w,https://example.org/c,2.png 600w"',
+      `src="${GIF}" data-src="/d.png"`,
+    ]
+    const stash = new Map<string, PendingPastedImage>()
+    const html = late.map(attributes => `<img ${attributes}>`).join('')
+    expect(transformPastedImagesHtml(html, stash).refusals).toEqual(['url'])
+    expect([...stash.values()].map(source => 'url' in source && source.url)).toEqual([
+      'https://example.org/a.png',
+      'https://example.org/b.png',
+      'https://example.org/c,2.png',
+    ])
+  })
+
   it('are letters where a chat has drawn its emoji', () => {
     const chat = ['🎉', '❤', '👩‍💻', '1️⃣', '🇷🇺', 'a']
       .map(alt => `<img src="https://example.org/e.png" alt="${alt}">`)

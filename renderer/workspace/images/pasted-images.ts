@@ -1,4 +1,5 @@
 import { drawnText } from '../../../shared/editor/foreign/drawn-text'
+import { pictureAddress } from '../../../shared/editor/foreign/picture-address'
 import { MAX_COPY_BYTES, MAX_URL_CHARS } from '../../../shared/limits'
 import { isDataImageTooLarge, isDataImageUrl } from './data-image'
 import { picturesInRtf, type RtfPicture } from './rtf-pictures'
@@ -54,7 +55,7 @@ export function transformPastedImagesHtml(
   for (const mark of body.querySelectorAll(marks)) mark.remove()
   const digits = digitsOf(body.querySelectorAll('img[src^="file:" i]'), readRtf)
   for (const image of body.querySelectorAll('img')) {
-    const src = image.getAttribute('src') ?? ''
+    const src = pictureAddress(image)
     const text = drawnText(image)
     if (text !== null) {
       image.replaceWith(text)
@@ -73,7 +74,7 @@ export function transformPastedImagesHtml(
       if (!own) refuse(image, 'url')
       else if (own.length / 2 > MAX_COPY_BYTES) refuse(image, 'too-large')
       else hold(image, { kind: 'digits', digits: own, operationId })
-    }
+    } else if (src !== (image.getAttribute('src') ?? '')) refuse(image, 'url')
   }
   const sheets = Array.from(head.querySelectorAll('style'), ({ outerHTML }) => outerHTML)
   return { html: sheets.join('') + body.innerHTML, tokens, refusals }
