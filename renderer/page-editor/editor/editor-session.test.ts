@@ -498,6 +498,11 @@ it.each([
     '<p data-pm-slice="0 0 []"><span style="font-size: 20px; color: #333333">раз</span></p>',
     /font-size: 20px.*раз|#333.*раз/,
   ],
+  [
+    'a copy that was copied once more in another editor has the look of its paper',
+    '<p data-pm-slice="0 0 []" style="color: rgb(0, 0, 0); font-family: &quot;Times New Roman&quot;; font-size: medium">раз</p>',
+    /^<p>раз<\/p>$/,
+  ],
 ])('pasted: %s', (_name, html, expected) => {
   open('')
   // The test's window knows no event of this kind; all that is read of it is optional.
