@@ -1,12 +1,13 @@
 import { type DOMOutputSpec, DOMSerializer, type Node } from 'prosemirror-model'
+import { comparedCode } from '../../../shared/editor/schema/html-block'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { readCellValue } from '../../../shared/text/cell-value'
 import { KEPT_STYLE } from '../../../shared/text/kept-blanks'
 
 const ownForms = DOMSerializer.nodesFromSchema(zelkoraSchema)
 
-// What is copied, for other programs: they would join the blanks that are seen here, and know the
-// letters of a list by `type` alone.
+// What is copied, for other programs: they would join the blanks and lines that are seen here, and know
+// the letters of a list by `type` alone.
 export const copiedHtml = new DOMSerializer(
   {
     ...ownForms,
@@ -17,6 +18,12 @@ export const copiedHtml = new DOMSerializer(
       /\t| {2}/.test(text)
         ? ['span', { style: KEPT_STYLE }, text]
         : (text as unknown as DOMOutputSpec),
+    code_block: node => ['pre', ...partsOf(node)],
+    html_block: node => [
+      'div',
+      ...partsOf(node),
+      ...comparedCode(node.attrs.html).map(({ source }) => ['pre', source]),
+    ],
     ordered_list: ({ attrs: { order, letters } }) => [
       'ol',
       {
@@ -29,6 +36,12 @@ export const copiedHtml = new DOMSerializer(
   },
   DOMSerializer.marksFromSchema(zelkoraSchema),
 )
+
+// Of its own form, all but the name of the element.
+function partsOf(node: Node): readonly unknown[] {
+  const form = ownForms[node.type.name]?.(node) ?? []
+  return (form as readonly unknown[]).slice(1)
+}
 
 const FIGURES = /^[+\d][\d\s()./-]*$/
 

@@ -572,6 +572,27 @@ it.each([
   expect(view.serializeForClipboard(whole).text).toBe(`а\nб\n\n${text}\n\nд`)
 })
 
+it.each([
+  ['code', '<div class="note-code-block" data-source="в\n  г"></div>', ['в\n  г']],
+  [
+    'two pieces of code side by side',
+    '<div class="note-code-compare"><div class="note-code-block" data-source="в\n  г"></div><div class="note-code-block" data-source="д"></div></div>',
+    ['в\n  г', 'д'],
+  ],
+])(
+  'copies %s with its lines for other programs, and as it is for a page',
+  (_name, block, texts) => {
+    open(`<p>а</p>${block}<p>б</p>`)
+    const { view } = session!
+    const page = session!.getValue()
+    const { dom } = view.serializeForClipboard(view.state.doc.slice(0))
+    expect(Array.from(dom.querySelectorAll('pre'), pre => pre.textContent)).toEqual(texts)
+    open('')
+    session!.view.pasteHTML(dom.innerHTML, new Event('paste') as ClipboardEvent)
+    expect(session!.getValue()).toBe(page)
+  },
+)
+
 it('copies lists with their numbers, dots and ticks, and words out of one entry without', () => {
   open(
     '<ol start="3"><li><p>а</p><ul><li><p>б</p></li></ul></li><li><p>в</p></li></ol>' +
