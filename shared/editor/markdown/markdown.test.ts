@@ -311,6 +311,11 @@ describe('Markdown in', () => {
       '<p><u>а </u><strong><u>б</u></strong> <mark style="background-color: #fef08a">в</mark> &lt;u&gt;г</p>',
     ],
     [
+      'ranges',
+      '1~2 чашки, 3~4 яйца, ~5 г~6, ~да~ и ~~3~4~~',
+      '<p>1~2 чашки, 3~4 яйца, ~5 г~6, <s>да</s> и <s>3~4</s></p>',
+    ],
+    [
       'highlighted words',
       '==а **б**== и ==в==, 1 == 2, x==1 и y==2, ==',
       '<p><mark style="background-color: #fef08a">а </mark><strong><mark style="background-color: #fef08a">б</mark></strong> и <mark style="background-color: #fef08a">в</mark>, 1 == 2, x==1 и y==2, ==</p>',

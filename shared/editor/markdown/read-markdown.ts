@@ -122,8 +122,15 @@ const parser = new Marked({
     // Taken for the address of a link, a footnote or a line such as "[when]: 10:30" would be
     // gone from the page. `false` leaves it to the parser's own rule.
     def: source => (LINK_ADDRESS.test(source) ? false : undefined),
+    // "1~2 cups, 3~4 eggs" strikes nothing out.
+    del: (source, _masked, before = '') => {
+      const isRange = /^~(?!~)/.test(source) && (IN_WORD.test(before) || TO_WORD.test(source))
+      return isRange ? undefined : false
+    },
   },
 })
+const IN_WORD = /[\p{L}\p{N}]$/u
+const TO_WORD = /^~[^~]+~[\p{L}\p{N}]/u
 const LINK_ADDRESS =
   /^ {0,3}\[(?!\^)(?:[^\]\\]|\\.)*\]:\s*(?:[</#.]|[a-z][a-z\d+.-]*:|\S*\.[a-z])/is
 
