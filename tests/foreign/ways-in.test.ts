@@ -101,7 +101,7 @@ describe.each([
   ],
   [
     'what was hidden, but for data',
-    '<style>.x { display: none } @media (max-width: 600px) { .y { display: none } p { color: red } }</style><p>а<span class="x">б</span></p><p class="y">в</p><table><tr><td>1</td><td>2</td></tr><tr style="display:none"><td>3</td><td>4</td></tr></table><p>г</p>',
+    '<style>.x { display: none } @media (max-width: 600px) { .y { display: none } p { color: red } }</style><p>а<span class="x">б</span><span hidden>б</span></p><p class="y">в</p><table><tr><td>1</td><td>2</td></tr><tr style="display:none"><td>3</td><td>4</td></tr></table><p>г</p>',
     '<p>а</p><p>в</p><table class="note-table"><tbody><tr><td><p>1</p></td><td><p>2</p></td></tr><tr><td><p>3</p></td><td><p>4</p></td></tr></tbody></table><p>г</p>',
   ],
   [
@@ -156,6 +156,11 @@ describe.each([
     'the title of a table, whose first row names its columns',
     '<p>а</p><table><caption>б</caption><tr><th>в</th><th>г</th></tr><tr><td>1</td><td>2</td></tr></table><p>д</p>',
     `<p>а</p><p>б</p><table class="note-table" data-header-row="true"><tbody><tr>${th('в')}${th('г')}</tr><tr><td><p>1</p></td><td><p>2</p></td></tr></tbody></table><p>д</p>`,
+  ],
+  [
+    'lines that are parted by line feeds',
+    '<p style="white-space: break-spaces">а\nб</p>',
+    '<p>а<br>б</p>',
   ],
   [
     'empty lines',

@@ -28,7 +28,7 @@ export async function htmlTools(): Promise<HtmlTools> {
 const KEPT_ATTRIBUTES = new Set(
   (
     'align aria-checked aria-level bgcolor checked class clear color colspan data-aria-level encoding ' +
-    'height href id name role rowspan selected start style title type value'
+    'height hidden href id name role rowspan selected start style title type value'
   ).split(' '),
 )
 const OWN_CLASS = /^(?:note|zelkora|cm)-/

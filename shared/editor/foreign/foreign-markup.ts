@@ -47,6 +47,9 @@ export function settleForeignMarkup(root: Element, pasted?: Pasted): void {
   if (!isLong) settleWordLists(root, isForCells)
   settleWebLists(root)
   if (!isLong) settleForeignCode(root, pasted !== undefined)
+  for (const element of root.querySelectorAll<HTMLElement>('[style*="break-spaces"]')) {
+    element.style.whiteSpace = 'pre-wrap'
+  }
   // Behind code, whose blanks count.
   partBoxes(root)
   settleTables(root, isForCells)
@@ -62,8 +65,11 @@ const OTHER_BLOCKS = 'center, details, dt, legend, main, nav, summary'
 
 function removeUnseen(root: Element): void {
   for (const element of root.querySelectorAll('style, script, meta, link, title')) element.remove()
-  for (const element of root.querySelectorAll('[style*="display"], tr[height="0"]')) {
-    const isHidden = element.nodeName === 'TR' || styleOf(element).get('display') === 'none'
+  // What can still be found there is folded, not hidden.
+  const hidden = '[hidden]:not([hidden="until-found"])'
+  for (const element of root.querySelectorAll(`${hidden}, [style*="display"], tr[height="0"]`)) {
+    const display = styleOf(element).get('display') ?? (element.matches(hidden) ? 'none' : '')
+    const isHidden = element.nodeName === 'TR' || display === 'none'
     // Rows that a spreadsheet hides are its data; without a text they only hold its columns.
     const isData = /^T[DHR]$/.test(element.nodeName) && element.textContent?.trim()
     if (isHidden && !isData && !element.querySelector(ATTACHED)) element.remove()
