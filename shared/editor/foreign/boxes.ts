@@ -6,6 +6,7 @@ import { besideInLine, type Side } from './lines'
 export function partBoxes(root: Element): void {
   for (const element of root.querySelectorAll('[style*="display"]')) partSideBySide(element)
   for (const element of root.querySelectorAll<HTMLElement>(ROOMY)) {
+    if (!IN_LINE.test(element.nodeName)) continue
     const { style } = element
     const isAway = /left|right/.test(style.float) || style.position === 'absolute'
     const left = [style.marginLeft, style.marginInlineStart, style.paddingLeft]
@@ -24,8 +25,9 @@ function partSideBySide(element: Element): void {
   element.after(' ')
 }
 
+const IN_LINE = /^(?:A|B|EM|I|LABEL|SPAN|STRONG)$/
 const ROOMY = ['margin', 'padding', 'float', 'absolute', 'inline-block']
-  .map(word => `:is(a, b, em, i, label, span, strong)[style*="${word}"]`)
+  .map(word => `[style*="${word}"]`)
   .join()
 const BLANK_PX = 4
 const LETTER_PX = 10

@@ -118,8 +118,8 @@ function settleRaisedLetters(root: Element): void {
       for (const part of textsIn(element)) part.nodeValue = small(part.nodeValue)
     } else if (isRaised) {
       const [start, end] = exponentSigns(text, element.previousSibling?.textContent ?? '')
-      element.prepend(start)
-      element.append(end)
+      if (start) element.prepend(start)
+      if (end) element.append(end)
     }
     for (const sized of [element, ...element.querySelectorAll<HTMLElement>('[style]')]) {
       sized.style.fontSize = ''
