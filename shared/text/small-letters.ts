@@ -24,14 +24,16 @@ const EXPONENT = new RegExp(
   `^(?:[−–-]${TERM}(?:[−–+·/-]${TERM})*|${TERM}(?:[−+·]${TERM})+|[a-z][–/-]\\d+|\\d+[–/-][a-z]|\\d*[xyz])$`,
   'iu',
 )
-const LETTERS = /^\d*\p{L}/u
+// A number, a bracket or a single letter.
+const BASE = /[\p{N})\]]$|(?<!\p{L})\p{L}$/u
+const POWER_OF_E = /^e\^\d*\p{L}/u
 
 // What belongs around raised letters that have no small ones: in the line, "10−pH" would say something
 // else than "10^(−pH)". `base` is what they follow.
 export function exponentSigns(text: string, base: string): readonly [string, string] {
   const exponent = text.trim().replace(/\s*([−–+·/-])\s*/g, '$1')
   const isExponent =
-    EXPONENT.test(exponent) || (/(?<!\p{L})e$/u.test(base) && LETTERS.test(exponent))
+    BASE.test(base) && (EXPONENT.test(exponent) || POWER_OF_E.test(`${base.at(-1)}^${exponent}`))
   const [start = '', end = ''] = isExponent ? withScripts('', '', exponent).split(exponent) : []
   return [start, end]
 }

@@ -81,8 +81,8 @@ describe.each([
   ],
   [
     'what is raised without being an exponent',
-    'Чай<sup>TM</sup>, 2<sup>nd</sup>, 2<sup>-й</sup>, XX<sup>e</sup>, n<sup>o</sup>, 1,5<sup>a</sup>, 7<sup>a-c</sup>, да<sup>[1]</sup>, нет<sup>*</sup>',
-    '<p>ЧайTM, 2nd, 2-й, XXe, no, 1,5a, 7a-c, да[1], нет*</p>',
+    'Чай<sup>TM</sup>, Чай<sup>X</sup>, 2<sup>nd</sup>, 2<sup>-й</sup>, XX<sup>e</sup>, n<sup>o</sup>, 1,5<sup>a</sup>, 7<sup>a-c</sup>, да<sup>[1]</sup>, нет<sup>*</sup>',
+    '<p>ЧайTM, ЧайX, 2nd, 2-й, XXe, no, 1,5a, 7a-c, да[1], нет*</p>',
   ],
   [
     'parts that fold',

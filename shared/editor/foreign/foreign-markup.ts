@@ -117,7 +117,8 @@ function settleRaisedLetters(root: Element): void {
     if (small(text) !== text) {
       for (const part of textsIn(element)) part.nodeValue = small(part.nodeValue)
     } else if (isRaised) {
-      const [start, end] = exponentSigns(text, element.previousSibling?.textContent ?? '')
+      const base = besideInLine(element, 'previousSibling')?.textContent ?? ''
+      const [start, end] = exponentSigns(text, base)
       if (start) element.prepend(start)
       if (end) element.append(end)
     }

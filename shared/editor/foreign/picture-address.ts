@@ -11,7 +11,7 @@ export function pictureAddress(image: Element): string {
 
 // Of "a.jpg 300w, b.jpg 600w" the second one.
 function largestOf(addresses: string): string {
-  const sized = [...addresses.matchAll(/([^\s,]\S*)\s+([\d.]+)[wx]/g)]
+  const sized = [...addresses.matchAll(/([^\s,]\S*)\s+([\d.]+)[wx](?=\s*(?:,|$))/g)]
   const [largest] = sized.sort(([, , a], [, , b]) => Number(b) - Number(a))
   return largest?.[1] ?? addresses.trim()
 }
