@@ -1050,4 +1050,8 @@ export const migrations: readonly string[] = [
   INSERT OR REPLACE INTO meta (key, value)
     SELECT 'file-words-to-renew', max(row) FROM file_texts HAVING count(*) > 0;
   `,
+  `
+  -- What stands in the place of a text that gave way, 'later' or 'restored', until the user has read of it.
+  ALTER TABLE sync_conflicts ADD COLUMN unread TEXT;
+  `,
 ]

@@ -1,5 +1,6 @@
 import type { PayloadOf } from '../../shared/channels/channel'
 import type {
+  SettledConflict,
   SyncConflict,
   SyncConflictHistoryEntry,
   syncChannels,
@@ -65,6 +66,33 @@ export function listConflicts({ store }: Basis): SyncConflict[] {
     }))
 }
 
+// Those that were settled by themselves, until the user has read of them.
+export function unreadConflicts(store: Store): SettledConflict[] {
+  return store
+    .all<{ version_id: string; title: string; unread: string }>(
+      `SELECT version_id, title, unread FROM sync_conflicts JOIN items ON items.id = item_id
+       WHERE unread IS NOT NULL AND deleted_at IS NULL ${NEWEST_FIRST}`,
+    )
+    .map(({ title, unread, version_id }) => ({
+      versionId: version_id,
+      title,
+      isRestored: unread === 'restored',
+    }))
+}
+
+export function markConflictsRead(
+  { emit, store }: Basis,
+  { versionIds }: PayloadOf<(typeof syncChannels)['sync:conflicts-read']>,
+): void {
+  const read = store.run(
+    `UPDATE sync_conflicts SET unread = NULL
+     WHERE unread IS NOT NULL AND version_id IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(versionIds),
+  )
+  // Another window can show them.
+  if (read > 0) emit('sync:conflicts', { conflicts: unreadConflicts(store) })
+}
+
 export function conflictHistory({ store }: Basis): SyncConflictHistoryEntry[] {
   return store.all<ConflictRow>(`${CONFLICTS} ${NEWEST_FIRST}`).map(row => ({
     versionId: row.version_id,
@@ -99,7 +127,7 @@ export function resolveConflict(
       versionId,
     )
   })
-  emit('sync:conflicts', { conflicts: [] })
+  emit('sync:conflicts', { conflicts: unreadConflicts(store) })
 }
 
 // Its text alone: everything else has gone on.
@@ -178,7 +206,7 @@ export function withUnseenText(
     ...[JSON.stringify(without ?? {}), `item/${item.id}`],
   )
   noteConflict(context, item.id, versionId, node, false)
-  emit('sync:conflicts', { conflicts: [] })
+  emit('sync:conflicts', { conflicts: unreadConflicts(store) })
   return change
 }
 
@@ -203,21 +231,24 @@ function writerSince(store: Store, seen: Stamps, known: Stamps): string | null {
   return last ? last[0] : null
 }
 
-// What the page holds by now needs nobody's decision.
+// What the page holds by now needs nobody's decision, and nobody has to read that it gave way.
 export function settleConflicts({ news, store }: Local): void {
   const open = store.all<HoldingItem & { version_id: string }>(
     `SELECT version_id, items.id, type, body_format FROM sync_conflicts
      JOIN items ON items.id = sync_conflicts.item_id
      JOIN item_versions ON item_versions.id = version_id
-     WHERE resolved_at IS NULL AND deleted_at IS NULL AND NOT locked`,
+     WHERE (resolved_at IS NULL OR unread IS NOT NULL) AND deleted_at IS NULL AND NOT locked`,
   )
   for (const { version_id, ...item } of open) {
     const lost = readText(store, version_id)
     // Null: the user went back to that version.
     if (lost !== null && !isHeld(store, item, lost)) continue
     // The same moment tells it from one that the user has decided.
-    store.run('UPDATE sync_conflicts SET resolved_at = created_at WHERE version_id = ?', version_id)
-    news.conflict(null)
+    store.run(
+      'UPDATE sync_conflicts SET resolved_at = created_at, unread = NULL WHERE version_id = ?',
+      version_id,
+    )
+    news.conflicts()
   }
 }
 
@@ -230,19 +261,20 @@ export function isHeld(store: Store, item: HoldingItem, text: string): boolean {
     : holdsText(body, text, item.body_format)
 }
 
-// `isSettled`: the other device decides, this one only lost.
+// `isSettled`: the other device decides, this one only lost. `unread`: the user has to hear of that.
 export function noteConflict(
   { store, now }: Pick<Basis, 'store' | 'now'>,
   itemId: string,
   versionId: string,
   node: string,
   isSettled: boolean,
+  unread: 'later' | 'restored' | null = null,
 ): boolean {
   const time = now().toISOString()
   const added = store.run(
-    `INSERT OR IGNORE INTO sync_conflicts (version_id, item_id, node, created_at, resolved_at)
-     VALUES (?, ?, ?, ?, ?)`,
-    ...[versionId, itemId, node, time, isSettled ? time : null],
+    `INSERT OR IGNORE INTO sync_conflicts (version_id, item_id, node, created_at, resolved_at, unread)
+     VALUES (?, ?, ?, ?, ?, ?)`,
+    ...[versionId, itemId, node, time, isSettled ? time : null, unread],
   )
   return added > 0
 }

@@ -1,7 +1,13 @@
 import type { syncChannels } from '../../shared/channels/sync'
 import type { Basis, HandlersOf } from '../basis'
 import type { Keyring } from '../keys/keyring'
-import { conflictHistory, listConflicts, resolveConflict } from './conflicts'
+import {
+  conflictHistory,
+  listConflicts,
+  markConflictsRead,
+  resolveConflict,
+  unreadConflicts,
+} from './conflicts'
 import { deviceHandlers } from './device-handlers'
 import { fleetHandlers } from './fleet-handlers'
 import type { Sync } from './service/sync'
@@ -19,6 +25,8 @@ export const syncHandlers: HandlersOf<
   ...deviceHandlers,
 
   'sync:conflicts-list': (_payload, context) => listConflicts(context),
+  'sync:conflicts-unread': (_payload, { store }) => unreadConflicts(store),
+  'sync:conflicts-read': (payload, context) => markConflictsRead(context, payload),
   'sync:conflicts-history': (_payload, context) => conflictHistory(context),
   'sync:resolve-conflict': (payload, context) => resolveConflict(context, payload),
 }

@@ -216,6 +216,9 @@ export const syncChannels = {
 
   // Unresolved ones, newest first.
   'sync:conflicts-list': request().answers<SyncConflict[]>(),
+  // Those that were settled by themselves, until the user has read of them.
+  'sync:conflicts-unread': request().answers<SettledConflict[]>(),
+  'sync:conflicts-read': request(z.object({ versionIds: z.array(z.string()) })).answers<void>(),
   'sync:conflicts-history': request(z.object({})).answers<SyncConflictHistoryEntry[]>(),
   'sync:resolve-conflict': request(
     z.object({
@@ -226,6 +229,7 @@ export const syncChannels = {
 }
 
 export interface SettledConflict {
+  versionId: string
   // Of the page.
   title: string
   // The text that stands there came from a backup, and is older than the other one.
@@ -234,7 +238,7 @@ export interface SettledConflict {
 
 export interface SyncEvents {
   'sync:status': SyncStatus
-  // Those that were settled by themselves.
+  // Those that were settled by themselves, and are still unread.
   'sync:conflicts': { conflicts: SettledConflict[] }
   'sync:enroll-incoming': SyncEnrollRequest
 }

@@ -880,7 +880,7 @@ describe('devices that share a folder', () => {
       // Not the one that the computer was before.
       expect(each.invoke('sync:roster-devices')).toHaveLength(2)
     }
-    const conflict = { title: 'Испорченная', isRestored: true }
+    const conflict = expect.objectContaining({ title: 'Испорченная', isRestored: true })
     expect(told).toHaveBeenCalledWith({ conflicts: [conflict] })
     expect(JSON.stringify(told.mock.calls)).not.toContain('Тихая')
     for (const { clock } of [home, other]) clock.pass(15 * DAY_MS)

@@ -66,9 +66,10 @@ export function keepLostText(local: Local, from: string, { live }: RecordState):
   if (held_by?.value !== own && writer !== own) return
   const isKept = isHeld(store, item, lost.body)
   const isSettled = held_by?.value !== own || countingIn(store) === 'own'
-  if (noteConflict(local, item.id, versionId, writer, isSettled || isKept)) {
-    const isRestored = is_held_restored?.value === true
-    local.news.conflict(isSettled && !isKept ? { title: item.title, isRestored } : null)
+  const standing = is_held_restored?.value === true ? 'restored' : 'later'
+  const unread = isSettled && !isKept ? standing : null
+  if (noteConflict(local, item.id, versionId, writer, isSettled || isKept, unread)) {
+    local.news.conflicts()
   }
 }
 

@@ -1,6 +1,6 @@
-import type { SettledConflict } from '../../../shared/channels/sync'
 import type { Basis } from '../../basis'
 import type { Emit } from '../../events'
+import { unreadConflicts } from '../conflicts'
 import type { Exchange } from '../fleet'
 
 // What merging works with in this store.
@@ -13,7 +13,7 @@ export function localOf({
   now,
   protection,
 }: Pick<Exchange, 'store' | 'now' | 'protection'>): Local {
-  return { store, protection, now: () => new Date(now()), news: new News() }
+  return { store, protection, now: () => new Date(now()), news: new News(store) }
 }
 
 // What the pages have to learn. They read everything again each time: many records are one piece
@@ -21,8 +21,9 @@ export function localOf({
 class News {
   private hasItems = false
   private hasConflicts = false
-  private readonly settled: SettledConflict[] = []
   private readonly itemsWithFiles = new Set<string>()
+
+  constructor(private readonly store: Basis['store']) {}
 
   items(): void {
     this.hasItems = true
@@ -32,20 +33,16 @@ class News {
     this.itemsWithFiles.add(itemId)
   }
 
-  conflict(settled: SettledConflict | null): void {
+  conflicts(): void {
     this.hasConflicts = true
-    if (settled) this.settled.push(settled)
   }
 
   tell(emit: Emit): void {
     if (this.hasItems) emit('items:changed', {})
     for (const itemId of this.itemsWithFiles) emit('files:changed', { itemId })
-    if (this.hasConflicts) {
-      emit('sync:conflicts', { conflicts: [...this.settled] })
-    }
+    if (this.hasConflicts) emit('sync:conflicts', { conflicts: unreadConflicts(this.store) })
     this.hasItems = false
     this.hasConflicts = false
-    this.settled.length = 0
     this.itemsWithFiles.clear()
   }
 }

@@ -4,10 +4,12 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
 import type { SyncConflict } from '../../../shared/channels/sync'
+import { areaOf } from '../../shell'
 import { connectPage } from '../../shell/testing'
 import { TooltipProvider, useToastStore } from '../../ui'
 import { useEditorStore } from '../../workspace'
 import { connectWorkspace } from '../../workspace/save/install'
+import '../area'
 import { SyncConflictModal } from './conflict-dialog'
 import { useSyncConflictStore } from './conflict-store'
 
@@ -158,4 +160,52 @@ it('stores what was typed before another text takes its place', async () => {
   const kept = app.invoke('versions:list', { itemId: item.id }).map(({ id }) => id)
   const bodies = kept.map(id => app.invoke('versions:get', { id }).body)
   expect(bodies).toContain('<p>Здесь и дальше</p>')
+})
+
+it('tells in one message of all texts that gave way, also after a restart, until it is closed', async () => {
+  const { itemId } = conflict
+  for (const id of ['one', 'other']) {
+    app.store.run(
+      `INSERT INTO sync_conflicts (version_id, item_id, node, created_at, resolved_at, unread)
+       VALUES (?, ?, '', '', '', 'later')`,
+      ...[id, itemId],
+    )
+  }
+  const start = async () => {
+    useToastStore.setState({ toasts: [] })
+    page.sent.length = 0
+    areaOf('sync')?.whenOpen?.()
+    await until(() => expect(page.sent).toHaveLength(2))
+  }
+  for (const _ of ['once', 'and once more']) {
+    await start()
+    expect(toasts()).toEqual(['Авто-разрешено конфликтов синхронизации: 2'])
+  }
+  const { dismiss, toasts: shown } = useToastStore.getState()
+  dismiss(shown[0]?.id ?? '')
+  await start()
+  expect(toasts()).toEqual([])
+})
+
+it('asks in the top bar, and in the page that it is about', async () => {
+  const { pageBanner: Banner, topbarButton: Sign } = areaOf('sync') ?? {}
+  if (!Banner || !Sign) throw new Error('missing')
+  useSyncConflictStore.setState({ conflicts: [conflict], open: false })
+  await act(async () =>
+    root.render(
+      <TooltipProvider>
+        <Sign />
+        {['another', conflict.itemId].map(id => (
+          <Banner key={id} itemId={id} />
+        ))}
+      </TooltipProvider>,
+    ),
+  )
+  const buttons = [...document.querySelectorAll('button')]
+  expect(buttons.map(each => each.textContent)).toEqual(['Конфликты: 1', 'Разрешить…'])
+  for (const each of buttons) {
+    store().setOpen(false)
+    each.click()
+    expect(store().open).toBe(true)
+  }
 })
