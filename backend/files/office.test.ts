@@ -265,14 +265,19 @@ describe('Word documents', () => {
       '<w:num w:numId="4"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride></w:num>'
     const styles =
       '<w:style w:type="paragraph" w:styleId="1"><w:name w:val="heading 1"/><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr></w:style>'
-    // "2/1 б" is a line on level 1 of list 2, "1 Глава" one of style 1, and "а" has neither.
+    // "2/1 б" is a line on level 1 of list 2, "1 Глава" one of style 1, and "а" has neither. The end of
+    // "а, del" is deleted, and "а, moveFrom" was moved away.
     const line = (text: string) => {
-      const [, list, at, style, words] = /^(?:(\d)\/(\d) |(\d) )?(.*)$/.exec(text) ?? []
+      const [, list, at, style, words, change] =
+        /^(?:(\d)\/(\d) |(\d) )?(.*?)(?:, (del|moveFrom))?$/.exec(text) ?? []
       const numbers = list
         ? `<w:numPr><w:ilvl w:val="${at}"/><w:numId w:val="${list}"/></w:numPr>`
         : ''
       const look = style ? `<w:pStyle w:val="${style}"/>` : ''
-      return `<w:p><w:pPr>${look}${numbers}</w:pPr>${words && `<w:r><w:t>${words}</w:t></w:r>`}</w:p>`
+      const end = change ? `<w:rPr><w:${change} w:id="1"/></w:rPr>` : ''
+      const run = words && `<w:r><w:t>${words}</w:t></w:r>`
+      const content = change === 'moveFrom' ? `<w:moveFrom w:id="2">${run}</w:moveFrom>` : run
+      return `<w:p><w:pPr>${look}${numbers}${end}</w:pPr>${content}</w:p>`
     }
 
     it.each([
@@ -306,9 +311,22 @@ describe('Word documents', () => {
         ['3/0 Срок', '3/0 Цена', '6/0 а', '6/1 б'],
         '<p>Статья I. Срок</p><p>Статья II. Цена</p><p>§ 1 а</p><p>(1) б</p>',
       ],
+      [
+        'of lines beside one that was moved away, and of joined ones',
+        ['1 Глава', '1/1 а, moveFrom', '1/1 б, del', '1/1 в', '2/0 г', '2/0 д, del', '2/0 е'],
+        '<h1>1. Глава</h1><p>1.1. бв</p><ul><li>г</li><li>де</li></ul>',
+      ],
     ])('%s', async (_name, lines, html) => {
       const document = docx(lines.map(line).join(''), { numbering, styles })
       const fileId = await attach('а.docx', document)
+      expect(await app.invoke('files:convertDocx', { fileId })).toMatchObject({ html })
+    })
+
+    it('of lines behind a deleted row', async () => {
+      const row = `<w:tr><w:trPr><w:del w:id="1"/></w:trPr><w:tc>${line('1/1 а, del')}</w:tc></w:tr>`
+      const document = docx(`<w:tbl>${row}</w:tbl>${line('1/1 б')}`, { numbering })
+      const fileId = await attach('а.docx', document)
+      const html = '<table></table><p>1.1. б</p>'
       expect(await app.invoke('files:convertDocx', { fileId })).toMatchObject({ html })
     })
 

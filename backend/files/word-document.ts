@@ -81,6 +81,7 @@ function withoutLook(xml: string): string {
     .replace(PLACE, (mark, name) => (places.has(name) ? mark : ''))
     .replace(/<w:(?:color|shd) [^>]*>/g, look => (COLOR.test(look) ? look : ''))
     .replace(/ w:rsid\w*="[^"]*"/g, '')
+    .replace(MOVED_END, '<w:del/>')
     .replace(/<w:rPr><\/w:rPr>/g, '')
     .replace(RUNS, joinAlike)
 }
@@ -92,6 +93,8 @@ const LOOK =
 // Most places have a name that nobody uses.
 const PLACE = /<w:bookmarkStart [^>]*w:name="([^"]*)"[^>]*>/g
 const LINK_WITHIN = /w:anchor="([^"]*)"|\\l\s+(?:"|&quot;)([^"&]*)/g
+// The library joins a paragraph with the next where its end is deleted, not where it is moved away.
+const MOVED_END = /<w:moveFrom(?: [^>]*)?\/>/g
 // Black letters on white are what the page has anyway.
 const COLOR = /(?:<w:color [^>]*w:val|w:fill)="(?!000000|ffffff)[\da-f]{6}"/i
 const RUN =

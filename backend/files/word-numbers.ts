@@ -44,29 +44,45 @@ export function withNumbers(
 ): { xml: string; styleMap: string[] } {
   const numbers = new Numbers(numbering, styles)
   const lists = new Lists()
+  const labels: string[] = []
+  let isJoined = false
   let unread = 0
   const xml = document.replace(PARTS, (part, properties = '', slash?: string, name?: string) => {
     if (name === 'mc:Choice') unread += slash ? -1 : 1
-    else if (unread === 0 && name) lists.pass(name, slash === '')
+    else if (unread === 0 && name) {
+      lists.pass(name, slash === '')
+      // A deleted row takes its paragraphs with it.
+      isJoined = false
+    }
     if (unread > 0 || name) return part
+    // A paragraph whose end is deleted is a part of the one behind it, whose number stands before both.
+    if (/<w:del[ />]/.test(properties)) {
+      if (isJoined) return part
+      isJoined = true
+      labels.push('')
+      return part + JOINT
+    }
+    const wasJoined = isJoined
+    isJoined = false
     const line = numbers.next(properties)
     const style = line && lists.take(line)
     if (!style) lists.end()
     if (style) return withStyle(part, style)
-    return line?.label ? withText(part, `${line.label} `) : part
+    const label = line?.label ? `<w:r><w:t xml:space="preserve">${line.label} </w:t></w:r>` : ''
+    if (!wasJoined) return part + label
+    labels[labels.length - 1] = label
+    return part
   })
-  return { xml, styleMap: lists.styleMap }
+  return { xml: xml.replaceAll(JOINT, () => labels.shift() ?? ''), styleMap: lists.styleMap }
 }
+
+const JOINT = '<w:joint/>'
 
 function withStyle(part: string, id: string): string {
   const style = `<w:pStyle w:val="${id}"/>`
   // The first one counts.
   if (part.includes('<w:pPr>')) return part.replace('<w:pPr>', `<w:pPr>${style}`)
   return part.endsWith('/>') ? part : `${part}<w:pPr>${style}</w:pPr>`
-}
-
-function withText(part: string, text: string): string {
-  return part.endsWith('/>') ? part : `${part}<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`
 }
 
 class Numbers {
@@ -86,9 +102,7 @@ class Numbers {
 
   // Null: the line has no number and no mark.
   next(properties: string): Line | null {
-    // A paragraph whose end is deleted is a part of the one behind it.
-    const isDeleted = /<w:del[ />]/.test(properties)
-    const own = isDeleted ? null : this.placeOf(properties)
+    const own = this.placeOf(properties)
     const place = own && this.levelsOf(own.list)
     const level = own && place?.levels[own.level]
     if (!level) return null
