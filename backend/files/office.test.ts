@@ -239,14 +239,14 @@ describe('Word documents', () => {
   })
 
   describe('with numbers', () => {
-    const level = (at: number, format: string, text: string) =>
-      `<w:lvl w:ilvl="${at}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/></w:lvl>`
+    const level = (at: number, format: string, text: string, more = '') =>
+      `<w:lvl w:ilvl="${at}"><w:start w:val="1"/><w:numFmt w:val="${format}"/>${more}<w:lvlText w:val="${text}"/></w:lvl>`
     const definitions = [
       [level(0, 'decimal', '%1.'), level(1, 'decimal', '%1.%2.'), level(2, 'bullet', '·')],
       [level(0, 'bullet', '·'), level(1, 'russianLower', '%2)'), level(2, 'bullet', '·')],
       [level(0, 'upperRoman', 'Статья %1.')],
       [level(0, 'lowerLetter', '%1)'), level(1, 'russianUpper', '%2.')],
-      [level(0, 'decimal', '§ %1'), level(1, 'decimal', '(%2)')],
+      [level(0, 'decimal', '§ %1'), level(1, 'decimal', '(%2)', '<w:lvlRestart w:val="0"/>')],
     ]
     const numbering =
       definitions
@@ -310,6 +310,11 @@ describe('Word documents', () => {
         'that say more than a list can',
         ['3/0 Срок', '3/0 Цена', '6/0 а', '6/1 б'],
         '<p>Статья I. Срок</p><p>Статья II. Цена</p><p>§ 1 а</p><p>(1) б</p>',
+      ],
+      [
+        'that go on through all articles',
+        ['6/0 а', '6/1 б', '6/0 в', '6/1 г'],
+        '<p>§ 1 а</p><p>(1) б</p><p>§ 2 в</p><p>(2) г</p>',
       ],
       [
         'of lines beside one that was moved away, and of joined ones',

@@ -12,6 +12,8 @@ interface Level {
   format: string
   text: string
   isLegal: boolean
+  // It begins anew behind each line of a level before this one.
+  restart: number
 }
 
 interface Levels {
@@ -91,7 +93,7 @@ class Numbers {
   private readonly definitions: Map<string, string>
   private readonly levels = new Map<string, Levels>()
   // What each definition has counted so far, a number for each level. Several lists can share it.
-  private readonly counts = new Map<string | undefined, number[]>()
+  private readonly counts = new Map<string | undefined, (number | undefined)[]>()
   private readonly begun = new Set<string>()
 
   constructor(numbering: string, styles: string) {
@@ -157,6 +159,7 @@ class Numbers {
         format: settingOf(xml, 'numFmt') ?? 'decimal',
         text: settingOf(xml, 'lvlText') ?? '',
         isLegal: xml.includes('<w:isLgl'),
+        restart: Number(settingOf(xml, 'lvlRestart') ?? at),
       }
     }
     const starts = [...elementsOf(own, 'lvlOverride', 'ilvl')].map(
@@ -171,14 +174,16 @@ class Numbers {
     { list, level }: Place,
     { id, levels, starts }: Levels,
     { start }: Level,
-  ): number[] {
+  ): (number | undefined)[] {
     const counts = this.counts.get(id) ?? []
     const first = this.begun.has(`${list}/${level}`) ? undefined : starts.get(level)
     this.begun.add(`${list}/${level}`)
     for (let at = 0; at < level; at++) counts[at] ??= levels[at]?.start ?? 1
     const last = counts[level]
     counts[level] = Number(first ?? (last === undefined ? start : last + 1))
-    counts.length = level + 1
+    levels.forEach(({ restart }, at) => {
+      if (at > level && level < restart) counts[at] = undefined
+    })
     this.counts.set(id, counts)
     return counts
   }
