@@ -226,6 +226,8 @@ async function readDocument(options: DocumentJob): Promise<ReadDocument> {
   const { value } = await mammoth.convertToHtml(source, {
     styleMap: ['u => u', "p[style-name='Title'] => h1:fresh", ...styleMap],
     externalFileAccess: false,
+    // An empty line of a list has its number all the same.
+    ignoreEmptyParagraphs: false,
     convertImage: mammoth.images.imgElement(async image => {
       // The library leaves out one that can't be read: it is missing then.
       const index = pictures.push(null) - 1
@@ -238,7 +240,8 @@ async function readDocument(options: DocumentJob): Promise<ReadDocument> {
     }),
   })
   if (value.length > options.maxChars) throw new Error(TOO_LARGE)
-  return { html: withoutListMarks(value), pictures, missing }
+  const html = withoutListMarks(value).replace(/<(p|h\d)><\/\1>/g, '')
+  return { html, pictures, missing }
 }
 
 async function readText(options: TextJob): Promise<string> {

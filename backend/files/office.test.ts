@@ -317,6 +317,11 @@ describe('Word documents', () => {
         '<p>§ 1 а</p><p>(1) б</p><p>§ 2 в</p><p>(2) г</p>',
       ],
       [
+        'of empty lines',
+        ['1/0 а', '1/0 ', '1/0 в', '', '1/1 '],
+        '<ol><li>а</li><li></li><li>в</li></ol><p>3.1. </p>',
+      ],
+      [
         'of lines beside one that was moved away, and of joined ones',
         ['1 Глава', '1/1 а, moveFrom', '1/1 б, del', '1/1 в', '2/0 г', '2/0 д, del', '2/0 е'],
         '<h1>1. Глава</h1><p>1.1. бв</p><ul><li>г</li><li>де</li></ul>',
