@@ -436,18 +436,26 @@ describe('Word documents', () => {
     const comment = '<w:r><w:commentReference w:id="0"/></w:r>'
     const change = `<w:ins w:id="1" w:author="я">${run(' на май')}</w:ins>`
     const text = run('Смета') + change + chart + comment
-    const document = docx(`${picture}${metafile}<w:p>${text}</w:p>`)
+    const edges = {
+      header1: `<w:p>${run('Исх. № 214')}</w:p>`,
+      footer1: `<w:p>${run('Стр. 1 из 3')}</w:p>`,
+    }
+    const document = docx(`${picture}${metafile}<w:p>${text}</w:p>`, edges)
     const fileId = await attach('а.docx', document)
     const { missing } = await app.invoke('files:convertDocx', { fileId })
-    expect(missing).toEqual({ pictures: 1, charts: 1, comments: 1, changes: 1 })
+    expect(missing).toEqual({ pictures: 1, charts: 1, comments: 1, changes: 1, headers: 1 })
   })
 
-  it('are found by their notes and comments, too', async () => {
+  it('are found by their notes, comments and headers, too', async () => {
     const note = (text: string) => `<w:footnote w:id="2"><w:p>${run(text)}</w:p></w:footnote>`
-    const parts = { footnotes: note('залог &amp; пени'), comments: note('Дорого?') }
+    const header = `<w:p>${run('Ромашка')}<w:r><w:tab/></w:r>${run('№ 214')}</w:p>`
+    const parts = {
+      ...{ header1: header, header2: header },
+      ...{ footnotes: note('залог &amp; пени'), comments: note('Дорого?') },
+    }
     const fileId = await attach('а.docx', docx(`<w:p>${run('Договор')}</w:p>`, parts))
     const text = async () => (await app.invoke('files:readText', { fileId })).text
-    await expect.poll(text).toBe('Договор\nзалог & пени\nДорого?')
+    await expect.poll(text).toBe('Договор\nзалог & пени\nДорого?\nРомашка\t№ 214')
   })
 
   it('keep what stands in shapes', async () => {

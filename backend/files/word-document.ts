@@ -10,7 +10,7 @@ import { withNumbers } from './word-numbers'
 export interface ReadableDocument {
   source: { buffer: Buffer }
   styleMap: string[]
-  missing: { charts: number; comments: number; changes: number }
+  missing: { charts: number; comments: number; changes: number; headers: number }
   // What stands below the pages and beside them.
   notes: string
 }
@@ -24,19 +24,22 @@ export async function readableDocument(file: Buffer): Promise<ReadableDocument> 
     const name = entry.fileName
     if (!name.endsWith('/')) parts.set(name, await buffer(await zip.openReadStreamPromise(entry)))
   }
-  const nameOf = (kind: string) =>
-    [...parts.keys()].find(name => new RegExp(`^word/${kind}\\d*\\.xml$`).test(name)) ?? ''
+  const namesOf = (kind: string) =>
+    [...parts.keys()].filter(name => new RegExp(`^word/${kind}\\d*\\.xml$`).test(name))
+  const nameOf = (kind: string) => namesOf(kind)[0] ?? ''
   const document = nameOf('document')
   const numbering = nameOf('numbering')
   if (!document)
     return {
       source: { buffer: file },
       styleMap: [],
-      missing: { charts: 0, comments: 0, changes: 0 },
+      missing: { charts: 0, comments: 0, changes: 0, headers: 0 },
       notes: '',
     }
   const textOf = (name: string) => parts.get(name)?.toString() ?? ''
   const whole = textOf(document)
+  // Each chapter has its own, and most say the same.
+  const headers = new Set(namesOf('(?:header|footer)').map(name => wordsOf(textOf(name))))
   const styles = textOf(nameOf('styles'))
   const text = withStyledLetters(withoutLook(whole), styles)
   const numbered = withNumbers(text, textOf(numbering), styles)
@@ -59,16 +62,25 @@ export async function readableDocument(file: Buffer): Promise<ReadableDocument> 
       comments: whole.match(/<w:commentReference /g)?.length ?? 0,
       // The page has the text as if all had agreed to them.
       changes: whole.match(/<w:(?:ins|del|moveFrom) [^>]*[^/]>/g)?.length ?? 0,
+      headers: [...headers].filter(text => text.replace(PAGE_NUMBER, '')).length,
     },
-    notes: ['footnotes', 'endnotes', 'comments']
-      .map(kind => wordsOf(textOf(nameOf(kind))))
-      .join(''),
+    notes: [
+      ...['footnotes', 'endnotes', 'comments'].map(kind => wordsOf(textOf(nameOf(kind)))),
+      ...headers,
+    ].join(''),
   }
 }
 
+// "Стр. 1 из 3", which a page has no use for.
+const PAGE_NUMBER = /страница|стр|лист(?:ов)?|из|page|of|\P{L}/giu
+
 function wordsOf(xml: string): string {
-  const parts = xml.matchAll(/<w:t(?: [^>]*)?>([^<]*)|<\/w:p>/g)
-  return decodeXML([...parts].map(([, text = '\n']) => text).join(''))
+  // Programs that know no text boxes find their text a second time.
+  const parts = xml
+    .replace(/<mc:Fallback>[\s\S]*?<\/mc:Fallback>/g, '')
+    .matchAll(/<w:t(?: [^>]*)?>([^<]*)|<w:(?:tab|br|ptab [^>]*) ?\/>|<\/w:p>/g)
+  const texts = [...parts].map(([part, text = part === '</w:p>' ? '\n' : '\t']) => text)
+  return decodeXML(texts.join(''))
 }
 
 // What the page doesn't take over is most of a document that people worked on for long. The library

@@ -55,7 +55,7 @@ export interface SheetPreview {
 export interface ConvertedDocument {
   html: string
   // How many of them stay in the file alone.
-  missing: Record<'pictures' | 'charts' | 'comments' | 'changes', number>
+  missing: Record<'pictures' | 'charts' | 'comments' | 'changes' | 'headers', number>
 }
 
 // A file as a page takes it in: read on disk by its token, or handed over.

@@ -99,6 +99,7 @@ const MISSING = [
   ['charts', 'docxConvert.charts'],
   ['comments', 'docxConvert.comments'],
   ['changes', 'docxConvert.changes'],
+  ['headers', 'docxConvert.headers'],
 ] as const
 
 export function convertFileChipToImage(

@@ -89,7 +89,7 @@ describe('the chip', () => {
     expect(shown(session)).toContain('[смета.xlsx]')
   })
 
-  const missing = { pictures: 0, charts: 0, comments: 0, changes: 0 }
+  const missing = { pictures: 0, charts: 0, comments: 0, changes: 0, headers: 0 }
 
   it('becomes text with its pictures', async () => {
     const picture = '<img src="zelkora-attachment://n1/ab.png" data-attachment-id="ab" width="9">'
