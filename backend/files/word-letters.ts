@@ -1,13 +1,16 @@
 import { elementsOf, settingOf } from './word-numbers'
 
 // The library knows only what letters say of themselves. Most documents have bold and slanted ones
-// from the style of their paragraph.
+// from the style of their paragraph, and some strike out by a style what no longer holds.
+
+const LOOKS = ['<w:b/>', '<w:i/>', '<w:strike/>']
 
 const PARTS =
   /<w:p(?: [^>]*)?(?<!\/)>|<\/w:p>|<w:pStyle w:val="([^"]*)"|(<w:r(?: [^>]*)?>)(?:<w:rPr>((?:(?!<\/w:rPr>)[\s\S])*)<\/w:rPr>)?/g
 
-export function withStyledLetters(document: string, styles: string): string {
-  const looks = looksOf(styles)
+export function withStyledLetters(xml: string, styles: string): string {
+  const document = withOneStrike(xml)
+  const looks = looksOf(withOneStrike(styles))
   if ([...looks.values()].every(look => look === '')) return document
   // Text boxes have paragraphs within one.
   const around: string[] = []
@@ -17,7 +20,7 @@ export function withStyledLetters(document: string, styles: string): string {
     else if (style !== undefined) look = looks.get(style) ?? ''
     else if (run) {
       const given = looks.get(settingOf(own, 'rStyle') ?? '') ?? ''
-      const added = ['<w:b/>', '<w:i/>'].filter(
+      const added = LOOKS.filter(
         letters => (look + given).includes(letters) && !hasOwn(own, letters),
       )
       return added.length > 0 ? `${run}<w:rPr>${own}${added.join('')}</w:rPr>` : part
@@ -27,6 +30,11 @@ export function withStyledLetters(document: string, styles: string): string {
     }
     return part
   })
+}
+
+// The page has no second line.
+function withOneStrike(xml: string): string {
+  return xml.replaceAll('<w:dstrike', '<w:strike')
 }
 
 // Whether the properties say something of these letters, also that they are not so.
@@ -44,12 +52,10 @@ function looksOf(styles: string): Map<string, string> {
     if (/^(?:heading|title)/i.test(settingOf(style, 'name') ?? '')) return ''
     const [, own = ''] = /<w:rPr>([\s\S]*?)<\/w:rPr>/.exec(style) ?? []
     const outer = lookOf(settingOf(style, 'basedOn'), seen.add(id))
-    return ['<w:b/>', '<w:i/>']
-      .filter(letters => {
-        const isOff = new RegExp(`${letters.slice(0, -2)} w:val="(?:0|false)"`).test(own)
-        return hasOwn(own, letters) ? !isOff : outer.includes(letters)
-      })
-      .join('')
+    return LOOKS.filter(letters => {
+      const isOff = new RegExp(`${letters.slice(0, -2)} w:val="(?:0|false)"`).test(own)
+      return hasOwn(own, letters) ? !isOff : outer.includes(letters)
+    }).join('')
   }
   return new Map([...known.keys()].map(id => [id, lookOf(id)]))
 }
