@@ -390,6 +390,15 @@ describe('Word documents', () => {
     )
   })
 
+  it('keep what was chosen in a form', async () => {
+    const list = '<w:result w:val="1"/><w:listEntry w:val="год"/><w:listEntry w:val="5 лет"/>'
+    const form = `<w:ffData><w:ddList>${list}</w:ddList></w:ffData>`
+    const field = `<w:r><w:fldChar w:fldCharType="begin">${form}</w:fldChar></w:r><w:r><w:instrText> FORMDROPDOWN </w:instrText></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>`
+    expect(await convert(`<w:p>${run('Срок: ')}${field}${run('.')}</w:p>`)).toBe(
+      '<p>Срок: 5 лет.</p>',
+    )
+  })
+
   it('keep bold, slanted and struck letters that come from a style', async () => {
     const style = (id: string, name: string, look: string, base = '') =>
       `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${name}"/>${base && `<w:basedOn w:val="${base}"/>`}<w:rPr>${look}</w:rPr></w:style>`

@@ -5,7 +5,7 @@ import { ZipFile } from 'yazl'
 import { withColors } from './word-colors'
 import { formulaText } from './word-formulas'
 import { withStyledLetters } from './word-letters'
-import { withNumbers } from './word-numbers'
+import { settingOf, withNumbers } from './word-numbers'
 
 export interface ReadableDocument {
   source: { buffer: Buffer }
@@ -127,10 +127,11 @@ function joinAlike(runs: string): string {
 }
 
 // The library passes over what it doesn't know with all the text in it: fields, text of a direction,
-// ovals, line breaks and tabs of a kind, reading aids, formulas.
+// ovals, line breaks and tabs of a kind, choices in a form, reading aids, formulas.
 function withoutUnknown(xml: string): string {
   return xml
     .replace(FIELD, plainLink)
+    .replace(CHOICE, (_, list: string, rest: string) => `${rest}<w:t>${chosenIn(list)}</w:t>`)
     .replace(READING_AID, (_, aid: string, words: string) => `${words}${inBrackets(aid)}`)
     .replace(/<\/?(?:w:(?:fldSimple|dir|bdo)|v:oval|m:oMathPara)(?: [^>]*)?>/g, '')
     .replace(/<w:cr ?\/>/g, '<w:br/>')
@@ -158,6 +159,14 @@ function plainLink(field: string): string {
     link = ''
     return tag + text
   })
+}
+
+const CHOICE = /<w:ddList>([\s\S]*?)<\/w:ddList>([\s\S]*?<\/w:fldChar>)/g
+
+function chosenIn(list: string): string {
+  const entries = [...list.matchAll(/<w:listEntry w:val="([^"]*)"/g)]
+  const at = settingOf(list, 'result') ?? settingOf(list, 'default') ?? 0
+  return entries[Number(at)]?.[1] ?? ''
 }
 
 const READING_AID =
