@@ -399,7 +399,7 @@ describe('Word documents', () => {
     )
   })
 
-  it('keep bold, slanted and struck letters that come from a style', async () => {
+  it('keep bold, slanted, struck and raised letters that come from a style', async () => {
     const style = (id: string, name: string, look: string, base = '') =>
       `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="${name}"/>${base && `<w:basedOn w:val="${base}"/>`}<w:rPr>${look}</w:rPr></w:style>`
     const styles =
@@ -407,7 +407,8 @@ describe('Word documents', () => {
       style('b', 'Подпункт', '<w:i w:val="0"/>', 'a') +
       style('h', 'heading 1', '<w:b/>') +
       style('t', 'Title', '<w:b/>') +
-      style('d', 'Удалено', '<w:dstrike/>')
+      style('d', 'Удалено', '<w:dstrike/>') +
+      style('u', 'Степень', '<w:vertAlign w:val="superscript"/>')
     const former = (kind: string, look: string) =>
       `<w:${kind}Change w:id="1" w:author="я"><w:${kind}>${look}</w:${kind}></w:${kind}Change>`
     const line = (id: string, ...runs: string[]) =>
@@ -417,10 +418,10 @@ describe('Word documents', () => {
       line('a', run('Сро'), run('к'), run(' 5 дней', '<w:b w:val="0"/>')),
       line('b', run('Цена', former('rPr', '<w:i/>'))),
       line('h', run('Глава')),
-      `<w:p>${run('три', '<w:rStyle w:val="d"/>')}${run('пять')}</w:p>`,
+      `<w:p>${run('три', '<w:rStyle w:val="d"/>')}${run('пять м')}${run('2', '<w:rStyle w:val="u"/>')}</w:p>`,
     ]
     expect(await convert(lines.join(''), { styles })).toBe(
-      '<h1>Договор</h1><p><strong><em>Срок</em></strong><em> 5 дней</em></p><p><strong>Цена</strong></p><h1>Глава</h1><p><s>три</s>пять</p>',
+      '<h1>Договор</h1><p><strong><em>Срок</em></strong><em> 5 дней</em></p><p><strong>Цена</strong></p><h1>Глава</h1><p><s>три</s>пять м<sup>2</sup></p>',
     )
   })
 

@@ -3,7 +3,8 @@ import { elementsOf, settingOf } from './word-numbers'
 // The library knows only what letters say of themselves. Most documents have bold and slanted ones
 // from the style of their paragraph, and some strike out by a style what no longer holds.
 
-const LOOKS = ['<w:b/>', '<w:i/>', '<w:strike/>']
+const RAISED = ['superscript', 'subscript'].map(place => `<w:vertAlign w:val="${place}"/>`)
+const LOOKS = ['<w:b/>', '<w:i/>', '<w:strike/>', ...RAISED]
 
 const PARTS =
   /<w:p(?: [^>]*)?(?<!\/)>|<\/w:p>|<w:pStyle w:val="([^"]*)"|(<w:r(?: [^>]*)?>)(?:<w:rPr>((?:(?!<\/w:rPr>)[\s\S])*)<\/w:rPr>)?/g
