@@ -55,6 +55,8 @@ test('a page becomes a plain text and a document again, and no word is lost', as
   await expect(text).toHaveText('Отчётпоследнее слово и ещё')
 
   await page.getByRole('button', { name: 'Отменить преобразование' }).click()
+  // What was written since would be gone from the page.
+  await page.getByRole('button', { name: 'Вернуть документ' }).click()
   await expect(document.locator('h1')).toHaveText('Отчёт')
   await expect(document).toBeFocused()
   await choose(/^Простой текст/)

@@ -1,3 +1,4 @@
+import { format } from 'date-fns'
 import type { PayloadOf } from '../../../shared/channels/channel'
 import type { itemConversionChannels } from '../../../shared/channels/item-conversions'
 import { MAX_EDIT_TEXT_BYTES, PAGE_DOC_CONVERT_MAX_CHARS } from '../../../shared/limits'
@@ -51,25 +52,41 @@ export async function switchPageFormat(itemId: string, to: PageFormat): Promise<
 
 export async function askToReturn(
   itemId: string,
-  version: { id: string; label: string },
+  version: { id: string; createdAt: string },
 ): Promise<void> {
+  const time = anchorTimeLabel(version.createdAt)
   const isAgreed = await confirmAction({
     title: translateCached('format.restoreTitle'),
-    message: translateCached('format.restoreMessage', { version: version.label }),
+    message: translateCached('format.restoreMessage', {
+      version: translateCached('format.versionFrom', { time }),
+    }),
     confirmLabel: translateCached('format.restoreConfirm'),
   })
   if (isAgreed) await returnToVersion(itemId, version.id)
 }
 
+export function anchorTimeLabel(createdAt: string, now = new Date()): string {
+  const time = new Date(createdAt)
+  if (time.toDateString() === now.toDateString()) return format(time, 'HH:mm')
+  const isThisYear = time.getFullYear() === now.getFullYear()
+  return format(time, isThisYear ? 'dd.MM HH:mm' : 'dd.MM.yyyy HH:mm')
+}
+
 let returnToast = ''
 
-function offerReturn(itemId: string, versionId: string): void {
+function offerReturn(itemId: string, id: string): void {
+  const textNow = () => tabOf(useEditorStore.getState(), itemId)?.body
+  const [converted, createdAt] = [textNow(), new Date().toISOString()]
   returnToast = toast(translateCached('format.converted'), 'info', {
     durationMs: UNDO_TOAST_MS,
     actions: [
       {
         label: translateCached('format.undoConvert'),
-        onClick: () => void returnToVersion(itemId, versionId),
+        onClick() {
+          flushAllPanes()
+          const isWrittenOn = textNow() !== converted
+          void (isWrittenOn ? askToReturn(itemId, { id, createdAt }) : returnToVersion(itemId, id))
+        },
       },
     ],
   })

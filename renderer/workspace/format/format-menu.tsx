@@ -1,4 +1,3 @@
-import { format } from 'date-fns'
 import { Check, ChevronDown } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { PAGE_DOC_CONVERT_MAX_CHARS } from '../../../shared/limits'
@@ -18,7 +17,7 @@ import {
 } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { tabOf } from '../state'
-import { askToReturn, switchPageFormat } from './convert-page'
+import { anchorTimeLabel, askToReturn, switchPageFormat } from './convert-page'
 
 // Whether there is a document to return to.
 type Anchor =
@@ -78,10 +77,7 @@ export function FormatMenu({ itemId, isLabelled }: { itemId: string; isLabelled:
             <FormatRow
               label={t('format.restoreAnchor', { time: anchorTimeLabel(anchor.createdAt) })}
               note={t('format.restoreAnchorDesc')}
-              onSelect={run(() => {
-                const label = t('format.versionFrom', { time: anchorTimeLabel(anchor.createdAt) })
-                return askToReturn(itemId, { id: anchor.id, label })
-              })}
+              onSelect={run(() => askToReturn(itemId, anchor))}
             />
           )}
           {anchor.kind === 'checking' && (
@@ -161,11 +157,4 @@ function useReturnVersion(itemId: string) {
     )
   }
   return { anchor, check }
-}
-
-function anchorTimeLabel(createdAt: string, now = new Date()): string {
-  const time = new Date(createdAt)
-  if (time.toDateString() === now.toDateString()) return format(time, 'HH:mm')
-  const isThisYear = time.getFullYear() === now.getFullYear()
-  return format(time, isThisYear ? 'dd.MM HH:mm' : 'dd.MM.yyyy HH:mm')
 }
