@@ -14,11 +14,23 @@ export function hasMovedColumns(table: PagePart, heirs: Heirs): boolean {
     const now = heirs.heirOf(row)
     if (!now || now.html === row.html || now.kids.length !== row.kids.length) return false
     const changed = row.kids.filter((cell, at) => cell.html !== now.kids[at]?.html)
-    const cells = new Set(now.kids.map(({ html }) => html))
+    const [before, cells] = [row, now].map(({ kids }) => new Set(kids.map(({ html }) => html)))
     // Whoever fills an empty row leaves some of it empty.
     const isFilled = changed.every(({ words }) => words.length === 0)
-    return changed.length > 1 && !isFilled && changed.every(({ html }) => cells.has(html))
+    // "Anna Berger" in the place of "Anna", who is in the next cell, too, was written there.
+    const hasMoved = ({ html, place }: PagePart) =>
+      cells!.has(html) && before!.has(now.kids[place]!.html)
+    if (changed.length < 2 || isFilled || !changed.every(hasMoved)) return false
+    // A name that was put into another cell leaves the other rows as they were.
+    const places = changed.map(({ place }) => place)
+    return !rows.some(other => standsThere(other, places, heirs))
   })
+}
+
+function standsThere(row: PagePart, places: readonly number[], heirs: Heirs): boolean {
+  const now = heirs.heirOf(row)
+  const cells = places.map(place => row.kids[place]?.html)
+  return new Set(cells).size > 1 && cells.every((html, at) => html === now?.kids[places[at]!]?.html)
 }
 
 // It has another name, and nothing in it any more, or has gone to the place of another one.

@@ -306,6 +306,7 @@ class Kinship {
       !framed.has(sayingOf(part)) && !unframed.has(sayingOf(heir)) && !isNew(heir)
     const gapOf = (part: PagePart) => this.gaps.get(part)
     const isInPlace = (one: PagePart, other: PagePart) => gapOf(one) === gapOf(other)
+    this.take([...correctedAmong(this.gone, this.come, gapOf)].filter(isLeft))
     this.take(nearestAmong(this.gone, this.come, isInPlace).filter(isLeft))
     this.take([...cousinsAmong(this.gone, this.come, older)].filter(isLeft))
     const near = groupedBy(this.pairs, ([part]) => gapOf(part))
@@ -398,6 +399,35 @@ function* cousinsAmong(
     const part = joined.find(isOf)
     const heir = part && now.find(isOf)
     if (part && heir) yield [part, heir]
+  }
+}
+
+// Rows stand where they stood, with another hour in one of them, and what was written beside it.
+function* correctedAmong(
+  old: readonly PagePart[],
+  now: readonly PagePart[],
+  gapOf: (part: PagePart) => number | undefined,
+): Iterable<Pair> {
+  if (old[0]?.kind !== 'tr') return
+  const heirs = groupedBy(now, gapOf)
+  for (const [gap, rows] of groupedBy(old, gapOf)) {
+    const here = heirs.get(gap) ?? []
+    if (here.length !== rows.length) continue
+    const [before, after] = [rows, here].map(
+      parts =>
+        new Set(parts.flatMap(({ kids }) => kids.map(({ place, text }) => `${place} ${text}`))),
+    )
+    const isLeftIn =
+      (heir: PagePart) =>
+      ({ place, text }: PagePart) => {
+        const next = heir.kids[place]?.text ?? ''
+        // Else it is another row that stands here now.
+        const isGone = () => !after!.has(`${place} ${text}`) && !before!.has(`${place} ${next}`)
+        return next.startsWith(text) || (!/\p{L}/u.test(text + next) && isGone())
+      }
+    for (const [at, row] of rows.entries()) {
+      if (!row.isEmptyRow && row.kids.every(isLeftIn(here[at]!))) yield [row, here[at]!]
+    }
   }
 }
 

@@ -56,8 +56,14 @@ export function isSame(one: Entry, other: Entry): boolean {
     one.where === other.where &&
     one.isDone === other.isDone &&
     one.sortedBy === other.sortedBy &&
-    sayingOf(one) === sayingOf(other)
+    isSameSaying(one, other)
   )
+}
+
+// Rows can say the same in other columns.
+export function isSameSaying(one: Entry, other: Entry): boolean {
+  const names = Object.keys({ ...one.texts, ...other.texts })
+  return names.every(name => (one.texts[name] ?? '') === (other.texts[name] ?? ''))
 }
 
 export function sayingOf({ texts }: Entry): string {

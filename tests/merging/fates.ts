@@ -199,7 +199,7 @@ class Fates {
     const isKept =
       here.length === versions.length &&
       (here.length < 3 || !this.sides.hasMoves) &&
-      here.every(entry => shareLeft(known, entry) > 1 / 3) &&
+      here.every(entry => shareLeft(known, entry) > 1 / 3 || isCorrected(known, entry)) &&
       !(
         this.sides.isTwin(known) &&
         this.sides.twinsOf(known).some(twin => this.sides.isDeleted(twin.id))
@@ -401,6 +401,18 @@ function shareLeft(before: Entry, now: Entry): number {
   const old = sayingOf(before).split(' ')
   const left = old.filter(word => words.includes(word))
   return (left.join('').length + 1) / (old.join('').length + 1)
+}
+
+// A row in which other figures stand now, and nothing else is gone.
+function isCorrected(before: Entry, now: Entry): boolean {
+  const isFigure = (text = '') => /^[\d:]+$/.test(text)
+  return (
+    before.kind === 'row' &&
+    Object.entries(before.texts).every(
+      ([name, text]) =>
+        !text || text === now.texts[name] || (isFigure(text) && isFigure(now.texts[name])),
+    )
+  )
 }
 
 function hasNewWords(before: Entry | undefined, now: Entry): boolean {

@@ -1,4 +1,4 @@
-import { type Entry, entriesOf, isBlank, isCode, sayingOf } from './entries'
+import { type Entry, entriesOf, isBlank, isCode, isSameSaying, sayingOf } from './entries'
 import { canBeBlank, type Fate, fatesOf, isBlankFate, isFateOf, sayingOfFate } from './fates'
 import { lonely } from './orders'
 import type { Part } from './page'
@@ -305,12 +305,6 @@ export class Verdict {
     const entry = this.sides.versionsOf(id).find(each => each)
     return entry ? sayingOf(entry) : id
   }
-}
-
-// Rows can say the same in other columns.
-function isSameSaying(one: Entry, other: Entry): boolean {
-  const names = Object.keys({ ...one.texts, ...other.texts })
-  return names.every(name => (one.texts[name] ?? '') === (other.texts[name] ?? ''))
 }
 
 // For each word all that it stands in.

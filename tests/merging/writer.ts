@@ -8,6 +8,7 @@ export const PAGES = [
   'nested list',
   'paragraphs',
   'table',
+  'shifts',
   'columns',
   'section',
   'callout',
@@ -72,6 +73,8 @@ export class Writer {
       }
       case 'table':
         return [this.table()]
+      case 'shifts':
+        return [this.shifts()]
       case 'columns':
         return [frame('layout', [frame('column', short()), frame('column', short())])]
       case 'section':
@@ -131,6 +134,21 @@ export class Writer {
   private row(columns: readonly string[]): Part {
     const said = columns.map((name, at) => [name, at === 0 ? this.sentence() : this.cell()])
     return { ...this.part('row'), cells: Object.fromEntries(said) }
+  }
+
+  // Who does what, and when: most of it is to be filled in.
+  private shifts(): Part {
+    const { random } = this
+    const columns = [HOURS, ...['Кто', 'Чай', 'Сад'].slice(0, 2 + random.below(2))]
+    const people = Object.values(PEOPLE)
+    const rows = Array.from({ length: 2 + random.below(5) }, (_, at) => {
+      const cells = columns.map(name => [name, random.oneIn(4) ? random.pick(people) : ''])
+      return {
+        ...this.part('row'),
+        cells: { ...Object.fromEntries(cells), [HOURS]: `${at + 12}:00` },
+      }
+    })
+    return { ...this.part('table'), columns, parts: rows }
   }
 
   private picture(): Part {
@@ -219,6 +237,7 @@ export class Writer {
     const parts = list.parts ?? []
     const part = random.pick(parts)
     const { id } = part
+    if (list.columns?.[0] === HOURS && !random.oneIn(8)) return this.fillIn(list.columns, part)
     const places = [null, ...parts.map(each => each.id)]
     const kind = parts.find(each => each.text !== undefined || each.cells)?.kind ?? 'paragraph'
     const isFree = list.kind === 'column' || list.kind === 'quote'
@@ -258,6 +277,24 @@ export class Writer {
     if (isFree && !this.isText) ways.push(() => this.reframe(parts, part))
     if (list.kind === 'table') ways.push(...twice(() => this.changeCells(list, part)))
     return random.pick(ways)()
+  }
+
+  // Each writes his own name, and now and then corrects an hour.
+  private fillIn([hours, ...columns]: readonly string[], { cells = {}, id }: Part): Change[] {
+    const { random } = this
+    const write = (column: string, at: number, gone: number, come: string): Change => {
+      return { kind: 'write', id, column, at, gone, come }
+    }
+    if (random.oneIn(5))
+      return [write(hours!, 0, 1, `${10 + random.below(13)}:${random.pick([15, 30, 45])}`)]
+    const name = PEOPLE[this.name]!
+    const [column, other] = [random.pick(columns), random.pick(columns)]
+    const words = (cells[column] ?? '').split(' ').filter(Boolean)
+    const at = words.indexOf(name)
+    if (at < 0) return [write(column, words.length, 0, name)]
+    if (random.oneIn(2)) return [write(column, at + 1, 0, this.word())]
+    // Rather there.
+    return column === other ? [] : [write(column, at, 1, ''), write(other, 0, 0, name)]
   }
 
   private one(kind: Kind, like: Part): Part {
@@ -384,6 +421,9 @@ function holdersIn(part: Part): Part[] {
   // Columns stay as many as they are.
   return part.parts && part.parts.length > 0 && part.kind !== 'layout' ? [part, ...inside] : inside
 }
+
+const HOURS = 'Время'
+const PEOPLE: Readonly<Record<string, string>> = { a: 'Анна', b: 'Борис', c: 'Вера', o: 'Глеб' }
 
 const WORDS =
   'Молоко Хлеб Яйца Сыр Рис Лук Чай Мука Соль Масло Творог Кефир Сметана Гречка Сахар Кофе Огурцы Помидоры Яблоки Груши Бананы Морковь Свёкла Капуста Картофель Чеснок Укроп Петрушка Перец Тыква позвонить маме забрать посылку оплатить счёт записаться врачу чинить кран вымыть окна отвезти машину купить билеты написать отчёт проверить почту полить цветы собрать чемодан взвесить пиццу найти ключи вернуть книгу библиотеку встретить брата вокзале сшить шторы покрасить забор накормить кошку выгулять собаку убрать гараж вызвать мастера поменять лампу разобрать шкаф выбросить коробки отдать пальто химчистку скачать фильм зарядить телефон обновить паспорт спросить соседа погладить рубашку приготовить ужин испечь пирог почистить ковёр договориться встрече сестрой завтра вечером утром субботу понедельник'.split(
