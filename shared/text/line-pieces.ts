@@ -39,8 +39,11 @@ function wordsOf({ content }: PagePart): readonly string[] {
 
 // Of a line that was split, in the order in which they stood in it. None: it is whole.
 export function piecesOf(whole: PagePart, known: PagePart, others: readonly PagePart[]): Piece[] {
+  // Not "Ann" that is "Anna" by now.
   const isElsewhere = (word: string) =>
-    !known.wordCounts.has(word) && others.some(({ wordCounts }) => wordCounts.has(word))
+    !known.wordCounts.has(word) &&
+    others.some(({ wordCounts }) => wordCounts.has(word)) &&
+    !known.words.some(each => each.startsWith(word))
   if (!whole.words.some(isElsewhere)) return []
   const pieces = pieceOf(whole, known)
   for (const piece of others.flatMap(line => pieceOf(whole, line))) {

@@ -390,6 +390,27 @@ it.each([
     table(['груши', '2'], ['вишни', '4'], ['сливы', '3']),
   ],
   [
+    'a name behind one that was half typed, and has another one behind it by now',
+    p('Б'),
+    p('Б Анна'),
+    p('Борис Вера'),
+    p('Борис Вера Анна'),
+  ],
+  [
+    'two half typed names, of which each writes one on, and begins the same one below',
+    p('Бори Анн', ''),
+    p('Борис Анн', ''),
+    p('Бори Анна', 'Анн'),
+    p('Борис Анна', 'Анн'),
+  ],
+  [
+    'a name that one takes out of a cell into another row, and another one behind it',
+    table(['15:00', 'Вера Анна'], ['16:00', '']),
+    table(['15:00', 'Вера'], ['16:00', 'Анна']),
+    table(['15:00', 'Вера Анна Борис'], ['16:00', '']),
+    table(['15:00', 'Вера Борис'], ['16:00', 'Анна']),
+  ],
+  [
     'the same name in the next cell, and another one behind that',
     table(['15:00', 'Анна', '', '']),
     table(['15:00', 'Анна Берг', 'Анна', '']),
@@ -803,7 +824,7 @@ it.each([
     p('позвонит'),
     checklist('позвонить брату завтра'),
     bullets('позвонить'),
-    null,
+    bullets('позвонить брату завтра'),
   ],
   [
     'a list of which one makes lines, and deletes the one above it',

@@ -29,8 +29,12 @@ export function isReplaced(old: Parts, { from, parts, to }: Change): boolean {
   const gone = old.slice(from, to)
   if (!hasWords(gone) || !hasWords(parts)) return false
   const [before, after] = [textIn(gone), textIn(parts)]
-  const isWord = [before, after].every(text => /^\p{L}+$/u.test(text))
-  const isMended = isWord && (after.endsWith(before) || shareOfEnds(before, after) > 3 / 5)
+  const [isWord, isWordNow] = [before, after].map(text => /^\p{L}+$/u.test(text))
+  // "B" that is "Boris, Clara" by now was half typed.
+  const isMended =
+    isWord &&
+    (after.startsWith(before) ||
+      (isWordNow && (after.endsWith(before) || shareOfEnds(before, after) > 3 / 5)))
   return before !== after && !isMended
 }
 

@@ -16,7 +16,7 @@ function withSplits(texts: Texts, heirs: readonly Heirs[]): Pages | null {
   const pages = texts.map(({ html }) => html) as Pages
   const splits = heirs.map(each => {
     const found = changedLines(each).map(
-      ([old, now]) => [old, piecesOf(old, now, each.newLines)] as const,
+      ([old, now]) => [old, piecesOf(old, now, linesInReach(now, each.newLines))] as const,
     )
     return new Map(found.filter(([, pieces]) => pieces.length > 0))
   })
@@ -82,15 +82,19 @@ interface Join {
 
 function joinsIn(heirs: Heirs): Join[] {
   return changedLines(heirs).flatMap(([old, now]) => {
-    // Nobody joins a line with a cell: what stood there was written into it.
-    const isInReach = (line: PagePart) =>
-      line.parent === old.parent || ![line, old].some(({ parent }) => isCell(parent))
-    const pieces = piecesOf(now, old, heirs.lostLines.filter(isInReach))
+    const pieces = piecesOf(now, old, linesInReach(old, heirs.lostLines))
     return pieces.slice(1).map((piece, at) => {
       const before = pieces[at]!
       return { lines: [before.line, piece.line], now, places: placesOf([before, piece]) }
     })
   })
+}
+
+// Nobody joins a line with a cell, or splits it into two: what stands there was written into it.
+function linesInReach(of: PagePart, lines: readonly PagePart[]): readonly PagePart[] {
+  return lines.filter(
+    line => line.parent === of.parent || ![line, of].some(({ parent }) => isCell(parent)),
+  )
 }
 
 function changedPages(pages: Pages, texts: Texts): Pages | null {
