@@ -48,7 +48,8 @@ export async function changeAtOnce(seed: number): Promise<string[]> {
       began[hand] = body
       if (random.oneIn(3)) await random.pick(devices).cycle()
     }
-    await exchange(world, devices)
+    // What nobody can put together yet waits for two minutes.
+    await exchange(world, devices, 5)
     const texts = devices.map(device => textOf(device, id))
     const pages = hands.map(changes => changed(page, changes))
     const tell = (trouble: string) =>
