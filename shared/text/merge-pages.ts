@@ -41,6 +41,28 @@ export function mergePages(base: string, one: string, other: string, older = '')
   return merge.html()
 }
 
+// Both have changed the same words of it.
+export class UnclearLine extends Unmergeable {
+  constructor(
+    private readonly pages: readonly [base: string, one: string, other: string],
+    private readonly one: PagePart,
+    private readonly other: PagePart,
+  ) {
+    super()
+  }
+
+  // As if both had written what stands there in the first of them, or in the other.
+  settledIn(pages: readonly string[], isFirst: boolean) {
+    // One has also split a line or moved a column: nobody can tell what belongs where.
+    if (this.pages.some((page, at) => page !== pages[at])) throw new Unmergeable()
+    const [held, lost] = isFirst ? [this.one, this.other] : [this.other, this.one]
+    const page = lost.pageWith(lost.open + held.content + lost.close)
+    const [base, first, last] = this.pages
+    const settled = isFirst ? ([base, first, page] as const) : ([base, page, last] as const)
+    return { settled, line: `>${held.content}<` }
+  }
+}
+
 // One can have split a line where the other has joined it with another.
 const MAX_ROUNDS = 10
 
@@ -222,7 +244,7 @@ class Merge {
   private content(open: string, old: PagePart, one: PagePart, other: PagePart): string {
     const texts = [old.content, one.content, other.content] as const
     if (hasTrait(open, 'plain')) return mergeLines(...texts)
-    const line = mergeMarked(...texts)
+    const line = this.marked(texts, one, other)
     if (line) {
       const isBlank = (word: string) => /^(?:<br>|\s*)\0/.test(word) && !word.includes(KEPT_BLANKS)
       return open.startsWith('<p') && line.every(isBlank) ? '<br>' : writeLine(line)
@@ -243,6 +265,16 @@ class Merge {
       }),
     )
     return filled(one, parts)
+  }
+
+  private marked(texts: readonly [string, string, string], one: PagePart, other: PagePart) {
+    try {
+      return mergeMarked(...texts)
+    } catch (error) {
+      if (!(error instanceof Unmergeable) || this.hasMoves) throw error
+      const pages = [this.old, this.one, this.other].map(({ html }) => html)
+      throw new UnclearLine(pages as [string, string, string], one, other)
+    }
   }
 
   private kidsOf({ old, one, other }: Versions): string[] {

@@ -3,7 +3,7 @@ import { textWithMissing } from './earlier-parts'
 import { writeLine } from './line-words'
 import { mergeLines, mergeMarked, withStandingLines } from './merge-lines'
 import { Unmergeable } from './merge-lists'
-import { mergePages, withStanding } from './merge-pages'
+import { mergePages, UnclearLine, withStanding } from './merge-pages'
 import { withBoxes, withPlainItems } from './plain-lists'
 
 // Two texts that were written at once, both from a third one: what each of them changed there goes
@@ -11,13 +11,15 @@ import { withBoxes, withPlainItems } from './plain-lists'
 // Which of the two comes first makes no difference, so that two devices get the same.
 
 // Null: both changed the same words, or that can't be told. `earlier`: texts before the base that both have
-// seen, too, the newest first.
+// seen, too, the newest first. `held`: the one of the two that says what stands in lines of which both changed
+// the same words.
 export function mergeTexts(
   base: string,
   one: string,
   other: string,
   format: 'html' | 'text',
   earlier: readonly string[] = [],
+  held?: string,
 ): string | null {
   if (one === other || other === base) return one
   if (one === base) return other
@@ -36,12 +38,39 @@ export function mergeTexts(
     const [old, mine, theirs] = [base, first, last].map(withPlainItems) as [string, string, string]
     const known = missing()
     const began = known === null ? old : withStanding(withPlainItems(known), old, mine, theirs)
-    const merged = mergePages(began, mine, theirs, earlier[0] && withPlainItems(earlier[0]))
-    checkWords([began, mine, theirs, merged], 'html')
-    return withoutLastBlanks(withBoxes(merged))
+    const older = earlier[0] && withPlainItems(earlier[0])
+    const isFirstHeld = held === undefined ? null : held === first
+    return withoutLastBlanks(withBoxes(mergeAll([began, mine, theirs], older, isFirstHeld)))
   } catch (error) {
     if (error instanceof Unmergeable) return null
     throw error
+  }
+}
+
+type Pages = readonly [base: string, one: string, other: string]
+
+// Each more means to merge the page once more.
+const MAX_UNCLEAR = 5
+
+// `isFirstHeld`: null where nobody decides.
+function mergeAll(
+  pages: Pages,
+  older: string | undefined,
+  isFirstHeld: boolean | null,
+  unclear = MAX_UNCLEAR,
+): string {
+  try {
+    const merged = mergePages(...pages, older)
+    checkWords([...pages, merged], 'html')
+    return merged
+  } catch (error) {
+    if (isFirstHeld === null || unclear === 0 || !(error instanceof UnclearLine)) throw error
+    const { line, settled } = error.settledIn(pages, isFirstHeld)
+    const merged = mergeAll(settled, older, isFirstHeld, unclear - 1)
+    const [, mine, theirs, now] = [...pages, merged].map(page => page.split(line).length - 1)
+    // The other has also split or moved it.
+    if (now! > mine! + theirs!) throw new Unmergeable()
+    return merged
   }
 }
 

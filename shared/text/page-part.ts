@@ -46,6 +46,14 @@ export class PagePart {
     return parts.map((part, place) => new PagePart(part, this, place))
   }
 
+  // All that it stands in, with something else in its place.
+  pageWith(html: string): string {
+    const { parent, place } = this
+    if (!parent) return html
+    const parts = parent.parts().map((part, at) => (at === place ? html : part.html))
+    return parent.pageWith(parent.open + parts.join('') + parent.close)
+  }
+
   // Where it stands, in numbers.
   get path(): string {
     return this.parent ? `${this.parent.path}.${this.place}` : ''

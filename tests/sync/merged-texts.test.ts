@@ -160,6 +160,27 @@ it('T4: nobody is asked about a drawing that a third device first saw as two oth
   }
 })
 
+it('T2: a word that two changed costs nobody what else he wrote, and one of them is asked once', async () => {
+  const { world, devices } = await startFleet(3)
+  const [one, other] = devices as [Device, Device, Device]
+  const page = newPage(one, '')
+  one.invoke('items:update', { id: page, body: p('встреча в среду', 'чай') })
+  await exchange(world, devices)
+  const mine = p('встреча в четверг', 'чай', 'билеты')
+  one.invoke('items:update', { id: page, body: mine })
+  world.time += 1000
+  other.invoke('items:update', { id: page, body: p('встреча в пятницу', 'зелёный чай') })
+  await exchange(world, devices, 6)
+  for (const device of devices) {
+    expect(textOf(device, page)).toBe(p('встреча в пятницу', 'зелёный чай', 'билеты'))
+    const versions = device.invoke('versions:list', { itemId: page })
+    const texts = versions.map(({ id }) => device.invoke('versions:get', { id }).body)
+    expect(texts).toContain(mine)
+  }
+  const asked = devices.map(device => device.invoke('sync:conflicts-list').length)
+  expect(asked).toEqual([0, 1, 0])
+})
+
 it('T4: a conflict settles by itself once the page holds what was lost', async () => {
   const { world, devices, one, other, save } = await startTwo('встреча в среду')
   save(other, p('встреча в четверг'))
@@ -177,8 +198,11 @@ it('T4: a conflict settles by itself once the page holds what was lost', async (
 })
 
 it.each([
-  ['T2: whoever writes on in a text that lost a conflict keeps its words', false],
-  ['T5: so does who writes on in one that a save took the place of', true],
+  [
+    'T2: whoever writes on in a text that lost a conflict keeps all but the word in question',
+    false,
+  ],
+  ['T5: who writes on in one that a save took the place of keeps that, too', true],
 ])('%s', async (_name, isRead) => {
   const { world, devices, one, other, page, save } = await startTwo('встреча в среду')
   save(one, p('встреча в четверг', 'билеты'))
@@ -191,11 +215,12 @@ it.each([
   world.time += 1000
   save(one, p('встреча в четверг', 'билеты', 'паспорт'))
   await exchange(world, devices)
+  const meeting = isRead ? 'встреча в четверг' : 'встреча в пятницу'
   for (const device of devices) {
-    expect(textOf(device, page)).toBe(p('встреча в четверг', 'билеты', 'паспорт'))
+    expect(textOf(device, page)).toBe(p(meeting, 'билеты', 'паспорт'))
   }
   const asked = devices.flatMap(device => device.invoke('sync:conflicts-list'))
-  expect(asked.map(({ node }) => node)).toEqual([other.node()])
+  expect(asked.map(({ node }) => node)).toEqual([(isRead ? other : one).node()])
 })
 
 it.each([

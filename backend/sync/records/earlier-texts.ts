@@ -17,19 +17,26 @@ interface EarlierText {
 }
 
 // From the texts that both went on from. Null: they can't be told apart from what was deleted, or
-// both changed the same words.
-export function mergeWritings(store: Store, itemId: string, one: Text, other: Text): Value {
+// both changed the same words. `held`: the one that says what stands there then.
+export function mergeWritings(
+  store: Store,
+  itemId: string,
+  one: Text,
+  other: Text,
+  held?: Text,
+): Value {
   const [mine, theirs] = [bodyOf(one.value), bodyOf(other.value)]
   const item = store.get<Pick<ItemRow, 'type'>>(
     'SELECT type FROM items WHERE id = ? AND NOT locked',
     itemId,
   )
   if (!item || !mine || !theirs || mine.body_format !== theirs.body_format) return null
-  const merge = item.type === 'diagram' ? mergeDiagrams : mergeTexts
+  const merge: Merge = item.type === 'diagram' ? mergeDiagrams : mergeTexts
   const { body_format } = mine
   const earlier = earlierTexts(store, itemId).filter(text => text.body_format === body_format)
   const base = commonText(earlier, one, other, merge, { merges: MAX_MERGES })
-  const body = base && merge(base.body, mine.body, theirs.body, body_format, base.earlier)
+  const decider = held && bodyOf(held.value)?.body
+  const body = base && merge(base.body, mine.body, theirs.body, body_format, base.earlier, decider)
   if (body === null) return null
   // Neither of them need ever have stood in the page's table.
   for (const text of [one, other]) keepEarlierText(store, itemId, text)

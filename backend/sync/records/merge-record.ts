@@ -66,14 +66,14 @@ export function mergeRecord(
       return
     }
     const both = conflict && withBothTexts(local, id, before, theirs)
+    // All but the words that both changed.
+    const text = both ?? (conflict && withBothTexts(local, id, before, theirs, conflict.held))
     if (!conflict && kindOf(id) === 'item') {
       keepTwins(store, ownId(id), before?.live?.text, theirs.live?.text)
     }
     const isApart = row !== undefined && row.mark !== null
     const listed = withBothLists(local, id, [before, theirs], held, isApart)
-    const merged = both
-      ? { ...listed, live: listed.live && { ...listed.live, text: both } }
-      : listed
+    const merged = text ? { ...listed, live: listed.live && { ...listed.live, text } } : listed
     const isRestored = countingIn(store) !== null
     const standing = isRestored ? keptInTrash(local, id, before, merged) : merged
     const after = isWrittenUnseen(id, before, theirs, standing)
@@ -116,12 +116,13 @@ function withBothTexts(
   id: string,
   mine: RecordState | null,
   theirs: RecordState,
+  held?: Text,
 ): Text | null {
   const [one, other] = [mine?.live?.text, theirs.live?.text]
   if (kindOf(id) !== 'item' || !one || !other) return null
   const merges = one.merges && other.merges ? 1 + Math.max(one.merges, other.merges) : 1
   if (merges > MAX_MERGES) return null
-  const value = mergeWritings(store, ownId(id), one, other)
+  const value = mergeWritings(store, ownId(id), one, other, held)
   if (!value) return null
   const stamp = makeStamp(store, now().getTime())
   const seen = { ...joined(one.seen, other.seen), [ownNode(store)]: stamp }
