@@ -365,6 +365,10 @@ test('the header of a long table is at hand again after scrolling, up to its bor
       return cell.contains(document.elementFromPoint(left + 20, top + height / 2))
     })
   await expect.poll(isSeen).toBe(true)
+  // Once all of it has gone by, no head is drawn.
+  await page.keyboard.press('Control+End')
+  for (let line = 0; line < 40; line++) await page.keyboard.press('Enter')
+  await expect(page.locator('.note-table-sticky-head.is-stuck')).toHaveCount(0)
 })
 
 test('whoever goes through a wide table sees where he is, also beside a first column that stays', async ({

@@ -81,7 +81,7 @@ export function createStickyHead(
   layer.addEventListener('click', goToHead)
   wrapper.addEventListener('scroll', follow, { passive: true })
   const stopSizes = observeSize([table], refreshSoon)
-  const stopEdge = observeUpperEdge(view.dom, sentinel, setStuck)
+  const stopEdge = observeUpperEdge(view.dom, sentinel, wrapper, setStuck)
 
   return {
     update(next: Node) {
@@ -129,22 +129,29 @@ function copyOf(table: HTMLTableElement, row: HTMLTableRowElement): HTMLTableEle
   return copy
 }
 
-// Tells whether the edge has left the page's view at its top.
+// Tells whether the edge has left the page's view at its top, and the rows have not. At the end of a
+// page with hundreds of tables, each of them would else measure the page for a head that nobody sees.
 function observeUpperEdge(
   page: Element,
   edge: Element,
-  onChange: (isAbove: boolean) => void,
+  rows: Element,
+  onChange: (isStuck: boolean) => void,
 ): () => void {
   if (typeof IntersectionObserver === 'undefined') return () => {}
+  let isAbove = false
+  let isInView = false
   const observer = new IntersectionObserver(
     entries => {
-      const entry = entries.at(-1)
-      if (!entry?.rootBounds) return
-      onChange(!entry.isIntersecting && entry.boundingClientRect.top < entry.rootBounds.top)
+      for (const { target, isIntersecting, boundingClientRect, rootBounds } of entries) {
+        if (target === rows) isInView = isIntersecting
+        else if (rootBounds) isAbove = !isIntersecting && boundingClientRect.top < rootBounds.top
+      }
+      onChange(isAbove && isInView)
     },
     { root: resolveScrollRoot(page) },
   )
   observer.observe(edge)
+  observer.observe(rows)
   return () => observer.disconnect()
 }
 
