@@ -458,6 +458,11 @@ describe('a table that was copied alone', () => {
       cells('<td><p>а</p></td>'),
     ],
     [
+      'keeps its thousands, which could be measures',
+      '<table><tr><td sdval="1250">1.250</td><td sdval="1.25">1.250</td><td data-sheets-value="{&quot;1&quot;:3,&quot;3&quot;:1250000}">$1,250,000</td></tr></table>',
+      cells('<td><p>1 250</p></td><td><p>1.250</p></td><td><p>$1 250 000</p></td>'),
+    ],
+    [
       'leaves white paper behind',
       '<table><tr><td style="background:#fff">а</td><td bgcolor=yellow>б</td></tr></table>',
       cells('<td><p>а</p></td><td style="background-color: yellow"><p>б</p></td>'),
