@@ -1,14 +1,49 @@
-import { type DOMOutputSpec, DOMSerializer, type Node } from 'prosemirror-model'
+import { type DOMOutputSpec, DOMSerializer, type Fragment, type Node } from 'prosemirror-model'
 import { comparedCode } from '../../../shared/editor/schema/html-block'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+import { TOTALS_CLASS } from '../../../shared/editor/schema/table-nodes'
+import { withTotals } from '../../../shared/editor/written-totals'
+import { DEFAULT_LOCALE, type Locale } from '../../../shared/settings/record'
 import { readCellValue } from '../../../shared/text/cell-value'
 import { KEPT_STYLE } from '../../../shared/text/kept-blanks'
+import { readCachedLocale } from '../../ui'
+import { embedName } from './embed-name'
 
 const ownForms = DOMSerializer.nodesFromSchema(zelkoraSchema)
 
+// Written for other programs alone, and left out where it is pasted here.
+export const FOR_OTHERS = `tbody ~ tfoot.${TOTALS_CLASS}`
+const WITH_TOTALS = 'table[data-table-summary="true"]'
+
+class CopiedHtml extends DOMSerializer {
+  override serializeFragment(
+    fragment: Fragment,
+    options?: { document?: Document },
+    target?: HTMLElement | DocumentFragment,
+  ): HTMLElement | DocumentFragment {
+    const copied = super.serializeFragment(fragment, options, target)
+    // Without a target it is the whole text.
+    if (!target) {
+      for (const table of copied.querySelectorAll<HTMLTableElement>(WITH_TOTALS)) writeTotals(table)
+    }
+    return copied
+  }
+}
+
+function writeTotals(table: HTMLTableElement): void {
+  const written = document.createElement('template')
+  written.innerHTML = withTotals(table.outerHTML, shownLocale())
+  const totals = written.content.querySelector('table')?.tFoot
+  if (totals) table.append(totals)
+}
+
+function shownLocale(): Locale {
+  return readCachedLocale() ?? DEFAULT_LOCALE
+}
+
 // What is copied, for other programs: they would join the blanks and lines that are seen here, and know
 // the letters of a list by `type` alone.
-export const copiedHtml = new DOMSerializer(
+export const copiedHtml = new CopiedHtml(
   {
     ...ownForms,
     table_cell: copiedCell,
@@ -24,6 +59,8 @@ export const copiedHtml = new DOMSerializer(
       ...partsOf(node),
       ...comparedCode(node.attrs.html).map(({ source }) => ['pre', source]),
     ],
+    diagram_embed: namedEmbed,
+    page_embed: namedEmbed,
     ordered_list: ({ attrs: { order, letters } }) => [
       'ol',
       {
@@ -41,6 +78,11 @@ export const copiedHtml = new DOMSerializer(
 function partsOf(node: Node): readonly unknown[] {
   const form = ownForms[node.type.name]?.(node) ?? []
   return (form as readonly unknown[]).slice(1)
+}
+
+function namedEmbed(node: Node): DOMOutputSpec {
+  const [attrs, mount] = partsOf(node) as [object, [string, object]]
+  return ['div', attrs, [...mount, embedName(node)]]
 }
 
 const FIGURES = /^[+\d][\d\s()./-]*$/

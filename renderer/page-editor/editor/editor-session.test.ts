@@ -620,6 +620,22 @@ it.each([
   expect(dom.querySelector('ol')?.getAttribute('type')).toBe(type)
 })
 
+it('copies totals and the names of drawings for other programs, and reads neither back', () => {
+  const cells = ['Цена', '900', '100'].map(text => `<tr><td><p>${text}</p></td></tr>`).join('')
+  open(
+    `<table data-table-summary="true" data-note-aggs='["sum"]'>${cells}</table>` +
+      '<div class="note-diagram-embed" data-diagram-id="d_1"></div><p>а</p>',
+  )
+  const { view } = session!
+  const page = session!.getValue()
+  const { dom } = view.serializeForClipboard(view.state.doc.slice(0))
+  expect(dom.querySelector('table')?.rows[3]?.textContent).toMatch(/^Σ 1\s000$/)
+  expect(dom.querySelector('[data-diagram-id]')?.textContent).toBe('Схема: без заголовка')
+  open('')
+  session!.view.pasteHTML(dom.innerHTML, new Event('paste') as ClipboardEvent)
+  expect(session!.getValue()).toBe(page)
+})
+
 it('copies figures that are no numbers as texts for spreadsheets', () => {
   const texts = [
     '007',

@@ -2,13 +2,15 @@ import { type ParseOptions, DOMParser as SchemaReader, type Slice } from 'prosem
 import { type Pasted, settleForeignMarkup } from '../../../shared/editor/foreign/foreign-markup'
 import { mendMarkup } from '../../../shared/editor/mend-markup'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+import { FOR_OTHERS } from '../core/copied-html'
 
 // Reads what is copied in other programs.
 export class ClipboardReader extends SchemaReader {
   pasted: Pasted = { isLong: false, isForCells: false, plainText: '' }
 
   constructor() {
-    super(zelkoraSchema, SchemaReader.fromSchema(zelkoraSchema).rules)
+    const { rules } = SchemaReader.fromSchema(zelkoraSchema)
+    super(zelkoraSchema, [{ tag: FOR_OTHERS, ignore: true }, ...rules])
   }
 
   override parseSlice(dom: Node, options: ParseOptions = {}): Slice {

@@ -7,6 +7,7 @@ import { uriOfItem } from '../../../shared/items/uri'
 import { itemById, useItemsStore } from '../../items'
 import { findProject } from '../../projects'
 import { translateCached as t, useToastStore } from '../../ui'
+import { embedName } from '../core/embed-name'
 
 // In the order in which they are told.
 const LOSSES = [
@@ -55,11 +56,8 @@ export function selectionAsMarkdown(state: EditorState, losses: Losses): string 
 // for them.
 function readableElsewhere(node: Node, losses: Losses): Node {
   const { attrs, type } = node
-  if (type.name === 'diagram_embed') {
-    const title = titleOf(attrs.diagramId)
-    return line(t('richEditor.mdDiagramEmbed', { title }), attrs.diagramId)
-  }
-  if (type.name === 'page_embed') return line(titleOf(attrs.pageId), attrs.pageId)
+  if (type.name === 'diagram_embed') return line(embedName(node), attrs.diagramId)
+  if (type.name === 'page_embed') return line(embedName(node), attrs.pageId)
   if (type.name === 'image_figure' && (!attrs.src || /^data:/i.test(attrs.src))) {
     losses.add('richEditor.mdNoteUnsavedImage')
     const names = [attrs.alt.trim(), attrs.caption.trim()].filter(Boolean)
@@ -78,11 +76,6 @@ function line(text: string, zelkoraItemId?: string): Node {
   const href = zelkoraItemId ? uriOf(zelkoraItemId) : null
   const marks = href ? [zelkoraSchema.mark('link', { href, zelkoraItemId })] : []
   return zelkoraSchema.node('paragraph', null, zelkoraSchema.text(text, marks))
-}
-
-function titleOf(itemId: string): string {
-  const title = itemById(useItemsStore.getState().items, itemId)?.title.trim()
-  return title || t('richEditor.mdUntitled')
 }
 
 // An address that is made anew: the one stored in the page may be out of date.
