@@ -6,13 +6,15 @@ import { withTotals } from '../../../shared/editor/written-totals'
 import { DEFAULT_LOCALE, type Locale } from '../../../shared/settings/record'
 import { readCellValue } from '../../../shared/text/cell-value'
 import { KEPT_STYLE } from '../../../shared/text/kept-blanks'
+import { numberSign } from '../../../shared/text/list-signs'
 import { readCachedLocale } from '../../ui'
 import { embedName } from './embed-name'
 
 const ownForms = DOMSerializer.nodesFromSchema(zelkoraSchema)
 
+const SIGN_CLASS = 'note-list-sign'
 // Written for other programs alone, and left out where it is pasted here.
-export const FOR_OTHERS = `tbody ~ tfoot.${TOTALS_CLASS}`
+export const FOR_OTHERS = `.${SIGN_CLASS}, tbody ~ tfoot.${TOTALS_CLASS}`
 const WITH_TOTALS = 'table[data-table-summary="true"]'
 
 class CopiedHtml extends DOMSerializer {
@@ -25,6 +27,7 @@ class CopiedHtml extends DOMSerializer {
     // Without a target it is the whole text.
     if (!target) {
       for (const table of copied.querySelectorAll<HTMLTableElement>(WITH_TOTALS)) writeTotals(table)
+      for (const list of copied.querySelectorAll<HTMLElement>('ol[data-letters]')) writeSigns(list)
     }
     return copied
   }
@@ -39,6 +42,20 @@ function writeTotals(table: HTMLTableElement): void {
 
 function shownLocale(): Locale {
   return readCachedLocale() ?? DEFAULT_LOCALE
+}
+
+// HTML knows no Russian letters.
+function writeSigns(list: HTMLElement): void {
+  const { letters = '' } = list.dataset
+  if (!/а/i.test(letters)) return
+  list.style.listStyleType = 'none'
+  const first = Number(list.getAttribute('start') ?? 1)
+  for (const [at, item] of [...list.children].entries()) {
+    const sign = list.ownerDocument.createElement('span')
+    sign.className = SIGN_CLASS
+    sign.textContent = `${numberSign(first + at, letters)} `
+    item.querySelector('p')?.prepend(sign)
+  }
 }
 
 // What is copied, for other programs: they would join the blanks and lines that are seen here, and know

@@ -615,9 +615,14 @@ it.each([
 ])('copies a list that counts by %s with its signs', (letters, start, sign, type) => {
   open(`<ol start="${start}" data-letters="${letters}"><li><p>б</p></li></ol>`)
   const { view } = session!
+  const page = session!.getValue()
   const { dom, text } = view.serializeForClipboard(view.state.doc.slice(0))
   expect(text.trimEnd()).toBe(`${sign} б`)
   expect(dom.querySelector('ol')?.getAttribute('type')).toBe(type)
+  if (/а/i.test(letters)) expect(dom.querySelector('li')?.textContent).toBe(`${sign} б`)
+  open('')
+  session!.view.pasteHTML(dom.innerHTML, new Event('paste') as ClipboardEvent)
+  expect(session!.getValue()).toBe(page)
 })
 
 it('copies totals and the names of drawings for other programs, and reads neither back', () => {
