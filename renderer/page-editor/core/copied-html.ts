@@ -103,6 +103,10 @@ function namedEmbed(node: Node): DOMOutputSpec {
 }
 
 const FIGURES = /^[+\d][\d\s()./-]*$/
+// Longer ones are shown as "7,7E+11".
+const LONG = /^\d{12,}$/
+// Of "12.10", a flat or a price, Russian ones make a day.
+const LIKE_DAY = /^\d{1,2}\.\d{1,2}$/
 
 // Of "007", of an account's twenty digits and of "3-4" spreadsheets would make other numbers and days.
 function copiedCell(cell: Node): DOMOutputSpec {
@@ -110,7 +114,8 @@ function copiedCell(cell: Node): DOMOutputSpec {
   const text = cell.textContent.trim()
   if (!FIGURES.test(text)) return form
   const value = readCellValue(text, 'ru')
-  if (value?.kind === 'day' || value?.isWhole) return form
+  const isMisread = LONG.test(text) || (shownLocale() === 'ru' && LIKE_DAY.test(text))
+  if (value?.kind === 'day' || (value?.isWhole && !isMisread)) return form
   const { dom, contentDOM } = DOMSerializer.renderSpec(document, form)
   // By the editor's own way a style loses what browsers don't know.
   const element = dom as Element

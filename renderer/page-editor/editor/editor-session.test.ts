@@ -647,6 +647,8 @@ it('copies figures that are no numbers as texts for spreadsheets', () => {
     '40817810099910004312',
     '+79001234567',
     '3-4',
+    '12.10',
+    '771234567890',
     '7',
     '1 200,50',
     '05.01.2026',
@@ -657,7 +659,7 @@ it('copies figures that are no numbers as texts for spreadsheets', () => {
   const marked = new DOMParser()
     .parseFromString(dom.innerHTML, 'text/html')
     .querySelectorAll(`td[style*="mso-number-format: '\\\\@'"]`)
-  expect([...marked].map(cell => cell.textContent)).toEqual(texts.slice(0, 4))
+  expect([...marked].map(cell => cell.textContent)).toEqual(texts.slice(0, 6))
 })
 
 it('copies no title with lines out of a section', () => {
