@@ -26,7 +26,7 @@ await Promise.all(
 )
 
 async function runSeeds(from, to) {
-  const files = ['history', 'steady-typing', 'small-changes', 'idle-device'].map(
+  const files = ['history', 'steady-typing', 'small-changes', 'idle-device', 'same-word'].map(
     name => `tests/sync/${name}.test.ts`,
   )
   const child = spawn('npx', ['vitest', 'run', ...files], {
