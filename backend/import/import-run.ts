@@ -32,6 +32,7 @@ import {
   type Contents,
   type FoundEntry,
   type FoundFolder,
+  idOf,
   type ReadEntry,
   type ReadItem,
   type ReadJob,
@@ -125,9 +126,10 @@ export class ImportRun {
     const before = known && knownEntries(store, known)
     const slugs = new PlannedSlugs(store, project_id)
     const planned: { path: string; itemId: string }[] = []
-    for (const { kind, name, path } of this.entries.values()) {
+    for (const entry of this.entries.values()) {
+      const { kind, name, path } = entry
       if (kind === 'skip') continue
-      const earlier = before?.get(path)
+      const earlier = before?.get(idOf(entry))
       const href = earlier?.address
       if (!href) this.wanted.add(path)
       if (kind === 'asset') continue
@@ -148,7 +150,7 @@ export class ImportRun {
     }
     if (!known) return
     await writeInSlices(store, planned, {
-      write: ({ itemId, path }) => rememberEntry(store, known.id, path, itemId, false),
+      write: ({ itemId, path }) => this.remember(path, itemId, false),
       isStopped: () => this.isCancelled,
     })
   }
@@ -227,7 +229,7 @@ export class ImportRun {
   }
 
   private writeItem(item: ReadItem, status: string, priority: string): void {
-    const { context, known, projectId } = this
+    const { context, projectId } = this
     const { store } = context
     const { itemId = newItemId(item.type), slug = slugOfTitle(item.title) } =
       this.items.get(item.path) ?? {}
@@ -254,9 +256,13 @@ export class ImportRun {
     )
     for (const file of item.files) insertFile(store, itemId, { ...file, kind: 'copy' })
     if (item.files.length > 0) this.withFiles = itemId
-    if (!known) return
-    rememberEntry(store, known.id, item.path, itemId, true)
-    for (const path of item.assets) rememberEntry(store, known.id, path, itemId, true)
+    for (const path of [item.path, ...item.assets]) this.remember(path, itemId, true)
+  }
+
+  private remember(path: string, itemId: string, isWritten: boolean): void {
+    const entry = this.entries.get(path)
+    if (!this.known || !entry) return
+    rememberEntry(this.context.store, this.known.id, idOf(entry), itemId, isWritten)
   }
 
   private count({ assets, files, links, path, warnings }: ReadItem): void {

@@ -485,6 +485,41 @@ it('keeps the notes of an Evernote export apart, whatever their titles', async (
   expect((await scan(path)).totalToImport).toBe(0)
 })
 
+it.each([
+  ['when they were made', (day: number) => `<created>202301${day}T083000Z`],
+  ['what they say, made at one time', () => '<created>20230115T083000Z'],
+  ['what they say, where no time is told', () => '<created>'],
+])('knows notes of equal titles by %s', async (_name, created) => {
+  const path = join(folder, 'Дом.enex')
+  const note = (day: number, text = `${day}`) =>
+    enexNote('', text).replace('<created>20230115T083000Z', created(day))
+  const export_ = (...notes: string[]) => writeFileSync(path, enex(...notes))
+  export_(note(11), note(12))
+  const { projectId } = await bringIn(path)
+  export_(note(13), note(11), note(12))
+  expect(await bringIn(path)).toMatchObject({ projectId, pages: 1 })
+  const pages = app.invoke('items:list', { projectId })
+  const texts = pages.map(({ id }) => app.invoke('items:get', { id })?.body)
+  expect(texts.sort()).toEqual(['<p>11</p>', '<p>12</p>', '<p>13</p>'])
+})
+
+it('knows the notes of an Evernote export that an older version brought', async () => {
+  const path = join(folder, 'Дом.enex')
+  const note = (day: number) => enexNote('Раз', `${day}`).replace('20230115', `202301${day}`)
+  writeFileSync(path, enex(note(11), note(12)))
+  await bringIn(path)
+  const { store } = app
+  for (const [day, name] of [
+    ['11', 'Раз'],
+    ['12', 'Раз (2)'],
+  ]) {
+    store.run('UPDATE import_entries SET path = ? WHERE path LIKE ?', name, `%-${day}T%`)
+  }
+  writeFileSync(path, enex(note(13), note(11), note(12)))
+  expect(await bringIn(path)).toMatchObject({ pages: 1 })
+  expect((await scan(path)).totalToImport).toBe(0)
+})
+
 it('tells when an Evernote export lacks its end, and later brings the rest', async () => {
   const path = join(folder, 'Дом.enex')
   const whole = enex(enexNote('Раз', 'раз'), enexNote('Два', 'два'))

@@ -53,7 +53,7 @@ export class Imports implements StoreFollower {
     const { store } = context
     const known = findSource(store, source.path)
     const before = known && knownEntries(store, known)
-    const tree = treeOf(contents, path => Boolean(before?.get(path)?.address))
+    const tree = treeOf(contents, id => Boolean(before?.get(id)?.address))
     const isResumed = known !== null && hasProject(store, known.projectId)
     const runToken = randomId(32)
     // The wizard shows one at a time.

@@ -2,6 +2,7 @@ import { join, sep } from 'node:path'
 import { uriOfItem } from '../../shared/items/uri'
 import type { ItemRow } from '../items/rows'
 import type { Store } from '../store/store'
+import { noteId } from './source'
 
 // What the store knows of earlier imports.
 
@@ -41,22 +42,28 @@ export function rememberSource(store: Store, path: string, projectId: string): K
 }
 
 export function knownEntries(store: Store, { id }: KnownSource): Map<string, KnownEntry> {
-  type Place = Pick<ItemRow, 'project_id' | 'type' | 'slug'>
+  type Place = Pick<ItemRow, 'project_id' | 'type' | 'slug' | 'created_at'>
   const rows = store.all<
     { path: string; itemId: string; isThere: number; isWritten: number } & Place
   >(
-    `SELECT path, item_id AS itemId, is_written AS isWritten, items.id IS NOT NULL AS isThere,
-       project_id, type, slug
-     FROM import_entries LEFT JOIN items ON items.id = item_id AND deleted_at IS NULL
+    `SELECT path, item_id AS itemId, is_written AS isWritten, items.id IS NOT NULL AND deleted_at IS NULL AS isThere,
+       project_id, type, slug, created_at
+     FROM import_entries LEFT JOIN items ON items.id = item_id
      WHERE source_id = ?`,
     id,
   )
-  return new Map(
-    rows.map(({ isThere, isWritten, itemId, path, ...place }) => [
-      path,
-      { itemId, address: isThere ? uriOfItem(place) : null, isPlanned: isWritten === 0 },
-    ]),
-  )
+  const known = new Map<string, KnownEntry>()
+  const older = new Map<string, KnownEntry>()
+  for (const { created_at, isThere, isWritten, itemId, path, ...place } of rows) {
+    const address = isThere ? uriOfItem(place) : null
+    const entry = { itemId, address, isPlanned: isWritten === 0 }
+    known.set(path, entry)
+    // Notes of Evernote were once remembered by their titles, with numbers where those are equal.
+    for (const title of [path, path.replace(/ \(\d+\)$/, '')]) {
+      older.set(noteId(title, created_at), entry)
+    }
+  }
+  return new Map([...older, ...known])
 }
 
 // Inside a write.

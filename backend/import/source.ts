@@ -34,12 +34,21 @@ export interface FoundFolder {
 }
 
 export interface FoundEntry {
-  // Names it inside its source, also in a later import.
+  // Names it inside its source.
   path: string
+  // What a later import knows it by, if that isn't its path.
+  id?: string
   folder: string | null
   name: string
   kind: 'page' | 'text' | 'diagram' | 'asset' | 'skip'
   reason?: string
+}
+
+export const idOf = ({ id, path }: FoundEntry) => id ?? path
+
+// Of a note that has no file of its own.
+export function noteId(title: string, createdAt = ''): string {
+  return `${title}\n${createdAt}`
 }
 
 export interface Contents {

@@ -1,5 +1,5 @@
 import type { ImportScan, ScanNode } from '../../shared/channels/import'
-import { byName, type Contents } from './source'
+import { byName, type Contents, idOf } from './source'
 
 const countOf = {
   page: 'pages',
@@ -12,7 +12,7 @@ const countOf = {
 // What the user sees of a source before it is imported. The contents come in their order by name.
 export function treeOf(
   { entries, folders }: Contents,
-  isThere: (path: string) => boolean,
+  isThere: (id: string) => boolean,
 ): Pick<ImportScan, 'tree' | 'counts'> {
   const counts = {
     ...{ pages: 0, textPages: 0, diagrams: 0, assets: 0, skipped: 0, alreadyImported: 0 },
@@ -25,8 +25,9 @@ export function treeOf(
     children.get(parent)?.push({ kind: 'folder', name, relPath: path, children: inside })
   }
   for (const nodes of children.values()) nodes.sort(byName)
-  for (const { folder, kind, name, path, reason } of entries) {
-    const alreadyImported = kind !== 'skip' && isThere(path)
+  for (const entry of entries) {
+    const { folder, kind, name, path, reason } = entry
+    const alreadyImported = kind !== 'skip' && isThere(idOf(entry))
     counts[alreadyImported ? 'alreadyImported' : countOf[kind]] += 1
     children.get(folder)?.push({
       ...{ kind, name, relPath: path },

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { basename } from 'node:path'
 import { attachmentFilenameFor, attachmentUrl } from '../../../shared/attachments/names'
@@ -8,14 +9,15 @@ import { timedSlot } from '../../../shared/schedule/schedule'
 import type { Locale } from '../../../shared/settings/record'
 import { dateTag, t } from '../../../shared/translate'
 import { ImportRefusal } from '../refusal'
-import type {
-  Contents,
-  FoundEntry,
-  ReadEntry,
-  ReadFile,
-  ReadJob,
-  Source,
-  SourceReader,
+import {
+  type Contents,
+  type FoundEntry,
+  noteId,
+  type ReadEntry,
+  type ReadFile,
+  type ReadJob,
+  type Source,
+  type SourceReader,
 } from '../source'
 import { ContentStore, fileOf } from '../store-content'
 import { unreadable } from '../unreadable'
@@ -33,10 +35,21 @@ export class EnexReader implements SourceReader {
   private isCut = false
 
   async list(): Promise<Contents> {
-    const entries: FoundEntry[] = []
-    for await (const { name, path } of this.notes(null, () => false)) {
-      entries.push({ path, folder: null, name, kind: 'page' })
+    const notes: { name: string; path: string; id: string; text: string }[] = []
+    const times = new Map<string, number>()
+    for await (const { name, note, path } of this.notes(null, () => true)) {
+      const id = noteId(name, enexTime(note.created))
+      times.set(id, (times.get(id) ?? 0) + 1)
+      const text = createHash('md5').update(note.content ?? '')
+      notes.push({ name, path, id, text: text.digest('hex') })
     }
+    // By its text only where title and time tell it from no other: many are changed between two exports.
+    const ids = new Map<string, number>()
+    const entries = notes.map(({ id, name, path, text }): FoundEntry => {
+      const isTold = times.get(id) === 1 && id !== noteId(name)
+      const ownId = isTold ? id : withNumber(`${id}\n${text}`, ids)
+      return { path, id: ownId, folder: null, name, kind: 'page' }
+    })
     const { locale, path } = this.source
     const file = basename(path)
     if (this.isCut) {
@@ -79,16 +92,14 @@ export class EnexReader implements SourceReader {
 
   close(): void {}
 
-  // Equal titles get numbers: a later import knows the notes by them.
+  // Equal titles get numbers.
   private async *notes(contents: ContentStore | null, isWanted: (path: string) => boolean) {
     const { locale, path: file } = this.source
     const counts = new Map<string, number>()
     const names: { name: string; path: string }[] = []
     const parser = new EnexParser(contents, title => {
       const name = title || t(locale, 'import.untitled')
-      const count = (counts.get(name) ?? 0) + 1
-      counts.set(name, count)
-      const path = count === 1 ? name : `${name} (${count})`
+      const path = withNumber(name, counts)
       names.push({ name, path })
       return isWanted(path)
     })
@@ -170,6 +181,12 @@ export class EnexReader implements SourceReader {
     }
     return { body, files: [...files.values()], links, warnings: [...warnings] }
   }
+}
+
+function withNumber(name: string, counts: Map<string, number>): string {
+  const count = (counts.get(name) ?? 0) + 1
+  counts.set(name, count)
+  return count === 1 ? name : `${name} (${count})`
 }
 
 function sourceLine(root: HTMLElement, address: string, locale: Locale): Element {
