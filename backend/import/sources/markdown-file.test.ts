@@ -26,8 +26,8 @@ it.each([
     'Плов',
   ],
   ['due: 2026-03-05\ndue_end: 2026-03-07', wholeDays('2026-03-05', '2026-03-07'), 'Плов'],
-  ['due: 2026-03-05\nmood: ok', wholeDays('2026-03-05'), '---\nmood: ok\n---\nПлов'],
-  ['due: завтра', undefined, '---\ndue: завтра\n---\nПлов'],
+  ['due: 2026-03-05\nmood: ok', wholeDays('2026-03-05'), '```yaml\nmood: ok\n```\nПлов'],
+  ['due: завтра', undefined, '```yaml\ndue: завтра\n```\nПлов'],
 ])('takes %s for the date of the page', (fields, schedule, text) => {
   vi.stubEnv('TZ', 'America/New_York')
   const page = readMarkdownFile(`---\n${fields}\n---\nПлов`, 'Плов', board)
@@ -36,13 +36,27 @@ it.each([
 
 it.each([
   ['status: Готово\npriority: Высокий', { status: 'done', priority: 'high' }, 'Плов'],
-  ['status: Готово', undefined, '---\nstatus: Готово\n---\nПлов'],
+  ['status: Готово', undefined, '```yaml\nstatus: Готово\n```\nПлов'],
   [
     'status: draft\npriority: Высокий',
     undefined,
-    '---\nstatus: draft\npriority: Высокий\n---\nПлов',
+    '```yaml\nstatus: draft\npriority: Высокий\n```\nПлов',
   ],
 ])('takes %s for a place on the board, if both are known there', (fields, card, text) => {
   const page = readMarkdownFile(`---\n${fields}\n---\nПлов`, 'Плов', board)
   expect([page.card, page.text]).toEqual([card, text])
+})
+
+it('takes numbers as they are written, and leaves other fields and remarks letter for letter', () => {
+  const others = [
+    ...['# счета', 'счёт: 40817810099910004312', 'инн:  0278123456', 'телефон: +79161234567'],
+    ...['части:', '- 1.10', '# ниже', "'a': |", '    b'],
+  ]
+  const fields = [
+    ...[...others.slice(0, 2), 'title: 1.10', ...others.slice(2, 4), 'tags:', '  - 007'],
+    ...[...others.slice(4), 'created: 2024-05-01'],
+  ]
+  const page = readMarkdownFile(`---\n${fields.join('\n')}\n---\nПлов`, 'Плов', board)
+  expect(page).toMatchObject({ title: '1.10', tags: ['007'] })
+  expect(page.text).toBe(`\`\`\`yaml\n${others.join('\n')}\n\`\`\`\nПлов`)
 })

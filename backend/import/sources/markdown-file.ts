@@ -1,4 +1,5 @@
-import { isMap, parseDocument } from 'yaml'
+import { isMap, isNode, isScalar, type Pair, parse, parseDocument } from 'yaml'
+import { fenceFor } from '../../../shared/editor'
 import { parseDay } from '../../../shared/schedule/days'
 import { type SchedulePatch, timedSlot, wholeDays } from '../../../shared/schedule/schedule'
 import type { CardFields, ReadJob } from '../source'
@@ -34,16 +35,18 @@ function readFields(text: string, name: string, board: ReadJob['board']): Markdo
   const page: MarkdownPage = { title: name, text, tags: [] }
   const [head, fields] = FRONT_MATTER.exec(text) ?? []
   if (!head || fields === undefined) return page
-  const document = parseDocument(fields)
+  // As it is written: numbers can be accounts, telephones or sections.
+  const document = parseDocument(fields, { schema: 'failsafe', customTags: ['null'] })
   const { contents } = document
   if (document.errors.length > 0 || (contents !== null && !isMap(contents))) return page
+  const taken = new Set<unknown>()
   const take = (field: string, isTaken: (value: unknown) => boolean) => {
     const value = document.get(field)
-    if (value !== undefined && isTaken(asPlain(value))) document.delete(field)
+    if (value !== undefined && isTaken(asPlain(value))) taken.add(field)
   }
   take('title', value => {
-    if (typeof value !== 'string' && typeof value !== 'number') return value === null
-    page.title = String(value).trim() || name
+    if (typeof value !== 'string') return value === null
+    page.title = value.trim() || name
     return true
   })
   take('tags', value => {
@@ -63,21 +66,34 @@ function readFields(text: string, name: string, board: ReadJob['board']): Markdo
     page.schedule = scheduleOf(value, end)
     return page.schedule !== undefined
   })
-  if (page.schedule) document.delete('due_end')
+  if (page.schedule) taken.add('due_end')
   // As our own export writes a card. Notes of other programs may have a status, too.
   const status = board.status.get(document.get('status'))
   const priority = board.priority.get(document.get('priority'))
   if (status && priority) {
     page.card = { status, priority }
-    document.delete('status')
-    document.delete('priority')
+    taken.add('status').add('priority')
   }
+  const kept = without(fields, contents?.items ?? [], taken)
+  // What refers to a field that is gone makes no sense any more.
+  parse(kept, { logLevel: 'error' })
   const rest = text.slice(head.length)
-  const isEmpty = contents === null || contents.items.length === 0
-  page.text = isEmpty
-    ? rest.replace(/^\s*\n/, '')
-    : `---\n${document.toString().trimEnd()}\n---\n${rest}`
+  const fence = fenceFor(kept)
+  page.text = kept ? `${fence}yaml\n${kept}\n${fence}\n${rest}` : rest.replace(/^\s*\n/, '')
   return page
+}
+
+// The other fields and all remarks stay letter for letter.
+function without(fields: string, pairs: readonly Pair[], taken: ReadonlySet<unknown>): string {
+  let kept = ''
+  let start = 0
+  for (const { key, value } of pairs) {
+    if (!isScalar(key) || !taken.has(key.value)) continue
+    const end = (isNode(value) ? value : key).range?.[1] ?? 0
+    kept += fields.slice(start, key.range?.[0])
+    start = end + (/^[ \t]*\r?\n/.exec(fields.slice(end))?.[0].length ?? 0)
+  }
+  return (kept + fields.slice(start)).replace(/^\s*\n|\s+$/g, '')
 }
 
 function asPlain(value: unknown): unknown {
