@@ -265,6 +265,26 @@ describe('a folder of notes', () => {
     expect(files.map(({ name }) => name)).toEqual([...names.slice(0, 3), 'другая.pdf'])
   })
 
+  it('keeps the pictures that stand in the text itself, and addresses that may be no links', async () => {
+    const inner = `data:image/png;base64,${PNG.toString('base64')}`
+    const svg = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"/>')}`
+    write({
+      'а.md': `![фото](${inner})\n\nб ![][image1]\n\n<img src="${inner}">\n\n![](${svg})\n\n[image1]: <${inner}>`,
+      'б.md':
+        '[Иванов](zotero://select/items/AB), [акт](file:///дом/акт%201.pdf), <message://%3Ca@b%3E>, [в](#)',
+    })
+    const { projectId, warnings } = await bringIn()
+    const picture = '<figure class="note-img-figure"><img></figure>'
+    const { а, б } = pagesOf(projectId)
+    expect(bodyOf(а).replace(' alt="фото"', '')).toBe(
+      `${picture}<p>б</p>${picture}${picture}[вложение.svg]`,
+    )
+    expect(bodyOf(б)).toBe(
+      '<p>Иванов (zotero://select/items/AB), акт (file:///дом/акт%201.pdf), message://%3Ca@b%3E, в</p>',
+    )
+    expect(warnings).toEqual(['б.md: адреса файлов и других программ остались текстом'])
+  })
+
   it('takes back texts that an export has written as attached files', async () => {
     const folder = `_attachments/${newItemId('note')}`
     const files = { 'опись.csv': iconv.encode('стол;стул', 'win1251'), 'план.md': '# План' }

@@ -1,4 +1,5 @@
 import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../../shared/code/languages'
+import { isInnerFile } from '../../../shared/editor'
 import { fileChipHtml } from '../../../shared/editor/panel-html'
 import { LARGE_FILE_COPY_CEILING_BYTES, MAX_EDIT_TEXT_BYTES } from '../../../shared/limits'
 import {
@@ -23,7 +24,7 @@ import {
 import { ContentStore, fileOf, type StoredContent } from '../store-content'
 import { unreadable } from '../unreadable'
 import type { FileTree, TreeFile } from './file-tree'
-import { LocalFiles } from './local-files'
+import { innerBytes, LocalFiles } from './local-files'
 import { type MarkdownPage, readMarkdownFile } from './markdown-file'
 
 // How a program names what it exports.
@@ -76,6 +77,7 @@ export class FilesReader implements SourceReader {
     const taken = new Set<string>()
 
     const store = async (path: string): Promise<StoredContent | null> => {
+      if (isInnerFile(path)) return contents.add([innerBytes(path)])
       const known = stored.get(path)
       if (known !== undefined) return known
       const file = files.get(path)

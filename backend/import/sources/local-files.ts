@@ -2,9 +2,12 @@ import { posix } from 'node:path'
 import { attachmentFilenameFor, attachmentUrl } from '../../../shared/attachments/names'
 import {
   canonicalizeNoteDocForPersist,
+  decodePercent,
   type FileTarget,
   type ImageTarget,
   type ItemTarget,
+  isInnerFile,
+  LINKS_AS_TEXT,
   type MarkdownRenderContext,
   readMarkdown,
 } from '../../../shared/editor'
@@ -14,6 +17,7 @@ import { t } from '../../../shared/translate'
 import type { FoundEntry, ReadFile, ReadItem, ReadJob } from '../source'
 import { fileOf, type StoredContent } from '../store-content'
 import type { MarkdownPage } from './markdown-file'
+import { nameOfUnnamed } from './unnamed-file'
 
 type Converted = Pick<
   ReadItem,
@@ -62,12 +66,12 @@ export class LocalFiles {
       const missing = new Set<string>()
       const wanted = new Set<string>()
       const contentOf = (path: string) => {
-        const found = this.find(entry, path)
+        const found = isInnerFile(path) ? innerFile(path, locale) : this.find(entry, path)
         if (found?.kind !== 'asset') return null
         const content = contents.get(found.path)
         if (content === undefined) wanted.add(found.path)
         if (!content) return null
-        assets.add(found.path)
+        if (!isInnerFile(path)) assets.add(found.path)
         return { ...found, content }
       }
       const itemOf = (path: string): ItemTarget | null => {
@@ -111,20 +115,24 @@ export class LocalFiles {
         continue
       }
       for (const path of read.unresolvedLinks) missing.add(path)
-      const lost = [...missing].slice(0, MAX_LISTED).join(', ')
+      const names = [...missing].slice(0, MAX_LISTED).join(', ')
+      const told = { page: entry.path, names }
       return {
         ...page,
         body: canonicalizeNoteDocForPersist(read.doc),
         files: [...files.values()],
         assets: [...assets],
         links: read.resolvedLinkIds,
-        warnings: lost ? [t(locale, 'import.linksLost', { page: entry.path, names: lost })] : [],
+        warnings: [
+          ...(names ? [t(locale, 'import.linksLost', told)] : []),
+          ...(read.warnings.includes(LINKS_AS_TEXT) ? [t(locale, 'import.linksAsText', told)] : []),
+        ],
       }
     }
   }
 
   private find({ folder }: FoundEntry, path: string): FoundEntry | null {
-    if (path === '') return null
+    if (path === '' || isInnerFile(path)) return null
     const inRoot = path.normalize().replace(/^\/+/, '')
     const beside = posix.join(folder?.normalize() ?? '.', path.normalize())
     for (const each of [beside, keyOf(beside), inRoot, keyOf(inRoot)]) {
@@ -142,6 +150,19 @@ export class LocalFiles {
     )
     return fitting.find(other => other.folder === folder) ?? fitting[0] ?? null
   }
+}
+
+function innerFile(path: string, locale: Locale) {
+  const [, mime = ''] = /^data:([^,;]*)/i.exec(path) ?? []
+  return { path, name: nameOfUnnamed(mime, locale), kind: 'asset' }
+}
+
+// Of a file that stands in the text itself.
+export function innerBytes(address: string): Uint8Array {
+  const start = address.indexOf(',') + 1
+  const isBase64 = /;\s*base64\s*,$/i.test(address.slice(0, start))
+  const content = decodePercent(address.slice(start))
+  return Buffer.from(content, isBase64 ? 'base64' : 'utf8')
 }
 
 // Not every name can stand on a disk, nor twice in a folder: an export writes "акт: 5.pdf" as

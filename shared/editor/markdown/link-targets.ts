@@ -44,6 +44,11 @@ export function relativePath(href: string): string | null {
   return decodePercent(href.split('#')[0]?.split('?')[0] ?? '')
 }
 
+// Some programs write pictures into the text itself.
+export function isInnerFile(address: string): boolean {
+  return /^data:/i.test(address)
+}
+
 export function decodePercent(text: string): string {
   try {
     return decodeURIComponent(text)

@@ -23,6 +23,7 @@ import {
   decodePercent,
   documentPath,
   isImageFileName,
+  isInnerFile,
   isSafeBodyLinkHref,
   relativePath,
   wikilinkAlias,
@@ -37,7 +38,8 @@ export interface MarkdownRenderContext {
   resolveWikilink?(target: string): ItemTarget | null
   resolvePageEmbed?(target: string): EmbedTarget | null
   resolveImage?(src: string): ImageTarget | null
-  // Any other file that a relative link or an embed names, and what is written there for it.
+  // Any other file that a relative link or an embed names or holds itself, and what is written there
+  // for it.
   resolveFile?(path: string, words: string): ItemTarget | FileTarget | null
   // Addresses of items stay links: the text comes from this store, not from outside.
   keepsItemLinks?: boolean
@@ -475,15 +477,22 @@ class MarkdownReader {
       if (file === null) this.unresolvedLinks.add(docTarget)
       return file ?? text
     }
-    const file = this.file(relativePath(href), text)
+    const file = this.file(isInnerFile(href) ? href : relativePath(href), text)
     if (file !== null) return file
     const isItemLink = this.context.keepsItemLinks && canonicalZelkoraUri(href) !== null
     if (!isItemLink && !isSafeBodyLinkHref(href)) {
-      this.warnOnce('Ссылки на локальные файлы и служебные схемы перенесены текстом')
-      return text
+      this.warnOnce(LINKS_AS_TEXT)
+      return this.withAddress(text, href)
     }
     const title = link.title ? ` title="${escapeAttribute(decodeHTMLStrict(link.title))}"` : ''
     return `<a href="${escapeAttribute(href)}"${title}>${text}</a>`
+  }
+
+  // What may be no link here is worth keeping all the same.
+  private withAddress(words: string, href: string): string {
+    if (!this.context.isNote || href === '' || href === '#' || isInnerFile(href)) return words
+    const address = escapeText(href.replace(FOREIGN_LETTERS, decodePercent))
+    return words.includes(address) ? words : `${words} (${address})`
   }
 
   private itemLink({ itemId, href }: ItemTarget, text: string, heading = ''): string {
@@ -512,13 +521,15 @@ class MarkdownReader {
     const alt = decodeHTMLStrict(text)
     const src = decodePercent(showSigns(decodeHTMLStrict(href)))
     const words = escapeText(alt || src)
-    const isLink = !this.isInLink && isSafeBodyLinkHref(src)
+    const isSafe = isSafeBodyLinkHref(src)
     const caption = decodeHTMLStrict(title ?? '')
     const tip = caption && ` title="${escapeAttribute(caption)}"`
-    const link = isLink ? `<a href="${escapeAttribute(src)}"${tip}>${words}</a>` : words
-    if (/^(?:https?|data|file):/i.test(src)) return link
+    const link = this.isInLink ? words : `<a href="${escapeAttribute(src)}"${tip}>${words}</a>`
+    const shown = isSafe ? link : this.withAddress(words, src)
+    const isInside = isInnerFile(src) && this.context.resolveFile
+    if (!isInside && /^(?:https?|data|file):/i.test(src)) return shown
     // A note keeps the address of a picture that isn't there, as it does with other files.
-    return this.figure(src, alt, this.context.isNote ? link : words, caption)
+    return this.figure(src, alt, this.context.isNote ? shown : words, caption)
   }
 
   // Those that somebody has written here are his words.
@@ -687,6 +698,9 @@ function written<Part>(
   for (let index = 0; index < parts.length; index++) html += write(parts[index] as Part, index)
   return html
 }
+
+export const LINKS_AS_TEXT = 'Ссылки на локальные файлы и служебные схемы перенесены текстом'
+const FOREIGN_LETTERS = /(?:%[89a-f][\da-f])+/gi
 
 const LINE_BREAK = /^<br *\/?>$/i
 const HTML_IMAGE = /(<img\s[^>]*>)/i
