@@ -564,14 +564,17 @@ it('brings a Notion export, also one that is packed in parts', async () => {
     [`${home}/image.png`]: PNG,
     [`${home}/Задачи ${id(3)}.csv`]: '\ufeffName\nПлитка',
     [`${home}/Задачи ${id(3)}_all.csv`]:
-      '\ufeffName,Где,"Цена, ₽"\r\nПлитка,"Кухня | ""юг""\nи *ванная*",\r\nСвет,,12\rЩит,Зал,7\r\n',
+      '\ufeffName,Где,"Цена, ₽"\r\nПлитка,"Кухня | ""юг""\nи *ванная*",\r\nСвет,,12\r' +
+      `Щит,"Кухня (${encodeURI(`Кухня ${id(2)}`)}.md), Дом [1] (${encodeURI(`../${home}`)}.md)",7\r\n`,
     [`${home}/Задачи/Плитка ${id(4)}.md`]:
-      '# Плитка\n\nCreated: January 5, 2024 10:00 AM\nTags: дом, срочно\nСтатус: Готово\n\nТекст\n',
+      '# Плитка\n\nCreated: January 5, 2024 10:00 AM\nTags: дом, срочно\n' +
+      `Где: Кухня (${encodeURI(`../Кухня ${id(2)}`)}.md)\nСтатус: Готово\n\n` +
+      `[Дом](https://www.notion.so/me/Dom-${id(1)}?pvs=21) [Вне](https://www.notion.so/${id(9)})\n`,
   })
   const path = join(folder, 'Export.zip')
   await writeZip(path, { 'ExportBlock-1-Part-1.zip': readFileSync(inner) })
   const report = await bringIn(path)
-  expect(report).toMatchObject({ pages: 4, textPages: 0, links: 2, attachments: 1 })
+  expect(report).toMatchObject({ pages: 4, textPages: 0, links: 6, attachments: 1 })
   expect(report.skipped).toMatchObject([{ reason: 'вторая копия той же таблицы' }])
   const pages = pagesOf(report.projectId)
   expect(bodyOf(pages.Дом)).toBe(
@@ -584,12 +587,15 @@ it('brings a Notion export, also one that is packed in parts', async () => {
     ['Name', 'Где', 'Цена, ₽'],
     ['Плитка', 'Кухня | "юг"<br>и *ванная*', '<br>'],
     ['Свет', '<br>', '12'],
-    ['Щит', 'Зал', '7'],
+    ['Щит', '<a to="Кухня: план">Кухня</a>, <a to="Дом">Дом [1]</a>', '7'],
   ])
   expect(bodyOf(pages['Кухня: план'])).toContain('<img>')
   expect(bodyOf(pages['Кухня: план'])).toContain('<p>Окно</p><p>на юг</p>')
   expect(pages.Плитка?.labels?.map(label => label.name)).toEqual(['дом', 'Срочно'])
-  expect(bodyOf(pages.Плитка)).toBe('<ul><li><p>Статус: Готово</p></li></ul><p>Текст</p>')
+  expect(bodyOf(pages.Плитка)).toBe(
+    '<ul><li><p>Где: <a to="Кухня: план">Кухня</a></p></li><li><p>Статус: Готово</p></li></ul>' +
+      `<p><a to="Дом">Дом</a> <a href="https://www.notion.so/${id(9)}">Вне</a></p>`,
+  )
   const folders = app.invoke('item-folders:list', { project_id: report.projectId })
   expect(folders.map(({ name }) => name)).toEqual(['Дом', 'Задачи'])
 })

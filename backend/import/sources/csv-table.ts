@@ -1,23 +1,19 @@
-import { plainText } from '../../../shared/editor'
-
 // Larger ones stay text: nobody could work with such a page.
 const MAX_ROWS = 500
 const MAX_COLUMNS = 50
 
-// Null: it isn't fit to be a table of a page.
-export function csvToMarkdown(text: string): string | null {
+// `toMarkdown`: of what a cell says. Null: it isn't fit to be a table of a page.
+export function csvToMarkdown(text: string, toMarkdown: (cell: string) => string): string | null {
   const rows = parseCsv(text)
   const width = rows.reduce((most, row) => Math.max(most, row.length), 0)
   if (rows.length > MAX_ROWS || width > MAX_COLUMNS || width === 0) return null
+  const cellOf = (cell = '') =>
+    toMarkdown(cell.trim()).replaceAll('|', '\\|').replace(/\r?\n/g, '<br>')
   const line = (cells: readonly string[]) =>
     `| ${Array.from({ length: width }, (_, column) => cellOf(cells[column])).join(' | ')} |`
   const [header = [], ...others] = rows
   const rule = `|${' --- |'.repeat(width)}`
   return [line(header), rule, ...others.map(line)].join('\n')
-}
-
-function cellOf(text = ''): string {
-  return plainText(text.trim(), false).replaceAll('|', '\\|').replace(/\r?\n/g, '<br>')
 }
 
 // A cell in quotes can hold commas, line breaks and doubled quotes.

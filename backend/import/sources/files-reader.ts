@@ -39,8 +39,8 @@ export interface Naming {
   isPage?(file: string): boolean
   // Before it is read as Markdown. Null: it stays a text.
   prepare?(text: string, name: string, file: string): MarkdownPage | null
-  // Why the whole source can't be read.
-  refuse?(paths: ReadonlySet<string>): void
+  // Told of all files before one is read. Throws where the whole source can't be read.
+  begin?(paths: ReadonlySet<string>): void
 }
 
 // Files become pages, texts and diagrams, and the rest goes with the pages that show it.
@@ -58,7 +58,7 @@ export class FilesReader implements SourceReader {
     const { files, name, skipped } = this.tree
     const folders = new Map<string, FoundFolder>()
     const paths = new Set(files.map(file => file.path))
-    this.naming.refuse?.(paths)
+    this.naming.begin?.(paths)
     const entries = files.map(file => this.entryOf(file, paths))
     for (const { path, reason } of skipped) {
       entries.push({ path, folder: folderOf(path), name: baseOf(path), kind: 'skip', reason })

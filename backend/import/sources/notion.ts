@@ -1,3 +1,4 @@
+import { encodeMdTarget, plainText } from '../../../shared/editor'
 import type { Locale } from '../../../shared/settings/record'
 import { t } from '../../../shared/translate'
 import { ImportRefusal } from '../refusal'
@@ -11,6 +12,7 @@ import { type MarkdownPage, tagsOf, timeOf } from './markdown-file'
 const ID = / [0-9a-f]{32}(?=(?:_all)?\.[^.]*$|$)/i
 
 export function notionNaming(locale: Locale): Naming {
+  const pages = new Map<string, string>()
   return {
     nameOf: name => name.replace(ID, '').trim() || name,
     // What its present view shows stands in the other file of a table.
@@ -21,8 +23,12 @@ export function notionNaming(locale: Locale): Naming {
     fullerPath: path => (isTable(path) ? path.replace(/(?=\.csv$)/i, '_all') : null),
     isPage: isTable,
     prepare: (text, name, file) =>
-      isTable(file) ? readTable(text, name) : readNotionPage(text, name),
-    refuse(paths) {
+      isTable(file) ? readTable(text, name) : readNotionPage(withInnerLinks(text, pages), name),
+    begin(paths) {
+      for (const path of paths) {
+        const [id = ''] = PAGE_ID.exec(path) ?? []
+        if (id) pages.set(id.toLowerCase(), path)
+      }
       const isOf = (extension: RegExp) => [...paths].some(path => extension.test(path))
       if (isOf(/ [0-9a-f]{32}\.html$/i) && !isOf(/\.md$/i))
         throw new ImportRefusal('import.notionHtml')
@@ -30,10 +36,35 @@ export function notionNaming(locale: Locale): Naming {
   }
 }
 
+const PAGE_ID = /[0-9a-f]{32}(?=\.(?:md|csv)$)/i
+const WEB_LINK = /(?<=\]\()https:\/\/(?:www\.)?notion\.so\/[^\s()?#]*([0-9a-f]{32})[^\s()]*(?=\))/gi
+
+// Links to pages that came along lead to them.
+function withInnerLinks(text: string, pages: ReadonlyMap<string, string>): string {
+  return text.replace(WEB_LINK, (address, id: string) => {
+    const path = pages.get(id.toLowerCase())
+    return path ? encodeMdTarget(`/${path.split('/').map(encodeURIComponent).join('/')}`) : address
+  })
+}
+
+// Pages of other tables: "Name (path), Name (path)".
+const RELATED = / \((\S+[0-9a-f]{32}\.md)\)(, |$)/gi
+
+function withRelations(value: string, toMarkdown: (text: string) => string): string {
+  let text = ''
+  let start = 0
+  for (const { 0: whole, 1: path = '', 2: end = '', index } of value.matchAll(RELATED)) {
+    const name = plainText(value.slice(start, index), true)
+    text += `[${name}](${encodeMdTarget(path)})${end}`
+    start = index + whole.length
+  }
+  return text + toMarkdown(value.slice(start))
+}
+
 const isTable = (file: string) => /\.csv$/i.test(file)
 
 function readTable(csv: string, title: string): MarkdownPage | null {
-  const text = csvToMarkdown(csv)
+  const text = csvToMarkdown(csv, cell => withRelations(cell, text => plainText(text, false)))
   return text === null ? null : { title, text, tags: [] }
 }
 
@@ -56,7 +87,7 @@ function readNotionPage(text: string, name: string): MarkdownPage {
     if (TAG_FIELDS.has(name)) page.tags = tagsOf(value)
     else if (CREATED_FIELDS.has(name) && timeOf(value)) page.createdAt = timeOf(value)
     else if (UPDATED_FIELDS.has(name) && timeOf(value)) page.updatedAt = timeOf(value)
-    else kept.push(`- ${line}`)
+    else kept.push(`- ${field}: ${withRelations(value, text => text)}`)
   }
   const rest = page.text.slice(block.length)
   page.text = withoutAsides(kept.length > 0 ? `${kept.join('\n')}\n\n${rest}` : rest)
