@@ -600,6 +600,27 @@ it('brings a Notion export, also one that is packed in parts', async () => {
   expect(folders.map(({ name }) => name)).toEqual(['Дом', 'Задачи'])
 })
 
+it.each([
+  ['', ''],
+  [' of an older version', "UPDATE import_entries SET path = 'Раз' || path"],
+])('adds what is new in the next archive of Notion to the project%s', async (_name, age) => {
+  const [one = '', two = '', three = ''] = [1, 2, 3].map(end => ` ${`${end}`.padStart(32, 'a0b1')}`)
+  await writeZip(join(folder, '1.zip'), {
+    ...{ [`Раз${one}.md`]: '# Раз', [`Раз${one}/а.png`]: PNG },
+    [`Раз${one}/Два${two}.md`]: `[Раз](${encodeURI(`../Раз${one}`)}.md)`,
+  })
+  const { projectId } = await bringIn(join(folder, '1.zip'))
+  if (age) app.store.run(age)
+  await writeZip(join(folder, '2.zip'), {
+    ...{ [`Первое${one}.md`]: '# Первое', [`Первое${one}/а.png`]: PNG },
+    ...{ [`Два${two}.md`]: '# Два', [`Три${three}.md`]: '# Три' },
+  })
+  const report = await bringIn(join(folder, '2.zip'))
+  expect(report).toMatchObject({ projectId, pages: 1, attachments: 0 })
+  expect(Object.keys(pagesOf(projectId)).sort()).toEqual(['Два', 'Раз', 'Три', 'а.png'])
+  expect((await scan(join(folder, '2.zip'))).totalToImport).toBe(0)
+})
+
 it('keeps the sub-pages of Notion pages apart that have one name', async () => {
   const [one = '', two = ''] = [1, 2].map(end => `Встреча ${String(end).padStart(32, 'a0b1')}`)
   const path = join(folder, 'Export.zip')

@@ -16,8 +16,15 @@ import { randomId } from '../ids'
 import { createProject } from '../projects/create'
 import { hasProject, listProjects, requireProject } from '../projects/store'
 import type { StoreFollower } from '../store/follower'
+import type { Store } from '../store/store'
 import { ImportRun } from './import-run'
-import { findSource, knownEntries, rememberSource } from './memory'
+import {
+  findNotionSource,
+  findSource,
+  type KnownSource,
+  knownEntries,
+  rememberSource,
+} from './memory'
 import { readSource } from './reading'
 import { ImportRefusal } from './refusal'
 import type { ChosenSource, Contents } from './source'
@@ -51,7 +58,7 @@ export class Imports implements StoreFollower {
     const { contents } = await answerOf(context, { source })
     if (!contents) throw new Error('The source was not read')
     const { store } = context
-    const known = findSource(store, source.path)
+    const known = findEarlier(store, { source, contents })
     const before = known && knownEntries(store, known)
     const tree = treeOf(contents, id => Boolean(before?.get(id)?.address))
     const isResumed = known !== null && hasProject(store, known.projectId)
@@ -84,9 +91,10 @@ export class Imports implements StoreFollower {
     const { store } = context
     const known = store.writeBehind(() => {
       // Also after a run that failed: it made the project.
-      const before = findSource(store, source.path)
+      const before = findEarlier(store, scanned)
       if (before && hasProject(store, before.projectId)) return before
-      return rememberSource(store, source.path, newProject(context, projectName, spaceId))
+      const path = before?.path ?? source.path
+      return rememberSource(store, path, newProject(context, projectName, spaceId))
     })
     const run = new ImportRun(context, source, known.projectId, contents, known)
     this.running = run
@@ -144,6 +152,11 @@ export class Imports implements StoreFollower {
     this.mails.delete(runToken)
     return { projectName }
   }
+}
+
+function findEarlier(store: Store, { contents, source }: Scanned): KnownSource | null {
+  const known = findSource(store, source.path)
+  return known ?? (source.kind === 'notion' ? findNotionSource(store, contents) : null)
 }
 
 function sourceOf(context: Needs, token: string): ChosenSource {

@@ -2,7 +2,7 @@ import { join, sep } from 'node:path'
 import { uriOfItem } from '../../shared/items/uri'
 import type { ItemRow } from '../items/rows'
 import type { Store } from '../store/store'
-import { noteId } from './source'
+import { type Contents, noteId, notionId } from './source'
 
 // What the store knows of earlier imports.
 
@@ -16,6 +16,7 @@ interface KnownEntry {
 
 export interface KnownSource {
   id: number
+  path: string
   // It can be gone, while some of its pages are elsewhere.
   projectId: string
 }
@@ -23,10 +24,27 @@ export interface KnownSource {
 // Null: the source is new.
 export function findSource(store: Store, path: string): KnownSource | null {
   const source = store.get<KnownSource>(
-    'SELECT id, project_id AS projectId FROM import_sources WHERE path = ?',
+    'SELECT id, path, project_id AS projectId FROM import_sources WHERE path = ?',
     path,
   )
   return source ?? null
+}
+
+// Notion names each archive anew: its pages tell which earlier one it goes on with.
+export function findNotionSource(store: Store, { entries }: Contents): KnownSource | null {
+  const archives = store.all<KnownSource>(
+    `SELECT id, path, project_id AS projectId FROM import_sources WHERE path LIKE '%.zip'`,
+  )
+  let best: KnownSource | null = null
+  let most = 0
+  for (const archive of archives) {
+    const known = knownEntries(store, archive)
+    const shared = entries.filter(({ id, kind }) => kind === 'page' && id && known.get(id)?.address)
+    if (shared.length <= most) continue
+    most = shared.length
+    best = archive
+  }
+  return best
 }
 
 // Inside a write.
@@ -58,7 +76,9 @@ export function knownEntries(store: Store, { id }: KnownSource): Map<string, Kno
     const address = isThere ? uriOfItem(place) : null
     const entry = { itemId, address, isPlanned: isWritten === 0 }
     known.set(path, entry)
-    // Notes of Evernote were once remembered by their titles, with numbers where those are equal.
+    // Pages of Notion were once remembered by their paths, and notes of Evernote by their titles,
+    // with numbers where those are equal.
+    older.set(notionId(path) ?? path, entry)
     for (const title of [path, path.replace(/ \(\d+\)$/, '')]) {
       older.set(noteId(title, created_at), entry)
     }

@@ -37,7 +37,7 @@ export interface FoundEntry {
   // Names it inside its source.
   path: string
   // What a later import knows it by, if that isn't its path.
-  id?: string
+  id?: string | undefined
   folder: string | null
   name: string
   kind: 'page' | 'text' | 'diagram' | 'asset' | 'skip'
@@ -49,6 +49,11 @@ export const idOf = ({ id, path }: FoundEntry) => id ?? path
 // Of a note that has no file of its own.
 export function noteId(title: string, createdAt = ''): string {
   return `${title}\n${createdAt}`
+}
+
+// Of a page of Notion, or a file beside it, from the id in its name on: what stands before can change.
+export function notionId(path: string): string | undefined {
+  return / [0-9a-f]{32}(?!.* [0-9a-f]{32}).*$/i.exec(path)?.[0]
 }
 
 export interface Contents {

@@ -31,6 +31,8 @@ import { type MarkdownPage, readMarkdownFile } from './markdown-file'
 export interface Naming {
   // Of a file or folder, as people know it.
   nameOf(name: string): string
+  // What later imports know a file by, if that isn't its path.
+  idOf?(path: string): string | undefined
   // Why a file is left out.
   skipReason?(path: string, paths: ReadonlySet<string>): string | null
   // Another file that holds more of the same.
@@ -130,7 +132,8 @@ export class FilesReader implements SourceReader {
     const { locale } = this.source
     const file = baseOf(path)
     const extension = fileExtensionOf(file)
-    const found = { path, folder: folderOf(path), name: this.naming.nameOf(file) }
+    const id = this.naming.idOf?.(path)
+    const found = { path, id, folder: folderOf(path), name: this.naming.nameOf(file) }
     const reason = this.naming.skipReason?.(path, paths)
     if (reason) return { ...found, kind: 'skip', reason }
     const isPage = isMarkdown(file) || this.naming.isPage?.(file)

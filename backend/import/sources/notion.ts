@@ -2,6 +2,7 @@ import { encodeMdTarget, plainText } from '../../../shared/editor'
 import type { Locale } from '../../../shared/settings/record'
 import { t } from '../../../shared/translate'
 import { ImportRefusal } from '../refusal'
+import { notionId } from '../source'
 import { csvToMarkdown } from './csv-table'
 import type { Naming } from './files-reader'
 import { type MarkdownPage, tagsOf, timeOf } from './markdown-file'
@@ -15,6 +16,7 @@ export function notionNaming(locale: Locale): Naming {
   const pages = new Map<string, string>()
   return {
     nameOf: name => name.replace(ID, '').trim() || name,
+    idOf: notionId,
     // What its present view shows stands in the other file of a table.
     skipReason: (path, paths) =>
       /_all\.csv$/i.test(path) && paths.has(path.replace(/_all(?=\.csv$)/i, ''))
