@@ -249,7 +249,8 @@ test('an export takes the place of other files only when the user says so', asyn
   expect(readFileSync(theirs, 'utf8')).toBe('правки из другой программы')
   await exportAll()
   await page.getByRole('button', { name: 'Заменить' }).click()
-  await expect.poll(() => readFileSync(theirs, 'utf8')).toContain('title: Интервью')
+  const head = /^---\ntitle: Интервью\ncreated: 20\S+Z\nupdated: 20\S+Z\n/
+  await expect.poll(() => readFileSync(theirs, 'utf8')).toMatch(head)
 })
 
 test('an export that the user stops leaves nothing behind', async ({ app }) => {

@@ -104,7 +104,7 @@ function convertHtmlPage(
     title: item.title,
     tags: item.labels?.map(({ name }) => name) ?? [],
     created: item.created_at,
-    rest: { ...fieldsOf(item) },
+    rest: { updated: item.updated_at, ...fieldsOf(item) },
   })
   return head + markdown
 }
