@@ -22,7 +22,8 @@ export class NoteReader {
     const markup = nestsTooDeeply(html) ? withoutNesting(html) : html
     const container = this.inert.createElement('div')
     // In one element of its own: jsdom takes quadratic time to put in many at once.
-    container.innerHTML = `<zelkora-page>${markup.trim()}`
+    const outer = BARE_ROWS.test(markup) ? '<table>' : ''
+    container.innerHTML = `<zelkora-page>${outer}${markup.trim()}`
     this.prepare?.(container)
     if (markup.includes('href="#')) nameLinkedBlocks(container)
     mendMarkup(container)
@@ -34,6 +35,9 @@ export class NoteReader {
     return canonicalizeNoteDocForPersist(this.htmlToDoc(html))
   }
 }
+
+// Browsers give them like that when only rows of a table are selected. Without a table they would run together.
+const BARE_ROWS = /^\s*<(?:tbody|thead|tr|td|th)[\s>]/i
 
 function emptyDoc(): Node {
   return zelkoraSchema.node('doc', null, [zelkoraSchema.node('paragraph')])

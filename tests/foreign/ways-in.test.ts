@@ -192,3 +192,15 @@ it.each(['captured', 'sent'] as const)('drawn emoji and formulas are text: %s', 
     '<p>Да 👍, x^{2}</p>',
   )
 })
+
+it('rows that were selected without their table are one when they are captured', () => {
+  expect(waysIn.captured('<tr><td>Антверпен</td><td>12</td></tr>')).toBe(
+    '<table class="note-table"><tbody><tr><td><p>Антверпен</p></td><td><p>12</p></td></tr></tbody></table>',
+  )
+})
+
+it('a button of an e-mail that is a picture says where it leads', async () => {
+  const button =
+    '<p><a href="https://a.example/"><img src="https://a.example/b" alt="Отчёт"></a></p>'
+  expect(await waysIn.sent(button)).toContain('<a href="https://a.example/">Отчёт</a>')
+})

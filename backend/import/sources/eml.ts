@@ -78,7 +78,9 @@ export class EmlReader implements SourceReader {
       const [attachment, content] =
         stored.find(([{ contentId }]) => name && contentId === `<${decoded(name)}>`) ?? []
       if (!attachment || !content?.pictureMime) {
-        image.replaceWith(drawnText(image) ?? '')
+        // Many buttons are pictures that say in words what they lead to.
+        const button = image.closest('a[href]') && image.getAttribute('alt')
+        image.replaceWith(drawnText(image) ?? button ?? '')
         continue
       }
       shown.set(attachment, content)
