@@ -83,6 +83,8 @@ describe('typing', () => {
   it.each([
     ['- 5', 'paragraph("- 5")'],
     ['> 100', 'paragraph("> 100")'],
+    ['1. мая', 'paragraph("1. мая")'],
+    ['# 12', 'paragraph("# 12")'],
     ['- раз', 'bullet_list(list_item(paragraph("раз")))'],
     ['- [x] раз', 'checklist(checklist_item("раз"))'],
   ])('%s in a cell', (text, content) => {

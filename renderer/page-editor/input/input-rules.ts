@@ -38,10 +38,11 @@ export function buildInputRules(isTypographyOn: IsTypographyOn): Plugin {
   })
 }
 
-// In a cell "- 5" and "> 100" are values: only the letter or box behind a dash tells that a list begins.
+// In a cell "- 5", "> 100", "1. May" and "# 12" are values: only the letter or box behind a dash tells that a
+// list begins.
 function cellSignRules(): InputRule[] {
   const sign = new InputRule(
-    /^\s*[-+*>]\s$/,
+    /^\s*(?:[-+*>]|#{1,3}|\d{1,9}\.)\s$/,
     (state, _match, start, end, text) =>
       isInTableContext(state.doc.resolve(start))
         ? state.tr.insertText(text, state.selection.from, end)
