@@ -85,6 +85,9 @@ describe('typing', () => {
     ['> 100', 'paragraph("> 100")'],
     ['1. мая', 'paragraph("1. мая")'],
     ['# 12', 'paragraph("# 12")'],
+    ['- CHF 1500', 'paragraph("- CHF 1500")'],
+    ['- руб. 5', 'paragraph("- руб. 5")'],
+    ['- USB-кабель', 'bullet_list(list_item(paragraph("USB-кабель")))'],
     ['- раз', 'bullet_list(list_item(paragraph("раз")))'],
     ['- [x] раз', 'checklist(checklist_item("раз"))'],
   ])('%s in a cell', (text, content) => {

@@ -49,14 +49,21 @@ function cellSignRules(): InputRule[] {
         : null,
     { undoable: false },
   )
-  const list = new InputRule(/^\s*[-+*]\s[\p{L}[]$/u, (state, _match, start, end, text) => {
+  const list = new InputRule(LIST_IN_CELL, (state, [, words = ''], start, end) => {
     if (!isInTableContext(state.doc.resolve(start))) return null
-    const tr = state.tr.insertText(text, start, end)
+    const tr = state.tr.insertText(words, start, end)
     const range = tr.doc.resolve(start).blockRange()
     return range && wrapRangeInList(tr, range, zelkoraSchema.nodes.bullet_list) ? tr : null
   })
   return [sign, list]
 }
+
+// What can become "CHF 1500" or "руб. 5" waits for the sign behind it.
+const UNIT = '(?:[A-Z]{1,3}|[Рр](?:уб?)?)\\.?\\s?'
+const LIST_IN_CELL = new RegExp(
+  `^\\s*[-+*]\\s(?!${UNIT}$)([\\p{L}[]|${UNIT}[^\\d\\s.\\p{Sc}])$`,
+  'u',
+)
 
 // Also in a list, as "- [ ] " is typed.
 function checklistInputRule(): InputRule {
