@@ -5,6 +5,7 @@ import { foldCase } from '../../../shared/text/fold-letters'
 import { translateCached } from '../../ui'
 import { strayLineBreak } from '../core/document-rules'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
+import { isInTableContext } from '../input/list-commands'
 import { BLOCK_CATALOG, type BlockActions, type BlockCatalogEntry } from './block-catalog'
 
 // A slash at the start of a line opens the list of blocks; what follows it narrows the list.
@@ -153,6 +154,9 @@ export function slashMenuPlugin(getCommands: () => readonly NoteSlashCommand[]):
           view.dispatch(setSlashSelectedIndex(view.state.tr, next))
           return true
         }
+        // In a cell a lone slash says "none", and Tab goes on, unless another block was chosen.
+        const isValue = menu.query === '' && menu.selectedIndex === 0
+        if (key === 'Tab' && isValue && isInTableContext(view.state.selection.$from)) return false
         return (key === 'Enter' || key === 'Tab') && selected !== undefined
           ? applySlashCommand(view, selected)
           : false

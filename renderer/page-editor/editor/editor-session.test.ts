@@ -1342,6 +1342,16 @@ it('takes a slash for a word when others have put the caret behind it', async ()
   expect(session!.getValue()).toBe('<p>б</p><p>/</p><p>раз</p>')
 })
 
+it('takes a lone slash in a cell for a value, and Tab goes on to the next cell', () => {
+  open('<table><tr><td></td><td></td></tr></table>')
+  type('/')
+  press('Tab')
+  type('12')
+  expect(session!.view.state.doc.toString()).toContain(
+    'table_cell(paragraph("/")), table_cell(paragraph("12"))',
+  )
+})
+
 describe('a page that somebody else changed while it was closed', () => {
   const left = '<p>первая строка</p><p>вторая строка</p><p>третья</p>'
   // "|" is where the next letter comes.
