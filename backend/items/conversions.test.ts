@@ -61,7 +61,7 @@ describe('a text as document', () => {
     [
       'копия.md',
       `[а](zelkora://p/note/b#abcde)\n\n![в](zelkora-attachment://n_1/${'0'.repeat(64)}.png)\n\n[г](zelkora:x)`,
-      `<p><a href="zelkora://p/note/b#abcde" class="zelkora-item-link">а</a></p><figure class="note-img-figure"><img src="zelkora-attachment://n_1/${'0'.repeat(64)}.png" data-attachment-id="${'0'.repeat(64)}" alt="в"></figure><p>г</p>`,
+      `<p><a href="zelkora://p/note/b#abcde" class="zelkora-item-link">а</a></p><figure class="note-img-figure"><img src="zelkora-attachment://n_1/${'0'.repeat(64)}.png" data-attachment-id="${'0'.repeat(64)}" alt="в"></figure><p>г (zelkora:x)</p>`,
     ],
     [
       'план.md',

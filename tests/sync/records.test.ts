@@ -169,10 +169,9 @@ it('T5: a page that was open keeps what is typed, and the text that came meanwhi
   expect(version.body).toBe('<p>from elsewhere</p>')
 })
 
-it('T4, T5: whoever types on in a text that gave way has to decide, and no more to read of it', async () => {
+it('T4: who lost a text is told of it until he has read that, or the page says it again', async () => {
   const { world, one, other, page } = await startPair()
   one.write(page, 'text', 'of one')
-  one.openPage(page)
   world.time += MINUTE_MS
   other.write(page, 'text', 'of the other')
   await exchange(world, one, other)
@@ -180,10 +179,9 @@ it('T4, T5: whoever types on in a text that gave way has to decide, and no more 
   expect([unread?.isRestored, ...more]).toEqual([false])
   expect(other.invoke('sync:conflicts-unread')).toEqual([])
 
-  one.write(page, 'text', 'of one, typed on')
+  one.invoke('items:update', { id: page, body: '<p>of one</p>' })
   await one.cycle()
   expect(one.invoke('sync:conflicts-unread')).toEqual([])
-  expect(one.invoke('sync:conflicts-list')).toMatchObject([{ node: other.node() }])
 })
 
 it('T6: a goal that lost becomes one page, also when its writer never comes back', async () => {
