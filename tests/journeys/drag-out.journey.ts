@@ -84,3 +84,23 @@ test('a page leaves the window as a file', async ({ app }) => {
 })
 
 const CTRL = 2
+
+test('a paragraph that is let go on the title stays in the text, too', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await page.keyboard.type('Grandmother baked bread')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('Last one')
+  const paragraph = page.getByText('Grandmother baked bread')
+  await paragraph.click({ clickCount: 3 })
+  const title = page.getByLabel('Заголовок страницы').last()
+  const [from, to] = [await paragraph.boundingBox(), await title.boundingBox()]
+  await page.mouse.move((from?.x ?? 0) + 40, (from?.y ?? 0) + 8)
+  await page.mouse.down()
+  await page.mouse.move((from?.x ?? 0) + 40, (from?.y ?? 0) - 4, { steps: 3 })
+  await page.mouse.move((to?.x ?? 0) + 20, (to?.y ?? 0) + 12, { steps: 8 })
+  await page.mouse.up()
+  await expect(title).toHaveValue(/Grandmother/)
+  await expect(page.locator('.ProseMirror p').first()).toHaveText('Grandmother baked bread')
+})

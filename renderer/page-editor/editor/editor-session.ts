@@ -189,6 +189,9 @@ export class EditorSession {
         focusout: () => this.emission.flush(),
         keydown: view => readLateCaret(view),
         beforeinput: (view, event) => {
+          // What is dropped into a field of the window, as the title, would leave the page, and a picture
+          // be gone.
+          if (event.inputType === 'deleteByDrag') event.preventDefault()
           // An emoji panel and dictation press no key.
           readLateCaret(view)
           this.input = { type: event.inputType || 'insertText', data: event.data }
