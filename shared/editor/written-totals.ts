@@ -191,7 +191,8 @@ class WrittenTable {
   private hiddenRows(): Set<number> {
     const hidden = new Set<number>()
     // Without the row in which a merged cell begins, the values beside it would slip into its column.
-    const isFiltered = this.tag.includes(IS_FILTERED) && !this.hasMergedCells
+    const canFilter = this.firstBodyRow > 0 && !this.hasMergedCells
+    const isFiltered = this.tag.includes(IS_FILTERED) && canFilter
     const filters = isFiltered ? parseTableFilters(listIn(this.tag, 'filters')) : []
     for (const [column, filter] of filters.entries()) {
       if (filter.trim() === '') continue

@@ -682,7 +682,10 @@ it('counts the words of code, too', () => {
 
 describe('cells and the clipboard', () => {
   const openTable = (attrs: string, rows: readonly string[][]) => {
-    const lines = rows.map(row => `<tr>${row.map(cell => `<td>${cell}</td>`).join('')}</tr>`)
+    const lines = rows.map((row, at) => {
+      const tag = at === 0 ? 'th' : 'td'
+      return `<tr>${row.map(cell => `<${tag}>${cell}</${tag}>`).join('')}</tr>`
+    })
     open(`<table ${attrs}>${lines.join('')}</table>`)
   }
   const cellsOf = () => {
@@ -960,8 +963,9 @@ describe('the owner and its text', () => {
   ])('leaves the caret in its cell when somebody %s', (_name, looks, rows) => {
     const tableOf = (attributes: string, lines: string[]) => {
       const cells = (line: string) => line.split('|').map(text => `<td><p>${text}</p></td>`)
-      const body = ['Имя|Был', ...lines].map(line => `<tr>${cells(line).join('')}</tr>`)
-      return `<table class="note-table" ${attributes} data-header-row="true"><tbody>${body.join('')}</tbody></table>`
+      const body = lines.map(line => `<tr>${cells(line).join('')}</tr>`)
+      const head = '<tr><th><p>Имя</p></th><th><p>Был</p></th></tr>'
+      return `<table class="note-table" ${attributes} data-header-row="true"><tbody>${head}${body.join('')}</tbody></table>`
     }
     for (const name of ['б', 'в']) {
       open(tableOf('', ['а|+', 'б|', 'в|+', 'г|']))

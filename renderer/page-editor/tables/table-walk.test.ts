@@ -28,7 +28,7 @@ import {
   execToggleTableSort,
   isSortActive,
 } from './contents/row-order'
-import { featuresOf } from './contents/table-attrs'
+import { featuresOf, tableHasHeaderRow } from './contents/table-attrs'
 import { safeSelectedRect, tablesIn } from './contents/table-place'
 
 // Whatever one does in a table, each value stays in its row and column, and undo leads back to
@@ -478,6 +478,7 @@ it.each(seeds)('values stay in their row and column on walk %i', seed => {
     }
     const { problems } = TableMap.get(after.table)
     expect(problems, told).toBe(null)
+    if (!tableHasHeaderRow(after.table)) expect(hiddenLines(), told).toEqual([])
     const isChanged = (line: Node) => !after.table.children.some(each => each.eq(line))
     expect(hidden.filter(isChanged).map(String), told).toEqual([])
     const now = placesIn(after.table)

@@ -12,6 +12,7 @@ import {
 import { NoteReader } from '../../../../shared/editor/read-html'
 import { parseTableFilters } from '../../../../shared/editor/row-filters'
 import { randomOf } from '../../../../shared/editor/testing'
+import { writeBlock } from '../../../../shared/editor/write-html'
 import { asShown } from '../../../../shared/editor/written-totals'
 import { pasteCellsIntoTable, pasteGridIntoTable } from '../../clipboard-grid'
 import { unfoldAround } from '../../navigation/anchor-reveal'
@@ -23,7 +24,12 @@ import {
   tableFeaturesPlugin,
 } from '../contents/filter-plugin'
 import { activeFilters } from '../contents/filters'
-import { execMoveRow, execToggleSortColumn, execToggleTableSort } from '../contents/row-order'
+import {
+  execMoveRow,
+  execToggleHeaderRow,
+  execToggleSortColumn,
+  execToggleTableSort,
+} from '../contents/row-order'
 import { computeTableSummary } from '../contents/summary'
 import { featuresOf, parseTableFormats } from '../contents/table-attrs'
 import { cellPosAt, type TableEditor } from '../contents/table-place'
@@ -327,6 +333,20 @@ it('what a filter hides is neither deleted nor walked into', () => {
   expect(editor.state.selection.$from.parent.textContent).toBe('3')
   execDeleteRow(editor.at(1, 0, 3, 0))
   expect(editor.texts()).toEqual([['x'], ['нет'], ['4']])
+})
+
+it('a filter hides nothing in a table that has no header row any more', () => {
+  const filter = `data-table-filter="true" data-note-filters='["!нет"]'`
+  const editor = new Editor([['Бюджет'], ['x'], ['нет'], ['3']], filter)
+  const written = () => asShown(writeBlock(editor.table), 'ru')
+  for (const lose of [execDeleteRow, execToggleHeaderRow]) {
+    lose(editor.at(0, 0))
+    expect(editor.shownRows().slice(-3)).toEqual(['x', 'нет', '3'])
+    expect(written()).toContain('нет</p>')
+    editor.undo()
+    expect(editor.shownRows()).toEqual(['Бюджет', 'x', '3'])
+    expect(written()).not.toContain('нет</p>')
+  }
 })
 
 it('the caret stays beside the row or the column that was deleted', () => {

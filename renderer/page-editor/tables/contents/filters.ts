@@ -3,7 +3,7 @@ import { TableMap } from 'prosemirror-tables'
 import { cellMatchesFilter, parseTableFilters } from '../../../../shared/editor/row-filters'
 import { cellText, gridCell, hasMergedBodyCells, shownLocale } from './cells'
 import { sortedByText } from './sorting'
-import { featuresOf, firstBodyRow } from './table-attrs'
+import { featuresOf, firstBodyRow, tableHasHeaderRow } from './table-attrs'
 
 export type FilterOp = 'contains' | 'ncontains' | 'eq' | 'neq' | 'gt' | 'gte' | 'lt' | 'lte'
 
@@ -45,15 +45,15 @@ export function buildFilterNeedle(op: FilterOp, values: readonly string[]): stri
 
 const filtersOf = new WeakMap<Node, readonly string[] | null>()
 
-// None while filtering is off or nothing is filtered, and where merged cells would be torn: another
-// window can have made some meanwhile.
+// None while filtering is off or nothing is filtered, and without a header row, where nothing would tell
+// of it. Nor where merged cells would be torn: another window can have made some meanwhile.
 export function activeFilters(table: Node): readonly string[] | null {
   let filters = filtersOf.get(table)
   if (filters === undefined) {
     const { filterEnabled, filters: raw } = featuresOf(table)
-    const parsed = filterEnabled ? parseTableFilters(raw) : []
+    const parsed = filterEnabled && tableHasHeaderRow(table) ? parseTableFilters(raw) : []
     const isOn = parsed.some(filter => filter.trim() !== '')
-    filters = isOn && !hasMergedBodyCells(table, firstBodyRow(table)) ? parsed : null
+    filters = isOn && !hasMergedBodyCells(table, 1) ? parsed : null
     filtersOf.set(table, filters)
   }
   return filters
