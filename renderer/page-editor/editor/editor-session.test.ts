@@ -746,6 +746,21 @@ describe('cells and the clipboard', () => {
     ])
   })
 
+  // Who takes a copy for the whole table may delete the other.
+  it.each([
+    ['copy', 'xда', null],
+    ['cut', 'xнетда', '["!нет"]'],
+  ])('a filtered table goes to another page by "%s"', (kind, text, filters) => {
+    openTable(`data-table-filter="true" data-note-filters='["!нет"]'`, [['x'], ['нет'], ['да']])
+    const { view } = session!
+    view.dispatch(view.state.tr.setSelection(new AllSelection(view.state.doc)))
+    const data = new Map<string, string>()
+    const clipboardData = { clearData() {}, setData: data.set.bind(data) }
+    view.dom.dispatchEvent(Object.assign(new Event(kind, { cancelable: true }), { clipboardData }))
+    const { firstChild } = open(data.get('text/html') ?? '').view.state.doc
+    expect([firstChild?.textContent, firstChild?.attrs.filters]).toEqual([text, filters])
+  })
+
   it.each([
     ['from a spreadsheet', '<table><tr><td>1</td></tr><tr><td>2</td></tr></table>', '1', '2'],
     [

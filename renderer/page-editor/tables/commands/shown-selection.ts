@@ -95,15 +95,17 @@ function shownRanges({ $from, from, to }: Selection, hidden: ReadonlySet<number>
   return ranges
 }
 
-// As if the page were without those rows. What is cut or dragged away takes them along where they go with
-// their table.
+// As if the page were without those rows, and without the filter that would still tell of them. What is cut
+// or dragged away takes them along where they go with their table.
 function shownContent(state: EditorState, selection: Selection, hidden: ReadonlySet<number>) {
   const isLeaving = /^(?:cut|dragstart)$/.test(window.event?.type ?? '')
   const left = isLeaving ? (deleteAcrossCells(state) ?? state.tr.deleteSelection()) : null
   const page = new Transform(state.doc)
   for (const pos of [...hidden].sort((one, other) => other - one)) {
-    const isGone = left?.mapping.mapResult(pos + 1).deleted
-    if (!isGone) page.delete(pos, pos + (state.doc.nodeAt(pos)?.nodeSize ?? 0))
+    if (left?.mapping.mapResult(pos + 1).deleted) continue
+    page.delete(pos, pos + (page.doc.nodeAt(pos)?.nodeSize ?? 0))
+    const $place = page.doc.resolve(pos)
+    if ($place.parent.attrs.filters) page.setNodeAttribute($place.before(), 'filters', null)
   }
   return selection.map(page.doc, page.mapping).content()
 }
