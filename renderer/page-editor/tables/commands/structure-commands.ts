@@ -100,6 +100,7 @@ export function execAddColumn(editor: TableEditor, side: 'left' | 'right'): bool
   const tr = addColumn(editor.state.tr, rect, at)
   keepHeaderRow(tr, tablePos, at)
   remapColumnBindingsTr(tr, tablePos, { kind: 'insert', at })
+  caretNearTr(tr, tablePos, rect.top, at).scrollIntoView()
   editor.dispatch(setTableFilterExemptMeta(tr, { keepExempt: tablePos }))
   editor.focus()
   return true
@@ -185,7 +186,7 @@ export function execDeleteRow(editor: TableEditor): boolean {
   return true
 }
 
-// What it stood in is gone. The next press of the same button is about what lies beside that.
+// What it stood in may be gone. The next press of the same button is about what lies beside that.
 function caretNearTr(tr: Transaction, tablePos: number, row: number, column: number): Transaction {
   const place = tableInfoAtPos(tr.doc, tablePos)
   const last = place ? TableMap.get(place.table).width - 1 : 0

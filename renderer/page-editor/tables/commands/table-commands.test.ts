@@ -349,7 +349,7 @@ it('a filter hides nothing in a table that has no header row any more', () => {
   }
 })
 
-it('the caret stays beside the row or the column that was deleted', () => {
+it('the caret stays beside the row or the column that was deleted, and goes into a new one', () => {
   const editor = new Editor([
     ['а', 'б', 'в'],
     ['г', 'д', 'е'],
@@ -365,6 +365,11 @@ it('the caret stays beside the row or the column that was deleted', () => {
   expect(written()).toBe('з')
   execDeleteColumn(editor.at(0, 0))
   expect(written()).toBe('б')
+  for (const side of ['right', 'left'] as const) {
+    execAddColumn(editor, side)
+    editor.dispatch(editor.state.tr.insertText(side))
+  }
+  expect(editor.texts()[0]).toEqual(['б', 'left', 'right'])
 })
 
 it('a range is pasted into the rows that are shown', () => {
