@@ -188,8 +188,12 @@ export function withUnseenText(
     !(text && holdsEdit(text, known.stamp)) &&
     lostTextsOf(store, `item/${item.id}`).some(id => id.includes(known.stamp))
   const merge = item.type === 'diagram' ? mergeDiagrams : mergeTexts
-  const both = isSameFormat && !isLost && merge(base, body ?? '', stored, body_format)
-  if (typeof both === 'string') return { ...change, body: both }
+  const together = (held?: string) =>
+    isSameFormat && !isLost ? merge(base, body ?? '', stored, body_format, [], held) : null
+  const both = together()
+  if (both !== null) return { ...change, body: both }
+  // All but the words that both changed.
+  const saved = { ...change, body: together(body ?? '') ?? body }
 
   const versionId = closeVersion(context, item)
   const isOwn = !text || (nodeOf(text.stamp) === ownNode(store) && !text.merges)
@@ -197,9 +201,9 @@ export function withUnseenText(
   if (!text || node === null) {
     const message = t(settings.onDevice().uiLocale, 'workspace.otherTextKept')
     emit('app:toast', { level: 'warn', message }, pageId)
-    return change
+    return saved
   }
-  // The saved text has seen the other, and doesn't hold it.
+  // The saved text has seen the other, and doesn't hold all of it.
   const without = bothEdits(text.without, editsSince(known?.seen ?? {}, text.seen))
   store.run(
     "UPDATE sync_records SET state = json_set(state, '$.live.text.without', json(?)) WHERE id = ?",
@@ -207,7 +211,7 @@ export function withUnseenText(
   )
   noteConflict(context, item.id, versionId, node, false)
   emit('sync:conflicts', { conflicts: unreadConflicts(store) })
-  return change
+  return saved
 }
 
 // null: it was changed here since then, or never.

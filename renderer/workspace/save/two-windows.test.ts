@@ -79,16 +79,17 @@ it('a page of another project shows what was written by a clock that is behind',
   expect(tab(id)).toMatchObject({ body: '<p>хлеб и сыр</p>', dirty: false })
 })
 
-it('a text that can not be put together with another is a version beside it', async () => {
-  const id = await openPage('<p>встреча в среду</p>')
-  elsewhere('items:update', { id, body: '<p>встреча в пятницу</p>' })
-  editor().updateTabBody(id, '<p>встреча в субботу</p>')
+it('a word that two windows changed costs nobody the other lines, and is in a version', async () => {
+  const id = await openPage('<p>встреча в среду</p><p>сыр</p>')
+  const there = '<p>встреча в пятницу</p><p>сыр и вино</p>'
+  elsewhere('items:update', { id, body: there })
+  editor().updateTabBody(id, '<p>встреча в субботу</p><p>сыр</p>')
   expect(await saveTab(id)).toBe(true)
-  expect(stored(id)).toBe('<p>встреча в субботу</p>')
+  expect(stored(id)).toBe('<p>встреча в субботу</p><p>сыр и вино</p>')
   const texts = backend
     .invoke('versions:list', { itemId: id })
     .map(version => backend.invoke('versions:get', { id: version.id }).body)
-  expect(texts).toContain('<p>встреча в пятницу</p>')
+  expect(texts).toContain(there)
 })
 
 it('a save keeps the shapes that another window has drawn, moved and erased', async () => {
