@@ -4,6 +4,7 @@ import { parentPort, workerData } from 'node:worker_threads'
 import zlib from 'node:zlib'
 import type { CellObject, DenseWorkSheet, ParsingOptions, WorkSheet } from '@e965/xlsx'
 import { fromBufferPromise } from 'yauzl'
+import { withWesternSigns } from '../texts/western-signs'
 import type { DocumentJob, OfficeWork, ReadDocument, Sheet, SheetsJob, TextJob } from './office'
 import { readableDocument } from './word-document'
 import { withoutListMarks } from './word-numbers'
@@ -169,9 +170,16 @@ function plainText(): string | null {
   try {
     return decode('utf-8')
   } catch {
-    return decode('windows-1251')
+    const text = decode('windows-1251')
+    const count = (letters: RegExp) => text.match(letters)?.length ?? 0
+    return count(NO_RUSSIAN) > count(/[а-яё]{3}/gi)
+      ? withWesternSigns(decode('windows-1252'))
+      : text
   }
 }
+
+// "Büro 5 €" of a bank in the west would be "Bьro 5 Ђ".
+const NO_RUSSIAN = /[a-z][а-яё]|[а-яё][a-z]|\d\s?Ђ/gi
 
 function decode(encoding: string): string {
   return new TextDecoder(encoding, { fatal: encoding === 'utf-8' }).decode(file)

@@ -137,6 +137,14 @@ describe('spreadsheets', () => {
     if (sheet?.rows[1]) expect(sheet.rows[1]).toEqual(['Стол; дуб', '12,50'])
   })
 
+  it('read the letters of a bank in the west', async () => {
+    const [sheet] = await read('kosten.csv', Buffer.from('Büro;12,50 \x80\nCafé;3', 'latin1'))
+    expect(sheet?.rows).toEqual([
+      ['Büro', '12,50 €'],
+      ['Café', '3'],
+    ])
+  })
+
   it.each([
     ['Прибор: UV, 2 нм\nt;A\n0,5;0,1000\n1,5;0,1137', ['1,5', '0,1137']],
     ['t\tA, B, C\n0,5\t0,1000', ['0,5', '0,1000']],

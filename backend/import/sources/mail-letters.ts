@@ -1,5 +1,6 @@
 import { isUtf8 } from 'node:buffer'
 import PostalMime, { type Email } from 'postal-mime'
+import { withWesternSigns } from '../../texts/western-signs'
 import { withoutFiles, withWholeFiles } from './mail-files'
 
 // Older programs wrote e-mails in the letters of their system, without a word about it: subjects and
@@ -8,7 +9,7 @@ export async function parseMail(file: Buffer): Promise<Email> {
   const bytes = withWholeFiles(file)
   const mail = await PostalMime.parse(bytes)
   const charset = MISREAD.test(wordsOf(mail)) ? await betterCharset(mail, bytes) : null
-  return withWesternSigns(charset ? await PostalMime.parse(withNamedLetters(bytes, charset)) : mail)
+  return withSigns(charset ? await PostalMime.parse(withNamedLetters(bytes, charset)) : mail)
 }
 
 // Null: none makes more sense than what the e-mail says itself.
@@ -69,16 +70,12 @@ const WITHOUT_LETTERS =
 
 // Node 20 takes windows-1252 for Latin-1, which has control signs in the place of quotes, dashes and
 // the euro.
-function withWesternSigns<Part>(part: Part): Part {
+function withSigns<Part>(part: Part): Part {
   // Each part keeps its form.
-  if (typeof part === 'string') return part.replace(CONTROL_SIGNS, westernSign) as Part
-  if (Array.isArray(part)) return part.map(withWesternSigns) as Part
+  if (typeof part === 'string') return withWesternSigns(part) as Part
+  if (Array.isArray(part)) return part.map(withSigns) as Part
   if (part?.constructor !== Object) return part
   return Object.fromEntries(
-    Object.entries(part).map(([name, inner]) => [name, withWesternSigns(inner)]),
+    Object.entries(part).map(([name, inner]) => [name, withSigns(inner)]),
   ) as Part
 }
-
-const CONTROL_SIGNS = /[\x80-\x9f]/g
-const SIGNS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
-const westernSign = (sign: string) => SIGNS.charAt(sign.charCodeAt(0) - 0x80)
