@@ -114,14 +114,13 @@ test('a title is kept while it is still being typed', async ({ app }) => {
   await app.page.keyboard.press('Escape')
   await expect(title()).toHaveValue('Поездка на север')
 
-  // Nothing shows that won't be kept.
+  // However long it is.
   const { keyboard } = app.page
+  const long = 'Поездка'.repeat(50)
   await title().selectText()
-  await keyboard.insertText('Поездка'.repeat(20))
-  const shown = await title().inputValue()
-  expect(shown).toHaveLength(120)
+  await keyboard.insertText(long)
   await keyboard.press('Enter')
-  await expect(title()).toHaveValue(shown)
+  await expect(title()).toHaveValue(long)
 
   // In the tab itself, too.
   await app.page.locator('[data-tab-active]').dblclick()

@@ -7,7 +7,7 @@ import type { WritingPlace } from '../save/pane-registry'
 import { useTitleField } from './use-title-field'
 
 const TITLE_LINE_PX = 38
-// Whole, however narrow the pane is: the longest one has fewer lines.
+// Whole, however narrow the pane is. Only a text that was pasted by mistake has more lines.
 const TITLE_MAX_ROWS = 200
 
 interface PageHeaderBlockProps {

@@ -6,7 +6,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { isFocusComingBack, isFocusLeaving, RENAME_MAX_LENGTH, useT } from '../../ui'
+import { isFocusComingBack, isFocusLeaving, useT } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { isNewTitle } from '../save/fresh-drafts'
 import type { WritingPlace } from '../save/pane-registry'
@@ -40,9 +40,6 @@ export function useTitleField(itemId: string, onLeave: (place: WritingPlace) => 
     [TITLE_FIELD_ATTR]: '',
     autoComplete: 'off',
     value: draft ?? title,
-    // Letters that no title takes must not show either: they would vanish on leaving. A title
-    // from elsewhere can be longer, and is still to be changed.
-    maxLength: Math.max(RENAME_MAX_LENGTH, titleBefore.current.length),
     placeholder: t('pageHeader.untitled'),
     'aria-label': t('pageHeader.titleAriaLabel'),
     spellCheck: false,

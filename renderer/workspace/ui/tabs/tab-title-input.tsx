@@ -28,6 +28,7 @@ export function TabTitleInput({ itemId, placeholder, onEnd }: TabTitleInputProps
 
   function end(typed: string) {
     const isChanged = titleOf(itemId)?.trim() !== formerTitle.trim()
+    // Whoever types that much sees too little of it here to notice where it goes.
     if (typed.trim().length > Math.max(RENAME_MAX_LENGTH, formerTitle.length)) {
       changeTabTitle(itemId, formerTitle)
       offerCopy(typed)
@@ -45,8 +46,6 @@ export function TabTitleInput({ itemId, placeholder, onEnd }: TabTitleInputProps
       className="tab-input"
       aria-label={t('tabBar.renameTabAria')}
       placeholder={placeholder}
-      // Whoever types that much sees too little of it here to notice where it goes.
-      maxLength={undefined}
       onBlur={event => {
         title.onBlur(event)
         if (isFocusLeaving(event)) end(event.target.value)
