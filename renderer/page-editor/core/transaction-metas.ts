@@ -10,6 +10,8 @@ export const ANCHOR_ASSIGN_TR = 'zelkora-anchor-assign'
 export const PICTURE_TAKEN_OVER_TR = 'zelkora-picture-taken-over'
 // The page only got back what is never stored of it.
 export const UNSTORED_TR = 'zelkora-unstored'
+// What the program had added to the typed text went again.
+export const ADDED_SIGNS_TR = 'zelkora-added-signs'
 // A pasted picture arrived in the background.
 export const PENDING_IMAGE_TR = 'zelkora-pending-image-resolve'
 // Files that come together, and colours of one choice: all with the same key are one step of the

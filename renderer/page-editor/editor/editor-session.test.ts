@@ -109,6 +109,7 @@ describe('typing', () => {
     expect(value).toMatch(/data-done="false".*билет.*<p>всё<\/p>$/)
   })
 
+  const keys: Record<string, string> = { '\n': 'Enter', '\t': 'Tab', '\b': 'Backspace' }
   const numbered = (text: string, start = '') => `<ol${start}><li><p>${text}</p></li></ol>`
   it.each([
     ['12. мая\n3. июня', '<p>12. мая</p><p>3. июня</p>'],
@@ -116,11 +117,14 @@ describe('typing', () => {
     ['1. а\n\nб\n2. в', `${numbered('а')}<p>б</p>${numbered('в', ' start="2"')}`],
     ['7.\tа', numbered('а', ' start="7"')],
     ['1. а\n\n2. б\nв', numbered('а</p></li><li><p>б</p></li><li><p>в')],
-  ])('numbers: %j', (text, html) => {
+    // No closing sign that nobody typed is left.
+    ["жаль ((\nthe '90s\n# а (\nб", "<p>жаль ((</p><p>the '90s</p><h1>а (</h1><p>б</p>"],
+    ['((а)\nб', '<p>((а)</p><p>б</p>'],
+    ['а((\b\b', '<p>а</p>'],
+  ])('with keys in between: %j', (text, html) => {
     open('')
-    for (const part of text.split(/([\n\t])/)) {
-      if (part === '\n') press('Enter')
-      else if (part === '\t') press('Tab')
+    for (const part of text.split(/([\n\t\b])/)) {
+      if (keys[part]) press(keys[part])
       else type(part)
     }
     expect(session?.getValue()).toBe(html)

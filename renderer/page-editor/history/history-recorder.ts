@@ -1,6 +1,7 @@
 import type { EditorState, Selection, Transaction } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import {
+  ADDED_SIGNS_TR,
   ANCHOR_ASSIGN_TR,
   COLOR_GESTURE_TR,
   FILES_TR,
@@ -20,7 +21,7 @@ import { PROGRAMMATIC, type TypingInput, type TypingStepTracker } from './typing
 // Attributes that an undo leaves to each block that it leaves.
 const LASTING_METAS = [ANCHOR_ASSIGN_TR, PICTURE_TAKEN_OVER_TR]
 // Changes that nobody wants to undo by themselves.
-const BACKGROUND_METAS = [PENDING_IMAGE_TR, NOTE_CODE_LOOKS_TR, UNSTORED_TR]
+const BACKGROUND_METAS = [PENDING_IMAGE_TR, NOTE_CODE_LOOKS_TR, UNSTORED_TR, ADDED_SIGNS_TR]
 
 // Of cells the places before the first and the last: no text begins there.
 export function selectionOf(selection: Selection): HistorySelection {

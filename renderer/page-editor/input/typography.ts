@@ -1,6 +1,7 @@
 import { InputRule } from 'prosemirror-inputrules'
 import type { ResolvedPos } from 'prosemirror-model'
-import { type EditorState, Plugin, TextSelection } from 'prosemirror-state'
+import { type EditorState, Plugin, PluginKey, TextSelection } from 'prosemirror-state'
+import { ADDED_SIGNS_TR } from '../core/transaction-metas'
 import { firstLetter, lastLetter } from './letters'
 
 // Brackets and quotes come in pairs, and on wish quotes, dashes and dots in the form that
@@ -21,11 +22,38 @@ const WORD_BEFORE_RE = /[\p{L}\p{N}]/u
 const DASH_BEFORE_RE = /[\p{L}\p{N}\s]/u
 const QUOTE_OPENERS_BEFORE = '([{«„—–'
 
+// The closers right behind the caret that nobody has typed: from the caret to this place.
+const addedClosersKey = new PluginKey<number | null>('added-closers')
+
 // Types over a closer that stands there already. Must come before the rules: they would
 // make a second pair of a quote.
 export function autoPairSkipPlugin(isOn: IsTypographyOn): Plugin {
-  return new Plugin({
+  return new Plugin<number | null>({
+    key: addedClosersKey,
+    state: {
+      init: () => null,
+      apply(tr, end, { selection: before }) {
+        const { from: caret, empty } = tr.selection
+        const isPair = tr.getMeta(addedClosersKey) === true
+        if (end === null) return isPair ? caret + 1 : null
+        const isThere = empty && (isPair || caret >= tr.mapping.map(before.from))
+        const to = tr.mapping.map(end, -1)
+        return isThere && caret < to ? to : null
+      },
+    },
     props: {
+      // Enter would take them along into the next line, and Backspace leave one without its opener.
+      handleKeyDown(view, { key }) {
+        const { state } = view
+        const { $from } = state.selection
+        const end = addedClosersKey.getState(state)
+        const isPairTaken = key === 'Backspace' && PAIRS.get(charBefore($from)) === charAfter($from)
+        if (end && (key === 'Enter' || isPairTaken)) {
+          const tr = state.tr.delete($from.pos, isPairTaken ? $from.pos + 1 : end)
+          view.dispatch(tr.setMeta(ADDED_SIGNS_TR, true))
+        }
+        return false
+      },
       handleTextInput(view, from, to, text) {
         const { state } = view
         const isSkipped =
@@ -61,6 +89,7 @@ export function autoPairRules(isOn: IsTypographyOn): InputRule[] {
           (open === close && (WORD_BEFORE_RE.test(before) || before === open))
         if (isKept) return null
         const tr = state.tr.insertText(open + close, start)
+        tr.setMeta(addedClosersKey, true)
         return tr.setSelection(TextSelection.create(tr.doc, start + 1))
       },
       { undoable: false },
