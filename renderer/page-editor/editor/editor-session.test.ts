@@ -130,6 +130,19 @@ describe('typing', () => {
     expect(session?.getValue()).toBe(html)
   })
 
+  it.each([
+    ['Backspace', 'да👨‍👩‍👧‍👦', '', 'да'],
+    ['Backspace', '🇷🇺🇫🇷', '', '🇷🇺'],
+    ['Backspace', 'а1️⃣', '', 'а'],
+    ['Backspace', 'ма\u0301', 'ма', 'мама'],
+    ['Delete', 'м', 'а\u0301ма', 'мма'],
+  ])('%s takes a picture or a letter whole: %s|%s', (key, before, behind, after) => {
+    open(`<p>${before}${behind}</p>`)
+    caretAt(before)
+    press(key)
+    expect(session?.getValue()).toBe(`<p>${after}</p>`)
+  })
+
   const comparison =
     '<div class="note-code-compare"><div class="note-code-block" data-source="а"></div></div>'
   it.each(['<hr>', '<table><tr><td><p>а</p></td></tr></table>', comparison])(

@@ -13,7 +13,7 @@ import { isObjectBlock } from '../../../shared/editor/canonical'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
 import { reachOf } from '../core/reach'
 import { isEntered } from '../tables/commands/entered-cells'
-import { firstLetter, lastLetter } from './letters'
+import { firstLetter, lastTyped } from './letters'
 import { isInListContext, isInTableContext } from './list-commands'
 
 // Selects what is around the caret; pressed again, the next larger thing.
@@ -111,7 +111,7 @@ function deleteChar(dir: -1 | 1): Command {
     const neighbour = dir < 0 ? $cursor.nodeBefore : $cursor.nodeAfter
     if (!neighbour) return false
     const text = neighbour.text ?? ''
-    const letter = dir < 0 ? lastLetter(text) : firstLetter(text)
+    const letter = dir < 0 ? lastTyped(text) : firstLetter(text)
     const size = letter.length || neighbour.nodeSize
     const tr = dir < 0 ? state.tr.delete(pos - size, pos) : state.tr.delete(pos, pos + size)
     dispatch?.(tr.scrollIntoView())
