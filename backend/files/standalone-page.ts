@@ -74,6 +74,8 @@ const LISTS = COUNTERS.map(
 const STYLE = `
 body { max-width: 46rem; margin: 2rem auto; padding: 0 1rem; color: #1f2328; font: 16px/1.6 system-ui, sans-serif; overflow-wrap: break-word; }
 h1, h2, h3 { line-height: 1.25; }
+:is(p, h1, h2, h3, li > span) { unicode-bidi: plaintext; }
+li { text-align: left; }
 table { border-collapse: collapse; }
 [data-ink="light"] { color: #fff; }
 [data-ink] a { color: inherit; }

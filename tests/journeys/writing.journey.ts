@@ -408,6 +408,20 @@ test('what an input method composes stands where a typed letter would', async ({
   await compose()
   await expect(text(page).locator('hr + p')).toHaveText('日')
   await expect(text(page).locator('> p').first()).toHaveText('ниже')
+
+  // Hebrew runs from the right, and ends at the left.
+  await keyboard.press('Enter')
+  await keyboard.insertText('אני כאן.')
+  const line = text(page).getByText('אני כאן.')
+  const [start = 0, end = 0] = await line.evaluate(({ firstChild }) =>
+    [0, 7].map(sign => {
+      const range = new Range()
+      range.setStart(firstChild as Node, sign)
+      range.setEnd(firstChild as Node, sign + 1)
+      return range.getBoundingClientRect().x
+    }),
+  )
+  expect(end).toBeLessThan(start)
 })
 
 test('whoever writes goes on writing: below the text, after a tick, in code, in the next tab', async ({
