@@ -5,6 +5,7 @@ import { connectWorkspacePorts, matchesFromFileHotkey, registerArea, useAppStore
 import { runHotkey } from '../shell/hotkeys/global-hotkeys'
 import { isPrintHotkey, isWorkspaceHotkey } from '../shell/hotkeys/hotkey-rules'
 import { useEditorStore } from './editor-store'
+import { followKeysAndPresses } from './keyboard/rules'
 
 type Keys = Partial<Pick<KeyboardEvent, 'key' | 'code' | 'repeat'>> & { with?: string }
 
@@ -57,6 +58,15 @@ describe('keys over the tabs, on a Russian layout', () => {
     expect(requestCloseTab).toHaveBeenCalledOnce()
     // The browser would close the window.
     expect(event.defaultPrevented).toBe(true)
+  })
+
+  it('goes by the letter where a Latin one lies elsewhere', () => {
+    const stop = followKeysAndPresses()
+    press(event => window.dispatchEvent(event), { key: 'z', code: 'KeyW', with: 'Ctrl' })
+    expect(requestCloseTab).not.toHaveBeenCalled()
+    press(event => window.dispatchEvent(event), { key: 'w', code: 'KeyZ', with: 'Ctrl' })
+    expect(requestCloseTab).toHaveBeenCalledOnce()
+    stop()
   })
 
   it('splits the tabs and goes to the other pane without leaving the page', () => {

@@ -33,6 +33,16 @@ export function drop(event: Event): true {
   return true
 }
 
+// All commands go by the place of a key, so that they hold on a Russian layout. Where that gives another Latin
+// letter than on an English keyboard, as on a French one, the letter is meant.
+export function nameByLetter(event: KeyboardEvent): void {
+  const { code, key } = event
+  const meant = `Key${key.toUpperCase()}`
+  if (hasMod(event) && /^[a-z]$/i.test(key) && code !== meant) {
+    Object.defineProperty(event, 'code', { value: meant })
+  }
+}
+
 export function leadOutOfText(event: KeyboardEvent): void {
   const { shiftKey, target } = event
   const way = lastKey?.tabLeads

@@ -21,6 +21,7 @@ export function followKeysAndPresses(): () => void {
   }
 
   const beforeFocused = [
+    keys.nameByLetter,
     // Without a mouse there is no other way out of a text than Tab, right after an Escape.
     keys.leadOutOfText,
     // Whoever opens a page by two presses of a key, or holds it down, writes no line or blank into it.
