@@ -241,7 +241,8 @@ test('who presses a button of a dialog twice selects no word behind it', async (
   await page.mouse.click(x, y, { clickCount: 2 })
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await keyboard.type('!')
-  await expect(code).toHaveText(`${lines.replaceAll('\n', '')}!`)
+  // Lines above the window may not be drawn.
+  await expect(code).toHaveText(/^(many words )+!$/)
   // Nor does it close what the first press has opened.
   await button(page, 'Настройки').dblclick()
   await expect(page.getByRole('dialog')).toBeVisible()
