@@ -99,7 +99,7 @@ export const editorRows: Row[] = [
       ),
   },
   {
-    name: 'deleting from a table of 1,000 filtered rows to the end of the page, or undoing it',
+    name: 'deleting from a table of 1,000 filtered rows to the end of the page',
     against: 'what one waits for without wondering',
     aim: 1,
     measure: () =>
@@ -110,10 +110,26 @@ export const editorRows: Row[] = [
             await page.locator('td').first().click()
             await page.keyboard.press('Control+Shift+End')
             const busyMs = await longestTask(page, () => page.keyboard.press('Delete'))
-            return Math.max(
-              busyMs,
-              await longestTask(page, () => page.keyboard.press('Control+KeyZ')),
-            )
+            await page.keyboard.press('Control+KeyZ')
+            return busyMs
+          },
+          () => 1000,
+          3,
+        ),
+      ),
+  },
+  {
+    name: 'undoing the deletion of a table of 1,000 rows',
+    against: 'what one waits for without wondering',
+    aim: 1,
+    measure: () =>
+      onEditor(longTable(), page =>
+        compare(
+          async () => {
+            await page.locator('td').first().click()
+            for (let press = 0; press < 3; press++) await page.keyboard.press('Control+KeyA')
+            await page.keyboard.press('Delete')
+            return longestTask(page, () => page.keyboard.press('Control+KeyZ'))
           },
           () => 1000,
           3,
