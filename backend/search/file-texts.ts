@@ -101,7 +101,7 @@ class Reading {
     for (;;) {
       if (this.isClosed) return
       enterNames(store)
-      const file = unreadFile(this.context)
+      const file = unreadFile(store)
       if (!file) return
       const text = await this.read(file)
       // The first part comes last: with it the file counts as read.
@@ -162,15 +162,12 @@ function enterNames(store: Store): void {
 
 // The newest first: it is what the user has just attached. The content of one from another device can come
 // later.
-function unreadFile({ blobs, store }: ContentNeeds): FileRow | undefined {
-  const unread = store
-    .sql(
-      `SELECT files.* FROM files JOIN file_texts ON file_id = files.id AND part = 0
-       WHERE files.hash IS NOT NULL AND file_texts.hash IS NOT files.hash ORDER BY files.row DESC`,
-    )
-    .iterate() as Iterable<FileRow & { hash: string }>
-  for (const file of unread) if (blobs.has(file.hash)) return file
-  return undefined
+function unreadFile(store: Store): FileRow | undefined {
+  return store.get<FileRow>(
+    `SELECT files.* FROM files JOIN file_texts ON file_id = files.id AND part = 0
+     WHERE files.hash IN (SELECT hash FROM blobs) AND file_texts.hash IS NOT files.hash
+     ORDER BY files.row DESC LIMIT 1`,
+  )
 }
 
 function enterPart(store: Store, { id, name, hash }: FileRow, part: number, text: string): void {

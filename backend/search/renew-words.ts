@@ -11,7 +11,7 @@ const LAST_ITEM_KEY = 'last-item-to-renew'
 const FILES_KEY = 'file-words-to-renew'
 // Marks on Latin letters, and signs and figures that nobody types. ё was always found as е.
 const HELD_OTHERWISE =
-  /[\u0300-\u036f]|[\u00ad\u00c0-\u024f\u1e00-\u1eff\u200b\u2060\ufeff]|[²³¹⁰⁴-⁹₀-₉]/
+  /[\u0300-\u036f]|[\u00ad²³¹\u00c0-\u024f\u1e00-\u1eff\u200b\u2060⁰⁴-⁹₀-₉\ufeff]/
 
 export async function renewWords(store: Store, isStopped: () => boolean): Promise<void> {
   for (const row of JSON.parse(markOf(store, ITEMS_KEY) ?? '[]') as number[]) {

@@ -377,12 +377,13 @@ describe('attached files', () => {
 
   it('are read once their content has come from another device', async () => {
     const id = add('Поездка')
-    const isHere = vi.spyOn(BlobFiles.prototype, 'has').mockReturnValue(false)
     const content = vi.spyOn(BlobFiles.prototype, 'open').mockResolvedValue(null)
     await attach(id, 'a.txt', 'Казань')
+    const blobs = app.store.all<{ hash: string }>('SELECT hash FROM blobs')
+    app.store.run('DELETE FROM blobs')
     await sleep(1000)
-    isHere.mockRestore()
     content.mockRestore()
+    for (const { hash } of blobs) app.store.run('INSERT INTO blobs (hash) VALUES (?)', hash)
     await attach(id, 'b.txt', 'Тверь')
     await expect.poll(() => titles('казань')).toEqual(['Поездка'])
   })

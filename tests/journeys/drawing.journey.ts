@@ -312,12 +312,7 @@ test('a look at another page leaves all steps to undo, and dropped pictures are 
 
   await page.getByRole('button', { name: 'Увеличить' }).click()
   await standsStill(page)
-  const seen = await drawnColumns(page)
-  await page.locator('[data-workspace-tab]').first().click()
-  await expect(page.locator('.ProseMirror')).toBeFocused()
-  await page.locator('[data-workspace-tab]').last().click()
-  await readyCanvas(page)
-  await expect.poll(() => drawnColumns(page)).toEqual(seen)
+  await lookAtAnotherPage(page)
   await page.getByRole('button', { name: 'Шаг вперед' }).click()
   await expect.poll(widths).toEqual([60, 80, 90, 60])
   await page.keyboard.press('Control+KeyZ')
@@ -370,12 +365,7 @@ test('a pen writes with the hand on the screen, and goes on writing after a look
   await lift()
   await expect.poll(widths).toEqual([240, 240])
 
-  const seen = await drawnColumns(page)
-  await page.locator('[data-workspace-tab]').first().click()
-  await expect(page.locator('.ProseMirror')).toBeFocused()
-  await page.locator('[data-workspace-tab]').last().click()
-  await readyCanvas(page)
-  await expect.poll(() => drawnColumns(page)).toEqual(seen)
+  await lookAtAnotherPage(page)
   await write(80)
   await expect.poll(widths).toEqual([240, 240, 240])
 })
@@ -518,6 +508,16 @@ async function bringPictures(page: Page, how: 'drop' | 'paste', ...widths: numbe
 }
 
 // Where the text stands: the box is on the left.
+// The drawing looks as before then.
+async function lookAtAnotherPage(page: Page): Promise<void> {
+  const seen = await drawnColumns(page)
+  await page.locator('[data-workspace-tab]').first().click()
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+  await page.locator('[data-workspace-tab]').last().click()
+  await readyCanvas(page)
+  await expect.poll(() => drawnColumns(page)).toEqual(seen)
+}
+
 async function hasInkOnTheRight(page: Page, png: Buffer): Promise<boolean> {
   return page.evaluate(async base64 => {
     const bytes = Uint8Array.from(atob(base64), char => char.charCodeAt(0))

@@ -68,8 +68,6 @@ function withCharset(headers: string, charset: string): string {
 const WITHOUT_LETTERS =
   /charset="?(?:us-ascii|ascii|iso-8859-1|latin1|windows-1252|unknown-8bit|x-unknown)\b"?/i
 
-// Node 20 takes windows-1252 for Latin-1, which has control signs in the place of quotes, dashes and
-// the euro.
 function withSigns<Part>(part: Part): Part {
   // Each part keeps its form.
   if (typeof part === 'string') return withWesternSigns(part) as Part

@@ -17,7 +17,7 @@ import { countUnwritten } from './unwritten'
 const SMALL_SEGMENT_BYTES = 1024 * 1024
 const MAX_SMALL_SEGMENTS = 50
 
-// W7. What takes a drawing with its pictures as long to go up as this would.
+// W7. Of a longer record, as a drawing with its pictures, no more goes up than so much.
 const LONG_BYTES = 1024 * 1024
 const LONG_BYTES_A_SECOND = 100 * 1024
 
@@ -37,20 +37,19 @@ export async function writeLog(exchange: Exchange, evenIfNothing: boolean): Prom
   const { store, storage, randomId } = exchange
   if (!evenIfNothing && !hasMarks(store)) return
   const node = ownNode(store)
+  const resting = [...exchange.resting].flatMap(([id, until]) =>
+    until > performance.now() ? [id] : [],
+  )
   const { last, stamp, used } = store.write(() => {
     markSparseSegments(store, node)
     return {
       last: lastMark(store),
       stamp: lastStamp(store),
-      used: segmentsInUse(store, node),
+      used: segmentsInUse(store, node, resting),
     }
   })
 
   const written: WrittenSegment[] = []
-  const resting = [...exchange.resting].flatMap(([id, until]) =>
-    until > performance.now() ? [id] : [],
-  )
-  for (const segment of segmentsOf(store, resting)) used.add(segment)
   const marked = markedSegments(localOf(exchange), last, resting, segment => used.add(segment))
   let writing = Promise.resolve()
   try {
@@ -113,21 +112,14 @@ export function markSegment(store: Store, node: string, segment: string): void {
   markRecords(store, 'home = ? AND segment = ? AND mark IS NULL', node, segment)
 }
 
-function segmentsOf(store: Store, records: readonly string[]): string[] {
-  const rows = store.all<{ segment: string }>(
-    `SELECT segment FROM sync_records
-     WHERE id IN (SELECT value FROM json_each(?)) AND segment IS NOT NULL`,
-    JSON.stringify(records),
-  )
-  return rows.map(({ segment }) => segment)
-}
-
-function segmentsInUse(store: Store, node: string): Set<string> {
+// What rests stands as it last went up.
+function segmentsInUse(store: Store, node: string, resting: readonly string[]): Set<string> {
   const rows = store.all<{ name: string }>(
     `SELECT name FROM sync_own_segments
      WHERE unnamed_since IS NULL AND EXISTS
-       (SELECT 1 FROM sync_records WHERE home = ? AND segment = name AND mark IS NULL)`,
-    node,
+       (SELECT 1 FROM sync_records WHERE home = ? AND segment = name
+          AND (mark IS NULL OR id IN (SELECT value FROM json_each(?))))`,
+    ...[node, JSON.stringify(resting)],
   )
   return new Set(rows.map(({ name }) => name))
 }

@@ -95,8 +95,8 @@ export function keepUndoSteps(
     const body = readBody()
     if (body === null) return
     const { undoStack, redoStack } = history
-    const { scrollX, scrollY, zoom, width, height, ...state } = api.getAppState()
-    const { activeTool, penMode, penDetected } = state
+    const state = api.getAppState()
+    const { scrollX, scrollY, zoom, width, height, activeTool, penMode, penDetected } = state
     left.set(itemId, {
       ...{ undoStack: [...undoStack], redoStack: [...redoStack], body },
       view: { scrollX, scrollY, zoom, width, height, activeTool, penMode, penDetected },

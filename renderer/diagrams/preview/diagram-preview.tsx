@@ -35,8 +35,8 @@ export function DiagramPreview({ body, onOpen }: DiagramPreviewProps) {
       className="size-full overflow-hidden"
       {...{ [DOM_TIP_ATTR]: onOpen && t('diagramEmbed.openHint') }}
       onDoubleClick={({ target }) => target instanceof HTMLCanvasElement && onOpen?.()}
+      // The page scrolls on over it. With Ctrl the wheel zooms.
       onPointerDownCapture={event => event.pointerType === 'touch' && event.stopPropagation()}
-      // The page scrolls on over it. With Ctrl it zooms.
       onWheelCapture={event => {
         if (!event.ctrlKey && !event.metaKey) event.stopPropagation()
       }}

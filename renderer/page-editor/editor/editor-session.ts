@@ -191,7 +191,7 @@ export class EditorSession {
         beforeinput: (view, event) => {
           // What is dropped into a field of the window, as the title, would leave the page, and a picture
           // be gone.
-          if (event.inputType === 'deleteByDrag') event.preventDefault()
+          if (event.inputType === 'deleteByDrag') return event.preventDefault()
           // An emoji panel and dictation press no key.
           readLateCaret(view)
           this.input = { type: event.inputType || 'insertText', data: event.data }
