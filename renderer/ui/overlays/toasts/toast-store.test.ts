@@ -118,6 +118,12 @@ it('makes room for a new toast by the one that is missed least, and winds it up'
   logged.mockRestore()
 })
 
+it('keeps what waits to be read when many others come', () => {
+  push('Текст уступил', 'info', { actions: [undo], durationMs: 2 ** 31 - 1 })
+  for (let n = 0; n < TOAST_MAX_VISIBLE; n++) push(`Удалено ${n}`, 'info', { actions: [undo] })
+  expect(shown().map(toast => toast.message)).toContain('Текст уступил')
+})
+
 describe('the band', () => {
   const area = { left: 280, top: 40, bottom: 800, width: 1000, height: 760 }
   const bar = (top: number, bottom: number, width = 600) => ({

@@ -156,10 +156,15 @@ function toastDuration(level: ToastLevel, variant: ToastVariant): number {
 }
 
 // Gives way first what the user loses least with: a note before a failure, both
-// before a toast that offers something; of equals the oldest.
+// before a toast that offers something; of equals the one that would go first anyway.
 function pickVictim(toasts: readonly Toast[]): Toast | undefined {
   const weight = (toast: Toast) => (toast.actions?.length ? 2 : hasDismissButton(toast) ? 1 : 0)
-  return [...toasts].sort((a, b) => weight(a) - weight(b))[0]
+  return [...toasts].sort((a, b) => weight(a) - weight(b) || timeLeft(a) - timeLeft(b))[0]
+}
+
+function timeLeft({ id }: Toast): number {
+  const { timer = null, remaining = 0, startedAt = 0 } = countdowns.get(id) ?? {}
+  return timer === null ? remaining : startedAt + remaining - now()
 }
 
 // What passes by itself needs no button.
