@@ -4,22 +4,26 @@ import { endOfTag, INLINE_TAGS, nameOfTag } from '../text/html-tags'
 
 type Version = Pick<ItemVersion, 'item_type' | 'body' | 'snapshot'>
 
-// What stands before an entry of a list and between the cells of a row.
+// What stands before an entry of a list, between the cells of a row and for a picture or drawing.
 interface Marks {
   entry: string
   cell: string
+  picture: string
 }
 
 // Of a document a line for each paragraph, entry or row, of all else the body as it stands.
-export function bodyToPlainText(version: Version, marks: Marks = { entry: '', cell: ' ' }) {
+export function bodyToPlainText(
+  version: Version,
+  marks: Marks = { entry: '', cell: ' ', picture: '' },
+) {
   const body = version.body ?? ''
   const isDocument = version.item_type !== 'diagram' && version.snapshot?.body_format !== 'text'
   return isDocument ? htmlToPlainText(body, marks) : body
 }
 
-// For a reader who compares it: lists and tables show as such.
+// For a reader who compares it: lists, tables and pictures show as such.
 export function bodyToComparedText(version: Version): string {
-  return bodyToPlainText(version, { entry: '• ', cell: ' │ ' })
+  return bodyToPlainText(version, { entry: '• ', cell: ' │ ', picture: '▣ ' })
 }
 
 function htmlToPlainText(html: string, marks: Marks): string {
@@ -57,7 +61,9 @@ function htmlToPlainText(html: string, marks: Marks): string {
     }
     const isClosing = html[open + 1] === '/'
     if (name === 'tr') isInCell = false
-    add(textOfTag(name, html.slice(open, end)))
+    const tag = html.slice(open, end)
+    if (marks.picture && PICTURE.test(tag)) add(`\n${marks.picture}${ALT.exec(tag)?.[1] ?? ''}\n`)
+    else add(textOfTag(name, tag))
     if (name === 'ul' || name === 'ol') depth += isClosing ? -1 : 1
     if (name === 'li') mark = isClosing || !marks.entry ? '' : marks.entry.padStart(2 * depth)
     if (!isClosing && name && CELLS.has(name)) {
@@ -73,6 +79,8 @@ function htmlToPlainText(html: string, marks: Marks): string {
 
 const HIDDEN: ReadonlySet<string> = new Set(['script', 'style'])
 const CELLS: ReadonlySet<string> = new Set(['td', 'th'])
+const PICTURE = /\sdata-(?:attachment|diagram|page)-id=/
+const ALT = /\salt="([^"]*)"/
 // An entry that has one needs no other mark.
 const CHECKBOX = /^\[[x ]\] /
 
