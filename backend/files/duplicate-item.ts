@@ -10,10 +10,16 @@ import { linkingIds } from '../items/links'
 import { noSchedule } from '../items/moves'
 import { reorderBoard, reorderSidebar } from '../items/order'
 import { findItem, type ItemRow, readBody, readItem, requireItem } from '../items/rows'
-import { insertItem } from '../items/write'
+import { insertItem, type NewItem } from '../items/write'
 import { copyFiles } from './records'
 
-export function duplicateItem(context: Basis, id: string, schedule?: ScheduleSetPayload): Item {
+// With a place it stands there, not behind its original.
+export function duplicateItem(
+  context: Basis,
+  id: string,
+  schedule?: ScheduleSetPayload,
+  place?: Place,
+): Item {
   const original = requireItem(context.store, id)
   if (original.locked) {
     throw new UserError('refusal.lockedCopy')
@@ -24,30 +30,35 @@ export function duplicateItem(context: Basis, id: string, schedule?: ScheduleSet
       ...(schedule ? { ...noSchedule, ...schedule } : shownSchedule(context, original)),
       type: original.type,
       title: copyTitle(context, original.title),
-      body: withOwnDrawings(context, id),
+      body: withOwnDrawings(context, readBody(context.store, id)),
+      ...place,
     })
     copyFiles(context.store, id, copy.id)
-    placeBehind(context, original, copy)
-    context.emit('items:changed', { projectId: original.project_id })
+    if (!place) placeBehind(context, original, copy)
+    context.emit('items:changed', { projectId: copy.project_id })
     return readItem(context, copy.id)
   })
 }
 
-// A sketch that this page alone shows belongs to it: drawn on in the copy, it must stay in the original as
-// it was. A plan that several pages show is one for the copy, too.
-function withOwnDrawings(context: Basis, id: string): string {
+// For the text of a copy. A sketch that one page alone shows belongs to it: drawn on in the copy, it must stay
+// in the original as it was. A plan that several pages show is one for the copy, too.
+export function withOwnDrawings(context: Basis, body: string, place?: Place): string {
   const { store } = context
-  const body = readBody(store, id)
   const shown = new Set(
     Array.from(body.matchAll(/ data-diagram-id="(d_\w+)"/g), ([, found = '']) => found),
   )
   return [...shown].reduce((copied, drawing) => {
     const row = findItem(store, drawing)
-    const isOwn = linkingIds(store, drawing).every(page => page === id)
+    const isOwn = linkingIds(store, drawing).length <= 1
     if (!row || row.locked || !isOwn) return copied
-    return copied.replaceAll(`"${drawing}"`, `"${duplicateItem(context, drawing).id}"`)
+    return copied.replaceAll(
+      `"${drawing}"`,
+      `"${duplicateItem(context, drawing, undefined, place).id}"`,
+    )
   }, body)
 }
+
+type Place = Pick<NewItem, 'project_id' | 'sidebar_folder_id'>
 
 // The copy of a series doesn't repeat: it has the day that the original shows, not its very first one.
 function shownSchedule({ now }: Basis, { all_day, ...item }: ItemRow): SchedulePatch {

@@ -5,7 +5,7 @@ import type { Cleaner } from '../attachments/cleaner'
 import { emptyTrash, purgeAtOnce } from '../attachments/purge-at-once'
 import type { Basis, HandlersOf } from '../basis'
 import { CodedRefusal, UserError } from '../errors'
-import { duplicateItem } from '../files/duplicate-item'
+import { duplicateItem, withOwnDrawings } from '../files/duplicate-item'
 import { boardsOf, remainingColumn } from '../kanban/boards'
 import { lockItem, unlockItem } from '../page-locks/page-locks'
 import type { ContentMap } from '../store/content-map'
@@ -46,7 +46,13 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
     return row ? toItem(context, row) : null
   },
 
-  'items:create': (payload, context) => createItem(context, payload),
+  'items:create': ({ from_template, ...item }, context) => {
+    const { body, project_id, sidebar_folder_id } = item
+    if (from_template && body) {
+      item.body = withOwnDrawings(context, body, { project_id, sidebar_folder_id })
+    }
+    return createItem(context, item)
+  },
 
   'items:update': (
     { id, began, began_from, began_text, body_end, left, ...all },

@@ -339,6 +339,18 @@ it('gives a copy its own of each drawing that its original alone shows', () => {
   expect(reread(offer.id)?.body).toBe(shown(sketch, plan))
 })
 
+it('gives each page made from a template its own drawings, beside it', () => {
+  const sketch = page({ type: 'diagram', title: 'Эскиз', body: '' }).id
+  const body = `<div class="note-diagram-embed" data-diagram-id="${sketch}"></div>`
+  page({ title: 'Образец', body })
+  const other = app.invoke('projects:create', { name: 'Заказы' }).id
+  const wanted = { type: 'note', title: 'Заказ', project_id: other, body } as const
+  const made = [1, 2].map(() => app.invoke('items:create', { ...wanted, from_template: true }))
+  const shown = made.flatMap(({ links = [] }) => links)
+  expect(new Set([sketch, ...shown]).size).toBe(3)
+  expect(shown.map(id => reread(id)?.project_id)).toEqual([other, other])
+})
+
 it('gives the copy of a series the day that its card shows', () => {
   const { id } = page({ due_date: '2026-02-02' })
   app.invoke('items:update', { id, recurrence: 'weekly' })

@@ -52,7 +52,10 @@ export const itemChannels = {
       .optional(),
   ).answers<ItemSummary[]>(),
   'items:get': request(one).answers<Item | null>(),
-  'items:create': request(ItemCreatePayload).answers<Item>(),
+  // The drawings of a template stay as they are: the page gets copies.
+  'items:create': request(
+    ItemCreatePayload.extend({ from_template: z.boolean().optional() }),
+  ).answers<Item>(),
   'items:update': request(ItemUpdatePayload).answers<Item>(),
   'items:update-many': request(BulkUpdatePayload).answers<Item[]>(),
   'items:move': request(z.object({ id: CappedItemId, status: CappedColumnId })).answers<Item>(),

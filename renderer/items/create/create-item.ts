@@ -45,6 +45,8 @@ export interface CreateOptions {
   // A page that keeps its text as it is typed.
   bodyFormat?: 'text' | undefined
   templateBody?: string | undefined
+  // One of the user's own.
+  isTemplate?: boolean
   // It is to be read first. On any other page one goes on at the end of what it begins with.
   opensAtTop?: boolean
   // The editors are written already, or hold nothing that matters here.
@@ -370,6 +372,7 @@ function newItem(
         ...common,
         ...place,
         ...(options.bodyFormat === 'text' && { body_format: 'text' }),
+        ...(options.isTemplate && { from_template: true }),
         prepend_note_date: false,
         body: templateBody,
       }

@@ -117,7 +117,11 @@ export function TitlebarCreateMenu({ projects, folders }: TitlebarCreateMenuProp
           <MenuItem
             key={template.id}
             label={template.name}
-            onSelect={createPage({ templateBody: template.body, opensAtTop: true })}
+            onSelect={createPage({
+              templateBody: template.body,
+              isTemplate: true,
+              opensAtTop: true,
+            })}
           />
         ))}
         {(templates.length > 0 || loadFailed) && (
