@@ -650,6 +650,7 @@ it('brings one e-mail into a project, with nothing in it that loads or runs', as
     '',
     '<style>p{}</style><table><caption>Итог</caption><tr><td><p style="color:#000">Привет <a href="javascript:alert(1)">x</a></p>' +
       '<img src="cid:pic"><img src="https://tracker.example/x.png" data-attachment-id="1">' +
+      `<img src="data:image/png;base64,${PNG.toString('base64')}">` +
       '<div class="note-file-chip" data-file-id="a_1">y</div></td></tr></table><script>alert(1)</script>',
     '--r',
     'Content-Type: image/png; name="a.png"',
@@ -672,7 +673,7 @@ it('brings one e-mail into a project, with nothing in it that loads or runs', as
   const { projectId } = app
   await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
   expect(bodyOf(pagesOf(projectId).Смета)).toMatch(
-    /^<p>От: Анна &lt;anna@example.org&gt;<br>Кому: ivan@example.org<br>Дата: [456] февраля 2024[^<]*<\/p><p>Итог<\/p><p>Привет x<\/p><figure class="note-img-figure"><img><\/figure><p>y<\/p>\[smeta 1-2.pdf\]$/,
+    /^<p>От: Анна &lt;anna@example.org&gt;<br>Кому: ivan@example.org<br>Дата: [456] февраля 2024[^<]*<\/p><p>Итог<\/p><p>Привет x<\/p>(?:<figure class="note-img-figure"><img><\/figure>){2}<p>y<\/p>\[smeta 1-2.pdf\]$/,
   )
   app.clock.pass(11 * 60 * 1000)
   const late = app.invoke('import:run-eml', { runToken: offer.runToken, projectId })

@@ -48,7 +48,7 @@ export class EmlReader implements SourceReader {
     const [{ itemId } = { itemId: '' }] = items.values()
     const contents = new ContentStore(this.source.incoming)
     const files: ReadFile[] = []
-    const shown = new Map<Attachment, StoredContent>()
+    const shown = new Set<Attachment>()
     const chips: string[] = []
     const stored: [Attachment, StoredContent][] = []
     for (const attachment of mail.attachments) {
@@ -71,19 +71,26 @@ export class EmlReader implements SourceReader {
       body = parse(text)
       stripOutside(body, new Set(['src', 'alt']))
       // Some e-mails say everything in plain text, beside an empty page.
-      if (body.textContent?.trim() || body.querySelector('img[src^="cid:" i]')) break
+      if (
+        body.textContent?.trim() ||
+        body.querySelector('img:is([src^="cid:" i], [src^="data:" i])')
+      )
+        break
     }
     for (const image of body.querySelectorAll('img')) {
-      const name = /^cid:(.*)$/i.exec(image.getAttribute('src') ?? '')?.[1]
-      const [attachment, content] =
+      const source = image.getAttribute('src') ?? ''
+      const name = /^cid:(.*)$/i.exec(source)?.[1]
+      const written = /^data:image\/[^,]*;base64,(.*)$/is.exec(source)?.[1]
+      const [attachment, attached] =
         stored.find(([{ contentId }]) => name && contentId === `<${decoded(name)}>`) ?? []
-      if (!attachment || !content?.pictureMime) {
+      const content = written ? await contents.add([Buffer.from(written, 'base64')]) : attached
+      if (!content?.pictureMime) {
         // Many buttons are pictures that say in words what they lead to.
         const button = image.closest('a[href]') && image.getAttribute('alt')
         image.replaceWith(drawnText(image) ?? button ?? '')
         continue
       }
-      shown.set(attachment, content)
+      if (attachment) shown.add(attachment)
       const url = attachmentUrl(itemId, attachmentFilenameFor(content.hash, content.pictureMime))
       image.replaceWith(figureOf(body, url, content.hash, image.getAttribute('alt') ?? ''))
     }
