@@ -103,6 +103,15 @@ export function goToEndOf(line: HTMLElement): void {
   getSelection()?.collapse(text, text.textContent?.length)
 }
 
+// From a title or caption into the text. By Tab the browser would go to a button, and the next words
+// be lost there. Right after an Escape it still does, as from the text.
+export function leadsOn(event: KeyboardEvent): boolean {
+  const { ctrlKey, key, shiftKey } = event
+  const isTab = key === 'Tab' && !ctrlKey
+  if (isTab) event.preventDefault()
+  return key === 'Enter' || (isTab && !shiftKey)
+}
+
 // The browser would select the whole page, and the next letter replace it.
 export function selectWholeLine(line: HTMLElement, event: KeyboardEvent): boolean {
   if (event.code !== 'KeyA' || !(event.ctrlKey || event.metaKey)) return false

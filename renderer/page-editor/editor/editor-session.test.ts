@@ -1455,6 +1455,20 @@ it('brings back nothing that stands there again', () => {
 })
 
 it.each([
+  ['title of a section', '.note-section-title', sectionNamed, '<p>!а'],
+  ['caption of a picture', 'figcaption', pictureNamed, '<p>!б'],
+])('Tab leads on from the %s into the text', (_name, selector, withName, after) => {
+  const { view } = open(withName('Имя'))
+  caretAt('б')
+  for (const shiftKey of [true, false]) {
+    const tab = new KeyboardEvent('keydown', { key: 'Tab', shiftKey, cancelable: true })
+    expect(view.dom.querySelector(selector)?.dispatchEvent(tab)).toBe(false)
+    type('!')
+  }
+  expect(session?.getValue()).toContain(after)
+})
+
+it.each([
   ['.cm-content', 'code_block'],
   ['.note-img-caption', 'image_figure'],
   ['.note-section-title', 'section'],

@@ -8,7 +8,7 @@ import { describeRemoteOrigin } from '../../workspace'
 import { arrivedAttrs } from '../arriving/left-pages'
 import { type PictureOutcome, pictureArrival } from '../arriving/pictures'
 import { lineBesideBlockTr } from '../core/document-rules'
-import { bringCaretToFocus, selectWholeLine } from '../core/own-carets'
+import { bringCaretToFocus, leadsOn, selectWholeLine } from '../core/own-carets'
 import { NOTE_CODE_MIRROR_TR, PENDING_IMAGE_TR } from '../core/transaction-metas'
 import { onHistory, undoInPage } from '../history/undo-in-page'
 import { clampImageWidth, maxImageWidth, textWidth, turnedBox } from './image-size'
@@ -284,17 +284,16 @@ export class ImageFigureView implements NodeView {
       event.stopPropagation()
       return
     }
-    if (selectWholeLine(caption, event)) return
+    if (event.isComposing || selectWholeLine(caption, event)) return
     const pos = this.getPos()
-    const isEnd = event.key === 'Enter' || event.key === 'Escape'
-    if (!isEnd || event.isComposing || pos === undefined) return
+    const isLeadingOn = leadsOn(event)
+    if (!(isLeadingOn || event.key === 'Escape') || pos === undefined) return
     event.preventDefault()
     event.stopPropagation()
     const { state } = this.view
-    const tr =
-      event.key === 'Enter'
-        ? lineBesideBlockTr(state, pos, 1)
-        : state.tr.setSelection(NodeSelection.create(state.doc, pos))
+    const tr = isLeadingOn
+      ? lineBesideBlockTr(state, pos, 1)
+      : state.tr.setSelection(NodeSelection.create(state.doc, pos))
     this.view.focus()
     if (tr) this.view.dispatch(tr)
   }

@@ -9,6 +9,7 @@ import {
   bringCaretToFocus,
   goOnInText,
   goToEndOf,
+  leadsOn,
   selectWholeLine,
 } from '../../core/own-carets'
 import { NOTE_CODE_MIRROR_TR } from '../../core/transaction-metas'
@@ -145,7 +146,7 @@ export class SectionView implements NodeView {
     if (event.isComposing) return
     if (undoInPage(this.view, event)) {
       event.preventDefault()
-    } else if (!selectWholeLine(this.title, event) && event.key === 'Enter') {
+    } else if (!selectWholeLine(this.title, event) && leadsOn(event)) {
       event.preventDefault()
       this.goToText()
     } else if (event.key === 'ArrowUp' && this.getPos() === 0) {
