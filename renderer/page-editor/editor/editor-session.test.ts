@@ -416,6 +416,20 @@ describe('undo', () => {
     expect(session?.getValue()).toBe(value.replaceAll('plaintext', 'sql'))
   })
 
+  it.each([
+    ['section', sectionNamed('Имя').replace('false', 'true')],
+    ['block of code', '<div class="note-code-block" data-source="а" data-collapsed="true"></div>'],
+  ])('leads forward again, though one has opened a folded %s meanwhile', (_name, fold) => {
+    open(`${fold}<p>план</p>`)
+    caretAt('план')
+    type(' раз два')
+    session?.undo()
+    const { view } = session!
+    view.dispatch(view.state.tr.setNodeAttribute(0, 'collapsed', false))
+    session?.redo()
+    expect(session?.getValue()).toContain('<p>план раз два</p>')
+  })
+
   it('is there after the tab was closed, and after a restart', async () => {
     const cache = memoryCache()
     open('<p>старое</p>', cache)

@@ -1,5 +1,6 @@
 import type { EditorState, Selection, Transaction } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
+import { AttrStep, type Step } from 'prosemirror-transform'
 import {
   ADDED_SIGNS_TR,
   ANCHOR_ASSIGN_TR,
@@ -93,7 +94,9 @@ export function createNoteHistoryRecorder(
         engine.amend({ ...change, ...added, key: null })
         return
       }
-      if (BACKGROUND_METAS.some(meta => root.getMeta(meta))) {
+      // Whoever looks into a fold can still redo what was undone.
+      const isLook = engine.canRedo() && steps.every(isFolding)
+      if (isLook || BACKGROUND_METAS.some(meta => root.getMeta(meta))) {
         engine.amend({ ...change, key: null })
         return
       }
@@ -130,6 +133,10 @@ export function createNoteHistoryRecorder(
       pasteKey = null
     },
   }
+}
+
+function isFolding(step: Step): boolean {
+  return step instanceof AttrStep && step.attr === 'collapsed'
 }
 
 // Signs that turned into something as they were typed: undo first gives them back as they were.
