@@ -151,6 +151,7 @@ describe('typing', () => {
       open(`<p>до</p>${block}<p>после</p>`)
       caretAt('до')
       press('Delete')
+      press('Delete', { repeat: true })
       expect(session?.view.state.selection).toBeInstanceOf(NodeSelection)
       press('Delete')
       expect(session?.getValue()).toBe('<p>до</p><p>после</p>')

@@ -15,10 +15,13 @@ import { lineBesideBlockTr, replaceNodeSelectionWithCaret } from '../core/docume
 export function typeOverBlocksPlugin(): Plugin {
   return new Plugin({
     props: {
+      // Held a moment too long, the key that has selected a block would delete it, too.
+      handleKeyDown: ({ state }, { key, repeat }) =>
+        repeat && (key === 'Backspace' || key === 'Delete') && isBlock(state.selection),
       // Arrows select a picture on their way. A letter goes behind it, not into its place.
       handleTextInput(view, _from, _to, text) {
         const { selection, tr } = view.state
-        const isOnBlock = selection instanceof NodeSelection && selection.node.isBlock
+        const isOnBlock = isBlock(selection)
         if (isOnBlock) {
           const behind = lineBesideBlockTr(view.state, selection.from, 1)
           const caret = behind ?? replaceNodeSelectionWithCaret(tr)
@@ -50,6 +53,10 @@ export function typeOverBlocksPlugin(): Plugin {
       },
     },
   })
+}
+
+function isBlock(selection: Selection): boolean {
+  return selection instanceof NodeSelection && selection.node.isBlock
 }
 
 function isInOneBlock(selection: Selection): boolean {
