@@ -16,6 +16,7 @@ import {
   zelkoraLinkAttrsForItem,
 } from '../links/link-ranges'
 import { anchorTargetFromSelection } from '../navigation/anchor-reveal'
+import { copyTableAs, exportTableXlsx } from '../tables/commands/table-actions'
 import { setTextColor } from '../toolbar/formatting'
 import type { EditorSession } from './editor-session'
 import { collectNoteStats } from './note-stats'
@@ -791,6 +792,24 @@ describe('cells and the clipboard', () => {
     view.dom.dispatchEvent(Object.assign(new Event(kind, { cancelable: true }), { clipboardData }))
     const { firstChild } = open(data.get('text/html') ?? '').view.state.doc
     expect([firstChild?.textContent, firstChild?.attrs.filters]).toEqual([text, filters])
+  })
+
+  it('a filtered table goes to other programs as it is shown', async () => {
+    openTable(`data-table-filter="true" data-note-filters='["!2.400"]'`, [
+      ['x'],
+      ['2.400,50'],
+      ['1.250'],
+    ])
+    const writeText = vi.fn()
+    const invoke = vi.fn()
+    vi.stubGlobal('navigator', { clipboard: { writeText } })
+    vi.stubGlobal('api', { invoke })
+    await copyTableAs(session!, 'csv', 0)
+    await exportTableXlsx(session!, 0)
+    vi.unstubAllGlobals()
+    expect(writeText).toHaveBeenCalledWith('x\r\n1.250')
+    const rows = [['x'], [{ value: 1250, format: '#,##0' }]]
+    expect(invoke.mock.lastCall?.[1].sheets).toEqual([{ name: 'x', rows, merges: [] }])
   })
 
   it.each([

@@ -1,4 +1,4 @@
-import type { Node } from 'prosemirror-model'
+import { Fragment, type Node } from 'prosemirror-model'
 import { Selection } from 'prosemirror-state'
 import { canonicalizeNoteDocForPersist } from '../../../../shared/editor/canonical'
 import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
@@ -7,6 +7,7 @@ import { invoke, translateCached, useToastStore } from '../../../ui'
 import type { EditorSession } from '../../editor/editor-session'
 import { createPageOf, cutTitle } from '../../page/extract-to-page'
 import { rememberExtracted } from '../../page/extracted-pages'
+import { shownRows } from '../contents/filter-plugin'
 import { isNoteTable } from '../contents/table-attrs'
 import { tableInfoAtPos, tablesIn } from '../contents/table-place'
 import {
@@ -17,7 +18,8 @@ import {
   tableToXlsxSheet,
 } from '../contents/table-text'
 
-// A table leaves the page: as text, as a file, as a page of its own.
+// A table leaves the page: as text or as a file, without the rows that a filter hides, or whole as a page
+// of its own.
 
 type TextForm = 'markdown' | 'csv' | 'tsv'
 
@@ -42,9 +44,11 @@ export async function copyTableAs(
 ): Promise<void> {
   const place = tableInfoAtPos(view.state.doc, tablePos)
   if (!place) return
+  const { table } = place
   const { write, done } = TEXT_FORMS[form]
+  const rows = shownRows(view.state, place).map(row => table.child(row))
   try {
-    await navigator.clipboard.writeText(write(place.table))
+    await navigator.clipboard.writeText(write(table.copy(Fragment.from(rows))))
     tell(done, 'info')
   } catch {
     tell('richEditor.tableCopyFailed', 'error')
@@ -57,10 +61,13 @@ export async function exportTableXlsx({ view }: EditorSession, tablePos: number)
   const name = deriveTableTitle(place.table)
   const base = name.replace(/[\\/:*?"<>|]+/g, ' ').trim()
   const fileName = base || translateCached('richEditor.tableFilenameFallback')
+  // Its numbers are read among all of their column.
+  const { rows, merges } = tableToXlsxSheet(place.table)
+  const shown = shownRows(view.state, place).flatMap(row => [rows[row] ?? []])
   try {
     const written = await invoke('export:xlsx', {
       suggestedName: `${fileName}.xlsx`,
-      sheets: [{ name, ...tableToXlsxSheet(place.table) }],
+      sheets: [{ name, rows: shown, merges }],
     })
     if (written) tell('richEditor.exported', 'info', { path: written.destPath })
   } catch {
