@@ -35,7 +35,8 @@ export interface NoteSearchOutcome {
   tooLong?: true
   // A plain text can stand for what is sought.
   replaceable: boolean
-  // Found too, but left out where one replaces: the names of files, words that are half bold.
+  // Found too, but left out where one replaces: the names of files, words that are half bold, rows
+  // that a filter hides.
   others: number
 }
 

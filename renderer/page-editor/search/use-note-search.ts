@@ -79,7 +79,8 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       if (!found?.replaceable) return searchNote(doc, query, flags, cap)
       // Nor does he mean rows that a filter hides.
       const isShown = ({ from }: NoteMatch) => hiddenRows(view.state, { from, to: from }).size === 0
-      return { ...found, matches: found.matches.filter(isShown) }
+      const matches = found.matches.filter(isShown)
+      return { ...found, matches, others: found.others + found.matches.length - matches.length }
     },
     [view, query, flags],
   )
