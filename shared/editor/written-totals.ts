@@ -2,7 +2,7 @@ import { decodeHtmlEntities } from '../items/links'
 import { MAX_CELL_SPAN } from '../limits'
 import { tokenizeHtml } from '../pages/rich-to-text'
 import type { Locale } from '../settings/record'
-import { readCellValue } from '../text/cell-value'
+import { looksLikeAmount, readCellValue } from '../text/cell-value'
 import { readAmong } from '../text/column-values'
 import { formatNumericText } from '../text/grouped-number'
 import { t } from '../translate'
@@ -265,9 +265,13 @@ function spanIn(tag: string, side: RegExp): number {
   return Math.min(MAX_CELL_SPAN, Number(side.exec(tag)?.[1] ?? 1))
 }
 
+const STRUCK = /<s>.*?<\/s>/gs
+
 // What was typed into a cell, its lines apart. Code, captions and the names of files and sections
-// are no text there.
+// are no text there, nor is what was struck out beside an amount.
 function textOf(cell: string): string {
+  const left = cell.includes('<s>') ? textOf(cell.replace(STRUCK, '')) : ''
+  if (looksLikeAmount(left)) return left
   const text = cell
     .replace(/<(span|figcaption) class="note-[^"]*">[^<]*<\/\1>/g, '')
     .replace(/<\/?(?:br|p|h[1-6]|li|td|th)\b[^>]*>/g, '\n')

@@ -1,7 +1,8 @@
-import type { Node } from 'prosemirror-model'
+import { Fragment, type Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
+import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
 import { DEFAULT_LOCALE, type Locale } from '../../../../shared/settings/record'
-import { type CellValue, readCellValue } from '../../../../shared/text/cell-value'
+import { type CellValue, looksLikeAmount, readCellValue } from '../../../../shared/text/cell-value'
 import { readCachedLocale } from '../../../ui'
 
 // The texts of a table's cells by their place in the grid. They are asked for at every key, when
@@ -14,10 +15,26 @@ const values = new WeakMap<Node, { locale: Locale; value: CellValue | null }>()
 export function cellText(cell: Node): string {
   let text = texts.get(cell)
   if (text === undefined) {
-    text = cell.textBetween(0, cell.content.size, '\n', leafText).trim()
+    const { content } = withoutFormerAmount(cell)
+    text = content.textBetween(0, content.size, '\n', leafText).trim()
     texts.set(cell, text)
   }
   return text
+}
+
+// Beside an amount that is struck out often stands the one that holds now.
+export function withoutFormerAmount(cell: Node): Node {
+  const { strike } = zelkoraSchema.marks
+  if (!cell.rangeHasMark(0, cell.content.size, strike)) return cell
+  const left = withoutStruck(cell)
+  return looksLikeAmount(cellText(left)) ? left : cell
+}
+
+function withoutStruck(node: Node): Node {
+  if (node.isLeaf) return node
+  const { strike } = zelkoraSchema.marks
+  const left = node.children.filter(({ marks }) => !strike.isInSet(marks))
+  return node.copy(Fragment.from(left.map(withoutStruck)))
 }
 
 function leafText({ type }: Node): string {

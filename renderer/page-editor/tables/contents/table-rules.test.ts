@@ -7,6 +7,8 @@ import { columnTotal, parseTableAggs } from '../../../../shared/editor/column-to
 import { NoteReader } from '../../../../shared/editor/read-html'
 import { cellMatchesFilter, parseTableFilters } from '../../../../shared/editor/row-filters'
 import { comparisonHtml, emptyPane } from '../../../../shared/editor/schema/html-block'
+import { writeBlock } from '../../../../shared/editor/write-html'
+import { asShown } from '../../../../shared/editor/written-totals'
 import { readCellValue } from '../../../../shared/text/cell-value'
 import { formatNumericText } from '../../../../shared/text/grouped-number'
 import { cellNumber } from './cells'
@@ -248,6 +250,26 @@ describe('totals', () => {
       leftOut: { count: 5, text: '(20)' },
     })
   })
+})
+
+// In the window, on paper and in other programs.
+it.each([
+  [
+    'an amount that is struck out beside another',
+    'sum',
+    ['<s>950</s> 900', '<b><s>1</s></b><br>2', '<s>20</s>', '<s>чай</s> нет'],
+    'Σ 922',
+    [900, 2, 20, 'чай нет'],
+  ],
+])('%s counts alike everywhere', (_name, agg, cells, total, inSheets) => {
+  const html = `<table data-table-summary="true" data-note-aggs='["${agg}"]'><tr><th>а</th></tr>${cells
+    .map(cell => `<tr><td>${cell}</td></tr>`)
+    .join('')}</table>`
+  const node = reader.htmlToDoc(html).firstChild!
+  const [summary] = computeTableSummary(node, [1, 2, 3, 4], 'ru')
+  expect(total).toContain(summary?.value)
+  expect(asShown(writeBlock(node), 'ru')).toContain(`<td>${total}</td>`)
+  expect(tableToXlsxSheet(node).rows.slice(1).flat()).toEqual(inSheets)
 })
 
 describe('numbers in a column of numbers', () => {

@@ -8,7 +8,7 @@ import { readCellValue, readDaysOfYear } from '../../../../shared/text/cell-valu
 import { readAmong } from '../../../../shared/text/column-values'
 import { numberSign } from '../../../../shared/text/list-signs'
 import { readBlockText } from '../../search/block-texts'
-import { isCovered, shownLocale } from './cells'
+import { isCovered, shownLocale, withoutFormerAmount } from './cells'
 import { sheetCell } from './sheet-cell'
 import { isNoteTable, tableHasHeaderRow } from './table-attrs'
 
@@ -29,7 +29,8 @@ function tableLineGrid(table: Node): string[][][] {
 
 // Entries of a list are lines too, and a file is its name.
 function cellLines(cell: Node | null): string[] {
-  return blocksOf(new Slice(cell?.content ?? Fragment.empty, 0, 0), false)
+  const content = cell ? withoutFormerAmount(cell).content : Fragment.empty
+  return blocksOf(new Slice(content, 0, 0), false)
     .join('\n')
     .split('\n')
     .map(line => line.trim())
