@@ -1,7 +1,7 @@
 import { decodeHtmlEntities } from '../../shared/items/links'
 import { tokenizeHtml } from '../../shared/pages/rich-to-text'
 import { spanOf } from '../../shared/text/html-parts'
-import { numberSign } from '../../shared/text/list-signs'
+import { boxSign, numberSign } from '../../shared/text/list-signs'
 
 const BLOCKS = /^(?:p|div|h[1-6]|ul|ol|blockquote|pre|figure|figcaption|hr)$/
 
@@ -119,7 +119,7 @@ class TextWriter {
 
   private signOf(tag: string): string {
     const done = / data-done="(\w+)"/.exec(tag)?.[1]
-    if (done) return done === 'true' ? '[x] ' : '[ ] '
+    if (done) return `${boxSign(done === 'true')} `
     const numbers = this.lists.at(-1)
     return numbers ? `${numberSign(numbers.next++, numbers.letters)} ` : '- '
   }

@@ -41,6 +41,9 @@ export interface ColumnTotal {
   leftOut: readonly string[]
 }
 
+// With anything but boxes that nobody has ticked.
+const FILLED = /^(?!\[ \]).*\S/m
+
 export function columnTotal<Cell>(
   kind: AggKind,
   cells: readonly Cell[],
@@ -50,7 +53,7 @@ export function columnTotal<Cell>(
   const counted = (count: number) => ({ value: String(count), leftOut: [] })
   if (kind === 'none') return { value: null, leftOut: [] }
   if (kind === 'count') return counted(cells.length)
-  if (kind === 'filled') return counted(cells.filter(cell => text(cell) !== '').length)
+  if (kind === 'filled') return counted(cells.filter(cell => FILLED.test(text(cell))).length)
   const numbers: WrittenNumber[] = []
   const percentages: string[] = []
   const leftOut: string[] = []

@@ -5,6 +5,7 @@ import type { Locale } from '../settings/record'
 import { looksLikeAmount, readCellValue } from '../text/cell-value'
 import { readAmong } from '../text/column-values'
 import { formatNumericText } from '../text/grouped-number'
+import { boxSign } from '../text/list-signs'
 import { t } from '../translate'
 import { columnTotal, parseColumnList, parseTableAggs } from './column-totals'
 import { escapeText } from './html-text'
@@ -265,6 +266,7 @@ function spanIn(tag: string, side: RegExp): number {
   return Math.min(MAX_CELL_SPAN, Number(side.exec(tag)?.[1] ?? 1))
 }
 
+const TICKED = /<li\b[^>]* data-done="(\w+)"[^>]*>/g
 const STRUCK = /<s>.*?<\/s>/gs
 
 // What was typed into a cell, its lines apart. Code, captions and the names of files and sections
@@ -274,6 +276,7 @@ function textOf(cell: string): string {
   if (looksLikeAmount(left)) return left
   const text = cell
     .replace(/<(span|figcaption) class="note-[^"]*">[^<]*<\/\1>/g, '')
+    .replace(TICKED, (_, done) => `\n${boxSign(done === 'true')} `)
     .replace(/<\/?(?:br|p|h[1-6]|li|td|th)\b[^>]*>/g, '\n')
     .replace(/<[^">]*(?:"[^"]*"[^">]*)*>/g, '')
   return decodeHtmlEntities(text).trim()

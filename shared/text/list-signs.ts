@@ -2,6 +2,11 @@
 export const RUSSIAN_LETTERS = 'абвгдежзиклмнопрстуфхцчшщэюя'
 const LATIN_LETTERS = 'abcdefghijklmnopqrstuvwxyz'
 
+// A box to tick, for where only text goes.
+export function boxSign(isTicked: boolean): string {
+  return isTicked ? '[x]' : '[ ]'
+}
+
 // What the page shows before an entry of a numbered list, for where only text goes. `letters`: by what
 // the list counts, null by numbers.
 export function numberSign(number: number, letters: string | null | undefined): string {

@@ -3,6 +3,7 @@ import { TableMap } from 'prosemirror-tables'
 import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
 import { DEFAULT_LOCALE, type Locale } from '../../../../shared/settings/record'
 import { type CellValue, looksLikeAmount, readCellValue } from '../../../../shared/text/cell-value'
+import { boxSign } from '../../../../shared/text/list-signs'
 import { readCachedLocale } from '../../../ui'
 
 // The texts of a table's cells by their place in the grid. They are asked for at every key, when
@@ -15,8 +16,7 @@ const values = new WeakMap<Node, { locale: Locale; value: CellValue | null }>()
 export function cellText(cell: Node): string {
   let text = texts.get(cell)
   if (text === undefined) {
-    const { content } = withoutFormerAmount(cell)
-    text = content.textBetween(0, content.size, '\n', leafText).trim()
+    text = writtenLines(withoutFormerAmount(cell)).join('\n').trim()
     texts.set(cell, text)
   }
   return text
@@ -35,6 +35,18 @@ function withoutStruck(node: Node): Node {
   const { strike } = zelkoraSchema.marks
   const left = node.children.filter(({ marks }) => !strike.isInSet(marks))
   return node.copy(Fragment.from(left.map(withoutStruck)))
+}
+
+function writtenLines(cell: Node): string[] {
+  const lines: string[] = []
+  cell.descendants(node => {
+    if (!node.isTextblock) return true
+    const { done } = node.attrs
+    const box = done === undefined ? '' : `${boxSign(done)} `
+    lines.push(box + node.textBetween(0, node.content.size, '', leafText))
+    return false
+  })
+  return lines
 }
 
 function leafText({ type }: Node): string {

@@ -141,6 +141,7 @@ it.each([
   ['50', '1790', '12.03.1780'],
   ['', '7', 'item 9', 'item 10'],
   ['а', 'Б'],
+  ['', '[ ]', '[ ] чай', '[x]'],
   // Thousands beside one that tells, else measures.
   ['999', '1,250', '2,400.50'],
   ['1,250', '1.5', '999'],
@@ -252,6 +253,10 @@ describe('totals', () => {
   })
 })
 
+const cell = (value: number, format: string) => ({ value, format })
+const box = (isTicked: boolean, text = '') =>
+  `<ul class="note-checklist"><li data-done="${isTicked}">${text}</li></ul>`
+
 // In the window, on paper and in other programs.
 it.each([
   [
@@ -260,6 +265,20 @@ it.each([
     ['<s>950</s> 900', '<b><s>1</s></b><br>2', '<s>20</s>', '<s>чай</s> нет'],
     'Σ 922',
     [900, 2, 20, 'чай нет'],
+  ],
+  [
+    'a box to tick',
+    'filled',
+    [box(true), box(false), box(false, 'бег'), box(true, 'чай') + box(false)],
+    '✓ 2',
+    ['[x]', '[ ]', '[ ] бег', '[x] чай\n[ ]'],
+  ],
+  [
+    'an amount beside a box',
+    'sum',
+    [box(true, '5'), box(false, '500 ₽'), '', box(true, '2 шт.')],
+    'Σ 505 (не учтено: 1)',
+    [cell(5, '"[x] "0'), cell(500, '"[ ] "0" ₽"'), '', '[x] 2 шт.'],
   ],
 ])('%s counts alike everywhere', (_name, agg, cells, total, inSheets) => {
   const html = `<table data-table-summary="true" data-note-aggs='["${agg}"]'><tr><th>а</th></tr>${cells
@@ -360,7 +379,6 @@ describe('a table that leaves the page', () => {
   })
 
   // The same in both languages, unless there is a third column.
-  const cell = (value: number, format: string) => ({ value, format })
   const inSheets: [text: string, inRussian: XlsxCell, inEnglish?: XlsxCell][] = [
     ['999', 999],
     ['1\u00a0234,50', cell(1234.5, '#,##0.00')],

@@ -6,7 +6,7 @@ import { comparedCode } from '../../../../shared/editor/schema/html-block'
 import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
 import { readCellValue, readDaysOfYear } from '../../../../shared/text/cell-value'
 import { readAmong } from '../../../../shared/text/column-values'
-import { numberSign } from '../../../../shared/text/list-signs'
+import { boxSign, numberSign } from '../../../../shared/text/list-signs'
 import { readBlockText } from '../../search/block-texts'
 import { isCovered, shownLocale, withoutFormerAmount } from './cells'
 import { sheetCell } from './sheet-cell'
@@ -27,10 +27,10 @@ function tableLineGrid(table: Node): string[][][] {
   )
 }
 
-// Entries of a list are lines too, and a file is its name.
+// Entries of a list are lines too, with their ticks, and a file is its name.
 function cellLines(cell: Node | null): string[] {
   const content = cell ? withoutFormerAmount(cell).content : Fragment.empty
-  return blocksOf(new Slice(content, 0, 0), false)
+  return blocksOf(new Slice(content, 0, 0), ['checklist'])
     .join('\n')
     .split('\n')
     .map(line => line.trim())
@@ -58,11 +58,13 @@ export function plainTextOf(slice: Slice): string {
     return lineCount < 2
   })
   // Words out of one entry are no list.
-  return blocksOf(slice, lineCount > 1).join('\n\n')
+  return blocksOf(slice, lineCount > 1 ? LISTS : []).join('\n\n')
 }
 
-// `hasSigns`: lists have their numbers, dots and ticks.
-function blocksOf({ content, openStart }: Slice, hasSigns: boolean): string[] {
+const LISTS = ['bullet_list', 'ordered_list', 'checklist']
+
+// `signed`: the lists that have their numbers, dots and ticks.
+function blocksOf({ content, openStart }: Slice, signed: readonly string[]): string[] {
   // The selection begins in them, behind their titles.
   const entered = new Set<Node>()
   for (let node = content.firstChild; node && entered.size < openStart; node = node.firstChild) {
@@ -70,7 +72,7 @@ function blocksOf({ content, openStart }: Slice, hasSigns: boolean): string[] {
   }
   const blocks: string[] = []
   content.nodesBetween(0, content.size, node => {
-    if (hasSigns && isList(node)) {
+    if (signed.includes(node.type.name)) {
       blocks.push(listLines(node).join('\n'))
       return false
     }
@@ -85,7 +87,7 @@ function blocksOf({ content, openStart }: Slice, hasSigns: boolean): string[] {
 }
 
 function isList({ type }: Node): boolean {
-  return ['bullet_list', 'ordered_list', 'checklist'].includes(type.name)
+  return LISTS.includes(type.name)
 }
 
 // As the export to text writes them.
@@ -94,12 +96,12 @@ function listLines(list: Node, indent = ''): string[] {
   return list.children.flatMap((entry, index) => {
     const { done } = entry.attrs
     const number = list.type.name === 'ordered_list' && numberSign(order + index, letters)
-    const sign = number || (done === undefined ? '-' : done ? '[x]' : '[ ]')
+    const sign = number || (done === undefined ? '-' : boxSign(done))
     const blocks = entry.isTextblock ? [entry] : entry.children
     const lines = blocks.flatMap(block =>
       isList(block)
         ? listLines(block, `${indent}  `)
-        : blocksOf(new Slice(Fragment.from(block), 0, 0), true).join('\n'),
+        : blocksOf(new Slice(Fragment.from(block), 0, 0), LISTS).join('\n'),
     )
     // A selection can begin below the text of an entry.
     const [first, ...others] = blocks[0] && isList(blocks[0]) ? [] : lines
