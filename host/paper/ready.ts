@@ -22,6 +22,11 @@ async function makeReady(
   for (const cell of page.querySelectorAll<HTMLElement>('[data-colwidth]:not([colspan])')) {
     cell.style.width = `${cell.dataset.colwidth}px`
   }
+  // Each sheet that a table goes on to has its head, unless that reaches into the rows.
+  for (const table of page.querySelectorAll<HTMLTableElement>('table[data-header-row]')) {
+    const [head] = table.rows
+    if (head && !head.querySelector('[rowspan]')) table.createTHead().append(head)
+  }
   // Columns stand side by side on every sheet, however narrow it is.
   for (const layout of page.querySelectorAll<HTMLElement>('.note-layout')) {
     const rows = [...layout.children].map(row => [...row.children] as HTMLElement[])

@@ -195,6 +195,21 @@ test('on paper a wide table fits with whole words: with smaller letters, or on a
   expect(widths).toEqual(['594', '841'])
 })
 
+test('on paper a long table has its head on each sheet', async () => {
+  const rows = '<tr><td><p>7</p></td></tr>'.repeat(50)
+  const head = '<tr><th><p>Расход</p></th></tr>'
+  const page = await openPaper(
+    `<table data-header-row="true"><tbody>${head}${rows}</tbody></table>`,
+  )
+  await page.evaluate(`${readyScript('paper')}(document)`)
+  const data = new Uint8Array(await page.pdf({ preferCSSPageSize: true }))
+  await page.context().browser()?.close()
+  const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs')
+  const second = await (await getDocument({ data }).promise).getPage(2)
+  const { items } = await second.getTextContent()
+  expect(items[0]).toMatchObject({ str: 'Расход' })
+})
+
 test('as a picture a page reaches down to a photo that stands beside its text', async () => {
   const photo = `<img src="data:image/gif;base64,${GIF}" width="100">`
   const page = await openPaper(
