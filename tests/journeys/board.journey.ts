@@ -43,6 +43,12 @@ test('cards are made, moved one by one and together, and stand where they were a
     .toEqual([1, 1, 2])
   const finished = await board(app.page)
 
+  // Behind the last column, another one would stand for what is done.
+  const done = app.page.getByRole('region', { name: 'Сделано' })
+  await drag(inWork.locator('header'), done.locator('.column-count'))
+  await app.page.getByRole('dialog').getByRole('button', { name: 'Отмена' }).click()
+  await expect.poll(() => board(app.page)).toEqual(finished)
+
   await app.restart()
   await app.page.getByRole('button', { name: 'Доска', exact: true }).first().click()
   await expect.poll(() => board(app.page)).toEqual(finished)

@@ -14,6 +14,7 @@ import { cn } from '../../ui'
 import { loadCollapsed, toggleCollapsed } from '../board-ui-state'
 import { KanbanCardBody } from '../cards/kanban-card-body'
 import { changeColumns } from '../column-set-writer'
+import { editColumns } from '../columns-dialog/column-edits'
 import { computeBoardColumnDragCommit } from '../drag/board-drag-commit'
 import { columnPlaceAt } from '../drag/board-hits'
 import { columnSurface } from '../drag/board-surface'
@@ -114,7 +115,7 @@ function useColumnSurface(board: BoardViewModel, collapsed: ReadonlySet<string>)
               shownIds: board.shownColumns.map(column => column.id),
             })
             if (commit.kind === 'noop') return
-            void changeColumns({ columns: commit.columns }, 'board.saveColumnOrderFailed')
+            editColumns({ columns: commit.columns })
           },
           Column: ColumnLook,
           Card: CardLook,
