@@ -62,6 +62,9 @@ const page = (title: string, body = `<p>${title}</p>`) =>
     prepend_note_date: false,
   })
 
+const task = (title: string, status: string, project_id = app.projectId) =>
+  app.invoke('items:create', { type: 'task', title, status, project_id })
+
 const titles = () =>
   app
     .invoke('items:list')
@@ -835,9 +838,13 @@ describe('a portable archive', () => {
     )
   })
 
-  it.each(['merge', 'replace'] as const)(
-    'brings the columns and priorities of its tasks into another store: %s',
-    async mode => {
+  it.each([
+    ['replace', 'with tasks', [0, 1, 2]],
+    ['merge', 'that is new', [0, 1, 2]],
+    ['merge', 'with tasks', [0, 2, 3]],
+  ] as const)(
+    'brings the columns and priorities of its tasks by %s into a store %s',
+    async (mode, state, expected) => {
       const columns = ['Идея', 'Проверка', 'Готово'].map(label => ({
         ...{ id: `col_${label}`, label, color: '#3b82f6' },
       }))
@@ -851,6 +858,7 @@ describe('a portable archive', () => {
         app.invoke('items:update', { id, status, priority: level.id, on_board: true })
       }
       const path = await carryToNewStore()
+      if (state === 'with tasks') task('Здешняя', 'done')
       await app.invoke('backup:restore', { ...(await pick(path)), mode })
 
       const { kanbanBySpace, priorities } = app.invoke('settings:get')
@@ -859,10 +867,44 @@ describe('a portable archive', () => {
         const task = app.invoke('items:list').find(({ title }) => title === id)
         return shown.indexOf(task?.status ?? '')
       })
-      expect(places).toEqual(mode === 'replace' ? [0, 1, 2] : [0, 2, 3])
+      expect(places).toEqual(expected)
       expect(priorities?.levels.map(({ label }) => label)).toContain('Горит')
     },
   )
+
+  it('leaves its tasks open or finished where the last column is another one', async () => {
+    const columns = ['todo', 'in_progress', 'done', 'paid'].map(id => ({
+      ...{ id, label: id, color: '#3b82f6' },
+    }))
+    const narrow = app.invoke('projects:create', { name: 'Без «done»' }).id
+    app.invoke('settings:save', {
+      kanbanBySpace: { [DEFAULT_SPACE_ID]: { columns } },
+      kanbanColumnsByProject: { [narrow]: ['todo', 'in_progress', 'paid'] },
+    })
+    for (const { id } of columns) task(id, id)
+    for (const status of ['in_progress', 'paid']) task(`${status} there`, status, narrow)
+    const path = await carryToNewStore()
+    task('Здешняя', 'done')
+    const add = async (zip: string) =>
+      app.invoke('backup:restore', { ...(await pick(zip)), mode: 'merge' })
+    const statuses = () => {
+      const tasks = app.invoke('items:list').filter(item => item.on_board)
+      return Object.fromEntries(tasks.map(({ title, status }) => [title, status]))
+    }
+    await add(path)
+    const expected = {
+      ...{ todo: 'todo', in_progress: 'in_progress', done: 'todo', paid: 'done' },
+      ...{ 'in_progress there': 'in_progress', 'paid there': 'done', Здешняя: 'done' },
+    }
+    expect(statuses()).toEqual(expected)
+    expect(app.invoke('settings:get').kanbanColumnsByProject).toEqual({})
+
+    // Who has put another column behind them since finds them where they stood.
+    const { filePath } = await app.invoke('export:all', {})
+    app.invoke('settings:save', { kanbanBySpace: { [DEFAULT_SPACE_ID]: { columns } } })
+    await add(filePath)
+    expect(statuses()).toEqual(expected)
+  })
 
   it('holds the example that is here already, and leaves it one to be removed', async () => {
     app.invoke('demo:seed')

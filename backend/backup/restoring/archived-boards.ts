@@ -5,7 +5,14 @@ import {
   resolveKanbanForSpace,
   spaceIdOfFolder,
 } from '../../../shared/projects/spaces'
-import { type BoardLayout, boardColumns, boardsOf, readLayout } from '../../kanban/boards'
+import {
+  type BoardLayout,
+  boardColumns,
+  boardsOf,
+  hasColumn,
+  readLayout,
+  spaceColumns,
+} from '../../kanban/boards'
 import { boardSettingsOf, writeBoardSettings } from '../../settings/settings'
 import type { Store } from '../../store/store'
 
@@ -18,14 +25,21 @@ export interface ArchivedBoards extends BoardLayout {
 
 const MAX_ENTRIES = 10
 
-// Inside a write, before the projects of the archive are there. Spaces that have some here keep
-// their columns, and get those in which tasks would be missing.
+// Inside a write, before the projects of the archive are there. Spaces that have tasks here, or
+// that somebody has arranged, keep their columns, and get those in which tasks would be missing.
 export function takeBoards(store: Store, archived: ArchivedBoards): void {
   const own = boardSettingsOf(store)
   const layout = readLayout({ store, settings: { get: () => own } })
-  const spacesHere = new Set(
-    [...layout.projects.values()].map(folder => spaceIdOfFolder(folder, layout.folders)),
-  )
+  const hasTasks = (projectId: string) =>
+    store.get(
+      'SELECT 1 FROM items WHERE project_id = ? AND on_board = 1 AND deleted_at IS NULL',
+      projectId,
+    )
+  const spacesHere = new Set<string>()
+  for (const [id, folder] of layout.projects) {
+    const space = spaceIdOfFolder(folder, layout.folders)
+    if (own.priorities || layout.kanbanBySpace[space] || hasTasks(id)) spacesHere.add(space)
+  }
   const kanbanBySpace = { ...layout.kanbanBySpace }
   for (const id of [DEFAULT_SPACE_ID, ...archived.folders.map(folder => folder.id)]) {
     const theirs = archived.kanbanBySpace[id]
@@ -41,9 +55,15 @@ export function takeBoards(store: Store, archived: ArchivedBoards): void {
     else delete kanbanBySpace[id]
   }
   const isHere = ([id]: [string, unknown]) => layout.projects.has(id)
+  const boards = { ...archived, kanbanBySpace }
+  // Without its last column, another one would stand for what is done.
+  const isWhole = ([id]: [string, unknown]) =>
+    hasColumn(spaceColumns(boards, id), getLastColumnId(boardColumns(archived, id)))
   const selections = [
     ...Object.entries(layout.kanbanColumnsByProject).filter(isHere),
-    ...Object.entries(archived.kanbanColumnsByProject).filter(entry => !isHere(entry)),
+    ...Object.entries(archived.kanbanColumnsByProject)
+      .filter(entry => !isHere(entry))
+      .filter(isWhole),
   ]
   const { levels } = normalizePrioritySettings(own.priorities)
   const theirLevels = normalizePrioritySettings(archived.priorities).levels
@@ -67,16 +87,21 @@ function missingOf<Entry extends { id: string }>(
     .slice(0, MAX_ENTRIES - own.length)
 }
 
-// The column here of a task that stood in one there.
+// The column here of a task that stood in one there. Made before the projects of the archive are
+// there: what comes with them stays open or done, though the same column may be the last one here.
 export function columnFinder(
   store: Store,
   archived: ArchivedBoards,
 ): (projectId: string, status: string) => string {
   const own = boardSettingsOf(store)
+  const here = new Set(store.all<{ id: string }>('SELECT id FROM projects').map(({ id }) => id))
   const boards = boardsOf({ store, settings: { get: () => own } })
   return (projectId, status) => {
-    if (boards.hasColumn(projectId, status)) return status
+    const isThere = boards.hasColumn(projectId, status)
+    if (isThere && here.has(projectId)) return status
+    const doneId = boards.doneColumn(projectId)
     const isDone = status === getLastColumnId(boardColumns(archived, projectId))
-    return isDone ? boards.doneColumn(projectId) : boards.firstColumn(projectId)
+    if (isThere && isDone === (status === doneId)) return status
+    return isDone ? doneId : boards.firstColumn(projectId)
   }
 }

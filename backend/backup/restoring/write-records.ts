@@ -77,6 +77,7 @@ export function* writeRecords(
     )
   }
   takeBoards(store, boards)
+  const columnOf = columnFinder(store, boards)
   for (const project of projects) writeProject(store, project)
   let skipped = 0
   for (const folder of parentsFirst(itemFolders, id => isThere('item_folders', id))) {
@@ -92,7 +93,6 @@ export function* writeRecords(
     } else skipped += 1
   }
 
-  const columnOf = columnFinder(store, boards)
   let written = 0
   for (const item of items) {
     const isWritten =
