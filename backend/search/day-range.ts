@@ -2,8 +2,8 @@
 // Null for anything else: a date may be half typed.
 export function dayRange(typed: string | undefined): { start: string; end: string } | null {
   const match =
-    /^(?<year>\d{4})(?:-(?<month>\d\d)(?:-(?<day>\d\d))?)?$/.exec(typed ?? '') ??
-    /^(?<day>\d\d)\.(?<month>\d\d)\.(?<year>\d{4})$/.exec(typed ?? '')
+    /^(?<year>\d{4})(?:-(?<month>\d\d?)(?:-(?<day>\d\d?))?)?$/.exec(typed ?? '') ??
+    /^(?<day>\d\d?)\.(?<month>\d\d?)\.(?<year>\d{4})$/.exec(typed ?? '')
   if (!match?.groups) return null
   const { year, month, day } = match.groups
   const first = new Date(Number(year), Number(month ?? 1) - 1, Number(day ?? 1))
