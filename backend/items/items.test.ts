@@ -380,6 +380,23 @@ it('draws the neighbourhood of an item two steps far', () => {
   ])
 })
 
+it('lists every link of an item, also those that its drawing has no room for', () => {
+  const focus = page({ title: 'Указатель' })
+  const linksTo = (...ids: string[]) => ids.map(id => `[[${id}]]`).join(' ')
+  const before = page({ title: 'Договор', body: linksTo(focus.id) })
+  app.clock.pass(1000)
+  const letters = Array.from({ length: 45 }, () => page({ title: 'Письмо' }).id)
+  const both = page({ title: 'Опись', body: linksTo(focus.id, ...letters.slice(0, 2)) })
+  app.invoke('items:update', { id: focus.id, body: linksTo(...letters, both.id) })
+  const graph = app.invoke('items:link-graph', { id: focus.id, depth: 2 })
+  expect(graph?.nodes.filter(node => node.depth === 1)).toHaveLength(40)
+  expect(graph?.outbound).toHaveLength(46)
+  expect(graph?.backlinks.map(row => [row.id, row.beyond])).toEqual([
+    [both.id, 2],
+    [before.id, 0],
+  ])
+})
+
 it('lists items exactly as it answers each of them, without texts', () => {
   const items = [page({ title: '"}{' }), task('Дело'), page({ title: 'Закрытая' })]
   app.invoke('items:update', {

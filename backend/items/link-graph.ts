@@ -1,5 +1,5 @@
 import { detectCodeLanguage } from '../../shared/code/detection'
-import type { ItemLinkRow, LinkGraph, LinkGraphNode } from '../../shared/items/lists'
+import type { ItemLinkRow, LinkGraph, LinkGraphNode, LinkListRow } from '../../shared/items/lists'
 import type { Basis } from '../basis'
 import { textOfHtml } from '../texts/body-text'
 import { linkedIds, linkingIds } from './links'
@@ -37,7 +37,8 @@ export function linkGraph(context: Basis, id: string): LinkGraph | null {
   const neighbours = (itemId: string) => [...linksOf(itemId).out, ...linksOf(itemId).in]
 
   const depths = new Map([[id, 0]])
-  const near = newest(context, neighbours(id), depths, NEAR_MAX)
+  const linked = newest(context, neighbours(id), depths)
+  const near = linked.slice(0, NEAR_MAX)
   for (const row of near) depths.set(row.id, 1)
   const far = newest(
     context,
@@ -46,6 +47,15 @@ export function linkGraph(context: Basis, id: string): LinkGraph | null {
     FAR_MAX,
   )
   for (const row of far) depths.set(row.id, 2)
+
+  const list = linked.map(row => ({
+    ...listed(context, row),
+    beyond: neighbours(row.id).filter(other => other !== id).length,
+  }))
+  const among = (ids: string[]) => {
+    const wanted = new Set(ids)
+    return list.filter(row => wanted.has(row.id))
+  }
 
   const rows = [focus, ...near, ...far]
   return {
@@ -65,6 +75,8 @@ export function linkGraph(context: Basis, id: string): LinkGraph | null {
         .out.filter(target => depths.has(target))
         .map(target => ({ source: row.id, target })),
     ),
+    outbound: among(linksOf(id).out),
+    backlinks: among(linksOf(id).in),
   }
 }
 
@@ -85,7 +97,7 @@ function newest(
   context: Basis,
   ids: string[],
   known: ReadonlyMap<string, number>,
-  most: number,
+  most = -1,
 ): ItemRow[] {
   return context.store.all<ItemRow>(
     `SELECT * FROM items WHERE deleted_at IS NULL AND id IN (SELECT value FROM json_each(?))
@@ -95,21 +107,22 @@ function newest(
   )
 }
 
-function nodeOf(
-  context: Basis,
-  row: ItemRow,
-): Omit<LinkGraphNode, 'depth' | 'out_count' | 'in_count' | 'has_more'> {
+function listed(context: Basis, row: ItemRow): Omit<LinkListRow, 'beyond'> {
   const project = context.store.get<{ name: string }>(
     'SELECT name FROM projects WHERE id = ?',
     row.project_id,
   )
+  const { id, type, body_format, title } = row
+  return { id, type, body_format, title, project_name: project?.name ?? '' }
+}
+
+function nodeOf(
+  context: Basis,
+  row: ItemRow,
+): Omit<LinkGraphNode, 'depth' | 'out_count' | 'in_count' | 'has_more'> {
   const node = {
-    id: row.id,
-    type: row.type,
-    body_format: row.body_format,
+    ...listed(context, row),
     language: row.language ?? 'plain',
-    title: row.title,
-    project_name: project?.name ?? '',
     locked: row.locked === 1,
     updated_at: row.updated_at,
   }

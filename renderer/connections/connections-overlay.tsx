@@ -6,7 +6,7 @@ import { useAppStore } from '../shell'
 import { Button, ICON_MD, ICON_SM, ModalShell, SegmentedControl, Tip, useT } from '../ui'
 import { runWithoutCapture } from '../workspace'
 import { ConnectionsNotice, type ConnectionsView, ItemLinksContent } from './item-links-content'
-import { countLinks, deriveListSections, linkNodeIcon } from './link-nodes'
+import { countLinks, linkNodeIcon } from './link-nodes'
 import { useLinkGraph } from './use-link-graph'
 
 // Walks from item to item along their links, and back.
@@ -40,7 +40,7 @@ function Connections({ titleId }: { titleId: string }) {
   const [view, setView] = useState<ConnectionsView>('graph')
   const { graph, forId, loading, failed } = useLinkGraph(focusId)
   const isSettled = !loading && forId === focusId
-  const hasLinks = graph !== null && countLinks(deriveListSections(graph)) > 0
+  const hasLinks = graph !== null && countLinks(graph) > 0
 
   const header = useRef<HTMLElement>(null)
   const { focusConnections, backConnections, closeConnections } = useAppStore.getState()
@@ -148,8 +148,7 @@ function FocusTitle({ id, focusId, graph }: FocusTitleProps) {
       </h2>
       {graph && (
         <span className="shrink-0 text-chrome-md text-subtle tabular-nums">
-          · {countLinks(deriveListSections(graph))}
-          {node?.has_more && '+'}
+          · {countLinks(graph)}
         </span>
       )}
     </div>

@@ -1,6 +1,7 @@
 import { Waypoints } from 'lucide-react'
-import { Button, Tip, useT } from '../ui'
-import { type LinkListRow, linkNodeIcon } from './link-nodes'
+import type { LinkListRow } from '../../shared/items/lists'
+import { Button, LIST_RENDER_CAP, ShowMoreRow, Tip, useListRenderCap, useT } from '../ui'
+import { linkNodeIcon } from './link-nodes'
 
 export interface ItemLinkListProps {
   rows: readonly LinkListRow[]
@@ -11,9 +12,10 @@ export interface ItemLinkListProps {
 
 export function ItemLinkList({ rows, onNavigate, onDrill }: ItemLinkListProps) {
   const t = useT()
+  const { visible, nextChunk, showMore } = useListRenderCap(rows, LIST_RENDER_CAP, '')
   return (
     <ul className="flex flex-col gap-1">
-      {rows.map(row => {
+      {visible.map(row => {
         const Icon = linkNodeIcon(row)
         return (
           <li key={row.id} className="flex items-center gap-1 rounded-sm hover:bg-hover">
@@ -46,6 +48,11 @@ export function ItemLinkList({ rows, onNavigate, onDrill }: ItemLinkListProps) {
           </li>
         )
       })}
+      {nextChunk > 0 && (
+        <li>
+          <ShowMoreRow className="px-2" count={nextChunk} onClick={showMore} />
+        </li>
+      )}
     </ul>
   )
 }

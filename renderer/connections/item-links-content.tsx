@@ -1,13 +1,13 @@
 import { Waypoints } from 'lucide-react'
 import { type ReactNode, Suspense, useState } from 'react'
-import type { LinkGraph, LinkGraphNode } from '../../shared/items/lists'
+import type { LinkGraph, LinkListRow } from '../../shared/items/lists'
 import type { MessageKey } from '../../shared/messages'
 import type { ItemType } from '../../shared/records'
 import { collator } from '../../shared/text/collator'
 import { Button, cn, ICON_LG, SectionLabel, Tip, useT } from '../ui'
 import { ItemLinksGraph } from './graph-view'
 import { ItemLinkList } from './item-link-list'
-import { countLinks, deriveListSections, type LinkListRow, type LinkSections } from './link-nodes'
+import { countLinks, type LinkSections } from './link-nodes'
 
 export type ConnectionsView = 'graph' | 'list'
 
@@ -15,7 +15,7 @@ export interface ItemLinksContentProps {
   graph: LinkGraph
   view: ConnectionsView
   onFocus(id: string): void
-  onOpen(node: LinkGraphNode): void
+  onOpen(item: { id: string }): void
 }
 
 interface ListChoice {
@@ -30,9 +30,8 @@ export function ItemLinksContent({ graph, view, onFocus, onOpen }: ItemLinksCont
   const [choice, setChoice] = useState<ListChoice | null>(null)
   const { center } = graph
   const own = choice?.center === center ? choice : { center, isSorted: false, hidden: [] }
-  const sections = deriveListSections(graph)
 
-  if (countLinks(sections) === 0) {
+  if (countLinks(graph) === 0) {
     return (
       <ConnectionsNotice text={t('itemLinks.empty')}>
         <p className="max-w-72 text-chrome-sm text-subtle">{t('itemLinks.emptyHint')}</p>
@@ -48,7 +47,12 @@ export function ItemLinksContent({ graph, view, onFocus, onOpen }: ItemLinksCont
   }
   return (
     <div className="min-h-0 flex-1 overflow-y-auto px-4 pb-4">
-      <LinkSectionsList {...{ sections, onFocus, onOpen }} choice={own} onChoose={setChoice} />
+      <LinkSectionsList
+        {...{ onFocus, onOpen }}
+        sections={graph}
+        choice={own}
+        onChoose={setChoice}
+      />
     </div>
   )
 }
@@ -62,12 +66,10 @@ const TYPE_LABELS: Record<ItemType, MessageKey> = {
   diagram: 'itemLinks.typeDiagram',
 }
 
-interface LinkSectionsListProps {
+interface LinkSectionsListProps extends Pick<ItemLinksContentProps, 'onFocus' | 'onOpen'> {
   sections: LinkSections
   choice: ListChoice
   onChoose(choice: ListChoice): void
-  onFocus(id: string): void
-  onOpen(node: LinkGraphNode): void
 }
 
 function LinkSectionsList(props: LinkSectionsListProps) {

@@ -30,31 +30,7 @@ export function linkNodeLabel(node: LinkGraphNode, t: Translate): string {
   return node.language && node.language !== 'plain' ? `${label} (${node.language})` : label
 }
 
-// A row of the list. `beyond`: its links to others than the focus.
-export interface LinkListRow extends LinkGraphNode {
-  beyond: number
-}
-
-export interface LinkSections {
-  outbound: LinkListRow[]
-  backlinks: LinkListRow[]
-}
-
-// Who refers to each other stands in both.
-export function deriveListSections({ center, nodes, edges }: LinkGraph): LinkSections {
-  const linked = new Set(edges.filter(edge => edge.source === center).map(edge => edge.target))
-  const linking = new Set(edges.filter(edge => edge.target === center).map(edge => edge.source))
-  const rows = nodes
-    .filter(node => node.depth === 1)
-    .map(node => {
-      const own = Number(linked.has(node.id)) + Number(linking.has(node.id))
-      return { ...node, beyond: node.in_count + node.out_count - own }
-    })
-  return {
-    outbound: rows.filter(row => linked.has(row.id)),
-    backlinks: rows.filter(row => linking.has(row.id)),
-  }
-}
+export type LinkSections = Pick<LinkGraph, 'outbound' | 'backlinks'>
 
 export function countLinks({ outbound, backlinks }: LinkSections): number {
   return outbound.length + backlinks.length

@@ -86,9 +86,19 @@ export interface LinkGraphNode {
   has_more: boolean
 }
 
+export interface LinkListRow
+  extends Pick<LinkGraphNode, 'id' | 'type' | 'body_format' | 'title' | 'project_name'> {
+  // Its links to others than the focus.
+  beyond: number
+}
+
 export interface LinkGraph {
   center: string
+  // As many as can be drawn.
   nodes: LinkGraphNode[]
   // The source's body refers to the target.
   edges: { source: string; target: string }[]
+  // All that the focus refers to, and all that refer to it. Who does both stands in both.
+  outbound: LinkListRow[]
+  backlinks: LinkListRow[]
 }
