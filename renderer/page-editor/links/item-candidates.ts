@@ -10,16 +10,24 @@ interface CandidateFilter {
   query: string
 }
 
-// What a link or an embedded part can lead to.
+// What a link or an embedded part can lead to. Lists show only a few: first comes what is called as was
+// typed, then what begins so.
 export function useItemLinkCandidates({ projectId, type, query }: CandidateFilter): Item[] {
   const items = useItemsOf(projectId)
   const wanted = foldCase(query.trim())
-  return items.filter(
-    item =>
-      (projectId === null || item.project_id === projectId) &&
-      item.type === type &&
-      [item.title, item.slug, item.id].some(name => foldCase(name).includes(wanted)),
-  )
+  const exact: Item[] = []
+  const beginning: Item[] = []
+  const others: Item[] = []
+  for (const item of items) {
+    if ((projectId !== null && item.project_id !== projectId) || item.type !== type) continue
+    const title = foldCase(item.title.trim())
+    if (wanted && title === wanted) exact.push(item)
+    else if (title.startsWith(wanted)) beginning.push(item)
+    else if ([title, foldCase(item.slug), foldCase(item.id)].some(name => name.includes(wanted))) {
+      others.push(item)
+    }
+  }
+  return [...exact, ...beginning, ...others]
 }
 
 // The shared list has those of the project that is chosen in the tree, which may be another one.
