@@ -3,7 +3,7 @@ import { mergeChanges } from '../../shared/lists/merge-changes'
 import type { MessageKey } from '../../shared/messages'
 import { Turns } from '../../shared/turns'
 import { useAppStore } from '../shell'
-import { invoke, translateCached as t, useToastStore } from '../ui'
+import { invoke, passUndo, translateCached as t, useToastStore } from '../ui'
 
 // The changes of columns are stored one after the other. Each says what it changed the set from, so
 // that the columns of another window stay.
@@ -18,6 +18,7 @@ export async function changeColumns(
   failure: MessageKey,
   began = useAppStore.getState().kanban,
 ): Promise<boolean> {
+  passUndo()
   const { kanban, kanbanScope, setKanban } = useAppStore.getState()
   const set = sanitizeKanbanSettingsForSave(next)
   setKanban(mergeChanges({ began, mine: set, stored: kanban }))

@@ -6,8 +6,10 @@ import type { Item } from '../../shared/records'
 import { duplicateItem, itemOperations } from '../items'
 import { connectWorkspacePorts } from '../shell'
 import { connectPage } from '../shell/testing'
-import { newestUndo, useToastStore } from '../ui'
+import { invoke, newestUndo, undoBy, useToastStore } from '../ui'
 import { bulkActions } from './bulk-actions'
+import { removeEntry } from './checklist/remove-entry'
+import { editedItem, editItem, flushItemEdits } from './item-edits'
 
 it('cards that were archived or finished by mistake come back to where they stood', async () => {
   const backend = startTestBackend()
@@ -36,14 +38,24 @@ it('cards that were archived or finished by mistake come back to where they stoo
     (card: Item) => duplicateItem(card.id),
     bulkActions.finish,
     (card: Item) => bulkActions.move([card], 'done'),
+    (card: Item) => editItem(card.id, { priority: 'high' }),
+    () => invoke('item-folders:create', { project_id: backend.projectId, name: 'Письма' }),
   ]
   for (const change of changes) {
-    const [archived, moved] = column()
-    if (!archived || !moved) throw new Error('The column is empty')
-    await bulkActions.archive([archived])
+    const [card] = column()
+    if (!card) throw new Error('The column is empty')
+    useToastStore.getState().push('Удалено', 'info', { actions: [undoBy(() => {})] })
     expect(newestUndo()).not.toBeNull()
-    await change(moved)
+    await change(card)
     expect(newestUndo()).toBeNull()
   }
+  // What offers one leaves those before it.
+  const id = column()[0]?.id ?? ''
+  const checklist = ['молоко', 'хлеб'].map(text => ({ id: text, text, done: false }))
+  editItem(id, { checklist })
+  for (const entry of checklist) removeEntry(id, entry.id)
+  for (const _entry of checklist) newestUndo()?.run()
+  expect(editedItem(id)?.checklist).toEqual(checklist)
+  await flushItemEdits()
   await backend.close()
 })

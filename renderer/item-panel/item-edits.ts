@@ -18,7 +18,13 @@ import {
   useAppStore,
   withUnsaved,
 } from '../shell'
-import { isDisconnected, localizeIpcError, translateCached as t, useToastStore } from '../ui'
+import {
+  isDisconnected,
+  localizeIpcError,
+  passUndo,
+  translateCached as t,
+  useToastStore,
+} from '../ui'
 
 // What was changed in an item's properties stands here until it is stored, and is shown and
 // changed on as if it were: nothing waits for an answer, and no answer undoes what was typed
@@ -42,7 +48,9 @@ const writing = new Map<string, Promise<void>>()
 const RETRY_DELAYS_MS = [2000, 5000, 15_000]
 const retries = new Map<string, ReturnType<typeof setTimeout>>()
 
-export function editItem(id: string, change: ItemChange): void {
+// `isOffered`: a message offers the way back, or this is it.
+export function editItem(id: string, change: ItemChange, isOffered = false): void {
+  if (!isOffered) passUndo()
   const { edits } = useItemEdits.getState()
   const stored = itemById(useItemsStore.getState().items, id) ?? {}
   const edit = changeUnsaved<ItemChange>(edits[id] ?? nothingUnsaved, stored, change)

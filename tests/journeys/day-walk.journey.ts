@@ -271,6 +271,8 @@ class DayWalk {
     const now = async () => chosen(await this.read())
     await expect.poll(now).not.toEqual(chosen(this.expected))
     this.expected[id] = { ...this.expected[id], ...Object.fromEntries(await now()) }
+    // A drawing has steps of its own.
+    if (!fields.includes('body')) this.removed.length = 0
   }
 
   async find(title: string): Promise<void> {
@@ -325,6 +327,8 @@ class DayWalk {
     }
     await expect.poll(rest).toEqual(this.expected)
     this.expected = now
+    const entry = this.rail.locator('textarea:focus')
+    if ((await entry.count()) > 0) this.removed.length = 0
   }
 }
 

@@ -8,11 +8,11 @@ export function removeEntry(itemId: string, id: string): void {
   const place = list.findIndex(entry => entry.id === id)
   const entry = list[place]
   if (!entry) return
-  editItem(itemId, { checklist: removeChecklistItem(list, id) })
+  editItem(itemId, { checklist: removeChecklistItem(list, id) }, true)
   const putBack = () => {
     const now = editedItem(itemId)?.checklist ?? []
     if (now.some(each => each.id === id)) return
-    editItem(itemId, { checklist: now.toSpliced(place, 0, entry) })
+    editItem(itemId, { checklist: now.toSpliced(place, 0, entry) }, true)
   }
   const actions = [undoBy(putBack)]
   useToastStore.getState().push(t('item.deleted', { title: entry.text }), 'info', { actions })

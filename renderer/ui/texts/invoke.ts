@@ -1,6 +1,7 @@
 import type { PageBridge } from '../../../bridge/page-bridge'
 import { DEFAULT_LOCALE } from '../../../shared/settings/record'
 import { t } from '../../../shared/translate'
+import { passUndo } from '../overlays/toasts/newest-undo'
 import { readCachedLocale } from './locale'
 import { userError } from './localize-error'
 
@@ -8,10 +9,16 @@ import { userError } from './localize-error'
 
 export const invoke: PageBridge['invoke'] = (channel, ...payload) => {
   if (isSilent) return new Promise(() => {})
+  if (STEP_WITHOUT_OFFER.test(channel)) passUndo()
   // Each request rejects on its own, so that every caller shows its own failure.
   const bridge = pageBridge()
   return bridge ? bridge.invoke(channel, ...payload) : Promise.reject(missingBridge())
 }
+
+// What the user does with folders, projects, spaces and the order of pages. No message offers to take
+// that back.
+const STEP_WITHOUT_OFFER =
+  /^(item-folders|folders|projects|spaces):(?!list|count)|^items:reorder-sidebar$/
 
 // For a page that is about to load anew: what it would still write was meant for the store that it
 // shows, and another one stands there.
