@@ -39,8 +39,12 @@ export function followClock(): () => void {
   let day = today()
   const timer = setInterval(() => {
     useTreeStore.setState({})
-    if (today() !== day) refreshSoon()
+    if (today() === day) return
     day = today()
+    refreshSoon()
+    // The calendar's grid waits for midnight by a timer, which sleeps when the computer does. It
+    // looks at the clock again as if the window was hidden until now.
+    document.dispatchEvent(new Event('visibilitychange'))
   }, MINUTE_MS)
   return () => clearInterval(timer)
 }
