@@ -6,6 +6,7 @@ import { EditorView } from 'prosemirror-view'
 import { afterEach, describe, expect, it } from 'vitest'
 import { docToHtml } from '../../shared/editor/canonical'
 import { NoteReader } from '../../shared/editor/read-html'
+import { useToastStore } from '../ui'
 import {
   analyzeHtmlTable,
   parseClipboardGrid,
@@ -14,6 +15,9 @@ import {
   pasteGridIntoTable,
 } from './clipboard-grid'
 import {
+  execBlockquote,
+  execHeading,
+  execParagraph,
   insertCallout,
   insertChecklist,
   insertCodeBlock,
@@ -193,6 +197,72 @@ describe('the points of a list', () => {
     press(view)
     expect(shown(view)).toBe(after)
   })
+})
+
+describe('a chosen line', () => {
+  const heading = (view: EditorView) => execHeading(view, 2)
+  it.each<[string, (view: EditorView) => void, string, string]>([
+    [
+      'leaves its quote as text',
+      execParagraph,
+      '<blockquote><p>а</p><h1>|б</h1><p>в|</p><p>г</p></blockquote>',
+      '<blockquote><p>а</p></blockquote><p>|б</p><p>в</p><blockquote><p>г</p></blockquote>',
+    ],
+    [
+      'leaves quotes within others, which the rest stays in',
+      execParagraph,
+      '<blockquote><blockquote><p>а</p><p>б|</p></blockquote><p>в</p></blockquote>',
+      '<blockquote><blockquote><p>а</p></blockquote></blockquote><p>б|</p><blockquote><p>в</p></blockquote>',
+    ],
+    [
+      'is quoted once',
+      execBlockquote,
+      '<blockquote><p>|а</p></blockquote><p>б|</p>',
+      '<blockquote><p>|а</p><p>б</p></blockquote>',
+    ],
+    [
+      'of a list is quoted as such',
+      execBlockquote,
+      '<ol><li><p>а</p></li><li><p>б|</p></li><li><p>в</p></li></ol>',
+      '<ol><li><p>а</p></li></ol><blockquote><ol start="2"><li><p>б|</p></li></ol></blockquote><ol start="3"><li><p>в</p></li></ol>',
+    ],
+    [
+      'of a list comes back to it from the quote',
+      execParagraph,
+      '<ul><li><p>а</p></li></ul><blockquote><ul><li><p>б|</p></li></ul></blockquote><ul><li><p>в</p></li></ul>',
+      '<ul><li><p>а</p></li><li><p>б|</p></li><li><p>в</p></li></ul>',
+    ],
+    [
+      'of a list becomes text',
+      execParagraph,
+      `<ul><li><p>а</p></li><li><p>|б</p></li></ul>${tasks('в|', 'г')}`,
+      `<ul><li><p>а</p></li></ul><p>|б</p><p>в</p>${tasks('г')}`,
+    ],
+    [
+      'of a list within another becomes a heading, and the others go on',
+      heading,
+      '<ol><li><p>а</p><ul><li><p>б</p></li><li><p style="text-align: center">в|</p><ol><li><p>г</p></li></ol></li></ul></li><li><p>д</p></li></ol>',
+      '<ol><li><p>а</p><ul><li><p>б</p></li></ul></li></ol><h2 style="text-align: center">в|</h2><ol start="2"><li><p>г</p></li><li><p>д</p></li></ol>',
+    ],
+    [
+      'becomes a point, also if it is a heading',
+      toggleBulletList,
+      '<h1>|а</h1><p>б|</p>',
+      '<ul><li><p>|а</p></li><li><p>б</p></li></ul>',
+    ],
+  ])('%s', (_name, change, before, after) => {
+    const view = open(before)
+    change(view)
+    expect(shown(view)).toBe(after)
+  })
+})
+
+it('says so where a line can be nothing but text', () => {
+  execHeading(
+    open('<div class="note-callout"><div class="note-callout-body"><p>а|</p></div></div>'),
+    1,
+  )
+  expect(useToastStore.getState().toasts).toHaveLength(1)
 })
 
 it.each(['callout', 'section'])('comes behind a %s, which holds only lines', kind => {

@@ -1,4 +1,4 @@
-import { setBlockType, toggleMark } from 'prosemirror-commands'
+import { toggleMark } from 'prosemirror-commands'
 import { GapCursor } from 'prosemirror-gapcursor'
 import type { Attrs, Node, NodeRange, NodeType } from 'prosemirror-model'
 import { wrapRangeInList } from 'prosemirror-schema-list'
@@ -13,7 +13,7 @@ import {
 import { findWrapping } from 'prosemirror-transform'
 import type { EditorView } from 'prosemirror-view'
 import { resolveNoteCodeLanguage } from '../../shared/code/detection/block-language'
-import { isFocusLost } from '../ui'
+import { isFocusLost, translateCached, useToastStore } from '../ui'
 import { codeEditorAt } from './blocks/code/registry'
 import {
   blockInsertRange,
@@ -25,6 +25,7 @@ import {
 } from './core/document-rules'
 import { goOnInText } from './core/own-carets'
 import { textWidth } from './images/image-size'
+import { makeHeadings, makeText, quoteLines } from './line-styles'
 import { changeListKind, replaceLines } from './list-kinds'
 
 // What toolbar, menus and views do to the page. The editor has the focus afterwards.
@@ -35,15 +36,15 @@ export function execToggleMark(view: EditorView, markName: string): void {
 }
 
 export function execHeading(view: EditorView, level: 1 | 2 | 3): void {
-  run(view, setBlockType(typeOf(view, 'heading'), { level }))
+  changeLines(view, (tr, range) => makeHeadings(tr, range, level))
 }
 
 export function execParagraph(view: EditorView): void {
-  run(view, setBlockType(typeOf(view, 'paragraph')))
+  wrapSelected(view, makeText)
 }
 
 export function execBlockquote(view: EditorView): void {
-  wrapIn(view, typeOf(view, 'blockquote'))
+  changeLines(view, quoteLines)
 }
 
 export function toggleBulletList(view: EditorView): void {
@@ -304,9 +305,17 @@ function wrapIn(view: EditorView, type: NodeType, attrs?: Attrs): boolean {
   })
 }
 
-function wrapInList(view: EditorView, type: NodeType): boolean {
-  return wrapSelected(view, (tr, range) => {
+function wrapInList(view: EditorView, type: NodeType): void {
+  changeLines(view, (tr, range) => {
     if (!changeListKind(tr, range, type)) wrapRangeInList(tr, range, type)
+  })
+}
+
+// Callouts and sections hold nothing but text.
+function changeLines(view: EditorView, change: Wrap): void {
+  wrapSelected(view, (tr, range) => {
+    if (!range.parent.type.spec.traits?.isFrame) change(tr, range)
+    else useToastStore.getState().push(translateCached('richEditor.onlyTextHere'), 'info')
   })
 }
 

@@ -12,29 +12,40 @@ import { TextSelection, type Transaction } from 'prosemirror-state'
 // False: there is no list among what is chosen.
 export function changeListKind(tr: Transaction, range: NodeRange, kind: NodeType): boolean {
   const { $from, $to } = range
-  const inList = $from.blockRange($to, isList)
-  const isWithin = inList !== null && [$from, $to].every($end => isPointOf($end, inList.depth))
-  const { parent, startIndex, endIndex, start } = isWithin ? inList : range
+  const points = pointsIn(range)
+  const { parent, startIndex, endIndex, start } = points ?? range
   const lines = parent.children.slice(startIndex, endIndex)
-  const chosen = isWithin ? lines : withoutLastLine(lines)
-  const isOurs = isWithin || (chosen.some(isList) && chosen.every(it => isList(it) || isLine(it)))
+  const chosen = points ? lines : withoutLastLine(lines)
+  // A line with a caret in it gets tasks below it, whatever it is.
+  const isOther = (it: Node) =>
+    isList(it) || (it.type.name === 'heading' && kind.name !== 'checklist')
+  const isOurs = points || (chosen.some(isOther) && chosen.every(it => isList(it) || isLine(it)))
   if (!isOurs) return false
 
   const isChosen = (pos: number, node: Node) => pos < $to.pos && $from.pos < pos + node.nodeSize
   const made = new ListMaker(kind, isChosen).lists(chosen, start)
-  if (!isWithin) {
+  if (!points) {
     const now = Fragment.from(chosen)
     if (!now.eq(Fragment.from(made))) replaceLines(tr, start, start + now.size, made)
     return true
   }
   // The same kind again.
   const isSame = made.length === 1 && made[0]?.type === parent.type
-  if (isSame && made[0]?.content.eq(Fragment.from(chosen))) return true
-  const before = startIndex > 0 ? [restOf(parent, 0, startIndex)] : []
-  const after = endIndex < parent.childCount ? [restOf(parent, endIndex, parent.childCount)] : []
-  const { depth } = inList
-  replaceLines(tr, $from.before(depth), $from.after(depth), [...before, ...made, ...after])
+  if (!isSame || !made[0]?.content.eq(Fragment.from(chosen))) replacePoints(tr, points, made)
   return true
+}
+
+// Null: what is chosen isn't within one list.
+export function pointsIn({ $from, $to }: NodeRange): NodeRange | null {
+  const inList = $from.blockRange($to, isList)
+  return inList && [$from, $to].every($end => isPointOf($end, inList.depth)) ? inList : null
+}
+
+export function replacePoints(tr: Transaction, points: NodeRange, made: readonly Node[]): void {
+  const { $from, depth, parent, startIndex, endIndex } = points
+  const before = startIndex > 0 ? [partOf(parent, 0, startIndex)] : []
+  const after = endIndex < parent.childCount ? [partOf(parent, endIndex, parent.childCount)] : []
+  replaceLines(tr, $from.before(depth), $from.after(depth), [...before, ...made, ...after])
 }
 
 // The empty line below a list, where one goes on, is selected with the whole page. It is no point.
@@ -52,21 +63,25 @@ export function replaceLines(
   blocks: readonly Node[],
 ): void {
   const { selection } = tr
-  const anchor = lettersTo(tr.doc, from, selection.anchor)
-  const head = lettersTo(tr.doc, from, selection.head)
+  const ends = [selection.anchor, selection.head].map(pos => ({
+    pos,
+    letters: lettersTo(tr.doc, from, pos),
+  }))
   tr.replaceWith(from, to, blocks)
   if (selection instanceof TextSelection) {
-    const places = [placeBehind(tr.doc, from, anchor), placeBehind(tr.doc, from, head)] as const
-    tr.setSelection(TextSelection.create(tr.doc, ...places))
+    const [anchor = from, head] = ends.map(({ pos, letters }) =>
+      pos < from ? pos : placeBehind(tr.doc, from, letters),
+    )
+    tr.setSelection(TextSelection.create(tr.doc, anchor, head))
   }
   joinAlike(tr, from, from + Fragment.from(blocks).size)
 }
 
-function isList({ type }: Node): boolean {
+export function isList({ type }: Node): boolean {
   return /^(?:bullet_list|ordered_list|checklist)$/.test(type.name)
 }
 
-function isLine({ type }: Node): boolean {
+export function isLine({ type }: Node): boolean {
   return type.name === 'paragraph' || type.name === 'heading'
 }
 
@@ -80,7 +95,7 @@ function isPointOf($pos: ResolvedPos, depth: number): boolean {
 }
 
 // The numbers go on.
-function restOf(list: Node, first: number, last: number): Node {
+export function partOf(list: Node, first: number, last: number): Node {
   const { order } = list.attrs
   const attrs = order === undefined ? list.attrs : { ...list.attrs, order: order + first }
   return list.type.create(attrs, list.children.slice(first, last))
@@ -190,7 +205,7 @@ function placeBehind(doc: Node, from: number, letters: number): number {
 }
 
 // Points that were changed one after the other make one list.
-function joinAlike(tr: Transaction, from: number, to: number): void {
+export function joinAlike(tr: Transaction, from: number, to: number): void {
   for (const pos of [to, from]) {
     const { nodeBefore, nodeAfter } = tr.doc.resolve(pos)
     if (nodeBefore && isList(nodeBefore) && nodeBefore.type === nodeAfter?.type) tr.join(pos)
