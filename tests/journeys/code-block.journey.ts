@@ -90,6 +90,13 @@ test('a diagram is drawn in its place, and its text is a double click away', asy
   await keyboard.type('below')
   await expect(text(page).locator('.note-code-block + p')).toHaveText('below')
 
+  // But not what is typed after a press in a menu that lay over it.
+  await keyboard.press('Enter')
+  await keyboard.type('/')
+  await page.getByRole('option', { name: 'Секция' }).click()
+  await keyboard.type('inside')
+  await expect(text(page).locator('.note-section')).toHaveText('inside')
+
   // So it does below a text that is shown as a page, but what is selected there can be copied.
   await page.getByRole('button', { name: 'Язык блока кода' }).click()
   await keyboard.type('markd')

@@ -121,7 +121,11 @@ export class CodePane {
       },
     )
     dom.addEventListener('mousedown', event => this.pressFrame(event))
-    dom.addEventListener('mouseup', event => this.leaveDrawing(event))
+    // A menu can be gone by the time that the button is let go over what it covered.
+    dom.addEventListener('pointerdown', () => {
+      const leave = (event: MouseEvent) => this.leaveDrawing(event)
+      window.addEventListener('mouseup', leave, { capture: true, once: true })
+    })
     dom.addEventListener('dblclick', event => this.pressTwice(event))
     this.showLanguage(language)
     this.showSize(isLargeBlock(source.length))
