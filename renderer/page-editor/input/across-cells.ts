@@ -106,7 +106,9 @@ export function behindFramesPlugin(): Plugin {
 }
 
 // What is pasted, as lines of a frame. Null: it holds more than text.
-export function asFrameLines({ content, openStart, openEnd }: Slice): Slice | null {
+export function asFrameLines(slice: Slice): Slice | null {
+  const { content, openStart, openEnd } = slice
+  if (content.firstChild?.isInline) return slice
   const only = content.childCount === 1 ? content.firstChild : null
   if (only && openStart > 1 && openEnd > 1) {
     return asFrameLines(new Slice(only.content, openStart - 1, openEnd - 1))

@@ -196,6 +196,13 @@ it.each(['section', 'callout', 'checklist'])('code pasted into a %s leaves it wh
   expect([...wordsOf(doc).keys()].join('')).toMatch(/БВЖЗ$/)
 })
 
+it.each(['section', 'callout'])('words pasted into a %s stand at the caret', kind => {
+  const page = open(blocks[kind]!('А', 'Б', 'В'))
+  caretAt(page, 'Б')
+  pasteInto(page, 'text/html', '<span>Ж</span>')
+  expect(page.view.state.doc.firstChild?.textContent).toBe('БЖВ')
+})
+
 it('a list that is dropped into a section comes behind it', () => {
   const { view } = open(blocks.list!('', 'А', 'Б') + section(false)('В', '', ''))
   drag(view, view.state.doc.firstChild!.nodeSize + 2)
