@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Locator } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
 import { makeTrouble, takeConnection } from './troubled-connection'
 
@@ -85,22 +86,38 @@ test('a page leaves the window as a file', async ({ app }) => {
 
 const CTRL = 2
 
-test('a paragraph that is let go on the title stays in the text, too', async ({
+test('a paragraph that is let go on the title stays in the text, too, and on that of a section goes into it', async ({
   app: { page },
 }) => {
   await leaveWelcome(page)
   await page.keyboard.type('Grandmother baked bread')
   await page.keyboard.press('Enter')
   await page.keyboard.type('Last one')
-  const paragraph = page.getByText('Grandmother baked bread')
+  const paragraph = page.locator('.ProseMirror').getByText('Grandmother baked bread')
   await paragraph.click({ clickCount: 3 })
+  const dropOn = async (title: Locator) => {
+    const [from, to] = [await paragraph.boundingBox(), await title.boundingBox()]
+    await page.mouse.move((from?.x ?? 0) + 40, (from?.y ?? 0) + 8)
+    await page.mouse.down()
+    await page.mouse.move((from?.x ?? 0) + 40, (from?.y ?? 0) - 4, { steps: 3 })
+    await page.mouse.move((to?.x ?? 0) + 20, (to?.y ?? 0) + 12, { steps: 8 })
+    await page.mouse.up()
+  }
   const title = page.getByLabel('Заголовок страницы').last()
-  const [from, to] = [await paragraph.boundingBox(), await title.boundingBox()]
-  await page.mouse.move((from?.x ?? 0) + 40, (from?.y ?? 0) + 8)
-  await page.mouse.down()
-  await page.mouse.move((from?.x ?? 0) + 40, (from?.y ?? 0) - 4, { steps: 3 })
-  await page.mouse.move((to?.x ?? 0) + 20, (to?.y ?? 0) + 12, { steps: 8 })
-  await page.mouse.up()
+  await dropOn(title)
   await expect(title).toHaveValue(/Grandmother/)
   await expect(page.locator('.ProseMirror p').first()).toHaveText('Grandmother baked bread')
+
+  await page.getByText('Last one').click()
+  await page.keyboard.press('End')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('/секция')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('inside')
+  await paragraph.click({ clickCount: 3 })
+  const section = page.getByLabel('Название секции')
+  await dropOn(section)
+  await expect(page.locator('.note-section p')).toHaveText(['Grandmother baked bread', 'inside'])
+  await expect(section).toBeEmpty()
+  await expect(paragraph).toHaveCount(1)
 })

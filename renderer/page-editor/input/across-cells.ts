@@ -53,6 +53,19 @@ export function acrossCellsPlugin(): Plugin {
 // before whatever pastes.
 export function behindFramesPlugin(): Plugin {
   return new Plugin({
+    view(view) {
+      // The title is a field of its own: the browser would write there what stays in the text, too.
+      const dropBesideTitle = (event: DragEvent) => {
+        const { target } = event
+        const isOnTitle = target instanceof Element && target.closest('.note-section-title')
+        if (!isOnTitle || !view.dragging) return
+        event.preventDefault()
+        event.stopPropagation()
+        view.dom.dispatchEvent(new DragEvent(event.type, event))
+      }
+      view.dom.addEventListener('drop', dropBesideTitle, true)
+      return { destroy: () => view.dom.removeEventListener('drop', dropBesideTitle, true) }
+    },
     props: {
       handlePaste(view, { clipboardData }, slice) {
         // What is pasted goes where the caret is then. For an empty clipboard nothing gives way.
@@ -60,11 +73,12 @@ export function behindFramesPlugin(): Plugin {
         const hasContent = slice.size > 0 || carriesFiles(clipboardData)
         if (cleared && hasContent) replaceSelected(view, cleared.setMeta(PASTE_ROOM_TR, true))
         const tr = view.state.tr.deleteSelection()
-        if (!isInFrame(tr.selection.$from)) return false
+        const frame = frameAround(tr.selection.$from)
+        if (!frame) return false
         const html = clipboardData?.getData('text/html') ?? ''
         const text = clipboardData?.getData('text/plain') ?? ''
         if (asFrameLines(slice) && parseClipboardGrid(html, text) === null) return false
-        const behind = tr.selection.$from.after(-1)
+        const behind = tr.selection.$from.after(frame)
         tr.insert(behind, emptyParagraph(view.state.schema)).setMeta(PASTE_ROOM_TR, true)
         view.dispatch(tr.setSelection(TextSelection.create(tr.doc, behind + 1)))
         return false
@@ -80,22 +94,25 @@ export function behindFramesPlugin(): Plugin {
         if (isTextMoved && selection.from <= under.pos && under.pos <= selection.to) return true
         const cleared = isTextMoved ? deleteAcrossFrames(view.state) : null
         const $under = doc.resolve(under.pos)
-        const isFrame = isInFrame($under)
-        if (!isFrame && !cleared) return false
+        // The library finds a place beside the frame for a block that comes between its lines.
+        const frame = block && !$under.parent.isTextblock ? 0 : frameAround($under)
+        if (!frame && !cleared) return false
         const tr = cleared ?? view.state.tr
         if (isMoved && !cleared) (block ?? selection).replace(tr)
-        const lines = isFrame ? asFrameLines(slice) : slice
-        if (lines) {
+        const lines = frame ? asFrameLines(slice) : slice
+        // In a fold nobody would see them.
+        if (lines && !$under.node(frame).attrs.collapsed) {
           const { size } = tr.doc.content
           const at = tr.mapping.map(under.pos)
-          if (isFrame) tr.replace(at, undefined, lines)
+          if (frame) tr.replace(at, undefined, lines)
           else tr.replaceRange(at, at, lines)
           const end = at + tr.doc.content.size - size
           // Selected, as everywhere else.
           tr.setSelection(TextSelection.between(tr.doc.resolve(at), tr.doc.resolve(end)))
         } else {
-          const at = tr.mapping.map($under.after(-1))
-          setCaretBehind(tr.insert(at, slice.content), at + slice.content.size)
+          const { content } = lines ?? slice
+          const at = tr.mapping.map($under.after(frame))
+          setCaretBehind(tr.insert(at, content), at + content.size)
         }
         view.focus()
         view.dispatch(tr.setMeta('uiEvent', 'drop'))
@@ -124,8 +141,10 @@ export function asFrameLines(slice: Slice): Slice | null {
   return new Slice(Fragment.from(lines), openStart, openEnd)
 }
 
-export function isInFrame($pos: ResolvedPos): boolean {
-  return $pos.depth > 1 && $pos.node(-1).type.spec.traits?.isFrame === true
+// The depth of the frame that the place is in, be it in a line or between two. 0: in none.
+export function frameAround($pos: ResolvedPos): number {
+  const depth = $pos.parent.isTextblock ? $pos.depth - 1 : $pos.depth
+  return $pos.node(depth).type.spec.traits?.isFrame ? depth : 0
 }
 
 function clear(view: EditorView): boolean {

@@ -48,6 +48,34 @@ it.each([
     p('раз') + section('два') + p('три'),
   ],
 ])('dragged, %s', (_name, marked, expected) => {
+  expect(drag(marked)).toBe(expected)
+})
+
+const folded = (line: string) => section(line).replace('false', 'true')
+const list = (...lines: string[]) => `<ul>${lines.map(line => `<li>${p(line)}</li>`).join('')}</ul>`
+
+it.each([
+  [
+    'lines go into a section',
+    p('р[аз', 'дв]а') + section('|три'),
+    p('ра') + section('аз', 'дв', 'три'),
+  ],
+  [
+    'lines go behind a folded one',
+    p('р[аз', 'дв]а') + folded('|три'),
+    p('ра') + folded('три') + p('аз', 'дв'),
+  ],
+  [
+    'a list goes behind it',
+    list('р[аз', 'дв]а') + section('|три'),
+    list('ра') + section('три') + list('аз', 'дв'),
+  ],
+])('dropped at its edge, %s', (_name, marked, expected) => {
+  expect(drag(marked, -1)).toBe(expected)
+})
+
+// `aside`: how far from the sign.
+function drag(marked: string, aside = 0): string {
   const session = openPage(marked)
   const [from, to, target] = takeSigns(session) as [number, number, number]
   const { view } = session
@@ -56,15 +84,16 @@ it.each([
   const pointer = vi.spyOn(view, 'posAtCoords')
   for (const [type, pos] of [
     ['dragstart', from + 1],
-    ['drop', target],
+    ['drop', target + aside],
   ] as const) {
     pointer.mockReturnValue({ pos, inside: -1 })
     const event = new Event(type, { bubbles: true, cancelable: true })
     view.dom.dispatchEvent(Object.assign(event, { dataTransfer, clientX: 0, clientY: 0 }))
   }
-  expect(session.getValue()).toBe(expected)
+  const value = session.getValue()
   session.destroy()
-})
+  return value
+}
 
 // Answers where they stood.
 function takeSigns({ view }: EditorSession): number[] {

@@ -21,7 +21,7 @@ import { setCaretBehind, splitsLine } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { linkSelection } from '../links/link-ranges'
 import { visibleCells } from '../tables/commands/feature-commands'
-import { asFrameLines, isInFrame } from './across-cells'
+import { asFrameLines, frameAround } from './across-cells'
 import { ClipboardReader } from './clipboard-reader'
 import { parseClipboardColWidths } from './column-widths'
 import { parseMarkerLines, plainLines } from './marker-lines'
@@ -302,7 +302,7 @@ export function pastePlugin(): Plugin {
         const whole = withWholeSections(pasted, isForeign && !view.dragging)
         // In any other form they could take the place of the frame, and of its title.
         const $place = placeIn(view)
-        const slice = (isInFrame($place) && asFrameLines(whole)) || whole
+        const slice = (frameAround($place) && asFrameLines(whole)) || whole
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
         const isEntry = $place.parent.type.name === 'checklist_item' && !drop?.eventPhase
         if (!block?.isTextblock || !block.textContent.includes('\n')) {
