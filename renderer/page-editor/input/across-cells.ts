@@ -20,7 +20,12 @@ import { withoutCutFrames } from './cut-frames'
 export function acrossCellsPlugin(): Plugin {
   return new Plugin({
     props: {
-      transformCopied: (slice, { state }) => withoutCutFrames(slice, state.selection),
+      transformCopied(slice, { state: { selection } }) {
+        const { $from, to } = selection
+        const frame = frameAround($from)
+        const lines = frame && to <= $from.end(frame) ? asFrameLines(slice) : null
+        return lines ?? withoutCutFrames(slice, selection)
+      },
       handleKeyDown(view, { key, ctrlKey, metaKey }) {
         // With these, Enter makes a line beside the selection.
         if (key === 'Enter') return !ctrlKey && !metaKey && clear(view)

@@ -19,6 +19,7 @@ it.each([
     section('раз', 'д[ва') + p('тр]и', '|'),
     section('раз', 'ди') + p('ва', 'тр'),
   ],
+  ['so does a line alone', section('р[аз]', 'два') + p('|'), section('р', 'два') + p('аз')],
   [
     'so do lines into one, and nothing behind them goes into a frame',
     p('р[аз') + section('дв]а', 'три') + p('не|бо'),
