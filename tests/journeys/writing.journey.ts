@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
+import { compose as composeIn } from './input-method'
 
 declare const window: { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -381,14 +382,7 @@ test('what an input method composes stands where a typed letter would', async ({
   await keyboard.press('Enter')
   await keyboard.type('/разделитель')
   await keyboard.press('Enter')
-  const session = await page.context().newCDPSession(page)
-  const compose = async () => {
-    for (const text of ['n', 'に']) {
-      const caret = { selectionStart: 1, selectionEnd: 1 }
-      await session.send('Input.imeSetComposition', { text, ...caret })
-    }
-    await session.send('Input.insertText', { text: '日' })
-  }
+  const compose = () => composeIn(page, 'n', 'に', '日')
   const selectAcrossColumns = () =>
     text(page).evaluate(editor => {
       const [left, right] = editor.querySelectorAll('.note-layout-col p')
@@ -408,6 +402,25 @@ test('what an input method composes stands where a typed letter would', async ({
   await compose()
   await expect(text(page).locator('hr + p')).toHaveText('日')
   await expect(text(page).locator('> p').first()).toHaveText('ниже')
+
+  // Of selected cells the first one takes it.
+  await text(page).getByText('ниже').click()
+  await keyboard.press('End')
+  await keyboard.press('Enter')
+  await keyboard.type('/таблица')
+  await keyboard.press('Enter')
+  await keyboard.type('раз')
+  await keyboard.press('Tab')
+  await keyboard.type('два')
+  const cells = text(page).locator('td')
+  const others = Array(7).fill('')
+  await keyboard.press('Shift+ArrowDown')
+  await expect(text(page).locator('.selectedCell')).toHaveCount(2)
+  await compose()
+  await expect(cells).toHaveText(['раз', '日', ...others])
+  await keyboard.press('Control+KeyZ')
+  await expect(cells).toHaveText(['раз', 'два', ...others])
+  await text(page).locator('> p').last().click()
 
   // Hebrew runs from the right, and ends at the left.
   await keyboard.press('Enter')

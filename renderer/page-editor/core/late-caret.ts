@@ -6,6 +6,7 @@ interface Told {
     flush(): void
     pendingRecords(): readonly unknown[]
     currentSelection: { clear(): void }
+    setCurSelection(): void
   }
   input: { lastFocus: number }
 }
@@ -33,6 +34,14 @@ export function readCaretAlone(view: EditorView): void {
 export function forgetCaret(view: EditorView): void {
   const { domObserver } = view as EditorView & Told
   domObserver.currentSelection.clear()
+}
+
+// The browser's caret goes there, and the view keeps what it has selected.
+export function leadCaretAlone(view: EditorView, to: number): void {
+  const { domObserver } = view as EditorView & Told
+  const { node, offset } = view.domAtPos(to)
+  getSelection()?.collapse(node, offset)
+  domObserver.setCurSelection()
 }
 
 // Before the box of a task there is a place for the browser's caret too. The editor takes it for

@@ -8,6 +8,7 @@ import {
 import { CellSelection } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { lineBesideBlockTr, replaceNodeSelectionWithCaret } from '../core/document-rules'
+import { leadCaretAlone } from '../core/late-caret'
 
 // Letters that come without a key press (from an emoji panel, by voice, from an input method) go
 // past the editor. Over a selection of several blocks the browser would join these itself, and
@@ -30,6 +31,14 @@ export function typeOverBlocksPlugin(): Plugin {
         return isOnBlock
       },
       handleDOMEvents: {
+        keydown(view, { keyCode }) {
+          const { selection } = view.state
+          // An input method has the key. The browser counts from its own selection where the word will
+          // stand, before it tells of it, and of cells it has only the last one selected.
+          if (keyCode === 229 && selection instanceof CellSelection) {
+            leadCaretAlone(view, selection.$anchorCell.pos + 2)
+          }
+        },
         beforeinput(view, event) {
           const text = event.inputType === 'insertText' && !view.composing ? event.data : null
           // Behind lines that come at once, as from dictation, the browser leaves the caret too early.
@@ -45,9 +54,7 @@ export function typeOverBlocksPlugin(): Plugin {
         },
         compositionstart(view) {
           const { selection } = view.state
-          // Of cells the browser has only the last one selected, and writes there.
-          const isOurs = !selection.empty && !(selection instanceof CellSelection)
-          if (isOurs && !isInOneBlock(selection) && view.hasFocus()) makeRoom(view)
+          if (!selection.empty && !isInOneBlock(selection) && view.hasFocus()) makeRoom(view)
           return false
         },
       },
