@@ -422,6 +422,20 @@ test('what an input method composes stands where a typed letter would', async ({
   await expect(cells).toHaveText(['раз', 'два', ...others])
   await text(page).locator('> p').last().click()
 
+  // The browser writes beside what is partly bold.
+  await keyboard.press('Enter')
+  await keyboard.press('Control+KeyB')
+  await keyboard.type('ночь')
+  await keyboard.press('Control+KeyB')
+  await keyboard.type(' и дождь')
+  for (const _ of 'дождь') await keyboard.press('ArrowLeft')
+  await keyboard.press('Shift+Home')
+  await compose()
+  await expect(text(page).locator('> p').last()).toHaveText('日дождь')
+  await keyboard.press('Control+KeyZ')
+  await expect(text(page).locator('> p').last()).toHaveText('ночь и дождь')
+  await keyboard.press('End')
+
   // Hebrew runs from the right, and ends at the left.
   await keyboard.press('Enter')
   await keyboard.insertText('אני כאן.')

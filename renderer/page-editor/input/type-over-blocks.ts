@@ -54,7 +54,7 @@ export function typeOverBlocksPlugin(): Plugin {
         },
         compositionstart(view) {
           const { selection } = view.state
-          if (!selection.empty && !isInOneBlock(selection) && view.hasFocus()) makeRoom(view)
+          if (!selection.empty && view.hasFocus()) makeRoom(view)
           return false
         },
       },
