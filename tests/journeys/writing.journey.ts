@@ -434,7 +434,16 @@ test('what an input method composes stands where a typed letter would', async ({
   await expect(text(page).locator('> p').last()).toHaveText('日дождь')
   await keyboard.press('Control+KeyZ')
   await expect(text(page).locator('> p').last()).toHaveText('ночь и дождь')
+
+  // Each line is taken back by itself.
   await keyboard.press('End')
+  await keyboard.press('Enter')
+  await compose()
+  await keyboard.press('Enter')
+  await compose()
+  await keyboard.press('Control+KeyZ')
+  await expect(text(page).locator('> p').last()).toHaveText('')
+  await expect(text(page).locator('> p').nth(-2)).toHaveText('日')
 
   // Hebrew runs from the right, and ends at the left.
   await keyboard.press('Enter')

@@ -187,7 +187,11 @@ export class EditorSession {
           this.events.onBlur?.()
         },
         focusout: () => this.emission.flush(),
-        keydown: view => readLateCaret(view),
+        keydown: view => {
+          readLateCaret(view)
+          // Taking a composed word as it stands changes nothing, and what this key does would count as composed.
+          this.input = null
+        },
         beforeinput: (view, event) => {
           // What is dropped into a field of the window, as the title, would leave the page, and a picture
           // be gone.
