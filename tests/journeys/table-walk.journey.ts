@@ -106,7 +106,7 @@ type Steps = Record<string, (walk: TableWalker, sight: Sight) => Promise<Wanted>
 // Each answers what is to stand there then.
 const steps: Steps = {
   type: (walk, sight) => walk.type(sight),
-  'type again': (walk, sight) => walk.type(sight),
+  compose: (walk, sight) => walk.type(sight, true),
 }
 for (const key of ['Control+KeyX', 'Backspace', 'Delete', 'Control+Backspace', 'Control+Delete']) {
   steps[key] = async (walk, sight) => {

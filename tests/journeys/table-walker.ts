@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { Random } from '../sync/random'
 import { expect, test } from './app'
+import { compose } from './input-method'
 import {
   besideSelected,
   type Cell,
@@ -159,9 +160,10 @@ export class TableWalker {
     return to
   }
 
-  async type(sight: Sight): Promise<Wanted> {
+  async type(sight: Sight, isComposed = false): Promise<Wanted> {
     const value = this.value()
-    await this.page.keyboard.type(value)
+    if (isComposed) await compose(this.page, 'n', 'に', value)
+    else await this.page.keyboard.type(value)
     const now = await this.see()
     expect(tell(now), this.tell(sight)).toContain(value)
     if (sight.selected !== 'cells') return besideSelected(sight)

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { read } from '@e965/xlsx'
 import type { Locator, Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
+import { compose } from './input-method'
 
 const table = (page: Page) => page.locator('.note-table-frame .tableWrapper > table')
 const rows = (page: Page) =>
@@ -73,6 +74,13 @@ test('a table is typed cell by cell, sorted, filtered and added up', async ({ ap
   await page.keyboard.type('?')
   await expect(price).toContainText('Цена?')
   await page.keyboard.press('Backspace')
+
+  // A composed word keeps nothing of its keystrokes there, either.
+  await page.keyboard.press('Shift+ArrowDown')
+  await compose(page, 'n', 'に', '日')
+  await expect(price.locator('p')).toHaveText('日')
+  await page.keyboard.press('Control+KeyZ')
+  await expect(price.locator('p')).toHaveText('Цена')
 
   const sort = table(page).getByRole('button', { name: 'Сортировать столбец' }).nth(1)
   await sort.click()

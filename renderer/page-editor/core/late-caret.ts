@@ -7,6 +7,8 @@ interface Told {
     pendingRecords(): readonly unknown[]
     currentSelection: { clear(): void }
     setCurSelection(): void
+    stop(): void
+    start(): void
   }
   input: { lastFocus: number }
 }
@@ -42,6 +44,21 @@ export function leadCaretAlone(view: EditorView, to: number): void {
   const { node, offset } = view.domAtPos(to)
   getSelection()?.collapse(node, offset)
   domObserver.setCurSelection()
+}
+
+// Where an empty line isn't a block, as beside the button in a header, the browser loses the composition
+// after the first letter, and that letter stays.
+export function composeInBlock(view: EditorView): void {
+  const { domObserver } = view as EditorView & Told
+  const line = view.domAtPos(view.state.selection.head).node
+  if (!(line instanceof Element) || line.textContent) return
+  const mark = (isComposed: boolean) => {
+    domObserver.stop()
+    line.classList.toggle('note-composed-line', isComposed)
+    domObserver.start()
+  }
+  mark(true)
+  view.dom.addEventListener('compositionend', () => mark(false), { once: true })
 }
 
 // Before the box of a task there is a place for the browser's caret too. The editor takes it for

@@ -8,7 +8,7 @@ import {
 import { CellSelection } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
 import { lineBesideBlockTr, replaceNodeSelectionWithCaret } from '../core/document-rules'
-import { leadCaretAlone } from '../core/late-caret'
+import { composeInBlock, leadCaretAlone } from '../core/late-caret'
 
 // Letters that come without a key press (from an emoji panel, by voice, from an input method) go
 // past the editor. Over a selection of several blocks the browser would join these itself, and
@@ -53,9 +53,9 @@ export function typeOverBlocksPlugin(): Plugin {
           return true
         },
         compositionstart(view) {
-          const { selection } = view.state
-          if (!selection.empty && view.hasFocus()) makeRoom(view)
-          return false
+          if (!view.hasFocus()) return
+          if (!view.state.selection.empty) makeRoom(view)
+          composeInBlock(view)
         },
       },
     },
