@@ -4,6 +4,7 @@ import type { BlobFiles } from '../blobs/blob-files'
 import type { Keyring } from '../keys/keyring'
 import type { Search } from '../search/search'
 import type { StoreFollower } from '../store/follower'
+import type { Followers } from '../store/followers'
 import { writeAnew } from '../store/open'
 import type { StoreLock } from './store-lock'
 
@@ -11,6 +12,7 @@ const LOOK_MS = 3000
 
 interface Needs extends Basis {
   blobs: BlobFiles
+  followers: Followers
   keyring: Keyring
   search: Search
   storeLock: StoreLock
@@ -58,11 +60,12 @@ export class PlaceWatch implements StoreFollower {
   }
 
   private async writeAnew(): Promise<void> {
-    const { emit, home, keyring, search, settings, store, storeLock } = this.context
+    const { emit, followers, home, keyring, search, settings, store, storeLock } = this.context
     await storeLock.hold(async () => {
       await search.close()
       keyring.writeAgain()
       writeAnew(store, home.database)
+      followers.tell('storeRecoded')
     })
     emit('items:changed', {})
     settings.writeAgain()

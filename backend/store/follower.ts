@@ -17,7 +17,7 @@ export interface StoreFollower {
   // Something is under way that a lock would cut off: it waits.
   readonly isAtWork?: boolean
 
-  // The store's password came or went, and the same content lies in another file.
+  // The same content lies in another file: the store's password came or went, or its file was lost.
   storeRecoded?(): void
   // The attachments of an open store with a password have been encrypted, if any were not.
   storeSealed?(): void

@@ -81,12 +81,17 @@ it.each<[string, (root: string, path: string) => void]>([
   ],
 ])('writes a store anew when somebody has deleted %s', async (_name, remove) => {
   const { database, root } = app.home
+  // Both remember what they have read, and follow what changes.
+  const lists = () => JSON.stringify([app.invoke('items:list'), app.invoke('sidebar:today')])
+  lists()
   remove(root, database)
   expect(() => write('новый')).toThrow('нет на месте')
   await look()
   await vi.waitFor(() => expect(app.store.isInPlace).toBe(true))
   expect(questions).toHaveLength(1)
   write('новый')
+  app.invoke('items:update', { id, title: 'Дневник' })
+  expect(lists().split('Дневник')).toHaveLength(3)
   expect(existsSync(database)).toBe(true)
   app.store.close()
   const again = openStore(database)
