@@ -5,6 +5,7 @@ import { hasSpace, leaveSpace, RESERVE_BYTES } from '../disk/disk-space'
 import { stat } from '../disk/own-files'
 import { isDiskFull } from '../errors'
 import { type DatabaseFile, forWorker, type WorkerDatabase } from '../store/connect'
+import { StoreError } from '../store/open'
 import { startThread } from '../threads/start-thread'
 import type { Manifest, OpenBackup } from './manifest'
 import { Refusal } from './refusal'
@@ -36,18 +37,18 @@ export interface PackedFile {
 // Answers the attachments that it knows.
 export async function copyDatabase(from: DatabaseFile, to: string): Promise<string[]> {
   await leaveSpace(dirname(to), (await stat(from.path)).size)
-  return soundOnly(run({ job: 'copy', from: forWorker(from), to }))
+  return soundOnly(from, run({ job: 'copy', from: forWorker(from), to }))
 }
 
 // The same into a database with another key.
 export async function recodeDatabase(from: DatabaseFile, to: DatabaseFile): Promise<void> {
   await leaveSpace(dirname(to.path), 2 * (await stat(from.path)).size)
-  await soundOnly(run({ job: 'recode', from: forWorker(from), to: forWorker(to) }))
+  await soundOnly(from, run({ job: 'recode', from: forWorker(from), to: forWorker(to) }))
 }
 
 // Rejects when the closed database is damaged. Answers the attachments that it knows.
 export function checkDatabase(file: DatabaseFile): Promise<string[]> {
-  return soundOnly(run({ job: 'check', ...forWorker(file) }))
+  return soundOnly(file, run({ job: 'check', ...forWorker(file) }))
 }
 
 // Writes a new archive and reads it again. Half of one stays after a failure.
@@ -90,9 +91,12 @@ export async function unpackFiles(
   }
 }
 
-async function soundOnly(work: Promise<string[] | null>): Promise<string[]> {
+async function soundOnly(
+  { path }: DatabaseFile,
+  work: Promise<string[] | null>,
+): Promise<string[]> {
   const blobs = await work
-  if (!blobs) throw new Error('The database is damaged')
+  if (!blobs) throw new StoreError('damaged', path)
   return blobs
 }
 

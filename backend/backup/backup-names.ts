@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { format } from 'date-fns'
 import { existsSync } from '../disk/own-files'
 import type { Home } from '../home'
+import { formerName } from '../keys/key-file'
 
 // How the images are named. Those of the second kind hold what stood before a restore. Each kind
 // is thinned out by itself, so that the way back lasts as long as the backups do.
@@ -33,6 +34,11 @@ export function partsOf(name: string): NameParts | null {
 export function markOfHalf(name: string): string | undefined {
   const image = name.endsWith('.part') ? partsOf(name.slice(0, -'.part'.length)) : null
   return HALF_ARCHIVE.exec(name)?.[1] ?? image?.mark
+}
+
+// For a database that took the place of the store, or had it. `bringBack` knows it again by this name.
+export function pathAside(home: Home): string {
+  return freePath(new Date(), time => join(home.root, `${formerName(home)}${time}`))
 }
 
 const HALF_ARCHIVE = /^zelkora-\d{4}-\d\d-\d\d-\d{6}\.zip\.(\w{6})\.part$/

@@ -1,9 +1,11 @@
 import { execFileSync } from 'node:child_process'
 import {
+  closeSync,
   cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
+  openSync,
   readdirSync,
   readFileSync,
   renameSync,
@@ -11,6 +13,7 @@ import {
   statSync,
   truncateSync,
   writeFileSync,
+  writeSync,
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
@@ -713,6 +716,60 @@ describe('the schedule', () => {
       vi.useRealTimers()
     }
   })
+})
+
+// A sector of the disk has died under the text.
+function spoil(text: string): void {
+  app.store.emptyLog()
+  const { database } = app.home
+  const at = readFileSync(database).indexOf(text)
+  const file = openSync(database, 'r+')
+  writeSync(file, Buffer.alloc(4096), 0, 4096, at - (at % 4096))
+  closeSync(file)
+}
+
+it('says in the window that backups fail, and that the store is damaged, which a restore mends', async () => {
+  await app.close()
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  try {
+    start({ log: { error() {} } })
+    const told: string[] = []
+    app.backend.onEvent((name, payload) => {
+      if (name === 'app:toast') told.push((payload as { message: string }).message)
+    })
+    app.invoke('settings:save', { backup: { enabled: true, intervalHours: 24 } })
+    page('Дневник', `<p>${'Слово '.repeat(5000)}Середина ${'слово '.repeat(5000)}</p>`)
+    const { filePath } = await app.invoke('backup:run-now')
+    const fail = async (days: number) => {
+      app.clock.pass(days * 24 * 60 * 60_000)
+      const at = app.clock.now.toISOString()
+      await vi.waitFor(async () => {
+        vi.advanceTimersByTime(60_000)
+        expect((await app.invoke('backup:status')).lastFailure).toMatchObject({ at })
+      })
+    }
+    const backups = `${app.home.backups}-aside`
+    renameSync(app.home.backups, backups)
+    writeFileSync(app.home.backups, '')
+    await fail(1)
+    expect(told).toEqual([])
+    await fail(1)
+    await expect.poll(() => told).toEqual([expect.stringContaining('снова не создан: не удалось')])
+    rmSync(app.home.backups)
+    renameSync(backups, app.home.backups)
+
+    spoil('Середина')
+    await fail(1)
+    await expect.poll(() => told[1]).toContain(`--restore ${dirname(filePath)}`)
+    await app.invoke('backup:restore-image', await pick(filePath))
+    expect(titles()).toEqual(['Дневник'])
+    // Nobody could make a backup of the damaged one, and no other work may wait for that.
+    const damaged = () => readdirSync(app.home.root).filter(name => name.includes('.former-'))
+    await expect.poll(damaged).toHaveLength(1)
+    await app.invoke('backup:run-now')
+  } finally {
+    vi.useRealTimers()
+  }
 })
 
 describe('a portable archive', () => {

@@ -1,13 +1,15 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { BackupFailureReason, BackupStatus } from '../../shared/channels/backup'
-import type { MessageKey } from '../../shared/translate'
+import { type MessageKey, t } from '../../shared/translate'
 import type { ExitFlush } from '../app/exit-flush'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { rmSync } from '../disk/own-files'
 import { UserError } from '../errors'
 import type { Keyring } from '../keys/keyring'
+import { rejectionText } from '../rejection-text'
 import type { StoreFollower } from '../store/follower'
+import { StoreError } from '../store/open'
 import { workshopOf } from './backup-names'
 import { BackupError } from './image'
 import { dropUndoneRestores, packFormerStores } from './making/former-stores'
@@ -16,10 +18,12 @@ import { type Making, makeImage, requireSealed } from './making/make-image'
 import { BackupSchedule } from './making/schedule'
 import { WorkTurns } from './making/work-turns'
 import type { OpenBackup } from './manifest'
+import { withWayBack } from './restoring/without-store'
 import { ImageProtection } from './secrets/image-protection'
 
 const SHORT_MS = 1500
 const LAST_MS = 2000
+const DAY_MS = 24 * 60 * 60 * 1000
 
 const REASON_TEXTS: Record<BackupFailureReason, MessageKey> = {
   'attachments-not-encrypted': 'backupFailure.attachmentsNotEncrypted',
@@ -28,6 +32,7 @@ const REASON_TEXTS: Record<BackupFailureReason, MessageKey> = {
   'snapshot-busy': 'backupFailure.snapshotBusy',
   'dest-unwritable': 'backupFailure.destUnwritable',
   'dest-away': 'backupFailure.destAway',
+  'store-damaged': 'backupFailure.storeDamaged',
   unknown: 'backupFailure.unknown',
 }
 
@@ -51,6 +56,7 @@ export class Backups implements StoreFollower {
   private readonly protection: ImageProtection
   private readonly schedule: BackupSchedule
   private wasRefused = false
+  private toldAt = Number.NEGATIVE_INFINITY
 
   constructor(private readonly context: Needs) {
     const { home, log } = context
@@ -121,9 +127,33 @@ export class Backups implements StoreFollower {
           isUnderWay: false,
         })
         this.schedule.failed('run')
+        if (reason === 'store-damaged') {
+          throw withWayBack(new StoreError('damaged', home.database), home)
+        }
         throw new UserError(REASON_TEXTS[reason], { count }, { cause: error })
       }
     })
+  }
+
+  // Nobody waits for it. That the disk for it was away once needs no word.
+  async runDue(): Promise<void> {
+    const { emit, settings, uptime } = this.context
+    const { own } = this.folders
+    const former = own.state.lastFailure
+    try {
+      await this.run()
+    } catch (error) {
+      const { lastFailure } = own.state
+      // A lock has broken it off.
+      if (!lastFailure || lastFailure === former) return
+      const isDamaged = lastFailure.reason === 'store-damaged'
+      if ((!former && !isDamaged) || uptime() - this.toldAt < DAY_MS) return
+      this.toldAt = uptime()
+      const { uiLocale } = settings.onDevice()
+      const reason = rejectionText(error, uiLocale)
+      const message = isDamaged ? reason : t(uiLocale, 'backupFailure.again', { reason })
+      emit('app:toast', { level: 'error', message, stays: true })
+    }
   }
 
   // Saves the open pages before their store is replaced. What can't be saved holds up the first

@@ -7,6 +7,7 @@ import { isDiskFull } from '../errors'
 import { randomId } from '../ids'
 import type { WrappedKeys } from '../keys/key-file'
 import type { DatabaseKey } from '../store/connect'
+import { isStoreDamaged } from '../store/open'
 import { checkDatabase, copyDatabase, type PackedFile, packArchive } from './archive-work'
 import { copyWhole, type KeptFolders, keepFile, makeFolders } from './kept-files'
 import { DATABASE, VERSIONS } from './manifest'
@@ -142,7 +143,7 @@ async function orFail<T>(reason: BackupFailureReason, work: () => Promise<T>): P
     const code = error instanceof Error && 'code' in error ? String(error.code) : ''
     if (isDiskFull(error)) throw new BackupError('dest-unwritable', error)
     if (code.startsWith('SQLITE_BUSY')) throw new BackupError('snapshot-busy', error)
-    throw new BackupError(reason, error)
+    throw new BackupError(isStoreDamaged(error) ? 'store-damaged' : reason, error)
   }
 }
 

@@ -215,12 +215,19 @@ export function storeError(error: unknown, path: string): unknown {
   return kind ? new StoreError(kind, path) : error
 }
 
+export function isStoreDamaged(error: unknown): boolean {
+  const known = storeError(error, '')
+  return known instanceof StoreError && known.kind === 'damaged'
+}
+
 // What lies behind a failure of the database or of the file system.
 function storeTrouble(error: unknown): StoreTrouble | null {
   if (isDiskFull(error)) return 'full'
   const code = error instanceof Error && 'code' in error ? String(error.code) : ''
   if (code === 'EACCES' || code === 'EPERM' || code === 'EROFS') return 'read-only'
   if (code.startsWith('SQLITE_CORRUPT') || code === 'SQLITE_NOTADB') return 'damaged'
+  // A sector of the disk that has died.
+  if (code === 'SQLITE_IOERR_READ') return 'damaged'
   if (code.startsWith('SQLITE_READONLY') || code.startsWith('SQLITE_CANTOPEN')) return 'read-only'
   if (code.startsWith('SQLITE_BUSY')) return 'busy'
   return null

@@ -8,13 +8,17 @@ import {
 } from '../shell'
 import { invoke, on, useToastStore } from '../ui'
 
+const DAY_MS = 24 * 60 * 60 * 1000
+
 // What the backend tells the window by itself: what concerns it as a whole here, all else in
 // the areas. Each listener only starts its work: events are handled in the order in which they
 // were sent.
 export function listenToBackend(): () => void {
   const { setStatus } = useUpdateStore.getState()
   const stops = [
-    on('app:toast', ({ message, level }) => useToastStore.getState().push(message, level)),
+    on('app:toast', ({ message, level, stays }) =>
+      useToastStore.getState().push(message, level, stays && { durationMs: DAY_MS }),
+    ),
     on('app:update-status', setStatus),
     on('storage:locked', lock => showLocked(lock?.goesOn)),
     on('storage:unlocked', () => {

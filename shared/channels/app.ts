@@ -49,6 +49,7 @@ export interface AppEvents {
   // front, and its user may come back.
   'app:flush-saves': { id: string; goesOn?: boolean; isLock?: boolean; isHidden?: boolean }
   // A message of the backend's own, for what no pending request can report.
-  'app:toast': { message: string; level: 'info' | 'warn' | 'error' }
+  // `stays`: until the user closes it, for what takes longer to read or to do.
+  'app:toast': { message: string; level: 'info' | 'warn' | 'error'; stays?: true }
   'app:update-status': UpdateStatus
 }

@@ -22,6 +22,7 @@ export const BACKUP_FAILURE_REASONS = [
   'snapshot-busy',
   'dest-unwritable',
   'dest-away',
+  'store-damaged',
   'unknown',
 ] as const
 export type BackupFailureReason = (typeof BACKUP_FAILURE_REASONS)[number]

@@ -1,9 +1,18 @@
 import { join } from 'node:path'
-import { existsSync, readdir, readdirSync, rm, rmSync, statSync } from '../../disk/own-files'
+import {
+  existsSync,
+  readdir,
+  readdirSync,
+  rename,
+  rm,
+  rmSync,
+  statSync,
+} from '../../disk/own-files'
 import type { Home } from '../../home'
-import { openReader } from '../../store/open'
+import { isStoreDamaged, openReader } from '../../store/open'
 import type { Store } from '../../store/store'
-import { freePath } from '../backup-names'
+import { freePath, pathAside } from '../backup-names'
+import { BackupError } from '../image'
 import { type Making, makeImage } from './make-image'
 import { idOf } from './own-images'
 
@@ -19,16 +28,26 @@ export function formerStorePath({ backups }: Home, now: Date): string {
 
 // For whoever has the store to himself.
 export async function packFormerStores(making: Making): Promise<void> {
-  const { folders, home, store, turns } = making
+  const { home, turns } = making
   const names = await readdir(home.backups).catch(() => [])
   for (const name of names.filter(name => FORMER.test(name)).sort()) {
     const closed = join(home.backups, name)
     if (turns.isClosed) return
     if (!existsSync(closed)) continue
-    const path = await makeImage(making, 'formerStore', { closed }, { id: idIn(closed, store) })
-    await rm(closed)
-    await folders.thinOut('formerStore', path)
+    await packClosed(making, closed).catch(async error => {
+      if (!isStoreDamaged(error instanceof BackupError ? error.cause : error)) throw error
+      // Somebody may read more of it one day. Until then nothing waits for it.
+      await rename(closed, pathAside(home))
+    })
   }
+}
+
+async function packClosed(making: Making, closed: string): Promise<string> {
+  const { folders, store } = making
+  const path = await makeImage(making, 'formerStore', { closed }, { id: idIn(closed, store) })
+  await rm(closed)
+  await folders.thinOut('formerStore', path)
+  return path
 }
 
 function idIn(path: string, { key }: Store): string | null {

@@ -18,7 +18,7 @@ export interface Works {
   readonly isUnfinished: boolean
   // Waits for what is under way.
   idle(): Promise<void>
-  run(): Promise<unknown>
+  runDue(): Promise<void>
   keepFormerStores(): void
   readonly areImagesProtected: boolean
   protectImages(): Promise<void>
@@ -91,8 +91,7 @@ export class BackupSchedule {
     const hasAged = uptime() - this.madeAt >= share * intervalHours * HOUR_MS
     const isDue = (works.isUnfinished || (enabled && hasAged)) && this.mayTry('run')
     this.isWaiting = isDue && blobs.isSealing
-    // The failure is logged and kept for the page.
-    if (isDue && !this.isWaiting) works.run().catch(() => {})
+    if (isDue && !this.isWaiting) void works.runDue()
   }
 
   private mayTry(work: Work): boolean {

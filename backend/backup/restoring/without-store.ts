@@ -26,7 +26,7 @@ import { unprotected } from '../../keys/protection'
 import { readBackupSettings } from '../../settings/backup-settings'
 import { keepFile, openStore, StoreError } from '../../store/open'
 import { unpackFiles } from '../archive-work'
-import { freePath, partsOf, workshopOf } from '../backup-names'
+import { partsOf, pathAside, workshopOf } from '../backup-names'
 import { writeImage } from '../image'
 import { knownMarks, namesMade, newestFirst, OwnImages } from '../making/own-images'
 import { DATABASE, openBackup } from '../manifest'
@@ -209,8 +209,8 @@ function isSetAside(home: Home, path: string): boolean {
 }
 
 function setAside(home: Home): string | null {
-  const { database, root } = home
-  const aside = freePath(new Date(), time => join(root, `${formerName(home)}${time}`))
+  const { database } = home
+  const aside = pathAside(home)
   const isThere = existsSync(database)
   // First: by its second name the next start finds the log, if this one ends here (`takeBackLog`).
   if (isThere) keepFile(database, aside)

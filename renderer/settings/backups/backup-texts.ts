@@ -27,6 +27,8 @@ export function backupFailureReason(t: Translate, { reason, count = 0 }: BackupF
       return t('backupFailure.destUnwritable')
     case 'dest-away':
       return t('backupFailure.destAway')
+    case 'store-damaged':
+      return t('backupFailure.storeDamaged')
     case 'unknown':
       return t('backupFailure.unknown')
   }
