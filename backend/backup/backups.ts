@@ -1,3 +1,4 @@
+import { dirname } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { BackupFailureReason, BackupStatus } from '../../shared/channels/backup'
 import { type MessageKey, t } from '../../shared/translate'
@@ -12,7 +13,7 @@ import type { StoreFollower } from '../store/follower'
 import { StoreError } from '../store/open'
 import { workshopOf } from './backup-names'
 import { BackupError } from './image'
-import { dropUndoneRestores, packFormerStores } from './making/former-stores'
+import { dropUndoneRestores, packClosed, packFormerStores } from './making/former-stores'
 import { ImageFolders } from './making/image-folders'
 import { type Making, makeImage, requireSealed } from './making/make-image'
 import { BackupSchedule } from './making/schedule'
@@ -190,7 +191,8 @@ export class Backups implements StoreFollower {
   // Makes images of the databases that restores replaced. A failed one is tried again later.
   keepFormerStores(): void {
     const { log, store } = this.context
-    if (store.isLocked) return
+    // Without its place, it may have to take that again by one of them.
+    if (store.isLocked || !store.isInPlace) return
     this.alone(() => this.packFormerStores()).catch(error => {
       // By the user: it goes on when the store is opened next.
       if (this.turns.isBreakingOff) return
@@ -202,6 +204,16 @@ export class Backups implements StoreFollower {
   // For whoever has the store to himself already.
   packFormerStores(): Promise<void> {
     return packFormerStores(this.making)
+  }
+
+  // The same for one that lies beside the store. Where that fails it stays. Answers its place.
+  async keepClosed(closed: string): Promise<string> {
+    try {
+      return dirname(await this.alone(() => packClosed(this.making, closed)))
+    } catch (error) {
+      this.context.log.error('backup', error)
+      return closed
+    }
   }
 
   // Also the store as it stands now, when nobody could open it later.

@@ -1,16 +1,22 @@
 import { t } from '../../shared/translate'
+import type { Backups } from '../backup/backups'
+import { formerStorePath } from '../backup/making/former-stores'
+import { restoreCommand, setAside } from '../backup/restoring/without-store'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import type { Keyring } from '../keys/keyring'
 import type { Search } from '../search/search'
 import type { StoreFollower } from '../store/follower'
 import type { Followers } from '../store/followers'
-import { writeAnew } from '../store/open'
+import { saveLost, writeAnew } from '../store/open'
 import type { StoreLock } from './store-lock'
 
 const LOOK_MS = 3000
 
+type Message = 'gone' | 'deleted' | 'writtenAnew' | 'replaced' | 'writeOver'
+
 interface Needs extends Basis {
+  backups: Backups
   blobs: BlobFiles
   followers: Followers
   keyring: Keyring
@@ -38,38 +44,60 @@ export class PlaceWatch implements StoreFollower {
   }
 
   private async look(): Promise<void> {
-    const { emit, home, host, settings, store } = this.context
+    const { emit, home, host, now, settings, store } = this.context
     if (store.isInPlace) {
       this.isAsked = false
       return
     }
-    const say = (key: 'storeTrouble.gone' | 'storeTrouble.deleted' | 'storeTrouble.writtenAnew') =>
-      t(settings.onDevice().uiLocale, key, { path: home.name })
+    const say = (message: Message) =>
+      t(settings.onDevice().uiLocale, `storeTrouble.${message}`, { path: home.name })
+    const { isReplaced } = store
     // The same message again keeps the one that stands there.
-    emit('app:toast', { level: 'error', message: say('storeTrouble.gone') })
-    if (this.isAsked || !store.isDeleted) return
+    const message = say(isReplaced ? 'replaced' : 'gone')
+    emit('app:toast', { level: 'error', message })
+    if (this.isAsked || !(isReplaced || store.isDeleted)) return
+    const copy = formerStorePath(home, now())
+    // Whatever he answers, and also when the program ends before that, both are whole.
+    if (isReplaced) saveLost(store, copy)
     this.isAsked = true
-    const answer = await host.dialogs.confirm(say('storeTrouble.deleted'))
-    if (answer === false) return
+    const answer = await host.dialogs.confirm(say(isReplaced ? 'writeOver' : 'deleted'))
+    if (answer === false) {
+      if (isReplaced) await this.keepOther(copy)
+      return
+    }
     // When it fails he is asked again: nothing else holds his pages.
     this.isAsked = false
-    await this.writeAnew()
+    const other = await this.writeAnew(copy)
+    if (other) await this.keepOther(other)
     // Where nobody can be asked they must not end with the program.
-    if (answer === null)
-      emit('app:toast', { level: 'warn', message: say('storeTrouble.writtenAnew') })
+    else if (answer === null) emit('app:toast', { level: 'warn', message: say('writtenAnew') })
   }
 
-  private async writeAnew(): Promise<void> {
+  // Answers where the file lies now that had taken the place.
+  private async writeAnew(copy: string): Promise<string | null> {
     const { emit, followers, home, keyring, search, settings, store, storeLock } = this.context
-    await storeLock.hold(async () => {
+    const other = await storeLock.hold(async () => {
       await search.close()
+      saveLost(store, copy)
+      // Before the keys, which may be those of the other one.
+      const other = setAside(home)
       keyring.writeAgain()
-      writeAnew(store, home.database)
+      writeAnew(store, home.database, copy)
       followers.tell('storeRecoded')
+      return other
     })
     emit('items:changed', {})
     settings.writeAgain()
     this.tellLostFiles()
+    return other
+  }
+
+  // As a backup, with the pictures that it alone names. One that nobody can read now stays as it is.
+  private async keepOther(closed: string): Promise<void> {
+    const { backups, emit, home, settings } = this.context
+    const command = restoreCommand(home, await backups.keepClosed(closed))
+    const message = t(settings.onDevice().uiLocale, 'storeTrouble.bothKept', { command })
+    emit('app:toast', { level: 'warn', message, stays: true })
   }
 
   // Nothing held their contents.

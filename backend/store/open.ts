@@ -104,20 +104,21 @@ export function replaceDatabase(
   if (failure !== undefined) throw failure
 }
 
-// Gives a store whose file was deleted a new one of the same content. What lies there instead, such
-// as a copy that came back, goes on under another name.
-export function writeAnew(store: Store, path: string): void {
+// All that an open store holds, for when nobody finds its file any more. It goes on being read.
+export function saveLost(store: Store, copy: string): void {
+  mkdirSync(dirname(copy), { recursive: true, mode: 0o700 })
+  const part = `${copy}.part`
+  rmSync(part, { force: true })
+  store.copyTo(part)
+  renameSync(part, copy)
+  syncFolder(dirname(copy))
+  store.leavePlace()
+}
+
+// Gives it that copy as its file.
+export function writeAnew(store: Store, path: string, copy: string): void {
   const { key } = store
-  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
-  const next = `${path}.part`
-  rmSync(next, { force: true })
-  store.copyTo(next)
-  // Closing the store would take the log away from another one of its name.
-  for (const end of ['', '-wal', '-shm']) {
-    if (existsSync(path + end)) renameSync(path + end, `${path}.other${end}`)
-  }
-  // Until then the open database alone holds everything.
-  renameSync(next, path)
+  renameSync(copy, path)
   syncFolder(dirname(path))
   store.exchange(() => ({ database: openDatabase(path, key), key }))
 }

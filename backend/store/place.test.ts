@@ -1,5 +1,7 @@
-import { cpSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { bringBack } from '../backup/restoring/without-store'
 import { Keyring } from '../keys/keyring'
 import { startTestBackend, type TestBackend } from '../testing'
 import { openStore } from './open'
@@ -9,7 +11,7 @@ let id: string
 let toasts: string[]
 let questions: string[]
 let failures: string[]
-let answer: boolean | null
+let answer: boolean | null | Promise<boolean>
 const write = (body: string) => app.invoke('items:update', { id, body })
 const textIn = (store: TestBackend['store']) => store.get('SELECT body FROM item_bodies')
 const look = () => vi.advanceTimersByTimeAsync(3000)
@@ -71,14 +73,6 @@ it('goes on when the store can not be written anew, and asks again', async () =>
 it.each<[string, (root: string, path: string) => void]>([
   ['its folder', root => rmSync(root, { recursive: true })],
   ['its file', (_root, path) => rmSync(path)],
-  [
-    'its file, of which an older copy came back',
-    (_root, path) => {
-      cpSync(path, `${path}.copy`)
-      rmSync(path)
-      renameSync(`${path}.copy`, path)
-    },
-  ],
 ])('writes a store anew when somebody has deleted %s', async (_name, remove) => {
   const { database, root } = app.home
   // Both remember what they have read, and follow what changes.
@@ -98,6 +92,51 @@ it.each<[string, (root: string, path: string) => void]>([
   expect(textIn(again)).toEqual({ body: 'новый' })
   again.close()
 })
+
+const later = new Promise<boolean>(() => {})
+it.each<[string, typeof answer, string, string]>([
+  ['he wants his own back', true, 'прежний', 'в лавке'],
+  ['nobody can be asked', null, 'прежний', 'в лавке'],
+  ['he wants the other one', false, 'в лавке', 'прежний'],
+  ['the program ends before he answers', later, 'в лавке', 'прежний'],
+])(
+  'keeps both when another store has taken its place, and %s',
+  async (_when, says, here, aside) => {
+    answer = says
+    const { database, root } = app.home
+    const shop = `${root}/from-the-shop`
+    app.store.copyTo(shop)
+    const other = openStore(shop)
+    other.run("UPDATE item_bodies SET body = 'в лавке'")
+    other.close()
+    // Some clouds keep what they replace.
+    if (says) renameSync(database, `${root}/replaced`)
+    renameSync(shop, database)
+    expect(() => write('новый')).toThrow('занял другой файл')
+    await look()
+    const kept = () =>
+      readdirSync(root, { recursive: true, encoding: 'utf8' })
+        .filter(name => /\/former-|before-restore-[-\d]*\w{6}$/.test(name))
+        .map(name => join(root, name))
+    if (says !== later) {
+      await vi.waitFor(() => expect(toasts.at(-1)).toContain(`--restore ${kept()[0]}`))
+    }
+    await app.backend.close()
+    const textNow = () => {
+      const store = openStore(database)
+      const text = textIn(store)
+      store.close()
+      return text
+    }
+    expect(textNow()).toEqual({ body: here })
+    const [beside = '', ...rest] = kept()
+    expect(rest).toEqual([])
+    // The next start makes a backup of it.
+    if (says === later) renameSync(beside, database)
+    else await bringBack(app.home, beside)
+    expect(textNow()).toEqual({ body: aside })
+  },
+)
 
 it('asks nobody where it can not, keeps the settings, and says that the pictures are lost', async () => {
   answer = null

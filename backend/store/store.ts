@@ -70,13 +70,24 @@ export class Store {
     return this.place?.isDeleted ?? false
   }
 
+  // Another file lies in its place.
+  get isReplaced(): boolean {
+    return this.place?.isTaken ?? false
+  }
+
+  leavePlace(): void {
+    this.place?.leave()
+  }
+
   private keepPlace(): void {
     const { memory, name } = this.database ?? { memory: true, name: '' }
     this.place = memory ? null : new Place(name)
   }
 
   private requirePlace(): void {
-    if (!this.isInPlace) throw new UserError('storeTrouble.gone', { path: dirname(this.db.name) })
+    if (this.isInPlace) return
+    const key = this.isReplaced ? 'storeTrouble.replaced' : 'storeTrouble.gone'
+    throw new UserError(key, { path: dirname(this.db.name) })
   }
 
   // A prepared statement, kept for the next call with the same text. Values are

@@ -42,7 +42,8 @@ export async function packFormerStores(making: Making): Promise<void> {
   }
 }
 
-async function packClosed(making: Making, closed: string): Promise<string> {
+// Answers the archive.
+export async function packClosed(making: Making, closed: string): Promise<string> {
   const { folders, store } = making
   const path = await makeImage(making, 'formerStore', { closed }, { id: idIn(closed, store) })
   await rm(closed)

@@ -208,7 +208,8 @@ function isSetAside(home: Home, path: string): boolean {
   return dirname(path) === home.root && isNamedSo && existsSync(path)
 }
 
-function setAside(home: Home): string | null {
+// Whatever lies in the place of the store, with its log.
+export function setAside(home: Home): string | null {
   const { database } = home
   const aside = pathAside(home)
   const isThere = existsSync(database)
