@@ -718,11 +718,9 @@ describe('the schedule', () => {
   })
 })
 
-// A sector of the disk has died under the text.
-function spoil(text: string): void {
-  app.store.emptyLog()
+// A sector of the disk has died.
+function spoil(at: number): void {
   const { database } = app.home
-  const at = readFileSync(database).indexOf(text)
   const file = openSync(database, 'r+')
   writeSync(file, Buffer.alloc(4096), 0, 4096, at - (at % 4096))
   closeSync(file)
@@ -758,7 +756,8 @@ it('says in the window that backups fail, and that the store is damaged, which a
     rmSync(app.home.backups)
     renameSync(backups, app.home.backups)
 
-    spoil('Середина')
+    app.store.emptyLog()
+    spoil(readFileSync(app.home.database).indexOf('Середина'))
     await fail(1)
     await expect.poll(() => told[1]).toContain(`--restore ${dirname(filePath)}`)
     await app.invoke('backup:restore-image', await pick(filePath))
@@ -770,6 +769,19 @@ it('says in the window that backups fail, and that the store is damaged, which a
   } finally {
     vi.useRealTimers()
   }
+})
+
+it('brings a backup with a password back over a damaged store, which stays beside it', async () => {
+  const password = 'пароль пароль'
+  page('Дневник', `<p>${'Слово '.repeat(99_999)}</p>`)
+  await app.invoke('storage:protect', { password, trustDevice: false })
+  const { filePath } = await app.invoke('backup:run-now')
+  app.store.emptyLog()
+  spoil(statSync(app.home.database).size / 2)
+  await app.invoke('backup:restore-image', { ...(await pick(filePath)), secret: password })
+  await app.invoke('storage:unlock', { password })
+  expect(titles()).toEqual(['Дневник'])
+  expect(readdirSync(app.home.root).join()).toContain('.former-')
 })
 
 describe('a portable archive', () => {

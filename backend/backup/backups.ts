@@ -216,10 +216,16 @@ export class Backups implements StoreFollower {
     }
   }
 
-  // Also the store as it stands now, when nobody could open it later.
-  async keepPresentStore(): Promise<void> {
-    const path = await makeImage(this.making, 'formerStore', { live: this.context.home.database })
-    await this.folders.thinOut('formerStore', path)
+  // Also the store as it stands now, when nobody could open it later. False: it is damaged.
+  async keepPresentStore(): Promise<boolean> {
+    try {
+      const path = await makeImage(this.making, 'formerStore', { live: this.context.home.database })
+      await this.folders.thinOut('formerStore', path)
+      return true
+    } catch (error) {
+      if (error instanceof BackupError && error.reason === 'store-damaged') return false
+      throw error
+    }
   }
 
   get areImagesProtected(): boolean {

@@ -5,6 +5,7 @@ import {
   existsSync,
   linkSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   writeFileSync,
@@ -12,7 +13,7 @@ import {
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import Database from 'better-sqlite3-multiple-ciphers'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import { connect, type DatabaseKey } from './connect'
 import { migrations } from './migrations'
 import { openStore, type StoreError } from './open'
@@ -81,6 +82,65 @@ it('goes on with the log that a kill left, and changes no copy that shares it', 
   next.write(() => next.run('DELETE FROM templates'))
   next.close()
   expect(readFileSync(copy).equals(before)).toBe(true)
+})
+
+describe('a log that a crash left', () => {
+  const killed = () => join(folder, 'killed.db')
+  const monday = () => join(folder, 'monday.db')
+
+  // On Monday the store holds one template, on Tuesday hundreds. What came last lies in the log.
+  function crash(change: string): Buffer {
+    const store = openStore(path)
+    const write = (name: string, count: number) => {
+      for (let number = 0; number < count; number++) {
+        const text = name.repeat(999)
+        store.run('INSERT INTO templates VALUES (?, ?, ?, ?)', name + number, name, text, '')
+      }
+      store.emptyLog()
+    }
+    write('Monday', 1)
+    copyFileSync(path, monday())
+    write('Tuesday', 300)
+    store.run(change)
+    for (const end of ['', '-wal']) copyFileSync(path + end, killed() + end)
+    store.close()
+    return readFileSync(`${killed()}-wal`)
+  }
+
+  it.each([
+    ['with many pages', 'DELETE FROM templates WHERE rowid % 2', () => {}],
+    ['with one page', "UPDATE templates SET name = 'x' WHERE id = 'Tuesday299'", () => {}],
+    [
+      'over a file out of a backup',
+      'DELETE FROM templates WHERE rowid % 2',
+      () => {
+        const db = new Database(monday())
+        db.pragma('journal_mode = DELETE')
+        db.close()
+      },
+    ],
+  ])(
+    '%s is kept out of another file that was put there, and stays beside it',
+    (_name, change, prepare) => {
+      const log = crash(change)
+      prepare()
+      copyFileSync(monday(), killed())
+      const store = openStore(killed())
+      expect(store.all('SELECT name FROM templates')).toEqual([{ name: 'Monday' }])
+      store.close()
+      const [kept = ''] = readdirSync(folder).filter(name => name.startsWith('killed.db.former-'))
+      expect(readFileSync(join(folder, kept)).equals(log)).toBe(true)
+    },
+  )
+
+  it('is refused with a damaged file, and both stay as they are', () => {
+    const log = crash('DELETE FROM templates WHERE rowid % 2')
+    const bytes = readFileSync(killed()).fill(0, 2 * 4096, 30 * 4096)
+    writeFileSync(killed(), bytes)
+    expect(() => openStore(killed())).toThrow(expect.objectContaining({ kind: 'damaged' }))
+    expect(readFileSync(killed()).equals(bytes)).toBe(true)
+    expect(readFileSync(`${killed()}-wal`).equals(log)).toBe(true)
+  })
 })
 
 // Nothing is write-protected for an administrator.

@@ -7,8 +7,10 @@ import {
   existsSync,
   linkSync,
   mkdirSync,
+  readFileSync,
   renameSync,
   rmSync,
+  statSync,
 } from '../disk/own-files'
 import { syncFolder } from '../disk/replace-file'
 import { isDiskFull, UserError } from '../errors'
@@ -49,6 +51,7 @@ function openDatabase(path: string, key: DatabaseKey, isKept = false): Database.
   let db: Database.Database | undefined
   try {
     partFromOthers(path)
+    if (!isNew) settleLog({ path, key })
     db = connect({ path, key })
     if (!isNew) requireOwnTables(db, path)
     // Can only be chosen while the file is empty.
@@ -86,7 +89,7 @@ export function replaceDatabase(
   let failure: unknown
   store.exchange(() => {
     try {
-      if (existsSync(`${path}-wal`)) throw new StoreError('busy', path)
+      requireNoLog({ path, key })
       keepFile(path, former)
       try {
         renameSync(next, path)
@@ -132,6 +135,63 @@ export function keepFile(path: string, copy: string): void {
     renameSync(`${copy}.part`, copy)
   }
   syncFolder(dirname(copy))
+}
+
+// Only a crash leaves a log. If the file was exchanged since, by a copy of an earlier day or by a cloud,
+// SQLite would write the one into the other.
+function settleLog(file: DatabaseFile): void {
+  const { path } = file
+  if (!statSync(`${path}-wal`, { throwIfNoEntry: false })?.size || isWhole(file)) return
+  const alone = `${path}.part`
+  keepFile(path, alone)
+  try {
+    if (!isWhole({ ...file, path: alone }, Number.POSITIVE_INFINITY))
+      throw new StoreError('damaged', path)
+  } finally {
+    for (const end of ['', '-wal', '-shm']) rmSync(alone + end, { force: true })
+  }
+  setLogAside(path)
+}
+
+// Before another file takes the place of this one, which is closed: its log would belong to that.
+export function requireNoLog(file: DatabaseFile): void {
+  const { path } = file
+  if (!existsSync(`${path}-wal`)) return
+  // Somebody reads from it. Or nothing could take it into this file.
+  if (isWhole(file)) throw new StoreError('busy', path)
+  setLogAside(path)
+}
+
+// Whether the file is sound with its log. Neither is changed. A longer one isn't read to its end.
+function isWhole(file: DatabaseFile, mostBytes = READ_IN_A_SECOND): boolean {
+  const { path } = file
+  const { size } = statSync(path)
+  const db = connect(file, { readonly: true, fileMustExist: true })
+  let pages: number
+  let pageBytes: number
+  try {
+    pages = Number(db.pragma('page_count', { simple: true }))
+    pageBytes = Number(db.pragma('page_size', { simple: true }))
+    if (size <= mostBytes && db.pragma('quick_check(1)', { simple: true }) !== 'ok') return false
+  } catch (error) {
+    if (isStoreDamaged(error)) return false
+    throw error
+  } finally {
+    db.close()
+  }
+  // What SQLite has just read in the log: how many pages stand there, and how many the file has with
+  // them. The first page of the file says that too, and what isn't in the log must be in the file.
+  if (!existsSync(`${path}-shm`)) return true
+  const index = readFileSync(`${path}-shm`)
+  const [inLog, all] = [index.readUInt32LE(16), index.readUInt32LE(20)]
+  return inLog === 0 || (all === pages && all <= size / pageBytes + inLog)
+}
+
+const READ_IN_A_SECOND = 150 * 1024 * 1024
+
+// Somebody may read more of it one day.
+function setLogAside(path: string): void {
+  renameSync(`${path}-wal`, `${path}.former-${Date.now()}-wal`)
 }
 
 // A second connection, for a worker that only reads: it sees what is committed and holds up no

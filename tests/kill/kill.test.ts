@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import {
+  copyFileSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -26,25 +27,37 @@ it(`keeps every answered write over ${rounds} kills`, {
   timeout: 300_000 + rounds * 20_000,
 }, async () => {
   const home = mkdtempSync(join(tmpdir(), 'zelkora-kill-'))
+  const database = join(home, 'zelkora.db')
   // What the program said it had stored, by item.
-  const answered = new Map<string, string>()
-  const deleted = new Set<string>()
+  let answered = new Map<string, string>()
+  let deleted = new Set<string>()
+  const earlier = { database: `${home}-earlier.db`, answered, deleted }
   try {
     for (let round = 0; round < rounds; round++) {
       const program = await startProgram(home)
       await expectStored(program, answered, deleted)
       const writing = writeUntilDeath(program, answered, deleted, round)
       await sleep(20 + Math.random() * 400)
-      expectHeld(join(home, 'zelkora.db'))
+      expectHeld(database)
       await program.kill()
       await writing
-      expectWhole(join(home, 'zelkora.db'))
+      if (round % 2 === 1) expectWhole(database)
+      if (round % 4 === 1) {
+        copyFileSync(database, earlier.database)
+        Object.assign(earlier, { answered: new Map(answered), deleted: new Set(deleted) })
+      }
+      // Somebody puts the file of an earlier day over the killed one, beside its log.
+      if (round % 4 === 0 && round > 0) {
+        copyFileSync(earlier.database, database)
+        answered = new Map(earlier.answered)
+        deleted = new Set(earlier.deleted)
+      }
     }
     const program = await startProgram(home)
     await expectStored(program, answered, deleted)
     await program.kill()
   } finally {
-    rmSync(home, { recursive: true, force: true })
+    for (const path of [home, earlier.database]) rmSync(path, { recursive: true, force: true })
   }
   // On a busy machine a round may end before its first answer.
   expect(answered.size).toBeGreaterThan(0)

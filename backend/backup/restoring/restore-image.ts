@@ -3,7 +3,7 @@ import type { ImageRestoreResult } from '../../../shared/channels/backup'
 import type { Basis } from '../../basis'
 import type { BlobFiles } from '../../blobs/blob-files'
 import { HEAD_BYTES, sealedWith } from '../../blobs/sealed'
-import { existsSync, mkdir, renameSync, rm } from '../../disk/own-files'
+import { mkdir, renameSync, rm } from '../../disk/own-files'
 import { syncFolder } from '../../disk/replace-file'
 import { randomId } from '../../ids'
 import { opens, type WrappedKeys } from '../../keys/key-file'
@@ -11,11 +11,12 @@ import type { Keyring } from '../../keys/keyring'
 import type { Search } from '../../search/search'
 import { keepReport } from '../../session/places'
 import type { Followers } from '../../store/followers'
-import { openStore, replaceDatabase, StoreError } from '../../store/open'
+import { keepFile, openStore, replaceDatabase, requireNoLog, StoreError } from '../../store/open'
 import type { Store } from '../../store/store'
 import { noteRestored } from '../../sync/count-state'
 import type { Sync } from '../../sync/service/sync'
 import { checkDatabase, recodeDatabase, unpackFiles } from '../archive-work'
+import { pathAside } from '../backup-names'
 import type { Backups } from '../backups'
 import { keptContents, takeKept } from '../kept-files'
 import { formerStorePath } from '../making/former-stores'
@@ -219,11 +220,12 @@ async function enterLocked(
   path: string,
   keys: WrappedKeys,
 ): Promise<void> {
-  const { backups, emit, home, keyring, storeLock } = context
-  await backups.keepPresentStore()
+  const { backups, emit, home, keyring, store, storeLock } = context
+  const { key } = store
+  const isKept = await backups.keepPresentStore()
   await storeLock.close(() => {
-    // Somebody else reads the old one, whose log would then belong to the new one.
-    if (existsSync(`${home.database}-wal`)) throw new StoreError('busy', home.database)
+    requireNoLog({ path: home.database, key })
+    if (!isKept) keepFile(home.database, pathAside(home))
     backups.expect(backup)
     keyring.announce({ ...keys, isRestored: true })
     renameSync(path, home.database)
