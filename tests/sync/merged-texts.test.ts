@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { expect, it, vi } from 'vitest'
 import { emptyScene, serializeExcalidrawDiagramBody } from '../../shared/pages/diagram-body'
 import { textMark } from '../../shared/text/text-mark'
@@ -8,6 +9,20 @@ import { Random } from './random'
 const SEEDS = Number(process.env.SEEDS ?? 5)
 // A busy machine takes its time for them.
 vi.setConfig({ testTimeout: SEEDS * 60_000 })
+
+// A neighbour that hasn't updated can put the same texts together in another way.
+const otherVersion = new AsyncLocalStorage<boolean>()
+vi.mock(import('../../shared/text/merge-texts'), async original => {
+  const { mergeTexts } = await original()
+  return {
+    mergeTexts: (base, one, other, ...more) => {
+      const both = mergeTexts(base, one, other, ...more)
+      if (!otherVersion.getStore() || !both || both === one || both === other) return both
+      const paragraphs = both.split(/(?<=<\/p>)/)
+      return paragraphs.reverse().join('')
+    },
+  }
+})
 
 const p = (...texts: string[]) => texts.map(text => `<p>${text}</p>`).join('')
 
@@ -32,6 +47,19 @@ it('T7: what two devices wrote at once in one page stands in it, and nobody is a
     expect(textOf(device, page)).toBe(p('совсем общее и новое', 'билеты', 'паспорт'))
     expect(device.invoke('sync:conflicts-history', {})).toEqual([])
   }
+})
+
+it('T7: two devices agree on one text, though one would put it together in another way', async () => {
+  const { world, devices, one, other, page, save } = await startTwo('общее')
+  save(one, p('общее', 'билеты'))
+  save(other, p('общее', 'паспорт'))
+  // They read each other's texts, and then what the other has made of them.
+  for (let round = 0; round < 3; round++) {
+    world.time += 1000
+    await Promise.all([otherVersion.run(true, () => one.cycle()), other.cycle()])
+  }
+  expect(textOf(one, page)).toBe(textOf(other, page))
+  expect(devices.flatMap(device => device.invoke('sync:conflicts-list'))).toEqual([])
 })
 
 it('T4: texts that meet first where nobody knows what they began from become one all the same', async () => {

@@ -66,6 +66,12 @@ export function mergeRecord(
       return
     }
     const both = conflict && withBothTexts(local, id, before, theirs)
+    // T7. Whoever put the earlier one together takes the later one, or says why not.
+    const isAnswered = both?.merges && both.merges > 1 && conflict?.lost === theirs.live?.text
+    if (isAnswered && !isWaitedFor && isSameValue(both.value, conflict?.lost.value)) {
+      putOff(local, id, sent, from)
+      return
+    }
     // All but the words that both changed.
     const text = both ?? (conflict && withBothTexts(local, id, before, theirs, conflict.held))
     if (!conflict && kindOf(id) === 'item') {
@@ -124,9 +130,13 @@ function withBothTexts(
   if (merges > MAX_MERGES) return null
   const value = mergeWritings(store, ownId(id), one, other, held)
   if (!value) return null
+  const seen = joined(one.seen, other.seen)
+  const without = bothEdits(one.without, other.without)
+  // Nothing new has come of it. Under a new stamp it would meet what another version makes of the two.
+  const later = one.stamp < other.stamp ? other : one
+  if (merges > 1 && isSameValue(later.value, value)) return { ...later, seen, without }
   const stamp = makeStamp(store, now().getTime())
-  const seen = { ...joined(one.seen, other.seen), [ownNode(store)]: stamp }
-  return { stamp, value, seen, without: bothEdits(one.without, other.without), merges }
+  return { stamp, value, seen: { ...seen, [ownNode(store)]: stamp }, without, merges }
 }
 
 // T4. The two can have met on a device that knew nothing of what both went on from.
