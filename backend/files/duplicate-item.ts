@@ -41,7 +41,8 @@ export function duplicateItem(
 }
 
 // For the text of a copy. A sketch that one page alone shows belongs to it: drawn on in the copy, it must stay
-// in the original as it was. A plan that several pages show is one for the copy, too.
+// in the original as it was. A plan that several pages show is one for the copy, too. A page made from a
+// template, which has a place, shares none.
 export function withOwnDrawings(context: Basis, body: string, place?: Place): string {
   const { store } = context
   const shown = new Set(
@@ -49,7 +50,7 @@ export function withOwnDrawings(context: Basis, body: string, place?: Place): st
   )
   return [...shown].reduce((copied, drawing) => {
     const row = findItem(store, drawing)
-    const isOwn = linkingIds(store, drawing).length <= 1
+    const isOwn = place || linkingIds(store, drawing).length <= 1
     if (!row || row.locked || !isOwn) return copied
     return copied.replaceAll(
       `"${drawing}"`,

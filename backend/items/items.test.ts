@@ -342,7 +342,7 @@ it('gives a copy its own of each drawing that its original alone shows', () => {
 it('gives each page made from a template its own drawings, beside it', () => {
   const sketch = page({ type: 'diagram', title: 'Эскиз', body: '' }).id
   const body = `<div class="note-diagram-embed" data-diagram-id="${sketch}"></div>`
-  page({ title: 'Образец', body })
+  for (const title of ['Образец', 'Старый заказ']) page({ title, body })
   const other = app.invoke('projects:create', { name: 'Заказы' }).id
   const wanted = { type: 'note', title: 'Заказ', project_id: other, body } as const
   const made = [1, 2].map(() => app.invoke('items:create', { ...wanted, from_template: true }))

@@ -247,8 +247,8 @@ describe('a chosen line', () => {
     [
       'becomes a point, also if it is a heading',
       toggleBulletList,
-      '<h1>|а</h1><p>б|</p>',
-      '<ul><li><p>|а</p></li><li><p>б</p></li></ul>',
+      '<h1 style="text-align: center">|а</h1><p>б|</p>',
+      '<ul><li><p style="text-align: center">|а</p></li><li><p>б</p></li></ul>',
     ],
   ])('%s', (_name, change, before, after) => {
     const view = open(before)

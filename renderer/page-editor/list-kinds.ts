@@ -134,10 +134,10 @@ class ListMaker {
     const { schema } = this.kind
     if (this.kind.name === 'checklist') {
       const isPoint = line.type.name === 'checklist_item'
-      this.points.push(isPoint ? line : schema.node('checklist_item', null, line.content))
+      this.points.push(isPoint ? line : schema.node('checklist_item', line.attrs, line.content))
     } else {
       const text =
-        line.type.name === 'paragraph' ? line : schema.node('paragraph', null, line.content)
+        line.type.name === 'paragraph' ? line : schema.node('paragraph', line.attrs, line.content)
       this.points.push(schema.node('list_item', null, text))
     }
   }
