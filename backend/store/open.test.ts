@@ -89,43 +89,38 @@ describe('a log that a crash left', () => {
   const monday = () => join(folder, 'monday.db')
 
   // On Monday the store holds one template, on Tuesday hundreds. What came last lies in the log.
-  function crash(change: string): Buffer {
-    const store = openStore(path)
+  function crash(key: DatabaseKey, change: string): Buffer {
     const write = (name: string, count: number) => {
-      for (let number = 0; number < count; number++) {
-        const text = name.repeat(999)
-        store.run('INSERT INTO templates VALUES (?, ?, ?, ?)', name + number, name, text, '')
-      }
-      store.emptyLog()
+      const store = openStore(path, key)
+      store.write(() => {
+        for (let number = 0; number < count; number++) {
+          const text = name.repeat(999)
+          store.run('INSERT INTO templates VALUES (?, ?, ?, ?)', name + number, name, text, '')
+        }
+      })
+      store.close()
     }
+    openStore(path, key).close()
     write('Monday', 1)
     copyFileSync(path, monday())
     write('Tuesday', 300)
-    store.run(change)
+    const store = openStore(path, key)
+    store.write(() => store.run(change))
     for (const end of ['', '-wal']) copyFileSync(path + end, killed() + end)
     store.close()
     return readFileSync(`${killed()}-wal`)
   }
 
-  it.each([
-    ['with many pages', 'DELETE FROM templates WHERE rowid % 2', () => {}],
-    ['with one page', "UPDATE templates SET name = 'x' WHERE id = 'Tuesday299'", () => {}],
-    [
-      'over a file out of a backup',
-      'DELETE FROM templates WHERE rowid % 2',
-      () => {
-        const db = new Database(monday())
-        db.pragma('journal_mode = DELETE')
-        db.close()
-      },
-    ],
+  it.each<[string, DatabaseKey, string]>([
+    ['with many pages', null, 'DELETE FROM templates WHERE rowid % 2'],
+    ['with one page', null, "UPDATE templates SET name = 'x' WHERE id = 'Tuesday299'"],
+    ['with a password', Buffer.alloc(32, 7), 'DELETE FROM templates WHERE rowid % 2'],
   ])(
     '%s is kept out of another file that was put there, and stays beside it',
-    (_name, change, prepare) => {
-      const log = crash(change)
-      prepare()
+    (_name, key, change) => {
+      const log = crash(key, change)
       copyFileSync(monday(), killed())
-      const store = openStore(killed())
+      const store = openStore(killed(), key)
       expect(store.all('SELECT name FROM templates')).toEqual([{ name: 'Monday' }])
       store.close()
       const [kept = ''] = readdirSync(folder).filter(name => name.startsWith('killed.db.former-'))
@@ -133,13 +128,14 @@ describe('a log that a crash left', () => {
     },
   )
 
-  it('is refused with a damaged file, and both stay as they are', () => {
-    const log = crash('DELETE FROM templates WHERE rowid % 2')
-    const bytes = readFileSync(killed()).fill(0, 2 * 4096, 30 * 4096)
-    writeFileSync(killed(), bytes)
-    expect(() => openStore(killed())).toThrow(expect.objectContaining({ kind: 'damaged' }))
-    expect(readFileSync(killed()).equals(bytes)).toBe(true)
-    expect(readFileSync(`${killed()}-wal`).equals(log)).toBe(true)
+  it('is taken in by its own file, also if that is damaged somewhere', () => {
+    crash(null, "UPDATE templates SET name = 'last' WHERE id = 'Monday0'")
+    const bytes = readFileSync(killed())
+    const found = bytes.indexOf('TuesdayTuesday', bytes.length / 2)
+    writeFileSync(killed(), bytes.fill(0, found - (found % 4096), found - (found % 4096) + 4096))
+    const store = openStore(killed())
+    expect(store.get("SELECT name FROM templates WHERE id = 'Monday0'")).toEqual({ name: 'last' })
+    store.close()
   })
 })
 

@@ -7,7 +7,6 @@ import {
   existsSync,
   linkSync,
   mkdirSync,
-  readFileSync,
   renameSync,
   rmSync,
   statSync,
@@ -16,6 +15,7 @@ import { syncFolder } from '../disk/replace-file'
 import { isDiskFull, UserError } from '../errors'
 import { noteChanges } from './change-notes'
 import { connect, type DatabaseFile, type DatabaseKey } from './connect'
+import { belongsTo, readLogMark } from './log-mark'
 import { migrations } from './migrations'
 import { Store } from './store'
 
@@ -141,16 +141,35 @@ export function keepFile(path: string, copy: string): void {
 // SQLite would write the one into the other.
 function settleLog(file: DatabaseFile): void {
   const { path } = file
-  if (!statSync(`${path}-wal`, { throwIfNoEntry: false })?.size || isWhole(file)) return
+  if (!statSync(`${path}-wal`, { throwIfNoEntry: false })?.size) return
+  // Under another name no log lies beside it.
   const alone = `${path}.part`
-  keepFile(path, alone)
+  rmSync(alone, { force: true })
   try {
-    if (!isWhole({ ...file, path: alone }, Number.POSITIVE_INFINITY))
-      throw new StoreError('damaged', path)
+    linkSync(path, alone)
+  } catch {
+    // Not every disk can do that. As before, both are taken as they are.
+    return
+  }
+  try {
+    const mark = logMarkOf({ ...file, path: alone })
+    if (mark !== null && !belongsTo(mark, logMarkOf(file))) setLogAside(path)
   } finally {
     for (const end of ['', '-wal', '-shm']) rmSync(alone + end, { force: true })
   }
-  setLogAside(path)
+}
+
+// Null: it can't be read.
+function logMarkOf(file: DatabaseFile): number | null {
+  const db = connect(file, { readonly: true, fileMustExist: true })
+  try {
+    return readLogMark(db)
+  } catch (error) {
+    if (isStoreDamaged(error)) return null
+    throw error
+  } finally {
+    db.close()
+  }
 }
 
 // Before another file takes the place of this one, which is closed: its log would belong to that.
@@ -158,36 +177,21 @@ export function requireNoLog(file: DatabaseFile): void {
   const { path } = file
   if (!existsSync(`${path}-wal`)) return
   // Somebody reads from it. Or nothing could take it into this file.
-  if (isWhole(file)) throw new StoreError('busy', path)
+  if (isSound(file)) throw new StoreError('busy', path)
   setLogAside(path)
 }
 
-// Whether the file is sound with its log. Neither is changed. A longer one isn't read to its end.
-function isWhole(file: DatabaseFile, mostBytes = READ_IN_A_SECOND): boolean {
-  const { path } = file
-  const { size } = statSync(path)
+function isSound(file: DatabaseFile): boolean {
   const db = connect(file, { readonly: true, fileMustExist: true })
-  let pages: number
-  let pageBytes: number
   try {
-    pages = Number(db.pragma('page_count', { simple: true }))
-    pageBytes = Number(db.pragma('page_size', { simple: true }))
-    if (size <= mostBytes && db.pragma('quick_check(1)', { simple: true }) !== 'ok') return false
+    return db.pragma('quick_check(1)', { simple: true }) === 'ok'
   } catch (error) {
     if (isStoreDamaged(error)) return false
     throw error
   } finally {
     db.close()
   }
-  // What SQLite has just read in the log: how many pages stand there, and how many the file has with
-  // them. The first page of the file says that too, and what isn't in the log must be in the file.
-  if (!existsSync(`${path}-shm`)) return true
-  const index = readFileSync(`${path}-shm`)
-  const [inLog, all] = [index.readUInt32LE(16), index.readUInt32LE(20)]
-  return inLog === 0 || (all === pages && all <= size / pageBytes + inLog)
 }
-
-const READ_IN_A_SECOND = 150 * 1024 * 1024
 
 // Somebody may read more of it one day.
 function setLogAside(path: string): void {

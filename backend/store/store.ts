@@ -3,6 +3,7 @@ import type Database from 'better-sqlite3-multiple-ciphers'
 import { UserError } from '../errors'
 import type { DatabaseFile, DatabaseKey } from './connect'
 import type { LogKeeper } from './log-keeper'
+import { writeLogMark } from './log-mark'
 import { Place } from './place'
 import { RowNotes } from './row-notes'
 
@@ -124,9 +125,18 @@ export class Store {
     if (this.db.inTransaction) return change()
     this.requirePlace()
     this.lastWriteAt = performance.now()
-    const answer = this.db.transaction(change).immediate()
+    const answer = this.transact(change)
     this.tendLog()
     return answer
+  }
+
+  private transact<T>(change: () => T): T {
+    const isLogNew = this.place !== null && this.pagesInLog === 0
+    const all = () => {
+      if (isLogNew) writeLogMark(this.db)
+      return change()
+    }
+    return this.db.transaction(all).immediate()
   }
 
   // Somebody is at work: more writes are likely to come.
@@ -144,7 +154,7 @@ export class Store {
     if (isLight) this.db.pragma('synchronous = NORMAL')
     let answer: T
     try {
-      answer = this.db.transaction(change).immediate()
+      answer = this.transact(change)
     } finally {
       if (isLight) this.db.pragma('synchronous = FULL')
     }
@@ -159,7 +169,7 @@ export class Store {
 
   // For long work, between two writes: the log would get longer than it can be taken in.
   async waitForLog(): Promise<void> {
-    if (this.pagesInLog > TOO_MANY_PAGES) await this.takeInLog()
+    if (this.logKeeper && this.pagesInLog > TOO_MANY_PAGES) await this.takeInLog()
   }
 
   // Has what was written behind last, so that the next write needn't wait for it.
@@ -169,13 +179,13 @@ export class Store {
   }
 
   private get pagesInLog(): number {
-    if (!this.logKeeper || this.isLocked) return 0
+    if (this.isLocked) return 0
     const pages = this.get<{ log: number; checkpointed: number }>('PRAGMA wal_checkpoint(NOOP)')
     return pages ? pages.log - pages.checkpointed : 0
   }
 
   private tendLog(): void {
-    if (this.pagesInLog > MANY_PAGES) void this.takeInLog()
+    if (this.logKeeper && this.pagesInLog > MANY_PAGES) void this.takeInLog()
   }
 
   private leaveLog(): void {
