@@ -967,6 +967,8 @@ describe('a portable archive', () => {
     }
     expect(statuses()).toEqual(expected)
     expect(app.invoke('settings:get').kanbanColumnsByProject).toEqual({})
+    await add(path)
+    expect(statuses()).toEqual(expected)
 
     // Who has put another column behind them since finds them where they stood.
     const { filePath } = await app.invoke('export:all', {})

@@ -87,21 +87,21 @@ function missingOf<Entry extends { id: string }>(
     .slice(0, MAX_ENTRIES - own.length)
 }
 
-// The column here of a task that stood in one there. Made before the projects of the archive are
-// there: what comes with them stays open or done, though the same column may be the last one here.
+// The column here of a task that stood in one there. It stays open or done, though the same column may be
+// the last one in only one of both stores; one that stands in that column here already stays there, too.
 export function columnFinder(
   store: Store,
   archived: ArchivedBoards,
-): (projectId: string, status: string) => string {
+): (task: { id: string; project_id: string; status: string }) => string {
   const own = boardSettingsOf(store)
-  const here = new Set(store.all<{ id: string }>('SELECT id FROM projects').map(({ id }) => id))
   const boards = boardsOf({ store, settings: { get: () => own } })
-  return (projectId, status) => {
-    const isThere = boards.hasColumn(projectId, status)
-    if (isThere && here.has(projectId)) return status
-    const doneId = boards.doneColumn(projectId)
-    const isDone = status === getLastColumnId(boardColumns(archived, projectId))
-    if (isThere && isDone === (status === doneId)) return status
-    return isDone ? doneId : boards.firstColumn(projectId)
+  return ({ id, project_id, status }) => {
+    const doneId = boards.doneColumn(project_id)
+    const isDone = status === getLastColumnId(boardColumns(archived, project_id))
+    const stays =
+      isDone === (status === doneId) ||
+      store.get('SELECT 1 FROM items WHERE id = ? AND status = ?', id, status)
+    if (stays && boards.hasColumn(project_id, status)) return status
+    return isDone ? doneId : boards.firstColumn(project_id)
   }
 }

@@ -77,7 +77,6 @@ export function* writeRecords(
     )
   }
   takeBoards(store, boards)
-  const columnOf = columnFinder(store, boards)
   for (const project of projects) writeProject(store, project)
   let skipped = 0
   for (const folder of parentsFirst(itemFolders, id => isThere('item_folders', id))) {
@@ -93,14 +92,14 @@ export function* writeRecords(
     } else skipped += 1
   }
 
+  const columnOf = columnFinder(store, boards)
   let written = 0
   for (const item of items) {
     const isWritten =
       hasProject(store, item.project_id) &&
       writeItem(context, {
         ...item,
-        status:
-          item.status === ARCHIVED_STATUS ? item.status : columnOf(item.project_id, item.status),
+        status: item.status === ARCHIVED_STATUS ? item.status : columnOf(item),
       })
     if (isWritten) written += 1
     else skipped += 1
