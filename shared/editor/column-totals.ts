@@ -1,4 +1,5 @@
 import type { Locale } from '../settings/record'
+import type { CellText } from '../text/cell-text'
 import { type CellValue, looksLikeAmount, type WrittenNumber } from '../text/cell-value'
 import { localeTag } from '../translate'
 
@@ -29,7 +30,7 @@ export function parseColumnList<Entry>(
 
 // How the cells of a column are read.
 export interface CellReading<Cell> {
-  text(cell: Cell): string
+  text(cell: Cell): CellText
   value(cell: Cell): CellValue | null
 }
 
@@ -53,7 +54,8 @@ export function columnTotal<Cell>(
   const counted = (count: number) => ({ value: String(count), leftOut: [] })
   if (kind === 'none') return { value: null, leftOut: [] }
   if (kind === 'count') return counted(cells.length)
-  if (kind === 'filled') return counted(cells.filter(cell => FILLED.test(text(cell))).length)
+  if (kind === 'filled')
+    return counted(cells.filter(cell => FILLED.test(text(cell).written)).length)
   const numbers: WrittenNumber[] = []
   const percentages: string[] = []
   const leftOut: string[] = []
@@ -61,8 +63,8 @@ export function columnTotal<Cell>(
     const written = value(cell)
     if (written?.kind === 'number') {
       numbers.push(written)
-      if (written.isPercent) percentages.push(text(cell))
-    } else if (!written && looksLikeAmount(text(cell))) leftOut.push(text(cell))
+      if (written.isPercent) percentages.push(text(cell).written)
+    } else if (!written && looksLikeAmount(text(cell).counted)) leftOut.push(text(cell).written)
   }
   if (numbers.length === 0) return { value: null, leftOut: [] }
   const amounts = withoutPercentages(numbers)

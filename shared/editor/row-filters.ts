@@ -1,4 +1,5 @@
 import type { Locale } from '../settings/record'
+import type { CellText } from '../text/cell-text'
 import { readCellValue, readPeriod, type WrittenDay } from '../text/cell-value'
 import { parseColumnList } from './column-totals'
 
@@ -9,11 +10,11 @@ export function parseTableFilters(raw: string | null): string[] {
   return parseColumnList(raw, entry => (entry === null ? '' : String(entry)))
 }
 
-export function cellMatchesFilter(cell: string, needle: string, locale: Locale): boolean {
+export function cellMatchesFilter(cell: CellText, needle: string, locale: Locale): boolean {
   return matcherOf(needle, locale)(cell)
 }
 
-type Matcher = (cell: string) => boolean
+type Matcher = (cell: CellText) => boolean
 
 // Few filters, asked of many cells.
 const matchers = new Map<string, Matcher>()
@@ -44,9 +45,9 @@ function comparer(sign: string, boundText: string, locale: Locale): Matcher | nu
   const bound = readCellValue(boundText, locale)
   if (!bound) return null
   const boundDay = readBoundDay(sign, boundText, locale)
-  return cell => {
-    const value = readCellValue(cell, locale)
-    const day = value?.kind === 'day' ? value : readPeriod(cell)
+  return ({ counted }) => {
+    const value = readCellValue(counted, locale)
+    const day = value?.kind === 'day' ? value : readPeriod(counted)
     if (day && boundDay) {
       // "> 01.01.2027" means the days after, not the afternoon.
       const timeOf = (time: number | null) => (boundDay.time === null ? 0 : (time ?? 0))
@@ -79,11 +80,13 @@ function textMatcher(needle: string): Matcher {
     .map(piece => piece.trim().toLowerCase())
     .filter(Boolean)
   if (pieces.length === 0) {
-    return cell => !isExact || (cell.trim() === '') !== isNegated
+    return ({ written }) => !isExact || (written.trim() === '') !== isNegated
   }
-  return cell => {
-    const text = cell.trim().toLowerCase()
-    const isHit = pieces.some(piece => (isExact ? text === piece : text.includes(piece)))
+  return ({ written, counted }) => {
+    const [text, value] = [written, counted].map(each => each.trim().toLowerCase())
+    const isHit = pieces.some(piece =>
+      isExact ? piece === text || piece === value : text?.includes(piece),
+    )
     return isHit !== isNegated
   }
 }

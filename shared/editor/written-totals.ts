@@ -2,7 +2,8 @@ import { decodeHtmlEntities } from '../items/links'
 import { MAX_CELL_SPAN } from '../limits'
 import { tokenizeHtml } from '../pages/rich-to-text'
 import type { Locale } from '../settings/record'
-import { looksLikeAmount, readCellValue } from '../text/cell-value'
+import { type CellText, cellTextOf } from '../text/cell-text'
+import { readCellValue } from '../text/cell-value'
 import { readAmong } from '../text/column-values'
 import { formatNumericText } from '../text/grouped-number'
 import { boxSign } from '../text/list-signs'
@@ -164,7 +165,7 @@ class WrittenTable {
   // Where columns are narrow, "30 000" would be torn in two, which look like two amounts.
   private heldTogether(cell: WrittenCell): Edit[] {
     // First: in a long text each blank would be looked for in all that follows.
-    if (!readCellValue(this.textOf(cell), this.manner.locale)) return []
+    if (!readCellValue(this.textOf(cell).counted, this.manner.locale)) return []
     const blanks = [...this.html.slice(cell.from, cell.to).matchAll(BLANK_IN_TEXT)]
     return blanks.map(({ index }) => {
       const from = cell.from + index
@@ -197,7 +198,7 @@ class WrittenTable {
     const filters = isFiltered ? parseTableFilters(listIn(this.tag, 'filters')) : []
     for (const [column, filter] of filters.entries()) {
       if (filter.trim() === '') continue
-      const texts = this.rows.map(() => '')
+      const texts = this.rows.map(() => cellTextOf(''))
       for (const cell of this.columns[column] ?? []) {
         texts.fill(this.textOf(cell), cell.row, cell.row + cell.rows)
       }
@@ -213,7 +214,7 @@ class WrittenTable {
     if (!this.tag.includes(SHOWS_TOTALS)) return ''
     const { locale } = this.manner
     const kinds = parseTableAggs(listIn(this.tag, 'aggs'))
-    const readText = (text: string) => readCellValue(text, locale)
+    const readText = ({ counted }: CellText) => readCellValue(counted, locale)
     const totals = Array.from(this.free, (_, column) => {
       const kind = kinds[column] ?? 'none'
       if (kind === 'none') return ''
@@ -223,8 +224,8 @@ class WrittenTable {
       const texts = cells.filter(({ row }) => !hidden.has(row)).map(cell => this.textOf(cell))
       const read = readAmong(() => cells.map(cell => readText(this.textOf(cell))))
       const reading = {
-        text: (text: string) => text,
-        value: (text: string) => read(readText(text)),
+        text: (text: CellText) => text,
+        value: (text: CellText) => read(readText(text)),
       }
       const { value, leftOut } = columnTotal(kind, texts, reading, locale)
       if (value === null) return ''
@@ -241,8 +242,11 @@ class WrittenTable {
     return `<tfoot class="${TOTALS_CLASS}"><tr>${cells.join('')}</tr></tfoot>`
   }
 
-  private textOf({ from, to }: Range): string {
-    return textOf(this.html.slice(from, to))
+  private textOf({ from, to }: Range): CellText {
+    const cell = this.html.slice(from, to)
+    const struck = cell.match(STRUCK)?.join('') ?? ''
+    const left = struck && textOf(cell.replace(STRUCK, ''))
+    return cellTextOf(textOf(cell), textOf(struck), left)
   }
 }
 
@@ -270,10 +274,8 @@ const TICKED = /<li\b[^>]* data-done="(\w+)"[^>]*>/g
 const STRUCK = /<s>.*?<\/s>/gs
 
 // What was typed into a cell, its lines apart. Code, captions and the names of files and sections
-// are no text there, nor is what was struck out beside an amount.
+// are no text there.
 function textOf(cell: string): string {
-  const left = cell.includes('<s>') ? textOf(cell.replace(STRUCK, '')) : ''
-  if (looksLikeAmount(left)) return left
   const text = cell
     .replace(/<(span|figcaption) class="note-[^"]*">[^<]*<\/\1>/g, '')
     .replace(TICKED, (_, done) => `\n${boxSign(done === 'true')} `)

@@ -51,8 +51,7 @@ function sharesOf(node: Node): number[] {
   const rows = Math.min(node.childCount, SAMPLE_ROWS)
   return Array.from({ length: TableMap.get(node).width }, (_, column) => {
     const lengths = Array.from({ length: rows }, (_, row) => {
-      const cell = gridCell(node, row, column)
-      return cell ? cellText(cell).length : 0
+      return cellText(gridCell(node, row, column)).written.length
     })
     return Math.min(MAX_CHARS, Math.max(MIN_CHARS, ...lengths))
   })

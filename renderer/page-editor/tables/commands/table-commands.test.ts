@@ -111,7 +111,7 @@ class Editor implements TableEditor {
 
   texts(): string[][] {
     return this.table.children.map((line, row) =>
-      line.children.map((_, column) => cellText(gridCell(this.table, row, column) ?? line)),
+      line.children.map((_, column) => cellText(gridCell(this.table, row, column) ?? line).written),
     )
   }
 

@@ -2,42 +2,45 @@ import { Fragment, type Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
 import { DEFAULT_LOCALE, type Locale } from '../../../../shared/settings/record'
-import { type CellValue, looksLikeAmount, readCellValue } from '../../../../shared/text/cell-value'
+import { type CellText, cellTextOf } from '../../../../shared/text/cell-text'
+import { type CellValue, readCellValue } from '../../../../shared/text/cell-value'
 import { boxSign } from '../../../../shared/text/list-signs'
 import { readCachedLocale } from '../../../ui'
 
 // The texts of a table's cells by their place in the grid. They are asked for at every key, when
 // one cell of thousands has changed.
 
-const texts = new WeakMap<Node, string>()
+const texts = new WeakMap<Node, CellText>()
 const values = new WeakMap<Node, { locale: Locale; value: CellValue | null }>()
 
 // Lines stay apart: "10" above "20" is not 1020.
-export function cellText(cell: Node): string {
-  let text = texts.get(cell)
-  if (text === undefined) {
-    text = writtenLines(withoutFormerAmount(cell)).join('\n').trim()
-    texts.set(cell, text)
+export function cellText(cell: Node | null): CellText {
+  let text = cell && texts.get(cell)
+  if (!text) {
+    text = readCell(cell, writtenText)
+    if (cell) texts.set(cell, text)
   }
   return text
 }
 
-// Beside an amount that is struck out often stands the one that holds now.
-export function withoutFormerAmount(cell: Node): Node {
+export function readCell(cell: Node | null, textOf: (cell: Node) => string): CellText {
+  if (!cell) return cellTextOf('')
   const { strike } = zelkoraSchema.marks
-  if (!cell.rangeHasMark(0, cell.content.size, strike)) return cell
-  const left = withoutStruck(cell)
-  return looksLikeAmount(cellText(left)) ? left : cell
+  if (!cell.rangeHasMark(0, cell.content.size, strike)) return cellTextOf(textOf(cell))
+  return cellTextOf(textOf(cell), textOf(partOf(cell, true)), textOf(partOf(cell, false)))
 }
 
-function withoutStruck(node: Node): Node {
+// What is struck out of it, or all else.
+function partOf(node: Node, isStruck: boolean): Node {
   if (node.isLeaf) return node
   const { strike } = zelkoraSchema.marks
-  const left = node.children.filter(({ marks }) => !strike.isInSet(marks))
-  return node.copy(Fragment.from(left.map(withoutStruck)))
+  const part = node.children.filter(
+    ({ isInline, marks }) => !isInline || Boolean(strike.isInSet(marks)) === isStruck,
+  )
+  return node.copy(Fragment.from(part.map(child => partOf(child, isStruck))))
 }
 
-function writtenLines(cell: Node): string[] {
+function writtenText(cell: Node): string {
   const lines: string[] = []
   cell.descendants(node => {
     if (!node.isTextblock) return true
@@ -46,7 +49,7 @@ function writtenLines(cell: Node): string[] {
     lines.push(box + node.textBetween(0, node.content.size, '', leafText))
     return false
   })
-  return lines
+  return lines.join('\n').trim()
 }
 
 function leafText({ type }: Node): string {
@@ -61,7 +64,7 @@ export function shownLocale(): Locale {
 export function cellValue(cell: Node, locale = shownLocale()): CellValue | null {
   let known = values.get(cell)
   if (known?.locale !== locale) {
-    known = { locale, value: readCellValue(cellText(cell), locale) }
+    known = { locale, value: readCellValue(cellText(cell).counted, locale) }
     values.set(cell, known)
   }
   return known.value

@@ -1,6 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
 import { cellMatchesFilter, parseTableFilters } from '../../../../shared/editor/row-filters'
+import type { CellText } from '../../../../shared/text/cell-text'
 import { cellText, gridCell, hasMergedBodyCells, shownLocale } from './cells'
 import { sortedByText } from './sorting'
 import { featuresOf, firstBodyRow, tableHasHeaderRow } from './table-attrs'
@@ -71,8 +72,7 @@ export function tableBodyRowHidden(table: Node, row: number, filters: readonly s
   if (known?.key === key) return known.isHidden
   const isHidden = filters.some((filter, column) => {
     if (filter.trim() === '') return false
-    const cell = gridCell(table, row, column)
-    return !cellMatchesFilter(cell ? cellText(cell) : '', filter, locale)
+    return !cellMatchesFilter(cellText(gridCell(table, row, column)), filter, locale)
   })
   // What reaches into a row from above is not its own.
   if (line.childCount === TableMap.get(table).width) hiddenRows.set(line, { key, isHidden })
@@ -81,11 +81,12 @@ export function tableBodyRowHidden(table: Node, row: number, filters: readonly s
 
 // What one can choose from. A "|" would divide a value.
 export function collectColumnValues(table: Node, column: number): string[] {
-  const values = new Set<string>()
+  const values = new Map<string, CellText>()
   for (let row = firstBodyRow(table); row < table.childCount; row++) {
-    const cell = gridCell(table, row, column)
-    const text = cell ? cellText(cell) : ''
-    if (text !== '' && !text.includes('|')) values.add(text)
+    const text = cellText(gridCell(table, row, column))
+    if (text.written !== '' && !text.written.includes('|')) values.set(text.written, text)
   }
-  return sortedByText([...values], text => text, 'asc', shownLocale())
+  return sortedByText([...values.values()], text => text, 'asc', shownLocale()).map(
+    ({ written }) => written,
+  )
 }

@@ -45,10 +45,10 @@ function withRowIdx(row: Node, rowIdx: number | null): Node {
 // Rows that compare equal stay in the order that they have.
 function sortedTable(table: Node, column: number, direction: SortDirection): Node {
   const first = firstBodyRow(table)
-  const rows = bodyRows(table).map((row, at) => {
-    const cell = gridCell(table, first + at, column)
-    return { row, text: cell ? cellText(cell) : '' }
-  })
+  const rows = bodyRows(table).map((row, at) => ({
+    row,
+    text: cellText(gridCell(table, first + at, column)),
+  }))
   const sorted = sortedByText(rows, ({ text }) => text, direction, shownLocale())
   return withBodyRows(
     table,

@@ -1,12 +1,13 @@
 import type { XlsxCell } from '../../../../shared/channels/export'
 import type { Locale } from '../../../../shared/settings/record'
+import type { CellText } from '../../../../shared/text/cell-text'
 import type { CellValue, WrittenDay, WrittenNumber } from '../../../../shared/text/cell-value'
 
 // A cell for programs that calculate: what was written as a number, an amount, a percentage or a
 // day is one there, and looks as it was written. All else stays the text that it is.
-export function sheetCell(text: string, written: CellValue | null, locale: Locale): XlsxCell {
-  if (written?.kind === 'day') return dayCell(written, dayFormat(text, locale)) ?? text
-  return written?.isWhole ? numberCell(written) : text
+export function sheetCell(text: CellText, value: CellValue | null, locale: Locale): XlsxCell {
+  if (value?.kind === 'day') return dayCell(value, dayFormat(text.counted, locale)) ?? text.written
+  return value?.isWhole ? numberCell(value) : text.written
 }
 
 function numberCell(written: WrittenNumber): XlsxCell {

@@ -1,4 +1,5 @@
 import type { Locale } from '../../../../shared/settings/record'
+import type { CellText } from '../../../../shared/text/cell-text'
 import {
   type CellValue,
   readCellValue,
@@ -10,7 +11,7 @@ import { readAmong } from '../../../../shared/text/column-values'
 
 export type SortDirection = 'asc' | 'desc'
 
-const texts = collator(undefined, { numeric: true, sensitivity: 'base' })
+const words = collator(undefined, { numeric: true, sensitivity: 'base' })
 
 interface SortKey {
   text: string
@@ -21,18 +22,19 @@ interface SortKey {
 // stays in its order.
 export function sortedByText<Entry>(
   entries: readonly Entry[],
-  textOf: (entry: Entry) => string,
+  textOf: (entry: Entry) => CellText,
   direction: SortDirection,
   locale: Locale,
 ): Entry[] {
-  const column = entries.map(textOf)
+  const texts = entries.map(textOf)
+  const column = texts.map(({ counted }) => counted)
   const known =
     readDaysOfYear(column, locale) ?? readPeriods(column, locale) ?? readAmounts(column, locale)
   const values = column.map(text => known?.get(text) ?? readCellValue(text, locale))
   const read = readAmong(() => values)
   const keyed = entries.map((entry, at) => ({
     entry,
-    text: column[at] ?? '',
+    text: texts[at]?.written ?? '',
     value: read(values[at] ?? null),
   }))
   const sign = direction === 'asc' ? 1 : -1
@@ -73,7 +75,7 @@ function readAmounts(column: readonly string[], locale: Locale): Map<string, Cel
 // 300 < 1 500 < "20 шт." < 300.
 function compareKeys(a: SortKey, b: SortKey): number {
   const [left, right] = [a.value, b.value]
-  if (!left || !right) return rankOf(a) - rankOf(b) || texts.compare(a.text, b.text)
+  if (!left || !right) return rankOf(a) - rankOf(b) || words.compare(a.text, b.text)
   return rankOf(a) - rankOf(b) || sizeOf(left) - sizeOf(right)
 }
 

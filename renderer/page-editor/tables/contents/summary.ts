@@ -59,8 +59,14 @@ function columnCells(
 export function autoPickTableAggs(table: Node): AggKind[] {
   const { width } = TableMap.get(table)
   return Array.from({ length: width }, (_, column) => {
-    const filled = columnCells(table, column).filter(cell => cellText(cell) !== '')
-    if (readDaysOfYear(filled.map(cellText), shownLocale())) return 'none'
+    const filled = columnCells(table, column).filter(cell => cellText(cell).written !== '')
+    if (
+      readDaysOfYear(
+        filled.map(cell => cellText(cell).counted),
+        shownLocale(),
+      )
+    )
+      return 'none'
     const count = filled.filter(cell => cellNumber(cell) !== null).length
     return count > 0 && count * 2 >= filled.length ? 'sum' : 'none'
   })

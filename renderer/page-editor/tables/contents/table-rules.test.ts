@@ -9,9 +9,10 @@ import { cellMatchesFilter, parseTableFilters } from '../../../../shared/editor/
 import { comparisonHtml, emptyPane } from '../../../../shared/editor/schema/html-block'
 import { writeBlock } from '../../../../shared/editor/write-html'
 import { asShown } from '../../../../shared/editor/written-totals'
+import { cellTextOf } from '../../../../shared/text/cell-text'
 import { readCellValue } from '../../../../shared/text/cell-value'
 import { formatNumericText } from '../../../../shared/text/grouped-number'
-import { cellNumber } from './cells'
+import { cellNumber, cellText } from './cells'
 import { type ColumnBindings, shiftColumnBindings } from './column-bindings'
 import {
   activeFilters,
@@ -90,7 +91,7 @@ describe('filters', () => {
     ['< 1840', '500', true],
     ['< 1840', '10.5', true],
   ])('"%s" lets "%s" through: %s', (needle, cell, isThrough) => {
-    expect(cellMatchesFilter(cell, needle, 'ru')).toBe(isThrough)
+    expect(cellMatchesFilter(cellTextOf(cell), needle, 'ru')).toBe(isThrough)
   })
 
   it.each([
@@ -147,14 +148,14 @@ it.each([
   ['1,250', '1.5', '999'],
 ])('sorts %s before %s', (...cells) => {
   const sorted = (direction: 'asc' | 'desc') =>
-    sortedByText(cells.toReversed(), text => text, direction, 'ru')
+    sortedByText(cells.toReversed(), text => cellTextOf(text), direction, 'ru')
   expect(sorted('asc')).toEqual(cells)
   expect(sorted('desc')).toEqual(cells.toReversed())
 })
 
 it('sorts English amounts as such, though they could be days', () => {
   const prices = ['1.05', '1.10', '2.05']
-  expect(sortedByText(prices.toReversed(), text => text, 'asc', 'en')).toEqual(prices)
+  expect(sortedByText(prices.toReversed(), text => cellTextOf(text), 'asc', 'en')).toEqual(prices)
 })
 
 it('a sort button goes up, down and back', () => {
@@ -225,7 +226,7 @@ describe('totals', () => {
     ],
   ])('of %s are of what can be added', (cells, value, leftOut) => {
     const reading = {
-      text: (text: string) => text,
+      text: (text: string) => cellTextOf(text),
       value: (text: string) => readCellValue(text, 'ru'),
     }
     expect(columnTotal('sum', cells, reading, 'ru')).toEqual({ value, leftOut })
@@ -262,9 +263,9 @@ it.each([
   [
     'an amount that is struck out beside another',
     'sum',
-    ['<s>950</s> 900', '<b><s>1</s></b><br>2', '<s>20</s>', '<s>чай</s> нет'],
-    'Σ 922',
-    [900, 2, 20, 'чай нет'],
+    ['<s>950</s> 900', '<b><s>1 ₽</s></b><br>2', '<s>20</s>', '<s>Доставка</s> 400'],
+    'Σ 922 (не учтено: 1)',
+    [900, 2, 20, 'Доставка 400'],
   ],
   [
     'a box to tick',
@@ -370,6 +371,16 @@ describe('a table that leaves the page', () => {
     expect(cells).toEqual([['хлеб\nсоль', '10\n20', 'акт.pdf']])
   })
 
+  it('keeps what is struck out, and is found by it', () => {
+    const html = '<table><tr><td><s>9:00 Анна</s><br>10:00</td><td><s>950</s> 900</td></tr></table>'
+    const node = reader.htmlToDoc(html).firstChild!
+    expect(tableToTsv(node)).toBe('9:00 Анна 10:00\t950 900')
+    expect(tableToXlsxSheet(node).rows).toEqual([['9:00 Анна\n10:00', 900]])
+    const [plan, price] = node.firstChild!.children.map(cellText)
+    expect(plan && cellMatchesFilter(plan, 'анна', 'ru')).toBe(true)
+    expect(price && cellMatchesFilter(price, '< 901', 'ru')).toBe(true)
+  })
+
   it('stands in copied text beside the code that is compared', () => {
     const pane = (source: string) => ({ ...emptyPane('json'), source })
     const panes = [pane('<0>'), pane('1')] as const
@@ -396,8 +407,8 @@ describe('a table that leaves the page', () => {
     ['5 шт.', '5 шт.'],
   ]
   it.each(inSheets)('writes "%s" for spreadsheets', (text, inRussian, inEnglish = inRussian) => {
-    expect(sheetCell(text, readCellValue(text, 'ru'), 'ru')).toEqual(inRussian)
-    expect(sheetCell(text, readCellValue(text, 'en'), 'en')).toEqual(inEnglish)
+    expect(sheetCell(cellTextOf(text), readCellValue(text, 'ru'), 'ru')).toEqual(inRussian)
+    expect(sheetCell(cellTextOf(text), readCellValue(text, 'en'), 'en')).toEqual(inEnglish)
   })
 
   it('is a sheet whose numbers are numbers', () => {

@@ -4,33 +4,33 @@ import type { XlsxSheet } from '../../../../shared/channels/export'
 import { columnRule } from '../../../../shared/editor/markdown/column-rule'
 import { comparedCode } from '../../../../shared/editor/schema/html-block'
 import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
+import type { CellText } from '../../../../shared/text/cell-text'
 import { readCellValue, readDaysOfYear } from '../../../../shared/text/cell-value'
 import { readAmong } from '../../../../shared/text/column-values'
 import { boxSign, numberSign } from '../../../../shared/text/list-signs'
 import { readBlockText } from '../../search/block-texts'
-import { isCovered, shownLocale, withoutFormerAmount } from './cells'
+import { isCovered, readCell, shownLocale } from './cells'
 import { sheetCell } from './sheet-cell'
 import { isNoteTable, tableHasHeaderRow } from './table-attrs'
 
 // A table as other programs read it. A merged cell stands in its first place, the others that it
 // covers are empty.
 
-// Row by row, the lines of each place.
-function tableLineGrid(table: Node): string[][][] {
+// Row by row, what stands in each place.
+function tableGrid<Content>(table: Node, read: (cell: Node | null) => Content): Content[][] {
   const map = TableMap.get(table)
   return Array.from({ length: map.height }, (_, row) =>
     Array.from({ length: map.width }, (_, column) => {
       // A selection that ends inside a table leaves its last row short.
       const pos = map.map[row * map.width + column]
-      return !pos || isCovered(map, row, column) ? [] : cellLines(table.nodeAt(pos))
+      return read(!pos || isCovered(map, row, column) ? null : table.nodeAt(pos))
     }),
   )
 }
 
 // Entries of a list are lines too, with their ticks, and a file is its name.
 function cellLines(cell: Node | null): string[] {
-  const content = cell ? withoutFormerAmount(cell).content : Fragment.empty
-  return blocksOf(new Slice(content, 0, 0), ['checklist'])
+  return blocksOf(new Slice(cell?.content ?? Fragment.empty, 0, 0), ['checklist'])
     .join('\n')
     .split('\n')
     .map(line => line.trim())
@@ -110,7 +110,7 @@ function listLines(list: Node, indent = ''): string[] {
 }
 
 export function tableToMarkdown(table: Node): string {
-  const rows = tableLineGrid(table).map(row =>
+  const rows = tableGrid(table, cellLines).map(row =>
     row.map(lines => lines.join(' ').replaceAll('|', '\\|')),
   )
   const width = rows[0]?.length ?? 0
@@ -125,7 +125,7 @@ export function tableToMarkdown(table: Node): string {
 }
 
 export function tableToCsv(table: Node): string {
-  return tableLineGrid(table)
+  return tableGrid(table, cellLines)
     .map(row => row.map(lines => csvEscape(withPlainMinus(lines.join('\n')))).join(','))
     .join('\r\n')
 }
@@ -135,7 +135,7 @@ function csvEscape(text: string): string {
 }
 
 export function tableToTsv(table: Node): string {
-  return tableLineGrid(table)
+  return tableGrid(table, cellLines)
     .map(row =>
       row.map(lines => withPlainMinus(lines.join(' ').replace(/[\t\r\n]+/g, ' '))).join('\t'),
     )
@@ -151,17 +151,19 @@ function withPlainMinus(text: string): string {
 
 export function tableToXlsxSheet(table: Node): Omit<XlsxSheet, 'name'> {
   const locale = shownLocale()
-  const texts = tableLineGrid(table).map(row => row.map(lines => lines.join('\n')))
+  const texts = tableGrid(table, cell => readCell(cell, each => cellLines(each).join('\n')))
   const map = TableMap.get(table)
   const columns = Array.from({ length: map.width }, (_, column) => {
-    const cells = texts.map(row => row[column] ?? '')
+    const cells = texts.map(row => row[column]?.counted ?? '')
     const days = readDaysOfYear(cells, locale)
     const read = readAmong(() => cells.map(text => readCellValue(text, locale)))
-    return (text: string) =>
+    return (text: CellText) =>
       // A date there has a year.
-      days?.has(text) ? text : sheetCell(text, read(readCellValue(text, locale)), locale)
+      days?.has(text.counted)
+        ? text.written
+        : sheetCell(text, read(readCellValue(text.counted, locale)), locale)
   })
-  const rows = texts.map(row => row.map((text, column) => columns[column]?.(text) ?? text))
+  const rows = texts.map(row => row.map((text, column) => columns[column]?.(text) ?? text.written))
   const merges = [...new Set(map.map)]
     .map(pos => map.findCell(pos))
     .filter(({ left, right, top, bottom }) => (right - left) * (bottom - top) > 1)
