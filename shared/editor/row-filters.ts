@@ -83,9 +83,9 @@ function textMatcher(needle: string): Matcher {
     return ({ written }) => !isExact || (written.trim() === '') !== isNegated
   }
   return ({ written, counted }) => {
-    const [text, value] = [written, counted].map(each => each.trim().toLowerCase())
+    const texts = [written, counted].map(text => text.trim().toLowerCase())
     const isHit = pieces.some(piece =>
-      isExact ? piece === text || piece === value : text?.includes(piece),
+      isExact ? texts.includes(piece) : texts.some(text => text.includes(piece)),
     )
     return isHit !== isNegated
   }

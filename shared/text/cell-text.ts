@@ -4,13 +4,25 @@ import { looksLikeAmount, readCellValue } from './cell-value'
 // counts and compares takes what counts.
 export interface CellText {
   written: string
-  // Without an amount that is struck out beside the one that holds now.
+  // Without boxes to tick, and without an amount that is struck out beside the one that holds now.
   counted: string
+  // The box in front of what counts.
+  box: string
 }
+
+// Alone they are all that a line says.
+const BOXES = /^\[[ x]\] (?=.*\S)/gm
 
 // `struck` is what is struck out of it, `left` the rest.
 export function cellTextOf(written: string, struck = '', left = ''): CellText {
-  return { written, counted: isAmount(struck) && looksLikeAmount(left) ? left : written }
+  const isReplaced = isAmount(withoutBoxes(struck)) && looksLikeAmount(withoutBoxes(left))
+  const valid = isReplaced ? left : written
+  const counted = withoutBoxes(valid)
+  return { written, counted, box: valid.slice(0, valid.length - counted.length) }
+}
+
+function withoutBoxes(text: string): string {
+  return text.replace(BOXES, '')
 }
 
 // Without a word beside it: "9:00 call Anna" is none.

@@ -41,18 +41,11 @@ export type CellValue = WrittenNumber | WrittenDay
 // Longer ones are sentences.
 const MAX_CHARS = 64
 
-// An amount can stand beside a box to tick.
-const BOX = /^\[[ x]\] /
-
 export function readCellValue(text: string, locale: Locale): CellValue | null {
   if (text.length > MAX_CHARS || !/\d/.test(text)) return null
   // Programs put marks around numbers that nobody sees.
   const bare = text.replace(/\p{Cf}/gu, '').trim()
-  const [box = ''] = BOX.exec(bare) ?? []
-  const written = bare.slice(box.length)
-  const number = readNumber(written, locale)
-  if (number) number.before = box + number.before
-  return number ?? readDay(written)
+  return readNumber(bare, locale) ?? readDay(bare)
 }
 
 // "10.5000" is no month.
@@ -105,7 +98,7 @@ function isCount(days: ReadonlyMap<string, WrittenDay>): boolean {
 // Whoever adds up a column would miss it, if it can't be read: "12 шт.", "½", "(500)", "ca. 200".
 export function looksLikeAmount(text: string): boolean {
   if (text.length > MAX_CHARS) return false
-  const isFigure = /^(?:\p{L}+\.?[^\S\n])?[^\p{L}\d\n]*[\d\p{No}]/u.test(text.replace(BOX, ''))
+  const isFigure = /^(?:\p{L}+\.?[^\S\n])?[^\p{L}\d\n]*[\d\p{No}]/u.test(text)
   return isFigure || /\p{Sc}.*\d|\d.*\p{Sc}/u.test(text)
 }
 

@@ -5,9 +5,15 @@ import type { CellValue, WrittenDay, WrittenNumber } from '../../../../shared/te
 
 // A cell for programs that calculate: what was written as a number, an amount, a percentage or a
 // day is one there, and looks as it was written. All else stays the text that it is.
-export function sheetCell(text: CellText, value: CellValue | null, locale: Locale): XlsxCell {
-  if (value?.kind === 'day') return dayCell(value, dayFormat(text.counted, locale)) ?? text.written
-  return value?.isWhole ? numberCell(value) : text.written
+export function sheetCell(
+  { written, counted, box }: CellText,
+  value: CellValue | null,
+  locale: Locale,
+): XlsxCell {
+  if (value?.kind === 'day') {
+    return dayCell(value, quoted(box) + dayFormat(counted, locale)) ?? written
+  }
+  return value?.isWhole ? numberCell({ ...value, before: box + value.before }) : written
 }
 
 function numberCell(written: WrittenNumber): XlsxCell {

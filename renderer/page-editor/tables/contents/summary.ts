@@ -60,13 +60,8 @@ export function autoPickTableAggs(table: Node): AggKind[] {
   const { width } = TableMap.get(table)
   return Array.from({ length: width }, (_, column) => {
     const filled = columnCells(table, column).filter(cell => cellText(cell).written !== '')
-    if (
-      readDaysOfYear(
-        filled.map(cell => cellText(cell).counted),
-        shownLocale(),
-      )
-    )
-      return 'none'
+    const texts = filled.map(cell => cellText(cell).counted)
+    if (readDaysOfYear(texts, shownLocale())) return 'none'
     const count = filled.filter(cell => cellNumber(cell) !== null).length
     return count > 0 && count * 2 >= filled.length ? 'sum' : 'none'
   })
