@@ -8,7 +8,12 @@ import type Database from 'better-sqlite3-multiple-ciphers'
 const BITS = 16
 const MOST = 2 ** BITS
 
-// Within a transaction.
+// Asked right before the mark is written, outside of a transaction.
+export function isLogTakenIn(db: Database.Database): boolean {
+  const [pages] = db.pragma('wal_checkpoint(NOOP)') as { log: number; checkpointed: number }[]
+  return pages?.log === pages?.checkpointed
+}
+
 export function writeLogMark(db: Database.Database): void {
   const former = readLogMark(db) >>> BITS
   db.pragma(`application_id = ${(randomInt(1, MOST) << BITS) | former}`)

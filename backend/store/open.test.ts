@@ -100,7 +100,6 @@ describe('a log that a crash left', () => {
       })
       store.close()
     }
-    openStore(path, key).close()
     write('Monday', 1)
     copyFileSync(path, monday())
     write('Tuesday', 300)

@@ -15,7 +15,7 @@ import { syncFolder } from '../disk/replace-file'
 import { isDiskFull, UserError } from '../errors'
 import { noteChanges } from './change-notes'
 import { connect, type DatabaseFile, type DatabaseKey } from './connect'
-import { belongsTo, readLogMark } from './log-mark'
+import { belongsTo, isLogTakenIn, readLogMark, writeLogMark } from './log-mark'
 import { migrations } from './migrations'
 import { Store } from './store'
 
@@ -68,6 +68,7 @@ function openDatabase(path: string, key: DatabaseKey, isKept = false): Database.
     if (!isNew && !isKept && keepVersion(db, path)) return openDatabase(path, key, true)
     migrate(db, path)
     tryWriting(db)
+    beginLog(db)
     return db
   } catch (error) {
     db?.close()
@@ -233,6 +234,15 @@ function tryWriting(db: Database.Database): void {
   }
 }
 
+// On a full disk nothing can be written, and everything read.
+function beginLog(db: Database.Database): void {
+  try {
+    if (isLogTakenIn(db)) writeLogMark(db)
+  } catch (error) {
+    if (!isDiskFull(error)) throw error
+  }
+}
+
 // Copies a database that is to be updated. True: it is closed now, for SQLite loses its locks on a file
 // that somebody else in this process opens and closes.
 function keepVersion(db: Database.Database, path: string): boolean {
@@ -263,6 +273,7 @@ function migrate(db: Database.Database, path: string): void {
   db.transaction(() => {
     for (const step of migrations.slice(from)) db.exec(step)
     db.pragma(`user_version = ${migrations.length}`)
+    if (from === 0) writeLogMark(db)
     noteChanges(db)
   }).exclusive()
   // One way back is enough: in older copies, deleted pages would live on.

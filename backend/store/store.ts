@@ -3,7 +3,7 @@ import type Database from 'better-sqlite3-multiple-ciphers'
 import { UserError } from '../errors'
 import type { DatabaseFile, DatabaseKey } from './connect'
 import type { LogKeeper } from './log-keeper'
-import { writeLogMark } from './log-mark'
+import { isLogTakenIn, writeLogMark } from './log-mark'
 import { Place } from './place'
 import { RowNotes } from './row-notes'
 
@@ -131,7 +131,7 @@ export class Store {
   }
 
   private transact<T>(change: () => T): T {
-    const isLogNew = this.place !== null && this.pagesInLog === 0
+    const isLogNew = this.place !== null && isLogTakenIn(this.db)
     const all = () => {
       if (isLogNew) writeLogMark(this.db)
       return change()
@@ -169,7 +169,7 @@ export class Store {
 
   // For long work, between two writes: the log would get longer than it can be taken in.
   async waitForLog(): Promise<void> {
-    if (this.logKeeper && this.pagesInLog > TOO_MANY_PAGES) await this.takeInLog()
+    if (this.pagesInLog > TOO_MANY_PAGES) await this.takeInLog()
   }
 
   // Has what was written behind last, so that the next write needn't wait for it.
@@ -179,13 +179,13 @@ export class Store {
   }
 
   private get pagesInLog(): number {
-    if (this.isLocked) return 0
+    if (!this.logKeeper || this.isLocked) return 0
     const pages = this.get<{ log: number; checkpointed: number }>('PRAGMA wal_checkpoint(NOOP)')
     return pages ? pages.log - pages.checkpointed : 0
   }
 
   private tendLog(): void {
-    if (this.logKeeper && this.pagesInLog > MANY_PAGES) void this.takeInLog()
+    if (this.pagesInLog > MANY_PAGES) void this.takeInLog()
   }
 
   private leaveLog(): void {
