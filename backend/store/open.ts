@@ -155,6 +155,8 @@ function settleLog(file: DatabaseFile): void {
   try {
     const mark = logMarkOf({ ...file, path: alone })
     if (mark !== null && !belongsTo(mark, logMarkOf(file))) setLogAside(path)
+  } catch {
+    // What else is wrong with them is told when they are opened.
   } finally {
     for (const end of ['', '-wal', '-shm']) rmSync(alone + end, { force: true })
   }
