@@ -331,6 +331,18 @@ describe('undo', () => {
     expect(session?.getValue()).toBe('<p>раз два</p>')
   })
 
+  it('brings back all that a held key has deleted', () => {
+    const { view } = open(`<p>${'а'.repeat(99)}</p>`)
+    caretAt('а'.repeat(99))
+    for (let held = 0; held < 90; held++) {
+      view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'Backspace', repeat: held > 0 }))
+    }
+    expect(session?.getValue()).toBe(`<p>${'а'.repeat(9)}</p>`)
+    session?.undo()
+    session?.undo()
+    expect(session?.getValue()).toBe(`<p>${'а'.repeat(99)}</p>`)
+  })
+
   it('takes back a colour in one, however many were passed on the way to it', () => {
     open('<p>слово</p>')
     const { view } = session!

@@ -126,6 +126,7 @@ export class EditorSession {
   private readonly cleanups: (() => void)[] = []
   private format: NoteActiveFormat | null = null
   private input: TypingInput | null = null
+  private isKeyRepeated = false
   private statsTimer: ReturnType<typeof setTimeout> | undefined
   private isClosed = false
   private looks: EditorLooks = { spellcheck: true, editable: true }
@@ -208,6 +209,13 @@ export class EditorSession {
         compositionend: () => this.history.notifyCompositionEnd(),
       },
     })
+    // Those in blocks of code, too.
+    const noteRepeat = (event: KeyboardEvent) => {
+      this.isKeyRepeated = event.repeat
+    }
+    for (const type of ['keydown', 'keyup'] as const) {
+      this.view.dom.addEventListener(type, noteRepeat, true)
+    }
     this.lateEdits = new LateEdits(this.view, () => this.emission.emitLater())
     // The browser sets the caret of a press right after this event, and tells of it later. A picture or a
     // title that arrives in between would put it back.
@@ -468,7 +476,8 @@ export class EditorSession {
     const { view, emission } = this
     if (root.selectionSet && !view.hasFocus()) forgetCaret(view)
     const mirrored: string | undefined = root.docChanged && root.getMeta(NOTE_CODE_MIRROR_TR)
-    const input = mirrored ? { type: mirrored, data: null } : (this.input ?? PROGRAMMATIC)
+    const told = mirrored ? { type: mirrored, data: null } : (this.input ?? PROGRAMMATIC)
+    const input = { ...told, isRepeated: this.isKeyRepeated }
     if (root.docChanged) this.input = null
     const isBackground = BACKGROUND_METAS.some(meta => root.getMeta(meta))
     const type = root.getMeta(TABLE_ORDER_TR) ? 'insertText' : input.type

@@ -16,6 +16,8 @@ const WORD_BOUNDARY_RE = /[\s.,!?;:()[\]{}"'«»\u2014\u2013\-/\\]/
 export interface TypingInput {
   type: string
   data: string | null
+  // By a key that was held until it came again.
+  isRepeated?: boolean
 }
 
 // No event came before the change: a command made it.
@@ -44,6 +46,7 @@ export interface TypingStepTracker {
 export function createTypingStepTracker(): TypingStepTracker {
   const start = {
     step: 0,
+    type: '',
     startedAt: 0,
     lastInputAt: 0,
     chars: 0,
@@ -69,8 +72,11 @@ export function createTypingStepTracker(): TypingStepTracker {
         now.startedAt > 0 &&
         (now.chars + now.composedChars >= TYPING_STEP_MAX_CHARS ||
           time - now.startedAt >= TYPING_STEP_MAX_MS)
+      // By the letter, undo would soon have forgotten the first ones.
+      const isHeld = input.isRepeated && type === now.type && isHardBoundaryInput(type)
       const isAfterPause = now.lastInputAt > 0 && time - now.lastInputAt >= TYPING_IDLE_MS
-      if (isFull || isAfterPause || now.wasBoundary || isHardBoundaryInput(type)) {
+      if (isHeld) now.startedAt = time
+      else if (isFull || isAfterPause || now.wasBoundary || isHardBoundaryInput(type)) {
         now = { ...now, step: now.step + 1, startedAt: time, chars: 0, composedChars: 0 }
       } else if (now.startedAt === 0) {
         now.startedAt = time
@@ -83,6 +89,7 @@ export function createTypingStepTracker(): TypingStepTracker {
         compositionEnd()
         if (TYPING_INPUT_TYPES.has(type)) now.chars += count
       }
+      now.type = type
       now.wasBoundary = isWordBoundaryInput(input)
       now.lastInputAt = time
       return now.step
