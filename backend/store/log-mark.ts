@@ -8,10 +8,10 @@ import type Database from 'better-sqlite3-multiple-ciphers'
 const BITS = 16
 const MOST = 2 ** BITS
 
-// Asked right before the mark is written, outside of a transaction.
-export function isLogTakenIn(db: Database.Database): boolean {
+// Those that the file doesn't have yet. Not within a transaction.
+export function pagesInLog(db: Database.Database): number {
   const [pages] = db.pragma('wal_checkpoint(NOOP)') as { log: number; checkpointed: number }[]
-  return pages?.log === pages?.checkpointed
+  return pages ? pages.log - pages.checkpointed : 0
 }
 
 export function writeLogMark(db: Database.Database): void {

@@ -15,7 +15,7 @@ import { syncFolder } from '../disk/replace-file'
 import { isDiskFull, UserError } from '../errors'
 import { noteChanges } from './change-notes'
 import { connect, type DatabaseFile, type DatabaseKey } from './connect'
-import { belongsTo, isLogTakenIn, readLogMark, writeLogMark } from './log-mark'
+import { belongsTo, pagesInLog, readLogMark, writeLogMark } from './log-mark'
 import { migrations } from './migrations'
 import { Store } from './store'
 
@@ -153,8 +153,8 @@ function settleLog(file: DatabaseFile): void {
     return
   }
   try {
-    const mark = logMarkOf({ ...file, path: alone })
-    if (mark !== null && !belongsTo(mark, logMarkOf(file))) setLogAside(path)
+    const mark = lookInto({ ...file, path: alone }, readLogMark)
+    if (mark !== null && !belongsTo(mark, lookInto(file, readLogMark))) setLogAside(path)
   } catch {
     // What else is wrong with them is told when they are opened.
   } finally {
@@ -162,11 +162,11 @@ function settleLog(file: DatabaseFile): void {
   }
 }
 
-// Null: it can't be read.
-function logMarkOf(file: DatabaseFile): number | null {
+// Null: it is damaged.
+function lookInto<T>(file: DatabaseFile, read: (db: Database.Database) => T): T | null {
   const db = connect(file, { readonly: true, fileMustExist: true })
   try {
-    return readLogMark(db)
+    return read(db)
   } catch (error) {
     if (isStoreDamaged(error)) return null
     throw error
@@ -180,20 +180,9 @@ export function requireNoLog(file: DatabaseFile): void {
   const { path } = file
   if (!existsSync(`${path}-wal`)) return
   // Somebody reads from it. Or nothing could take it into this file.
-  if (isSound(file)) throw new StoreError('busy', path)
+  const found = lookInto(file, db => db.pragma('quick_check(1)', { simple: true }))
+  if (found === 'ok') throw new StoreError('busy', path)
   setLogAside(path)
-}
-
-function isSound(file: DatabaseFile): boolean {
-  const db = connect(file, { readonly: true, fileMustExist: true })
-  try {
-    return db.pragma('quick_check(1)', { simple: true }) === 'ok'
-  } catch (error) {
-    if (isStoreDamaged(error)) return false
-    throw error
-  } finally {
-    db.close()
-  }
 }
 
 // Somebody may read more of it one day.
@@ -239,7 +228,7 @@ function tryWriting(db: Database.Database): void {
 // On a full disk nothing can be written, and everything read.
 function beginLog(db: Database.Database): void {
   try {
-    if (isLogTakenIn(db)) writeLogMark(db)
+    if (pagesInLog(db) === 0) writeLogMark(db)
   } catch (error) {
     if (!isDiskFull(error)) throw error
   }

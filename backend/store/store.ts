@@ -3,7 +3,7 @@ import type Database from 'better-sqlite3-multiple-ciphers'
 import { UserError } from '../errors'
 import type { DatabaseFile, DatabaseKey } from './connect'
 import type { LogKeeper } from './log-keeper'
-import { isLogTakenIn, writeLogMark } from './log-mark'
+import { pagesInLog, writeLogMark } from './log-mark'
 import { Place } from './place'
 import { RowNotes } from './row-notes'
 
@@ -131,7 +131,7 @@ export class Store {
   }
 
   private transact<T>(change: () => T): T {
-    const isLogNew = this.place !== null && isLogTakenIn(this.db)
+    const isLogNew = this.place !== null && pagesInLog(this.db) === 0
     const all = () => {
       if (isLogNew) writeLogMark(this.db)
       return change()
@@ -179,9 +179,7 @@ export class Store {
   }
 
   private get pagesInLog(): number {
-    if (!this.logKeeper || this.isLocked) return 0
-    const pages = this.get<{ log: number; checkpointed: number }>('PRAGMA wal_checkpoint(NOOP)')
-    return pages ? pages.log - pages.checkpointed : 0
+    return this.logKeeper && this.database ? pagesInLog(this.database) : 0
   }
 
   private tendLog(): void {

@@ -6,9 +6,7 @@ import {
   useAppStore,
   useUpdateStore,
 } from '../shell'
-import { invoke, on, useToastStore } from '../ui'
-
-const DAY_MS = 24 * 60 * 60 * 1000
+import { invoke, on, UNTIL_READ_MS, useToastStore } from '../ui'
 
 // What the backend tells the window by itself: what concerns it as a whole here, all else in
 // the areas. Each listener only starts its work: events are handled in the order in which they
@@ -17,7 +15,7 @@ export function listenToBackend(): () => void {
   const { setStatus } = useUpdateStore.getState()
   const stops = [
     on('app:toast', ({ message, level, stays }) =>
-      useToastStore.getState().push(message, level, stays && { durationMs: DAY_MS }),
+      useToastStore.getState().push(message, level, stays && { durationMs: UNTIL_READ_MS }),
     ),
     on('app:update-status', setStatus),
     on('storage:locked', lock => showLocked(lock?.goesOn)),

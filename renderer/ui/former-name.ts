@@ -1,5 +1,5 @@
 import { isUndoKey, newestUndo, undoBy } from './overlays/toasts/newest-undo'
-import { useToastStore } from './overlays/toasts/toast-store'
+import { UNTIL_READ_MS, useToastStore } from './overlays/toasts/toast-store'
 import { translateCached as t } from './texts/translate'
 
 // Two presses open a page and the field of its name as well: what was meant for the page may stand
@@ -46,5 +46,3 @@ export function offerCopy(text: string): void {
     actions: [{ label: t('editorMenu.copy'), onClick: copy, keepOpen: true }],
   })
 }
-
-const UNTIL_READ_MS = 24 * 60 * 60 * 1000

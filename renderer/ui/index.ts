@@ -111,6 +111,7 @@ export {
   holdToasts,
   holdUntilSeen,
   type ToastAction,
+  UNTIL_READ_MS,
   useToastStore,
 } from './overlays/toasts/toast-store'
 export {

@@ -75,8 +75,7 @@ export function createTypingStepTracker(): TypingStepTracker {
       // By the letter, undo would soon have forgotten the first ones.
       const isHeld = input.isRepeated && type === now.type && isHardBoundaryInput(type)
       const isAfterPause = now.lastInputAt > 0 && time - now.lastInputAt >= TYPING_IDLE_MS
-      if (isHeld) now.startedAt = time
-      else if (isFull || isAfterPause || now.wasBoundary || isHardBoundaryInput(type)) {
+      if (!isHeld && (isFull || isAfterPause || now.wasBoundary || isHardBoundaryInput(type))) {
         now = { ...now, step: now.step + 1, startedAt: time, chars: 0, composedChars: 0 }
       } else if (now.startedAt === 0) {
         now.startedAt = time

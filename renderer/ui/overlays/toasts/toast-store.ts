@@ -47,6 +47,8 @@ interface ToastStore {
 }
 
 export const TOAST_MAX_VISIBLE = 5
+// For a message that waits until somebody closes it.
+export const UNTIL_READ_MS = 24 * 60 * 60 * 1000
 
 export const useToastStore = create<ToastStore>((set, get) => ({
   toasts: [],
