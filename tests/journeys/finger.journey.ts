@@ -62,9 +62,13 @@ test('a tap presses what was in sight, opens what it slipped on, and plans an ev
 
 async function boxOf(target: Locator) {
   // A view may still be on its way.
-  await expect.poll(() => target.boundingBox()).not.toBeNull()
-  const box = await target.boundingBox()
-  if (!box) throw new Error('It can not be touched')
+  let box = { x: 0, y: 0, width: 0, height: 0 }
+  await expect(async () => {
+    // Asked only once: right after that it can be drawn anew.
+    const found = await target.boundingBox()
+    expect(found).not.toBeNull()
+    if (found) box = found
+  }).toPass({ timeout: 5000 })
   return box
 }
 
