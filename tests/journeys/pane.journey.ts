@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { type Browser, chromium, type Page } from '@playwright/test'
 import { type Program, startProgram } from '../program'
 import { remove } from '../window'
-import { expect, leaveWelcome, test } from './app'
+import { expect, leaveWelcome, standsStill, test } from './app'
 import { makeCuttable } from './connection'
 import { makeTrouble, takeConnection } from './troubled-connection'
 
@@ -202,6 +202,28 @@ test('one goes on in the pane that text was dragged into', async ({ app }) => {
   await expect(texts).toHaveText(['яблоки'])
 })
 
+test('beside the active tab of a pane another one can be dragged over', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  for (const count of [2, 3, 4]) {
+    await page.keyboard.press('Control+KeyN')
+    await expect(page.locator('[data-workspace-tab]')).toHaveCount(count)
+  }
+  await page.keyboard.press('Control+Backslash')
+  const panes = page.locator('[data-workspace-pane]')
+  const tabs = panes.first().locator('[data-workspace-tab]')
+  await expect(tabs.nth(1)).toBeInViewport({ ratio: 0.5 })
+  // The others come into sight by the wheel, and stay there.
+  await tabs.last().hover()
+  for (let turn = 0; turn < 5; turn++) {
+    await page.mouse.wheel(-25, 0)
+    await standsStill(page)
+  }
+  await expect(tabs.first()).toBeInViewport({ ratio: 1 })
+  await tabs.first().dragTo(panes.last())
+  await expect(panes.last().locator('[data-workspace-tab]')).toHaveCount(2)
+})
+
 test('whoever follows a link into the other pane types on there', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)
@@ -238,6 +260,8 @@ test('whoever opens a menu of the other pane goes on in its page', async ({ app 
   await page.keyboard.press('Control+Backslash')
   await expect(texts).toHaveText(['apples', 'pears'])
   await texts.first().click()
+  // Where its tabs leave room for that button.
+  await page.setViewportSize({ width: 1600, height: 800 })
   await page.getByRole('button', { name: 'Версии' }).last().click()
   await page.getByRole('button', { name: 'Все версии…' }).click()
   await expect(page.getByRole('dialog')).toBeVisible()

@@ -129,6 +129,7 @@ test('a paragraph that a version has brought back is not doubled by an undo', as
 
 test('what is typed while an older version comes back is kept, in both panes', async ({ app }) => {
   const { page } = app
+  await page.setViewportSize({ width: 1600, height: 800 })
   await leaveWelcome(page)
   await expect(rich(page)).toBeFocused()
   await page.keyboard.press('Control+Alt+KeyN')

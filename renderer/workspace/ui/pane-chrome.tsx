@@ -26,7 +26,7 @@ import { useCompactMode } from './use-compact-mode'
 import type { PaneSplit } from './workspace-pane'
 
 // Below it the tabs need the room of the quick actions.
-const COMPACT_BELOW_PX = 450
+const COMPACT_BELOW_PX = 600
 
 interface PaneActionsProps {
   // Null: it isn't known yet, or hidden by its lock.

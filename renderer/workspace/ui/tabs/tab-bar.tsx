@@ -165,11 +165,14 @@ function OverflowList({ tabs, activeTabId, hiddenCount, onSelect }: OverflowList
         trigger={
           <Button size="xs" data-tab-overflow aria-label={t('tabBar.allTabs')} className="gap-0.5">
             <ChevronDown aria-hidden size={ICON_SM} />
-            {hiddenCount > 0 && (
-              <span data-tab-overflow-count className="pr-1 text-chrome-xs tabular-nums">
-                {hiddenCount}
-              </span>
-            )}
+            <span
+              data-tab-overflow-count={hiddenCount > 0 || undefined}
+              className="text-left text-chrome-xs tabular-nums"
+              // Wide enough for each count: whoever scrolls the strip would be taken back when it is resized.
+              style={{ minWidth: `calc(${String(tabs.length).length}ch + 5px)` }}
+            >
+              {hiddenCount > 0 && hiddenCount}
+            </span>
           </Button>
         }
         tip={t('tabBar.allTabs')}
