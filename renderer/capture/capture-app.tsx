@@ -56,11 +56,9 @@ export function CaptureApp() {
       setPicking(false)
       void beginAnewUnseen()
     }
-    // Who has only looked something up goes on where he was.
     const comeBack = () => {
-      field.current?.focus()
-      markArrival(field.current?.selectionStart)
-      void arrive()
+      markArrival()
+      start()
     }
     takeEarlyText()
     const stopReceiving = receiveLetters(letters => {
@@ -95,7 +93,7 @@ export function CaptureApp() {
   }, [])
 
   useEffect(() => {
-    if (!isPicking) field.current?.focus()
+    if (!isPicking) focusEnd(field.current)
   }, [isPicking])
 
   function onKeyDown(event: KeyboardEvent) {

@@ -62,8 +62,8 @@ function draftOf({ text, leftOver, hidden, sent, confirmed }: CaptureState): Cap
 // Where the text begins that was typed since the window came.
 let typedFrom = 0
 
-export function markArrival(caret = get().text.length): void {
-  typedFrom = caret
+export function markArrival(): void {
+  typedFrom = get().text.length
 }
 
 // Letters that were typed before the window came stand before what was typed since.

@@ -43,12 +43,14 @@ test('one key, a line and Enter make one note, and what fails stays in the field
   await expect(capture.getByRole('button', { name: 'Новый проект' })).toBeVisible()
   await capture.keyboard.press('Tab')
   await expect(capture.getByRole('button', { name: 'Дом' })).toBeVisible()
-  await capture.keyboard.type('ампа')
+  await capture.keyboard.type('лам')
+  // Called again, or after the list of projects, it goes on at the end.
   await capture.keyboard.press('Control+ArrowLeft')
-  // Whoever comes back from another program goes on where he was.
   await capture.evaluate(() => window.dispatchEvent(new Event('focus')))
-  await capture.keyboard.type('л')
-  await capture.keyboard.press('End')
+  await capture.keyboard.type('п')
+  await capture.keyboard.press('Control+ArrowLeft')
+  for (const key of ['Alt+ArrowDown', 'Escape']) await capture.keyboard.press(key)
+  await capture.keyboard.type('а')
   await capture.keyboard.press('Shift+Enter')
   await capture.keyboard.type('в прихожую, <60 Вт')
   for (let press = 0; press < 5; press++) await capture.keyboard.press('Enter')

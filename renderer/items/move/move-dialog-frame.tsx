@@ -91,7 +91,7 @@ export function PathLabel({ children: path }: { children: string }) {
         setDomTip(element, [...element.children].some(isCutOff) ? path : null)
       }
     >
-      {end > 0 && <span className="shrink-100000 truncate">{path.slice(0, end)}</span>}
+      {end > 0 && <span className="shrink-100000 truncate">{path.slice(0, end + 1)}</span>}
       <span className="truncate">{end > 0 ? path.slice(end + 1) : path}</span>
     </span>
   )

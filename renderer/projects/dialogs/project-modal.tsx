@@ -224,7 +224,11 @@ function ProjectDialog({
           )}
           {project && archive && (
             <Button
-              className={cn(DIALOG_BUTTON_CLASS, '-ml-3.5')}
+              className={cn(
+                DIALOG_BUTTON_CLASS,
+                '-ml-3.5',
+                !isArchived && 'text-danger hover:text-danger',
+              )}
               disabled={isSaving}
               onClick={() => void send(() => changeArchive(project.id), t('projectModal.error'))}
             >
