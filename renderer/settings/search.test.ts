@@ -15,7 +15,8 @@ it.each<[string, Locale, string]>([
   ['appear', 'en', 'Appearance'],
   ['remind', 'ru', 'Календарь → Уведомлять о наступлении даты события'],
   ['root folder', 'ru', 'Спейсы'],
-  ['openai', 'ru', 'Подключение → Провайдер LLM'],
+  ['api', 'ru', 'Подключение, Доступ извне'],
+  ['restore', 'ru', 'Данные, Корзина'],
 ])('finds for %j in %s: %s', (query, locale, found) => {
   const translate = t.bind(null, locale)
   const matches = findSettingsMatches(query, translate, SETTINGS_TABS)

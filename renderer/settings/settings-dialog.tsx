@@ -158,10 +158,7 @@ interface RevealProps {
   choice: Choice
 }
 
-// What a tab reads first comes within this time.
-const LATE_CONTROL_MS = 1000
-
-// Mounts with the tab: by its effect most controls are there.
+// Mounts with the tab: by its effect the control is there.
 function Reveal({ page, choice }: RevealProps) {
   useEffect(() => {
     const scroller = page.current
@@ -170,22 +167,11 @@ function Reveal({ page, choice }: RevealProps) {
       scroller.scrollTop = 0
       return
     }
-    const anchor = `[${ANCHOR_ATTR}~="${choice.anchorId}"]`
-    function reveal(): boolean {
-      const target = scroller?.querySelector<HTMLElement>(anchor)
-      if (!scroller || !target) return false
-      const distance = target.getBoundingClientRect().top - scroller.getBoundingClientRect().top
-      scrollToAnchorTarget(scroller, scroller.scrollTop + distance - ANCHOR_MARGIN_PX, target)
-      return true
-    }
-    if (reveal()) return
-    const observer = new MutationObserver(() => reveal() && observer.disconnect())
-    observer.observe(scroller, { childList: true, subtree: true })
-    const timer = setTimeout(() => observer.disconnect(), LATE_CONTROL_MS)
-    return () => {
-      clearTimeout(timer)
-      observer.disconnect()
-    }
+    const anchor = `[${ANCHOR_ATTR}="${choice.anchorId}"]`
+    const target = scroller.querySelector<HTMLElement>(anchor)
+    if (!target) return
+    const distance = target.getBoundingClientRect().top - scroller.getBoundingClientRect().top
+    scrollToAnchorTarget(scroller, scroller.scrollTop + distance - ANCHOR_MARGIN_PX, target)
   }, [page, choice])
   return null
 }

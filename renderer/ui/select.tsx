@@ -83,8 +83,9 @@ export function Select<Value extends string>({
           ref={trigger}
           type="button"
           aria-haspopup="listbox"
+          aria-label={ariaLabel}
           // The name alone would not tell what is chosen.
-          aria-label={ariaLabel && chosen ? `${ariaLabel}: ${chosen.label}` : ariaLabel}
+          aria-describedby={ariaLabel && `${id}-value`}
           title={title}
           disabled={disabled}
           data-testid={testId}
@@ -100,7 +101,10 @@ export function Select<Value extends string>({
             changeOpen(true)
           }}
         >
-          <span className={cn('min-w-0 flex-1 truncate', !chosen && 'text-subtle')}>
+          <span
+            id={`${id}-value`}
+            className={cn('min-w-0 flex-1 truncate', !chosen && 'text-subtle')}
+          >
             {chosen?.label ?? placeholder}
           </span>
           <ChevronDown aria-hidden size={ICON_SM} className="-mr-0.5 text-subtle" />

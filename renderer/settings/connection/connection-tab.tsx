@@ -5,7 +5,6 @@ import { Button, cn, Input, invoke, Select, useT } from '../../ui'
 import { NumberField } from '../number-field'
 import type { TabProps } from '../tabs'
 import {
-  ANCHOR_ATTR,
   bringIntoView,
   Field,
   Hint,
@@ -67,7 +66,7 @@ function KeyField({ llm, isLocal }: Pick<LlmPartProps, 'llm'> & { isLocal: boole
     } as const
   )[llm.provider as string]
   return (
-    <Field label={t('settings.connApiKey')} anchorId="connection.apiKey">
+    <Field label={t('settings.connApiKey')}>
       <Input
         type="password"
         autoComplete="off"
@@ -102,7 +101,7 @@ function ModelField({ llm, change, isLocal }: LlmPartProps & { isLocal: boolean 
   const [isTyping, setIsTyping] = useState(false)
   const label = t('settings.connModel')
   return (
-    <Field label={label} anchorId="connection.model">
+    <Field label={label}>
       {models.length > 0 && !isTyping ? (
         <Select
           ariaLabel={label}
@@ -144,7 +143,7 @@ function ConnectionTest() {
   const t = useT()
   const outcome = useConnectionCheck(state => state.outcome)
   return (
-    <div {...{ [ANCHOR_ATTR]: 'connection.test' }} className="rounded-md">
+    <div>
       <Button
         variant="outline"
         className="h-control-lg px-3 text-chrome-sm"
@@ -182,7 +181,7 @@ function Limits({ llm, change }: LlmPartProps) {
   const t = useT()
   return (
     <>
-      <SettingsRow label={t('settings.connHistoryLimit')} anchorId="connection.historyLimit">
+      <SettingsRow label={t('settings.connHistoryLimit')}>
         <Select
           ariaLabel={t('settings.connHistoryLimit')}
           variant="subtle"
@@ -196,7 +195,7 @@ function Limits({ llm, change }: LlmPartProps) {
           }}
         />
       </SettingsRow>
-      <SettingsRow label={t('settings.connAgentSteps')} anchorId="connection.agentSteps">
+      <SettingsRow label={t('settings.connAgentSteps')}>
         <NumberField
           ariaLabel={t('settings.connAgentSteps')}
           className="w-16"
@@ -222,7 +221,6 @@ function ProxyFields({ llm }: Pick<LlmPartProps, 'llm'>) {
   return (
     <>
       <SettingsSwitchRow
-        anchorId="connection.useProxy"
         label={t('settings.connUseProxy')}
         hint={t('settings.connUseProxyHint')}
         checked={llm.useProxy ?? false}

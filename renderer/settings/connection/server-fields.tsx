@@ -48,7 +48,7 @@ export function ServerFields({ llm, change, isLocal }: LlmPartProps & { isLocal:
 
   return (
     <>
-      <Field label={t('settings.connProvider')} anchorId="connection.provider">
+      <Field label={t('settings.connProvider')}>
         <Select
           ariaLabel={t('settings.connProvider')}
           value={llm.provider}
@@ -64,7 +64,7 @@ export function ServerFields({ llm, change, isLocal }: LlmPartProps & { isLocal:
           onChange={value => void chooseProvider(value)}
         />
       </Field>
-      <Field label={t('settings.connEndpoint')} anchorId="connection.endpoint">
+      <Field label={t('settings.connEndpoint')}>
         {isOpen ? (
           <>
             <EndpointRow

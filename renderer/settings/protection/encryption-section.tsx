@@ -13,7 +13,7 @@ import {
 import { Button, Select, useT } from '../../ui'
 import { BUTTON_CLASS } from '../backups/backup-texts'
 import type { TabProps } from '../tabs'
-import { ANCHOR_ATTR, DangerZone, EnvStatusLine, SettingsRow, SettingsSection } from '../widgets'
+import { DangerZone, EnvStatusLine, SettingsRow, SettingsSection } from '../widgets'
 import { type AttachmentsEncryption, useStorageStatus } from './use-storage-status'
 
 type Question = 'protect' | 'change' | 'unprotect' | 'recovery'
@@ -36,11 +36,7 @@ export function EncryptionSection({ settings, change }: TabProps) {
         />
       )}
       {status?.protection === 'unprotected' && (
-        // Whoever looks for what needs a password is led to where he gets one.
-        <div
-          {...{ [ANCHOR_ATTR]: 'protection.autoLock protection.recoveryPhrase' }}
-          className="rounded-md"
-        >
+        <>
           <Text>{t('settings.encryptionOff')}</Text>
           <Button
             variant="primary"
@@ -50,7 +46,7 @@ export function EncryptionSection({ settings, change }: TabProps) {
           >
             {t('settings.protectStorage')}
           </Button>
-        </div>
+        </>
       )}
       {status?.protection === 'unknown' && <Text>{t('settings.encryptionStatusUnknown')}</Text>}
       <ProtectStorageModal
@@ -117,7 +113,7 @@ function ProtectedStore({
           {t('settings.lockNow')}
         </Button>
       </div>
-      <SettingsRow label={t('settings.autoLockIdle')} anchorId="protection.autoLock">
+      <SettingsRow label={t('settings.autoLockIdle')}>
         <Select
           ariaLabel={t('settings.autoLockIdle')}
           variant="subtle"
@@ -129,10 +125,7 @@ function ProtectedStore({
           onChange={minutes => change({ storage: { autoLockMinutes: Number(minutes) } })}
         />
       </SettingsRow>
-      <div
-        {...{ [ANCHOR_ATTR]: 'protection.recoveryPhrase' }}
-        className="setting-row flex-wrap gap-y-2"
-      >
+      <div className="setting-row flex-wrap gap-y-2">
         <p className="flex-[1_1_14rem] text-pretty">
           {t('settings.recoveryPhraseLabel')}{' '}
           <span className={hasRecovery ? 'text-success' : 'text-warning'}>

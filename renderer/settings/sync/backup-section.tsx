@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { SyncBackupState } from '../../../shared/channels/sync'
 import { Disclosure } from '../../item-panel'
 import { Button, ICON_SM, useT } from '../../ui'
-import { ANCHOR_ATTR, Hint, SettingsRow, SettingsSwitchRow } from '../widgets'
+import { Hint, SettingsRow, SettingsSwitchRow } from '../widgets'
 import { PhraseReveal } from './phrase-reveal'
 import type { FleetActions } from './use-fleet'
 import { WarningPanel } from './warning-panel'
@@ -23,15 +23,13 @@ export function BackupSection({ fleet, backup }: BackupSectionProps) {
     </span>
   )
   return (
-    <div {...{ [ANCHOR_ATTR]: 'sync.backup' }} className="rounded-md">
-      <Disclosure label={label} summary={t(summaryOf(backup))}>
-        <div className="pt-1 pb-3">
-          <Hint className="mb-2">{t('syncSettings.backupIntro')}</Hint>
-          <CloudKey fleet={fleet} backup={backup} />
-          <Phrase fleet={fleet} backup={backup} />
-        </div>
-      </Disclosure>
-    </div>
+    <Disclosure label={label} summary={t(summaryOf(backup))}>
+      <div className="pt-1 pb-3">
+        <Hint className="mb-2">{t('syncSettings.backupIntro')}</Hint>
+        <CloudKey fleet={fleet} backup={backup} />
+        <Phrase fleet={fleet} backup={backup} />
+      </div>
+    </Disclosure>
   )
 }
 

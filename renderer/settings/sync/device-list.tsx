@@ -4,7 +4,7 @@ import { countNoun } from '../../../shared/translate'
 import { Disclosure } from '../../item-panel'
 import { Button, useLocaleTag, useT } from '../../ui'
 import { useCatchFocus } from '../catch-focus'
-import { ANCHOR_ATTR, Hint } from '../widgets'
+import { Hint } from '../widgets'
 import type { FleetActions } from './use-fleet'
 
 interface DeviceListProps {
@@ -21,38 +21,36 @@ export function DeviceList({ fleet, ownNode, mayChange }: DeviceListProps) {
   // The device whose change waits for a second press.
   const [asked, setAsked] = useState<SyncRosterDevice | null>(null)
   return (
-    <div {...{ [ANCHOR_ATTR]: 'sync.devices' }} className="rounded-md">
-      <Disclosure
-        label={t('syncSettings.devicesLabel')}
-        summary={countNoun(locale, devices.length, t('syncSettings.deviceForms'))}
-      >
-        <div className="pt-1 pb-3">
-          <Hint className="mb-2">
-            {t('syncSettings.revokeExplainA')}{' '}
-            <strong className="font-strong">{t('syncSettings.revokeExplainNew')}</strong>
-            {t('syncSettings.revokeExplainB')}
-          </Hint>
-          <ul>
-            {devices.map(device => (
-              <DeviceRow
-                key={device.node}
-                device={device}
-                isSelf={device.node === ownNode}
-                mayChange={mayChange && device.node !== ownNode}
-                // Another device may have revoked it meanwhile.
-                isAsked={device.node === asked?.node && device.revoked === asked.revoked}
-                isBusy={isBusy}
-                onAsk={isAsked => setAsked(isAsked ? device : null)}
-                onChange={() => {
-                  setAsked(null)
-                  void (device.revoked ? bringBack : revoke)(device.node)
-                }}
-              />
-            ))}
-          </ul>
-        </div>
-      </Disclosure>
-    </div>
+    <Disclosure
+      label={t('syncSettings.devicesLabel')}
+      summary={countNoun(locale, devices.length, t('syncSettings.deviceForms'))}
+    >
+      <div className="pt-1 pb-3">
+        <Hint className="mb-2">
+          {t('syncSettings.revokeExplainA')}{' '}
+          <strong className="font-strong">{t('syncSettings.revokeExplainNew')}</strong>
+          {t('syncSettings.revokeExplainB')}
+        </Hint>
+        <ul>
+          {devices.map(device => (
+            <DeviceRow
+              key={device.node}
+              device={device}
+              isSelf={device.node === ownNode}
+              mayChange={mayChange && device.node !== ownNode}
+              // Another device may have revoked it meanwhile.
+              isAsked={device.node === asked?.node && device.revoked === asked.revoked}
+              isBusy={isBusy}
+              onAsk={isAsked => setAsked(isAsked ? device : null)}
+              onChange={() => {
+                setAsked(null)
+                void (device.revoked ? bringBack : revoke)(device.node)
+              }}
+            />
+          ))}
+        </ul>
+      </div>
+    </Disclosure>
   )
 }
 

@@ -4,14 +4,7 @@ import type { SyncBackupState, SyncStatus } from '../../../shared/channels/sync'
 import { Disclosure } from '../../item-panel'
 import { useSyncConflictStore } from '../../sync'
 import { Button, ICON_SM, useT } from '../../ui'
-import {
-  ANCHOR_ATTR,
-  bringIntoView,
-  EnvStatusLine,
-  EnvStatusPlate,
-  Hint,
-  SettingsSection,
-} from '../widgets'
+import { bringIntoView, EnvStatusLine, EnvStatusPlate, Hint, SettingsSection } from '../widgets'
 import { AccessForm } from './access-form'
 import { BackupSection } from './backup-section'
 import { DeviceList } from './device-list'
@@ -202,36 +195,34 @@ function StorageSection({ status, isBusy, onDisable }: StorageSectionProps) {
   const isFolder = backendType === 'folder'
   const summary = storageSummary(status, t)
   return (
-    <div {...{ [ANCHOR_ATTR]: 'sync.storage' }} className="rounded-md">
-      <Disclosure label={t('syncSettings.storageLabel')} summary={summary}>
-        <div className="flex flex-col items-start gap-2 pt-1 pb-2">
-          <p className="select-text text-chrome-sm wrap-anywhere">
-            {isFolder ? t('syncSettings.folderPath', { path: folderPath || '—' }) : summary}
-          </p>
-          {conditionalWrites ? (
-            <EnvStatusLine tone="ok">{t('syncSettings.storageDurable')}</EnvStatusLine>
-          ) : (
-            <EnvStatusLine tone="warn">
-              {t(
-                isFolder
-                  ? 'syncSettings.storageBestEffortFolder'
-                  : 'syncSettings.storageBestEffortOther',
-              )}
-            </EnvStatusLine>
-          )}
-          <Button
-            variant="outline"
-            size="sm"
-            className="px-3 text-chrome-sm"
-            disabled={isBusy}
-            onClick={onDisable}
-          >
-            <Power aria-hidden size={ICON_SM} />
-            {t('syncSettings.disableBtn')}
-          </Button>
-          <Hint>{t('syncSettings.storageChangeHint')}</Hint>
-        </div>
-      </Disclosure>
-    </div>
+    <Disclosure label={t('syncSettings.storageLabel')} summary={summary}>
+      <div className="flex flex-col items-start gap-2 pt-1 pb-2">
+        <p className="select-text text-chrome-sm wrap-anywhere">
+          {isFolder ? t('syncSettings.folderPath', { path: folderPath || '—' }) : summary}
+        </p>
+        {conditionalWrites ? (
+          <EnvStatusLine tone="ok">{t('syncSettings.storageDurable')}</EnvStatusLine>
+        ) : (
+          <EnvStatusLine tone="warn">
+            {t(
+              isFolder
+                ? 'syncSettings.storageBestEffortFolder'
+                : 'syncSettings.storageBestEffortOther',
+            )}
+          </EnvStatusLine>
+        )}
+        <Button
+          variant="outline"
+          size="sm"
+          className="px-3 text-chrome-sm"
+          disabled={isBusy}
+          onClick={onDisable}
+        >
+          <Power aria-hidden size={ICON_SM} />
+          {t('syncSettings.disableBtn')}
+        </Button>
+        <Hint>{t('syncSettings.storageChangeHint')}</Hint>
+      </div>
+    </Disclosure>
   )
 }

@@ -466,15 +466,15 @@ it('asks for the exact word anew at each opening', () => {
 describe('Select', () => {
   const options = ['Сегодня', 'Среда', 'Суббота'].map(label => ({ value: label, label }))
 
-  // Whoever hears it is told what is chosen.
-  const nameWith = (value: string) => (value ? `День: ${value}` : 'День')
-
   function open(value = '') {
     const onChange = vi.fn()
     act(() =>
       root.render(<Select ariaLabel="День" value={value} options={options} onChange={onChange} />),
     )
-    button(nameWith(value)).focus()
+    button('День').focus()
+    // Whoever hears it is told what is chosen.
+    const told = button('День').getAttribute('aria-describedby') ?? ''
+    expect(document.getElementById(told)?.textContent).toBe(value)
     press('ArrowDown')
     return onChange
   }
@@ -489,7 +489,7 @@ describe('Select', () => {
     for (const key of keys) press(key)
     expect(onChange.mock.calls).toEqual([[picked]])
     expect(document.querySelector('[role=listbox]')).toBeNull()
-    expect(document.activeElement).toBe(button(nameWith(value)))
+    expect(document.activeElement).toBe(button('День'))
   })
 
   it('begins a new search after a pause', () => {
