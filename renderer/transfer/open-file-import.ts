@@ -94,7 +94,7 @@ async function openAsDiagram(
   const imported = await importContainer({ kind: 'token', token: attachToken, fileKind: 'copy' })
   if (!imported) return
   offerConvertOnOpen(imported.file)
-  toast(t('codeFileDrop.notExcalidrawScene', { name }), 'warn')
+  toast(t('openFileImport.notAScene', { name }), 'warn')
 }
 
 async function openAsContainer(
