@@ -2,6 +2,7 @@ import { exportToCanvas, exportToSvg } from '@excalidraw/excalidraw'
 import type { NonDeletedExcalidrawElement } from '@excalidraw/excalidraw/element/types'
 import type { BinaryFiles } from '@excalidraw/excalidraw/types'
 import { svgFileText } from '../../document'
+import { translateCached, userError } from '../../ui'
 
 // A scene as a picture for others: light on white, whatever the program looks like.
 
@@ -37,6 +38,6 @@ export async function drawPng(
     },
   })
   const png = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve))
-  if (!png) throw new Error('The browser drew no picture')
+  if (!png) throw userError(translateCached('diagram.pngFailed'))
   return new Uint8Array(await png.arrayBuffer())
 }
