@@ -49,14 +49,18 @@ export function DiagramMenu({ itemId, close }: ItemMenuProps) {
       {FILE_ROWS.map(row)}
       <MenuSeparator />
       {row(CLEAR)}
-      <BackgroundPicker {...commands} />
+      <BackgroundPicker {...commands} close={close} />
       {row(SEARCH)}
       <MenuSeparator />
     </>
   )
 }
 
-function BackgroundPicker({ background, focus }: Pick<CanvasCommands, 'background' | 'focus'>) {
+function BackgroundPicker({
+  background,
+  focus,
+  close,
+}: Pick<CanvasCommands, 'background' | 'focus'> & Pick<ItemMenuProps, 'close'>) {
   const t = useT()
   const [color, setColor] = useState(background.read)
   const hasChosen = useRef(false)
@@ -91,7 +95,10 @@ function BackgroundPicker({ background, focus }: Pick<CanvasCommands, 'backgroun
           aria-pressed={pick === color.toLowerCase()}
           className={SWATCH_CLASS}
           style={{ background: pick }}
-          onClick={() => choose(pick, 'commit')}
+          onClick={() => {
+            choose(pick, 'commit')
+            close()
+          }}
         />
       ))}
       <label

@@ -167,7 +167,6 @@ test('a drawing leaves as files, and comes back from one', async ({ app }) => {
   await expect.poll(() => storedIds(page, id)).toEqual(drawn)
   await page.getByRole('button', { name: 'Действия' }).click()
   await page.getByRole('button', { name: '#fffce8' }).click()
-  await page.keyboard.press('Escape')
   await expect(page.locator('.excalidraw-container')).toBeFocused()
   await page.keyboard.press('Control+a')
   await page.keyboard.press('Delete')
