@@ -1,10 +1,11 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import {
   parseDiagramItemBody,
   serializeExcalidrawDiagramBody,
 } from '../../shared/pages/diagram-body'
 import { expect, leaveWelcome, reload, standsStill, test } from './app'
+import { dropFiles } from './drop-files'
 
 declare const window: Window &
   typeof globalThis & { api: import('../../bridge/page-bridge').PageBridge }
@@ -177,6 +178,15 @@ test('a drawing leaves as files, and comes back from one', async ({ app }) => {
   // The old scene is one step away.
   await page.keyboard.press('Control+z')
   await expect.poll(() => storedIds(page, id)).toHaveLength(1)
+
+  // Libraries of shapes have no place here, nor are they worth a page.
+  const library = `${files}/фигуры.excalidrawlib`
+  writeFileSync(library, '{"type": "excalidrawlib", "libraryItems": []}')
+  const [x, y] = await center(page)
+  await dropFiles(page, [library], { x, y })
+  await expect(page.getByText('Библиотеки фигур больше нет')).toBeVisible()
+  await expect(page.getByText('Создать документ с вложением')).toBeHidden()
+  await expect(page.locator('[data-workspace-tab]')).toHaveCount(2)
 })
 
 test('the canvas keeps its menu in sight, and the words of a pasted web page', async ({

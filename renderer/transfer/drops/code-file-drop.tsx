@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { fileExtensionOf } from '../../../shared/code/languages'
 import { classifyIngestPreview } from '../../items'
 import { ConfirmDialog, localizeIpcError, translateCached, useT, useToastStore } from '../../ui'
 import { findNoteEditorFileAttachHitAtPoint } from '../open-pages'
@@ -83,18 +84,17 @@ export function CodeFileDrop() {
     function dropFirst(event: DragEvent): void {
       const payload = isOwnDrag ? null : payloadOf(event)
       if (!payload) return
+      clear()
       const { clientX: x, clientY: y, target } = event
       const textPage = findTextPageFileDropHitAtPoint(x, y)
       const code = target instanceof Element && target.closest('.cm-editor')
       const isInBlock = code && findNoteEditorFileAttachHitAtPoint(x, y) !== null
-      const isForPage =
-        isOnCanvas(event) && (payload.dirs.length > 0 || !payload.files.every(isImage))
+      const isForPage = isOnCanvas(event) && !isForCanvas(payload)
       if (!textPage && !isInBlock && !isForPage) return
       event.preventDefault()
       event.stopPropagation()
       // The editor below still shows where the file would go.
       target?.dispatchEvent(new DragEvent('dragend', { bubbles: true }))
-      clear()
       // The files go where the page's caret is: it comes along.
       if (isInBlock) code.querySelector<HTMLElement>('.cm-content')?.focus()
       if (textPage) run(dropOnTextPage(payload, textPage.entry))
@@ -156,9 +156,14 @@ function ReplaceQuestion() {
   )
 }
 
-// A canvas takes pictures itself.
 function isOnCanvas({ target }: DragEvent): boolean {
   return target instanceof Element && target.closest('[data-canvas-surface]') !== null
+}
+
+// A canvas takes pictures itself, and refuses libraries of shapes.
+function isForCanvas({ files, dirs }: DropPayload): boolean {
+  const isLibrary = ({ name }: File) => fileExtensionOf(name) === 'excalidrawlib'
+  return dirs.length === 0 && (files.every(isImage) || files.every(isLibrary))
 }
 
 function isImage({ type }: File): boolean {
