@@ -27,6 +27,9 @@ test('ready-made shapes are found, placed, named and rounded', async ({ app: { p
   await page.keyboard.type('треуг')
   await page.getByRole('button', { name: 'Треугольник' }).click()
   await expect.poll(() => placedShapes(page)).toEqual(['basic.triangle', 'basic.triangle'])
+  // Enter names it.
+  const whiteboard = page.locator('.excalidraw-container')
+  await expect(whiteboard).toBeFocused()
 
   // Round edges keep it a triangle, and go again.
   const outline = async () => (await stored(page)).find(({ type }) => type === 'line')?.points
@@ -49,6 +52,7 @@ test('ready-made shapes are found, placed, named and rounded', async ({ app: { p
     .locator('[data-shape-tile="basic.circle"]')
     .dragTo(canvas, { targetPosition: { x: 300, y: 500 } })
   await expect.poll(() => placedShapes(page)).toContain('basic.circle')
+  await expect(whiteboard).toBeFocused()
   // They would push the others away from under the pointer.
   await expect(page.locator('[data-shape-chip]')).toHaveCount(0)
   // Not on the palette itself.

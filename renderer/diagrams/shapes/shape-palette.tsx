@@ -69,8 +69,9 @@ function ShapePaletteBody({ canvas, fitted, docked }: ShapePaletteProps & { dock
   const noteDrag = useShapeDrops(remember)
   useFreeField(canvas, findSidebar, docked, fitted)
 
+  const focusCanvas = () => body.current?.closest<HTMLElement>(WHITEBOARD)?.focus()
   const close = () => {
-    body.current?.closest<HTMLElement>(WHITEBOARD)?.focus()
+    focusCanvas()
     canvas.current?.toggleSidebar({ name: SHAPE_PALETTE_SIDEBAR, force: false })
   }
   const onEscape = useEffectEvent(close)
@@ -91,7 +92,8 @@ function ShapePaletteBody({ canvas, fitted, docked }: ShapePaletteProps & { dock
       if (!api) return
       placeInMiddle(api, template, docked ? findSidebar() : null)
       remember(template.id)
-      if (!docked) close()
+      if (docked) focusCanvas()
+      else close()
     },
     onStartDrag(template, { dataTransfer }) {
       if (!canvas.current) return

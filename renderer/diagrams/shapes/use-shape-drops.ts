@@ -20,7 +20,11 @@ export function useShapeDrops(onPlaced: (shapeId: string) => void): (shapeId: st
     const count = (event: DragEvent) => {
       const shapeId = dragged.current
       dragged.current = null
-      if (shapeId && isShape(event) && canvasAround(event.target)) latest.current(shapeId)
+      const canvas = canvasAround(event.target)
+      if (!shapeId || !isShape(event) || !canvas) return
+      // The next key is for the shape, not for its button.
+      canvas.focus()
+      latest.current(shapeId)
     }
     const forget = () => {
       dragged.current = null
@@ -49,8 +53,8 @@ function isOnControls(target: EventTarget | null): boolean {
   return canvas !== null && controls !== null && canvas.contains(controls)
 }
 
-function canvasAround(target: EventTarget | null): Element | null {
-  return target instanceof Element ? target.closest('.excalidraw') : null
+function canvasAround(target: EventTarget | null): HTMLElement | null {
+  return target instanceof Element ? target.closest<HTMLElement>('.excalidraw') : null
 }
 
 function isShape({ dataTransfer }: DragEvent): boolean {
