@@ -276,6 +276,31 @@ test('an undo takes a shape back to where the arrow keys have moved it from', as
   await expect.poll(place).toBe(start)
 })
 
+test('an arrow stays at the edge of a box that grows with its text', async ({ app: { page } }) => {
+  const id = await newDiagram(page)
+  await drawBox(page, 0, 0)
+  const place = await page.locator('[data-canvas-surface]').boundingBox()
+  const [x, y] = [(place?.x ?? 0) + 290, (place?.y ?? 0) + 124]
+  await page.keyboard.press('KeyA')
+  await page.mouse.move(x, y)
+  await page.mouse.down()
+  await page.mouse.move(x, y + 200, { steps: 4 })
+  await page.mouse.up()
+  await page.mouse.click(x, y - 64)
+  await page.keyboard.press('Enter')
+  await expect(page.locator('.excalidraw-wysiwyg')).toBeFocused()
+  await page.keyboard.type('one two three four five')
+  await page.keyboard.press('Escape')
+  const distance = async () => {
+    const elements = await storedElements(page, id)
+    const [box, arrow] = ['rectangle', 'arrow'].map(kind =>
+      elements.find(({ type }) => type === kind),
+    )
+    return box && arrow && [box.height > 60, Math.round(arrow.y - box.y - box.height)]
+  }
+  await expect.poll(distance).toEqual([true, 4])
+})
+
 test('the keys go on in the drawing when the panel of a deleted shape has gone, and the one for the other pane draws nothing', async ({
   app: { page },
 }) => {
@@ -610,7 +635,9 @@ interface StoredShape {
   type: string
   fileId?: string | null
   x: number
+  y: number
   width: number
+  height: number
   isDeleted: boolean
 }
 

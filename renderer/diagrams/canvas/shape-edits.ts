@@ -1,5 +1,7 @@
 import {
   CaptureUpdateAction,
+  isLinearElement,
+  mutateElement,
   newElementWith,
   sceneCoordsToViewportCoords,
   viewportCoordsToSceneCoords,
@@ -27,6 +29,33 @@ export function followEdges(api: Api | null, elements: readonly ExcalidrawElemen
       captureUpdate: CaptureUpdateAction.NEVER,
     }),
   )
+}
+
+// The box whose text is being written on a canvas, as high as it was in the last report.
+const written = new WeakMap<Api, { id: string; height: number }>()
+
+// A box grows with its text. The whiteboard would leave its arrows where the edge was, behind the words.
+export function keepArrowsAtEdge(api: Api | null, elements: readonly ExcalidrawElement[]): void {
+  if (!api) return
+  const former = written.get(api)
+  const textId = api.getAppState().editingTextElement?.id
+  const isAround = ({ boundElements }: ExcalidrawElement) =>
+    boundElements?.some(({ id }) => id === textId)
+  const box = textId ? elements.find(isAround) : undefined
+  if (box) written.set(api, { id: box.id, height: box.height })
+  else written.delete(api)
+  if (!box || former?.id !== box.id || former.height === box.height) return
+  const moved = (y: number) =>
+    y + (box.height - former.height) * Math.min(Math.max((y - box.y) / former.height, 0), 1)
+  for (const arrow of elements) {
+    if (!isLinearElement(arrow) || !box.boundElements?.some(({ id }) => id === arrow.id)) continue
+    const { points, startBinding, endBinding } = arrow
+    const heights = points.map(([, y]) => arrow.y + y)
+    if (startBinding?.elementId === box.id) heights[0] = moved(heights[0])
+    if (endBinding?.elementId === box.id) heights[heights.length - 1] = moved(heights.at(-1))
+    const [y] = heights
+    mutateElement(arrow, { y, points: points.map(([x], at) => [x, heights[at] - y]) })
+  }
 }
 
 // True while the canvas gets a double click again.
