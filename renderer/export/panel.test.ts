@@ -80,7 +80,7 @@ it('a picture goes along whose first page is deleted, and none of a locked page'
   expect(attachments.map(({ itemId }) => itemId)).toEqual(['gone'])
 })
 
-it('each project has a folder by its present name', async () => {
+it('each project keeps its folder when it gets another name', async () => {
   const projects = [...workspace.projects, { id: 'дача', name: 'Дом' } as Project]
   const all = [...items, task('сад', { project_id: 'дача' })]
   const entries = await layOutTree(
@@ -88,7 +88,7 @@ it('each project has a folder by its present name', async () => {
     async item => item,
   )
   const paths = entries.map(({ relPath }) => relPath)
-  expect(paths.toSorted()).toEqual(['Дом-2/сад.md', 'Дом/код.txt', 'Дом/план.md'])
+  expect(paths.toSorted()).toEqual(['дача/сад.md', 'дом/код.txt', 'дом/план.md'])
 })
 
 it('a page keeps the name of its file when a new one has its title', async () => {

@@ -241,11 +241,12 @@ async function openPaper(html: string): Promise<Page> {
 test('an export takes the place of other files only when the user says so', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)
-  await page.evaluate(async () => {
+  const project = await page.evaluate(async () => {
     const project_id = (await window.api.invoke('projects:list'))[0]?.id ?? ''
     await window.api.invoke('items:create', { type: 'note', title: 'Интервью', project_id })
+    return project_id
   })
-  const theirs = join(app.files, 'Новый проект', 'Интервью.md')
+  const theirs = join(app.files, project, 'Интервью.md')
   mkdirSync(dirname(theirs))
   writeFileSync(theirs, 'правки из другой программы')
   const exportAll = async () => {
@@ -257,7 +258,7 @@ test('an export takes the place of other files only when the user says so', asyn
   await exportAll()
   await page.keyboard.press('Enter')
   await expect(page.getByText('Экспорт…')).toBeHidden()
-  expect(readdirSync(app.files)).toEqual(['Новый проект'])
+  expect(readdirSync(app.files)).toEqual([project])
   await exportAll()
   await page.getByRole('button', { name: 'В новую папку' }).click()
   await expect(page.getByText(/Markdown сохранён: .*Zelkora [\d-]+$/)).toBeVisible()

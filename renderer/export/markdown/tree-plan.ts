@@ -9,7 +9,7 @@ const ASSETS_DIR = '_attachments'
 
 export interface TreeExport {
   items: readonly ItemSummary[]
-  projects: readonly Pick<Project, 'id' | 'name'>[]
+  projects: readonly Pick<Project, 'id'>[]
   foldersByProject: ReadonlyMap<string, readonly ProjectItemFolder[]>
   // Each project in a folder of its own.
   multiProject: boolean
@@ -25,12 +25,9 @@ export async function layOutTree(
   const exported = inTitleOrder(items).filter(
     item => projectIds.has(item.project_id) && !isLockedPage(item),
   )
+  const rootOf = (projectId: string) => (multiProject ? pathStep(projectId) : '')
   const folders = folderPaths(foldersByProject)
   const names = new NamePool()
-  const roots = new Map(
-    projects.map(({ id, name }) => [id, multiProject ? names.take('', pathStep(name), '') : '']),
-  )
-  const rootOf = (projectId: string) => roots.get(projectId) ?? ''
   // No page may have the name of a folder beside it.
   for (const { id } of projects) {
     names.take(rootOf(id), ASSETS_DIR, '')
