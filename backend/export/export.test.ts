@@ -306,6 +306,19 @@ describe('a page that leaves', () => {
   it('leads from its contents to its headings', async () => {
     const body = '<p><a href="#toc12">Итоги</a></p><h1 data-anchor-id="toc12">Итоги</h1>'
     for (const page of await onPaperAndInFile(body)) expect(page).toContain('<h1 id="toc12"')
+    const named =
+      '<p><a href="#цена--и-срок-1">Срок</a></p>' +
+      '<h2>Цена &amp;&nbsp;<b>и</b> срок</h2>'.repeat(2)
+    for (const page of await onPaperAndInFile(named)) {
+      expect(page).toMatch(/<a href="#(цена--и-срок-1)">.*<h2>.*<h2><span id="\1">/)
+    }
+  })
+
+  it('tells no address of another page', async () => {
+    const body =
+      '<p>см. <a href="zelkora://дом/note/тайна" data-zelkora-item-id="n_1" class="zelkora-item-link">план <b>2</b></a></p>'
+    for (const page of await onPaperAndInFile(body))
+      expect(page).toContain('<p>см. план <b>2</b></p>')
   })
 
   it('shows what Mermaid code says, as far as it was drawn', async () => {

@@ -1,5 +1,6 @@
 import { attachmentPath } from '../../shared/attachments/path'
 import { detectCodeLanguage } from '../../shared/code/detection'
+import { withHeadingIds } from '../../shared/editor/anchors'
 import { escapeText } from '../../shared/editor/html-text'
 import { withInk } from '../../shared/editor/ink'
 import { type MermaidDrawing, withMermaidDrawings } from '../../shared/editor/mermaid-drawings'
@@ -46,9 +47,10 @@ export async function readablePage(
   const document = isText ? await documentOf(item, body) : body
   const clean = await cleaned(document + panel)
   const shown = (isPaper ? asShown : withTotals)(clean, context.settings.get().uiLocale)
+  const drawn = withMermaidDrawings(withInk(withoutOtherPages(shown, item.id)), drawings)
   return {
     title,
-    html: withPlaces(withNamesOfEmbeds(context, withMermaidDrawings(withInk(shown), drawings))),
+    html: withPlaces(withNamesOfEmbeds(context, drawn)),
     hasDiagrams: shown.includes('data-diagram-id='),
     fileCount: filesIn(shown),
   }
@@ -56,7 +58,16 @@ export async function readablePage(
 
 // Links within the page lead to them, as the contents of a Word document do.
 function withPlaces(html: string): string {
-  return html.replace(/(<\w[^>]*)( data-anchor-id="(\w+)")/g, '$1 id="$3"$2')
+  return withHeadingIds(html).replace(/(<\w[^>]*)( data-anchor-id="(\w+)")/g, '$1 id="$3"$2')
+}
+
+const ITEM_LINK = /<a\b[^>]* href="zelkora:[^"#]*#?([^"]*)"[^>]*>(.*?)<\/a>/gis
+
+// They aren't there, and their addresses tell what they are called. The page can lead to itself.
+function withoutOtherPages(html: string, ownId: string): string {
+  return html.replace(ITEM_LINK, (link: string, place: string, words: string) =>
+    place && link.includes(`="${ownId}"`) ? `<a href="#${place}">${words}</a>` : words,
+  )
 }
 
 function filesIn(html: string): number {

@@ -80,6 +80,26 @@ it('a picture goes along whose first page is deleted, and none of a locked page'
   expect(attachments.map(({ itemId }) => itemId)).toEqual(['gone'])
 })
 
+it('the contents of a page lead to its headings on the site', async () => {
+  const body = '<p><a href="#итоги">Итоги</a></p><h2>Итоги</h2>'
+  const pages = [
+    task('отчёт', { body }),
+    task('записи', {
+      body_format: 'text',
+      language: 'markdown',
+      body: '[Итоги](#итоги)\n\n## Итоги',
+    }),
+  ]
+  const { files } = await buildSiteExportPlan({ ...workspace, ...rest, items: pages })
+  for (const { content } of files.slice(0, 2)) {
+    const page = new DOMParser().parseFromString(content, 'text/html')
+    const link = page.querySelector('article a')?.getAttribute('href') ?? ''
+    expect(page.getElementById(decodeURIComponent(link.slice(1)))?.parentElement?.textContent).toBe(
+      'Итоги',
+    )
+  }
+})
+
 it('each project keeps its folder when it gets another name', async () => {
   const projects = [...workspace.projects, { id: 'дача', name: 'Дом' } as Project]
   const all = [...items, task('сад', { project_id: 'дача' })]

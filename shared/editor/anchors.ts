@@ -45,6 +45,17 @@ export function headingAnchor(heading: string): string {
   return ANCHOR_ID_RE.test(words) ? words : `h${textMark(words).replace('-', '')}`
 }
 
+// Browsers and PDF know a place by its id alone: here a heading has both names that links call it by.
+export function withHeadingIds(html: string): string {
+  const nameOf = headingNames()
+  return html.replace(/<h[1-6]\b[^>]*>(?=(.*?)<\/h[1-6]>)/gs, (tag, content: string) => {
+    const text = content.replace(/<[^>]*>|&(?!nbsp;)\w+;/g, '').replaceAll('&nbsp;', ' ')
+    const name = nameOf(text)
+    const ids = name ? new Set([name, headingAnchor(name)]) : []
+    return tag + [...ids].map(id => `<span id="${id}"></span>`).join('')
+  })
+}
+
 export function withAnchorAttr(spec: NodeSpec): NodeSpec {
   const { toDOM, parseDOM = [] } = spec
   const anchorId: AttributeSpec = { default: null }

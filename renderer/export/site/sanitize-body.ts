@@ -139,7 +139,7 @@ class SitePage {
     const href = link.getAttribute('href')?.trim() ?? ''
     const itemId = link.getAttribute(ITEM_LINK)
     if (!itemId && !/^zelkora:\/\//i.test(href)) {
-      if (href && !isSafeExternalHref(href)) link.removeAttribute('href')
+      if (href && !href.startsWith('#') && !isSafeExternalHref(href)) link.removeAttribute('href')
       return
     }
     const projectId = parseProjectUri(href)

@@ -2,6 +2,7 @@ import { parseAttachmentUrl } from '../../../shared/attachments/names'
 import type { ExportAttachment, ExportFile } from '../../../shared/channels/export'
 import type { AttachedFile } from '../../../shared/channels/files'
 import { detectCodeLanguage } from '../../../shared/code/detection'
+import { withHeadingIds } from '../../../shared/editor/anchors'
 import { escapeAttribute, escapeText } from '../../../shared/editor/html-text'
 import { withInk } from '../../../shared/editor/ink'
 import { markdownToZelkoraHtml } from '../../../shared/editor/markdown/read-markdown'
@@ -168,8 +169,10 @@ class Site {
     const body = bodyOf(item)
     const panel = panelHtml(body, item.checklist, this.filesByItem.get(item.id))
     const targets = this.targetsFrom(entry)
-    const clean = (html: string) =>
-      withInk(sanitizeSiteBodyHtml(withMermaidDrawings(html, this.drawings) + panel, targets))
+    const clean = (html: string) => {
+      const drawn = withMermaidDrawings(withHeadingIds(html), this.drawings)
+      return withInk(sanitizeSiteBodyHtml(drawn + panel, targets))
+    }
     if (!isTextPage(item)) {
       return clean(withTotals(body, readCachedLocale() ?? DEFAULT_LOCALE))
     }
