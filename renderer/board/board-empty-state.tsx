@@ -16,7 +16,7 @@ const MAX_ROUTES = 3
 // Why there is nothing to see, and the way on. The board around it stays usable.
 export function BoardEmptyState() {
   const t = useT()
-  const { boardScopeKey, emptyState, currentProjectId } = useBoard()
+  const { draftScope, emptyState, currentProjectId } = useBoard()
   const isReady = useItemsStore(
     ({ loading, loadFailed, loadedOnce }) => loadedOnce && !loading && !loadFailed,
   )
@@ -24,7 +24,7 @@ export function BoardEmptyState() {
   const routes = useRoutes(currentProjectId)
   const [typedScope, setTypedScope] = useState<string | null>(null)
   // Whatever arrives meanwhile, a field in which one types stays.
-  const isTyping = typedScope === boardScopeKey
+  const isTyping = typedScope === draftScope
   if (!isTyping && (emptyState === null || !isReady || isDragging)) return null
 
   const setScope = useAppStore.getState().setActiveScope
@@ -88,7 +88,7 @@ export function BoardEmptyState() {
         {kind === 'space' && (
           <FirstTask
             isOpen={isTyping}
-            onOpen={isOpen => setTypedScope(isOpen ? boardScopeKey : null)}
+            onOpen={isOpen => setTypedScope(isOpen ? draftScope : null)}
           />
         )}
       </div>
@@ -110,8 +110,8 @@ function useRoutes(currentProjectId: string | null): { project: Project; count: 
 
 function FirstTask({ isOpen, onOpen }: { isOpen: boolean; onOpen(isOpen: boolean): void }) {
   const t = useT()
-  const { boardScopeKey, firstColumnId } = useBoard()
-  const draftKey = `board-empty:${boardScopeKey}`
+  const { draftScope, firstColumnId } = useBoard()
+  const draftKey = `board-empty:${draftScope}`
   const { draft, setDraft, clearDraft } = useComposerDraft(draftKey)
 
   async function submit() {
@@ -122,7 +122,7 @@ function FirstTask({ isOpen, onOpen }: { isOpen: boolean; onOpen(isOpen: boolean
     // The next one is typed where this one goes.
     boardCommands.typeIn(firstColumnId)
     if (await createCard(firstColumnId, title)) return
-    restoreComposerDraft(cardDraftKey(boardScopeKey, firstColumnId), draft)
+    restoreComposerDraft(cardDraftKey(draftScope, firstColumnId), draft)
   }
 
   if (!isOpen) {

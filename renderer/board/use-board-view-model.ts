@@ -14,6 +14,8 @@ export interface BoardViewModel extends BoardCards {
   // Null: all projects of the space.
   currentProjectId: string | null
   boardScopeKey: string
+  // What is typed for a board belongs to it: each space has one of all its projects.
+  draftScope: string
   columnIds: readonly string[]
   // What is drawn: the column of what is done can be hidden.
   shownColumns: readonly KanbanColumn[]
@@ -95,6 +97,7 @@ export function useBoardViewModel(): BoardViewModel {
       ...cards,
       currentProjectId,
       boardScopeKey: kanbanBoardScopeKey(currentProjectId),
+      draftScope: currentProjectId ?? `space:${space.id}`,
       columnIds: renderColumns.map(column => column.id),
       shownColumns: isDoneHidden
         ? renderColumns.filter(column => column.id !== doneColumnId)
@@ -106,7 +109,7 @@ export function useBoardViewModel(): BoardViewModel {
         !isSelectionFailSafe(kanban, kanbanColumnsByProject[currentProjectId]),
       emptyState: emptyStateOf(cards, currentProjectId),
     }
-  }, [cards, currentProjectId, doneDisplay, kanban, kanbanColumnsByProject, projectById])
+  }, [cards, currentProjectId, space.id, doneDisplay, kanban, kanbanColumnsByProject, projectById])
 }
 
 function emptyStateOf(

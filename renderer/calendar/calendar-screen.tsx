@@ -74,9 +74,9 @@ export function CalendarScreen() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is open belongs to what was shown
   useEffect(() => () => dropTimeCard.close(), [range, locale])
   // A new task names its day itself: whoever types it can look at another week meanwhile. It doesn't
-  // stay behind a page, nor in another language.
+  // stay behind a page, nor in another project or language.
   // biome-ignore lint/correctness/useExhaustiveDependencies: it belongs to what was shown
-  useEffect(() => () => quickAddCommands.cancel(), [isActive, locale])
+  useEffect(() => () => quickAddCommands.cancel(), [isActive, locale, scope.key])
   useEffect(
     () => () => {
       endGestures()

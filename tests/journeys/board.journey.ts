@@ -327,22 +327,42 @@ test('who finishes a card by two presses opens no other', async ({ app: { page }
   expect(await board(page)).toEqual([['milk'], [], ['tea']])
 })
 
-test('whoever types a new card goes on in the project that he chooses meanwhile', async ({
+test('a card or event that was begun in one project waits there while another one is chosen', async ({
   app,
 }) => {
   const { page } = app
   await leaveWelcome(page)
-  const chosen = await page.evaluate(async () =>
-    window.api.invoke('projects:create', { name: 'Склад' }),
-  )
-  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
-  await page.getByRole('region', { name: 'В работе' }).getByText('+ Задача').click()
-  await page.keyboard.type('order')
-  await page.getByRole('treeitem', { name: 'Склад' }).click()
-  await page.keyboard.type(' tea')
-  await page.keyboard.press('Enter')
-  await expect.poll(() => board(page)).toEqual([[], ['order tea'], []])
-  expect((await stored(page, 'order tea')).project_id).toBe(chosen.id)
+  const own = await page.evaluate(async () => {
+    const [project] = await window.api.invoke('projects:list')
+    await window.api.invoke('projects:create', { name: 'Склад' })
+    return project?.id
+  })
+  const tasks = async () =>
+    (await page.evaluate(() => window.api.invoke('items:list'))).filter(
+      ({ type }) => type === 'task',
+    )
+  const choose = (project: string) => page.getByRole('treeitem', { name: project }).click()
+  const field = page.locator('[data-composer]')
+  const views = [
+    ['Доска', page.getByRole('region', { name: 'В работе' }).getByText('+ Задача')],
+    ['Календарь', page.getByRole('button', { name: 'Задача', exact: true })],
+  ] as const
+  for (const [view, begin] of views) {
+    await page.getByRole('button', { name: view, exact: true }).first().click()
+    await choose('Новый проект')
+    await begin.click()
+    await page.keyboard.type('order tea')
+    await choose('Склад')
+    await expect(field).toHaveCount(0)
+    await page.keyboard.press('Enter')
+    await begin.click()
+    await expect(field).toHaveValue('')
+    await choose('Новый проект')
+    await begin.click()
+    await expect(field).toHaveValue('order tea')
+    await page.keyboard.press('Enter')
+  }
+  await expect.poll(async () => (await tasks()).map(task => task.project_id)).toEqual([own, own])
 })
 
 test('a popup stays where it was opened, whatever is chosen there', async ({ app }) => {

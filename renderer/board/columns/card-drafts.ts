@@ -1,31 +1,25 @@
 import { useLayoutEffect, useRef } from 'react'
-import { moveComposerDraft, useAppStore } from '../../shell'
+import { moveComposerDraft } from '../../shell'
 import { boardCommands, useBoardStore } from '../board-store'
 import { useBoard } from '../use-board-view-model'
 
-export function cardDraftKey(boardScopeKey: string, columnId: string): string {
-  return `board-add:${boardScopeKey}:${columnId}`
+export function cardDraftKey(draftScope: string, columnId: string): string {
+  return `board-add:${draftScope}:${columnId}`
 }
 
 // Another window or device can remove a column while somebody types a task for it. He goes on in the
-// first one, where its cards go too. So he does when he chooses another board.
+// first one, where its cards go too. What was begun on another board waits there.
 export function useCardDraftsOfGoneColumns(): void {
-  const { boardScopeKey, columnIds, firstColumnId } = useBoard()
-  const spaceId = useAppStore(state => state.kanbanScope?.spaceId)
-  const last = useRef({ boardScopeKey, columnIds, spaceId })
+  const { draftScope, columnIds, firstColumnId } = useBoard()
+  const last = useRef({ draftScope, columnIds })
   useLayoutEffect(() => {
     const before = last.current
-    last.current = { boardScopeKey, columnIds, spaceId }
-    const { typingIn } = useBoardStore.getState()
-    const move = (id: string, to: string) => {
-      moveComposerDraft(cardDraftKey(before.boardScopeKey, id), cardDraftKey(boardScopeKey, to))
-      if (typingIn === id) boardCommands.typeIn(to)
+    last.current = { draftScope, columnIds }
+    if (before.draftScope !== draftScope) return boardCommands.typeIn(null)
+    for (const id of before.columnIds) {
+      if (columnIds.includes(id)) continue
+      moveComposerDraft(cardDraftKey(draftScope, id), cardDraftKey(draftScope, firstColumnId))
+      if (useBoardStore.getState().typingIn === id) boardCommands.typeIn(firstColumnId)
     }
-    // Another board has other columns, and drafts of its own.
-    if (before.boardScopeKey !== boardScopeKey || before.spaceId !== spaceId) {
-      if (typingIn) move(typingIn, columnIds.includes(typingIn) ? typingIn : firstColumnId)
-      return
-    }
-    for (const id of before.columnIds) if (!columnIds.includes(id)) move(id, firstColumnId)
-  }, [boardScopeKey, columnIds, firstColumnId, spaceId])
+  }, [draftScope, columnIds, firstColumnId])
 }

@@ -21,8 +21,8 @@ import { cardDraftKey } from './card-drafts'
 // Where a new task for a column is typed, one after the other.
 export function ColumnAddCard({ columnId }: { columnId: string }) {
   const t = useT()
-  const { boardScopeKey } = useBoard()
-  const draftKey = cardDraftKey(boardScopeKey, columnId)
+  const { draftScope } = useBoard()
+  const draftKey = cardDraftKey(draftScope, columnId)
   const { draft, setDraft, clearDraft } = useComposerDraft(draftKey)
   const isOpen = useBoardStore(state => state.typingIn === columnId)
   const setOpen = (isOpen: boolean) => boardCommands.typeIn(isOpen ? columnId : null)

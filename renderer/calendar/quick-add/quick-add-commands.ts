@@ -13,7 +13,6 @@ import {
 } from '../../../shared/schedule/schedule-labels'
 import { DEFAULT_LOCALE, type Locale } from '../../../shared/settings/record'
 import { itemPlaceActions } from '../../items'
-import { restoreComposerDraft } from '../../shell'
 import {
   isAnyModalOpen,
   isEditableTarget,
@@ -39,7 +38,6 @@ export interface QuickAdd {
 }
 
 export const QUICK_ADD_WIDTH = 280
-export const QUICK_ADD_DRAFT = 'calendar-quick-add'
 
 export const useQuickAdd = create<{ quickAdd: QuickAdd | null }>(() => ({ quickAdd: null }))
 
@@ -77,15 +75,15 @@ export const quickAddCommands = {
     shownGrid()?.unselect()
   },
 
-  async submit(title: string, draft: string): Promise<void> {
+  // False: there is none, and the user was told why.
+  async submit(title: string): Promise<boolean> {
     const { quickAdd } = useQuickAdd.getState()
-    if (!quickAdd) return
+    if (!quickAdd) return false
     const isByKey = isFocusByKey
     const { range } = useCalendarView.getState()
     quickAddCommands.cancel()
     const item = await itemPlaceActions.quickAddTask({ title, ...quickAdd.schedule })
-    // The user was told why. What he typed comes back.
-    if (!item) return restoreComposerDraft(QUICK_ADD_DRAFT, draft)
+    if (!item) return false
     const grid = shownGrid()
     const { schedule } = quickAdd
     const day = safeParseISO(schedule.all_day ? schedule.due_date : schedule.scheduled_at)
@@ -98,6 +96,7 @@ export const quickAddCommands = {
     const focused = (quickAdd.day === null && document.activeElement) || document.body
     const isBusy = isEditableTarget(focused) || isAnyModalOpen()
     flashEvents(item.id, isByKey && !isBusy ? focused : undefined)
+    return true
   },
 }
 

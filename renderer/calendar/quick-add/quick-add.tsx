@@ -1,6 +1,6 @@
 import { CalendarPlus } from 'lucide-react'
 import { type KeyboardEvent, type RefObject, useRef } from 'react'
-import { COMPOSER_ATTR, useComposerDraft } from '../../shell'
+import { COMPOSER_ATTR, restoreComposerDraft, useComposerDraft } from '../../shell'
 import {
   Button,
   CutText,
@@ -14,13 +14,9 @@ import {
   useFieldFocus,
   useT,
 } from '../../ui'
+import { useCalendarScope } from '../calendar-scope'
 import { useCardPlace } from '../card-place'
-import {
-  QUICK_ADD_DRAFT,
-  QUICK_ADD_WIDTH,
-  type QuickAdd,
-  quickAddCommands,
-} from './quick-add-commands'
+import { QUICK_ADD_WIDTH, type QuickAdd, quickAddCommands } from './quick-add-commands'
 
 const SIZE = { width: QUICK_ADD_WIDTH, height: 96 }
 
@@ -31,7 +27,8 @@ interface CalendarQuickAddProps {
 
 export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps) {
   const t = useT()
-  const { draft, setDraft, clearDraft } = useComposerDraft(QUICK_ADD_DRAFT)
+  const draftKey = `calendar-quick-add:${useCalendarScope().key}`
+  const { draft, setDraft, clearDraft } = useComposerDraft(draftKey)
   const field = useRef<HTMLInputElement>(null)
   const place = useCardPlace(container, SIZE, () => {
     const selection = quickAdd.day ? null : container.current?.querySelector('.fc-highlight')
@@ -41,10 +38,10 @@ export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps)
 
   useFieldFocus(field)
 
-  function submit() {
+  async function submit() {
     if (!title) return
     clearDraft()
-    void quickAddCommands.submit(title, draft)
+    if (!(await quickAddCommands.submit(title))) restoreComposerDraft(draftKey, draft)
   }
 
   function onKeyDown(event: KeyboardEvent) {
@@ -60,7 +57,7 @@ export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps)
       event.preventDefault()
       // It would open the new event, or turn the calendar by the button that was pressed before.
       if (title) dropSecondEnter()
-      submit()
+      void submit()
     }
   }
 
