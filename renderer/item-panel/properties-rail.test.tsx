@@ -3,6 +3,7 @@ import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { Item } from '../../shared/records'
+import { parseRecurrence } from '../../shared/schedule/recurrence'
 import { useItemsStore } from '../items'
 import { connectPage } from '../shell/testing'
 import { TooltipProvider } from '../ui'
@@ -144,12 +145,25 @@ it('who chooses a label with the mouse changes no other one by the next key', as
   await act(async () => root.unmount())
 })
 
-it('what repeats is due when it comes next, as on its card, not when it began', async () => {
+it('what repeats is due when it comes next, as on its card, and what ends it begins there', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-07T12:00') })
   const series = { due_date: '2020-01-06', all_day: true, recurrence: 'weekly' }
   useItemsStore.getState().updateLocal({ ...stored('tea'), ...series } as Item)
   await show('tea')
-  expect(document.body.textContent).toContain('9 мар')
+  const press = (text: string) =>
+    act(async () => {
+      const all = [...document.querySelectorAll<HTMLElement>('button, label')]
+      all.find(each => each.textContent === text)!.click()
+    })
+  await press('9 мар.')
+  await press('Настроить')
+  await press('До даты')
+  expect(parseRecurrence(stored('tea')?.recurrence)?.end).toEqual({
+    type: 'until',
+    date: '2026-03-09',
+  })
+  await press('Повторять')
+  expect(stored('tea')).toMatchObject({ due_date: '2026-03-09', recurrence: null })
   await act(async () => root.unmount())
   vi.useRealTimers()
 })

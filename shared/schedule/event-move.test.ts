@@ -124,11 +124,13 @@ it.each([
   expect(parseRecurrence(moved)?.weekStartsOn).toBe(begins)
 })
 
-// On Thursday, 19 March. Each line: the series of 2 March, the day chosen for its current event, and
-// all days until 5 April.
-it.each([
+// On Thursday, 19 March. Each line: the series of 2 March or another day, the day chosen for its current
+// event, and all days until 5 April.
+it.each<[recurrence: string, day: string, days: string[], first?: string]>([
   [weekly(1), '03-24', ['03-03', '03-10', '03-17', '03-24', '03-31']],
-  [weekly(1), '03-20', ['02-27', '03-06', '03-13', '03-20', '03-27', '04-03']],
+  [weekly(1), '03-20', ['03-06', '03-13', '03-20', '03-27', '04-03']],
+  ['{"freq":"weekly","end":{"type":"count","count":4}}', '03-20', ['03-06', '03-13', '03-20']],
+  ['monthly', '03-30', ['02-28', '03-30'], '01-31'],
   [weekly(1), '03-30', ['03-30']],
   [weekly(1), '04-01', ['04-01']],
   [
@@ -138,17 +140,20 @@ it.each([
   ],
   ['daily', '04-02', ['04-02', '04-03', '04-04']],
   ['monthly', '04-04', ['03-04', '04-04']],
-])('its properties show the day that was chosen: %s, %s', (recurrence, day, days) => {
-  const now = at('03-19T12:00')
-  const slot = (start: Date) => timedSlot(start.toISOString(), addHours(start, 2).toISOString())
-  const item = { id: 'x', recurrence, ...slot(at('03-02T10:00')) }
-  const moved = { ...item, ...scheduleAfterChange(item, slot(at(`${day}T21:00`)), now) }
-  const { anchor, rule, schedule } = resolveOccurrenceSchedule(moved, now)
-  expect(schedule).toEqual(slot(at(`${day}T21:00`)))
-  const found =
-    rule && anchor && occurrencesBetween(rule, anchor, at('01-01T00:00'), at('04-05T00:00'))
-  expect(found).toEqual(days.map(each => at(`${each}T21:00`)))
-})
+])(
+  'its properties show the day that was chosen: %s, %s',
+  (recurrence, day, days, first = '03-02') => {
+    const now = at('03-19T12:00')
+    const slot = (start: Date) => timedSlot(start.toISOString(), addHours(start, 2).toISOString())
+    const item = { id: 'x', recurrence, ...slot(at(`${first}T10:00`)) }
+    const moved = { ...item, ...scheduleAfterChange(item, slot(at(`${day}T21:00`)), now) }
+    const { anchor, rule, schedule } = resolveOccurrenceSchedule(moved, now)
+    expect(schedule).toEqual(slot(at(`${day}T21:00`)))
+    const found =
+      rule && anchor && occurrencesBetween(rule, anchor, at('01-01T00:00'), at('04-05T00:00'))
+    expect(found).toEqual(days.map(each => at(`${each}T21:00`)))
+  },
+)
 
 it('names the weekdays anew when an event of a series from another time zone is moved', () => {
   const zone = process.env.TZ

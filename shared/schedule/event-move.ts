@@ -21,14 +21,21 @@ import {
 } from './calendar-slots'
 import { clockMsBetween } from './days'
 import {
+  applyOccurrenceToSchedule,
   isRuleFromElsewhere,
   recurrenceOf,
   recurrenceText,
   resolveOccurrenceSchedule,
   scheduleWithSeries,
 } from './occurrence-schedule'
-import { endAfterMove, getRecurrenceAnchor, type RecurrenceRule, weekdayLater } from './recurrence'
-import type { ScheduleFields, SchedulePatch } from './schedule'
+import {
+  endAfterMove,
+  getRecurrenceAnchor,
+  occurrencesBetween,
+  type RecurrenceRule,
+  weekdayLater,
+} from './recurrence'
+import { getTimedSlot, type ScheduleFields, type SchedulePatch } from './schedule'
 
 // What it means for an item when one of its events is moved or pulled longer. A series has one
 // schedule for all its days: it moves as far as the event did.
@@ -58,9 +65,9 @@ export function scheduleAfterChange(
   schedule: SchedulePatch,
   now = new Date(),
 ): ItemChange {
-  const { live, rule, schedule: shown } = resolveOccurrenceSchedule(item, now)
+  const { anchor, live, rule, schedule: shown } = resolveOccurrenceSchedule(item, now)
   const [from, to] = [startOf(shown), startOf(schedule)]
-  if (!live || !from || !to) return scheduleWithSeries(item, schedule)
+  if (!live || !anchor || !from || !to) return scheduleWithSeries(item, schedule)
   const { all_day: allDay, scheduled_end_at } = schedule
   const durationMs = getScheduleDurationMs(schedule)
   const { payload, recurrence } = scheduleAfterMove(item, { from, to, allDay, durationMs })
@@ -74,8 +81,29 @@ export function scheduleAfterChange(
   const moved = { ...item, ...change }
   const next = startOf(resolveOccurrenceSchedule(moved, now).schedule)
   return next && isSameDay(next, to)
-    ? change
+    ? { ...change, ...withoutEventsBefore(startOfDay(anchor), moved, to) }
     : { ...change, ...scheduleWithSeries(moved, schedule) }
+}
+
+// What moves to earlier days would show events from before its first one, which never took place.
+function withoutEventsBefore(day: Date, item: MovedItem & ScheduleFields, last: Date): ItemChange {
+  const { allDay, anchor, rule } = resolveOccurrenceSchedule(item)
+  if (!rule || !anchor) return {}
+  const events = occurrencesBetween(rule, anchor, anchor, addDays(last, 1))
+  const left = events.findIndex(event => event >= day)
+  const first = events[left]
+  if (!first || left === 0) return {}
+  const { end } = rule
+  const begun: RecurrenceRule = {
+    ...rule,
+    ...(end.type === 'count' && { end: { ...end, count: end.count - left } }),
+    // The 30th is another day in February.
+    ...(first.getDate() < anchor.getDate() && { monthDay: anchor.getDate() }),
+  }
+  return {
+    ...applyOccurrenceToSchedule(anchor, first, allDay, getTimedSlot(item)),
+    recurrence: recurrenceText(begun),
+  }
 }
 
 function startOf({ due_date, scheduled_at }: ScheduleFields): Date | null {

@@ -133,7 +133,11 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
             onChange={changeSchedule}
           />
           {isScheduled && (
-            <RecurrenceFields item={item} onChange={recurrence => onChange({ recurrence })} />
+            <RecurrenceFields
+              item={item}
+              // What comes no more stays where it is shown, and not where it began.
+              onChange={recurrence => onChange({ ...(recurrence ? {} : shown), recurrence })}
+            />
           )}
           <SeriesStep item={item} />
         </div>

@@ -4,7 +4,11 @@ import type { MessageKey } from '../../../shared/messages'
 import type { Item } from '../../../shared/records'
 import { getDateLocale } from '../../../shared/schedule/days'
 import { getScheduleDate } from '../../../shared/schedule/due-state'
-import { recurrenceOf, recurrenceText } from '../../../shared/schedule/occurrence-schedule'
+import {
+  recurrenceOf,
+  recurrenceText,
+  resolveOccurrenceSchedule,
+} from '../../../shared/schedule/occurrence-schedule'
 import {
   computeNextOccurrence,
   getRecurrenceAnchor,
@@ -139,7 +143,8 @@ function IntervalAndEnd({ rule, item, onChange }: RuleEditProps & { item: Repeat
     else if (type === 'count') {
       onChange({ end: { type, count: end.type === 'count' ? end.count : 10 } })
     } else {
-      const date = end.type === 'until' && end.date ? end.date : getScheduleDate(item)
+      const { schedule: shown } = resolveOccurrenceSchedule(item)
+      const date = end.type === 'until' && end.date ? end.date : getScheduleDate(shown)
       onChange({ end: { type, date } })
     }
   }
