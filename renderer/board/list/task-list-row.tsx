@@ -1,6 +1,6 @@
 import { Ellipsis } from 'lucide-react'
 import { useCallback, useState } from 'react'
-import { getDefaultPriorityId, getPriorityLevel } from '../../../shared/board/priorities'
+import { getPriorityLevel } from '../../../shared/board/priorities'
 import type { Item, Label } from '../../../shared/records'
 import {
   formatScheduleExactLabel,
@@ -136,19 +136,14 @@ export function TaskListRow({
         </ListCell>
       </Tip>
       <ListCell className="flex min-w-0 items-center gap-1.5 text-muted">
-        {/* The usual one would only be noise in every row. */}
-        {item.priority !== getDefaultPriorityId(priorities) && (
-          <>
-            {level && (
-              <span
-                aria-hidden
-                className="size-2 shrink-0 rounded-full"
-                style={{ backgroundColor: level.color }}
-              />
-            )}
-            <span className="truncate">{localizedPriorityLabel(priorities, item.priority, t)}</span>
-          </>
+        {level && (
+          <span
+            aria-hidden
+            className="size-2 shrink-0 rounded-full"
+            style={{ backgroundColor: level.color }}
+          />
         )}
+        <span className="truncate">{localizedPriorityLabel(priorities, item.priority, t)}</span>
       </ListCell>
       <ListCell className="min-w-0">
         <RowLabels labels={item.labels} />
