@@ -20,7 +20,8 @@ interface ProjectChange {
   after: { space: KanbanSettings; board: KanbanSettings }
   // Was the project's own selection of columns changed?
   selected: boolean
-  target: KanbanColumn
+  // Those among which its cards find another one.
+  columns: readonly KanbanColumn[]
 }
 
 // Runs a write that may take columns away from cards, and moves exactly the cards
@@ -55,8 +56,9 @@ export function moveLostCards(
     )
     for (const { id, status } of cards) {
       if (!losesColumn(change, status)) continue
+      const { id: next } = namesakeOf(change, status) ?? firstColumn(change)
       // Without a rank of its own a card goes behind the last one of the column.
-      changeItem(context, id, { status: change.target.id })
+      changeItem(context, id, { status: next })
       moved.add(change.projectId)
     }
   }
@@ -89,9 +91,10 @@ export function previewRemap(
     const doneAfter = lastColumn(change.after.board)
     for (const { status, cards: number } of cards) {
       const lost = losesColumn(change, status)
-      if (lost) count += number
+      const namesake = namesakeOf(change, status)
+      if (lost && !namesake) count += number
       if (doneBefore.id === doneAfter.id) continue
-      const statusAfter = lost ? change.target.id : status
+      const statusAfter = lost ? (namesake ?? firstColumn(change)).id : status
       if ((status === doneBefore.id) !== (statusAfter === doneAfter.id)) affected += number
     }
   }
@@ -99,7 +102,7 @@ export function previewRemap(
   const [first] = changes
   const preview: RemapPreview = {
     count,
-    targetColumnLabel: label(first?.target ?? fallbackTarget),
+    targetColumnLabel: label(first ? firstColumn(first) : fallbackTarget),
   }
   if (first && affected > 0) {
     const sets = changes.length === 1 ? 'board' : 'space'
@@ -134,8 +137,8 @@ function projectChanges(
     ) {
       continue
     }
-    const columns = change.selected || target === 'board' ? change.after.board : change.after.space
-    changes.push({ ...change, target: columns.columns[0] as KanbanColumn })
+    const { columns } = change.after[change.selected ? 'board' : target]
+    changes.push({ ...change, columns })
   }
   return changes
 }
@@ -149,8 +152,18 @@ function losesColumn({ before, after, selected }: ProjectChange, status: string)
   )
 }
 
+// The columns of two spaces have ids of their own. For the user it is the same one.
+function namesakeOf({ before, columns }: ProjectChange, status: string): KanbanColumn | undefined {
+  const label = before.space.columns.find(({ id }) => id === status)?.label
+  return columns.find(column => column.label === label)
+}
+
+// Every set is cleaned when read and has at least one column.
+function firstColumn({ columns }: ProjectChange): KanbanColumn {
+  return columns[0] as KanbanColumn
+}
+
 function lastColumn(set: KanbanSettings): KanbanColumn {
-  // Every set is cleaned when read and has at least one column.
   return set.columns.at(-1) as KanbanColumn
 }
 

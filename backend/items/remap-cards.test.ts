@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest'
+import { startTestBackend } from '../testing'
+
+it('cards stay in a column that the other space has, too, when their project moves there', async () => {
+  const app = startTestBackend()
+  const column = (label: string, space: string) => ({ id: label + space, label, color: '#22c55e' })
+  const folder = app.invoke('folders:create', { name: 'Клиника' })
+  const labels = ['Идеи', 'Согласование', 'Макет', 'Готово']
+  app.invoke('settings:save', {
+    kanbanBySpace: {
+      __default__: { columns: labels.map(label => column(label, '1')) },
+      [folder.id]: { columns: labels.toSpliced(2, 1).map(label => column(label, '2')) },
+    },
+  })
+  const place = { type: 'task', project_id: app.projectId } as const
+  for (const title of labels) app.invoke('items:create', { ...place, title, status: `${title}1` })
+
+  const move = {
+    kind: 'move-project',
+    projectId: app.projectId,
+    targetFolderId: folder.id,
+  } as const
+  const { count, doneShift } = app.invoke('kanban:remap-preflight', move)
+  expect([count, doneShift]).toEqual([1, undefined])
+  app.invoke('projects:update', { id: app.projectId, folder_id: folder.id })
+  const statuses = app.invoke('items:list').map(({ title, status }) => [title, status])
+  expect(Object.fromEntries(statuses)).toEqual({
+    Идеи: 'Идеи2',
+    Согласование: 'Согласование2',
+    Макет: 'Идеи2',
+    Готово: 'Готово2',
+  })
+  await app.close()
+})
