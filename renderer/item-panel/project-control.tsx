@@ -1,6 +1,6 @@
 import { normalizeProjectColor } from '../../shared/projects/colors'
 import type { Project } from '../../shared/records'
-import { ProjectBullet } from '../projects'
+import { ProjectBullet, useProjectNames } from '../projects'
 import { cn, MENU_ITEM_CLASS, MENU_SELECTED_CLASS, Popover, useT } from '../ui'
 import { PropertyChip, PropertyChipTrigger } from './controls/property-chip'
 
@@ -12,6 +12,7 @@ interface ProjectControlProps {
 
 export function ProjectControl({ value, projects, onChange }: ProjectControlProps) {
   const t = useT()
+  const nameOf = useProjectNames()
   const current = projects.find(project => project.id === value)
   const colorOf = (project: Project) => normalizeProjectColor(project.color)
   return (
@@ -22,7 +23,9 @@ export function ProjectControl({ value, projects, onChange }: ProjectControlProp
         <PropertyChipTrigger property={current && t('projectControl.label')}>
           <PropertyChip empty={!current} tintColor={current && colorOf(current)}>
             {current && <ProjectBullet color={colorOf(current)} />}
-            <span className="truncate">{current?.name ?? t('projectControl.label')}</span>
+            <span className="truncate">
+              {current ? nameOf(current) : t('projectControl.label')}
+            </span>
           </PropertyChip>
         </PropertyChipTrigger>
       }
@@ -35,7 +38,7 @@ export function ProjectControl({ value, projects, onChange }: ProjectControlProp
           onClick={() => onChange(project.id)}
         >
           <ProjectBullet color={colorOf(project)} />
-          <span className="truncate">{project.name}</span>
+          <span className="truncate">{nameOf(project)}</span>
         </button>
       ))}
     </Popover>

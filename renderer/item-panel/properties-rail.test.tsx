@@ -2,9 +2,11 @@
 import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { Item } from '../../shared/records'
+import type { TodayData } from '../../shared/items/lists'
+import type { Item, Project } from '../../shared/records'
 import { parseRecurrence } from '../../shared/schedule/recurrence'
 import { useItemsStore } from '../items'
+import { useProjectsStore, useTreeStore } from '../projects'
 import { connectPage } from '../shell/testing'
 import { TooltipProvider } from '../ui'
 import { ChecklistControl } from './checklist/checklist-control'
@@ -142,6 +144,22 @@ it('who chooses a label with the mouse changes no other one by the next key', as
   await type(field, 'срочно')
   await press('Enter')
   expect(onChange).toHaveBeenCalledWith([home, urgent])
+  await act(async () => root.unmount())
+})
+
+it('projects of one name are told apart by their spaces', async () => {
+  const folders = [{ id: 'cafe', name: 'Кафе', sort_order: 0 }]
+  useTreeStore.setState({ tree: { folders } as TodayData })
+  const projects = [
+    { id: 'a', name: 'Сайт', folder_id: 'cafe' },
+    { id: 'b', name: 'Сайт' },
+    { id: 'c', name: 'Сад' },
+  ]
+  useProjectsStore.getState().setProjects(projects as Project[])
+  await show('tea')
+  await act(async () => document.querySelector('button')?.click())
+  const rows = document.querySelectorAll('[data-floating-popover] button')
+  expect([...rows].map(row => row.textContent)).toEqual(['Сайт · Кафе', 'Сайт · Основной', 'Сад'])
   await act(async () => root.unmount())
 })
 

@@ -28,6 +28,7 @@ export { describeCreateButton, describeScope } from './scope-labels'
 export { type ActiveSpace, isSpace, selectSpace, useActiveSpace } from './spaces/active-space'
 export { localizedDefaultSpaceName, spaceMemoryKey } from './spaces/default-space'
 export { DeleteSpaceDialog } from './spaces/delete-space-dialog'
+export { useProjectNames } from './spaces/project-names'
 export { spaceIdOfScope } from './spaces/space-selection'
 export { useSpaces } from './spaces/use-spaces'
 export {

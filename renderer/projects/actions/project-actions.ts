@@ -13,9 +13,7 @@ import { warnOnFailure } from './warn-on-failure'
 
 type Payload<Name extends keyof AppChannels> = PayloadOf<AppChannels[Name]>
 
-export interface ProjectToDelete {
-  id: string
-  name: string
+export interface ProjectToDelete extends Pick<Project, 'id' | 'name' | 'folder_id'> {
   items: number
 }
 
@@ -80,7 +78,7 @@ export const projectActions = {
     const project = findProject(id)
     if (!project) return
     const { items } = await projectOperations.countProjectItems(id)
-    useProjectDialogs.setState({ toDelete: { id, name: project.name, items } })
+    useProjectDialogs.setState({ toDelete: { ...project, items } })
   },
 
   async deleteProject(): Promise<void> {

@@ -3,6 +3,7 @@ import { ConfirmDialog, useT } from '../../ui'
 import { folderActions, useFolderToDelete } from '../actions/folder-actions'
 import { projectActions, useProjectDialogs } from '../actions/project-actions'
 import { remapConfirmPresentation, useRemapConfirm } from '../remap-confirm'
+import { useProjectNames } from '../spaces/project-names'
 
 // What is asked before a project or a folder of projects goes, or before cards change their
 // column with it.
@@ -10,6 +11,8 @@ export function ProjectQuestions() {
   const t = useT()
   const folderId = useFolderToDelete(state => state.id)
   const project = useProjectDialogs(state => state.toDelete)
+  const nameOf = useProjectNames()
+  const name = project ? nameOf(project) : ''
   return (
     <>
       <ConfirmDialog
@@ -26,8 +29,8 @@ export function ProjectQuestions() {
         title={t('app.deleteProjectTitle')}
         message={
           project && project.items > 0
-            ? t('app.deleteProjectMessage', { name: project.name, items: project.items })
-            : t('app.deleteProjectEmptyMessage', { name: project?.name ?? '' })
+            ? t('app.deleteProjectMessage', { name, items: project.items })
+            : t('app.deleteProjectEmptyMessage', { name })
         }
         confirmLabel={t('app.delete')}
         destructive

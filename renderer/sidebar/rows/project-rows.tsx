@@ -1,7 +1,7 @@
 import { memo, useId } from 'react'
 import type { Project, ProjectItemFolder } from '../../../shared/records'
 import { type DropZoneId, useDraggable } from '../../dnd'
-import { ProjectBullet, type SidebarEntry } from '../../projects'
+import { ProjectBullet, type SidebarEntry, useProjectNames } from '../../projects'
 import { useAppStore } from '../../shell'
 import { cn, InlineRename, useT } from '../../ui'
 import { useSidebarSurfaceMode } from '../../workspace'
@@ -210,7 +210,9 @@ function useProjectRow(id: string, fold?: TreeRowOptions['fold']) {
   return { ...row, rowProps: { ...row.rowProps, onClick } }
 }
 
-type ProjectNameProps = { project: Project } & ReturnType<typeof useProjectRow>['nameProps']
+type ProjectNameProps = { project: Project; displayValue?: string } & ReturnType<
+  typeof useProjectRow
+>['nameProps']
 
 function ProjectName({ project, ...nameProps }: ProjectNameProps) {
   return (
@@ -227,6 +229,7 @@ function ProjectName({ project, ...nameProps }: ProjectNameProps) {
 export function ArchivedProjectRow(props: { project: Project; isSelected: boolean }) {
   const { project, isSelected } = props
   const { id } = project
+  const nameOf = useProjectNames()
   const { rowProps, nameProps } = useProjectRow(id)
   return (
     <li role="none">
@@ -239,7 +242,7 @@ export function ArchivedProjectRow(props: { project: Project; isSelected: boolea
         }
       >
         <span className="sidebar-name text-chrome-xs text-subtle [&_.sidebar-glyph]:opacity-60">
-          <ProjectName project={project} {...nameProps} />
+          <ProjectName project={project} displayValue={nameOf(project)} {...nameProps} />
         </span>
       </TreeRow>
     </li>
