@@ -228,6 +228,17 @@ test('find and replace, in a page of formatted text', async ({ app }) => {
   await expect(page.getByText('1 из 3')).toBeVisible()
   await page.keyboard.press('Control+KeyH')
   await expect(page.getByText('Ничего не найдено')).toBeVisible()
+
+  // Backslashes are sought as they are typed, where they stand so.
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Control+End')
+  await page.keyboard.insertText(' \\\\srv01\\temp')
+  await page.keyboard.press('Control+KeyH')
+  await page.keyboard.type('\\\\srv01\\temp')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('\\\\srv02\\temp')
+  await page.getByRole('button', { name: 'Заменить все' }).click()
+  await expect(text(page)).toContainText(' \\\\srv02\\temp')
 })
 
 test('what can’t be replaced is counted, and leaves the others to be replaced', async ({ app }) => {

@@ -14,6 +14,8 @@ export interface NoteSearchFlags {
   caseSensitive: boolean
   regexp: boolean
   wholeWord: boolean
+  // Else `\n` is a line break, and `\t` a tab.
+  literal?: boolean
 }
 
 export const NO_SEARCH_FLAGS: NoteSearchFlags = {

@@ -1,6 +1,6 @@
 import { EditorView as CodeView } from '@codemirror/view'
 import { Selection, TextSelection } from 'prosemirror-state'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { usePendingRevealStore } from '../../items'
 import { tryExpression } from '../../text-editor'
 import { focusedText } from '../../ui'
@@ -72,18 +72,22 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
   const textLeft = useRef<Element | null>(null)
 
   // "все" and "всё" are two words: whoever replaces one is shown that alone.
-  const seek = useCallback(
-    (asTyped: boolean, cap?: number) => {
+  const seek = useMemo(() => {
+    let literal = false
+    return (asTyped: boolean, cap?: number) => {
       const { doc } = view.state
-      const found = asTyped ? searchNote(doc, query, flags, cap, false) : null
-      if (!found?.replaceable) return searchNote(doc, query, flags, cap)
+      // Text pages read backslashes by the same rule (`typedQuery`).
+      literal ||=
+        query.includes('\\') && searchNote(doc, query, { ...flags, literal: true }, 0).capped
+      const sought = { ...flags, literal }
+      const found = asTyped ? searchNote(doc, query, sought, cap, false) : null
+      if (!found?.replaceable) return searchNote(doc, query, sought, cap)
       // Nor does he mean rows that a filter hides.
       const isShown = ({ from }: NoteMatch) => hiddenRows(view.state, { from, to: from }).size === 0
       const matches = found.matches.filter(isShown)
       return { ...found, matches, others: found.others + found.matches.length - matches.length }
-    },
-    [view, query, flags],
-  )
+    }
+  }, [view, query, flags])
 
   const count = useCallback(
     (wanted: number) => {
@@ -179,7 +183,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     if (reveal?.itemId !== itemId || reveal.target.kind !== 'query') return
     const { text } = reveal.target
     usePendingRevealStore.getState().clearQueryFor(itemId)
-    const found = searchNote(view.state.doc, text, NO_SEARCH_FLAGS)
+    const found = searchNote(view.state.doc, text, { ...NO_SEARCH_FLAGS, literal: true })
     if (found.matches.length === 0) return
     setFlags(NO_SEARCH_FLAGS)
     setQueryText(text)

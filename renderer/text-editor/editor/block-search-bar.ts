@@ -8,7 +8,7 @@ import {
   search,
   setSearchQuery,
 } from '@codemirror/search'
-import type { Extension } from '@codemirror/state'
+import type { EditorState, Extension } from '@codemirror/state'
 import type { Command, EditorView } from '@codemirror/view'
 import { translateCached as t } from '../../ui'
 import { countSearchMatches, formatLiveSearchCounter } from './search-count'
@@ -29,7 +29,7 @@ import {
   showReplaceRow,
   textButton,
 } from './search-parts'
-import { textQuery } from './text-query'
+import { typedQuery } from './text-query'
 import { undoReplacementFrom } from './undo-replacement'
 
 // The small search under the toolbar of a code block: plain text in any letter case. It stands
@@ -335,7 +335,8 @@ function applySearchCount(ui: NoteCodeSearchUi, view: EditorView | null | undefi
     setNavEnabled(ui, false)
     return
   }
-  const count = countSearchMatches(view.state, buildQuery(findInput.value, replaceInput.value))
+  const query = buildQuery(view.state, findInput.value, replaceInput.value)
+  const count = countSearchMatches(view.state, query)
   statusEl.textContent = formatLiveSearchCounter(count)
   setNavEnabled(ui, count.total > 0)
 }
@@ -345,10 +346,10 @@ function setNavEnabled({ findPrevBtn, findNextBtn }: NoteCodeSearchUi, on: boole
   findNextBtn.disabled = !on
 }
 
-function buildQuery(searchText: string, replaceText: string): SearchQuery {
-  return textQuery({ search: searchText, replace: replaceText, literal: true })
+function buildQuery(state: EditorState, search: string, replace: string): SearchQuery {
+  return typedQuery(state, { search, replace })
 }
 
 function pushSearchQuery(view: EditorView, searchText: string, replaceText: string): void {
-  view.dispatch({ effects: setSearchQuery.of(buildQuery(searchText, replaceText)) })
+  view.dispatch({ effects: setSearchQuery.of(buildQuery(view.state, searchText, replaceText)) })
 }

@@ -27,7 +27,7 @@ import {
   showReplaceRow,
   textButton,
 } from './search-parts'
-import { textQuery } from './text-query'
+import { typedQuery } from './text-query'
 import { tryExpression } from './try-expression'
 import { undoReplacementFrom } from './undo-replacement'
 
@@ -209,19 +209,14 @@ class CodeSearchPanel implements Panel {
   private commit(then = () => {}): void {
     clearTimeout(this.debounce)
     this.endTrial()
-    const search = this.findInput.value
     const now = getSearchQuery(this.view.state)
-    const query = textQuery({
-      search,
+    const query = typedQuery(this.view.state, {
+      search: this.findInput.value,
       replace: this.replaceInput.value,
       caseSensitive: isPressed(this.caseToggle),
       regexp: isPressed(this.regexToggle),
       wholeWord: isPressed(this.wordToggle),
-      // A text taken from the page is sought as it stands, until the user edits it.
-      literal: now.literal && now.search === search,
     })
-    // What replaces a text is written as it stands. The editor would make line breaks and tabs of it.
-    if (!query.regexp) Object.assign(query, { unquote: (text: string) => text })
     const seek = () => {
       this.view.dispatch({ effects: setSearchQuery.of(query) })
       this.updateCount()

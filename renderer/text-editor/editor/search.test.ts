@@ -120,6 +120,19 @@ describe('the search panel', () => {
     expect(view.state.doc.toString()).toBe('x C:\\new')
   })
 
+  it('seeks a path as it is typed, also when its last place is replaced', () => {
+    const { view, find, replace, status } = open('\\\\srv01\\temp')
+    toggleReplaceRow(view)
+    type(find(), '\\temp')
+    expect(status()).toBe('— из 1')
+    type(find(), '\\\\')
+    type(replace(), '//')
+    const all = view.dom.querySelector<HTMLElement>('.doc-search-btn--all')
+    all?.click()
+    all?.click()
+    expect(view.state.doc.toString()).toBe('//srv01\\temp')
+  })
+
   it('gives up an expression that takes too long, until another one is typed', () => {
     const { view, find, status, pressRegexp } = open('ab')
     pressRegexp()
@@ -238,7 +251,7 @@ describe('the search bar of a code block', () => {
   }
 
   it('finds plain text in any letter case; the field keeps the focus', () => {
-    const { view, ui } = open('a.b A.B axb')
+    const { view, ui } = open('a.b A.B\naxb')
     press(view.contentDOM, 'Mod+F')
     vi.advanceTimersByTime(20)
     expect(document.activeElement).toBe(ui.findInput)
@@ -249,6 +262,8 @@ describe('the search bar of a code block', () => {
     expect(ui.statusEl.textContent).toBe('2 из 2')
     expect(selected(view)).toBe('A.B')
     expect(document.activeElement).toBe(ui.findInput)
+    find(ui, 'b\\na')
+    expect(ui.statusEl.textContent).toBe('— из 1')
   })
 
   it('Mod+H opens it with the second row, then hides that; Escape leads back to the code', () => {
