@@ -255,6 +255,8 @@ class CodeSearchPanel implements Panel {
 
   private onFindInput(): void {
     clearTimeout(this.debounce)
+    // Its answer would put the former text back.
+    this.endTrial()
     this.debounce = setTimeout(() => this.commit(), FIND_DEBOUNCE_MS)
   }
 

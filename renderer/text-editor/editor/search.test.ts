@@ -141,6 +141,13 @@ describe('the search panel', () => {
     vi.advanceTimersByTime(2000)
     expect(status()).toBe('слишком долго')
     expect(getSearchQuery(view.state).valid).toBe(false)
+    type(find(), '∞')
+    vi.advanceTimersByTime(1900)
+    // What was tried before doesn't take the letters back.
+    find().value = 'b'
+    find().dispatchEvent(new Event('input'))
+    vi.advanceTimersByTime(130)
+    expect(find().value).toBe('b')
     type(find(), 'b')
     press(find(), 'Enter')
     expect(status()).toBe('1 из 1')
