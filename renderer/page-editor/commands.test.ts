@@ -30,7 +30,7 @@ import {
   toggleOrderedList,
 } from './commands'
 import { isBlankDoc, lineBesideBlockTr, normalizeDocumentInvariants } from './core/document-rules'
-import { insertTab } from './input/key-commands'
+import { insertTab, outdentTab } from './input/key-commands'
 import {
   deleteSelectedItems,
   liftFirstChecklistItem,
@@ -316,10 +316,17 @@ describe('a new line', () => {
   })
 })
 
-it('keeps the selected lines when Tab is pressed', () => {
-  const view = open('<p>|а</p><p>б|</p>')
-  expect(insertTab(view.state, view.dispatch)).toBe(true)
-  expect(docToHtml(view.state.doc)).toBe('<p>а</p><p>б</p>')
+it.each([
+  ['several lines', '<p>|а</p><p>б|</p><p>в</p>', '\t\tа\n\t\tб\nв'],
+  ['a whole line', '<p>|а|</p><p>б</p>', '\t\tа\nб'],
+  ['a line of a paragraph', '<p>а<br>б|б<br>|в</p>', 'а\n\t\tбб\nв'],
+  ['what is beside a list', '<p>|а</p><ul><li><p>б|</p></li></ul>', '\t\tа\nб'],
+])('Tab moves %s in, and Shift+Tab back', (_name, before, after) => {
+  const view = open(before)
+  for (const command of [insertTab, insertTab]) command(view.state, view.dispatch)
+  expect(view.state.doc.textBetween(0, view.state.doc.content.size, '\n', '\n')).toBe(after)
+  for (const command of [outdentTab, outdentTab]) command(view.state, view.dispatch)
+  expect(docToHtml(view.state.doc)).toBe(before.replaceAll('|', ''))
 })
 
 describe('a key in a list', () => {

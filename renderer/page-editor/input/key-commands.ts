@@ -1,9 +1,10 @@
 import { splitBlock } from 'prosemirror-commands'
 import { GapCursor } from 'prosemirror-gapcursor'
-import type { Node } from 'prosemirror-model'
+import type { Node, ResolvedPos } from 'prosemirror-model'
 import {
   AllSelection,
   type Command,
+  type EditorState,
   NodeSelection,
   Selection,
   TextSelection,
@@ -120,27 +121,60 @@ function deleteChar(dir: -1 | 1): Command {
 }
 
 export const insertTab: Command = (state, dispatch) => {
-  const { selection } = state
-  const { $from, $to } = selection
+  const { selection, tr } = state
+  const { $from } = selection
   if (!(selection instanceof TextSelection) || !$from.parent.isTextblock) return false
-  // Several lines are selected to be moved in, not to give way to a tab.
-  const isInOneLine = $from.sameParent($to)
-  if (isInOneLine && !isInListContext($from) && !isInTableContext($from)) {
-    dispatch?.(state.tr.insertText('\t').scrollIntoView())
+  const lines = selectedLines(state)
+  if (lines) {
+    for (const start of lines) tr.insertText('\t', tr.mapping.map(start))
+    // The next press moves them further.
+    const { anchor, head } = selection
+    const side = anchor < head ? -1 : 1
+    const ends = [tr.mapping.map(anchor, side), tr.mapping.map(head, -side)] as const
+    dispatch?.(tr.setSelection(TextSelection.create(tr.doc, ...ends)).scrollIntoView())
+  } else if (takesTabs($from)) {
+    dispatch?.(tr.insertText('\t').scrollIntoView())
   }
   return true
 }
 
 // Taken in any case: the focus stays in the text.
 export const outdentTab: Command = (state, dispatch) => {
-  const { selection } = state
+  const { selection, doc, tr } = state
   if (!(selection instanceof TextSelection)) return false
   const { $cursor } = selection
-  const isAfterTab = $cursor?.nodeBefore?.text?.endsWith('\t') === true
-  if ($cursor && isAfterTab && !isInListContext($cursor) && !isInTableContext($cursor)) {
-    dispatch?.(state.tr.delete($cursor.pos - 1, $cursor.pos).scrollIntoView())
+  const besideCaret = $cursor && takesTabs($cursor) ? [$cursor.pos - 1] : []
+  for (const place of selectedLines(state) ?? besideCaret) {
+    if (doc.textBetween(place, place + 1) !== '\t') continue
+    tr.delete(tr.mapping.map(place), tr.mapping.map(place + 1))
   }
+  if (tr.docChanged) dispatch?.(tr.scrollIntoView())
   return true
+}
+
+// Where the lines begin that are selected to be moved, not to give way to a tab: several, or a whole one.
+// Null: it is a part of a line, or nothing.
+function selectedLines({ doc, selection }: EditorState): number[] | null {
+  const { from, to, empty } = selection
+  const lines: { start: number; end: number }[] = []
+  doc.nodesBetween(from, to, (block, pos) => {
+    if (!block.isTextblock) return
+    let start = pos + 1
+    const text = block.textBetween(0, block.content.size, null, ({ type }) =>
+      type.name === 'hard_break' ? '\n' : '\ufffc',
+    )
+    for (const { length } of text.split('\n')) {
+      if (start <= to && start + length >= from) lines.push({ start, end: start + length })
+      start += length + 1
+    }
+  })
+  const isPart = lines.length === 1 && lines.some(({ start, end }) => start < from || end > to)
+  if (empty || isPart) return null
+  return lines.flatMap(({ start }) => (start < to && takesTabs(doc.resolve(start)) ? start : []))
+}
+
+function takesTabs($pos: ResolvedPos): boolean {
+  return !isInListContext($pos) && !isInTableContext($pos)
 }
 
 // The browser leaves a page selected that begins with an object, and the next letter takes its

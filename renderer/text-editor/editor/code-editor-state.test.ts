@@ -114,6 +114,16 @@ it.each([
   expect(view.state.doc.toString()).toBe(after)
 })
 
+it('Tab moves selected lines in, and Shift+Tab back', () => {
+  const { view } = openPage('a\nb\nc')
+  view.dispatch({ selection: { anchor: 0, head: 4 } })
+  press(view.contentDOM, 'Tab')
+  press(view.contentDOM, 'Tab')
+  expect(view.state.doc.toString()).toBe('    a\n    b\nc')
+  press(view.contentDOM, 'Shift+Tab')
+  expect(view.state.doc.toString()).toBe('  a\n  b\nc')
+})
+
 it('a page that can only be read is reached by the keyboard, and keeps its text', () => {
   const { view } = openPage('a\nb', { readOnly: true })
   view.focus()

@@ -3,6 +3,8 @@ import {
   history,
   historyField,
   historyKeymap,
+  indentLess,
+  indentMore,
   insertTab,
   isolateHistory,
   redoSelection,
@@ -263,13 +265,19 @@ function stopHere(event: Event): void {
 const insertSpacesKeymap = keymap.of([
   {
     key: 'Tab',
-    run: ({ state, dispatch }) => {
+    run: view => {
+      const { state, dispatch } = view
+      if (hasSelectedLines(state)) return indentMore(view)
       dispatch(state.update(state.replaceSelection('  '), { userEvent: 'input' }))
       return true
     },
-    shift: insertTab,
+    shift: view => (hasSelectedLines(view.state) ? indentLess : insertTab)(view),
   },
 ])
+
+function hasSelectedLines({ doc, selection }: EditorState): boolean {
+  return selection.ranges.some(({ from, to }) => doc.lineAt(from).to < to)
+}
 
 // The whole window uses these: the way back and forth, and how a split lies.
 const WINDOW_KEYS = new Set(['Alt-ArrowLeft', 'Alt-ArrowRight', 'Shift-Mod-\\'])
