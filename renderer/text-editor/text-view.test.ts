@@ -5,7 +5,7 @@ import { EditorView } from '@codemirror/view'
 import { expect, it, vi } from 'vitest'
 import type { EditorHistory } from '../../shared/channels/editor-history'
 import type { CodeHistoryState, UndoCache } from '../workspace'
-import { createTextView, type TextView } from './text-view'
+import { createTextView, type TextView, withLineBreakOf } from './text-view'
 
 // There is no layout to measure.
 Range.prototype.getClientRects = () => [] as unknown as DOMRectList
@@ -140,6 +140,11 @@ it.each([
   text.showBody(other)
   expect(view.state.doc.lines).toBe(3)
   type('!')
+  expect(text.readBody()).toBe(`${other}!`)
+  // So does a file that is dropped there, and what it replaced comes back with its own.
+  text.handle.replaceContent(body, [withLineBreakOf(body)])
+  expect(text.readBody()).toBe(body)
+  text.undo()
   expect(text.readBody()).toBe(`${other}!`)
 })
 

@@ -1,6 +1,7 @@
 import {
   history,
   historyField,
+  invertedEffects,
   isolateHistory,
   redo,
   redoDepth,
@@ -15,6 +16,7 @@ import {
   EditorState,
   type Extension,
   type StateCommand,
+  StateEffect,
   Text,
   Transaction,
 } from '@codemirror/state'
@@ -115,8 +117,9 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       languageCompartment,
       onStatsChange,
       ...(onLintStatus && { onLintStatus }),
-      onDocChange({ state, transactions, changes }) {
+      onDocChange({ startState, state, transactions, changes }) {
         written.note(changes)
+        if (state.lineBreak !== startState.lineBreak) written.begin('')
         tellHistory(historyDepth(state))
         isHistoryNew = true
         if (transactions.every(transaction => transaction.annotation(fromOutside))) return
@@ -130,7 +133,8 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       deferHeavy: isLarge,
       restoredJson: kept,
       extraExtensions: [
-        lineEnds.of(kept?.lineBreak === '\r\n' ? windowsLineEnds : lineEndsOf(doc)),
+        lineEnds.of(lineEndsBy(kept?.lineBreak === '\r\n' ? kept.lineBreak : lineBreakOf(doc))),
+        followLineBreak(lineEnds),
         editing.of([]),
         wrap.of(buildWrapCompartment(doc, wrap).extension),
         options.extensions ?? [],
@@ -251,7 +255,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       const isOver = isOther || (step !== undefined && isThereAgain(step, changes))
       view.dispatch({
         changes,
-        effects: lineEnds.reconfigure(lineEndsOf(body)),
+        effects: withLineBreakOf(body),
         annotations: [
           fromOutside.of(true),
           as === 'accepted' ? isolateHistory.of('full') : Transaction.addToHistory.of(false),
@@ -393,8 +397,26 @@ const windowsLineEnds: Extension = [
   }),
 ]
 
-function lineEndsOf(text: string): Extension {
-  return hasWindowsLineBreaks(text) ? windowsLineEnds : []
+const lineBreakOf = (text: string) => (hasWindowsLineBreaks(text) ? '\r\n' : '\n')
+const lineEndsBy = (lineBreak: string) => (lineBreak === '\r\n' ? windowsLineEnds : [])
+
+const lineBreakEffect = StateEffect.define<string>()
+
+// A text that takes the place of another one keeps its line breaks, and so does that when it comes back.
+export const withLineBreakOf = (text: string) => lineBreakEffect.of(lineBreakOf(text))
+
+function followLineBreak(lineEnds: Compartment): Extension {
+  return [
+    EditorState.transactionExtender.of(({ effects }) => {
+      const given = effects.find(effect => effect.is(lineBreakEffect))
+      return given ? { effects: lineEnds.reconfigure(lineEndsBy(given.value)) } : null
+    }),
+    invertedEffects.of(({ effects, startState }) =>
+      effects.some(effect => effect.is(lineBreakEffect))
+        ? [lineBreakEffect.of(startState.lineBreak)]
+        : [],
+    ),
+  ]
 }
 
 function historyDepth(state: EditorState) {

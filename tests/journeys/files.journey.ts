@@ -4,6 +4,8 @@ import type { Locator } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
 import { dropFiles } from './drop-files'
 
+declare const window: { api: import('../../bridge/page-bridge').PageBridge }
+
 test('files dropped on a page stay with it, as chips, tables and below the text', async ({
   app,
 }) => {
@@ -103,6 +105,28 @@ test('a folder dropped on a project comes with all that lies in it', async ({ ap
   await expect(page.locator('.cm-content')).toHaveText('Договор')
   await page.getByRole('button', { name: 'Развернуть проект' }).click()
   await expect(page.locator('[data-os-drop-folder]')).toContainText('Архив(4)')
+})
+
+test('a file dropped on a text page keeps its line breaks', async ({ app }) => {
+  const { page, files } = app
+  await leaveWelcome(page)
+  await page.keyboard.press('Control+Alt+KeyN')
+  const text = page.locator('.cm-content')
+  await expect(text).toBeFocused()
+  const stored = () =>
+    page.evaluate(async () => {
+      const pages = await window.api.invoke('items:list')
+      const id = pages.find(({ body_format }) => body_format === 'text')?.id ?? ''
+      return (await window.api.invoke('items:get', { id }))?.body
+    })
+  for (const lines of ['@echo off\r\necho 1\r\n', '#!/bin/sh\necho 2\n']) {
+    writeFileSync(`${files}/start.txt`, lines)
+    await dropFiles(page, [`${files}/start.txt`], { x: 700, y: 400 })
+    if (lines.startsWith('#')) {
+      await page.getByRole('button', { name: 'Заменить', exact: true }).click()
+    }
+    await expect.poll(stored).toBe(lines)
+  }
 })
 
 test('what is dropped stays away from pages and days that are hidden there', async ({ app }) => {

@@ -21,6 +21,7 @@ import { usePagePreview } from '../preview/use-page-preview'
 import { type OnLintStatus, useCodeLintStore } from '../structure/lint'
 import { LogFilterBar, useLogFilter } from '../structure/log-filter-bar'
 import { TextEditor } from '../text-editor'
+import { withLineBreakOf } from '../text-view'
 import type { TextPageOptions } from './page-features'
 
 // A page that keeps its text as it is typed, with the tools for its language.
@@ -77,7 +78,7 @@ export function TextPage(props: ItemEditorProps) {
         },
         isEmpty: () => editorRef.current?.getView()?.state.doc.length === 0,
         isLocked: page.isLocked,
-        loadContent: text => editorRef.current?.replaceContent(text),
+        loadContent: text => editorRef.current?.replaceContent(text, [withLineBreakOf(text)]),
       }),
     [itemId, page],
   )
