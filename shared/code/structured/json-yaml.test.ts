@@ -32,10 +32,11 @@ it('what goes to YAML comes back with its values', () => {
 it.each([
   [
     'numbers',
-    '[+012, .5, -0x1F, 0x1F, 0o17, 1., -.inf, 1e400]',
-    '[12,0.5,"-0x1F",31,15,1,"-.inf",1e400]',
+    '[+12, 01.5, .5, -0x1F, 0x1F, 0o17, 1., -.inf, 1e400]',
+    '[12,1.5,0.5,"-0x1F",31,15,1,"-.inf",1e400]',
   ],
   ['long numbers, as names too', '12345678901234567890: 1.10', '{"12345678901234567890":1.10}'],
+  ['what older readers take for octal', '{0644: 0644, "1": -07}', '{"1":"-07","0644":"0644"}'],
   ['what stands for something else', 'a: &x [1]\nb: *x', '{"a":[1],"b":[1]}'],
   [
     'what is taken over from elsewhere',

@@ -40,8 +40,7 @@ export function yamlToJson(text: string): TextTransformResult {
     visit(document, {
       Scalar(role, node) {
         if (typeof node.value !== 'number') return
-        const number = numberOf(node)
-        node.value = role === 'key' ? number : new NumberText(number)
+        node.value = role === 'key' ? nameOf(node) : new NumberText(numberOf(node))
       },
       Map: (_role, { items }) => refuseTwins(items),
     })
@@ -56,7 +55,7 @@ function refuseTwins(items: readonly Pair[]): void {
   const names = new Set<string>()
   for (const { key } of items) {
     if (!isScalar(key)) continue
-    const name = typeof key.value === 'number' ? numberOf(key) : String(key.value ?? '')
+    const name = nameOf(key)
     if (names.has(name)) throw new Error(`Map keys must be unique: ${name}`)
     names.add(name)
   }
@@ -139,12 +138,20 @@ function jsonNode(value: unknown): JsonNode {
   return { members }
 }
 
+function nameOf(key: Scalar): string {
+  if (typeof key.value !== 'number') return String(key.value ?? '')
+  const number = numberOf(key)
+  return number.startsWith('"') ? JSON.parse(number) : number
+}
+
 function numberOf({ source, value }: Scalar): string {
   return jsonNumber(source ?? String(value))
 }
 
-// YAML writes numbers in more ways than JSON. For infinity JSON has none: it stays a word.
+// YAML writes numbers in more ways than JSON. For infinity JSON has none: it stays a word. So does
+// "0644", which older readers take for an octal number.
 function jsonNumber(source: string): string {
+  if (/^[-+]?0\d+$/.test(source)) return JSON.stringify(source)
   if (/^0[xo]/.test(source)) return String(BigInt(source))
   const number = source
     .replace(/^\+/, '')
