@@ -22,14 +22,16 @@ function engineReads(text: string): { value: unknown } | null {
   }
 }
 
-it('formatting and minifying change nothing but the white space between values', () => {
+it('formatting and minifying change no value', () => {
   for (let seed = 1; seed <= 2000; seed++) {
     const random = randomOf(seed)
     const pieces = randomJson(random)
     const spaced = pieces
       .map(piece => piece + ['', ' ', '\t', '\r\n', '\n  '][Math.floor(random() * 5)])
       .join('')
-    const bare = pieces.join('')
+    const bare = pieces
+      .map(piece => (/^"/.test(piece) ? JSON.stringify(JSON.parse(piece)) : piece))
+      .join('')
     expect(mini(spaced)).toBe(bare)
     const printed = pretty(spaced)
     expect(engineReads(printed)).toEqual(engineReads(bare))
@@ -78,6 +80,11 @@ it.each([
     'typographic quotes around values, not those within',
     '{“а”:\u00a0"it’s\u00a0“so”", “б”: “it’s”}',
     '{\n  "а": "it’s\u00a0“so”",\n  "б": "it’s"\n}',
+  ],
+  [
+    'letters that were written as numbers',
+    '{"\\u0418": "\\u0418\\u0432\\n", "б": 1.10}',
+    '{\n  "И": "Ив\\n",\n  "б": 1.10\n}',
   ],
   ['a bare value', ' null ', 'null'],
   ['nothing', ' \n', ''],

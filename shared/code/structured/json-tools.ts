@@ -75,7 +75,7 @@ export function printJson(root: JsonNode, indent: string): string {
   let node = root
   for (;;) {
     if (typeof node === 'string') {
-      text += node
+      text += readable(node)
     } else if (Array.isArray(node)) {
       text += '['
       open.push({ items: node, end: ']', next: 0 })
@@ -94,12 +94,17 @@ export function printJson(root: JsonNode, indent: string): string {
     text += (parent.next > 0 ? ',' : '') + lineStart()
     parent.next += 1
     if (typeof item === 'object' && 'name' in item) {
-      text += item.name + colon
+      text += readable(item.name) + colon
       node = item.value
     } else {
       node = item
     }
   }
+}
+
+// Some programs write all but English letters as numbers.
+function readable(value: string): string {
+  return value.includes('\\') ? JSON.stringify(JSON.parse(value)) : value
 }
 
 // As every engine lists them: names that are whole numbers come first.
