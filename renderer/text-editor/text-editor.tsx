@@ -30,7 +30,7 @@ export interface TextEditorProps extends ItemEditorProps {
 
 // A page that keeps its text as it is typed.
 export function TextEditor(props: TextEditorProps) {
-  const { itemId, body, language, editable, spellcheck, pageActions, toolbar } = props
+  const { itemId, body, language, editable, pageActions, toolbar } = props
   const { arrange, editorRef } = props
   const t = useT()
   const place = useRef<HTMLDivElement>(null)
@@ -82,10 +82,7 @@ export function TextEditor(props: TextEditorProps) {
   // Not a passive effect: by the time it ran the user could have typed on, and an older
   // text would take the place of the newer one.
   useLayoutEffect(() => view.current?.showBody(body, givenText(itemId, body)), [itemId, body])
-  useEffect(
-    () => view.current?.configure({ editable, language, spellcheck }),
-    [editable, language, spellcheck],
-  )
+  useEffect(() => view.current?.configure({ editable, language }), [editable, language])
 
   // What is written changes nothing around it, and the browser needn't look. Nor need the editor
   // look beyond its place for something that scrolls.

@@ -88,7 +88,7 @@ export interface TextView {
   countHeavy(): void
   // A text from outside. One that the user has accepted can be undone.
   showBody(body: string, as?: GivenText | null): void
-  configure(options: { editable: boolean; language: TextPageLanguage; spellcheck: boolean }): void
+  configure(options: { editable: boolean; language: TextPageLanguage }): void
   undo(): void
   redo(): void
   toggleSearch(): void
@@ -268,14 +268,11 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
       if (as === 'returned') takeHistory(undoCache.getCodeHistory())
     },
     configure(next) {
-      const { editable, spellcheck } = next
+      const { editable } = next
       const flags = [
         EditorState.readOnly.of(!editable),
         EditorView.editable.of(editable),
-        EditorView.contentAttributes.of({
-          spellcheck: String(spellcheck),
-          'aria-label': translateCached('noteEditor.bodyAria'),
-        }),
+        EditorView.contentAttributes.of({ 'aria-label': translateCached('noteEditor.bodyAria') }),
       ]
       view.dispatch({ effects: editing.reconfigure(flags) })
       if (next.language === language) return
