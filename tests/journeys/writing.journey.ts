@@ -265,6 +265,37 @@ test('what can’t be replaced is counted, and leaves the others to be replaced'
   await expect(text(page)).toHaveText('котик ждёт, пёс спит')
 })
 
+test('the search finds what a shown page and a total say, and replaces the rest alone', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const { invoke } = window.api
+    const [first] = await invoke('items:list')
+    const page = { type: 'note', project_id: first?.project_id ?? '' } as const
+    const add = (title: string, body: string) =>
+      invoke('items:create', { ...page, title, body, prepend_note_date: false })
+    const shown = await add('Другая', `${'<p>а</p>'.repeat(50)}<p>ещё 77</p>`)
+    const table =
+      '<table class="note-table" data-table-summary="true" data-note-aggs="[&quot;sum&quot;]"><tr><td><p>55</p></td></tr><tr><td><p>22</p></td></tr></table>'
+    await add(
+      'Счёт',
+      `<div class="note-page-embed" data-page-id="${shown.id}"></div>${table}<p>77</p>`,
+    )
+  })
+  await page.getByRole('button', { name: 'Развернуть проект' }).click()
+  await page.getByRole('treeitem', { name: 'Счёт' }).click()
+  await expect(text(page)).toContainText('ещё 77')
+  await page.keyboard.press('Control+KeyF')
+  await page.keyboard.type('77')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('1 из 3')).toBeVisible()
+  await expect(text(page).getByText('ещё 77')).toBeInViewport()
+  await page.keyboard.press('Control+KeyH')
+  await expect(page.getByText('Ещё 2 совпадения заменить нельзя')).toBeVisible()
+})
+
 test('what is sought shows at its place in code, and one goes on writing there', async ({
   app,
 }) => {

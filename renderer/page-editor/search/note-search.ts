@@ -6,6 +6,7 @@ import { SEARCH_COUNT_CAP } from '../../../shared/limits'
 import { foldLetters } from '../../../shared/text/fold-letters'
 import { typedText } from '../../../shared/text/hidden-signs'
 import { readBlockText, replaceInBlockText, type TextRange } from './block-texts'
+import type { DrawnText } from './drawn-texts'
 
 // Finds text in a page. Each block is searched for itself, with the rules by which text
 // pages are searched too.
@@ -27,6 +28,8 @@ export const NO_SEARCH_FLAGS: NoteSearchFlags = {
 export interface NoteMatch extends TextRange {
   // A place in the text that a block keeps for itself: `from` and `to` are the block's.
   inBlock?: TextRange
+  // Of a text that isn't the page's.
+  drawn?: Range
 }
 
 export interface NoteSearchOutcome {
@@ -58,7 +61,9 @@ export const SOUGHT_TOO_LONG: NoteSearchOutcome = {
 
 interface SearchBlock {
   pos: number
-  node: Node
+  // None: the text is drawn there alone.
+  node?: Node
+  rangeOf?: DrawnText['rangeOf']
   text: Text
   // The same without the marks on its letters.
   plain: Text
@@ -96,8 +101,8 @@ function searchBlocks(doc: Node): SearchBlock[] {
   return blocks
 }
 
-export const searchedTexts = (doc: Node): string[] =>
-  searchBlocks(doc).map(({ text }) => text.toString())
+export const searchedTexts = (doc: Node, drawn: readonly DrawnText[]): string[] =>
+  [...searchBlocks(doc), ...drawn].map(({ text }) => text.toString())
 
 function searchedText(text: string): Pick<SearchBlock, 'text' | 'plain' | 'hidden'> {
   const { typed, hidden } = typedText(text)
@@ -117,6 +122,7 @@ export function searchNote(
   cap = SEARCH_COUNT_CAP,
   // Whoever replaces means what he has typed, and only what can be replaced.
   isReading = true,
+  drawn: readonly DrawnText[] = [],
 ): NoteSearchOutcome {
   // "cafe" finds "café", too.
   const isPlain = isReading && !flags.caseSensitive && !flags.regexp
@@ -128,7 +134,8 @@ export function searchNote(
   const matches: NoteMatch[] = []
   let hasEmpty = false
   let others = 0
-  for (const { pos, node, text, plain, hidden, isApart, isFixed } of searchBlocks(doc)) {
+  for (const block of withDrawn(searchBlocks(doc), drawn)) {
+    const { pos, node, rangeOf, text, plain, hidden, isApart, isFixed } = block
     const cursor = query.getCursor(isPlain ? plain : text)
     for (let hit = cursor.next(); !hit.done; hit = cursor.next()) {
       // To the cursor й is и with a mark, and "мои" stands in "мой".
@@ -140,7 +147,7 @@ export function searchNote(
         continue
       }
       // Half bold and half not: a plain text can't say what it becomes.
-      const run = isApart ? null : node.childAfter(from)
+      const run = isApart ? null : node?.childAfter(from)
       const isHalf = run && run.offset + (run.node?.nodeSize ?? 0) < to
       if (!isReading && (isFixed || isHalf)) {
         others += 1
@@ -150,13 +157,29 @@ export function searchNote(
         return { matches, capped: true, invalid: false, replaceable: false, others }
       matches.push(
         isApart
-          ? { from: pos, to: pos + node.nodeSize, inBlock: { from, to } }
+          ? {
+              from: pos,
+              to: pos + (node?.nodeSize ?? 0),
+              inBlock: { from, to },
+              ...(rangeOf && { drawn: rangeOf({ from, to }) }),
+            }
           : { from: pos + 1 + from, to: pos + 1 + to },
       )
     }
   }
   const invalid = hasEmpty && matches.length === 0
   return { matches, capped: false, invalid, replaceable: !flags.regexp, others }
+}
+
+function withDrawn(blocks: SearchBlock[], drawn: readonly DrawnText[]): SearchBlock[] {
+  if (drawn.length === 0) return blocks
+  const others = drawn.map(({ text, ...place }) => ({
+    ...place,
+    ...searchedText(text),
+    isApart: true,
+    isFixed: true,
+  }))
+  return [...blocks, ...others].sort((a, b) => a.pos - b.pos)
 }
 
 function placeAmong(hidden: readonly number[], found: number): number {

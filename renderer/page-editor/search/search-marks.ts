@@ -73,8 +73,8 @@ class BlockHighlights {
 
   show({ matches, active }: ShownMatches = { matches: [], active: -1 }): void {
     this.clear()
-    matches.forEach(({ from, inBlock }, index) => {
-      const range = inBlock && drawnBlockText(this.view, from, inBlock)
+    matches.forEach(({ from, inBlock, drawn }, index) => {
+      const range = drawn ?? (inBlock && drawnBlockText(this.view, from, inBlock))
       if (!range) return
       const highlight = highlightOf(index === active ? ACTIVE_MATCH : MATCH)
       highlight.add(range)

@@ -14,6 +14,7 @@ import { releaseScroll } from '../navigation/hold-scroll'
 import { showInTable } from '../navigation/scroll-plugins'
 import { hiddenRows } from '../tables/contents/filter-plugin'
 import { drawnBlockText } from './block-texts'
+import { drawnTexts, scrollInFrame } from './drawn-texts'
 import {
   NO_SEARCH_FLAGS,
   NOTHING_SOUGHT,
@@ -75,13 +76,16 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
   const seek = useMemo(() => {
     let literal = false
     return (asTyped: boolean, cap?: number) => {
-      const { doc } = view.state
+      const drawn = drawnTexts(view)
+      const search = (isReading: boolean, most = cap) =>
+        searchNote(view.state.doc, query, { ...flags, literal }, most, isReading, drawn)
       // Text pages read backslashes by the same rule (`typedQuery`).
-      literal ||=
-        query.includes('\\') && searchNote(doc, query, { ...flags, literal: true }, 0).capped
-      const sought = { ...flags, literal }
-      const found = asTyped ? searchNote(doc, query, sought, cap, false) : null
-      if (!found?.replaceable) return searchNote(doc, query, sought, cap)
+      if (!literal && query.includes('\\')) {
+        literal = true
+        literal = search(true, 0).capped
+      }
+      const found = asTyped ? search(false) : null
+      if (!found?.replaceable) return search(true)
       // Nor does he mean rows that a filter hides.
       const isShown = ({ from }: NoteMatch) => hiddenRows(view.state, { from, to: from }).size === 0
       const matches = found.matches.filter(isShown)
@@ -110,7 +114,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       if (!flags.regexp) return go()
       if (trial.current) return void trial.current.waiting.push(go)
       const waiting = [go]
-      const texts = searchedTexts(view.state.doc)
+      const texts = searchedTexts(view.state.doc, drawnTexts(view))
       const end = tryExpression({ search: query, ...flags }, texts, isQuick => {
         trial.current = null
         tried.current = isQuick ? seek : null
@@ -273,8 +277,9 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
   }
 }
 
-function scrollToMatch(session: EditorSession, { from, inBlock }: NoteMatch, goesOn: GoesOn): void {
+function scrollToMatch(session: EditorSession, match: NoteMatch, goesOn: GoesOn): void {
   const { view } = session
+  const { from, inBlock, drawn } = match
   const inCode = inBlock && codePlaceAt(view, from, inBlock)
   if (inCode) {
     inCode.pane.showSource()
@@ -289,9 +294,10 @@ function scrollToMatch(session: EditorSession, { from, inBlock }: NoteMatch, goe
     return
   }
   if (!inBlock) showInTable(view, from)
+  if (drawn) scrollInFrame(drawn)
   session.scrollToBox(() =>
     inBlock
-      ? drawnBlockText(view, from, inBlock)?.getBoundingClientRect()
+      ? (drawn ?? drawnBlockText(view, from, inBlock))?.getBoundingClientRect()
       : view.coordsAtPos(Math.min(from, view.state.doc.content.size)),
   )
 }
