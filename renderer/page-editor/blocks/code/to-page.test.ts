@@ -23,8 +23,8 @@ it.each([
 })
 
 it.each([
-  ['powershell', 'Код.ps1'],
-  ['batch', 'Код.bat'],
+  ['powershell', 'Код.txt'],
+  ['batch', 'Код.txt'],
   ['dockerfile', 'Dockerfile'],
   ['unknown', 'Код.txt'],
 ])('a page of %s is called %s', (language, title) => {

@@ -26,10 +26,14 @@ export function createTextPageForBlock(itemId: string): CreateTextPage {
   }
 }
 
+// What Windows would run at a press stays a plain text.
+const RUN_BY_WINDOWS = ['powershell', 'batch']
+
 // The extension in the title tells the page its language.
 export function pageTitleForCodeBlock(language: string): string {
   if (language === 'dockerfile') return 'Dockerfile'
-  const extension = LANG_FILE_EXT[language as NoteCodeLanguage] ?? LANG_FILE_EXT.plaintext
+  const named = RUN_BY_WINDOWS.includes(language) ? 'plaintext' : (language as NoteCodeLanguage)
+  const extension = LANG_FILE_EXT[named] ?? LANG_FILE_EXT.plaintext
   return `${translateCached('codeToPage.titleStem')}.${extension}`
 }
 
