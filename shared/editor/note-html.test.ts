@@ -3,6 +3,7 @@ import { DOMSerializer, type Node } from 'prosemirror-model'
 import { describe, expect, it } from 'vitest'
 import { cpuTimeOf } from '../../tests/cpu-time'
 import { canonicalizeNoteDocForPersist, docToHtml, NoteReader, zelkoraSchema } from './index'
+import { comparisonHtml, emptyPane } from './schema/html-block'
 import { randomDoc, randomOf } from './testing'
 
 const inert = new JSDOM('<!doctype html>').window.document
@@ -171,6 +172,18 @@ describe('an older or foreign form', () => {
       'a code block of earlier times',
       '<pre class="note-code-block" data-lang="json"><code>{\n}</code></pre>',
       '<div class="note-code-block note-code-json" data-lang="json" data-source="{\n}"><span class="note-code-source-store">{\n}</span></div>',
+    ],
+    [
+      'a comparison of earlier times',
+      '<div class="note-code-compare"><div class="note-code-block note-code-python"><textarea class="note-code-input">if a &lt; b:\n  c()</textarea></div><div class="note-code-block" data-lang="json"><span class="note-code-source-store">1</span></div></div>',
+      comparisonHtml({
+        panes: [
+          { ...emptyPane('python'), source: 'if a < b:\n  c()' },
+          { ...emptyPane('json'), source: '1' },
+        ],
+        isDiffShown: false,
+        diffIndex: null,
+      }),
     ],
     [
       'a picture outside a figure',

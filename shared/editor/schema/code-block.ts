@@ -1,4 +1,5 @@
 import type { NodeSpec } from 'prosemirror-model'
+import { NOTE_CODE_LANGUAGES } from '../../code/languages'
 
 export const CODE_BLOCK_CLASS = 'note-code-block'
 export const CODE_STORE_CLASS = 'note-code-source-store'
@@ -11,17 +12,21 @@ export interface CodeBlockAttrs {
   collapsed: boolean
 }
 
-// The code itself stands in the store; older forms kept it in an attribute or in a
-// `code` element.
+// The code itself stands in the store; older forms kept it in an attribute, a field or a `code`
+// element, and its language in a class.
 export function parseCodeBlockAttrs(element: Element): CodeBlockAttrs {
   const source =
     element.querySelector(`.${CODE_STORE_CLASS}`)?.textContent ??
     element.getAttribute('data-source') ??
+    element.querySelector('.note-code-input')?.textContent ??
     element.querySelector('code')?.textContent ??
     (element.firstElementChild ? '' : element.textContent) ??
     ''
   // Part of a class name: with a blank in it, it would bring classes of its own.
-  const language = element.getAttribute('data-lang') ?? ''
+  const language =
+    element.getAttribute('data-lang') ??
+    NOTE_CODE_LANGUAGES.find(name => element.classList.contains(`note-code-${name}`)) ??
+    ''
   return {
     language: /^\S+$/.test(language) ? language : 'plaintext',
     source: source.replace(/\r\n?/g, '\n'),
