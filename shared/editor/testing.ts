@@ -77,7 +77,7 @@ class DocMaker {
       const types = Array.from({ length: match.edgeCount }, (_, index) => match.edge(index))
       if (types.length === 0) break
       const { type: childType, next } = this.pick(
-        types.filter(({ type }) => depth < 2 || type.isTextblock || !type.isInGroup('block')),
+        types.filter(({ type }) => depth < 2 || !type.isInGroup('block') || isSmall(type)),
       )
       children.push(this.node(childType, depth + 1))
       match = next
@@ -197,6 +197,11 @@ class DocMaker {
       colwidth: this.pick([null, Array.from({ length: colspan }, () => 120)]),
     }
   }
+}
+
+// What the assistant can write around in a cell.
+function isSmall({ isLeaf, isTextblock, spec }: NodeType): boolean {
+  return isTextblock || (isLeaf && spec.traits?.toldAs !== undefined)
 }
 
 const compare =

@@ -199,9 +199,10 @@ function emptied(column: Node): Node {
   return column.type.createAndFill(column.attrs) ?? column
 }
 
-// Of a grid whose cells Markdown can't hold.
+// Of a grid whose cells Markdown can't hold. A row is a grid too, and has no rows of its own.
 function columnsIn(node: Node): Node[] {
-  if (!node.type.spec.traits?.isGrid) return []
+  const isGrid = ({ type }: Node) => type.spec.traits?.isGrid
+  if (!isGrid(node) || !node.children.every(isGrid)) return []
   const columns = node.children.flatMap(row => row.children)
   return columns.filter(column => nameOf(column) !== null)
 }
