@@ -29,11 +29,13 @@ const files = {
     import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs'
     import { othersIn } from './others-in.mjs'
     appendFileSync('done.txt', 'built\\n')
-    // As others do who wait for minutes.
+    // As others do who wait for minutes, while it is busy.
+    process.kill(process.ppid, 'SIGSTOP')
     for (let asked = 0; asked < 1000; asked++) {
       const others = await othersIn('dist/in-use', 'setup')
       if (!others.includes(process.ppid)) appendFileSync('done.txt', 'unseen\\n')
     }
+    process.kill(process.ppid, 'SIGCONT')
     mkdirSync('dist/host', { recursive: true })
     writeFileSync('dist/host/start.js', \`
       import { enter } from '../../host/in-use.js'

@@ -25,7 +25,7 @@ function isAlive(id) {
   }
 }
 
-// The system answers for a process that is busy.
+// The system answers for a process that is busy, until too many wait for it.
 async function answers(place) {
   try {
     return await atSocket(place, async path => {
@@ -34,8 +34,8 @@ async function answers(place) {
       socket.destroy()
       return true
     })
-  } catch {
-    return false
+  } catch (error) {
+    return error.code === 'EAGAIN'
   }
 }
 
