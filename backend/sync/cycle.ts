@@ -105,6 +105,7 @@ export async function runCycle(exchange: Exchange): Promise<Stop | null> {
   }
   store.write(() => leaveBehind(store, [ownNode(store), ...members]))
   const isSetBack = likeness.kind === 'set back'
+  if (isSetBack) missBlobs(store)
   // Also after a clock was set back.
   if (isSetBack || Math.abs(now() - lookedAt(store)) >= DAY_MS) {
     // Nothing should have got past the notes.
@@ -160,11 +161,15 @@ export function beginAgain(store: Store): void {
     store.run('DELETE FROM sync_read_segments')
     // What is at home here stays it: others may rely on that (W2).
     store.run('UPDATE sync_records SET segment = NULL')
-    // Attachments are missing there too, also the parts of those that were on their way.
-    store.run('UPDATE sync_storage SET blobs_looked_at = 0')
-    store.run('UPDATE sync_blobs SET parts_left = NULL')
+    missBlobs(store)
     markRecords(store, 'TRUE')
   })
+}
+
+// Attachments can be missing there too, also the parts of those that were on their way.
+function missBlobs(store: Store): void {
+  store.run('UPDATE sync_storage SET blobs_looked_at = 0')
+  store.run('UPDATE sync_blobs SET parts_left = NULL')
 }
 
 export async function manifestStop(storage: SyncStorage, fleetId: string): Promise<Stop | null> {

@@ -1,5 +1,6 @@
 import {
   copyFileSync,
+  cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -356,6 +357,7 @@ describe('devices that share a folder', () => {
     expect(home.invoke('sync:status').outboxCount).toBe(2)
 
     rmSync(join(folder, 'blobs'))
+    expect((await home.invoke('sync:run')).lastError).toBeNull()
     await vi.waitFor(async () => {
       await exchange(home, other)
       const shown = await other.backend.openAttachment(url.split('/').at(-1) ?? '')
@@ -415,6 +417,9 @@ describe('devices that share a folder', () => {
 
   it('W4: a picture that got lost there goes up again, and one that nobody needs goes', async () => {
     const [home, other] = (await startFleet(2)) as [TestBackend, TestBackend]
+    const earlier = `${folder}-earlier`
+    ends.push(() => rmSync(earlier, { recursive: true }))
+    cpSync(folder, earlier, { recursive: true })
     const page = newPage(home, '<p></p>')
     const picture = { itemId: page, mime: 'image/png', bytes: Buffer.from('точка') }
     const { url } = await home.invoke('attachments:save', picture)
@@ -434,6 +439,12 @@ describe('devices that share a folder', () => {
     rmSync(join(blobs, name))
     await pass(2)
     await expect.poll(names).toEqual([name])
+
+    // At once where the whole storage was set back.
+    rmSync(folder, { recursive: true })
+    cpSync(earlier, folder, { recursive: true })
+    expect(names()).toEqual([])
+    await expect.poll(namesAfterExchange).toEqual([name])
 
     // Also when only somebody is left who got it from there.
     const length = () => statSync(join(blobs, name)).size

@@ -23,6 +23,12 @@ export class Lanes<Job> {
     this.fill()
   }
 
+  // The failure of what comes to its end first.
+  async outcome(): Promise<unknown> {
+    await Promise.race(this.running)
+    return this.failure
+  }
+
   // What runs comes to its end.
   pause(): void {
     this.isGoing = false

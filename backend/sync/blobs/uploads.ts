@@ -41,6 +41,10 @@ export class BlobUploads {
     this.lanes.start()
   }
 
+  outcome(): Promise<unknown> {
+    return this.lanes.outcome()
+  }
+
   pause(): void {
     this.lanes.pause()
   }

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { SyncEnrollRequest } from '../../../shared/channels/sync'
 import type { BlobFiles } from '../../blobs/blob-files'
 import { rejectionText } from '../../rejection-text'
@@ -126,9 +127,17 @@ export class Engine {
   }
 
   // Joins a cycle that runs. Never rejects. Whoever asks for it wants everything to go up.
-  run(): Promise<void> {
+  async run(): Promise<void> {
     this.exchange.resting.clear()
-    return this.runInTurn()
+    await this.runInTurn()
+    const { failure, uploads } = this
+    if (failure === null || failure !== uploads.failure || !uploads.isBusy) return
+    // He may have made room: what goes up now says it, and not what failed before.
+    this.failure = await Promise.race([
+      uploads.outcome(),
+      sleep(5 * SECOND_MS, null, { ref: false }),
+    ])
+    this.listener.onNews()
   }
 
   private runInTurn(): Promise<void> {
