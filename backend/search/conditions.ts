@@ -85,7 +85,7 @@ function hasFewMatches(store: Store, { rows }: Source, values: object): boolean 
 }
 
 function filtersOf(criteria: Criteria): string[] {
-  const { titleWords, projectIds, statuses, type, label, locked, since, until } = criteria
+  const { titleWords, projectIds, statuses, type, labels, locked, since, until } = criteria
   const filters: [isGiven: boolean, condition: string][] = [
     [
       titleWords.length > 0,
@@ -98,9 +98,10 @@ function filtersOf(criteria: Criteria): string[] {
     ],
     [type !== null, TYPES.get(type ?? '') ?? 'FALSE'],
     [
-      label !== null,
-      `labels <> '[]' AND EXISTS (
-        SELECT 1 FROM json_each(labels) WHERE value ->> 'name' GLOB :label)`,
+      labels.length > 0,
+      `labels <> '[]' AND NOT EXISTS (
+        SELECT 1 FROM json_each(:labels) AS wanted WHERE NOT EXISTS (
+          SELECT 1 FROM json_each(labels) WHERE value ->> 'name' GLOB wanted.value))`,
     ],
     [locked !== null, 'locked = :locked'],
     [since !== null, 'updated_at >= :since'],
@@ -119,13 +120,13 @@ const TYPES: ReadonlyMap<string, string> = new Map([
 ])
 
 function valuesOf(store: Store, criteria: Criteria): Record<string, unknown> {
-  const { text, titleWords, projectIds, statuses, label, locked, since, until } = criteria
+  const { text, titleWords, projectIds, statuses, labels, locked, since, until } = criteria
   return {
     text,
     titleMatch: inTitle(matchOf(titleWords, { forms: formsOf(store, titleWords) })).match,
     projectIds: JSON.stringify(projectIds),
     statuses: JSON.stringify(statuses),
-    label: label && partPattern(label),
+    labels: JSON.stringify(labels.map(partPattern)),
     locked: locked ? 1 : 0,
     since,
     until,

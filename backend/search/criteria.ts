@@ -30,7 +30,8 @@ export interface Criteria {
   // Pairs of project and status; null: of any status.
   statuses: [string, string][] | null
   type: string | null
-  label: string | null
+  // All of them.
+  labels: string[]
   locked: boolean | null
   // Times between which the last change lies.
   since: string | null
@@ -43,7 +44,7 @@ type Query = ParsedPayloadOf<(typeof searchChannels)['search:query']>
 
 export function criteriaOf(context: Basis, query: Query, projects: readonly Project[]): Criteria {
   const filters = parseSearchQuery(query.query)
-  const { text, title = '', type = null, label, locked = null, before, after } = filters
+  const { text, title = '', type = null, labels = [], locked = null, before, after } = filters
   const isEverywhere = projects.length === listProjects(context.store).length
   const named = projects.filter(project => isNamed(project, filters.project))
   return {
@@ -53,10 +54,10 @@ export function criteriaOf(context: Basis, query: Query, projects: readonly Proj
     projectIds: isEverywhere && !filters.project ? null : named.map(({ id }) => id),
     statuses: statusesOf(context, named, filters),
     type,
-    label: label ? foldCase(label) : null,
+    labels: labels.map(foldCase),
     locked,
-    since: dayRange(after)?.end ?? null,
-    until: dayRange(before)?.start ?? null,
+    since: after ? dayRange(after).end : null,
+    until: before ? dayRange(before).start : null,
     sort: query.sort,
     limit: query.limit,
   }

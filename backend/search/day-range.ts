@@ -1,14 +1,18 @@
+import { fullYear } from '../../shared/text/cell-value'
+
+// No time is before the one or after the other.
+const NO_DAY = { start: '', end: '~' }
+
 // The local day, month or year that a filter names, as the time it begins and the time it is over.
-// Null for anything else: a date may be half typed.
-export function dayRange(typed: string | undefined): { start: string; end: string } | null {
+export function dayRange(typed: string): { start: string; end: string } {
   const match =
-    /^(?<year>\d{4})(?:-(?<month>\d\d?)(?:-(?<day>\d\d?))?)?$/.exec(typed ?? '') ??
-    /^(?<day>\d\d?)\.(?<month>\d\d?)\.(?<year>\d{4})$/.exec(typed ?? '')
-  if (!match?.groups) return null
-  const { year, month, day } = match.groups
-  const first = new Date(Number(year), Number(month ?? 1) - 1, Number(day ?? 1))
+    /^(?<year>\d{4})(?:-(?<month>\d\d?)(?:-(?<day>\d\d?))?)?$/.exec(typed) ??
+    /^(?<day>\d\d?)\.(?<month>\d\d?)\.(?<year>\d{4}|\d\d)$/.exec(typed)
+  if (!match?.groups) return NO_DAY
+  const { year = '', month, day } = match.groups
+  const first = new Date(fullYear(year), Number(month ?? 1) - 1, Number(day ?? 1))
   // There is no 31st of February.
-  if (month && first.getMonth() !== Number(month) - 1) return null
+  if (month && first.getMonth() !== Number(month) - 1) return NO_DAY
   const next = new Date(first)
   if (day) next.setDate(next.getDate() + 1)
   else if (month) next.setMonth(next.getMonth() + 1)

@@ -241,6 +241,8 @@ it.each([
   ['type:nothing', []],
   ['label:СРОЧ', ['План']],
   ['label:color', []],
+  ['label:срочно label:дом', ['План']],
+  ['label:срочно label:сад', []],
   ['status:работ', ['План']],
   ['status:in_progress план', ['План']],
   ['status:archived', ['Старое']],
@@ -249,8 +251,9 @@ it.each([
   ['before:01.03.2026', ['Старое']],
   ['before:1.3.2026', ['Старое']],
   ['before:2026 план', []],
-  // Half typed.
-  ['before:202 t:план', ['План']],
+  ['before:01.03.26', ['Старое']],
+  ['before:202 t:план', []],
+  ['after:вчера', []],
   ['is:locked', []],
   ['is:open type:diagram', ['Схема']],
 ])('filters by %s', async (query, expected) => {
@@ -261,7 +264,7 @@ it.each([
   add('Схема', '', { type: 'diagram' })
   add('Скрипт', 'let a', { body_format: 'text', project_id: alpha.id })
   add('Отчёт', '<p>план работ</p>')
-  const labels = [{ name: 'Срочно', color: '#ff0000' }]
+  const labels = ['Срочно', 'Дом'].map(name => ({ name, color: '#ff0000' }))
   add('План', '', { type: 'task', status: 'in_progress', labels })
   expect(await titles(query)).toEqual(expected)
 })

@@ -11,7 +11,7 @@ export interface SearchQueryFilters {
   project?: string
   status?: string
   type?: string
-  label?: string
+  labels?: string[]
   locked?: boolean
   before?: string
   after?: string
@@ -37,11 +37,12 @@ function setFilter(filters: SearchQueryFilters, key: string, value: string): voi
   if (key === 't' || key === 'title') filters.title = value
   else if (key === 'p' || key === 'project') filters.project = value
   else if (key === 'type') filters.type = value.toLowerCase()
+  else if (key === 'label') filters.labels = [...(filters.labels ?? []), value]
   else if (key === 'is') {
     const flag = value.toLowerCase()
     if (flag === 'locked') filters.locked = true
     else if (flag === 'unlocked' || flag === 'open') filters.locked = false
-  } else if (key === 'status' || key === 'label' || key === 'before' || key === 'after') {
+  } else if (key === 'status' || key === 'before' || key === 'after') {
     filters[key] = value
   }
 }

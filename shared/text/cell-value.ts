@@ -293,11 +293,14 @@ function monthOf(name: string): number {
 
 const DAY_MS = 86_400_000
 
-function dayOf({ year, month, day }: DateParts): number | null {
+// As spreadsheets take it: the "45" of a birthday is long ago.
+export function fullYear(year: string): number {
   const short = Number(year)
-  // As spreadsheets take it: the "45" of a birthday is long ago.
-  const fullYear = year.length === 4 ? short : short + (short < 30 ? 2000 : 1900)
-  const date = new Date(Date.UTC(fullYear, month - 1, day))
+  return year.length === 4 ? short : short + (short < 30 ? 2000 : 1900)
+}
+
+function dayOf({ year, month, day }: DateParts): number | null {
+  const date = new Date(Date.UTC(fullYear(year), month - 1, day))
   // The 31st of a short month, or the month 13.
   const isReal = date.getUTCMonth() === month - 1 && date.getUTCDate() === day
   return isReal ? date.getTime() / DAY_MS : null
