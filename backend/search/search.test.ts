@@ -192,6 +192,10 @@ it('finds other forms of a word, in both languages, after what was typed', async
   expect(files[0]?.snippet).toBe('О [[договорах]]')
   expect(await titles('ольга')).toEqual(['Ольгой сказано'])
   expect(await titles('t:ольга')).toEqual(['Ольгой сказано'])
+  add('Разговор с Еленой Журавлёвой и Сергеем Ивановым')
+  for (const name of ['Елена Журавлёва', 'Сергей Иванов', 'Сергея Иванова']) {
+    expect(await titles(name)).toEqual(['Разговор с Еленой Журавлёвой и Сергеем Ивановым'])
+  }
   expect(await titles('agreement runs happiness')).toEqual(['Agreements'])
   // A longer word is another one.
   expect((await find('рука'))[0]).toMatchObject({ excerpt: expect.stringContaining('[[руках]]') })

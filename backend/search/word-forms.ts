@@ -20,11 +20,11 @@ export function formsOf(store: Store, words: readonly string[]): WordForms {
       if (longer.length > 0) found.set(word, [...new Set(longer)])
       continue
     }
-    const stem = stemOf(last)
-    const start = stem && startOfForms(stem)
+    const stems = stemsOf(last)
+    const [start] = stems.map(startOfForms).sort((a, b) => a.length - b.length)
     if (!start || last === start) continue
     const forms = [...new Set(INDEXES.flatMap(index => wordsFrom(store, index, start)))].filter(
-      each => !each.startsWith(last) && stemOf(each) === stem,
+      each => !each.startsWith(last) && isForm(stems, each),
     )
     if (forms.length > 0) {
       found.set(
@@ -38,18 +38,26 @@ export function formsOf(store: Store, words: readonly string[]): WordForms {
 
 // Whether a name has the word in any form.
 export function hasForm(name: string, word: string): boolean {
-  const stem = stemOf(word)
-  return stem !== null && wordsOf(name).some(each => stemOf(each) === stem)
+  const stems = stemsOf(word)
+  return wordsOf(name).some(each => isForm(stems, each))
+}
+
+function isForm(stems: readonly string[], word: string): boolean {
+  return stemsOf(word).some((stem, at) => stem === stems[at])
 }
 
 const MIN_CHARS = 3
 
-// Null: it is no word of one of the two languages.
-function stemOf(word: string): string | null {
-  if (word.length < MIN_CHARS) return null
-  if (/^[а-я]+$/.test(word)) return russianStem(word)
-  return /^[a-z]+$/.test(word) ? englishStem(word) : null
+// None: it is no word of one of the two languages. The stem of a Russian name can differ from case to
+// case, as that of a verb is sought in it, too: "Елена" has "ел", "Еленой" has "елен". So a second one
+// lacks the endings of nouns alone.
+function stemsOf(word: string): string[] {
+  if (word.length < MIN_CHARS) return []
+  if (/^[а-я]+$/.test(word)) return [russianStem(word), word.replace(NOUN_ENDING, '')]
+  return /^[a-z]+$/.test(word) ? [englishStem(word)] : []
 }
+
+const NOUN_ENDING = /(?<=...)(?:[ая]ми|[ая]х|[ая]м|[оеы]м|о[йю]|[аеийоуыьюя])$/
 
 // In English the last letter of a stem can be another one: "happy" has "happi".
 function startOfForms(stem: string): string {
