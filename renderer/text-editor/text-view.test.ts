@@ -4,6 +4,7 @@ import { replaceAll, SearchQuery, setSearchQuery } from '@codemirror/search'
 import { EditorView } from '@codemirror/view'
 import { expect, it, vi } from 'vitest'
 import type { EditorHistory } from '../../shared/channels/editor-history'
+import { textMark } from '../../shared/text/text-mark'
 import type { CodeHistoryState, UndoCache } from '../workspace'
 import { createTextView, type TextView, withLineBreakOf } from './text-view'
 
@@ -91,16 +92,23 @@ it('what comes elsewhere in the text leaves the undo of a word that was written 
   expect(text.readBody()).toBe('дома\nдва\nтри')
 })
 
-it('a text from outside that the user has accepted is undone before what he typed', () => {
-  const { text, type } = open('раз')
-  type(' два')
-  text.readBody()
-  text.showBody('раз два три', 'accepted')
-  text.undo()
-  expect(text.readBody()).toBe('раз два')
-  text.undo()
-  expect(text.readBody()).toBe('раз')
-})
+it.each(['open all the time', 'left meanwhile'])(
+  'a text from outside that the user has accepted is undone before what he typed: %s',
+  way => {
+    const { text: first, type, histories } = open('раз')
+    type(' два')
+    first.readBody()
+    const body = 'раз два три'
+    if (way === 'left meanwhile') first.destroy()
+    else first.showBody(body, 'accepted')
+    const kept = { ...histories.at(-1)!, accepted: textMark(body) }
+    const text = way === 'left meanwhile' ? open(body, kept).text : first
+    text.undo()
+    expect(text.readBody()).toBe('раз два')
+    text.undo()
+    expect(text.readBody()).toBe('раз')
+  },
+)
 
 it('a letter after formatting overwrites nothing, though some of the text was selected', () => {
   const { text, view } = open('{"a":1,"b":2}')

@@ -333,8 +333,11 @@ function historyBehind(saved: CodeHistoryState, body: string): CodeHistoryState 
       done: done.slice(done.length - stepsBehind(left, undo, changes)),
       undone: undone.slice(undone.length - stepsBehind(left, redo, changes)),
     }
-    const annotations = Transaction.addToHistory.of(false)
-    const { state } = read({ ...saved, history: kept }).update({ changes, annotations })
+    const [start, annotations] =
+      saved.accepted === textMark(body)
+        ? [left, isolateHistory.of('full')]
+        : [read({ ...saved, history: kept }), Transaction.addToHistory.of(false)]
+    const { state } = start.update({ changes, annotations })
     return { ...serializeCodeEditorState(state), doc: body }
   } catch (error) {
     console.warn('Не удалось восстановить undo-историю код-страницы:', error)

@@ -11,6 +11,10 @@ export function registerEditorHistoryFlusher(itemId: string, flush: () => unknow
   }
 }
 
+export function hasEditor(itemId: string): boolean {
+  return flushers.has(itemId)
+}
+
 // What an undo could bring back is worth less than the save that waits for it: a failure
 // stops nothing.
 export function flushEditorHistories(): void {

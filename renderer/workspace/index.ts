@@ -14,6 +14,7 @@ export {
   type NoteHistoryEntry,
   type NoteHistoryState,
   type NoteStepLog,
+  noteAcceptedText,
   setNoteHistoryFromStepLog,
 } from './history/undo-cache'
 export { decodeDataImageUrl } from './images/data-image'

@@ -150,18 +150,28 @@ test('a text that it may write is taken back by the key that takes back typing',
     const items = await window.api?.invoke('items:list')
     return items?.[0]?.id ?? ''
   })
-  const body = 'Смета на кухню\n\nПлитка: 250'
-  model.replies = [
-    calls(['read_item', { id }]),
-    says(proposes({ action: 'update_item', id, fields: { body } })),
-  ]
-  await ask(page, 'Плитка подорожала до 250')
-  await log(page).getByRole('button', { name: 'Изменить' }).click()
-  await expect(text).toContainText('Плитка: 250')
-  await text.click()
-  await page.keyboard.press('Control+KeyZ')
-  await expect(text).toContainText('Плитка: 100')
-  await expect(text).toContainText('Смета на кухню')
+  for (const price of ['250', '300']) {
+    const isInFront = price === '250'
+    const body = `Смета на кухню\n\nПлитка: ${price}`
+    model.replies = [
+      calls(['read_item', { id }]),
+      says(proposes({ action: 'update_item', id, fields: { body } })),
+    ]
+    if (!isInFront) {
+      await page.keyboard.press('Control+KeyN')
+      await expect(text).toHaveText('')
+    }
+    await field(page).click()
+    await ask(page, `Плитка подорожала до ${price}`)
+    await log(page).getByRole('button', { name: 'Изменить' }).click()
+    await expect(log(page).getByRole('button', { name: 'Изменить' })).toBeHidden()
+    if (!isInFront) await page.locator('[data-tab-id]').first().click()
+    await expect(text).toContainText(`Плитка: ${price}`)
+    await text.click()
+    await page.keyboard.press('Control+KeyZ')
+    await expect(text).toContainText('Плитка: 100')
+    await expect(text).toContainText('Смета на кухню')
+  }
 })
 
 test('a page that an answer names is written on at once', async ({ app, model }) => {

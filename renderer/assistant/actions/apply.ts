@@ -1,7 +1,7 @@
 import type { AppliedBatch as Applied } from '../../../shared/assistant/schemas'
 import { flushPendingEditorSaves } from '../../shell'
 import { invoke, translateCached as t, undoBy, userError, useToastStore } from '../../ui'
-import { giveText } from '../../workspace'
+import { giveText, noteAcceptedText } from '../../workspace'
 import { removePendingAction } from '../chat-edits'
 import { catchLostFocus } from '../composer/field-focus'
 import { batchSupported, doneText } from './action-texts'
@@ -28,11 +28,17 @@ export async function applyOne(card: Card, proposal: Proposal): Promise<void> {
   if (action.action === 'update_item' && !(await flushPendingEditorSaves())) {
     throw userError(t('editorOpen.unsavedFlushWarn'))
   }
+  const readPage = async () => {
+    if (action.action !== 'update_item' || action.fields.body === undefined) return null
+    return invoke('items:get', { id: action.id }).catch(() => null)
+  }
+  const before = await readPage()
   await invoke('llm:apply-action', { actionId })
   // Asked for before the editor hears of the change.
-  if (action.action === 'update_item' && action.fields.body !== undefined) {
-    const item = await invoke('items:get', { id: action.id }).catch(() => null)
-    if (item) giveText(item.id, item.body ?? '', 'accepted')
+  const after = await readPage()
+  if (before && after) {
+    giveText(after.id, after.body ?? '', 'accepted')
+    await noteAcceptedText(before, after.body ?? '')
   }
   removePendingAction(card.projectKey, actionId)
   catchLostFocus()

@@ -1,10 +1,10 @@
 import type { EditorHistory } from '../../../shared/channels/editor-history'
 import { EDITOR_HISTORY_STATE_LIMIT } from '../../../shared/limits'
-import type { Item } from '../../../shared/records'
+import { type Item, isTextPage } from '../../../shared/records'
 import { textMark } from '../../../shared/text/text-mark'
 import { itemById, useItemsStore } from '../../items'
 import { invoke } from '../../ui'
-import { onEditorHistoryDropped } from '../editor-histories'
+import { hasEditor, onEditorHistoryDropped } from '../editor-histories'
 import { addStep } from './add-step'
 import { giveText } from './given-text'
 import { fitNoteHistoryPersistWindow, newestEntries } from './persist-window'
@@ -71,6 +71,25 @@ export function noteConversion({ id, body, body_format }: Item): void {
     setNoteHistory: (state: NoteHistoryState) => setNoteHistory(id, state),
   }
   addStep(cache, left.html, body ?? '')
+}
+
+// What the user has accepted for a page is one of his steps there. An editor that shows it notes that
+// by itself.
+export async function noteAcceptedText(page: Item, body: string): Promise<void> {
+  const { id } = page
+  if (hasEditor(id)) return
+  const stored = await loadPersistedEditorHistory(id)
+  if (isTextPage(page)) {
+    const state = codeHistories.get(id) ?? (stored?.kind === 'code' ? stored.state : null)
+    if (state) setCodeHistory(id, { ...state, accepted: textMark(body) })
+    return
+  }
+  const cache = {
+    getNoteHistory: () =>
+      getNoteHistory(id) ?? (stored?.kind === 'note' ? stored.state : undefined),
+    setNoteHistory: (state: NoteHistoryState) => setNoteHistory(id, state),
+  }
+  addStep(cache, page.body ?? '', body)
 }
 
 export function getNoteStepLog(itemId: string): NoteStepLog | undefined {
