@@ -11,7 +11,11 @@ function shown(text: string): string {
 }
 
 it.each([
-  ['numbers, then bullets', '1. a\n- b', '<ol><li>a</li></ol><ul><li>b</li></ul>'],
+  [
+    'numbers as they were written, with bullets between them',
+    '1. a\n- b\n2. c\n\n3. d',
+    '<ol start="1"><li>a</li></ol><ul><li>b</li></ul><ol start="2"><li>c</li></ol><ol start="3"><li>d</li></ol>',
+  ],
   ['lines of a paragraph', 'a\nb\n\nc', '<div><p>a</p><p>b</p></div><div><p>c</p></div>'],
   ['a heading', '### **a** b', '<p><strong>a</strong> b</p>'],
   ['no heading without a blank', '#t_abc a', /^<div><p><span.*>#t_abc<\/span> a<\/p><\/div>$/],

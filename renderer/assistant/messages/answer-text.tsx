@@ -37,8 +37,9 @@ const BLOCKS: Record<AnswerBlock['kind'], Part> = {
       <Pieces lines={source.split('\n')} of={ListRows} />
     </ul>
   )),
+  // Behind a blank line or points of their own the numbers go on.
   numbers: memo(({ source }) => (
-    <ol>
+    <ol start={Number.parseInt(source, 10)}>
       <Pieces lines={source.split('\n')} of={ListRows} />
     </ol>
   )),
