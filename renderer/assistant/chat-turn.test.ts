@@ -10,6 +10,8 @@ import { messagesOf } from './chat-edits'
 import { chatScope } from './chat-scope'
 import { useChatStore } from './chat-store'
 import { keepAnswers, regenerateAnswer, sendMessage, stopAnswer } from './chat-turn'
+import { runSlashCommand } from './commands/run-command'
+import { parseSlashInput } from './commands/slash-commands'
 import { useLlmConfigStore } from './llm-config-store'
 import { forgetTurns, hideLiveAnswers, useTurnStore } from './turn-store'
 
@@ -27,6 +29,7 @@ beforeEach(() => {
     if (channel === 'chat:history-load') {
       return { empty: false, messagesByProject: { [KEY]: [...stored] }, modeByProject: {} }
     }
+    if (channel === 'items:create') throw new Error('full')
     if (channel !== 'llm:chat') return undefined
     return new Promise((resolve, reject) => {
       answer = {
@@ -96,6 +99,19 @@ it('follows the user again once the pinned project is deleted', () => {
   useProjectsStore.getState().setProjects([{ id: 'сад' }] as Project[])
   expect(chatScope().projectId).toBe('сад')
   useProjectsStore.setState({ bootstrapped: false })
+})
+
+it.each(['/note', '/task'])('%s makes something in the project that the chat shows', async word => {
+  const projects = [KEY, 'сад'].map(id => ({ id, status: 'active' }) as Project)
+  useProjectsStore.getState().setProjects(projects)
+  const before = useAppStore.getState()
+  useAppStore.setState({ activeSpaceProjectIds: new Set([KEY, 'сад']) })
+  useAppStore.getState().setActiveScope({ kind: 'project', projectId: 'сад' })
+  await runSlashCommand(parseSlashInput(`${word} Полить`)!)
+  useAppStore.setState(before)
+  useProjectsStore.setState({ bootstrapped: false })
+  const creation = page.sent.find(({ channel }) => channel === 'items:create')
+  expect(creation?.payload).toMatchObject({ title: 'Полить', project_id: KEY })
 })
 
 it('tells why there is no answer, unless it was stopped', async () => {

@@ -12,14 +12,14 @@ import { deriveNoteTitle, resolveModeArg, type SlashInput } from './slash-comman
 // Runs the commands that need no model. False: what was written was not stored, and the user knows
 // why.
 export async function runSlashCommand({ command, arg }: SlashInput): Promise<boolean> {
-  const { chatKey } = chatScope()
+  const { chatKey, projectId } = chatScope()
   switch (command.kind) {
     case 'create-note': {
       const page = arg ? { title: deriveNoteTitle(arg), templateBody: pageOfText(arg) } : {}
-      return (await createOperations.requestCreate('note', page)) !== null
+      return (await createOperations.requestCreate('note', { ...page, projectId })) !== null
     }
     case 'create-task':
-      return (await createOperations.requestCreate('task', arg ? { title: arg } : {})) !== null
+      return (await createOperations.requestCreate('task', { title: arg, projectId })) !== null
     case 'search':
       commandOf('search')?.(arg)
       break

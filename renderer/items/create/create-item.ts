@@ -73,6 +73,8 @@ export interface CreateOptions {
 }
 
 export interface RequestOptions extends CreateOptions {
+  // Null, as without it: the one that the user looks at.
+  projectId?: string | null
   // Even when a folder is selected in the sidebar.
   atProjectRoot?: boolean
 }
@@ -128,7 +130,7 @@ async function requestCreate(
   page: AwaitedPage | null,
 ): Promise<Item | null> {
   await projectsKnown()
-  const target = await resolveVisibleTarget(options.atProjectRoot)
+  const target = await resolveVisibleTarget(options.atProjectRoot, options.projectId)
   if (target.kind === 'ready') {
     return createInProject(type, target.projectId, target.folderId, options, page)
   }
@@ -321,10 +323,13 @@ async function importContainerInProject(
 }
 
 // The project and folder that the user looks at.
-async function resolveVisibleTarget(atProjectRoot = false): Promise<CreateTarget> {
+async function resolveVisibleTarget(
+  atProjectRoot = false,
+  projectId: string | null = null,
+): Promise<CreateTarget> {
   const target = resolveCreateTarget(
     buildResolveTargetInput({
-      scope: useScopeStore.getState().scope,
+      scope: projectId ? { kind: 'project', projectId } : useScopeStore.getState().scope,
       projects: useProjectsStore.getState().projects,
       items: useItemsStore.getState().items,
       activeTabId: workspacePorts.activeTabId(),
