@@ -64,6 +64,7 @@ it('applies a batch as one and takes it back as one', async () => {
     says(
       proposes(
         { ...task, due_date: '2026-03-09', labels: ['Новая'], status: 'В работе' },
+        { ...task, title: 'Task', status: 'In progress', priority: 'High' },
         { ...task, type: 'note', title: 'Страница', body: '# Глава\n\n- раз' },
         change(old.id, { title: 'Новое', labels: ['срочно', 'Новая'], due_date: '2026-03-10' }),
       ),
@@ -71,13 +72,14 @@ it('applies a batch as one and takes it back as one', async () => {
   )
   const answer = await applyAll()
   const { undoToken } = answer
-  expect(answer).toMatchObject({ appliedCount: 3, gone: [] })
+  expect(answer).toMatchObject({ appliedCount: 4, gone: [] })
   expect(await applyAll()).toEqual(answer)
   const find = (title: string) => list().find(item => item.title === title)
   expect(find('Дело')).toMatchObject({
     ...{ due_date: '2026-03-09', all_day: true, status: 'in_progress', on_board: true },
     labels: [{ name: 'Новая' }],
   })
+  expect(find('Task')).toMatchObject({ status: 'in_progress', priority: 'high' })
   expect(read(find('Страница')?.id ?? '')?.body).toBe('<h1>Глава</h1><ul><li><p>раз</p></li></ul>')
   expect(read(old.id)).toMatchObject({
     ...{ title: 'Новое', due_date: '2026-03-10' },

@@ -4,9 +4,11 @@ import {
   type PendingAction,
   type UpdateItemFields,
 } from '../../../shared/assistant/schemas'
+import { kanbanColumnLabel } from '../../../shared/board/column-labels'
 import { ARCHIVED_STATUS } from '../../../shared/board/columns'
 import { normalizePrioritySettings } from '../../../shared/board/priorities'
-import { t } from '../../../shared/translate'
+import { localizedPriorityLevelLabel } from '../../../shared/board/priority-labels'
+import { type Translate, t } from '../../../shared/translate'
 import type { Basis } from '../../basis'
 import { UserError } from '../../errors'
 import { randomId } from '../../ids'
@@ -140,8 +142,11 @@ export class Proposer {
   ): Fields {
     const { columns } = boardsOf(this.context).boardOf(projectId)
     const { levels } = normalizePrioritySettings(this.context.settings.get().priorities)
-    const knownStatus = status === ARCHIVED_STATUS ? status : idNamed(columns, status)
-    const knownPriority = idNamed(levels, priority)
+    const columnId = idNamed(columns, status, each => kanbanColumnLabel(each, inEnglish))
+    const knownStatus = status === ARCHIVED_STATUS ? status : columnId
+    const knownPriority = idNamed(levels, priority, each =>
+      localizedPriorityLevelLabel(each, inEnglish),
+    )
     return {
       ...fields,
       ...(knownStatus && { status: knownStatus }),
@@ -150,13 +155,19 @@ export class Proposer {
   }
 }
 
-function idNamed(
-  list: readonly { id: string; label: string }[],
+// Columns and priorities that nobody has renamed are stored in Russian.
+const inEnglish: Translate = key => t('en', key)
+
+function idNamed<Named extends { id: string; label: string }>(
+  list: readonly Named[],
   wanted: string | undefined,
+  otherLabel?: (each: Named) => string,
 ): string | undefined {
   const name = wanted?.trim().toLowerCase()
   return (
-    list.find(({ id }) => id === wanted) ?? list.find(({ label }) => label.toLowerCase() === name)
+    list.find(({ id }) => id === wanted) ??
+    list.find(({ label }) => label.toLowerCase() === name) ??
+    list.find(each => otherLabel?.(each).toLowerCase() === name)
   )?.id
 }
 
