@@ -11,9 +11,10 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 // The page has gone on from an older version, and the newer text is offered.
 async function goneOn() {
   const checkout = { activeCreatedAt: '2026-03-05T10:00:00.000Z', activeLabel: null }
+  const versions = ['theirs', 'newer', 'older'].map(id => ({ id }))
   const answers: Record<string, unknown> = {
     'versions:checkout-state': { ...checkout, activeVersionId: 'older', headVersionId: 'newer' },
-    'versions:list': [{ id: 'theirs', kind: 'auto' }, { id: 'newer' }, { id: 'older' }],
+    'history:load': { versions },
   }
   const page = connectPage(channel => {
     if (channel === 'versions:activate') throw new Error('Version not found')
@@ -30,7 +31,7 @@ async function goneOn() {
     await act(async () => page.listeners.get('items:changed')?.({} as never))
   }
   await show(null)
-  return { answers, root, show }
+  return { root, show, versions }
 }
 
 const pass = () => act(async () => vi.advanceTimersByTimeAsync(60_000))
@@ -51,11 +52,11 @@ it('offers the newer text until somebody is there, when another computer went on
 })
 
 it('offers no newer text any more that somebody has fetched himself, also when he writes on', async () => {
-  const { answers, root, show } = await goneOn()
+  const { root, show, versions } = await goneOn()
   expect(offers()).toHaveLength(1)
   await show('newer')
   expect(offers()).toHaveLength(0)
-  answers['versions:list'] = [{ id: 'on', kind: 'auto' }, ...(answers['versions:list'] as [])]
+  versions.unshift({ id: 'on' })
   await show(null)
   await pass()
   expect(offers()).toHaveLength(0)
@@ -63,9 +64,11 @@ it('offers no newer text any more that somebody has fetched himself, also when h
 })
 
 it.each(['newer', 'older'])('offers nothing again once the %s version is deleted', async gone => {
-  const { answers, root } = await goneOn()
-  const versions = answers['versions:list'] as { id: string }[]
-  answers['versions:list'] = versions.filter(({ id }) => id !== gone)
+  const { root, versions } = await goneOn()
+  versions.splice(
+    versions.findIndex(({ id }) => id === gone),
+    1,
+  )
   const [{ id = '' } = {}] = useToastStore.getState().toasts
   offers()[0]?.onClick()
   useToastStore.getState().dismiss(id)

@@ -108,8 +108,6 @@ interface OlderVersion {
   when: string
   // That from which it had gone on before, while the text newer than that was still offered.
   former?: OlderVersion | undefined
-  // Offered after a press. What that has stored doesn't say that the older text is meant.
-  isNext?: boolean
 }
 
 // The offer whose text he has fetched himself from the list of versions, and goes on from.
@@ -132,21 +130,19 @@ function olderLeft(itemId: string): OlderVersion | undefined {
 async function offerNewerText(itemId: string, older: OlderVersion): Promise<void> {
   await saveTab(itemId)
   if (await invoke('versions:checkout-state', { itemId })) return
-  const versions = await invoke('versions:list', { itemId })
-  const since = versions.slice(
-    0,
-    Math.max(
-      0,
-      versions.findIndex(({ id }) => id === older.newerId),
-    ),
-  )
-  // One that was saved on purpose is meant, and so is the one that brings the newer text back.
-  const isMeant = since[0]?.kind !== 'auto' || since.some(({ kind }) => kind === 'named')
+  const { versions } = await invoke('history:load', { itemId })
   // One of a deleted version can't be kept.
   const isDeleted = [older.newerId, older.olderId].some(id => !versions.some(v => v.id === id))
   const done = isDeleted ? older : fetchedOf(older)
   const next = done ? done.former : older
-  if (!next || (isMeant && !older.isNext)) places.removeItem(olderPlace(itemId))
+  const place = versions.findIndex(({ id }) => id === next?.newerId)
+  // The page shows the newer text, or a press has brought it back, as a version of its own.
+  const isBack =
+    place < 1 ||
+    versions
+      .slice(0, place)
+      .some(({ kind, text_key }) => kind === 'named' && text_key === versions[place]?.text_key)
+  if (!next || isBack) places.removeItem(olderPlace(itemId))
   else offer(itemId, next)
 }
 
@@ -167,7 +163,7 @@ function offer(itemId: string, older: OlderVersion): void {
           const isBack = await returnTo(itemId, async () => newerId, olderId)
           const next = isBack ? former : older
           if (!next) return
-          await offerNewerText(itemId, { ...next, isNext: true }).catch(() => offer(itemId, next))
+          await offerNewerText(itemId, next).catch(() => offer(itemId, next))
         },
       },
     ],

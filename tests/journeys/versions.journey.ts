@@ -249,6 +249,19 @@ test('whoever types in an older version that he only reads gets the newest text 
   // What was done there is no text.
   const items = await app.page.evaluate(() => window.api?.invoke('items:list'))
   expect(items).toMatchObject([{ priority: 'high' }])
+
+  // Or saves it as a version.
+  await app.page.getByRole('button', { name: 'Версии' }).click()
+  await app.page.getByRole('button', { name: 'Все версии…' }).click()
+  const first = drawer(app.page).getByRole('article').last()
+  await first.getByRole('button', { name: 'Перейти к этой версии' }).click()
+  await expect(rich(app.page)).toHaveText('one')
+  await saveVersion(app.page, 'b', drawer(app.page))
+  await expect(app.page.getByTestId('version-checkout-banner')).toBeHidden()
+  await app.page.keyboard.press('Escape')
+  await app.restart()
+  await app.page.getByRole('button', { name: 'Вернуть более новый текст' }).click()
+  await expect(rich(app.page)).toHaveText('one two three')
 })
 
 test('whoever writes in one older version and then in another gets the newest text back, also after the next start', async ({
