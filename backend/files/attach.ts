@@ -142,35 +142,50 @@ export async function importCopy(
   emitOf(context, fileId)
 }
 
+// Other pages that show the same link go on with it, and this one gets a link of its own.
 export async function relink(
   context: Basis,
-  fileId: string,
+  { fileId, itemId }: ParsedPayloadOf<(typeof fileChannels)['files:relink']>,
   choose: (isFolder: boolean) => Promise<string | null>,
 ): Promise<AttachedFile | null> {
   const file = requireFile(context, fileId)
   if (file.kind !== 'link') throw new UserError('refusal.onlyLinkRelinked')
-  const isFolder = file.mime === FOLDER_MIME
-  const path = await choose(isFolder)
+  const path = await choose(file.mime === FOLDER_MIME)
   if (!path) return null
-  const { target, size } = await linkTarget(path, file.name)
+  const chosen = newFile({ name: basename(path), mime: UNKNOWN_MIME })
+  const link = { ...chosen, ...(await linkTarget(path, file.name)) }
   const { store } = context
-  store.write(() => {
-    requireFile(context, fileId)
-    bindLink(store, fileId, target)
-    store.run('UPDATE files SET size = ? WHERE id = ?', size, fileId)
+  const id = store.write(() => {
+    const { item_id: ownerId, name, mime, path: former } = requireFile(context, fileId)
+    const pageId = itemId ?? ownerId
+    const other = pagesWith(store, fileId).find(id => id !== pageId)
+    if (pageId && other && former !== null) {
+      if (ownerId === pageId) store.run('UPDATE files SET item_id = ? WHERE id = ?', other, fileId)
+      return insertFile(store, pageId, link).id
+    }
+    bindLink(store, fileId, link.target)
+    // Bound on another device alone, it is the same file here, and keeps its name there.
+    const named = former === null ? { name, mime } : link
+    const sql = 'UPDATE files SET name = ?, mime = ?, size = ? WHERE id = ?'
+    store.run(sql, named.name, named.mime, link.size, fileId)
+    return fileId
   })
-  emitOf(context, fileId)
-  return toAttachedFile(requireFile(context, fileId))
+  emitOf(context, id)
+  return toAttachedFile(requireFile(context, id))
 }
 
 // Everywhere where the file is shown.
 export function emitOf({ emit, store }: Basis, fileId: string): void {
-  const items = store.all<{ id: string }>(
+  for (const itemId of pagesWith(store, fileId)) emit('files:changed', { itemId })
+}
+
+function pagesWith(store: Store, fileId: string): string[] {
+  const pages = store.all<{ id: string }>(
     `SELECT item_id AS id FROM files WHERE id = :fileId AND item_id IS NOT NULL
      UNION SELECT item_id FROM file_refs WHERE file_id = :fileId AND version_id IS NULL`,
     { fileId },
   )
-  for (const { id: itemId } of items) emit('files:changed', { itemId })
+  return pages.map(({ id }) => id)
 }
 
 async function attachCopy(

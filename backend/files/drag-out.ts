@@ -24,6 +24,7 @@ import { standalonePage } from './standalone-page'
 type Needs = Basis & { blobs: BlobFiles; sync: Sync }
 
 type DragOut = (typeof fileChannels)['files:drag-out']
+type ShownFile = Extract<ParsedPayloadOf<DragOut>, { kind: 'file' }>
 
 // The mouse gets the name of a file at once, and the file its content when the drag has
 // begun: most such presses are clicks.
@@ -37,9 +38,7 @@ export async function dragOut(
     return { ok: false, reason: 'error', message } as const
   }
   const dragged =
-    request.kind === 'file'
-      ? fileToDrag(context, request.fileId)
-      : itemToDrag(context, request.itemId)
+    request.kind === 'file' ? fileToDrag(context, request) : itemToDrag(context, request.itemId)
   if (!dragged) return refusal('refusal.pageLocked')
   const path = pathForCopy(home.dragged, dragged.name)
 
@@ -58,10 +57,10 @@ interface Dragged {
 
 type Content = string | AsyncIterable<string> | Readable
 
-function fileToDrag(context: Needs, fileId: string): Dragged {
+function fileToDrag(context: Needs, { fileId, itemId }: ShownFile): Dragged {
   const file = requireCopy(context, fileId)
   const name = exportFileName(file.name)
-  return { name, itemId: file.item_id, content: () => contentOfCopy(context, file) }
+  return { name, itemId: itemId ?? file.item_id, content: () => contentOfCopy(context, file) }
 }
 
 // Null: it is locked.

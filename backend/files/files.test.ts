@@ -113,7 +113,8 @@ describe('attaching', () => {
     expect(await app.invoke('files:relink', { fileId: file.id })).toBeNull()
     chosen = moved
     await app.invoke('files:relink', { fileId: file.id })
-    expect((await list(page))[0]).toMatchObject({ name: 'a.log', link_status: 'ok', path: moved })
+    const bound = { id: file.id, name: 'a.log.old', link_status: 'ok', path: moved }
+    expect((await list(page))[0]).toMatchObject(bound)
 
     await app.invoke('files:import-copy', { fileId: file.id })
     expect((await list(page))[0]).toMatchObject({ id: file.id, kind: 'copy', size: 25 })
@@ -273,6 +274,21 @@ describe('a file lives as long as something shows it', () => {
     write(other, '')
     expect(remove()).toMatchObject({ label: expect.stringMatching(/^Страница, /) })
     expect(await ids(page)).toEqual([file.id])
+  })
+
+  it('is bound anew by one page, whose copies go on with the former link', async () => {
+    const page = createPage()
+    const file = await link(page, onDisk('смета 1.txt'))
+    write(page, chip(file))
+    const { id: copy } = app.invoke('items:duplicate', { id: page })
+    for (const itemId of [copy, page]) {
+      chosen = onDisk('смета 2.txt')
+      const bound = await app.invoke('files:relink', { fileId: file.id, itemId })
+      expect(bound).toMatchObject({ item_id: itemId, name: 'смета 2.txt', path: chosen })
+      expect(await list(itemId === page ? copy : page)).toContainEqual(
+        expect.objectContaining({ id: file.id, name: 'смета 1.txt' }),
+      )
+    }
   })
 
   it('comes along with a copy of its page', async () => {

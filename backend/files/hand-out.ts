@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { Readable } from 'node:stream'
-import type { AnswerOf } from '../../shared/channels/channel'
+import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
 import { FOLDER_MIME, type fileChannels } from '../../shared/channels/files'
 import type { Basis, Sender } from '../basis'
 import type { BlobContent } from '../blobs/blob-content'
@@ -29,13 +29,13 @@ export interface ContentNeeds extends Basis {
 // write to: what it changed there would never come back.
 export async function openFile(
   context: Needs,
-  fileId: string,
+  { fileId, itemId }: ParsedPayloadOf<(typeof fileChannels)['files:open']>,
 ): Promise<AnswerOf<(typeof fileChannels)['files:open']>> {
   const file = requireFile(context, fileId)
   const { path, isNew } =
     file.kind === 'link'
       ? { path: await livePath(file), isNew: false }
-      : await workingCopy(context, file)
+      : await workingCopy(context, file, itemId ?? file.item_id)
   if (!(await openOnDesktop(context, path))) {
     throw new UserError('refusal.notOpened', { name: file.name })
   }
@@ -91,16 +91,21 @@ async function livePath({ name, path }: FileRow): Promise<string> {
 
 // Whoever writes in the folder could have put another file there. It stays, for the user may have
 // changed it himself, and the program gets a new copy.
-async function workingCopy(context: Needs, file: FileRow): Promise<WorkingCopy> {
+async function workingCopy(
+  context: Needs,
+  file: FileRow,
+  itemId: string | null,
+): Promise<WorkingCopy> {
   const { home } = context
   const name = exportFileName(file.name)
-  const former = copies.get(file.id)
+  const key = `${itemId} ${file.id}`
+  const former = copies.get(key)
   if (former && basename(former) === name && isAsLent(home, former)) {
     return { path: former, isNew: false }
   }
   const path = pathForCopy(home.opened, name)
-  await lend(context, path, file.item_id, await contentOfCopy(context, file), 0o400)
-  copies.set(file.id, path)
+  await lend(context, path, itemId, await contentOfCopy(context, file), 0o400)
+  copies.set(key, path)
   return { path, isNew: true }
 }
 
@@ -109,5 +114,5 @@ interface WorkingCopy {
   isNew: boolean
 }
 
-// The last copy of each file, by its id.
+// The last copy of each file, for each page: what is saved beside it comes there.
 const copies = new Map<string, string>()

@@ -44,8 +44,8 @@ export const fileHandlers: HandlersOf<typeof fileChannels, Needs> = {
   'files:pickLinkFolder': ({ itemId }, context) =>
     linkChosen(context, itemId, () => context.host.dialogs.openFolder()),
   'files:pickImport': (_, context) => pickFile(context),
-  'files:relink': ({ fileId }, context) =>
-    relink(context, fileId, isFolder => {
+  'files:relink': (shown, context) =>
+    relink(context, shown, isFolder => {
       const { dialogs } = context.host
       return isFolder ? dialogs.openFolder() : dialogs.openFile([])
     }),
@@ -53,7 +53,7 @@ export const fileHandlers: HandlersOf<typeof fileChannels, Needs> = {
   'files:replace': ({ id, choice }, { replaceQuestions }) => replaceQuestions.answer(id, choice),
 
   'files:import-copy': ({ fileId }, context) => importCopy(context, fileId),
-  'files:open': ({ fileId }, context) => openFile(context, fileId),
+  'files:open': (shown, context) => openFile(context, shown),
   'files:delete': (payload, context) => deleteFile(context, payload),
   'files:drag-out': (request, context) => dragOut(request, context),
 

@@ -847,6 +847,22 @@ it('tells whoever unlocks it what other programs had saved beside their copies',
   }
 })
 
+it('gives what was saved beside a copy to the page from which that was opened', async () => {
+  const [owner, itemId] = [write('Весна').id, write('Лето').id]
+  const file = { itemId: owner, name: 'Смета.txt', mime: '', bytes: Buffer.from('1') }
+  const { id: fileId } = await app.invoke('files:attach', file)
+  await protect()
+  await app.invoke('files:open', { fileId, itemId: owner })
+  const former = readdirSync(app.home.opened)
+  await app.invoke('files:open', { fileId, itemId })
+  const folder = readdirSync(app.home.opened).find(name => !former.includes(name)) ?? ''
+  writeFileSync(join(app.home.opened, folder, 'Смета v2.txt'), '2')
+  await app.invoke('storage:lock')
+  await app.invoke('storage:unlock', { password: PASSWORD })
+  const names = async () => (await app.invoke('files:list', { itemId })).map(({ name }) => name)
+  await expect.poll(names).toEqual(['Смета v2.txt'])
+})
+
 it('has every window save before the user locks it', async () => {
   const { id } = write('Весна')
   await protect()

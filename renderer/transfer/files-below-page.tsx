@@ -56,7 +56,7 @@ export function FilesBelowPage({ itemId, rich }: FilesBelowPageProps) {
   async function open({ id }: AttachedFile): Promise<void> {
     if (opening.has(id)) return
     setOpening(ids => new Set([...ids, id]))
-    await openAttachedFile(id)
+    await openAttachedFile(id, itemId)
     setOpening(ids => new Set([...ids].filter(each => each !== id)))
   }
 
@@ -193,7 +193,7 @@ function menuRows(
       text: isFolder(file)
         ? 'plainPageAttachments.relinkFolder'
         : 'plainPageAttachments.relinkFile',
-      run: () => void relinkAttachedFile(file.id),
+      run: () => void relinkAttachedFile(file.id, file.item_id),
     },
     'import-copy': { text: 'plainPageAttachments.importCopy', run: () => void importCopy(file) },
     export: { text: 'plainPageAttachments.export', run: () => void exportCopy(file) },
@@ -249,9 +249,10 @@ const NO_FILES: readonly AttachedFile[] = []
 const toast = useToastStore.getState().push
 
 async function importCopy(file: AttachedFile): Promise<void> {
-  if (isLinkBroken(file) && !(await relinkAttachedFile(file.id))) return
+  const bound = isLinkBroken(file) ? await relinkAttachedFile(file.id, file.item_id) : file
+  if (!bound) return
   await orTell(
-    invoke('files:import-copy', { fileId: file.id }),
+    invoke('files:import-copy', { fileId: bound.id }),
     'plainPageAttachments.importFailed',
   )
 }

@@ -84,6 +84,8 @@ const bytes = z
   )
 const onItem = request(z.object({ itemId: id }))
 const onFile = request(z.object({ fileId: id }))
+// `itemId`: the page that shows it to the user. Several can show the same file.
+const onShownFile = request(z.object({ fileId: id, itemId: id.optional() }))
 const fromGrant = request(z.object({ itemId: id, name, mime, token }))
 
 const containerSource = z.discriminatedUnion('kind', [
@@ -110,7 +112,8 @@ export const fileChannels = {
   'files:pickLink': onItem.answers<AttachedFile | null>(),
   'files:pickLinkFolder': onItem.answers<AttachedFile | null>(),
   'files:pickImport': request().answers<PickedFile | null>(),
-  'files:relink': onFile.answers<AttachedFile | null>(),
+  // The answer is another file where other pages go on with the former link.
+  'files:relink': onShownFile.answers<AttachedFile | null>(),
   'files:export': onFile.answers<{ ok: true; path: string } | { ok: false }>(),
   // The user's answer to `files:replacing`. Null: nothing is written at all.
   'files:replace': request(
@@ -120,7 +123,7 @@ export const fileChannels = {
   // The link becomes a copy under the same id.
   'files:import-copy': onFile.answers<void>(),
   // `openedCopy`: the name of a copy that was made for another program.
-  'files:open': onFile.answers<{ linkChanged?: true; openedCopy?: string }>(),
+  'files:open': onShownFile.answers<{ linkChanged?: true; openedCopy?: string }>(),
   // Blocked: no page shows the file any more, but an older version or a template does.
   'files:delete': request(z.object({ fileId: id, force: z.boolean().optional() })).answers<
     undefined | { blocked: true; shownBy: 'version' | 'template'; label: string }
@@ -129,7 +132,7 @@ export const fileChannels = {
   'files:drag-out': request(
     z.discriminatedUnion('kind', [
       z.object({ kind: z.literal('item'), itemId: id }),
-      z.object({ kind: z.literal('file'), fileId: id }),
+      z.object({ kind: z.literal('file'), fileId: id, itemId: id.optional() }),
     ]),
   ).answers<DragOutResult>(),
 

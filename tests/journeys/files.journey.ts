@@ -49,6 +49,21 @@ test('files dropped on a page stay with it, as chips, tables and below the text'
   await page.getByRole('menuitem', { name: 'Вставить в текст' }).click()
   await expect(page.locator('.note-file-chip-name')).toHaveText(['смета.xlsx', 'план.pdf'])
   await expect(page.getByText(/^Вложения/)).toHaveCount(0)
+
+  // Deleted from the page, it doesn't come back with its chip.
+  await page.getByRole('button', { name: '⋯' }).first().click()
+  await page.getByRole('menuitem', { name: 'Убрать из текста' }).click()
+  await page.getByRole('button', { name: /^смета.xlsx/ }).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Удалить…' }).click()
+  for (let asked = 0; asked < 2; asked++) {
+    await page.getByRole('button', { name: 'Удалить', exact: true }).click()
+  }
+  await expect(page.getByText(/^Вложения/)).toHaveCount(0)
+  await page.locator('.ProseMirror').getByText('Ремонт').click()
+  await page.keyboard.press('Control+z')
+  const former = page.locator('.note-file-chip', { hasText: 'смета.xlsx' })
+  await expect(former).toContainText('файла больше нет')
+  await expect(former.getByRole('button')).toHaveText(['⋯'])
 })
 
 test('a file moves to another place of its page, and the next one can be dropped', async ({

@@ -8,6 +8,8 @@ export const NOTE_HISTORY_IRREVERSIBLE_TR = 'zelkora-history-irreversible'
 export const ANCHOR_ASSIGN_TR = 'zelkora-anchor-assign'
 // A picture from another store got its content here.
 export const PICTURE_TAKEN_OVER_TR = 'zelkora-picture-taken-over'
+// The chip of a link leads to another file.
+export const FILE_BOUND_TR = 'zelkora-file-bound'
 // The page only got back what is never stored of it.
 export const UNSTORED_TR = 'zelkora-unstored'
 // What the program had added to the typed text went again.

@@ -11,11 +11,13 @@ export interface FileChipHooks {
   convertDocx?(fileId: string): Promise<ConvertedDocument>
   findInFile?(fileId: string, filename: string, anchor: DOMRect): void
   getFileMeta?(fileId: string): Promise<AttachedFile | null>
+  // No page has it any more.
+  isFileGone?(fileId: string): Promise<boolean>
   // The page has a lock, also while it is open.
   extractHidden?(): boolean
   dragOutFile?(fileId: string, chip: HTMLElement): void
-  // False: cancelled, or failed with a message.
-  relinkFile?(fileId: string): Promise<boolean>
+  // Null: cancelled, or failed with a message.
+  relinkFile?(fileId: string): Promise<AttachedFile | null>
   // After a chip was taken out of the text.
   savePage?(): void
 }
@@ -24,14 +26,16 @@ export function fileChipHooks(itemId: string): FileChipHooks {
   const findInFile = commandOf('findInFile')
   return {
     ...(findInFile && { findInFile }),
-    openFile: fileId => void openAttachedFile(fileId),
+    openFile: fileId => void openAttachedFile(fileId, itemId),
     readSpreadsheet: (fileId, mode) => invoke('files:readSpreadsheet', { fileId, mode }),
     convertDocx: fileId => invoke('files:convertDocx', { fileId }),
     getFileMeta: async fileId =>
       (await listTogether(itemId)).find(({ id }) => id === fileId) ?? null,
+    isFileGone: async fileId =>
+      (await invoke('attachments:find-missing', { names: [fileId] })).length > 0,
     extractHidden: () => itemById(useItemsStore.getState().items, itemId)?.locked ?? false,
-    dragOutFile: (fileId, chip) => offerDragOut(chip, { kind: 'file', fileId }),
-    relinkFile: relinkAttachedFile,
+    dragOutFile: (fileId, chip) => offerDragOut(chip, { kind: 'file', fileId, itemId }),
+    relinkFile: fileId => relinkAttachedFile(fileId, itemId),
     savePage: () => void workspacePorts.saveTab(itemId),
   }
 }

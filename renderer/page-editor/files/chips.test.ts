@@ -45,7 +45,7 @@ describe('the chip', () => {
     answers['files:list'] = () => [file({ kind: 'link', link_status: status })]
     answers['files:relink'] = () => {
       status = 'ok'
-      return file({})
+      return file({ id: 'a2', name: 'план 2.pdf' })
     }
     const session = page(chipHtml('план.pdf', 'link'))
     await settled()
@@ -57,6 +57,7 @@ describe('the chip', () => {
     press(session, 'Привязать файл…')
     await settled()
     expect(badges()).toEqual(['ссылка'])
+    expect(session.getValue()).toContain('data-file-id="a2" data-filename="план 2.pdf"')
   })
 
   const sheet = (name: string, rows: string[][], truncated = false) => ({

@@ -16,6 +16,7 @@ import {
 } from '../../transfer'
 import { focusedText, MENU_ITEM_CLASS, setDomTip, translateCached as t } from '../../ui'
 import { goBackTo, goOnInText } from '../core/own-carets'
+import { FILE_BOUND_TR } from '../core/transaction-metas'
 import {
   convertFileChipToContent,
   convertFileChipToImage,
@@ -150,7 +151,7 @@ export class FileChipView implements NodeView {
       this.dom.contentEditable = 'false'
       this.dom.append(chip, this.panel)
     }
-    if (isLink || this.findButton || toImage) void this.readRecord(toImage)
+    void this.readRecord(toImage)
   }
 
   // An anchor is given to a block when somebody links to it, and changes nothing here.
@@ -191,6 +192,8 @@ export class FileChipView implements NodeView {
     let hasFailed = false
     try {
       file = (await hooks.getFileMeta?.(this.fileId)) ?? null
+      // The file of a chip that has only just come here is known to another page.
+      if (!file && (await hooks.isFileGone?.(this.fileId))) return this.showGone()
     } catch {
       hasFailed = true
     }
@@ -198,6 +201,13 @@ export class FileChipView implements NodeView {
     if (this.isRelinked) return
     if (hasFailed && findButton) findButton.hidden = true
     else this.showRecord(file)
+  }
+
+  private showGone(): void {
+    const { chip } = this
+    chip.classList.add('is-broken')
+    for (const button of chip.querySelectorAll('button')) button.hidden = button !== this.menuButton
+    this.menuButton.before(part('span', 'note-file-chip-badge', t('fileChip.badgeGone')))
   }
 
   private showRecord(file: AttachedFile | null): void {
@@ -294,9 +304,24 @@ export class FileChipView implements NodeView {
 
   private async relinkAndReapply(): Promise<void> {
     const { relinkFile, getFileMeta } = this.hooks
-    if (!(await relinkFile?.(this.fileId))) return
+    const file = await relinkFile?.(this.fileId)
+    if (!file) return
     this.isRelinked = true
+    this.nameBound(file)
     this.showRecord((await getFileMeta?.(this.fileId).catch(() => null)) ?? null)
+  }
+
+  // Where that changes the chip, it is drawn anew.
+  private nameBound({ id: fileId, name: filename, mime = '' }: AttachedFile): void {
+    const { tr } = this.view.state
+    const pos = this.getPos()
+    if (pos === undefined) return
+    for (const [name, value] of Object.entries({ fileId, filename, mime })) {
+      if (this.node.attrs[name] !== value) tr.setNodeAttribute(pos, name, value)
+    }
+    if (!tr.docChanged) return
+    this.view.dispatch(tr.setMeta(FILE_BOUND_TR, true))
+    this.hooks.savePage?.()
   }
 
   // The file stays with the page, and shows below it as soon as that is saved.

@@ -5,6 +5,7 @@ import {
   ADDED_SIGNS_TR,
   ANCHOR_ASSIGN_TR,
   COLOR_GESTURE_TR,
+  FILE_BOUND_TR,
   FILES_TR,
   NOTE_CODE_LOOKS_TR,
   NOTE_CODE_RUN_TR,
@@ -20,7 +21,7 @@ import type { NoteStepHistory } from './step-history'
 import { PROGRAMMATIC, type TypingInput, type TypingStepTracker } from './typing-steps'
 
 // Attributes that an undo leaves to each block that it leaves.
-const LASTING_METAS = [ANCHOR_ASSIGN_TR, PICTURE_TAKEN_OVER_TR]
+const LASTING_METAS = [ANCHOR_ASSIGN_TR, PICTURE_TAKEN_OVER_TR, FILE_BOUND_TR]
 // Changes that nobody wants to undo by themselves.
 const BACKGROUND_METAS = [PENDING_IMAGE_TR, NOTE_CODE_LOOKS_TR, UNSTORED_TR, ADDED_SIGNS_TR]
 

@@ -21,7 +21,7 @@ export function FileMatchesSection({ itemId }: { itemId: string }) {
         {t('search.fileMatches')}
       </SectionLabel>
       {files.map(file => (
-        <FileMatchRow key={file.fileId} file={file} />
+        <FileMatchRow key={file.fileId} itemId={itemId} file={file} />
       ))}
     </section>
   )
@@ -55,7 +55,7 @@ type Content =
   | { kind: 'table'; sheets: readonly SheetPreview[] }
   | { kind: 'text'; text: string; truncated: boolean }
 
-function FileMatchRow({ file }: { file: SearchFileMatch }) {
+function FileMatchRow({ itemId, file }: { itemId: string; file: SearchFileMatch }) {
   const t = useT()
   const contentId = useId()
   const [isOpen, setIsOpen] = useState(false)
@@ -94,7 +94,9 @@ function FileMatchRow({ file }: { file: SearchFileMatch }) {
             {t(isOpen ? hide : show)}
           </RowButton>
         )}
-        <RowButton onClick={() => void openAttachedFile(fileId)}>{t('search.openInOs')}</RowButton>
+        <RowButton onClick={() => void openAttachedFile(fileId, itemId)}>
+          {t('search.openInOs')}
+        </RowButton>
       </div>
       {isOpen && (
         <div id={contentId}>
