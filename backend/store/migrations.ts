@@ -1054,4 +1054,11 @@ export const migrations: readonly string[] = [
   -- What stands in the place of a text that gave way, 'later' or 'restored', until the user has read of it.
   ALTER TABLE sync_conflicts ADD COLUMN unread TEXT;
   `,
+  `
+  -- A drawing knows the pages that show it. In those of before, each piece behind the first begins with an id.
+  INSERT OR IGNORE INTO item_links (source_id, project_id, target)
+    SELECT item_id, '', substr(value, 1, instr(value, '"') - 1)
+    FROM item_bodies, json_each('[' || replace(json_quote(body), ' data-diagram-id=\\"', '","') || ']')
+    WHERE instr(body, ' data-diagram-id="d_') > 0 AND key > 0 AND value GLOB 'd_*"*';
+  `,
 ]
