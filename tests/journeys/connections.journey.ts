@@ -92,3 +92,26 @@ test('leads along the links of a page, back again and into another page', async 
   await expect(page.getByRole('dialog')).toBeHidden()
   await expect(title).toHaveValue('Вещи')
 })
+
+test('a link to a heading leads to its text, though that was moved and its former page deleted', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const { invoke } = window.api
+    const [project] = await invoke('projects:list')
+    const make = (title: string, body: string) =>
+      invoke('items:create', { type: 'note', title, body, project_id: project!.id })
+    const { id, slug } = await make('Черновик', '')
+    const uri = `zelkora://${project!.id}/note/${slug}#k3xw5`
+    await make('Итог', '<h2 data-anchor-id="k3xw5">Сроки</h2>')
+    await make('Оглавление', `<p><a href="${uri}" data-zelkora-item-id="${id}">сроки</a></p>`)
+    await invoke('items:delete', { id })
+  })
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type('Оглавление')
+  await page.getByRole('option', { name: /Оглавление/ }).click()
+  await page.locator('.ProseMirror').getByText('сроки').click()
+  const title = page.getByRole('textbox', { name: 'Заголовок страницы' })
+  await expect(title).toHaveValue('Итог')
+})

@@ -589,6 +589,8 @@ it.each([
   select(before(first), end ? before(end) : before(first) + first.length)
   const { dom } = view.serializeForClipboard(view.state.selection.content())
   view.dispatch(view.state.tr.deleteSelection().setMeta('uiEvent', 'cut'))
+  // Pasted into another page, the text is the only one with its name.
+  expect(session!.getValue()).not.toMatch(/data-anchor-id="\w+">(<br>)?<\//)
   const place = before(to)
   select(place, place + (to === 'пусто' ? to.length : 0))
   if (to === 'пусто') view.dispatch(view.state.tr.deleteSelection())

@@ -23,7 +23,8 @@ export function anchorPlacesPlugin(): Plugin {
       const came = transactions.find(each => /paste|drop/.test(each.getMeta('uiEvent')))
       const first = came && arriving ? { id: arriving, pos: beginningOf(came, doc) } : null
       if (came) arriving = null
-      if (!first && !transactions.some(bringsBlocks)) return null
+      const isCut = transactions.some(each => each.getMeta('uiEvent') === 'cut')
+      if (!first && !isCut && !transactions.some(bringsBlocks)) return null
       if (transactions.some(isNoEdit)) return null
       const mapping = new Mapping(transactions.flatMap(({ mapping }) => mapping.maps))
       const places = placesOfText(before.doc, doc, mapping)
@@ -32,7 +33,9 @@ export function anchorPlacesPlugin(): Plugin {
       for (const { id, pos, isEmpty } of now) {
         if (places.has(id) || [...places.values()].includes(pos)) continue
         const isBetter = now.some(other => other.id === id && !other.isEmpty)
-        if (!isEmpty || !isBetter) places.set(id, pos)
+        // The text may go to another page, where it brings the id along.
+        const isLeft = isCut && before.doc.nodeAt(mapping.invert().map(pos))?.childCount
+        if (!isEmpty || !(isBetter || isLeft)) places.set(id, pos)
       }
       for (const { id, pos } of now) {
         if (places.get(id) !== pos) tr.setNodeAttribute(pos, 'anchorId', null)

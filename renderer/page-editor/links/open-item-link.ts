@@ -3,7 +3,7 @@ import { parseZelkoraItemUri } from '../../../shared/items/uri'
 import { isFileHref } from '../../../shared/pages/web-links'
 import { itemById, useItemsStore, usePendingRevealStore } from '../../items'
 import { isWebLinkAnchor, openFileHref, openWebLink, useAppStore } from '../../shell'
-import { translateCached, useToastStore } from '../../ui'
+import { invoke, translateCached, useToastStore } from '../../ui'
 import { runWithoutCapture } from '../../workspace'
 import type { ResolveRef } from './linkify'
 
@@ -16,8 +16,13 @@ export async function openZelkoraLink(
 ): Promise<void> {
   const known = itemId ? itemById(useItemsStore.getState().items, itemId) : undefined
   const hit = known ? undefined : await resolveRef(ref).catch(() => undefined)
+  const revealAnchor = parseZelkoraItemUri(ref)?.anchor
   if (hit === null) {
-    useToastStore.getState().push(translateCached('workspace.pageIsDeleted'), 'warn')
+    // The text may have gone to another page before.
+    const asked = itemId && revealAnchor && { itemId, anchorId: revealAnchor }
+    const moved = asked && (await invoke('search:anchor', asked).catch(() => null))
+    if (moved) useAppStore.getState().openItem(moved, { beside, revealAnchor })
+    else useToastStore.getState().push(translateCached('workspace.pageIsDeleted'), 'warn')
   }
   const id = known?.id ?? hit?.item.id
   const projectId = known?.project_id ?? hit?.project.id
@@ -25,7 +30,6 @@ export async function openZelkoraLink(
   const { openItem, setCurrentProjectId } = useAppStore.getState()
   // Going back leads to the page, not to its project.
   runWithoutCapture(() => setCurrentProjectId(projectId))
-  const revealAnchor = parseZelkoraItemUri(ref)?.anchor
   openItem(id, { beside, ...(revealAnchor && { revealAnchor }) })
 }
 
