@@ -1,4 +1,6 @@
 import type { ScheduleSetPayload } from '../../shared/channels/item-payloads'
+import { ANCHOR_ATTR } from '../../shared/editor/anchors'
+import { newAnchorId } from '../../shared/items/uri'
 import type { Item } from '../../shared/records'
 import { resolveOccurrenceSchedule } from '../../shared/schedule/occurrence-schedule'
 import type { SchedulePatch } from '../../shared/schedule/schedule'
@@ -30,7 +32,7 @@ export function duplicateItem(
       ...(schedule ? { ...noSchedule, ...schedule } : shownSchedule(context, original)),
       type: original.type,
       title: copyTitle(context, original.title),
-      body: withOwnDrawings(context, readBody(context.store, id)),
+      body: copiedText(context, readBody(context.store, id)),
       ...place,
     })
     copyFiles(context.store, id, copy.id)
@@ -40,10 +42,10 @@ export function duplicateItem(
   })
 }
 
-// For the text of a copy. A sketch that one page alone shows belongs to it: drawn on in the copy, it must stay
+// The text of a copy. A sketch that one page alone shows belongs to it: drawn on in the copy, it must stay
 // in the original as it was. A plan that several pages show is one for the copy, too. A page made from a
 // template, which has a place, shares none.
-export function withOwnDrawings(context: Basis, body: string, place?: Place): string {
+export function copiedText(context: Basis, body: string, place?: Place): string {
   const { store } = context
   const shown = new Set(
     Array.from(body.matchAll(/ data-diagram-id="(d_\w+)"/g), ([, found = '']) => found),
@@ -56,8 +58,23 @@ export function withOwnDrawings(context: Basis, body: string, place?: Place): st
       `"${drawing}"`,
       `"${duplicateItem(context, drawing, undefined, place).id}"`,
     )
-  }, body)
+  }, withOwnHeadings(body))
 }
+
+// Its headings have names of their own, and the links between them lead to these: never into the original, and
+// none that is meant for that leads here.
+function withOwnHeadings(body: string): string {
+  const names = new Map(
+    Array.from(body.matchAll(HEADING), ([, name = '']) => [name, newAnchorId()] as const),
+  )
+  return body
+    .replace(HEADING, (_, name) => ` ${ANCHOR_ATTR}="${names.get(name)}"`)
+    .replace(LINK, (link, name) => (names.has(name) ? `<a href="#${names.get(name)}"` : link))
+}
+
+const HEADING = new RegExp(` ${ANCHOR_ATTR}="(\\w+)"`, 'g')
+const LINK =
+  /<a href="(?:zelkora:[^"#]*)?#(\w+)"(?: data-tip="[^"]*")?(?: data-zelkora-item-id="\w+")?(?: class="zelkora-item-link")?/g
 
 type Place = Pick<NewItem, 'project_id' | 'sidebar_folder_id'>
 

@@ -5,7 +5,7 @@ import type { Cleaner } from '../attachments/cleaner'
 import { emptyTrash, purgeAtOnce } from '../attachments/purge-at-once'
 import type { Basis, HandlersOf } from '../basis'
 import { CodedRefusal, UserError } from '../errors'
-import { duplicateItem, withOwnDrawings } from '../files/duplicate-item'
+import { copiedText, duplicateItem } from '../files/duplicate-item'
 import { boardsOf, remainingColumn } from '../kanban/boards'
 import { lockItem, unlockItem } from '../page-locks/page-locks'
 import type { ContentMap } from '../store/content-map'
@@ -49,7 +49,7 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
   'items:create': ({ from_template, ...item }, context) => {
     const { body, project_id, sidebar_folder_id } = item
     if (from_template && body) {
-      item.body = withOwnDrawings(context, body, { project_id, sidebar_folder_id })
+      item.body = copiedText(context, body, { project_id, sidebar_folder_id })
     }
     return createItem(context, item)
   },

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest'
 import type { Item } from '../../shared/records'
+import { migrations } from '../store/migrations'
 import { startTestBackend, type TestBackend } from '../testing'
 
 let app: TestBackend
@@ -333,10 +334,45 @@ it('gives a copy its own of each drawing that its original alone shows', () => {
     ids.map(id => `<div class="note-diagram-embed" data-diagram-id="${id}"></div>`).join('')
   page({ title: 'Участок', body: shown(plan) })
   const offer = page({ title: 'Смета', body: shown(sketch, plan) })
-  const copy = app.invoke('items:duplicate', { id: offer.id })
-  const made = copy.links?.map(id => reread(id)?.title)
-  expect(made?.sort()).toEqual(['План', 'Эскиз (копия)'])
+  const [version] = app.invoke('versions:list', { itemId: offer.id })
+  for (const copy of [
+    app.invoke('items:duplicate', { id: offer.id }),
+    app.invoke('versions:restore-as-copy', { id: version?.id ?? '' }),
+  ]) {
+    const made = copy.links?.map(id => reread(id)?.title)
+    expect(made?.sort()).toEqual(['План', 'Эскиз (копия)'])
+  }
   expect(reread(offer.id)?.body).toBe(shown(sketch, plan))
+})
+
+it('knows which pages show a drawing, also in a store of before', () => {
+  const [plan, sketch] = ['План', 'Эскиз'].map(
+    title => page({ type: 'diagram', title, body: '' }).id,
+  )
+  const body = [sketch, plan].map(id => `<p>"А"</p><div data-diagram-id="${id}"></div>`).join('')
+  const { id } = page({ body })
+  app.store.run('DELETE FROM item_links')
+  app.store.run(migrations.findLast(step => step.includes('data-diagram-id')) ?? '')
+  expect(reread(id)?.links).toEqual([plan, sketch])
+})
+
+it('leads from a copy to its own headings, and to others as before', () => {
+  const { id, slug } = page({ title: 'Договор' })
+  const linkTo = (name: string) =>
+    `<a href="zelkora://${app.projectId}/note/${slug}#${name}" data-tip="Договор" data-zelkora-item-id="${id}" class="zelkora-item-link">см.</a>`
+  const heading = '<h2 data-anchor-id="k3xw5">Сроки</h2>'
+  const body = `<p>${linkTo('k3xw5')}${linkTo('other1')}<a href="#k3xw5">1</a></p>${heading}`
+  app.invoke('items:update', { id, body })
+  const wanted = { type: 'note', title: 'Заказ', project_id: app.projectId, body } as const
+  for (const copy of [
+    app.invoke('items:duplicate', { id }),
+    app.invoke('items:create', { ...wanted, from_template: true }),
+  ]) {
+    const [, name = ''] = /<h2 data-anchor-id="(\w+)">/.exec(copy.body ?? '') ?? []
+    expect(name).not.toBe('k3xw5')
+    const links = `<a href="#${name}">см.</a>${linkTo('other1')}<a href="#${name}">1</a>`
+    expect(copy.body).toContain(`<p>${links}</p>`)
+  }
 })
 
 it('gives each page made from a template its own drawings, beside it', () => {

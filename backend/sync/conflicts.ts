@@ -111,6 +111,7 @@ export function conflictHistory({ store }: Basis): SyncConflictHistoryEntry[] {
 export function resolveConflict(
   context: Basis,
   { versionId, action }: PayloadOf<(typeof syncChannels)['sync:resolve-conflict']>,
+  copiedText: Parameters<typeof restoreAsCopy>[2],
 ): void {
   const { emit, now, store } = context
   const isOpen = store.get(
@@ -119,7 +120,7 @@ export function resolveConflict(
   )
   if (!isOpen) return
   store.write(() => {
-    if (action === 'keep-both') restoreAsCopy(context, versionId)
+    if (action === 'keep-both') restoreAsCopy(context, versionId, copiedText)
     if (action === 'take-incoming') takeIncoming(context, versionId)
     store.run(
       'UPDATE sync_conflicts SET resolved_at = ? WHERE version_id = ?',

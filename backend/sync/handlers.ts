@@ -1,5 +1,6 @@
 import type { syncChannels } from '../../shared/channels/sync'
 import type { Basis, HandlersOf } from '../basis'
+import { copiedText } from '../files/duplicate-item'
 import type { Keyring } from '../keys/keyring'
 import {
   conflictHistory,
@@ -28,5 +29,5 @@ export const syncHandlers: HandlersOf<
   'sync:conflicts-unread': (_payload, { store }) => unreadConflicts(store),
   'sync:conflicts-read': (payload, context) => markConflictsRead(context, payload),
   'sync:conflicts-history': (_payload, context) => conflictHistory(context),
-  'sync:resolve-conflict': (payload, context) => resolveConflict(context, payload),
+  'sync:resolve-conflict': (payload, context) => resolveConflict(context, payload, copiedText),
 }

@@ -127,7 +127,11 @@ function marksIn(body: string): string {
   return (text.match(/<(?!\/?(?:p|br)\b)[^<>]*>/g) ?? []).join('')
 }
 
-export function restoreAsCopy(context: Basis, id: string): Item {
+export function restoreAsCopy(
+  context: Basis,
+  id: string,
+  copiedText: (context: Basis, body: string) => string,
+): Item {
   const { store } = context
   const version = requireVersion(store, id)
   const item = requireItem(store, version.item_id)
@@ -139,7 +143,7 @@ export function restoreAsCopy(context: Basis, id: string): Item {
     ...content,
     type: item.type,
     title: copyTitle(context, version.title),
-    body: version.body,
+    body: copiedText(context, version.body),
     project_id: item.project_id,
     status: remainingColumn(context, item.project_id, content.status ?? item.status),
     priority: content.priority ?? item.priority,

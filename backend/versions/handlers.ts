@@ -1,5 +1,6 @@
 import type { versionChannels } from '../../shared/channels/versions'
 import type { HandlersOf } from '../basis'
+import { copiedText } from '../files/duplicate-item'
 import { isGated, requireItem } from '../items/rows'
 import { requireName } from '../projects/store'
 import { activateVersion, restoreAsCopy } from './checkout'
@@ -67,5 +68,5 @@ export const versionHandlers: HandlersOf<typeof versionChannels> = {
     })
   },
 
-  'versions:restore-as-copy': ({ id }, context) => restoreAsCopy(context, id),
+  'versions:restore-as-copy': ({ id }, context) => restoreAsCopy(context, id, copiedText),
 }
