@@ -480,7 +480,11 @@ describe('Word documents', () => {
   it('keep what stands in shapes', async () => {
     const box = `<v:textbox><w:txbxContent><w:p>${run('Склад')}</w:p></w:txbxContent></v:textbox>`
     const shape = `<w:r><w:pict><v:oval style="width:9pt">${box}</v:oval></w:pict></w:r>`
-    expect(await convert(`<w:p>${shape}</w:p>`)).toBe('<p>Склад</p>')
+    const art =
+      '<w:r><w:pict><v:shape><v:textpath style="v-text-kern:t" string="С юбилеем &amp; ура!"/></v:shape></w:pict></w:r>'
+    expect(await convert(`<w:p>${shape}${art}</w:p>`)).toBe(
+      '<p>Склад</p><p>С юбилеем &amp; ура!</p>',
+    )
   })
 
   it('keep their formulas', async () => {

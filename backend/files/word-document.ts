@@ -127,13 +127,14 @@ function joinAlike(runs: string): string {
 }
 
 // The library passes over what it doesn't know with all the text in it: fields, text of a direction,
-// ovals, line breaks and tabs of a kind, choices in a form, reading aids, formulas.
+// ovals, lettering, line breaks and tabs of a kind, choices in a form, reading aids, formulas.
 function withoutUnknown(xml: string): string {
   return xml
     .replace(FIELD, plainLink)
     .replace(CHOICE, (_, list: string, rest: string) => `${rest}<w:t>${chosenIn(list)}</w:t>`)
     .replace(READING_AID, (_, aid: string, words: string) => `${words}${inBrackets(aid)}`)
     .replace(/<\/?(?:w:(?:fldSimple|dir|bdo)|v:oval|m:oMathPara)(?: [^>]*)?>/g, '')
+    .replace(/<v:textpath [^>]*?\bstring="([^"]+)"[^>]*>/g, '<w:p><w:r><w:t>$1</w:t></w:r></w:p>')
     .replace(/<w:cr ?\/>/g, '<w:br/>')
     .replace(/<w:ptab [^>]*>/g, '<w:tab/>')
     .replace(/<m:oMath(?: [^>]*)?>([\s\S]*?)<\/m:oMath>/g, (_, formula: string) => {
