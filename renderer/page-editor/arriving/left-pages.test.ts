@@ -35,7 +35,10 @@ beforeEach(async () => {
       beforeSave?.()
       beforeSave = null
     }
-    return backend.request(channel, payload)
+    const answer = backend.request(channel, payload)
+    // On its way back, other requests set out.
+    await new Promise(resolve => setTimeout(resolve))
+    return answer
   })
   connectWorkspace()
   const { projectId: project_id } = backend
@@ -48,11 +51,12 @@ afterEach(async () => {
   await backend.close()
 })
 
-async function pasteAndLeave() {
+async function pasteAndLeave(pictures = 1) {
   const onChange = (html: string) => useEditorStore.getState().updateTabBody(id, html)
   const session = openPage('', { itemId: id, events: { onChange } })
   const pixel = 'R0lGODlhAQABAAAAACwAAAAAAQABAAA='
-  const html = `<p>Статья</p><img src="data:image/gif;base64,${pixel}">`
+  const image = `<img src="data:image/gif;base64,${pixel}">`
+  const html = `<p>Статья</p>${image.repeat(pictures)}`
   session.view.pasteHTML(html, new Event('paste') as ClipboardEvent)
   session.destroy()
   await flushPendingEditorSaves()
@@ -95,6 +99,12 @@ it.each(['tab', 'page'])(
     expect(await storedWithPicture()).toMatch(/Статья.*src="zelkora-attachment:/)
   },
 )
+
+it('pictures that come at once when their page was left are all stored in it', async () => {
+  await pasteAndLeave(3)
+  useEditorStore.getState().closeTab(id)
+  expect((await storedWithPicture())?.match(/src="zelkora-attachment:/g)).toHaveLength(3)
+})
 
 it('a picture that comes leaves the other pages on screen alone', async () => {
   const flushToStore = vi.fn()

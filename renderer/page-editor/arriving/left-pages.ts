@@ -4,6 +4,7 @@ import { Transform } from 'prosemirror-transform'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { isPage, isTextPage } from '../../../shared/records'
 import { textMark } from '../../../shared/text/text-mark'
+import { workspacePorts } from '../../shell'
 import { type ArrivedBlock, runInOpenPage } from '../../transfer'
 import { invoke } from '../../ui'
 import {
@@ -66,7 +67,8 @@ async function writeIntoLeftPage(
     if (shown !== undefined && bring(shown) !== shown) flushPaneOf(itemId)
     const tab = openTab()
     if (!tab || tab.loading) {
-      await writeIntoStoredPage(itemId, bring)
+      // The next one would go on from a text without this one.
+      await workspacePorts.writeInTurn(itemId, () => writeIntoStoredPage(itemId, bring))
       return
     }
     const body = tab.viewMode === 'rich' ? bring(tab.body) : tab.body
