@@ -40,7 +40,11 @@ test('the keys lead back into the page from its title and its tab', async ({ app
   await begin(page)
   await page.getByRole('textbox', { name: 'Заголовок страницы' }).fill('Сад')
   await page.keyboard.press('Enter')
-  await page.keyboard.type('яблони')
+  await page.keyboard.type('ябло')
+  await page.keyboard.press('Control+KeyA')
+  await page.getByRole('textbox', { name: 'Заголовок страницы' }).click()
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('ни')
   await expect(text(page)).toHaveText('яблони')
 
   await page.keyboard.press('Control+KeyN')

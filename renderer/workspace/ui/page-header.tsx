@@ -1,5 +1,5 @@
 import { format } from 'date-fns'
-import { useRef } from 'react'
+import { type KeyboardEvent, useRef } from 'react'
 import { getDateLocale } from '../../../shared/schedule/days'
 import { itemById, useItemsStore } from '../../items'
 import { cn, Tip, useAutosize, useLocaleTag, useT } from '../../ui'
@@ -12,7 +12,7 @@ const TITLE_MAX_ROWS = 200
 
 interface PageHeaderBlockProps {
   itemId: string
-  // Enter and Escape lead on into the text.
+  // Enter, Escape and Tab lead on into the text.
   onLeave(place: WritingPlace): void
 }
 
@@ -25,10 +25,20 @@ export function PageHeaderBlock({ itemId, onLeave }: PageHeaderBlockProps) {
     maxRows: TITLE_MAX_ROWS,
     lineHeight: TITLE_LINE_PX,
   })
+
+  // By itself the browser comes back to what is selected there, and the next letter replaces it.
+  function leaveByKey(event: KeyboardEvent<HTMLTextAreaElement>) {
+    const { currentTarget, ctrlKey, key, shiftKey } = event
+    if (key !== 'Tab' || ctrlKey || shiftKey) return title.onKeyDown(event)
+    onLeave('caret')
+    // A page that is locked has no text to go to.
+    if (document.activeElement !== currentTarget) event.preventDefault()
+  }
   return (
     <header data-page-header-block className="pt-10 pb-5">
       <textarea
         {...title}
+        onKeyDown={leaveByKey}
         ref={field}
         rows={1}
         style={{ height }}
