@@ -205,6 +205,12 @@ test('whoever changes a block beside his text, or the one around it, goes on whe
     await page.keyboard.type('!')
     await expect(place).toHaveText(new RegExp(`^${line}!+$`))
   }
+  // The title of the section that was removed last.
+  await expect(
+    text(page)
+      .getByRole('paragraph')
+      .filter({ hasText: /^title$/ }),
+  ).toBeVisible()
 })
 
 test('a press at the end of a line takes hold of nothing below it, when the hand trembles', async ({

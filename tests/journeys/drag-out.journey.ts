@@ -86,13 +86,22 @@ test('a page leaves the window as a file', async ({ app }) => {
 
 const CTRL = 2
 
-test('a paragraph that is let go on the title stays in the text, too, and on that of a section goes into it', async ({
+test('a paragraph that is let go on the title stays in the text, too, and on a field of a block goes beside that', async ({
   app: { page },
 }) => {
   await leaveWelcome(page)
-  await page.keyboard.type('Grandmother baked bread')
-  await page.keyboard.press('Enter')
-  await page.keyboard.type('Last one')
+  await page.evaluate(async () => {
+    const [item] = await window.api.invoke('items:list')
+    const pixel =
+      'data:image/gif;base64,R0lGODlhAQABAIAAAP8AAP///yH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
+    const body = [
+      '<p>Grandmother baked bread</p><p>Last one</p>',
+      '<div class="note-section"><div class="note-section-header"></div><div class="note-section-body"><p>inside</p></div></div>',
+      `<figure class="note-img-figure"><img width="300" src="${pixel}"><figcaption class="note-img-caption">wood</figcaption></figure>`,
+      '<div class="note-code-block" data-lang="plaintext" data-lang-pinned="true"><span class="note-code-source-store">code</span></div>',
+    ]
+    await window.api.invoke('items:update', { id: item?.id ?? '', body: body.join('') })
+  })
   const paragraph = page.locator('.ProseMirror').getByText('Grandmother baked bread')
   await paragraph.click({ clickCount: 3 })
   const dropOn = async (title: Locator) => {
@@ -100,7 +109,7 @@ test('a paragraph that is let go on the title stays in the text, too, and on tha
     await page.mouse.move((from?.x ?? 0) + 40, (from?.y ?? 0) + 8)
     await page.mouse.down()
     await page.mouse.move((from?.x ?? 0) + 40, (from?.y ?? 0) - 4, { steps: 3 })
-    await page.mouse.move((to?.x ?? 0) + 20, (to?.y ?? 0) + 12, { steps: 8 })
+    await page.mouse.move((to?.x ?? 0) + 8, (to?.y ?? 0) + 12, { steps: 8 })
     await page.mouse.up()
   }
   const title = page.getByLabel('Заголовок страницы').last()
@@ -108,16 +117,19 @@ test('a paragraph that is let go on the title stays in the text, too, and on tha
   await expect(title).toHaveValue(/Grandmother/)
   await expect(page.locator('.ProseMirror p').first()).toHaveText('Grandmother baked bread')
 
-  await page.getByText('Last one').click()
-  await page.keyboard.press('End')
-  await page.keyboard.press('Enter')
-  await page.keyboard.type('/секция')
-  await page.keyboard.press('Enter')
-  await page.keyboard.type('inside')
   await paragraph.click({ clickCount: 3 })
   const section = page.getByLabel('Название секции')
   await dropOn(section)
   await expect(page.locator('.note-section p')).toHaveText(['Grandmother baked bread', 'inside'])
   await expect(section).toBeEmpty()
   await expect(paragraph).toHaveCount(1)
+  for (const [field, words] of [
+    ['figcaption', 'wood'],
+    ['.cm-content', 'code'],
+  ] as const) {
+    await paragraph.click({ clickCount: 3 })
+    await dropOn(page.locator(field))
+    await expect(page.locator(field)).toHaveText(words)
+    await expect(paragraph).toHaveCount(1)
+  }
 })

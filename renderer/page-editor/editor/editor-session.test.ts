@@ -8,7 +8,7 @@ import { useItemsStore } from '../../items'
 import { giveText } from '../../workspace'
 import * as commands from '../commands'
 import { NOTE_CODE_LOOKS_TR } from '../core/transaction-metas'
-import { moveBlockDown, moveBlockUp } from '../input/block-move'
+import { moveBlockUp } from '../input/block-move'
 import { copyActiveBlockLink } from '../links/block-links'
 import {
   insertZelkoraLinkForItem,
@@ -206,8 +206,13 @@ describe('typing', () => {
     const { view } = session!
     expect(moveBlockUp(view.state, view.dispatch)).toBe(true)
     expect(session?.getValue()).toContain('<ul><li><p>б</p></li><li><p>а</p></li></ul>')
-    caretAt('в')
-    expect(moveBlockDown(view.state)).toBe(false)
+    // Left to the library, the key would take hold of what stands beside the list or table.
+    const before = session?.getValue()
+    for (const letter of ['б', 'в']) {
+      caretAt(letter)
+      expect(moveBlockUp(view.state, view.dispatch)).toBe(true)
+    }
+    expect(session?.getValue()).toBe(before)
   })
 })
 

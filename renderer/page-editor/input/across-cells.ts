@@ -13,6 +13,7 @@ import { deleteAcrossCells } from '../blocks/layout/layout-cells'
 import { parseClipboardGrid } from '../clipboard-grid'
 import { emptyParagraph, setCaretBehind } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
+import { FIELDS } from '../navigation/block-caret'
 import { withoutCutFrames } from './cut-frames'
 
 // Whatever replaces a selection leaves the cells of a layout that it cuts where they are, and the
@@ -59,17 +60,17 @@ export function acrossCellsPlugin(): Plugin {
 export function behindFramesPlugin(): Plugin {
   return new Plugin({
     view(view) {
-      // The title is a field of its own: the browser would write there what stays in the text, too.
-      const dropBesideTitle = (event: DragEvent) => {
+      // They would take what stays in the text, too, or is lost with their next change.
+      const dropBesideField = (event: DragEvent) => {
         const { target } = event
-        const isOnTitle = target instanceof Element && target.closest('.note-section-title')
-        if (!isOnTitle || !view.dragging) return
+        const isOnField = target instanceof Element && target.closest(FIELDS)
+        if (!isOnField || !view.dragging) return
         event.preventDefault()
         event.stopPropagation()
         view.dom.dispatchEvent(new DragEvent(event.type, event))
       }
-      view.dom.addEventListener('drop', dropBesideTitle, true)
-      return { destroy: () => view.dom.removeEventListener('drop', dropBesideTitle, true) }
+      view.dom.addEventListener('drop', dropBesideField, true)
+      return { destroy: () => view.dom.removeEventListener('drop', dropBesideField, true) }
     },
     props: {
       handlePaste(view, { clipboardData }, slice) {

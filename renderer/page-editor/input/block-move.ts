@@ -50,7 +50,8 @@ function moveBlock(dir: -1 | 1): Command {
     if (!unit) return false
     const { container, nodes } = unitNodes(state, unit)
     const neighbour = container.maybeChild(dir < 0 ? unit.indexFrom - 1 : unit.indexTo + 1)
-    if (!neighbour) return false
+    // The library would take hold of the photo or divider beside the list, and the next press move that.
+    if (!neighbour) return true
     const first = dir < 0 ? unit.indexFrom - 1 : unit.indexFrom
     const moved = Fragment.from(dir < 0 ? [...nodes, neighbour] : [neighbour, ...nodes])
     if (!container.canReplace(first, first + moved.childCount, moved)) return false

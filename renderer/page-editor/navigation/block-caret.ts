@@ -21,7 +21,7 @@ interface Field {
 }
 
 const TITLES = 'figcaption, .note-section-title'
-const FIELDS = `${TITLES}, .cm-content`
+export const FIELDS = `${TITLES}, .cm-content`
 
 // Of each page, until its own text gets the keyboard.
 const lastFields = new WeakMap<EditorView, Field>()

@@ -183,9 +183,12 @@ export class SectionView implements NodeView {
     if (!found) return
     const { pos, node } = found
     const end = pos + node.nodeSize
-    // Only its frame goes: the caret stays in its line.
-    const lift = new ReplaceAroundStep(pos, end, pos + 1, end - 1, Slice.empty, 0, true)
-    this.view.dispatch(this.view.state.tr.step(lift))
+    const { schema, tr } = this.view.state
+    // Only its frame goes: the caret stays in its line, and the title as one above.
+    tr.step(new ReplaceAroundStep(pos, end, pos + 1, end - 1, Slice.empty, 0, true))
+    const { title } = node.attrs
+    if (title) tr.insert(pos, schema.node('paragraph', null, schema.text(title)))
+    this.view.dispatch(tr)
     goOnInText(this.view)
   }
 }
