@@ -7,15 +7,25 @@ export function escapeMdText(text: string): string {
   return text.replace(/[\\`*_~[\]<]/g, '\\$&')
 }
 
-// "&copy;" would be read as a sign, and an address outside a link as a link. Mail addresses stay as
-// they are, for people copy them: read again, they are links.
+// "&copy;" would be read as a sign. Mail addresses stay as they are, for people copy them: read again,
+// they are links. Web addresses that were typed and never became links are written as such, too.
 export function plainText(text: string, isInLink: boolean): string {
   const escaped = text
     .split(MAIL_ADDRESS)
-    .map((part, index) => (index % 2 === 0 ? escapedText(part, isInLink) : part))
+    .map((part, index) => (index % 2 === 0 ? withLinks(part, isInLink) : part))
     .join('')
   return escapeDollars(escaped)
 }
+
+function withLinks(text: string, isInLink: boolean): string {
+  if (isInLink) return escapedText(text, true)
+  const link = (address: string) => `[${escapedText(address, true)}](${webTarget(address)})`
+  return text
+    .split(WEB_ADDRESS)
+    .map((part, index) => (index % 2 === 0 ? escapedText(part, false) : link(part)))
+    .join('')
+}
+const WEB_ADDRESS = /((?<![a-z\d])https?:\/\/[a-z\d][^\s\\<>()[\]|`$*~"'«»]*[\p{L}\p{N}/])/iu
 const MAIL_ADDRESS = /((?<![\w.+-])[a-z\d](?:[\w.+-]*[a-z\d])?@(?:[a-z\d-]+\.)+[a-z]{2,}(?![\w-]))/i
 
 export function isMailLink(href: string, text: string): boolean {

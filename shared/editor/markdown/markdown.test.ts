@@ -511,7 +511,7 @@ describe('Markdown out', () => {
     [
       'the name of a sign and an address as text',
       '<p>a &amp;nbsp; b, https://x.org/a_b</p>',
-      'a \\&nbsp; b, https\\://x.org/a\\_b\n',
+      'a \\&nbsp; b, [https://x.org/a\\_b](https://x.org/a_b)\n',
     ],
     [
       'mail addresses',
