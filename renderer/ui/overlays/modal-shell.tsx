@@ -106,6 +106,7 @@ function Frame({
   const titleId = useId()
   // A selection dragged out of the panel ends in a click on the backdrop.
   const isPressedOnBackdrop = useRef(false)
+  const closesOnPress = closeOnBackdrop && !closeDisabled
   const hasBar = titleBar && title !== undefined
   // One that stays open lies over all other dialogs, but not over the one that it asks by.
   const [isOverPopover, setOverPopover] = useState(false)
@@ -122,12 +123,14 @@ function Frame({
       )}
       onMouseDown={event => {
         isPressedOnBackdrop.current = event.target === event.currentTarget
+        // One that stays open keeps the keyboard.
+        if (isPressedOnBackdrop.current && !closesOnPress) event.preventDefault()
       }}
       onClick={event => {
         // The dialog may belong to a row that opens on a click.
         event.stopPropagation()
         const isOnBackdrop = event.target === event.currentTarget && isPressedOnBackdrop.current
-        if (isOnBackdrop && closeOnBackdrop && !closeDisabled) onClose()
+        if (isOnBackdrop && closesOnPress) onClose()
       }}
     >
       <div
