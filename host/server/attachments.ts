@@ -70,23 +70,44 @@ function joinClipboard(): void {
     })
   }
 
-  async function pngOf(address: string): Promise<Blob> {
-    const picture = await (await fetch(address)).blob()
-    if (picture.type === 'image/png') return picture
+  // Turned as the page shows it.
+  async function draw(picture: Blob, turn: number, maxWidth: number): Promise<HTMLCanvasElement> {
     const image = new Image()
     image.src = URL.createObjectURL(picture)
     try {
       await image.decode()
+      const { naturalWidth, naturalHeight } = image
+      const size = [naturalWidth, naturalHeight]
+      const [width = 0, height = 0] = turn % 180 === 0 ? size : size.reverse()
+      const scale = Math.min(1, maxWidth / width)
       const canvas = document.createElement('canvas')
-      canvas.width = image.naturalWidth
-      canvas.height = image.naturalHeight
-      canvas.getContext('2d')?.drawImage(image, 0, 0)
-      return await new Promise((resolve, reject) => {
-        canvas.toBlob(png => (png ? resolve(png) : reject(new Error('No picture'))))
-      })
+      canvas.width = width * scale
+      canvas.height = height * scale
+      const context = canvas.getContext('2d')
+      context?.translate(canvas.width / 2, canvas.height / 2)
+      context?.rotate((turn * Math.PI) / 180)
+      context?.scale(scale, scale)
+      context?.drawImage(image, -naturalWidth / 2, -naturalHeight / 2)
+      return canvas
     } finally {
       URL.revokeObjectURL(image.src)
     }
+  }
+
+  async function pngOf(picture: Blob, turn: number): Promise<Blob> {
+    if (picture.type === 'image/png' && turn === 0) return picture
+    const canvas = await draw(picture, turn, Number.POSITIVE_INFINITY)
+    return new Promise((resolve, reject) => {
+      canvas.toBlob(png => (png ? resolve(png) : reject(new Error('No picture'))))
+    })
+  }
+
+  // Other programs take the text with its tags before any pixels, and don't know the address in it.
+  async function withPicture(html: string, address: string, picture: Blob, turn: number) {
+    const type = picture.type === 'image/jpeg' ? picture.type : 'image/png'
+    const data = (await draw(picture, turn, 1600)).toDataURL(type, 0.9)
+    const known = `src="${address}"`
+    return html.replace(known, () => `src="${data}" data-zelkora-${known}`)
   }
 
   // Buttons copy without an event, and other programs. Null where a browser would ask the user first.
@@ -103,9 +124,12 @@ function joinClipboard(): void {
   async function addPicture(address: string): Promise<void> {
     const own = copied
     const copiedAt = performance.now()
+    const stored = fetch(address).then(answer => answer.blob())
+    const html = own.find(([type]) => type === 'text/html')?.[1] ?? ''
+    const turn = Number(/data-rotation="(\d+)"/.exec(html)?.[1] ?? 0)
     const png = async () => {
       const ownText = await readClipboard()
-      const picture = await pngOf(address)
+      const picture = await pngOf(await stored, turn)
       // Without the focus it can't be read. But nobody has found something to copy elsewhere so soon.
       const isStillCopied = document.hasFocus()
         ? copied === own && (await readClipboard()) === ownText
@@ -113,8 +137,13 @@ function joinClipboard(): void {
       if (!isStillCopied) throw new Error('Something else was copied since')
       return picture
     }
+    const textOf = async (type: string, part: string) => {
+      const text =
+        type === 'text/html' ? await withPicture(part, address, await stored, turn) : part
+      return new Blob([text], { type })
+    }
     const parts = own.filter(([, part]) => part !== '')
-    const texts = parts.map(([type, part]) => [type, new Blob([part], { type })])
+    const texts = parts.map(([type, part]) => [type, textOf(type, part)])
     // Begun at once: whoever pastes elsewhere soon takes the focus away, and then it is refused.
     const item = new ClipboardItem({ ...Object.fromEntries(texts), 'image/png': png() })
     await navigator.clipboard.write([item])

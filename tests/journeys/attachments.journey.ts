@@ -72,10 +72,17 @@ test('a stored picture shows in the window and in a plain browser, and can be dr
   await program.kill()
 })
 
-test('a copied picture reaches the clipboard beside its text', async ({ app }) => {
+test('a copied picture reaches the clipboard beside its text, turned and for all programs', async ({
+  app,
+}) => {
   const { url } = await storePicture(app.page)
-  const copied = await app.page.evaluate(async address => {
-    const html = `<img src="${address}" data-kind="figure">`
+  const copied = await app.page.evaluate(async other => {
+    const canvas = new OffscreenCanvas(20, 10)
+    canvas.getContext('2d')?.fillRect(0, 0, 20, 10)
+    const bytes = new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer())
+    const picture = { itemId: new URL(other).host, mime: 'image/png', bytes }
+    const { url: address } = await window.api.invoke('attachments:save', picture)
+    const html = `<figure data-rotation="90"><img src="${address}" data-kind="figure"></figure>`
     window.addEventListener(
       'copy',
       event => {
@@ -91,11 +98,19 @@ test('a copied picture reaches the clipboard beside its text', async ({ app }) =
       const [item] = await navigator.clipboard.read()
       if (item?.types.includes('image/png')) {
         const text = async (type: string) => (await item.getType(type)).text()
-        return { html: await text('text/html'), text: await text('text/plain') }
+        const { width, height } = await createImageBitmap(await item.getType('image/png'))
+        return {
+          address,
+          size: [width, height],
+          html: await text('text/html'),
+          text: await text('text/plain'),
+        }
       }
       await new Promise(resolve => setTimeout(resolve, 50))
     }
   }, url)
   expect(copied.text).toBe('Картинка')
-  expect(copied.html).toContain(`src="${url}" data-kind="figure"`)
+  expect(copied.html).toMatch(/<img src="data:image\/png;/)
+  expect(copied.html).toContain(`data-zelkora-src="${copied.address}" data-kind="figure"`)
+  expect(copied.size).toEqual([10, 20])
 })

@@ -63,9 +63,14 @@ async function settle(
   const lost: string[] = []
   for (const name of missing) {
     const data = pasted.shown.get(name)
-    const picture = data ? fileOf(data) : parts.size === 1 && pasted.pixels
+    const alone = parts.size === 1 && pasted.pixels
+    const picture = alone || (data && fileOf(data))
+    // One alone comes turned as it was shown.
+    const attrs = alone ? { rotation: 0 } : {}
     const isStored =
-      picture && itemId && (await storePixels(view, itemId, name, picture).catch(() => false))
+      picture &&
+      itemId &&
+      (await storePixels(view, itemId, name, picture, attrs).catch(() => false))
     if (!isStored) lost.push(name)
   }
   tellMissing(parts, lost)
@@ -92,13 +97,15 @@ async function storePixels(
   itemId: string,
   name: string,
   pixels: File,
+  others: object,
 ): Promise<boolean> {
   const { picture } = await savePicture(itemId, pixels.type, await bytesOf(pixels))
   if (view.isDestroyed) return false
   const { tr } = view.state
   tr.doc.descendants(({ attrs, type }, pos) => {
     if (type.name !== 'image_figure' || attrs.attachmentId !== name) return
-    for (const [attr, value] of Object.entries(picture)) tr.setNodeAttribute(pos, attr, value)
+    for (const [attr, value] of Object.entries({ ...picture, ...others }))
+      tr.setNodeAttribute(pos, attr, value)
   })
   if (tr.docChanged) view.dispatch(tr.setMeta(PICTURE_TAKEN_OVER_TR, true))
   return tr.docChanged
