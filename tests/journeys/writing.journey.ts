@@ -174,7 +174,8 @@ test('a link to another page shows its title, and leads there', async ({ app }) 
   await text(page).getByRole('link', { name: 'Маршрут' }).click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Заменить страницу…' }).click()
   await page.keyboard.type('План')
-  await page.getByRole('button', { name: '@План' }).click()
+  const picker = page.getByRole('dialog', { name: 'Заменить страницу' })
+  await picker.getByRole('button', { name: /^План\s*Заметка · / }).click()
   await expect(text(page).getByRole('link')).toHaveText('План')
 
   await page.evaluate(async () => {

@@ -15,6 +15,7 @@ import {
   useT,
 } from '../../ui'
 import { type KeptPlace, keepPlace } from '../arriving/places'
+import { EmbedPicker } from '../blocks/embeds/embed-picker'
 import { goBackTo } from '../core/own-carets'
 import type { EditorSession } from '../editor/editor-session'
 import { Rule, ToolButton } from '../toolbar/toolbar-parts'
@@ -37,6 +38,8 @@ export interface LinkPopoverState {
   anchor: AnchorRect
   // Null: a link is made.
   target: LinkTarget | null
+  // Only another page is chosen for it.
+  replacesPage?: boolean
 }
 
 const isItemHref = (href: string) =>
@@ -52,6 +55,11 @@ interface LinkOverlaysProps {
 export function LinkOverlays({ session, popover, onPopover }: LinkOverlaysProps) {
   const caret = useLinkCaret(session)
   const close = useCallback(() => onPopover(null), [onPopover])
+  if (popover?.target && popover.replacesPage) {
+    return (
+      <OtherPagePicker session={session} {...popover} target={popover.target} onClose={close} />
+    )
+  }
   if (popover) return <LinkPopover session={session} state={popover} onClose={close} />
   if (!caret) return null
   const anchor = anchorAt(session, caret.from)
@@ -125,6 +133,22 @@ function LinkCaretBar({ session, target, anchor, onEdit }: LinkCaretBarProps) {
       </div>
     </FloatingPanel>
   )
+}
+
+interface OtherPagePickerProps {
+  session: EditorSession
+  anchor: AnchorRect
+  target: LinkTarget
+  onClose(): void
+}
+
+function OtherPagePicker({ session, anchor, target, onClose }: OtherPagePickerProps) {
+  const place = useLinkPlace(session, target)
+  function choose(page: Item) {
+    updateLinkAtPos(session.view, place(), zelkoraLinkAttrsForItem(page), page.title)
+    session.view.focus()
+  }
+  return <EmbedPicker kind="otherPage" {...{ session, anchor, onClose }} onChoose={choose} />
 }
 
 interface LinkPopoverProps {

@@ -132,7 +132,7 @@ function runMenuItem(
     },
     'chip.replacePage'() {
       const link = linkPos === null ? null : linkTargetAtPos(view.state, linkPos)
-      if (link) openLink({ anchor: place, target: { ...link, text: '', href: '@' } })
+      if (link) openLink({ anchor: place, target: link, replacesPage: true })
     },
   }
   actions[id]?.()

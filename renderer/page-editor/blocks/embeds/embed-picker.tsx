@@ -43,17 +43,29 @@ const KINDS = {
     nothing: 'itemLinkPicker.empty',
     insert: insertPageEmbed,
   },
+  // Of a link.
+  otherPage: {
+    type: 'note',
+    icon: FileSymlink,
+    label: 'richEditor.replacePageDialog',
+    search: 'richEditor.searchPagePlaceholder',
+    create: null,
+    nothing: 'itemLinkPicker.empty',
+    insert: null,
+  },
 } as const
 
 interface EmbedPickerProps {
   kind: keyof typeof KINDS
   session: EditorSession
   anchor: AnchorRect
+  // In place of what its kind does with it.
+  onChoose?(item: Item): void
   onClose(): void
 }
 
 // Chooses the diagram or page that is to stand at the caret, or makes one.
-export function EmbedPicker({ kind, session, anchor, onClose }: EmbedPickerProps) {
+export function EmbedPicker({ kind, session, anchor, onChoose, onClose }: EmbedPickerProps) {
   const t = useT()
   const { view, itemId } = session
   const { type, icon: Icon, insert, ...texts } = KINDS[kind]
@@ -72,13 +84,14 @@ export function EmbedPicker({ kind, session, anchor, onClose }: EmbedPickerProps
     goBackTo(before, view)
   }, [onClose, before, view])
 
-  function choose({ id }: Item) {
-    if (id === itemId) {
+  function choose(item: Item) {
+    if (insert && item.id === itemId) {
       useToastStore.getState().push(t('richEditor.cannotEmbedSelf'), 'warn')
       return
     }
+    onChoose?.(item)
     onClose()
-    insert(view, id)
+    insert?.(view, item.id)
   }
 
   async function create(projectId: string) {
@@ -86,7 +99,7 @@ export function EmbedPicker({ kind, session, anchor, onClose }: EmbedPickerProps
     const options = { background: true, skipFlush: true, title }
     const created = await createOperations.createInProject(type, projectId, null, options)
     if (!created || view.isDestroyed) return
-    insert(view, created.id)
+    insert?.(view, created.id)
     useAppStore.getState().openItem(created.id)
   }
 
@@ -138,7 +151,10 @@ export function EmbedPicker({ kind, session, anchor, onClose }: EmbedPickerProps
             >
               <span className="w-full truncate">{item.title}</span>
               <span className="w-full truncate text-chrome-xs text-subtle">
-                {projects.find(({ id }) => id === item.project_id)?.name}
+                {[
+                  ...(type === 'note' ? [t('linkGraph.kindNote')] : []),
+                  ...projects.flatMap(({ id, name }) => (id === item.project_id ? [name] : [])),
+                ].join(' · ')}
               </span>
             </button>
           ))}
@@ -149,7 +165,7 @@ export function EmbedPicker({ kind, session, anchor, onClose }: EmbedPickerProps
             </div>
           )}
         </div>
-        {ownProjectId && (
+        {ownProjectId && texts.create && (
           <>
             <MenuSeparator />
             <button
