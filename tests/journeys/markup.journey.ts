@@ -27,11 +27,12 @@ async function pastePhotograph(page: Page): Promise<void> {
 }
 
 // Left half red, right half blue.
-async function pastePicture(page: Page): Promise<void> {
-  await page.evaluate(async () => {
-    const canvas = new OffscreenCanvas(400, 200)
+async function pastePicture(page: Page, scale = 1): Promise<void> {
+  await page.evaluate(async scale => {
+    const canvas = new OffscreenCanvas(400 * scale, 200 * scale)
     const context = canvas.getContext('2d')
     if (!context) throw new Error()
+    context.scale(scale, scale)
     for (const [x, color] of [
       [0, 'red'],
       [200, 'blue'],
@@ -41,7 +42,7 @@ async function pastePicture(page: Page): Promise<void> {
     }
     const png = await canvas.convertToBlob()
     await navigator.clipboard.write([new ClipboardItem({ 'image/png': png })])
-  })
+  }, scale)
   await page.keyboard.press('Control+KeyV')
   await expect(picture(page)).toBeVisible()
 }
@@ -145,4 +146,21 @@ test('what a large photograph shows can be hidden', async ({ app }) => {
   await expect(area(page)).toBeHidden()
   await expect(picture(page)).toHaveAttribute('src', /\.jpg$/)
   expect(await colourAt(page, 500, 500)).toEqual([0, 0, 0])
+})
+
+test('half of a picture that is wider than its page is shown half as wide', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await expect(text(page)).toBeFocused()
+  await pastePicture(page, 4)
+  const shownWidth = () => picture(page).evaluate(({ clientWidth }) => clientWidth)
+  const before = await shownWidth()
+  await picture(page).click()
+  await page.getByRole('button', { name: 'Редактировать', exact: true }).click()
+  await expect(area(page)).toBeVisible()
+  const { width = 0, height = 0 } = (await area(page).boundingBox()) ?? {}
+  await drag(page, [5, 5], [5 + width / 2, height - 5])
+  await page.getByTestId('image-markup-apply').click()
+  await expect(area(page)).toBeHidden()
+  expect(Math.abs((await shownWidth()) - before / 2)).toBeLessThan(3)
 })

@@ -145,10 +145,9 @@ function Toolbar({ session, selection }: { session: EditorSession; selection: No
 }
 
 function editPicture({ view, itemId }: EditorSession, { from, node }: NodeSelection): void {
-  const { src, attachmentId, rotation, width } = node.attrs
+  const { src, attachmentId, rotation } = node.attrs
   if (itemId === null) return
-  const shownWidth =
-    width === null ? null : (imageFigureViewAt(view, from)?.frame.offsetWidth ?? null)
+  const shownWidth = imageFigureViewAt(view, from)?.frame.offsetWidth ?? null
   useMarkupStore.setState({
     request: {
       ...{ view, itemId, pos: from, attachmentId, rotation, shownWidth },

@@ -99,7 +99,7 @@ export function rectFromPoints(a: Point, b: Point): Rect {
 
 // A press whose hand slipped draws none.
 export function isCropFrame({ width, height }: Rect): boolean {
-  return width >= MIN_CROP_PX && height >= MIN_CROP_PX
+  return width >= MIN_CROP_PX || height >= MIN_CROP_PX
 }
 
 // Whole pixels within the bounds, with no side too short to see anything.
