@@ -31,9 +31,13 @@ const OWN_TITLE: Record<DecorationMode, MessageKey> = {
   text: 'noteToolbar.customText',
 }
 
-export function DecorationPanel({ session: { view } }: ToolbarProps) {
+export interface DecorationProps extends ToolbarProps {
+  mode: DecorationMode
+  onMode(mode: DecorationMode): void
+}
+
+export function DecorationPanel({ session: { view }, mode, onMode }: DecorationProps) {
   const t = useT()
-  const [mode, setMode] = useState<DecorationMode>('marker')
   const [own, setOwn] = useState(() => ({
     marker: readOwnColor('marker'),
     text: readOwnColor('text'),
@@ -60,7 +64,7 @@ export function DecorationPanel({ session: { view } }: ToolbarProps) {
         <SegmentedControl<DecorationMode>
           ariaLabel={t('noteToolbar.decorationMode')}
           value={mode}
-          onChange={setMode}
+          onChange={onMode}
           items={[
             {
               id: 'marker',
@@ -134,7 +138,7 @@ export function DecorationPanel({ session: { view } }: ToolbarProps) {
   )
 }
 
-export function DecorationMenu(props: ToolbarProps) {
+export function DecorationMenu(props: DecorationProps) {
   const t = useT()
   return (
     <Popover

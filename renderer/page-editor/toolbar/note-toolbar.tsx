@@ -12,12 +12,19 @@ import {
   Underline,
   Undo2,
 } from 'lucide-react'
-import { memo } from 'react'
+import { memo, useState } from 'react'
 import { ICON_MD, Popover, SectionLabel, Tip, useT } from '../../ui'
 import { execToggleMark, insertChecklist, toggleBulletList, toggleOrderedList } from '../commands'
 import type { HistoryAvailability } from '../history/note-history'
 import { NoteTableMenu } from '../tables/menus/table-menu'
-import { AlignButtons, AlignMenu, DecorationMenu, DecorationPanel } from './decoration-menu'
+import type { DecorationMode } from './decoration-colors'
+import {
+  AlignButtons,
+  AlignMenu,
+  DecorationMenu,
+  DecorationPanel,
+  type DecorationProps,
+} from './decoration-menu'
 import { TextMenu, TextStyleMenu, type ToolbarProps } from './text-menus'
 import { MenuTrigger, Rule, ToolButton } from './toolbar-parts'
 import type { ToolbarLevel } from './use-toolbar-level'
@@ -42,6 +49,8 @@ export const NoteToolbar = memo(function NoteToolbar(props: NoteToolbarProps) {
   const isFolded = compactLevel >= 2
   const isNarrowest = compactLevel === 3
   const { table, image } = session.blockActions()
+  // Stays when its menu closes.
+  const [mode, onMode] = useState<DecorationMode>('marker')
   return (
     <>
       {!isFolded && (
@@ -81,10 +90,10 @@ export const NoteToolbar = memo(function NoteToolbar(props: NoteToolbarProps) {
       )}
       <Rule />
       {isFolded ? (
-        <MoreMenu {...props} />
+        <MoreMenu {...props} mode={mode} onMode={onMode} />
       ) : (
         <>
-          <DecorationMenu {...props} />
+          <DecorationMenu {...props} mode={mode} onMode={onMode} />
           <AlignMenu {...props} />
         </>
       )}
@@ -114,7 +123,7 @@ function TableButton({ isLabelled, onClick }: { isLabelled: boolean; onClick(): 
   )
 }
 
-function MoreMenu(props: NoteToolbarProps) {
+function MoreMenu(props: NoteToolbarProps & DecorationProps) {
   const t = useT()
   return (
     <Popover

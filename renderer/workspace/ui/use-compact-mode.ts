@@ -10,10 +10,14 @@ export function useCompactMode(belowPx: number) {
   const ref = useCallback(
     (element: HTMLElement | null) => {
       if (!element) return
+      // For another limit it is decided anew.
+      let margin = 0
       const follow = () => {
         const width = element.clientWidth
+        const unfoldsAt = belowPx + margin
         // A hidden row has no width and says nothing.
-        setCompact(now => width > 0 && width < belowPx + (now ? UNFOLD_MARGIN_PX : 0))
+        setCompact(now => width > 0 && width < (now ? unfoldsAt : belowPx))
+        margin = UNFOLD_MARGIN_PX
       }
       // The observer also tells the first width, before anything is painted: asked for here, it
       // would have the whole new page laid out once more.
