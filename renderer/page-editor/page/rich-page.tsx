@@ -1,6 +1,7 @@
-import { Search } from 'lucide-react'
+import { FileCode2, Search } from 'lucide-react'
 import { memo, useCallback, useLayoutEffect, useMemo, useState } from 'react'
 import { itemById, useItemsStore, usePageActionsStore } from '../../items'
+import { useAppStore } from '../../shell'
 import { FilesBelowPage } from '../../transfer'
 import { type AnchorRect, cn, PAINTED_APART, showFocusedWhole, useT } from '../../ui'
 import { type ItemEditorProps, saveItemFields, tabOf, useEditorStore } from '../../workspace'
@@ -184,6 +185,9 @@ const PageTools = memo(({ pageActions, ...props }: PageToolsProps) => {
   const { session } = props
   const { ref, level, hasTableLabel, isInTable } = useToolbarLevel(session)
   const search = useNoteSearch(session, session.itemId ?? '')
+  const t = useT()
+  // Beside board and calendar there is no menu that has it.
+  const isAtSide = useAppStore(state => state.selectedItemId === session.itemId)
   const [link, setLink] = useState<LinkPopoverState | null>(null)
   const openLink = useCallback(
     (button: HTMLElement) => setLink({ anchor: button.getBoundingClientRect(), target: null }),
@@ -216,6 +220,13 @@ const PageTools = memo(({ pageActions, ...props }: PageToolsProps) => {
         <Rule />
         <SearchToggle search={search} />
         <InsertMenu session={session} compactLevel={level} />
+        {isAtSide && (
+          <ToolButton
+            icon={FileCode2}
+            label={t('noteSource.viewAsCode')}
+            onClick={() => usePageActionsStore.getState().requestViewSource(session.itemId ?? '')}
+          />
+        )}
         <div className="ml-auto flex items-center">{pageActions}</div>
       </div>
       <div className="@container relative z-35">
