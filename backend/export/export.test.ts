@@ -62,7 +62,7 @@ it('writes tables as a workbook: numbers as numbers, texts as texts', async () =
 
 it('names sheets as spreadsheets allow', () => {
   const long = 'Очень длинное название таблицы расходов'
-  const names = sheetNames(['a/b:c', "'x'", '???', long, `${long}…`, 'X'])
+  const names = sheetNames(['a/b:c', "'x'", '???', long, `${long}…`, 'X', 'history'])
   expect(names).toEqual([
     'a b c',
     'x',
@@ -70,6 +70,7 @@ it('names sheets as spreadsheets allow', () => {
     'Очень длинное название таблицы',
     'Очень длинное название табл (2)',
     'X (2)',
+    'history (2)',
   ])
   expect(names.every(({ length }) => length <= 31)).toBe(true)
 })

@@ -1,8 +1,8 @@
 const MAX_LENGTH = 31
 
-// As spreadsheets allow them: short, without some signs, and no two alike.
+// As spreadsheets allow them: short, without some signs, and no two alike. "History" is their own.
 export function sheetNames(wanted: readonly string[]): string[] {
-  const taken = new Set<string>()
+  const taken = new Set(['history'])
   return wanted.map(title => {
     const bare = title.replace(/[\\/?*[\]:\p{Cc}]+/gu, ' ')
     const base = trimmed(bare) || 'Таблица'
