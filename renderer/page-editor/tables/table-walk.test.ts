@@ -120,6 +120,30 @@ it.each([
   },
 )
 
+it('cells that hold a picture or a file are emptied, too, and written over', () => {
+  const picture = '<figure class="note-img-figure note-img-right"><img src="a"></figure>'
+  const file = '<div class="note-file-chip" data-filename="a.pdf"></div>'
+  const right = '<p style="text-align: right">а</p>'
+  const cells = [picture, file, `<p>а</p>${picture}`, right].map(held => `<td>${held}</td>`)
+  const session = openPage(`<table><tr>${cells.join('')}</tr></table>`)
+  page = session
+  const { view } = session
+  const lines = () =>
+    view.state.doc.firstChild?.firstChild?.children.map(cell => [
+      textOf(cell),
+      ...cell.children.map(({ type, attrs }) => [type.name, attrs.align]),
+    ])
+  const empty = ['', ['paragraph', null]]
+  caretAt(session, 'а')
+  execSelectRow(view)
+  press(session, 'Delete')
+  expect(lines()).toEqual([empty, empty, empty, ['', ['paragraph', 'right']]])
+  session.undo()
+  execSelectRow(view)
+  type(session, 'б')
+  expect(lines()?.[0]).toEqual(['б', ['paragraph', null]])
+})
+
 it('Tab in the last row makes a new one, also when somebody has put one below in that moment', () => {
   const now = vi.spyOn(Date, 'now')
   const table = (...rows: string[]) => `<table>${rowsOf(...rows)}</table><p>конец</p>`

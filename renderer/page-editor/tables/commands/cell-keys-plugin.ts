@@ -1,3 +1,4 @@
+import type { Node } from 'prosemirror-model'
 import { Plugin, Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection, cellAround, moveCellForward, nextCell } from 'prosemirror-tables'
 import type { EditorView } from 'prosemirror-view'
@@ -24,7 +25,7 @@ export function cellKeysPlugin(): Plugin {
         if (!(selection instanceof CellSelection)) return false
         const { pos, nodeAfter: cell } = selection.$anchorCell
         if (!cell) return false
-        const line = schema.node('paragraph', cell.firstChild?.attrs, schema.text(text))
+        const line = schema.node('paragraph', firstLineOf(cell)?.attrs, schema.text(text))
         tr.replaceWith(pos + 1, pos + cell.nodeSize - 1, line)
         const caret = TextSelection.create(tr.doc, pos + 2 + text.length)
         view.dispatch(tr.setSelection(caret).scrollIntoView())
@@ -51,12 +52,18 @@ export function cellKeysPlugin(): Plugin {
 export function emptyCells({ state, dispatch }: Pick<EditorView, 'state' | 'dispatch'>): boolean {
   const { tr, schema } = state
   for (const { cell, pos } of visibleCells(state).reverse()) {
-    const isEmpty = cell.childCount === 1 && cell.firstChild?.content.size === 0
-    const line = schema.node('paragraph', { align: cell.firstChild?.attrs.align ?? null })
+    const first = firstLineOf(cell)
+    const isEmpty = cell.childCount === 1 && first?.childCount === 0
+    const line = schema.node('paragraph', { align: first?.attrs.align ?? null })
     if (!isEmpty) tr.replaceWith(pos + 1, pos + cell.nodeSize - 1, line)
   }
   if (tr.docChanged) dispatch(tr)
   return true
+}
+
+// A picture is no line, and stands otherwise than text does.
+function firstLineOf({ firstChild }: Node): Node | null {
+  return firstChild?.isTextblock ? firstChild : null
 }
 
 // Tab selects what a cell holds, and Enter goes on below it. From several selected cells it goes
