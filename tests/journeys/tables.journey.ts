@@ -237,13 +237,26 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   await expect(table(page).getByText('1Ход')).toBeVisible()
   await page.keyboard.press('Backspace')
 
+  // What the pointer does is taken back by keys, wherever they were before.
+  await page.locator('.ProseMirror').blur()
   await badges.nth(2).hover()
   await page.mouse.down()
   await badges.nth(1).hover({ position: { x: 5, y: 2 } })
   await page.mouse.up()
   expect((await rows(page))[1]).toBe('Ход 40001 12')
-
+  await page.keyboard.press('Control+KeyZ')
+  expect(await rows(page)).toEqual(typed)
+  await page.locator('.ProseMirror').blur()
   const head = await table(page).locator('th').nth(1).boundingBox()
+  const widths = await columnWidths(page)
+  await page.mouse.move((head?.x ?? 0) - 1, (head?.y ?? 0) + 20)
+  await page.mouse.down()
+  await page.mouse.move((head?.x ?? 0) + 40, (head?.y ?? 0) + 20, { steps: 4 })
+  await page.mouse.up()
+  expect(await columnWidths(page)).not.toEqual(widths)
+  await page.keyboard.press('Control+KeyZ')
+  expect(await columnWidths(page)).toEqual(widths)
+
   await page.mouse.move((head?.x ?? 0) + 20, (head?.y ?? 0) + 8)
   await page.locator('.note-table-insert-handle').click()
   await expect(table(page).locator('th')).toHaveCount(4)

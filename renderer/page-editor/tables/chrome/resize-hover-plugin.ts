@@ -39,6 +39,8 @@ export function zelkoraTableResizeHoverPlugin(handleWidth: number): Plugin {
           const setHandle = hovered.get(view) ?? NONE
           const isBorder = setHandle !== NONE && event.button === 0
           if (isBorder) {
+            // The library keeps the press from the browser, and Ctrl+Z would go elsewhere.
+            view.focus()
             view.dispatch(view.state.tr.setMeta(columnResizingPluginKey, { setHandle }))
             forgetUnmovedPress(view, event)
           }

@@ -37,9 +37,11 @@ export function createSteadyColumns(
   return {
     update(node: Node) {
       const isLong = table.hasAttribute('data-long')
-      if (isLong || shown.length !== colgroup.childElementCount) shown = []
-      draw()
       const now = storedWidths(node)
+      // Undo takes back a size that was given by hand, and what the others had beside it.
+      const isFreed = now !== stored && !/\d/.test(now)
+      if (isLong || isFreed || shown.length !== colgroup.childElementCount) shown = []
+      draw()
       const isNew = shown.length === 0 || stored !== now
       stored = now
       const isWritten = tableAround(view.state.selection.$head)?.table === node

@@ -172,6 +172,7 @@ export function execMoveRow(
   // The caret would go on behind the table.
   const row = firstBodyRow(place.table) + order.indexOf(from)
   editor.dispatch(caretIntoRowTr(tr, tablePos, row))
+  editor.focus()
   return true
 }
 

@@ -24,9 +24,10 @@ export function tableContextMenuPlugin(onRequest: (request: TableRequest) => voi
   return new Plugin({
     props: {
       handleDOMEvents: {
-        mousedown(_view, event) {
+        mousedown(view, event) {
           if (event.button !== 0 || !summaryCellFromEvent(event)) return false
           event.preventDefault()
+          view.focus()
           return true
         },
         click: (view, event) => event.button === 0 && open(view, event),
