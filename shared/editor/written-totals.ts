@@ -155,9 +155,13 @@ class WrittenTable {
   // A column of their own, since nothing can stand beside a cell there.
   private rowNumbers(): Edit[] {
     if (!this.hasRowNumbers()) return []
+    // Where a merged cell reaches into the first column, none begins.
+    const numbered = new Set(this.columns[0]?.map(({ row }) => row))
+    let number = 0
     return this.rows.map(({ start }, row) => {
-      const number = row - this.firstBodyRow + 1
-      const cell = number > 0 ? rowNumber('td', number) : rowNumber('th', '#')
+      const isBody = row >= this.firstBodyRow
+      const text = isBody && numbered.has(row) ? ++number : ''
+      const cell = isBody ? rowNumber('td', text) : rowNumber('th', '#')
       return { from: start, to: start, text: cell }
     })
   }

@@ -4,6 +4,8 @@ import { Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection, TableMap } from 'prosemirror-tables'
 import { afterEach, beforeAll, expect, it, vi } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
+import { writeBlock } from '../../../shared/editor/write-html'
+import { asShown } from '../../../shared/editor/written-totals'
 import { execToggleMark, setBlockAlign, toggleBulletList } from '../commands'
 import { forgetCaret } from '../core/late-caret'
 import type { EditorSession } from '../editor/editor-session'
@@ -29,7 +31,7 @@ import {
   isSortActive,
 } from './contents/row-order'
 import { featuresOf, tableHasHeaderRow } from './contents/table-attrs'
-import { safeSelectedRect, tablesIn } from './contents/table-place'
+import { cellPosAt, safeSelectedRect, tablesIn } from './contents/table-place'
 
 // Whatever one does in a table, each value stays in its row and column, and undo leads back to
 // where it began. TYPING_SEEDS=17 repeats a walk, TYPING_SEEDS=1-1000 takes as many.
@@ -119,6 +121,29 @@ it.each([
     expect(dom.matches('.note-table-row-dragging')).toBe(can)
   },
 )
+
+it('the numbers of rows pass over those that a merged cell reaches into, on paper, too', () => {
+  const session = openPage(
+    `<table data-row-numbers="true">${rowsOf('а', 'б', 'в', 'г', 'д')}</table>`,
+  )
+  page = session
+  const { view } = session
+  const numbers = () =>
+    [...view.dom.querySelectorAll('.note-table-rownum-badge')].map(badge => badge.textContent)
+  const merge = (from: number, to: number) => {
+    const { doc, tr } = view.state
+    const cellPos = (row: number) => cellPosAt(tablesIn(doc)[0]!, row, 0)!
+    view.dispatch(tr.setSelection(CellSelection.create(doc, cellPos(from), cellPos(to))))
+    execMergeCells(view)
+  }
+  merge(2, 3)
+  expect(numbers()).toEqual(['1', '2', '3', '4'])
+  merge(0, 1)
+  expect(numbers()).toEqual(['1', '2', '3'])
+  const paper = asShown(writeBlock(tablesIn(view.state.doc)[0]!.table), 'ru')
+  const written = [...paper.matchAll(/row-number">(\d*)/g)].map(([, number]) => number)
+  expect(written).toEqual(['1', '', '2', '', '3'])
+})
 
 it('cells that hold a picture or a file are emptied, too, and written over', () => {
   const picture = '<figure class="note-img-figure note-img-right"><img src="a"></figure>'

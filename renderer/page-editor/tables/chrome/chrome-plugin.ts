@@ -35,7 +35,8 @@ export function tableChromePlugin(onRequest: (request: TableRequest) => void): P
     isSame: (before, now) =>
       SHOWN_FEATURES.every(name => featuresOf(before)[name] === featuresOf(now)[name]) &&
       firstBodyRow(before) === firstBodyRow(now) &&
-      canReorderRows(before) === canReorderRows(now),
+      canReorderRows(before) === canReorderRows(now) &&
+      hasSameNumbers(before, now),
     decorate: place => [
       ...inkOfCells(place),
       ...firstCellChrome(place),
@@ -108,7 +109,7 @@ function firstCellChrome({ table, row, pos }: RowPlace): Decoration[] {
 }
 
 function rowNumberBadge(table: Node, row: number, pos: number): Decoration {
-  const index = row - firstBodyRow(table)
+  const index = numberOf(table, row) - 1
   const text = index < 0 ? '#' : String(index + 1)
   const isMovable = index >= 0 && canReorderRows(table)
   const draw = (view: EditorView) => {
@@ -126,6 +127,19 @@ function rowNumberBadge(table: Node, row: number, pos: number): Decoration {
     return badge
   }
   return Decoration.widget(pos, draw, { ...WIDGET, side: -1, key: `row ${text} ${isMovable}` })
+}
+
+// A row into whose first place a merged cell reaches has none, and the next one goes on.
+function numberOf(table: Node, row: number): number {
+  const map = TableMap.get(table)
+  let number = 0
+  for (let at = firstBodyRow(table); at <= row; at++) if (!isCovered(map, at, 0)) number++
+  return number
+}
+
+function hasSameNumbers(before: Node, now: Node): boolean {
+  const [old, own] = [TableMap.get(before), TableMap.get(now)]
+  return now.children.every((_, row) => isCovered(old, row, 0) === isCovered(own, row, 0))
 }
 
 // The editor leaves them alone.
