@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model'
 import { Plugin, PluginKey, type Transaction } from 'prosemirror-state'
-import { Decoration, DecorationSet } from 'prosemirror-view'
+import { Decoration, type DecorationAttrs, DecorationSet } from 'prosemirror-view'
 import { readCaretAlone } from '../core/late-caret'
 import type { NoteHistoryApplication } from './step-history'
 
@@ -86,7 +86,7 @@ function buildFlashDecos(doc: Node, range: Range): DecorationSet {
   const from = Math.min(Math.max(0, range.from), doc.content.size)
   const to = Math.min(Math.max(from, range.to), doc.content.size)
   const attributes = { class: FLASH_CLASS }
-  if (from < to) return DecorationSet.create(doc, [Decoration.inline(from, to, attributes)])
+  if (from < to) return DecorationSet.create(doc, lightUp(doc, from, to, attributes))
   // Something was taken away: the block that it stood in.
   const $place = doc.resolve(from)
   const block = $place.nodeAfter ?? $place.nodeBefore
@@ -97,4 +97,22 @@ function buildFlashDecos(doc: Node, range: Range): DecorationSet {
   if (!block) return DecorationSet.empty
   const start = $place.nodeAfter ? from : from - block.nodeSize
   return DecorationSet.create(doc, [Decoration.node(start, start + block.nodeSize, attributes)])
+}
+
+// Tables and rows light up as a whole: to draw a colour in each of thousands of cells takes longer than to
+// draw the cells.
+function lightUp(doc: Node, from: number, to: number, attributes: DecorationAttrs): Decoration[] {
+  const lights: Decoration[] = []
+  let rest = from
+  doc.nodesBetween(from, to, (node, pos) => {
+    const end = pos + node.nodeSize
+    const isWhole = from <= pos && end <= to
+    if (!isWhole || !['table', 'row'].includes(node.type.spec.tableRole ?? '')) return true
+    if (rest < pos) lights.push(Decoration.inline(rest, pos, attributes))
+    lights.push(Decoration.node(pos, end, attributes))
+    rest = end
+    return false
+  })
+  if (rest < to) lights.push(Decoration.inline(rest, to, attributes))
+  return lights
 }
