@@ -8,8 +8,8 @@ const SAMPLE_ROWS = 30
 const [MIN_CHARS, MAX_CHARS] = [6, 40]
 
 // The browser lays out every cell of a table to place one of them: with thousands, each key takes
-// tenths of a second. So the rows of a long table are boxes of their own that share their columns,
-// and those out of sight are left out. Merged cells need a real table.
+// tenths of a second. So the rows of a long table are boxes of their own that share their columns.
+// Merged cells need a real table.
 export function createLongLayout(table: HTMLTableElement, columns: HTMLElement) {
   let shares: number[] = []
   // While a border is dragged the library writes the widths here.
