@@ -213,6 +213,12 @@ test('beside the active tab of a pane another one can be dragged over', async ({
   const panes = page.locator('[data-workspace-pane]')
   const tabs = panes.first().locator('[data-workspace-tab]')
   await expect(tabs.nth(1)).toBeInViewport({ ratio: 0.5 })
+  // Of one that is cut off, what is left shows its page, and doesn't close it.
+  await page.setViewportSize({ width: 1200, height: 800 })
+  await expect(tabs.nth(1)).not.toBeInViewport({ ratio: 0.6 })
+  const beside = await tabs.last().boundingBox()
+  await page.mouse.click((beside?.x ?? 0) - 20, (beside?.y ?? 0) + 15)
+  await expect(tabs.last()).not.toHaveAttribute('data-tab-active')
   // The others come into sight by the wheel, and stay there.
   await tabs.last().hover()
   for (let turn = 0; turn < 5; turn++) {
