@@ -278,7 +278,8 @@ test('an undo takes a shape back to where the arrow keys have moved it from', as
 
 test('an arrow stays at the edge of a box that grows with its text', async ({ app: { page } }) => {
   const id = await newDiagram(page)
-  await drawBox(page, 0, 0)
+  // It grows already when the writing begins.
+  await drawBox(page, 0, 0, 'Ромб')
   const place = await page.locator('[data-canvas-surface]').boundingBox()
   const [x, y] = [(place?.x ?? 0) + 290, (place?.y ?? 0) + 124]
   await page.keyboard.press('KeyA')
@@ -286,19 +287,20 @@ test('an arrow stays at the edge of a box that grows with its text', async ({ ap
   await page.mouse.down()
   await page.mouse.move(x, y + 200, { steps: 4 })
   await page.mouse.up()
-  await page.mouse.click(x, y - 64)
-  await page.keyboard.press('Enter')
+  await page.mouse.dblclick(x, y - 34)
   await expect(page.locator('.excalidraw-wysiwyg')).toBeFocused()
-  await page.keyboard.type('one two three four five')
+  await page.keyboard.type('ok')
   await page.keyboard.press('Escape')
-  const distance = async () => {
+  const distance = async (former: number) => {
     const elements = await storedElements(page, id)
-    const [box, arrow] = ['rectangle', 'arrow'].map(kind =>
+    const [box, arrow] = ['diamond', 'arrow'].map(kind =>
       elements.find(({ type }) => type === kind),
     )
-    return box && arrow && [box.height > 60, Math.round(arrow.y - box.y - box.height)]
+    return box && arrow && [box.height > former, Math.round(arrow.y - box.y - box.height)]
   }
-  await expect.poll(distance).toEqual([true, 4])
+  await expect.poll(() => distance(60)).toEqual([true, 4])
+  await page.getByTitle('Очень большой').click()
+  await expect.poll(() => distance(100)).toEqual([true, 4])
 })
 
 test('the keys go on in the drawing when the panel of a deleted shape has gone, and the one for the other pane draws nothing', async ({
@@ -604,9 +606,14 @@ async function readyCanvas(page: Page): Promise<void> {
   await expect(page.getByRole('button', { name: 'Прямоугольник' })).toBeVisible()
 }
 
-async function drawBox(page: Page, row: number, column: number): Promise<void> {
+async function drawBox(
+  page: Page,
+  row: number,
+  column: number,
+  kind = 'Прямоугольник',
+): Promise<void> {
   const tools = page.getByRole('group', { name: 'Инструменты холста' })
-  await tools.getByRole('button', { name: 'Прямоугольник' }).click()
+  await tools.getByRole('button', { name: kind }).click()
   const place = await page.locator('[data-canvas-surface]').boundingBox()
   const [x, y] = [(place?.x ?? 0) + 260 + column * 90, (place?.y ?? 0) + 60 + row * 90]
   await page.mouse.move(x, y)

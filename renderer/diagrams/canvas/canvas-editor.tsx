@@ -14,7 +14,7 @@ import {
 import { openCanvasLink } from './canvas-links'
 import type { SceneSnapshot } from './save-gate'
 import { type CanvasScene, fittedView, type SceneView } from './scene'
-import { editShapeLabel, followEdges, keepArrowsAtEdge } from './shape-edits'
+import { editShapeLabel, followEdges } from './shape-edits'
 import { isSameToolState, type ToolState, toolStateOf } from './tool-state'
 import { useSize } from './use-size'
 import type { Size } from './viewport-fit'
@@ -53,7 +53,6 @@ export function CanvasEditor({ scene, onReport, onApi, onToolState }: CanvasEdit
       })
     }
     followEdges(api.current, elements)
-    keepArrowsAtEdge(api.current, elements)
     const next = toolStateOf(appState, elements)
     if (!tools.current || !isSameToolState(tools.current, next)) {
       tools.current = next

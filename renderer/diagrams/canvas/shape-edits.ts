@@ -14,11 +14,18 @@ import { reconcileShapeRoundness } from '../shapes/shape-rounding'
 
 type Api = ExcalidrawImperativeAPI
 
-// Gives the lines of placed shapes the points that their edges want, once the canvas has finished
-// its report. It is part of the change that caused it, and no step of its own to undo.
+// The shapes of a canvas as its last report had them.
+const reported = new WeakMap<Api, ReadonlyMap<string, { height: number; version: number }>>()
+
+// Gives the lines of placed shapes the points that their edges want, and arrows their place at boxes
+// that grew, once the canvas has finished its report. It is part of the change that caused it, and no
+// step of its own to undo.
 export function followEdges(api: Api | null, elements: readonly ExcalidrawElement[]): void {
-  const patches = reconcileShapeRoundness(elements as readonly SceneElement[])
-  if (!api || patches.length === 0) return
+  if (!api) return
+  const lines = reconcileShapeRoundness(elements as readonly SceneElement[])
+  const patches = [...lines, ...arrowsAtEdge(api, elements)]
+  reported.set(api, new Map(elements.map(({ id, height, version }) => [id, { height, version }])))
+  if (patches.length === 0) return
   const patchOf = new Map(patches.map(({ id, ...patch }) => [id, patch]))
   queueMicrotask(() =>
     api.updateScene({
@@ -31,31 +38,39 @@ export function followEdges(api: Api | null, elements: readonly ExcalidrawElemen
   )
 }
 
-// The box whose text is being written on a canvas, as high as it was in the last report.
-const written = new WeakMap<Api, { id: string; height: number }>()
-
-// A box grows with its text. The whiteboard would leave its arrows where the edge was, behind the words.
-export function keepArrowsAtEdge(api: Api | null, elements: readonly ExcalidrawElement[]): void {
-  if (!api) return
-  const former = written.get(api)
-  const textId = api.getAppState().editingTextElement?.id
-  const isAround = ({ boundElements }: ExcalidrawElement) =>
-    boundElements?.some(({ id }) => id === textId)
-  const box = textId ? elements.find(isAround) : undefined
-  if (box) written.set(api, { id: box.id, height: box.height })
-  else written.delete(api)
-  if (!box || former?.id !== box.id || former.height === box.height) return
-  const moved = (y: number) =>
-    y + (box.height - former.height) * Math.min(Math.max((y - box.y) / former.height, 0), 1)
-  for (const arrow of elements) {
-    if (!isLinearElement(arrow) || !box.boundElements?.some(({ id }) => id === arrow.id)) continue
-    const { points, startBinding, endBinding } = arrow
-    const heights = points.map(([, y]) => arrow.y + y)
-    if (startBinding?.elementId === box.id) heights[0] = moved(heights[0])
-    if (endBinding?.elementId === box.id) heights[heights.length - 1] = moved(heights.at(-1))
-    const [y] = heights
-    mutateElement(arrow, { y, points: points.map(([x], at) => [x, heights[at] - y]) })
+// A box grows with its text and with the size of its letters. The whiteboard would leave its arrows
+// where the edge was, behind the words. After other changes it has moved them itself.
+function arrowsAtEdge(api: Api, elements: readonly ExcalidrawElement[]): ExcalidrawElement[] {
+  const former = reported.get(api)
+  const formerHeight = ({ id, height }: ExcalidrawElement) => former?.get(id)?.height ?? height
+  const grown = elements.filter(box => formerHeight(box) !== box.height)
+  if (grown.length === 0) return []
+  const moved = (y: number, binding: { elementId: string } | null) => {
+    const box = grown.find(({ id }) => id === binding?.elementId)
+    if (!box) return y
+    const height = formerHeight(box)
+    return y + (box.height - height) * Math.min(Math.max((y - box.y) / height, 0), 1)
   }
+  const isWriting = api.getAppState().editingTextElement !== null
+  return elements.filter(isLinearElement).flatMap(arrow => {
+    const heights = arrow.points.map(([, y]) => arrow.y + y)
+    const y = moved(heights[0], arrow.startBinding)
+    const end = moved(heights.at(-1), arrow.endBinding)
+    const isLeft = former?.get(arrow.id)?.version === arrow.version
+    if (!isLeft || (y === heights[0] && end === heights.at(-1))) return []
+    const points = [y, ...heights.slice(1, -1), end].map((at, index) => [
+      arrow.points[index][0],
+      at - y,
+    ])
+    const before = { ...arrow }
+    // Only so does an elbow arrow find its way.
+    mutateElement(arrow, { y, points }, isWriting)
+    // What is written becomes a step once it is done, with all that has changed until then.
+    if (isWriting) return []
+    const after = { ...arrow }
+    Object.assign(arrow, before)
+    return [after]
+  })
 }
 
 // True while the canvas gets a double click again.
