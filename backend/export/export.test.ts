@@ -308,7 +308,7 @@ describe('a page that leaves', () => {
     const body = '<p><a href="#toc12">Итоги</a></p><h1 data-anchor-id="toc12">Итоги</h1>'
     for (const page of await onPaperAndInFile(body)) expect(page).toContain('<h1 id="toc12"')
     const named =
-      '<p><a href="#цена--и-срок-1">Срок</a></p>' +
+      '<p><a href="#Цена--и%20срок-1">Срок</a></p>' +
       '<h2>Цена &amp;&nbsp;<b>и</b> срок</h2>'.repeat(2)
     for (const page of await onPaperAndInFile(named)) {
       expect(page).toMatch(/<a href="#(цена--и-срок-1)">.*<h2>.*<h2><span id="\1">/)

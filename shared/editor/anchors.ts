@@ -1,6 +1,7 @@
 import type { AttributeSpec, DOMOutputSpec, Node, NodeSpec } from 'prosemirror-model'
 import { ANCHOR_ID_RE } from '../items/uri'
 import { textMark } from '../text/text-mark'
+import { decodePercent } from './markdown/link-targets'
 
 // A block can carry an id, so that a link can point into a page.
 
@@ -45,15 +46,23 @@ export function headingAnchor(heading: string): string {
   return ANCHOR_ID_RE.test(words) ? words : `h${textMark(words).replace('-', '')}`
 }
 
-// Browsers and PDF know a place by its id alone: here a heading has both names that links call it by.
+// Browsers and PDF know a place by its id alone: here a heading has both names that links call it by,
+// and links call it by these, whatever they had for capitals and blanks.
 export function withHeadingIds(html: string): string {
   const nameOf = headingNames()
-  return html.replace(/<h[1-6]\b[^>]*>(?=(.*?)<\/h[1-6]>)/gs, (tag, content: string) => {
-    const text = content.replace(/<[^>]*>|&(?!nbsp;)\w+;/g, '').replaceAll('&nbsp;', ' ')
-    const name = nameOf(text)
-    const ids = name ? new Set([name, headingAnchor(name)]) : []
-    return tag + [...ids].map(id => `<span id="${id}"></span>`).join('')
-  })
+  return html
+    .replace(/(<a\b[^>]* href="#)([^"]+)/g, (_, start: string, place: string) => {
+      return start + hyphened(plainText(decodePercent(place)))
+    })
+    .replace(/<h[1-6]\b[^>]*>(?=(.*?)<\/h[1-6]>)/gs, (tag, content: string) => {
+      const name = nameOf(plainText(content))
+      const ids = name ? new Set([name, headingAnchor(name)]) : []
+      return tag + [...ids].map(id => `<span id="${id}"></span>`).join('')
+    })
+}
+
+function plainText(html: string): string {
+  return html.replace(/<[^>]*>|&(?!nbsp;)\w+;/g, '').replaceAll('&nbsp;', ' ')
 }
 
 export function withAnchorAttr(spec: NodeSpec): NodeSpec {
