@@ -49,6 +49,12 @@ function type(field: HTMLInputElement | null, text: string) {
   })
 }
 
+const press = (text: string) =>
+  act(async () => {
+    const all = [...document.querySelectorAll<HTMLElement>('button, label')]
+    all.find(each => each.textContent === text)!.click()
+  })
+
 it('what was typed for the list of one task stays with it when a key leads to another', async () => {
   const field = () => document.querySelector<HTMLInputElement>('[data-checklist-add]')
   await show('tea')
@@ -168,11 +174,6 @@ it('what repeats is due when it comes next, as on its card, and what ends it beg
   const series = { due_date: '2020-01-06', all_day: true, recurrence: 'weekly' }
   useItemsStore.getState().updateLocal({ ...stored('tea'), ...series } as Item)
   await show('tea')
-  const press = (text: string) =>
-    act(async () => {
-      const all = [...document.querySelectorAll<HTMLElement>('button, label')]
-      all.find(each => each.textContent === text)!.click()
-    })
   await press('9 мар.')
   await press('Настроить')
   await press('До даты')
@@ -184,4 +185,16 @@ it('what repeats is due when it comes next, as on its card, and what ends it beg
   expect(stored('tea')).toMatchObject({ due_date: '2026-03-09', recurrence: null })
   await act(async () => root.unmount())
   vi.useRealTimers()
+})
+
+it('what was made to repeat by mistake keeps its days', async () => {
+  const days = { due_date: '2020-01-06', due_end_date: '2020-01-08', all_day: true }
+  useItemsStore.getState().updateLocal({ ...stored('trip'), ...days } as Item)
+  await show('trip')
+  await press('⚠ 6 янв. – 8 янв.')
+  await press('Повторять')
+  expect(stored('trip')?.recurrence).toContain('weekly')
+  await press('Повторять')
+  expect(stored('trip')).toMatchObject({ ...days, recurrence: null })
+  await act(async () => root.unmount())
 })

@@ -132,14 +132,7 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
             onExpand={() => setExpanded(true)}
             onChange={changeSchedule}
           />
-          {isScheduled && (
-            <RecurrenceFields
-              item={item}
-              // What comes no more stays where it is shown, and not where it began.
-              onChange={recurrence => onChange({ ...(recurrence ? {} : shown), recurrence })}
-            />
-          )}
-          <SeriesStep item={item} />
+          <Series item={item} shown={shown} onChange={onChange} />
         </div>
       </Popover>
       <ConfirmDialog
@@ -155,13 +148,23 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
   )
 }
 
-// A message would lie behind the panel: what was done there is told when that has closed.
-function SeriesStep({ item }: { item: Item }) {
+function Series({ item, shown, onChange }: DueControlProps & { shown: SchedulePatch }) {
   const [before] = useState(item)
+  // A message would lie behind the panel: what was done there is told when that has closed.
   useEffect(() => {
     if (before.recurrence) return () => void flushItemEdits().then(() => tellOfSeries([before]))
   }, [before])
-  return null
+  // What comes no more stays where it is shown, and not where it began. What was made to repeat only
+  // by mistake has its own days still.
+  const place = before.recurrence ? shown : {}
+  return (
+    hasSchedule(item) && (
+      <RecurrenceFields
+        item={item}
+        onChange={recurrence => onChange({ ...(recurrence ? {} : place), recurrence })}
+      />
+    )
+  )
 }
 
 const QUICK_SLOTS = [
