@@ -1,6 +1,6 @@
 import { createContext, useContext, useLayoutEffect, useMemo } from 'react'
 import type { KanbanColumn } from '../../shared/board/columns'
-import { isSelectionFailSafe } from '../../shared/projects/spaces'
+import { DEFAULT_SPACE_ID, isSelectionFailSafe } from '../../shared/projects/spaces'
 import type { Project } from '../../shared/records'
 import { localDateString } from '../../shared/schedule/days'
 import { useBoardItems } from '../items'
@@ -93,11 +93,13 @@ export function useBoardViewModel(): BoardViewModel {
   return useMemo(() => {
     const { renderColumns, doneColumnId } = cards
     const isDoneHidden = doneDisplay === 'hideColumn'
+    const boardScopeKey = kanbanBoardScopeKey(currentProjectId)
     return {
       ...cards,
       currentProjectId,
-      boardScopeKey: kanbanBoardScopeKey(currentProjectId),
-      draftScope: currentProjectId ?? `space:${space.id}`,
+      boardScopeKey,
+      draftScope:
+        currentProjectId || space.id === DEFAULT_SPACE_ID ? boardScopeKey : `space:${space.id}`,
       columnIds: renderColumns.map(column => column.id),
       shownColumns: isDoneHidden
         ? renderColumns.filter(column => column.id !== doneColumnId)

@@ -1,5 +1,5 @@
 import { CalendarPlus } from 'lucide-react'
-import { type KeyboardEvent, type RefObject, useRef } from 'react'
+import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef } from 'react'
 import { COMPOSER_ATTR, restoreComposerDraft, useComposerDraft } from '../../shell'
 import {
   Button,
@@ -29,6 +29,13 @@ export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps)
   const t = useT()
   const draftKey = `calendar-quick-add:${useCalendarScope().key}`
   const { draft, setDraft, clearDraft } = useComposerDraft(draftKey)
+  // Former versions kept one for all projects: it goes on where the next event is begun.
+  const former = useComposerDraft('calendar-quick-add')
+  useLayoutEffect(() => {
+    if (!former.draft) return
+    setDraft(former.draft)
+    former.clearDraft()
+  })
   const field = useRef<HTMLInputElement>(null)
   const place = useCardPlace(container, SIZE, () => {
     const selection = quickAdd.day ? null : container.current?.querySelector('.fc-highlight')
