@@ -176,6 +176,9 @@ it('what repeats is due when it comes next, as on its card, and what ends it beg
   await show('tea')
   await press('9 мар.')
   await press('Настроить')
+  await press('После N раз')
+  // 322 weeks have been.
+  expect(parseRecurrence(stored('tea')?.recurrence)?.end).toEqual({ type: 'count', count: 332 })
   await press('До даты')
   expect(parseRecurrence(stored('tea')?.recurrence)?.end).toEqual({
     type: 'until',

@@ -14,6 +14,7 @@ import {
   getRecurrenceAnchor,
   getRecurrenceEndType,
   hasAdvancedRecurrenceSettings,
+  occurrencesBetween,
   type RecurrenceEnd,
   type RecurrenceFrequency,
   type RecurrenceRule,
@@ -139,11 +140,14 @@ function IntervalAndEnd({ rule, item, onChange }: RuleEditProps & { item: Repeat
   const { end, interval, freq } = rule
 
   function changeEnd(type: RecurrenceEnd['type']) {
+    const { anchor, schedule: shown } = resolveOccurrenceSchedule(item)
     if (type === 'never') onChange({ end: { type } })
     else if (type === 'count') {
-      onChange({ end: { type, count: end.type === 'count' ? end.count : 10 } })
+      const next = getRecurrenceAnchor(shown.due_date, shown.scheduled_at)
+      // Those that have been count, too.
+      const past = anchor && next ? occurrencesBetween(rule, anchor, anchor, next).length : 0
+      onChange({ end: { type, count: end.type === 'count' ? end.count : past + 10 } })
     } else {
-      const { schedule: shown } = resolveOccurrenceSchedule(item)
       const date = end.type === 'until' && end.date ? end.date : getScheduleDate(shown)
       onChange({ end: { type, date } })
     }
