@@ -4,9 +4,8 @@ import { replaceAll, SearchQuery, setSearchQuery } from '@codemirror/search'
 import { EditorView } from '@codemirror/view'
 import { expect, it, vi } from 'vitest'
 import type { EditorHistory } from '../../shared/channels/editor-history'
-import { textMark } from '../../shared/text/text-mark'
 import type { CodeHistoryState, UndoCache } from '../workspace'
-import { createTextView, type TextView, withLineBreakOf } from './text-view'
+import { createTextView, type TextView, withAcceptedStep, withLineBreakOf } from './text-view'
 
 // There is no layout to measure.
 Range.prototype.getClientRects = () => [] as unknown as DOMRectList
@@ -92,23 +91,33 @@ it('what comes elsewhere in the text leaves the undo of a word that was written 
   expect(text.readBody()).toBe('дома\nдва\nтри')
 })
 
-it.each(['open all the time', 'left meanwhile'])(
-  'a text from outside that the user has accepted is undone before what he typed: %s',
-  way => {
-    const { text: first, type, histories } = open('раз')
-    type(' два')
-    first.readBody()
-    const body = 'раз два три'
-    if (way === 'left meanwhile') first.destroy()
-    else first.showBody(body, 'accepted')
-    const kept = { ...histories.at(-1)!, accepted: textMark(body) }
-    const text = way === 'left meanwhile' ? open(body, kept).text : first
+it('a text from outside that the user has accepted is undone before what he typed', () => {
+  const { text, type } = open('раз')
+  type(' два')
+  text.readBody()
+  text.showBody('раз два три', 'accepted')
+  text.undo()
+  expect(text.readBody()).toBe('раз два')
+  text.undo()
+  expect(text.readBody()).toBe('раз')
+})
+
+it('what was accepted for a page that was left is undone by itself, and nothing that others wrote', () => {
+  const { text: left, type, histories } = open('раз')
+  type(' два')
+  left.readBody()
+  left.destroy()
+  const once = withAcceptedStep(histories.at(-1), 'ноль\nраз два', 'ноль\nраз два три')
+  const twice = withAcceptedStep(once, 'ноль\nраз два три', 'НОЛЬ\nраз два три')
+  const { text } = open('НОЛЬ\nраз два три', twice)
+  for (const body of ['ноль\nраз два три', 'ноль\nраз два', 'ноль\nраз']) {
     text.undo()
-    expect(text.readBody()).toBe('раз два')
-    text.undo()
-    expect(text.readBody()).toBe('раз')
-  },
-)
+    expect(text.readBody()).toBe(body)
+  }
+  const { text: unwritten } = open('два', withAcceptedStep(undefined, 'раз', 'два'))
+  unwritten.undo()
+  expect(unwritten.readBody()).toBe('раз')
+})
 
 it('a letter after formatting overwrites nothing, though some of the text was selected', () => {
   const { text, view } = open('{"a":1,"b":2}')

@@ -154,7 +154,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   endWalkAt(parent)
   const view = new EditorView({
     parent,
-    state: stateOf(options.body, matching(undoCache.getCodeHistory())),
+    state: stateOf(options.body, historyOf(options.body, undoCache.getCodeHistory())),
   })
   onStatsChange(statsFromView(view, initialHeavy))
   const handle = handleOfView(view, wrap, onStatsChange)
@@ -168,15 +168,6 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
     page && textPageTools(page, getLanguage, handle),
   )
 
-  // Of another text it would undo into nonsense. What others have changed since it leaves alone.
-  function matching(saved: CodeHistoryState | undefined): CodeHistoryState | undefined {
-    if (!saved) return undefined
-    // One that was stored only names a long text.
-    const isSame = saved.docMark ? saved.docMark === textMark(told) : saved.doc === told
-    if (isSame) return { ...saved, doc: told }
-    return saved.docMark ? undefined : historyBehind(saved, told)
-  }
-
   async function takePersistedHistory(): Promise<void> {
     const saved = await undoCache.loadPersisted()
     if (isGone || isPending || hasHistory() || saved?.kind !== 'code') return
@@ -184,7 +175,7 @@ export function createTextView(parent: HTMLElement, options: TextViewOptions): T
   }
 
   function takeHistory(saved: CodeHistoryState | undefined): void {
-    const kept = matching(saved)
+    const kept = historyOf(told, saved)
     if (!kept) return
     const { selection } = view.state
     const scroll = view.scrollSnapshot()
@@ -321,6 +312,31 @@ function changesTo(body: string, { doc }: EditorState): ChangeSpec[] {
   return changes.map(change => ({ ...change, insert: linesOf(change.insert) }))
 }
 
+// Of another text it would undo into nonsense. What others have changed since it leaves alone.
+function historyOf(body: string, saved: CodeHistoryState | undefined) {
+  if (!saved) return undefined
+  // One that was stored only names a long text.
+  const isSame = saved.docMark ? saved.docMark === textMark(body) : saved.doc === body
+  if (isSame) return { ...saved, doc: body }
+  return saved.docMark ? undefined : historyBehind(saved, body)
+}
+
+// With a text that the user has accepted while no editor showed the page, as a step of his own.
+export function withAcceptedStep(
+  saved: CodeHistoryState | undefined,
+  before: string,
+  after: string,
+): CodeHistoryState {
+  const kept = historyOf(before, saved)
+  const config = { extensions: history() }
+  const left = kept
+    ? EditorState.fromJSON(kept, config, { history: historyField })
+    : EditorState.create({ ...config, doc: before })
+  const changes = changesTo(after, left)
+  const { state } = left.update({ changes, annotations: isolateHistory.of('full') })
+  return { ...serializeCodeEditorState(state), doc: after }
+}
+
 function historyBehind(saved: CodeHistoryState, body: string): CodeHistoryState | undefined {
   try {
     const read = (kept: CodeHistoryState) =>
@@ -333,11 +349,8 @@ function historyBehind(saved: CodeHistoryState, body: string): CodeHistoryState 
       done: done.slice(done.length - stepsBehind(left, undo, changes)),
       undone: undone.slice(undone.length - stepsBehind(left, redo, changes)),
     }
-    const [start, annotations] =
-      saved.accepted === textMark(body)
-        ? [left, isolateHistory.of('full')]
-        : [read({ ...saved, history: kept }), Transaction.addToHistory.of(false)]
-    const { state } = start.update({ changes, annotations })
+    const annotations = Transaction.addToHistory.of(false)
+    const { state } = read({ ...saved, history: kept }).update({ changes, annotations })
     return { ...serializeCodeEditorState(state), doc: body }
   } catch (error) {
     console.warn('Не удалось восстановить undo-историю код-страницы:', error)

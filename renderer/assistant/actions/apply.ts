@@ -1,5 +1,6 @@
 import type { AppliedBatch as Applied } from '../../../shared/assistant/schemas'
 import { flushPendingEditorSaves } from '../../shell'
+import { withAcceptedStep } from '../../text-editor'
 import { invoke, translateCached as t, undoBy, userError, useToastStore } from '../../ui'
 import { giveText, noteAcceptedText } from '../../workspace'
 import { removePendingAction } from '../chat-edits'
@@ -38,7 +39,7 @@ export async function applyOne(card: Card, proposal: Proposal): Promise<void> {
   const after = await readPage()
   if (before && after) {
     giveText(after.id, after.body ?? '', 'accepted')
-    await noteAcceptedText(before, after.body ?? '')
+    await noteAcceptedText(before, after.body ?? '', withAcceptedStep)
   }
   removePendingAction(card.projectKey, actionId)
   catchLostFocus()

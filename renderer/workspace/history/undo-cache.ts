@@ -74,14 +74,22 @@ export function noteConversion({ id, body, body_format }: Item): void {
 }
 
 // What the user has accepted for a page is one of his steps there. An editor that shows it notes that
-// by itself.
-export async function noteAcceptedText(page: Item, body: string): Promise<void> {
+// by itself. `withStep`: the history of a text page with that step.
+export async function noteAcceptedText(
+  page: Item,
+  body: string,
+  withStep: (
+    saved: CodeHistoryState | undefined,
+    before: string,
+    after: string,
+  ) => CodeHistoryState,
+): Promise<void> {
   const { id } = page
   if (hasEditor(id)) return
   const stored = await loadPersistedEditorHistory(id)
   if (isTextPage(page)) {
-    const state = codeHistories.get(id) ?? (stored?.kind === 'code' ? stored.state : null)
-    if (state) setCodeHistory(id, { ...state, accepted: textMark(body) })
+    const left = codeHistories.get(id) ?? (stored?.kind === 'code' ? stored.state : undefined)
+    setCodeHistory(id, withStep(left, page.body ?? '', body))
     return
   }
   const cache = {
