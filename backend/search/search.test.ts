@@ -87,6 +87,17 @@ it('finds the page that a part of another one has gone to, and no other with the
   expect(await whereIs('footnote1')).toBe(made)
   const other = add('Другая', note('k3xw5'))
   expect(await whereIs('k3xw5')).toBe(other)
+
+  // A copied chapter isn't the one that was deleted with its page.
+  const left = (text: string) =>
+    app.invoke('items:update', { id: from, body: `<h2 data-anchor-id="k3xw5">${text}</h2>` })
+  left('Сроки')
+  app.invoke('items:delete', { id: from })
+  expect(await whereIs('k3xw5')).toBeNull()
+  app.invoke('items:trash-restore', { id: from })
+  left('')
+  app.invoke('items:delete', { id: from })
+  expect(await whereIs('k3xw5')).toBe(other)
 })
 
 it('finds words that hold signs which nobody types, also those that were there before', async () => {
