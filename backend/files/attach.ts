@@ -10,9 +10,10 @@ import { enterBlob } from '../attachments/collect'
 import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { inParts } from '../blobs/blob-files'
+import { isInTemplate } from '../blobs/blob-refs'
 import { open } from '../disk/own-files'
 import { isDiskFull, UserError } from '../errors'
-import { findItem, readItem, requireOpenItem } from '../items/rows'
+import { findItem, readBody, readItem, requireOpenItem } from '../items/rows'
 import { insertItem } from '../items/write'
 import { boardsOf } from '../kanban/boards'
 import type { Store } from '../store/store'
@@ -142,7 +143,8 @@ export async function importCopy(
   emitOf(context, fileId)
 }
 
-// Other pages that show the same link go on with it, and this one gets a link of its own.
+// What else shows the same link goes on with it, in other pages, in templates and in this one. The one that was
+// pressed gets a link of its own.
 export async function relink(
   context: Basis,
   { fileId, itemId }: ParsedPayloadOf<(typeof fileChannels)['files:relink']>,
@@ -159,8 +161,11 @@ export async function relink(
     const { item_id: ownerId, name, mime, path: former } = requireFile(context, fileId)
     const pageId = itemId ?? ownerId
     const other = pagesWith(store, fileId).find(id => id !== pageId)
-    if (pageId && other && former !== null) {
-      if (ownerId === pageId) store.run('UPDATE files SET item_id = ? WHERE id = ?', other, fileId)
+    const isTwice = pageId && readBody(store, pageId).split(` data-file-id="${fileId}"`).length > 2
+    const isShared = other || isTwice || isInTemplate(store, fileId)
+    if (pageId && isShared && former !== null) {
+      if (ownerId === pageId && !isTwice)
+        store.run('UPDATE files SET item_id = ? WHERE id = ?', other ?? null, fileId)
       return insertFile(store, pageId, link).id
     }
     bindLink(store, fileId, link.target)

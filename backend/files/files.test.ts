@@ -289,6 +289,23 @@ describe('a file lives as long as something shows it', () => {
         expect.objectContaining({ id: file.id, name: 'смета 1.txt' }),
       )
     }
+    // As does the chapter that was copied within the page.
+    const own = await link(page, onDisk('смета 1.txt'))
+    write(page, chip(own) + chip(own))
+    await app.invoke('files:relink', { fileId: own.id, itemId: page })
+    expect(await list(page)).toContainEqual(own)
+
+    // And the pages that a template makes.
+    const first = createPage()
+    const price = await link(first, onDisk('смета 1.txt'))
+    write(first, chip(price))
+    app.invoke('templates:save', { name: 'Клиент', body: chip(price) })
+    const bound = await app.invoke('files:relink', { fileId: price.id, itemId: first })
+    write(first, chip(bound ?? price))
+    expect(await ids(first)).toEqual([bound?.id])
+    const next = createPage()
+    write(next, chip(price))
+    expect(await list(next)).toEqual([{ ...price, item_id: next }])
   })
 
   it('comes along with a copy of its page', async () => {
