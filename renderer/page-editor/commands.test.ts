@@ -321,8 +321,12 @@ it.each([
   ['a whole line', '<p>|а|</p><p>б</p>', '\t\tа\nб'],
   ['a line of a paragraph', '<p>а<br>б|б<br>|в</p>', 'а\n\t\tбб\nв'],
   ['what is beside a list', '<p>|а</p><ul><li><p>б|</p></li></ul>', '\t\tа\nб'],
+  ['the whole page', '<p>а</p><p>б</p>', '\t\tа\n\t\tб'],
 ])('Tab moves %s in, and Shift+Tab back', (_name, before, after) => {
   const view = open(before)
+  if (!before.includes('|')) {
+    view.dispatch(view.state.tr.setSelection(new AllSelection(view.state.doc)))
+  }
   for (const command of [insertTab, insertTab]) command(view.state, view.dispatch)
   expect(view.state.doc.textBetween(0, view.state.doc.content.size, '\n', '\n')).toBe(after)
   for (const command of [outdentTab, outdentTab]) command(view.state, view.dispatch)

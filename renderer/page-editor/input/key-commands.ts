@@ -123,7 +123,8 @@ function deleteChar(dir: -1 | 1): Command {
 export const insertTab: Command = (state, dispatch) => {
   const { selection, tr } = state
   const { $from } = selection
-  if (!(selection instanceof TextSelection) || !$from.parent.isTextblock) return false
+  const isWhole = selection instanceof AllSelection
+  if (!isWhole && !(selection instanceof TextSelection && $from.parent.isTextblock)) return false
   const lines = selectedLines(state)
   if (lines) {
     for (const start of lines) tr.insertText('\t', tr.mapping.map(start))
@@ -131,7 +132,8 @@ export const insertTab: Command = (state, dispatch) => {
     const { anchor, head } = selection
     const side = anchor < head ? -1 : 1
     const ends = [tr.mapping.map(anchor, side), tr.mapping.map(head, -side)] as const
-    dispatch?.(tr.setSelection(TextSelection.create(tr.doc, ...ends)).scrollIntoView())
+    if (!isWhole) tr.setSelection(TextSelection.create(tr.doc, ...ends)).scrollIntoView()
+    dispatch?.(tr)
   } else if (takesTabs($from)) {
     dispatch?.(tr.insertText('\t').scrollIntoView())
   }
@@ -141,14 +143,15 @@ export const insertTab: Command = (state, dispatch) => {
 // Taken in any case: the focus stays in the text.
 export const outdentTab: Command = (state, dispatch) => {
   const { selection, doc, tr } = state
-  if (!(selection instanceof TextSelection)) return false
-  const { $cursor } = selection
+  const isWhole = selection instanceof AllSelection
+  if (!isWhole && !(selection instanceof TextSelection)) return false
+  const $cursor = isWhole ? null : selection.$cursor
   const besideCaret = $cursor && takesTabs($cursor) ? [$cursor.pos - 1] : []
   for (const place of selectedLines(state) ?? besideCaret) {
     if (doc.textBetween(place, place + 1) !== '\t') continue
     tr.delete(tr.mapping.map(place), tr.mapping.map(place + 1))
   }
-  if (tr.docChanged) dispatch?.(tr.scrollIntoView())
+  if (tr.docChanged) dispatch?.(isWhole ? tr : tr.scrollIntoView())
   return true
 }
 
