@@ -124,6 +124,15 @@ it('Tab moves selected lines in, and Shift+Tab back', () => {
   expect(view.state.doc.toString()).toBe('  a\n  b\nc')
 })
 
+it('Escape closes the search, also from a text where something is selected', () => {
+  const { view } = openPage('a b')
+  press(view.contentDOM, 'Mod+F')
+  view.dispatch({ selection: { anchor: 0, head: 1 } })
+  press(view.contentDOM, 'Escape')
+  expect(view.dom.querySelector('.doc-search-panel')).toBeNull()
+  expect(view.state.selection.main.empty).toBe(true)
+})
+
 it('a page that can only be read is reached by the keyboard, and keeps its text', () => {
   const { view } = openPage('a\nb', { readOnly: true })
   view.focus()

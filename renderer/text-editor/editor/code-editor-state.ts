@@ -8,10 +8,12 @@ import {
   insertTab,
   isolateHistory,
   redoSelection,
+  simplifySelection,
   undoSelection,
 } from '@codemirror/commands'
 import { foldKeymap } from '@codemirror/language'
 import {
+  closeSearchPanel,
   search,
   searchKeymap,
   selectNextOccurrence,
@@ -134,6 +136,8 @@ export function findAndReplace(): Extension {
       { key: 'Mod-h', run: toggleReplaceRow, preventDefault: true },
       { key: 'F3', run: findNextMatch, shift: findPreviousMatch, preventDefault: true },
       { key: 'Mod-g', run: findNextMatch, shift: findPreviousMatch, preventDefault: true },
+      // Else it would only give up what is selected, and the key that opens the search close it.
+      { key: 'Escape', run: view => closeSearchPanel(view) && (simplifySelection(view) || true) },
     ]),
     searchRoom,
   ]
