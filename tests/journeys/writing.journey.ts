@@ -295,6 +295,12 @@ test('the search finds what a shown page and a total say, and replaces the rest 
   await expect(text(page).getByText('ещё 77')).toBeInViewport()
   await page.keyboard.press('Control+KeyH')
   await expect(page.getByText('Ещё 2 совпадения заменить нельзя')).toBeVisible()
+  // Whoever comes from the search stands in the page's own text.
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type('77')
+  await page.getByRole('option', { name: 'Счёт' }).click()
+  await expect(page.getByText('3 из 3')).toBeVisible()
 })
 
 test('what is sought shows at its place in code, and one goes on writing there', async ({

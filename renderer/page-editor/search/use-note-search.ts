@@ -96,7 +96,10 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
   const count = useCallback(
     (wanted: number) => {
       const found = seek(isReplacing)
-      const index = Math.min(wanted, found.matches.length - 1)
+      const { to: caret } = view.state.selection
+      // A shown page that has come since may say the same above the match where one stands.
+      const here = found.matches.findIndex(({ to, inBlock }) => !inBlock && to === caret)
+      const index = wanted >= 0 && here >= 0 ? here : Math.min(wanted, found.matches.length - 1)
       setOutcome(found)
       setActive(index)
       view.dispatch(showMatches(view.state.tr, { matches: found.matches, active: index }))
