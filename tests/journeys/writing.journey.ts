@@ -240,6 +240,18 @@ test('find and replace, in a page of formatted text', async ({ app }) => {
   await page.keyboard.type('\\\\srv02\\temp')
   await page.getByRole('button', { name: 'Заменить все' }).click()
   await expect(text(page)).toContainText(' \\\\srv02\\temp')
+
+  // Whoever writes on in the page stays there when he closes the search.
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Control+KeyF')
+  await page.keyboard.type('пёс')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('1 из 3')).toBeVisible()
+  await text(page).getByText('srv02').click()
+  await page.keyboard.press('End')
+  await page.keyboard.press('Control+KeyF')
+  await page.keyboard.type('!')
+  await expect(text(page)).toContainText('srv02\\temp!')
 })
 
 test('what can’t be replaced is counted, and leaves the others to be replaced', async ({ app }) => {

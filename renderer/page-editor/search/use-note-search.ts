@@ -217,7 +217,10 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     },
     // Whoever closes the search by its key may have meant to seek anew: he writes over nothing.
     passMatch() {
-      if (outcome && active >= 0) show(outcome, active, 'behind it')
+      const { tr, selection } = view.state
+      // Nor is he led away from where he writes.
+      if (view.hasFocus()) view.dispatch(tr.setSelection(Selection.near(selection.$to, -1)))
+      else if (outcome && active >= 0) show(outcome, active, 'behind it')
     },
     setReplacing(willReplace) {
       // Where other places are meant, none of them was shown yet.

@@ -124,11 +124,11 @@ it('Tab moves selected lines in, and Shift+Tab back', () => {
   expect(view.state.doc.toString()).toBe('  a\n  b\nc')
 })
 
-it('Escape closes the search, also from a text where something is selected', () => {
+it.each(['Escape', 'Mod+F'])('%s closes the search and leaves nothing selected', key => {
   const { view } = openPage('a b')
   press(view.contentDOM, 'Mod+F')
   view.dispatch({ selection: { anchor: 0, head: 1 } })
-  press(view.contentDOM, 'Escape')
+  press(view.contentDOM, key)
   expect(view.dom.querySelector('.doc-search-panel')).toBeNull()
   expect(view.state.selection.main.empty).toBe(true)
 })

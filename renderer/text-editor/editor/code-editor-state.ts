@@ -8,12 +8,10 @@ import {
   insertTab,
   isolateHistory,
   redoSelection,
-  simplifySelection,
   undoSelection,
 } from '@codemirror/commands'
 import { foldKeymap } from '@codemirror/language'
 import {
-  closeSearchPanel,
   search,
   searchKeymap,
   selectNextOccurrence,
@@ -63,6 +61,7 @@ import {
   codeSearchPanel,
   findNextMatch,
   findPreviousMatch,
+  leaveSearch,
   toggleReplaceRow,
   toggleSearchPanel,
 } from './search-panel'
@@ -137,7 +136,7 @@ export function findAndReplace(): Extension {
       { key: 'F3', run: findNextMatch, shift: findPreviousMatch, preventDefault: true },
       { key: 'Mod-g', run: findNextMatch, shift: findPreviousMatch, preventDefault: true },
       // Else it would only give up what is selected, and the key that opens the search close it.
-      { key: 'Escape', run: view => closeSearchPanel(view) && (simplifySelection(view) || true) },
+      { key: 'Escape', run: leaveSearch },
     ]),
     searchRoom,
   ]

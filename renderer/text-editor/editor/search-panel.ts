@@ -1,3 +1,4 @@
+import { simplifySelection } from '@codemirror/commands'
 import {
   closeSearchPanel,
   findNext,
@@ -51,7 +52,12 @@ function isModKeyDown({ ctrlKey, metaKey, altKey, shiftKey, code }: KeyboardEven
 }
 
 export function toggleSearchPanel(view: EditorView): boolean {
-  return isInUse(view) ? closeSearchPanel(view) : openSearch(view)
+  return isInUse(view) ? leaveSearch(view) : openSearch(view)
+}
+
+// Whoever meant to seek anew by the same key writes over nothing.
+export function leaveSearch(view: EditorView): boolean {
+  return closeSearchPanel(view) && (simplifySelection(view) || true)
 }
 
 export function toggleReplaceRow(view: EditorView): boolean {
