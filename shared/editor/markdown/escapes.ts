@@ -20,12 +20,15 @@ export function plainText(text: string, isInLink: boolean): string {
 function withLinks(text: string, isInLink: boolean): string {
   if (isInLink) return escapedText(text, true)
   const link = (address: string) => `[${escapedText(address, true)}](${webTarget(address)})`
-  return text
+  const written = text
     .split(WEB_ADDRESS)
     .map((part, index) => (index % 2 === 0 ? escapedText(part, false) : link(part)))
-    .join('')
+  // "!" before a link would make a picture of it.
+  return written.join('').replaceAll('![', '\\![')
 }
-const WEB_ADDRESS = /((?<![a-z\d])https?:\/\/[a-z\d][^\s\\<>()[\]|`$*~"'«»]*[\p{L}\p{N}/])/iu
+// Brackets belong to it in pairs, as in ".../Mercury_(planet)".
+const WEB_ADDRESS =
+  /((?<![a-z\d])https?:\/\/[a-z\d](?:[^\s\\<>()[\]`"'«»]|[([][^\s\\<>()[\]`"'«»]*[)\]])*(?:(?<=[)\]])|[\p{L}\p{N}/=]))/iu
 const MAIL_ADDRESS = /((?<![\w.+-])[a-z\d](?:[\w.+-]*[a-z\d])?@(?:[a-z\d-]+\.)+[a-z]{2,}(?![\w-]))/i
 
 export function isMailLink(href: string, text: string): boolean {

@@ -510,8 +510,8 @@ describe('Markdown out', () => {
     ],
     [
       'the name of a sign and an address as text',
-      '<p>a &amp;nbsp; b, https://x.org/a_b</p>',
-      'a \\&nbsp; b, [https://x.org/a\\_b](https://x.org/a_b)\n',
+      '<p>a &amp;nbsp; b!https://x.org/~a_(b). (https://x.org/)</p>',
+      'a \\&nbsp; b\\![https://x.org/\\~a\\_(b)](https://x.org/~a_(b)). ([https://x.org/](https://x.org/))\n',
     ],
     [
       'mail addresses',
