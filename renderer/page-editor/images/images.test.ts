@@ -155,12 +155,15 @@ it('tells what of a copied page is only in another store', async () => {
 
 it('comes along alone from another store, by the pixels that were copied with it', async () => {
   const session = page('<p></p>')
-  const copied = '<figure class="note-img-figure"><img src="zelkora-attachment://n_9/cd.png"'
-  const html = `${copied} data-attachment-id="cd" alt="Схема"></figure>`
+  const copied =
+    '<figure class="note-img-figure" data-rotation="90"><img src="zelkora-attachment://n_9/cd.png"'
+  const html = `${copied} data-attachment-id="cd" alt="Схема" width="100"></figure>`
   pasteFile(session, bitmap(), html.replace('<figure', '<figure data-pm-slice="0 0 []"'))
   await answer(['cd'])
   await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
-  expect(session.getValue()).toContain(`${STORED} alt="Схема"`)
+  // They are turned as it was shown, and stay as wide.
+  expect(session.getValue()).toContain(`${STORED} alt="Схема" width="200"`)
+  expect(session.getValue()).not.toContain('data-rotation')
   expect(toasts()).toEqual([])
 })
 

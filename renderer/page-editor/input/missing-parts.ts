@@ -1,6 +1,7 @@
-import type { Slice } from 'prosemirror-model'
+import type { Attrs, Slice } from 'prosemirror-model'
 import { Plugin } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
+import { type PixelSize, rasterDimensions } from '../../../shared/attachments/raster'
 import { invoke, translateCached as t, useToastStore } from '../../ui'
 import { decodeDataImageUrl } from '../../workspace'
 import { bytesOf, pictureIn, savePicture } from '../arriving/pasted-and-dropped'
@@ -65,12 +66,10 @@ async function settle(
     const data = pasted.shown.get(name)
     const alone = parts.size === 1 && pasted.pixels
     const picture = alone || (data && fileOf(data))
-    // One alone comes turned as it was shown.
-    const attrs = alone ? { rotation: 0 } : {}
     const isStored =
       picture &&
       itemId &&
-      (await storePixels(view, itemId, name, picture, attrs).catch(() => false))
+      (await storePixels(view, itemId, name, picture, Boolean(alone)).catch(() => false))
     if (!isStored) lost.push(name)
   }
   tellMissing(parts, lost)
@@ -97,18 +96,31 @@ async function storePixels(
   itemId: string,
   name: string,
   pixels: File,
-  others: object,
+  isAlone: boolean,
 ): Promise<boolean> {
-  const { picture } = await savePicture(itemId, pixels.type, await bytesOf(pixels))
+  const bytes = await bytesOf(pixels)
+  const { picture } = await savePicture(itemId, pixels.type, bytes)
+  const size = isAlone ? rasterDimensions(bytes) : null
   if (view.isDestroyed) return false
   const { tr } = view.state
   tr.doc.descendants(({ attrs, type }, pos) => {
     if (type.name !== 'image_figure' || attrs.attachmentId !== name) return
-    for (const [attr, value] of Object.entries({ ...picture, ...others }))
-      tr.setNodeAttribute(pos, attr, value)
+    const values = { ...picture, ...(size && turnedAttrs(attrs, size)) }
+    for (const [attr, value] of Object.entries(values)) tr.setNodeAttribute(pos, attr, value)
   })
   if (tr.docChanged) view.dispatch(tr.setMeta(PICTURE_TAKEN_OVER_TR, true))
   return tr.docChanged
+}
+
+// One alone comes turned as it was shown, and stays as large.
+function turnedAttrs({ width, rotation }: Attrs, size: PixelSize): object {
+  const isOnItsSide = width !== null && rotation % 180 !== 0
+  return {
+    rotation: 0,
+    width: isOnItsSide ? Math.round((width * size.width) / size.height) : width,
+    naturalWidth: size.width,
+    naturalHeight: size.height,
+  }
 }
 
 function tellMissing(parts: ReadonlyMap<string, Kind>, missing: readonly string[]): void {
