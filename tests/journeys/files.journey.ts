@@ -93,7 +93,14 @@ test('a file moves to another place of its page, and the next one can be dropped
   await page.keyboard.press('Enter')
   await cells.first().click()
   await dropFiles(page, [`${files}/счёт.pdf`], await centreOf(text.locator('.cm-content')))
-  await expect(text.locator('.note-code-block ~ *').getByText('счёт.pdf')).toBeVisible()
+  const below = text.locator('.note-code-block ~ *').getByText('счёт.pdf')
+  await expect(below).toBeVisible()
+  await text.locator('> p').last().click()
+  await page.keyboard.type('/секция')
+  await page.keyboard.press('Enter')
+  await cells.first().click()
+  await dropFiles(page, [`${files}/счёт.pdf`], await centreOf(text.getByLabel('Название секции')))
+  await expect(below).toHaveCount(2)
 
   // The moved chip is drawn anew: nobody heard that its drag had ended.
   const project = await centreOf(page.locator('[data-os-drop-project]').first())

@@ -62,9 +62,10 @@ export function behindFramesPlugin(): Plugin {
     view(view) {
       // They would take what stays in the text, too, or is lost with their next change.
       const dropBesideField = (event: DragEvent) => {
-        const { target } = event
+        const { target, dataTransfer } = event
         const isOnField = target instanceof Element && target.closest(FIELDS)
-        if (!isOnField || !view.dragging) return
+        // Files would come to the caret, wherever that is.
+        if (!isOnField || !(view.dragging || dataTransfer?.files.length)) return
         event.preventDefault()
         event.stopPropagation()
         view.dom.dispatchEvent(new DragEvent(event.type, event))
