@@ -107,7 +107,7 @@ function joinClipboard(): void {
     const type = picture.type === 'image/jpeg' ? picture.type : 'image/png'
     const data = (await draw(picture, turn, 1600)).toDataURL(type, 0.9)
     const known = `src="${address}"`
-    return html.replace(known, () => `src="${data}" data-zelkora-${known}`)
+    return html.replace(known, () => `src="${data}" data-turned="${turn}" data-zelkora-${known}`)
   }
 
   // Buttons copy without an event, and other programs. Null where a browser would ask the user first.

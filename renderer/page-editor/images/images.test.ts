@@ -153,19 +153,23 @@ it('tells what of a copied page is only in another store', async () => {
   expect(toasts()).toEqual(['Вставлено не всё. В другом хранилище остались: 1 картинка, 2 файла.'])
 })
 
-it('comes along alone from another store, by the pixels that were copied with it', async () => {
-  const session = page('<p></p>')
-  const copied =
-    '<figure class="note-img-figure" data-rotation="90"><img src="zelkora-attachment://n_9/cd.png"'
-  const html = `${copied} data-attachment-id="cd" alt="Схема" width="100"></figure>`
-  pasteFile(session, bitmap(), html.replace('<figure', '<figure data-pm-slice="0 0 []"'))
-  await answer(['cd'])
-  await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
-  // They are turned as it was shown, and stay as wide.
-  expect(session.getValue()).toContain(`${STORED} alt="Схема" width="200"`)
-  expect(session.getValue()).not.toContain('data-rotation')
-  expect(toasts()).toEqual([])
-})
+it.each(['keys', 'menu'])(
+  'comes along alone from another store as it was shown, by %s',
+  async way => {
+    const session = page('<p></p>')
+    const html =
+      '<figure class="note-img-figure" data-rotation="90" data-pm-slice="0 0 []">' +
+      `<img src="data:image/gif;base64,${GIF}" data-turned="90" data-zelkora-src="zelkora-attachment://n_9/cd.png"` +
+      ' data-attachment-id="cd" alt="Схема" width="100"></figure>'
+    // The menu hands over no pixels beside the text.
+    pasteFiles(session, way === 'keys' ? [bitmap()] : [], html)
+    await answer(['cd'])
+    await answer({ id: 'ab', url: 'zelkora-attachment://n_1/ab.gif' })
+    expect(session.getValue()).toContain(`${STORED} alt="Схема" width="200"`)
+    expect(session.getValue()).not.toContain('data-rotation')
+    expect(toasts()).toEqual([])
+  },
+)
 
 it('come along from another store among text, by what was copied of them', async () => {
   const session = page('<p></p>')

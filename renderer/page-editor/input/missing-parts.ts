@@ -19,17 +19,19 @@ type Kind = keyof typeof KINDS
 // files and pages that only it has: they don't come along, and nobody should find that out later.
 // But pictures are copied with what they show, for every program.
 export function missingPartsPlugin(itemId: string | null): Plugin {
-  let last: Pasted = { pixels: null, shown: new Map() }
+  let last: Pasted = { pixels: null, shown: new Map(), isTurned: false }
   let shown: Pasted['shown'] = new Map()
+  let isTurned = false
   return new Plugin({
     props: {
       transformPastedHTML(html) {
         shown = new Map(Array.from(html.matchAll(COPIED_PICTURE), ([, data, name]) => [name, data]))
+        isTurned = TURNED_PICTURE.test(html)
         return html
       },
       transformPasted(slice, view) {
         const parts = partsOf(slice)
-        const pasted = { pixels: null, shown }
+        const pasted = { pixels: null, shown, isTurned }
         last = pasted
         shown = new Map()
         if (parts.size > 0) void settle(view, itemId, parts, pasted).catch(() => {})
@@ -48,11 +50,14 @@ interface Pasted {
   pixels: File | null
   // By the names of pictures among text.
   shown: ReadonlyMap<string | undefined, string | undefined>
+  // What is copied of one alone is turned already.
+  isTurned: boolean
 }
 
 // As `copied-pictures` writes it.
 const COPIED_PICTURE =
-  /<img [^>]*?src="(data:image\/[^"]*)" data-zelkora-src="[^"]*" data-attachment-id="([^"]*)"/g
+  /<img [^>]*?src="(data:image\/[^"]*)" (?:data-turned="\d+" )?data-zelkora-src="[^"]*" data-attachment-id="([^"]*)"/g
+const TURNED_PICTURE = /<img [^>]*? data-turned="/
 
 async function settle(
   view: EditorView,
@@ -64,12 +69,11 @@ async function settle(
   const lost: string[] = []
   for (const name of missing) {
     const data = pasted.shown.get(name)
-    const alone = parts.size === 1 && pasted.pixels
-    const picture = alone || (data && fileOf(data))
+    const picture = (parts.size === 1 && pasted.pixels) || (data && fileOf(data))
     const isStored =
       picture &&
       itemId &&
-      (await storePixels(view, itemId, name, picture, Boolean(alone)).catch(() => false))
+      (await storePixels(view, itemId, name, picture, pasted.isTurned).catch(() => false))
     if (!isStored) lost.push(name)
   }
   tellMissing(parts, lost)
@@ -96,11 +100,11 @@ async function storePixels(
   itemId: string,
   name: string,
   pixels: File,
-  isAlone: boolean,
+  isTurned: boolean,
 ): Promise<boolean> {
   const bytes = await bytesOf(pixels)
   const { picture } = await savePicture(itemId, pixels.type, bytes)
-  const size = isAlone ? rasterDimensions(bytes) : null
+  const size = isTurned ? rasterDimensions(bytes) : null
   if (view.isDestroyed) return false
   const { tr } = view.state
   tr.doc.descendants(({ attrs, type }, pos) => {
@@ -112,7 +116,7 @@ async function storePixels(
   return tr.docChanged
 }
 
-// One alone comes turned as it was shown, and stays as large.
+// A picture that comes turned stays as large as it was shown.
 function turnedAttrs({ width, rotation }: Attrs, size: PixelSize): object {
   const isOnItsSide = width !== null && rotation % 180 !== 0
   return {
