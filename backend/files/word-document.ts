@@ -39,7 +39,7 @@ export async function readableDocument(file: Buffer): Promise<ReadableDocument> 
   const textOf = (name: string) => parts.get(name)?.toString() ?? ''
   const whole = textOf(document)
   // Each chapter has its own, and most say the same.
-  const headers = new Set(namesOf('(?:header|footer)').map(name => wordsOf(textOf(name))))
+  const headers = new Set(namesOf('(?:header|footer)').map(name => shownText(textOf(name))))
   const styles = textOf(nameOf('styles'))
   const text = withStyledLetters(withoutLook(whole), styles)
   const numbered = withNumbers(text, textOf(numbering), styles)
@@ -65,7 +65,7 @@ export async function readableDocument(file: Buffer): Promise<ReadableDocument> 
       headers: [...headers].filter(text => text.replace(PAGE_NUMBER, '')).length,
     },
     notes: [
-      ...['footnotes', 'endnotes', 'comments'].map(kind => wordsOf(textOf(nameOf(kind)))),
+      ...['footnotes', 'endnotes', 'comments'].map(kind => shownText(textOf(nameOf(kind)))),
       ...headers,
     ].join(''),
   }
@@ -74,7 +74,7 @@ export async function readableDocument(file: Buffer): Promise<ReadableDocument> 
 // "Стр. 1 из 3", which a page has no use for.
 const PAGE_NUMBER = /страница|стр|лист(?:ов)?|из|page|of|\P{L}/giu
 
-function wordsOf(xml: string): string {
+function shownText(xml: string): string {
   // Programs that know no text boxes find their text a second time.
   const parts = xml
     .replace(/<mc:Fallback>[\s\S]*?<\/mc:Fallback>/g, '')

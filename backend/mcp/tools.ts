@@ -11,7 +11,7 @@ import type { OutsideDocuments } from '../local-server/outside-documents'
 import { criteriaOf } from '../search/criteria'
 import { excerptOf, findWord } from '../search/excerpt'
 import type { Search } from '../search/search'
-import { tellingWords, wordsOf } from '../search/words'
+import { searchedWords, tellingWords } from '../search/words'
 import { asTyped, bodyText } from '../texts/body-text'
 import type { Reach } from './reach'
 
@@ -71,7 +71,7 @@ const searchItems = tool({
             locked: false,
           },
         })
-    const words = tellingWords(wordsOf(criteria.text))
+    const words = tellingWords(searchedWords(criteria.text))
     const items = hits.flatMap(({ id, excerpt }) => {
       // The item may have changed since.
       const row = reach.item(id)

@@ -17,7 +17,7 @@ import { listFolders } from '../folders/store'
 import { boardsOf } from '../kanban/boards'
 import { listProjects } from '../projects/store'
 import { dayRange } from './day-range'
-import { wordsOf } from './words'
+import { searchedWords } from './words'
 
 // What a search asks of the items, once everything is known that the settings say.
 export interface Criteria {
@@ -49,8 +49,8 @@ export function criteriaOf(context: Basis, query: Query, projects: readonly Proj
   const named = projects.filter(project => isNamed(project, filters.project))
   return {
     text,
-    words: wordsOf(text),
-    titleWords: wordsOf(title),
+    words: searchedWords(text),
+    titleWords: searchedWords(title),
     projectIds: isEverywhere && !filters.project ? null : named.map(({ id }) => id),
     statuses: statusesOf(context, named, filters),
     type,

@@ -9,7 +9,7 @@ import { criteriaOf, searchedProjects } from './criteria'
 import { findWord } from './excerpt'
 import type { Search } from './search'
 import { hasForm } from './word-forms'
-import { tellingWords, wordsOf } from './words'
+import { searchedWords, tellingWords } from './words'
 
 const MAX_PROJECTS = 5
 
@@ -19,7 +19,7 @@ export const searchHandlers: HandlersOf<typeof searchChannels, Needs> = {
   'search:query': async (query, context, sender) => {
     const { text, ...filters } = parseSearchQuery(query.query)
     const hasFilters = Object.keys(filters).length > 0
-    const words = wordsOf(text)
+    const words = searchedWords(text)
     if (words.length === 0 && !hasFilters) return []
     const projects = searchedProjects(
       context,
@@ -35,7 +35,7 @@ export const searchHandlers: HandlersOf<typeof searchChannels, Needs> = {
   },
 
   'search:file-matches': async ({ itemId, query }, context) => {
-    const words = tellingWords(wordsOf(parseSearchQuery(query).text))
+    const words = tellingWords(searchedWords(parseSearchQuery(query).text))
     return { files: await context.search.ask({ kind: 'files', itemId, words }) }
   },
 

@@ -1,5 +1,5 @@
 import type { Store } from '../store/store'
-import { wordsOf } from './words'
+import { searchedWords } from './words'
 
 // Items that may know something about a question: more of its words, and rarer ones, count more.
 
@@ -18,7 +18,7 @@ const QUESTION_CHARS = 2000
 
 export function relatedItems(store: Store, request: RelatedRequest): string[] {
   const { limit, projectIds, question } = request
-  const words = wordsOf(question.slice(0, QUESTION_CHARS)).flatMap(word => word.split(' '))
+  const words = searchedWords(question.slice(0, QUESTION_CHARS)).flatMap(word => word.split(' '))
   const telling = [...new Set(words.filter(word => word.length >= MIN_CHARS).map(stemOf))]
     .sort((a, b) => b.length - a.length)
     .slice(0, MAX_WORDS)

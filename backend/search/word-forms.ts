@@ -1,7 +1,7 @@
 import { stemmer as englishStem } from '@orama/stemmers/english'
 import { stemmer as russianStem } from '@orama/stemmers/russian'
 import type { Store } from '../store/store'
-import { wordsOf } from './words'
+import { searchedWords } from './words'
 
 // The other forms of a word that stand in the texts: "договор" for "договора", and the sentences around
 // it where no spaces part the words. Those that begin with the word are found by it already.
@@ -39,7 +39,7 @@ export function formsOf(store: Store, words: readonly string[]): WordForms {
 // Whether a name has the word in any form.
 export function hasForm(name: string, word: string): boolean {
   const stems = stemsOf(word)
-  return wordsOf(name).some(each => isForm(stems, each))
+  return searchedWords(name).some(each => isForm(stems, each))
 }
 
 function isForm(stems: readonly string[], word: string): boolean {

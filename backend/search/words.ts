@@ -14,7 +14,7 @@ const SHORT_CHARS = 3
 
 // Words as they are looked for. One with signs inside is a phrase of several, with a space
 // between them: "ivan@mail.ru" is "ivan mail ru".
-export function wordsOf(typed: string): string[] {
+export function searchedWords(typed: string): string[] {
   const words = typed.split(/\s+/).map(word => {
     const folded = indexedText(word).toLowerCase()
     if (NAME_WITH_SIGNS.test(folded)) return folded

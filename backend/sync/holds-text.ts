@@ -25,7 +25,7 @@ function hasWholeElements(html: string): boolean {
 }
 
 function holds(whole: string, part: string, format: 'html' | 'text'): boolean {
-  const read = format === 'html' ? unitsOf : (text: string) => wordsOf(text, '')
+  const read = format === 'html' ? unitsOf : (text: string) => wordUnits(text, '')
   const [all, wanted] = [read(whole), read(part)]
   // Behind each wanted unit, as early as it can be found; and before each, as late as it can be.
   const ends: number[] = [0]
@@ -77,7 +77,7 @@ function isBegun(half: Unit, whole: Unit): boolean {
   )
 }
 
-function wordsOf(text: string, around: string): Unit[] {
+function wordUnits(text: string, around: string): Unit[] {
   return (text.match(/&#?\w+;|[\p{L}\p{N}]+|\S/gu) ?? []).map(word => ({ word, around }))
 }
 
@@ -89,7 +89,7 @@ function unitsOf(html: string): Unit[] {
     const start = html.indexOf('<', at)
     const end = start < 0 ? -1 : endOfTag(html, start)
     const text = html.slice(at, end < 0 ? html.length : start)
-    for (const unit of wordsOf(text, around())) units.push(unit)
+    for (const unit of wordUnits(text, around())) units.push(unit)
     if (end < 0) break
     at = end
     const tag = withoutText(html.slice(start, end), html, end)

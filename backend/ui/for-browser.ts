@@ -34,7 +34,7 @@ export function readForBrowser(home: Home): ForBrowser {
     // As chosen here. What the system prefers the browser knows.
     isDark: theme === 'dark',
     zoom: sanitizeUiZoom(uiZoom),
-    spelling: { languages, ownWords: wordsOf(home) },
+    spelling: { languages, ownWords: readOwnWords(home) },
   }
 }
 
@@ -47,7 +47,7 @@ function readSaved({ settings }: Home) {
   }
 }
 
-function wordsOf(home: Home): string[] {
+function readOwnWords(home: Home): string[] {
   try {
     return new OwnWords(home).list()
   } catch (error) {

@@ -41,7 +41,7 @@ export function holdsDiagram(whole: string, part: string): boolean {
     .filter(shape => !isErased(shape))
     .every(shape => {
       const found = shapes.get(shape.id)
-      if (!found || isErased(found) || wordsOf(found) !== wordsOf(shape)) return false
+      if (!found || isErased(found) || textsOn(found) !== textsOn(shape)) return false
       return isSame(found, shape) || Number(found.version) >= Number(shape.version)
     })
 }
@@ -102,8 +102,8 @@ function isErased(shape: Fields | undefined): boolean {
 
 // Null: both wrote in it.
 function newerOf(before: Fields, one: Fields, other: Fields): Fields | null {
-  const [isWritten, isOtherWritten] = [one, other].map(shape => wordsOf(shape) !== wordsOf(before))
-  if (isWritten && isOtherWritten && wordsOf(one) !== wordsOf(other)) return null
+  const [isWritten, isOtherWritten] = [one, other].map(shape => textsOn(shape) !== textsOn(before))
+  if (isWritten && isOtherWritten && textsOn(one) !== textsOn(other)) return null
   // The lines that a text is drawn in belong to its words.
   const isOtherNewer =
     isWritten === isOtherWritten ? Number(one.version) < Number(other.version) : isOtherWritten
@@ -121,7 +121,7 @@ function mergeShape(before: Fields, newer: Fields, older: Fields): Fields {
   return shape
 }
 
-function wordsOf({ originalText, text, name, link }: Fields): string {
+function textsOn({ originalText, text, name, link }: Fields): string {
   return JSON.stringify([originalText ?? text, name, link])
 }
 

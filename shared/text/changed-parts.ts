@@ -42,7 +42,7 @@ function isMoved(
     const [here, there] = [gone, come].map(({ end, start }) => now.slice(start, end))
     if (isTooMuch(parts, [...here!, ...there!])) return false
     return parts.some(
-      part => !isBlank(part) && heirOf(part, here!) === null && heirOf(part, there!) !== null,
+      part => !isBlank(part) && heirAmong(part, here!) === null && heirAmong(part, there!) !== null,
     )
   }
   return isHeirIn(one, other) || isHeirIn(other, one)
@@ -88,7 +88,7 @@ export function isTooMuch(old: readonly string[], now: readonly string[]): boole
 
 // Whether none of them was made of any of the old ones.
 export function isWrittenAnew(old: readonly string[], now: readonly string[]): boolean {
-  return !isTooMuch(old, now) && old.every(part => heirOf(part, now) === null)
+  return !isTooMuch(old, now) && old.every(part => heirAmong(part, now) === null)
 }
 
 // What was made of which, in the same order: so that as much as possible was kept. A short part can
@@ -119,7 +119,7 @@ function isWhole(part: string): boolean {
 }
 
 // Which of them was made of it.
-export function heirOf(part: string, parts: readonly string[]): number | null {
+export function heirAmong(part: string, parts: readonly string[]): number | null {
   const alike = parts.map(each => lettersKept(part, each))
   const most = Math.max(...alike)
   return most > 0 ? alike.indexOf(most) : null
@@ -127,7 +127,7 @@ export function heirOf(part: string, parts: readonly string[]): number | null {
 
 // Where something has to be made of it.
 export function nearestHeir(part: string, parts: readonly string[]): number {
-  return parts.length > 1 ? (heirOf(part, parts) ?? 0) : 0
+  return parts.length > 1 ? (heirAmong(part, parts) ?? 0) : 0
 }
 
 // 0: too few to say that one was made of the other.

@@ -1,4 +1,4 @@
-import { heirOf, isTooMuch, wordsOf } from './changed-parts'
+import { heirAmong, isTooMuch, wordsOf } from './changed-parts'
 import { INLINE_TAGS } from './html-tags'
 import { Unmergeable } from './merge-lists'
 
@@ -78,7 +78,7 @@ function deletedWords(lines: readonly Line[], text: number): Counts {
   const left = isLong ? [] : come.map(html => countsOf(wordsIn(html)))
   const deleted = gone.flatMap(line => {
     const words = Array.from({ length: -changeOf(line) }, () => wordsIn(line.html)).flat()
-    const heir = isLong ? null : heirOf(line.html, come)
+    const heir = isLong ? null : heirAmong(line.html, come)
     const rest = heir === null ? words : takeFrom(left[heir]!, words)
     const end = left.find(each => rest.every(word => each.get(word)))
     if (end) return takeFrom(end, rest)

@@ -14,7 +14,7 @@ export interface Piece {
 
 // None: more than half of the line says something else.
 export function pieceOf(whole: PagePart, line: PagePart): Piece[] {
-  const [there, here] = [whole, line].map(wordsOf) as [string[], string[]]
+  const [there, here] = [whole, line].map(shownWords) as [string[], string[]]
   const differences = longDifferences(there, here, MAX_CELLS)
   if (!differences) return []
   const isWord = (word: string) => /[\p{L}\p{N}]/u.test(word)
@@ -33,7 +33,7 @@ export function pieceOf(whole: PagePart, line: PagePart): Piece[] {
   return first && last && isHalf ? [{ line, words, from: first[0], to: last[0] + 1 }] : []
 }
 
-function wordsOf({ content }: PagePart): readonly string[] {
+function shownWords({ content }: PagePart): readonly string[] {
   return (readLine(content) ?? []).map(textOf)
 }
 

@@ -1,6 +1,6 @@
 import { isSameValue } from '../lists/same-value'
 import { changedLines } from './changed-lines'
-import { changedParts, heirOf, isWrittenAnew, wordsOf } from './changed-parts'
+import { changedParts, heirAmong, isWrittenAnew, wordsOf } from './changed-parts'
 import { checkWords } from './check-words'
 import { readLine, textOf } from './line-words'
 import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
@@ -38,7 +38,7 @@ function heirsOf(old: Parts, now: Parts): ReadonlyMap<number, string> {
   const heirs = new Map(old.entries())
   for (const { from, parts, to } of changesIn(old, now)) {
     for (let at = from; at < to; at++) {
-      const heir = heirOf(old[at]!, parts)
+      const heir = heirAmong(old[at]!, parts)
       if (heir === null) heirs.delete(at)
       else heirs.set(at, parts[heir]!)
     }
@@ -176,7 +176,7 @@ function different(old: Parts, one: Parts, other: Parts): Parts {
     return old.map((each, at) => mergeLine(each, one[at] as string, other[at] as string))
   }
   // Lines were added before and after it.
-  const [mine, theirs] = [one, other].map(lines => heirOf(part, lines))
+  const [mine, theirs] = [one, other].map(lines => heirAmong(part, lines))
   // Nobody can have written in a line that isn't there any more.
   if (typeof mine !== 'number' || typeof theirs !== 'number') throw new Unmergeable()
   return [

@@ -1348,13 +1348,13 @@ it('loses no word that somebody wrote, and gives both the same', () => {
     const merged = mergeTexts(p(...base), p(...one), p(...other), 'html')
     expect(mergeTexts(p(...base), p(...other), p(...one), 'html')).toBe(merged)
     if (merged === null) refused += 1
-    const wordsOf = (text: string): string[] => text.match(/[а-я]+/g) ?? []
-    const [old, ...now] = [base, one, other].map(lines => wordsOf(lines.join(' ')))
+    const russianWords = (text: string): string[] => text.match(/[а-я]+/g) ?? []
+    const [old, ...now] = [base, one, other].map(lines => russianWords(lines.join(' ')))
     const written = now.flatMap(list => list.filter(word => !old!.includes(word)))
     const kept = old!.filter(word => now.every(list => list.includes(word)))
     if (merged !== null) {
-      expect(wordsOf(merged)).toEqual(expect.arrayContaining([...written, ...kept]))
-      expect(new Set(wordsOf(merged)).size).toBe(wordsOf(merged).length)
+      expect(russianWords(merged)).toEqual(expect.arrayContaining([...written, ...kept]))
+      expect(new Set(russianWords(merged)).size).toBe(russianWords(merged).length)
     }
   }
   expect(refused).toBeLessThan(50)

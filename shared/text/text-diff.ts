@@ -62,7 +62,7 @@ function runOf(kind: Step, lines: readonly TextDiffLine[], from: number): TextDi
 
 // Lines that have nothing in common but blanks were not altered, but replaced.
 function markWords(gone: TextDiffLine, come: TextDiffLine): void {
-  const [old, now] = [wordsOf(gone.text), wordsOf(come.text)]
+  const [old, now] = [cutAtBlanks(gone.text), cutAtBlanks(come.text)]
   const steps = stepsBetween(old, now, TEXT_DIFF_WORD_MAX_CELLS)
   if (!steps) return
   const words = along(steps, old, now)
@@ -71,7 +71,7 @@ function markWords(gone: TextDiffLine, come: TextDiffLine): void {
   come.segments = joined(words.filter(({ kind }) => kind !== 'delete'))
 }
 
-function wordsOf(line: string): string[] {
+function cutAtBlanks(line: string): string[] {
   return line.match(/\s+|\S+/g) ?? []
 }
 

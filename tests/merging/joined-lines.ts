@@ -17,8 +17,12 @@ interface Edit {
 }
 
 function joinedPair(old: string, one: string, other: string): string[] {
-  const wordsOf = (text: string) => (text === '' ? [] : text.split(' '))
-  const [words, mine, theirs] = [old, one, other].map(wordsOf) as [string[], string[], string[]]
+  const splitAtBlanks = (text: string) => (text === '' ? [] : text.split(' '))
+  const [words, mine, theirs] = [old, one, other].map(splitAtBlanks) as [
+    string[],
+    string[],
+    string[],
+  ]
   const edits = [editOf(words, mine), editOf(words, theirs)] as const
   const [first, second] = edits
   const meets = first.from < second.to && second.from < first.to

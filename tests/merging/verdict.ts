@@ -111,12 +111,13 @@ export class Verdict {
   // Of two lines of code nobody can tell whether one was made of the other. So it goes by the words
   // that stand there once.
   private troubleInCode(lines: readonly Entry[]): Trouble | null {
-    const wordsOf = (text: string): string[] => text.match(/\p{Script=Cyrillic}+/gu) ?? []
+    const russianWords = (text: string): string[] => text.match(/\p{Script=Cyrillic}+/gu) ?? []
     const countIn = (entries: Iterable<Entry>) => {
       const counts = new Map<string, number>()
       for (const entry of entries) {
         if (!isCode(entry)) continue
-        for (const word of wordsOf(sayingOf(entry))) counts.set(word, (counts.get(word) ?? 0) + 1)
+        for (const word of russianWords(sayingOf(entry)))
+          counts.set(word, (counts.get(word) ?? 0) + 1)
       }
       return counts
     }
@@ -124,7 +125,7 @@ export class Verdict {
     const merged = countIn(lines)
     const fates = this.fates.filter(fate => fate.isCode)
     const saysWord = ({ texts }: Fate, word: string) => {
-      const words = (texts[''] ?? []).flatMap<string>(text => wordsOf(text ?? ''))
+      const words = (texts[''] ?? []).flatMap<string>(text => russianWords(text ?? ''))
       return words.length === 0 || words.includes(word)
     }
     // As Git does it, a line stands in both places where two have put it. And where one has deleted what
@@ -133,7 +134,7 @@ export class Verdict {
       [...this.sides.old.values()].some(
         line =>
           isCode(line) &&
-          wordsOf(sayingOf(line)).includes(word) &&
+          russianWords(sayingOf(line)).includes(word) &&
           (this.sides.isMovedBySeveral(line.id) ||
             (this.sides.isDeleted(line.id) &&
               ([line.id, ...line.around].some(id => this.sides.isMoved(id)) ||

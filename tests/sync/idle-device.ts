@@ -49,7 +49,7 @@ export async function lieThere(seed: number): Promise<string[]> {
   const troubles = new Set<string>()
   const look = () => {
     for (const [at, name] of writers.entries()) {
-      const text = wordsOf(name, textOf(devices[at] as Device, id))
+      const text = writtenBy(name, textOf(devices[at] as Device, id))
       if (text !== wanted[at]) troubles.add(`${kind}: ${name} has "${text}", not "${wanted[at]}"`)
     }
     for (const device of devices) {
@@ -91,7 +91,7 @@ export async function lieThere(seed: number): Promise<string[]> {
   return [...troubles]
 }
 
-function wordsOf(name: string, body: string): string {
+function writtenBy(name: string, body: string): string {
   return new RegExp(`${name}:([a-z ]*)`).exec(body)?.[1] ?? '?'
 }
 

@@ -39,7 +39,7 @@ export function pastMessages(
 
 // Some models only know conversations in which both take turns, beginning with the user. After an
 // answer that was stopped or is hidden now two questions follow each other.
-export function inTurns(messages: readonly PromptMessage[]): PromptMessage[] {
+export function alternating(messages: readonly PromptMessage[]): PromptMessage[] {
   const turns: PromptMessage[] = []
   for (const { content, role } of messages) {
     const last = turns.at(-1)

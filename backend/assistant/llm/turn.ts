@@ -17,7 +17,7 @@ import { buildContext, CHARS_PER_TOKEN } from './context-block'
 import { LlmFailure } from './failure'
 import type { AssistantMemory } from './memory'
 import { STOPPED } from './memory'
-import { inTurns, pastMessages } from './past-messages'
+import { alternating, pastMessages } from './past-messages'
 import { systemPrompt } from './prompt'
 import { unquoted } from './quoting'
 import { scopeOf } from './scope'
@@ -71,13 +71,13 @@ export async function answerQuestion(
   const proposer = new Proposer(context, scope, readBodies, action =>
     tell('llm:stream:action', action),
   )
-  const words = inBatches(token => tell('llm:stream:token', { token }))
+  const words = bundled(token => tell('llm:stream:token', { token }))
   const blocks = new ActionBlocks(proposer.take, words.add)
   const tellSources = () => tell('llm:stream:sources', { sources: [...sources] })
   tellSources()
   const messages: PromptMessage[] = [
     { role: 'system', content: systemPrompt(context, scope, request.mode, workspace.text) },
-    ...inTurns([...past.messages, { role: 'user', content: request.message }]),
+    ...alternating([...past.messages, { role: 'user', content: request.message }]),
   ]
   const usage = { prompt: 0, completion: 0 }
 
@@ -158,7 +158,7 @@ export async function answerQuestion(
 // Models give every word on its own, and each event has its price.
 const BATCH_MS = 30
 
-function inBatches(send: (text: string) => void) {
+function bundled(send: (text: string) => void) {
   let waiting = ''
   let timer: NodeJS.Timeout | undefined
   function flush(): void {

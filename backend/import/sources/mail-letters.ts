@@ -8,7 +8,7 @@ import { withoutFiles, withWholeFiles } from './mail-files'
 export async function parseMail(file: Buffer): Promise<Email> {
   const bytes = withWholeFiles(file)
   const mail = await PostalMime.parse(bytes)
-  const charset = MISREAD.test(wordsOf(mail)) ? await betterCharset(mail, bytes) : null
+  const charset = MISREAD.test(textsOf(mail)) ? await betterCharset(mail, bytes) : null
   return withSigns(charset ? await PostalMime.parse(withNamedLetters(bytes, charset)) : mail)
 }
 
@@ -32,12 +32,12 @@ const RUSSIAN = /(?<=[а-яё])[оеаинт]/gi
 const LOOKED_AT_CHARS = 200_000
 
 function readability(mail: Email): number {
-  const words = wordsOf(mail)
+  const words = textsOf(mail)
   const count = (letters: RegExp) => words.match(letters)?.length ?? 0
   return count(RUSSIAN) - 5 * count(ODD)
 }
 
-function wordsOf({ attachments, html = '', subject = '', text = '' }: Email): string {
+function textsOf({ attachments, html = '', subject = '', text = '' }: Email): string {
   const names = attachments.map(({ filename }) => filename)
   return [subject, ...names, text, html].map(each => each?.slice(0, LOOKED_AT_CHARS)).join('\n')
 }

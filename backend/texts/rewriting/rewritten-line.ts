@@ -15,7 +15,7 @@ const MAX_CELLS = 4_000_000
 
 // `given`: how the assistant read the block.
 export function rewrittenLine(stored: Node, given: Node, now: Node): Fragment {
-  const [own, read, come] = [stored, given, now].map(wordsOf) as [Word[], Word[], Word[]]
+  const [own, read, come] = [stored, given, now].map(markedWords) as [Word[], Word[], Word[]]
   const places = placesIn(own, read)
   const differences = differencesBetween(read.map(textOf), come.map(textOf), MAX_CELLS)
   if (!places || !differences) return now.content
@@ -58,7 +58,7 @@ function range(from: number, to: number): number[] {
   return Array.from({ length: Math.max(0, to - from) }, (_, index) => from + index)
 }
 
-function wordsOf(block: Node): Word[] {
+function markedWords(block: Node): Word[] {
   return block.children.flatMap(({ marks, text }) =>
     (text?.match(/\s+|[\p{L}\p{N}]+|./gu) ?? ['\n']).map(word => ({ text: word, marks })),
   )

@@ -81,14 +81,14 @@ export interface SlashInput {
 export function parseSlashInput(input: string): SlashInput | null {
   const [head = ''] = input.trim().split(/\s/, 1)
   const word = head.toLowerCase()
-  const command = SLASH_COMMANDS.find(each => wordsOf(each).includes(word))
+  const command = SLASH_COMMANDS.find(each => triggersOf(each).includes(word))
   return command ? { command, arg: input.trim().slice(head.length).trim() } : null
 }
 
 // `query`: the beginning of a word, without its "/".
 export function matchSlashCommands(query: string): readonly SlashCommand[] {
   const beginning = `/${query.toLowerCase()}`
-  return SLASH_COMMANDS.filter(each => wordsOf(each).some(word => word.startsWith(beginning)))
+  return SLASH_COMMANDS.filter(each => triggersOf(each).some(word => word.startsWith(beginning)))
 }
 
 // Runs in the window and never reaches the model.
@@ -124,6 +124,6 @@ export function resolveModeArg(
   return (find(name => name === wanted) ?? find(name => name.startsWith(wanted)))?.id ?? null
 }
 
-function wordsOf({ trigger, aliases }: SlashCommand): string[] {
+function triggersOf({ trigger, aliases }: SlashCommand): string[] {
   return [trigger, ...aliases]
 }

@@ -59,7 +59,7 @@ const blocks: Record<string, (name: string, one: string, two: string) => string>
 const kinds = Object.keys(blocks)
 
 // The words of a page, and whether a fold hides them.
-function wordsOf(doc: Node): Map<string, 'seen' | 'folded'> {
+function placesOfWords(doc: Node): Map<string, 'seen' | 'folded'> {
   const words = new Map<string, 'seen' | 'folded'>()
   const read = (node: Node, isFolded: boolean) => {
     const { title, source, caption, collapsed } = node.attrs
@@ -105,8 +105,8 @@ it.each(kinds.filter(kind => kind !== 'folded section'))(
         page.view.dispatch(tr.setSelection(caret!))
         press(page, key)
         const after = page.view.state.doc
-        const isKept = [...wordsOf(doc)].every(
-          ([word, place]) => wordsOf(after).get(word) === place,
+        const isKept = [...placesOfWords(doc)].every(
+          ([word, place]) => placesOfWords(after).get(word) === place,
         )
         if (!isKept || framesIn(after) !== framesIn(doc)) {
           lost.push(`${key} between ${above} and ${below}: ${after}`)
@@ -193,7 +193,7 @@ it.each(['section', 'callout', 'checklist'])('code pasted into a %s leaves it wh
   type(page, 'З')
   const { doc } = page.view.state
   expect(doc.children.map(({ type }) => type.name)).toEqual([kind, 'code_block', 'paragraph'])
-  expect([...wordsOf(doc).keys()].join('')).toMatch(/БВЖЗ$/)
+  expect([...placesOfWords(doc).keys()].join('')).toMatch(/БВЖЗ$/)
 })
 
 it.each(['section', 'callout'])('words pasted into a %s stand at the caret', kind => {
@@ -207,7 +207,7 @@ it('a list that is dropped into a section comes behind it', () => {
   const { view } = open(blocks.list!('', 'А', 'Б') + section(false)('В', '', ''))
   drag(view, view.state.doc.firstChild!.nodeSize + 2)
   expect(String(view.state.doc)).toMatch(/^doc\(section\(paragraph\), bullet_list/)
-  expect([...wordsOf(view.state.doc).keys()]).toEqual(['В', 'А', 'Б'])
+  expect([...placesOfWords(view.state.doc).keys()]).toEqual(['В', 'А', 'Б'])
 })
 
 it('a file that is dropped into a section costs no text that is selected elsewhere', () => {
@@ -302,7 +302,7 @@ it.each(SEEDS)('no word vanishes on a walk through the page (seed %i)', seed => 
     const [anchor, head] = [pick(places), pick(places)]
     const { doc, tr } = view.state
     view.dispatch(tr.setSelection(TextSelection.create(doc, anchor, below(4) ? anchor : head)))
-    const before = wordsOf(doc)
+    const before = placesOfWords(doc)
     const { selection } = view.state
     const spared = selectedWords(doc, selection)
     const written = word()
@@ -319,7 +319,7 @@ it.each(SEEDS)('no word vanishes on a walk through the page (seed %i)', seed => 
     steps[name]?.()
 
     view.state.doc.check()
-    const after = wordsOf(view.state.doc)
+    const after = placesOfWords(view.state.doc)
     const step = `${name} at ${selection.anchor}-${selection.head} in ${doc}`
     for (const [lost, place] of before) {
       if (after.get(lost) !== place && (isKept || !spared.has(lost))) {

@@ -6,22 +6,22 @@ export function extractCommandQuery(raw: string): string | null {
 }
 
 export function hasQueryToken(query: string, token: string): boolean {
-  return wordsOf(query).includes(token)
+  return tokensIn(query).includes(token)
 }
 
 export function toggleQueryToken(query: string, token: string): string {
-  const words = wordsOf(query)
+  const words = tokensIn(query)
   const place = words.indexOf(token)
   return (place < 0 ? [...words, token] : words.toSpliced(place, 1)).join(' ')
 }
 
 export function activeTypeToken(query: string): string | null {
-  return wordsOf(query).findLast(isTypeToken)?.toLowerCase() ?? null
+  return tokensIn(query).findLast(isTypeToken)?.toLowerCase() ?? null
 }
 
 // Null: of all types.
 export function setExclusiveTypeFacet(query: string, token: string | null): string {
-  const others = wordsOf(query).filter(word => !isTypeToken(word))
+  const others = tokensIn(query).filter(word => !isTypeToken(word))
   return (token === null ? others : [...others, token]).join(' ')
 }
 
@@ -30,7 +30,7 @@ export function endOfOwnWords(query: string): number {
   return query.search(/(?:(?:^|\s+)(?:type:\S+|is:locked))*$/i)
 }
 
-function wordsOf(query: string): string[] {
+function tokensIn(query: string): string[] {
   return query.split(/\s+/).filter(word => word !== '')
 }
 
