@@ -1,6 +1,6 @@
 import type { assistantChannels } from '../../shared/channels/assistant'
 import { mergeChanges } from '../../shared/lists/merge-changes'
-import { mergeUnversioned } from '../../shared/text/merge-unversioned'
+import { mergeUnversioned } from '../../shared/merging/merge-unversioned'
 import type { HandlersOf } from '../basis'
 import { readConfig, savePart } from './config'
 

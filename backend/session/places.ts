@@ -1,7 +1,7 @@
 import type { ParsedPayloadOf } from '../../shared/channels/channel'
 import { DRAFT_PLACES, REPORT_PLACES, type sessionChannels } from '../../shared/channels/session'
 import { mergeChanges, type Sides } from '../../shared/lists/merge-changes'
-import { mergeTexts } from '../../shared/text/merge-texts'
+import { mergeTexts } from '../../shared/merging/merge-texts'
 import type { Store } from '../store/store'
 
 type Place = ParsedPayloadOf<(typeof sessionChannels)['session:keep-place']>

@@ -5,9 +5,9 @@ import type {
   SyncConflictHistoryEntry,
   syncChannels,
 } from '../../shared/channels/sync'
-import { holdsDiagram, mergeDiagrams } from '../../shared/pages/merge-diagrams'
+import { holdsDiagram, mergeDiagrams } from '../../shared/merging/merge-diagrams'
+import { mergeTexts } from '../../shared/merging/merge-texts'
 import type { ItemChange } from '../../shared/records'
-import { mergeTexts } from '../../shared/text/merge-texts'
 import { BEGINNING_WANTED, textMark } from '../../shared/text/text-mark'
 import { t } from '../../shared/translate'
 import type { Basis, Sender } from '../basis'

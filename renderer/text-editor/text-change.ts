@@ -1,6 +1,6 @@
-import { changedParts, wordsOf } from '../../shared/text/changed-parts'
+import { longDifferences } from '../../shared/lists/long-differences'
+import { changedParts, wordsOf } from '../../shared/merging/changed-parts'
 import { commonEnds } from '../../shared/text/common-ends'
-import { longDifferences } from '../../shared/text/long-differences'
 
 export interface TextChange {
   from: number

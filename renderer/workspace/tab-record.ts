@@ -1,6 +1,6 @@
 import type { TextPageLanguage } from '../../shared/code/languages'
+import { mergeTexts } from '../../shared/merging/merge-texts'
 import { type Item, isTextPage } from '../../shared/records'
-import { mergeTexts } from '../../shared/text/merge-texts'
 import type { EditorPlaceholder } from '../shell'
 import { codeItemLanguage, noteEditorLanguage } from './code-language'
 

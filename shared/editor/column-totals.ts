@@ -1,6 +1,6 @@
+import type { CellText } from '../cells/cell-text'
+import { type CellValue, looksLikeAmount, type WrittenNumber } from '../cells/cell-value'
 import type { Locale } from '../settings/record'
-import type { CellText } from '../text/cell-text'
-import { type CellValue, looksLikeAmount, type WrittenNumber } from '../text/cell-value'
 import { localeTag } from '../translate'
 
 // What a table says about its columns. The window works it out while someone types, and the

@@ -2,7 +2,7 @@ import { JSDOM } from 'jsdom'
 import type { Node } from 'prosemirror-model'
 import { Transform } from 'prosemirror-transform'
 import { expect, it } from 'vitest'
-import { mergeTexts } from '../text/merge-texts'
+import { mergeTexts } from '../merging/merge-texts'
 import { canonicalizeNoteDocForPersist, NoteReader, zelkoraSchema } from './index'
 import { randomDoc, randomOf } from './testing'
 

@@ -1,6 +1,6 @@
+import type { CellText } from '../cells/cell-text'
+import { readCellValue, readPeriod, type WrittenDay } from '../cells/cell-value'
 import type { Locale } from '../settings/record'
-import type { CellText } from '../text/cell-text'
-import { readCellValue, readPeriod, type WrittenDay } from '../text/cell-value'
 import { parseColumnList } from './column-totals'
 
 // A column's filter is a short text: a sign that says how to compare, then one or more values

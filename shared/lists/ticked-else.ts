@@ -1,5 +1,5 @@
-import { wordsOf } from '../text/changed-parts'
-import { hasOtherWords } from '../text/merge-words'
+import { wordsOf } from '../merging/changed-parts'
+import { hasOtherWords } from '../merging/merge-words'
 
 type Entry = Readonly<Record<string, unknown>>
 

@@ -1,4 +1,4 @@
-import { type Step, stepsBetween } from './common-order'
+import { type Step, stepsBetween } from '../lists/common-order'
 
 // What changed from one text to another, line by line, and word by word where a line was only
 // altered. Large texts take a second: a worker compares them.

@@ -1,4 +1,4 @@
-import { mergeTexts } from '../../shared/text/merge-texts'
+import { mergeTexts } from '../../shared/merging/merge-texts'
 import { cpuTimeOf } from '../cpu-time'
 import { Random } from '../sync/random'
 import { type Change, changed, TOP } from './changes'

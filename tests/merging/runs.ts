@@ -1,4 +1,4 @@
-import { mergeTexts } from '../../shared/text/merge-texts'
+import { mergeTexts } from '../../shared/merging/merge-texts'
 import { Random } from '../sync/random'
 import { type Change, changed } from './changes'
 import { entriesOf } from './entries'

@@ -12,7 +12,7 @@ vi.setConfig({ testTimeout: SEEDS * 60_000 })
 
 // A neighbour that hasn't updated can put the same texts together in another way.
 const otherVersion = new AsyncLocalStorage<boolean>()
-vi.mock(import('../../shared/text/merge-texts'), async original => {
+vi.mock(import('../../shared/merging/merge-texts'), async original => {
   const { mergeTexts } = await original()
   return {
     mergeTexts: (base, one, other, ...more) => {

@@ -1,4 +1,4 @@
-import { mergeTexts } from '../../shared/text/merge-texts'
+import { mergeTexts } from '../../shared/merging/merge-texts'
 import { type Change, changed } from '../merging/changes'
 import { entriesOf, sayingOf } from '../merging/entries'
 import { htmlOf, type Part, readPage } from '../merging/page'

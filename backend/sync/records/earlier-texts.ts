@@ -1,6 +1,6 @@
+import { mergeDiagrams } from '../../../shared/merging/merge-diagrams'
+import { mergeTexts } from '../../../shared/merging/merge-texts'
 import { withoutPictures } from '../../../shared/pages/diagram-body'
-import { mergeDiagrams } from '../../../shared/pages/merge-diagrams'
-import { mergeTexts } from '../../../shared/text/merge-texts'
 import type { ItemRow } from '../../items/rows'
 import type { Store } from '../../store/store'
 import { holdsEdit, isSameValue, type Text, type Value } from '../merge'

@@ -1,6 +1,6 @@
 import { Fragment, type Mark, type Node } from 'prosemirror-model'
 import { zelkoraSchema } from '../../../shared/editor'
-import { differencesBetween, stepsBetween } from '../../../shared/text/common-order'
+import { differencesBetween, stepsBetween } from '../../../shared/lists/common-order'
 
 // The words of a stored block with what the assistant did to them. What Markdown can't say of those
 // that stay, such as colours and sizes, stays too.

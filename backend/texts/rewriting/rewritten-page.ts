@@ -1,6 +1,6 @@
 import type { Attrs, Node, NodeType } from 'prosemirror-model'
 import { writeBlock } from '../../../shared/editor'
-import { changedParts } from '../../../shared/text/changed-parts'
+import { changedParts } from '../../../shared/merging/changed-parts'
 import { fitted, Unwritable } from './fitting'
 import type { PageParts } from './page-parts'
 import { rewrittenLine } from './rewritten-line'

@@ -1,8 +1,8 @@
 import { Fragment, type Node, Slice } from 'prosemirror-model'
 import { canonicalizeNoteDocForPersist, keptCount } from '../../../shared/editor/canonical'
 import { writeBlock } from '../../../shared/editor/write-html'
-import { changedParts } from '../../../shared/text/changed-parts'
-import type { Difference } from '../../../shared/text/common-order'
+import type { Difference } from '../../../shared/lists/common-order'
+import { changedParts } from '../../../shared/merging/changed-parts'
 import { MovedRows } from './moved-rows'
 import { docReplaceRange, mapPosThroughReplace, type ReplaceRange } from './replace-range'
 

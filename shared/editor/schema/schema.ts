@@ -1,5 +1,5 @@
 import { type NodeSpec, Schema } from 'prosemirror-model'
-import { mergeTraits } from '../../text/merge-traits'
+import { mergeTraits } from '../../merging/merge-traits'
 import { withAnchorAttr } from '../anchors'
 import { atomNodes } from './atom-nodes'
 import { containerNodes } from './container-nodes'

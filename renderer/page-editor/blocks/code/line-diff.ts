@@ -1,4 +1,4 @@
-import { stepsBetween } from '../../../../shared/text/common-order'
+import { stepsBetween } from '../../../../shared/lists/common-order'
 
 // What differs between two texts, line by line.
 

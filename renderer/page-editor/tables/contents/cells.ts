@@ -1,9 +1,9 @@
 import { Fragment, type Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
+import { type CellText, cellTextOf } from '../../../../shared/cells/cell-text'
+import { type CellValue, readCellValue } from '../../../../shared/cells/cell-value'
 import { zelkoraSchema } from '../../../../shared/editor/schema/schema'
 import { DEFAULT_LOCALE, type Locale } from '../../../../shared/settings/record'
-import { type CellText, cellTextOf } from '../../../../shared/text/cell-text'
-import { type CellValue, readCellValue } from '../../../../shared/text/cell-value'
 import { boxSign } from '../../../../shared/text/list-signs'
 import { readCachedLocale } from '../../../ui'
 

@@ -1,7 +1,7 @@
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
+import type { CellText } from '../../../../shared/cells/cell-text'
 import { cellMatchesFilter, parseTableFilters } from '../../../../shared/editor/row-filters'
-import type { CellText } from '../../../../shared/text/cell-text'
 import { cellText, gridCell, hasMergedBodyCells, shownLocale } from './cells'
 import { sortedByText } from './sorting'
 import { featuresOf, firstBodyRow, tableHasHeaderRow } from './table-attrs'

@@ -1,6 +1,6 @@
 import type { Node } from 'prosemirror-model'
+import { formatNumericText } from '../../../../shared/cells/grouped-number'
 import type { Locale } from '../../../../shared/settings/record'
-import { formatNumericText } from '../../../../shared/text/grouped-number'
 
 // Of a cell that holds a plain number and nothing else.
 export function numericCellDisplay(cell: Node, locale: Locale): string | null {

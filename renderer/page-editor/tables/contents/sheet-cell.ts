@@ -1,7 +1,7 @@
+import type { CellText } from '../../../../shared/cells/cell-text'
+import type { CellValue, WrittenDay, WrittenNumber } from '../../../../shared/cells/cell-value'
 import type { XlsxCell } from '../../../../shared/channels/export'
 import type { Locale } from '../../../../shared/settings/record'
-import type { CellText } from '../../../../shared/text/cell-text'
-import type { CellValue, WrittenDay, WrittenNumber } from '../../../../shared/text/cell-value'
 
 // A cell for programs that calculate: what was written as a number, an amount, a percentage or a
 // day is one there, and looks as it was written. All else stays the text that it is.

@@ -1,13 +1,13 @@
-import type { Locale } from '../../../../shared/settings/record'
-import type { CellText } from '../../../../shared/text/cell-text'
+import type { CellText } from '../../../../shared/cells/cell-text'
 import {
   type CellValue,
   readCellValue,
   readDaysOfYear,
   readPeriod,
-} from '../../../../shared/text/cell-value'
+} from '../../../../shared/cells/cell-value'
+import { readAmong } from '../../../../shared/cells/column-values'
+import type { Locale } from '../../../../shared/settings/record'
 import { collator } from '../../../../shared/text/collator'
-import { readAmong } from '../../../../shared/text/column-values'
 
 export type SortDirection = 'asc' | 'desc'
 

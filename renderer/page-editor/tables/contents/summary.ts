@@ -1,9 +1,9 @@
 import type { Node } from 'prosemirror-model'
 import { TableMap } from 'prosemirror-tables'
+import { readDaysOfYear } from '../../../../shared/cells/cell-value'
+import { readAmong } from '../../../../shared/cells/column-values'
 import { type AggKind, columnTotal, parseTableAggs } from '../../../../shared/editor/column-totals'
 import type { Locale } from '../../../../shared/settings/record'
-import { readDaysOfYear } from '../../../../shared/text/cell-value'
-import { readAmong } from '../../../../shared/text/column-values'
 import { cellNumber, cellText, cellValue, gridCell, isCovered, shownLocale } from './cells'
 import { featuresOf, firstBodyRow } from './table-attrs'
 

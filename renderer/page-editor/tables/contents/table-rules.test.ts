@@ -2,6 +2,9 @@
 
 import { Slice } from 'prosemirror-model'
 import { describe, expect, it } from 'vitest'
+import { cellTextOf } from '../../../../shared/cells/cell-text'
+import { readCellValue } from '../../../../shared/cells/cell-value'
+import { formatNumericText } from '../../../../shared/cells/grouped-number'
 import type { XlsxCell } from '../../../../shared/channels/export'
 import { columnTotal, parseTableAggs } from '../../../../shared/editor/column-totals'
 import { NoteReader } from '../../../../shared/editor/read-html'
@@ -9,9 +12,6 @@ import { cellMatchesFilter, parseTableFilters } from '../../../../shared/editor/
 import { comparisonHtml, emptyPane } from '../../../../shared/editor/schema/html-block'
 import { writeBlock } from '../../../../shared/editor/write-html'
 import { asShown } from '../../../../shared/editor/written-totals'
-import { cellTextOf } from '../../../../shared/text/cell-text'
-import { readCellValue } from '../../../../shared/text/cell-value'
-import { formatNumericText } from '../../../../shared/text/grouped-number'
 import { cellNumber, cellText } from './cells'
 import { type ColumnBindings, shiftColumnBindings } from './column-bindings'
 import {

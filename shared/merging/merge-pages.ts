@@ -1,10 +1,10 @@
-import { isEvenTable } from './html-parts'
-import { nameOfTag } from './html-tags'
-import { KEPT_BLANKS } from './kept-blanks'
+import { isEvenTable } from '../text/html-parts'
+import { nameOfTag } from '../text/html-tags'
+import { KEPT_BLANKS } from '../text/kept-blanks'
 import { piecesOf } from './line-pieces'
 import { readLine, writeLine } from './line-words'
 import { mergeLines, mergeMarked, withStandingLines } from './merge-lines'
-import { Unmergeable } from './merge-lists'
+import { Unmergeable } from './merge-sequences'
 import { checkTable, hasMovedColumns, isFilledUnderOther, rowsInstead } from './merge-tables'
 import { mergeTags } from './merge-tags'
 import { hasTrait } from './merge-traits'
@@ -27,9 +27,25 @@ import { inOrder, type Versions, withIds } from './part-order'
 import { joinedLines, withSplitLines } from './split-lines'
 import { hasColumn, withSameColumns } from './table-columns'
 
-// Two texts of a page become one by the parts of the text that both went on from. First it is found what
-// each has made of a part (`Heirs`). So it stands there once: where one of the two has put it, with what
-// both have written in it.
+// Two texts of a page become one by the parts of the old text, from which both went on: blocks, entries, rows,
+// lines. Each rule tells first when it holds, and then whom it serves.
+//
+// M1. Always: an old part has one heir at most in either text, and a part there one origin at most (`Heirs`).
+//     Who reads it finds each thing once.
+// M2. Both have an heir of it: it stands where the one has put it that has moved it, with what both have written in
+//     it (`homeOf`, `together`), in a line by its words. Who moves it needn't know of who writes in it.
+// M3. One has deleted it: it goes, unless the other has written in it, or taken it out of what was deleted
+//     (`homeOf`). Whoever wrote there loses nothing.
+// M4. Both have put the same beside the same part: it stands there once (`twinsIn`). Two can have it from a third
+//     text, or from each other.
+// M5. Both have put something there, or changed the order: each part stands behind what it was put behind
+//     (`inOrder`). Who wrote two lines finds them together.
+// M6. One has only taken a list or frame away from around its lines: what the other has put into it stands with
+//     them (`dissolved`). Who added it there meant those lines.
+// M7. One has split or joined lines, or given a table other columns: all three texts get the same ones before
+//     anything else is put together (`fitted`). Who wrote in them keeps his place.
+// M8. Nobody can tell, as where both changed the same word: `Unmergeable`. Whoever reads it is asked, instead of
+//     finding what nobody wrote.
 export function mergePages(base: string, one: string, other: string, older = ''): string {
   const lines = changedSince(older, base)
   let merge = mergeOf([base, one, other], lines)

@@ -1,5 +1,9 @@
 import { expect, it } from 'vitest'
-import { emptyScene, parseDiagramItemBody, serializeExcalidrawDiagramBody } from './diagram-body'
+import {
+  emptyScene,
+  parseDiagramItemBody,
+  serializeExcalidrawDiagramBody,
+} from '../pages/diagram-body'
 import { mergeDiagrams } from './merge-diagrams'
 
 interface Shape {

@@ -1,5 +1,5 @@
 // How one list of texts becomes another: the longest row of entries that both have in common
-// stays. Where several are as long, what is gone comes before what is new.
+// stays (a longest common subsequence). Where several are as long, what is gone comes before what is new.
 
 export type Step = 'equal' | 'delete' | 'insert'
 

@@ -1,6 +1,6 @@
-import { commonEnds } from './common-ends'
-import type { Difference } from './common-order'
-import { longDifferences } from './long-differences'
+import type { Difference } from '../lists/common-order'
+import { longDifferences } from '../lists/long-differences'
+import { commonEnds } from '../text/common-ends'
 
 // How the parts of a text changed: elements of HTML, lines, or words. Neighbours that were all
 // changed are told apart by what was made of each. Null: it would take too long.

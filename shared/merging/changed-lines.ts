@@ -1,6 +1,6 @@
-import { commonValues } from './common-ends'
-import { longDifferences } from './long-differences'
-import { type Change, MAX_CELLS, type Parts, Unmergeable } from './merge-lists'
+import { longDifferences } from '../lists/long-differences'
+import { commonValues } from '../text/common-ends'
+import { type Change, MAX_CELLS, type Parts, Unmergeable } from './merge-sequences'
 
 // Which lines of code are gone and which have come, told as Git tells it. Of equal lines beside each other
 // any could be the new one: there it is one that stands instead of a line that is gone, or else the last.

@@ -2,8 +2,8 @@ import { checkWords } from './check-words'
 import { textWithMissing } from './earlier-parts'
 import { writeLine } from './line-words'
 import { mergeLines, mergeMarked, withStandingLines } from './merge-lines'
-import { Unmergeable } from './merge-lists'
 import { mergePages, UnclearLine, withStanding } from './merge-pages'
+import { Unmergeable } from './merge-sequences'
 import { withBoxes, withPlainItems } from './plain-lists'
 
 // Two texts that were written at once, both from a third one: what each of them changed there goes

@@ -1,6 +1,6 @@
-import { shareOfEnds } from './common-ends'
+import { shareOfEnds } from '../text/common-ends'
 import { textOf } from './line-words'
-import type { Change, Parts } from './merge-lists'
+import type { Change, Parts } from './merge-sequences'
 
 // A price, a day or a name can be several words. Where each of two people has put another one beside that
 // of the other, or one has written another line, nobody has written what would stand there.

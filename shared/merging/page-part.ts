@@ -1,7 +1,7 @@
+import { type Element, elementOf, partsOf } from '../text/html-parts'
+import { nameOfTag } from '../text/html-tags'
 import { plainText, wordsOf } from './changed-parts'
-import { type Element, elementOf, partsOf } from './html-parts'
-import { nameOfTag } from './html-tags'
-import { Unmergeable } from './merge-lists'
+import { Unmergeable } from './merge-sequences'
 import { hasTrait } from './merge-traits'
 
 // A page, a block of it, or what that is made of, down to lines, pictures and code. Each is read when

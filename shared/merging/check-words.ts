@@ -1,6 +1,6 @@
+import { INLINE_TAGS } from '../text/html-tags'
 import { heirAmong, isTooMuch, wordsOf } from './changed-parts'
-import { INLINE_TAGS } from './html-tags'
-import { Unmergeable } from './merge-lists'
+import { Unmergeable } from './merge-sequences'
 
 // The last look at what was made of two texts of a page. Of each word there are no more than stood there before
 // and the two have written, and no fewer than one has written and both have left: each can have written the same,

@@ -1,6 +1,6 @@
-import { shareOfEnds } from './common-ends'
-import { longDifferences } from './long-differences'
-import { MAX_CELLS, Unmergeable } from './merge-lists'
+import { longDifferences } from '../lists/long-differences'
+import { shareOfEnds } from '../text/common-ends'
+import { MAX_CELLS, Unmergeable } from './merge-sequences'
 import type { PagePart } from './page-part'
 import { PartMap } from './part-map'
 

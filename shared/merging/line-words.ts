@@ -1,6 +1,6 @@
+import { endOfTag, INLINE_TAGS, nameOfTag } from '../text/html-tags'
+import { KEPT_BLANKS, withKeptBlanks, withoutLastBlank } from '../text/kept-blanks'
 import { wordsOf } from './changed-parts'
-import { endOfTag, INLINE_TAGS, nameOfTag } from './html-tags'
-import { KEPT_BLANKS, withKeptBlanks, withoutLastBlank } from './kept-blanks'
 
 // The words of a line of HTML, each with the tags around it: so somebody can write in a sentence
 // while another makes it bold. A word is its text, and the tags behind a NUL. Where these change

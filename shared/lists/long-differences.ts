@@ -1,8 +1,8 @@
-import { longestRise } from '../lists/longest-rise'
 import { type Difference, differencesBetween, numbered } from './common-order'
+import { longestRise } from './longest-rise'
 
 // Two lists that are mostly alike, of any length: between the entries that stand once in each of
-// them, and in the same order, there is little to compare. Null: there is too much.
+// them, and in the same order, there is little to compare (a patience diff). Null: there is too much.
 export function longDifferences(
   old: readonly string[],
   now: readonly string[],

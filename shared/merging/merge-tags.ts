@@ -1,5 +1,5 @@
-import type { Element } from './html-parts'
-import { Unmergeable } from './merge-lists'
+import type { Element } from '../text/html-parts'
+import { Unmergeable } from './merge-sequences'
 import { numbersLines } from './merge-traits'
 
 // The opening tag of an element that both changed, attribute by attribute: one can have ticked what

@@ -1,5 +1,5 @@
-import { widthOfTable } from './html-parts'
-import { Unmergeable } from './merge-lists'
+import { widthOfTable } from '../text/html-parts'
+import { Unmergeable } from './merge-sequences'
 import type { PagePart } from './page-part'
 import { type Heirs, shareKept } from './part-heirs'
 import type { Versions } from './part-order'

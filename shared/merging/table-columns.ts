@@ -1,4 +1,4 @@
-import { Unmergeable } from './merge-lists'
+import { Unmergeable } from './merge-sequences'
 import { hasMovedColumns } from './merge-tables'
 import type { PagePart } from './page-part'
 import type { Heirs } from './part-heirs'

@@ -1,6 +1,6 @@
+import { longDifferences } from '../lists/long-differences'
 import { readLine, textOf } from './line-words'
-import { longDifferences } from './long-differences'
-import { MAX_CELLS } from './merge-lists'
+import { MAX_CELLS } from './merge-sequences'
 import type { PagePart } from './page-part'
 
 // What one line says of another one.

@@ -1,17 +1,17 @@
+import type { Difference } from '../lists/common-order'
+import { longDifferences } from '../lists/long-differences'
+import { commonEnds } from '../text/common-ends'
 import { nearestHeir } from './changed-parts'
-import { commonEnds } from './common-ends'
-import type { Difference } from './common-order'
 import { beyond, commonIn, takerOf } from './earlier-parts'
 import { isPlainlySet, looksOf, textOf } from './line-words'
-import { longDifferences } from './long-differences'
-import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
+import { type Change, MAX_CELLS, mergeSequences, type Parts, Unmergeable } from './merge-sequences'
 import { isOneSaying, isReplaced } from './one-saying'
 
 // One line, in which both wrote or marked something.
 export function mergeWords(old: Parts, one: Parts, other: Parts): string[] {
   const [mine, theirs] = [writingIn(old, one), writingIn(old, other)]
   if (isOneSaying(old, mine.changes, theirs.changes)) throw new Unmergeable()
-  const words = mergeLists(old, [marked(old, mine, theirs), marked(old, theirs, mine)], {
+  const words = mergeSequences(old, [marked(old, mine, theirs), marked(old, theirs, mine)], {
     isEnough: isPhrase,
     canPart: false,
     different,

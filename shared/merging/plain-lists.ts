@@ -1,4 +1,4 @@
-import { Unmergeable } from './merge-lists'
+import { Unmergeable } from './merge-sequences'
 
 // While pages are put together, an entry of a checklist is written as one of any other list is. So one can
 // make another list of it while the other ticks, adds or deletes something there.

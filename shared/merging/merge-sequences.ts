@@ -1,4 +1,4 @@
-// Two lists that both went on from a third one become one.
+// Two lists that both went on from a third one become one, as by diff3.
 
 // Elements, lines, or words.
 export type Parts = readonly string[]
@@ -26,7 +26,7 @@ interface Rules {
 }
 
 // Where only one of them changed something, that holds.
-export function mergeLists(old: Parts, changes: Changes, rules: Rules): string[] {
+export function mergeSequences(old: Parts, changes: Changes, rules: Rules): string[] {
   const merged: Parts[] = []
   let at = 0
   for (const { from, to, sides } of places(changes, rules)) {

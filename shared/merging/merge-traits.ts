@@ -1,4 +1,4 @@
-import { nameOfTag } from './html-tags'
+import { nameOfTag } from '../text/html-tags'
 
 // How two texts of a page that were changed at once become one, for each kind of block, by the
 // elements that it is stored in: their class of ours, or else their tag. In elements that aren't named

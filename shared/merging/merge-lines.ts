@@ -3,7 +3,7 @@ import { changedLines } from './changed-lines'
 import { changedParts, heirAmong, isWrittenAnew, wordsOf } from './changed-parts'
 import { checkWords } from './check-words'
 import { readLine, textOf } from './line-words'
-import { type Change, MAX_CELLS, mergeLists, type Parts, Unmergeable } from './merge-lists'
+import { type Change, MAX_CELLS, mergeSequences, type Parts, Unmergeable } from './merge-sequences'
 import { mergeWords } from './merge-words'
 
 // Lines of code or of a text page. Two equal ones can say different things: so each is known by its place.
@@ -92,7 +92,7 @@ function changedApart(old: Parts, one: Parts, other: Parts): string[] | null {
 
 function changedBeside(old: Parts, one: Parts, other: Parts): string[] {
   const changes = [changesIn(old, one), changesIn(old, other)] as const
-  const parts = mergeLists(old, changes, {
+  const parts = mergeSequences(old, changes, {
     isEnough: () => true,
     canPart: true,
     different: (gone, mine, theirs) => {

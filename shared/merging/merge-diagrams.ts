@@ -3,8 +3,8 @@ import {
   isPlainObject,
   parseDiagramItemBody,
   serializeExcalidrawDiagramBody,
-} from './diagram-body'
-import { type Fields, followHolders, type Shapes, type Sides } from './held-places'
+} from '../pages/diagram-body'
+import { type Fields, followHolders, type Shapes, type Sides } from '../pages/held-places'
 
 // Two drawings that both went on from a third one become one: each shape as whoever changed it left
 // it, and all that was added. Which of the two comes first makes no difference, so that two devices
