@@ -1,5 +1,4 @@
 import { PREVIEW_BRIDGE_JS } from '../../shared/pages/preview-bridge'
-import { sha256Base64 } from '../../shared/text/sha256'
 import { markdownBodyHtml } from './markdown-body'
 import { withoutTargets } from './preview-targets'
 
@@ -45,7 +44,7 @@ export function buildPreviewSrcDoc(
 export function documentAround(body: string, options: PreviewOptions): string {
   const { searchBridge = false, gen = '', ground = 'plain', pageLook = '' } = options
   const stamp = gen && ` data-gen="${gen.replaceAll('&', '&amp;').replaceAll('"', '&quot;')}"`
-  const policy = searchBridge ? `${PREVIEW_CSP}; script-src ${bridgeHash()}` : PREVIEW_CSP
+  const policy = searchBridge ? `${PREVIEW_CSP}; script-src ${PREVIEW_SCRIPT_DIGEST}` : PREVIEW_CSP
   const style = [
     ground === 'plain' && PREVIEW_CSS,
     searchBridge && PREVIEW_SEARCH_CSS + PREVIEW_OUTLINE_CSS,
@@ -68,12 +67,8 @@ const BODY_ATTRIBUTES: Record<PreviewGround, string> = {
   diagram: ' data-diagram=""',
 }
 
-// The hash stands also in the policy of the page around, which the frame inherits.
-let hashSource: string | undefined
-function bridgeHash(): string {
-  hashSource ??= `'sha256-${sha256Base64(PREVIEW_BRIDGE_JS)}'`
-  return hashSource
-}
+// Put in by the build. It stands also in the policy of the page around, which the frame inherits.
+declare const PREVIEW_SCRIPT_DIGEST: string
 
 // The content of the body: an update of a shown document consists of it.
 export function buildPreviewBodyHtml(

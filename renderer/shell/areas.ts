@@ -73,7 +73,7 @@ export type AreaId =
   | 'diagrams'
   | 'board'
   | 'calendar'
-  | 'reminders'
+  | 'notifications'
   | 'item-panel'
   | 'side-panel'
   | 'search'

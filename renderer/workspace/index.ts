@@ -17,13 +17,7 @@ export {
   noteAcceptedText,
   setNoteHistoryFromStepLog,
 } from './history/undo-cache'
-export { decodeDataImageUrl } from './images/data-image'
-export {
-  describeRemoteOrigin,
-  type PendingPastedImage,
-  transformPastedImagesHtml,
-} from './images/pasted-images'
-export { bytesOfDigits } from './images/rtf-pictures'
+export { decodeDataImageUrl, isDataImageTooLarge, isDataImageUrl } from './images/data-image'
 export {
   type ItemUnlockRequest,
   isLockGated,

@@ -5,12 +5,8 @@ import {
   sniffRasterFormat,
 } from '../../../shared/attachments/raster'
 import { invoke, translateCached, useToastStore } from '../../ui'
-import {
-  bytesOfDigits,
-  decodeDataImageUrl,
-  type PendingPastedImage,
-  transformPastedImagesHtml,
-} from '../../workspace'
+import { decodeDataImageUrl } from '../../workspace'
+import { type PendingPastedImage, transformPastedImagesHtml } from './pasted-images'
 import {
   expectPicture,
   forgetExpected,
@@ -18,6 +14,7 @@ import {
   type PictureRefusal,
   shownArrivals,
 } from './pictures'
+import { bytesOfDigits } from './rtf-pictures'
 
 // Pictures in pasted HTML lie on the web or in the HTML itself. Placeholders take their
 // places, and the pictures follow once they are stored here.

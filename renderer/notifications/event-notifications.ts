@@ -19,7 +19,7 @@ import {
   useT,
   useToastStore,
 } from '../ui'
-import { formatSnoozeTime, PRESET_LABEL, REMINDER_TOAST_MS, snoozeUntil } from './reminders'
+import { formatSnoozeTime, PRESET_LABEL, REMINDER_TOAST_MS, snoozeUntil } from './snooze-labels'
 
 export interface ReminderNavigation {
   onOpenItem(reminder: { itemId: string; projectId: string; type: ItemType }): void

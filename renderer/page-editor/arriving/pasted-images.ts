@@ -1,7 +1,7 @@
 import { drawnText } from '../../../shared/editor/foreign/drawn-text'
 import { pictureAddress } from '../../../shared/editor/foreign/picture-address'
 import { MAX_COPY_BYTES, MAX_URL_CHARS } from '../../../shared/limits'
-import { isDataImageTooLarge, isDataImageUrl } from './data-image'
+import { isDataImageTooLarge, isDataImageUrl } from '../../workspace'
 import { picturesInRtf, type RtfPicture } from './rtf-pictures'
 
 // Where the picture behind a placeholder comes from. All of one paste share the operation.

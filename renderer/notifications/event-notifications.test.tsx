@@ -86,7 +86,7 @@ it('leads from several to the calendar of all projects, whichever is open', asyn
   const due = [{ count: 4, snoozeTicket: 'ticket' }]
   const page = connectPage(() => due.shift() ?? { count: 0 })
   const root = createRoot(document.createElement('div'))
-  const [Reminders = () => null] = areaOf('reminders')?.overlays ?? []
+  const [Reminders = () => null] = areaOf('notifications')?.overlays ?? []
   // A locked store has none to tell of.
   useAppStore.setState({ storageOpen: false })
   await act(async () => root.render(<Reminders />))

@@ -3,7 +3,7 @@ import { registerArea, useAppStore } from '../shell'
 import { openInProject } from '../workspace'
 import { useEventNotifications } from './event-notifications'
 
-registerArea({ id: 'reminders', overlays: [Reminders] })
+registerArea({ id: 'notifications', overlays: [Reminders] })
 
 const navigation: Parameters<typeof useEventNotifications>[0] = {
   onOpenItem: ({ itemId, ...item }) => openInProject({ id: itemId, ...item }),
