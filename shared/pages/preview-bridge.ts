@@ -1,3 +1,4 @@
+// The configuration of the build reads this file, too, and wants the whole name.
 import {
   PREVIEW_HOTKEY,
   PREVIEW_INTERACT,
@@ -11,7 +12,7 @@ import {
   PREVIEW_SPY_REQUEST,
   PREVIEW_UPDATE_REQUEST,
   PREVIEW_VIEW_REPORT,
-} from './preview-messages'
+} from './preview-messages.ts'
 
 // The script inside a preview's frame. It is kept as text because a content policy lets
 // it run by the digest of exactly this text: a bundler would write another one. Blocks
