@@ -1,4 +1,4 @@
-import { fullYear } from '../../shared/text/cell-value'
+import { fullYear } from '../../shared/cells/cell-value'
 
 // No time is before the one or after the other.
 const NO_DAY = { start: '', end: '~' }
