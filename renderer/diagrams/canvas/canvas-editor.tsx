@@ -4,14 +4,9 @@ import { useEffect, useMemo, useRef } from 'react'
 import { useLocaleTag, useTheme, useToastStore } from '../../ui'
 import { PALETTE_WIDTH_PX } from '../shapes/palette-sidebar'
 import { ShapePalette } from '../shapes/shape-palette'
-import {
-  CANVAS_OPTIONS,
-  DOCKED_ABOVE_PX,
-  pasteEachPicture,
-  pasteTextOfWebPage,
-  pasteWithoutPointer,
-} from './canvas-guards'
+import { CANVAS_OPTIONS, DOCKED_ABOVE_PX } from './canvas-layout'
 import { openCanvasLink } from './canvas-links'
+import { pasteEachPicture, pasteTextOfWebPage, pasteWithoutPointer } from './canvas-pasting'
 import type { SceneSnapshot } from './save-gate'
 import { type CanvasScene, fittedView, type SceneView } from './scene'
 import { editShapeLabel, followEdges } from './shape-edits'

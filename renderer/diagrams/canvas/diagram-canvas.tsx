@@ -37,25 +37,23 @@ import {
   tellFailure,
 } from './canvas-files'
 import {
-  dropEachPicture,
   goOnWriting,
   hideWindowKeys,
   isClearKey,
-  keepClearOfPanels,
   keepKeyboard,
-  keepMenuInside,
-  keepPenAlone,
   leaveFocusElsewhere,
   leaveFocusToText,
   leaveSelection,
   readInLatin,
   redoByY,
-  refuseShapeLibrary,
   stopHelpKey,
-} from './canvas-guards'
+} from './canvas-keys'
+import { keepClearOfPanels, keepMenuInside } from './canvas-layout'
+import { dropEachPicture, refuseShapeLibrary } from './canvas-pasting'
 import { DiagramToolbar } from './diagram-toolbar'
 import { EmptyHint } from './empty-hint'
 import { followScene, newsBetween } from './follow-scene'
+import { keepPenAlone } from './pen-alone'
 import type { SceneSnapshot } from './save-gate'
 import { canvasScene } from './scene'
 import { createSceneSaving } from './scene-saving'

@@ -3,14 +3,10 @@ import type { ExcalidrawImperativeAPI } from '@excalidraw/excalidraw/types'
 import { type DragEvent, useEffect, useMemo, useRef, useState } from 'react'
 import type { ExcalidrawScenePayload } from '../../../shared/pages/diagram-body'
 import { useLocaleTag, useTheme } from '../../ui'
-import {
-  CANVAS_OPTIONS,
-  hideWindowKeys,
-  keepMenuInside,
-  refuseShapeLibrary,
-  stopHelpKey,
-} from '../canvas/canvas-guards'
+import { hideWindowKeys, stopHelpKey } from '../canvas/canvas-keys'
+import { CANVAS_OPTIONS, keepMenuInside } from '../canvas/canvas-layout'
 import { openCanvasLink } from '../canvas/canvas-links'
+import { refuseShapeLibrary } from '../canvas/canvas-pasting'
 import { canvasScene, fittedView } from '../canvas/scene'
 import { useSize } from '../canvas/use-size'
 import '@excalidraw/excalidraw/index.css'
