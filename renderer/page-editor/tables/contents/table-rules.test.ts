@@ -12,6 +12,7 @@ import { cellMatchesFilter, parseTableFilters } from '../../../../shared/editor/
 import { comparisonHtml, emptyPane } from '../../../../shared/editor/schema/html-block'
 import { writeBlock } from '../../../../shared/editor/write-html'
 import { asShown } from '../../../../shared/editor/written-totals'
+import { plainTextOf, tableToTsv } from '../../clipboard-text'
 import { cellNumber, cellText } from './cells'
 import { type ColumnBindings, shiftColumnBindings } from './column-bindings'
 import {
@@ -26,13 +27,7 @@ import { sheetCell } from './sheet-cell'
 import { nextSortDirection, sortedByText } from './sorting'
 import { autoPickTableAggs, computeTableSummary } from './summary'
 import { serializeTableFilters, withEntry } from './table-attrs'
-import {
-  plainTextOf,
-  tableToCsv,
-  tableToMarkdown,
-  tableToTsv,
-  tableToXlsxSheet,
-} from './table-text'
+import { tableToCsv, tableToMarkdown, tableToXlsxSheet } from './table-text'
 
 const reader = new NoteReader(document.implementation.createHTMLDocument(''))
 
