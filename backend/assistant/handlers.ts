@@ -1,5 +1,5 @@
 import type { assistantChannels } from '../../shared/channels/assistant'
-import { mergeChanges } from '../../shared/lists/merge-changes'
+import { mergeChanges } from '../../shared/merging/merge-changes'
 import { mergeUnversioned } from '../../shared/merging/merge-unversioned'
 import type { HandlersOf } from '../basis'
 import { readConfig, savePart } from './config'

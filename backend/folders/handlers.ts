@@ -1,6 +1,6 @@
 import type { folderChannels } from '../../shared/channels/folders'
-import { orderAfterDrag } from '../../shared/lists/merge-changes'
 import { orderNumbers } from '../../shared/lists/order-numbers'
+import { orderAfterDrag } from '../../shared/merging/merge-changes'
 import type { HandlersOf } from '../basis'
 import { writeWithRemap } from '../items/remap-cards'
 import { newFolderId, nextProjectOrder, requireName } from '../projects/store'

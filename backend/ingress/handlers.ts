@@ -1,5 +1,5 @@
 import type { ingressChannels } from '../../shared/channels/ingress'
-import { mergeChanges } from '../../shared/lists/merge-changes'
+import { mergeChanges } from '../../shared/merging/merge-changes'
 import type { Basis, HandlersOf } from '../basis'
 import { hasProject } from '../projects/store'
 import type { CaptureChannel } from './capture-channel'

@@ -1,6 +1,6 @@
 import type { itemFolderChannels } from '../../shared/channels/item-folders'
-import { orderAfterDrag } from '../../shared/lists/merge-changes'
 import { orderNumbers } from '../../shared/lists/order-numbers'
+import { orderAfterDrag } from '../../shared/merging/merge-changes'
 import type { ProjectItemFolder } from '../../shared/records'
 import type { Basis, HandlersOf } from '../basis'
 import { UserError } from '../errors'

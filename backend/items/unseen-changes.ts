@@ -1,4 +1,4 @@
-import { mergeChanges } from '../../shared/lists/merge-changes'
+import { mergeChanges } from '../../shared/merging/merge-changes'
 import type { ItemChange } from '../../shared/records'
 import { fromColumns } from './fields'
 import type { ItemRow } from './rows'

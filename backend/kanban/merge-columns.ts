@@ -3,7 +3,7 @@ import {
   type KanbanSettings,
   sanitizeKanbanSettingsForSave,
 } from '../../shared/board/columns'
-import { mergeChanges } from '../../shared/lists/merge-changes'
+import { mergeChanges } from '../../shared/merging/merge-changes'
 import {
   DEFAULT_SPACE_ID,
   KANBAN_BY_SPACE_MAX,

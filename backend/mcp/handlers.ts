@@ -1,5 +1,5 @@
 import type { mcpChannels } from '../../shared/channels/mcp'
-import { mergeChanges } from '../../shared/lists/merge-changes'
+import { mergeChanges } from '../../shared/merging/merge-changes'
 import type { Basis, HandlersOf } from '../basis'
 import { hasProject } from '../projects/store'
 import type { McpServer } from './mcp-server'

@@ -1,6 +1,6 @@
 import type { projectChannels } from '../../shared/channels/projects'
-import { mergeChanges, orderAfterDrag } from '../../shared/lists/merge-changes'
 import { orderNumbers } from '../../shared/lists/order-numbers'
+import { mergeChanges, orderAfterDrag } from '../../shared/merging/merge-changes'
 import { mergeUnversioned } from '../../shared/merging/merge-unversioned'
 import { normalizeProjectColor } from '../../shared/projects/colors'
 import { normalizeLabelPalette } from '../../shared/projects/label-palette'

@@ -1,6 +1,6 @@
 import type { ParsedPayloadOf } from '../../shared/channels/channel'
 import { DRAFT_PLACES, REPORT_PLACES, type sessionChannels } from '../../shared/channels/session'
-import { mergeChanges, type Sides } from '../../shared/lists/merge-changes'
+import { mergeChanges, type Sides } from '../../shared/merging/merge-changes'
 import { mergeTexts } from '../../shared/merging/merge-texts'
 import type { Store } from '../store/store'
 

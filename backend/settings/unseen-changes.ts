@@ -1,7 +1,7 @@
 import { normalizePrioritySettings } from '../../shared/board/priorities'
 import type { SettingsPatch } from '../../shared/channels/settings'
-import { mergeChanges } from '../../shared/lists/merge-changes'
 import { isSameValue } from '../../shared/lists/same-value'
+import { mergeChanges } from '../../shared/merging/merge-changes'
 import { type AppSettings, PageSettingsSchema } from '../../shared/settings/record'
 
 // A page sends whole blocks of settings. `began`: what it changed them from. What others have

@@ -1,5 +1,5 @@
-import { mergeOrders, moveAmong } from '../../shared/lists/merge-orders'
-import { isTickedElse } from '../../shared/lists/ticked-else'
+import { mergeOrders, moveAmong } from '../../shared/merging/merge-orders'
+import { isTickedElse } from '../../shared/merging/ticked-else'
 import { isSameValue, type Value } from './merge'
 import { joined, knows, nodeOf, type Stamp, type Stamps, timeOf } from './stamps'
 

@@ -1,5 +1,5 @@
 import { type KanbanSettings, sanitizeKanbanSettingsForSave } from '../../shared/board/columns'
-import { mergeChanges } from '../../shared/lists/merge-changes'
+import { mergeChanges } from '../../shared/merging/merge-changes'
 import type { MessageKey } from '../../shared/messages'
 import { Turns } from '../../shared/turns'
 import { useAppStore } from '../shell'

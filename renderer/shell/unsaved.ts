@@ -1,4 +1,4 @@
-import { mergeChanges } from '../../shared/lists/merge-changes'
+import { mergeChanges } from '../../shared/merging/merge-changes'
 
 // What the user has changed of something that is stored, until it is stored, and what he changed it
 // from. By both the backend can tell what he did, and leaves alone what others did meanwhile.

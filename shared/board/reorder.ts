@@ -1,4 +1,4 @@
-import { dropAmong } from '../lists/merge-orders'
+import { dropAmong } from '../merging/merge-orders'
 import type { Item } from '../records'
 import { assignBoardRanks, sortBoardItems } from './order-keys'
 

@@ -1,4 +1,4 @@
-import type { Sides } from '../lists/merge-changes'
+import type { Sides } from './merge-changes'
 import { mergeTexts } from './merge-texts'
 
 // Of a text that keeps no versions. Where both changed the same words, `mine` holds: it is the later

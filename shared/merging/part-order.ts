@@ -1,4 +1,4 @@
-import { mergeOrders, moveAmong } from '../lists/merge-orders'
+import { mergeOrders, moveAmong } from './merge-orders'
 import type { PagePart } from './page-part'
 
 // How the parts of a list or frame stand in the text that is made of two.

@@ -1,4 +1,4 @@
-import { moveAmong } from '../../../shared/lists/merge-orders'
+import { moveAmong } from '../../../shared/merging/merge-orders'
 import { type KanbanBySpace, spaceIdOfFolder } from '../../../shared/projects/spaces'
 import { hasColumn, readLayout, spaceColumns } from '../../kanban/boards'
 import { boardSettingsOf, writeBoardSettings } from '../../settings/settings'

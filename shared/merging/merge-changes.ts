@@ -1,5 +1,5 @@
+import { isSameValue } from '../lists/same-value'
 import { asShown, dropAmong, mergeOrders } from './merge-orders'
-import { isSameValue } from './same-value'
 import { isTickedElse } from './ticked-else'
 
 // What two hands have made of one value, put together: records by their fields, lists by the ids of

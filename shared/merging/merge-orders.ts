@@ -1,5 +1,5 @@
-import { longestRise } from './longest-rise'
-import { isSameValue } from './same-value'
+import { longestRise } from '../lists/longest-rise'
+import { isSameValue } from '../lists/same-value'
 
 // Orders of ids that several hands have changed, put together.
 

@@ -1,5 +1,5 @@
-import { wordsOf } from '../merging/changed-parts'
-import { hasOtherWords } from '../merging/merge-words'
+import { wordsOf } from './changed-parts'
+import { hasOtherWords } from './merge-words'
 
 type Entry = Readonly<Record<string, unknown>>
 
