@@ -248,14 +248,20 @@ test('a table is worked on by the pointer, and leaves as a file and as a page', 
   expect(await rows(page)).toEqual(typed)
   await page.locator('.ProseMirror').blur()
   const head = await table(page).locator('th').nth(1).boundingBox()
-  const widths = await columnWidths(page)
-  await page.mouse.move((head?.x ?? 0) - 1, (head?.y ?? 0) + 20)
-  await page.mouse.down()
-  await page.mouse.move((head?.x ?? 0) + 40, (head?.y ?? 0) + 20, { steps: 4 })
-  await page.mouse.up()
-  expect(await columnWidths(page)).not.toEqual(widths)
+  const widths = [await columnWidths(page)]
+  for (const right of [1, 2]) {
+    const border = await table(page).locator('th').nth(right).boundingBox()
+    await page.mouse.move((border?.x ?? 0) - 1, (border?.y ?? 0) + 20)
+    await page.mouse.down()
+    await page.mouse.move((border?.x ?? 0) + 40, (border?.y ?? 0) + 20, { steps: 4 })
+    await page.mouse.up()
+    widths.push(await columnWidths(page))
+    expect(widths[right]?.[right - 1]).toBeGreaterThan(widths[right - 1]?.[right - 1] ?? 0)
+  }
   await page.keyboard.press('Control+KeyZ')
-  expect(await columnWidths(page)).toEqual(widths)
+  expect((await columnWidths(page))[1]).toBeLessThan(widths[2]?.[1] ?? 0)
+  await page.keyboard.press('Control+KeyZ')
+  expect(await columnWidths(page)).toEqual(widths[0])
 
   await page.mouse.move((head?.x ?? 0) + 20, (head?.y ?? 0) + 8)
   await page.locator('.note-table-insert-handle').click()

@@ -39,7 +39,8 @@ export function createSteadyColumns(
       const isLong = table.hasAttribute('data-long')
       const now = storedWidths(node)
       // Undo takes back a size that was given by hand, and what the others had beside it.
-      const isFreed = now !== stored && !/\d/.test(now)
+      const given = stored.split(',')
+      const isFreed = now.split(',').some((width, at) => !width && given[at])
       if (isLong || isFreed || shown.length !== colgroup.childElementCount) shown = []
       draw()
       const isNew = shown.length === 0 || stored !== now
