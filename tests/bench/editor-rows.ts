@@ -237,7 +237,7 @@ function longTable(filter = '!нет'): string {
   const head = line(Array.from('АБВГДЕЖЗ'), 'th')
   const features =
     'data-table-sort="true" data-sort-col="0" data-sort-dir="asc" data-table-filter="true" ' +
-    `data-table-summary="true" data-note-filters='["${filter}"]' ` +
+    `data-sticky-col="true" data-table-summary="true" data-note-filters='["${filter}"]' ` +
     `data-note-aggs='["count","sum","filled","avg","none","min","none","sum"]'`
   return `<table ${features}>${head}${rows.join('')}</table>`
 }
