@@ -435,7 +435,7 @@ test('a page that is opened by keys is written on at once', async ({ app }) => {
 
   // In a narrow window not all tabs are in sight.
   const size = page.viewportSize() ?? { width: 1200, height: 800 }
-  await page.setViewportSize({ ...size, width: 480 })
+  await page.setViewportSize({ ...size, width: 380 })
   await page.getByRole('button', { name: 'Все вкладки' }).press('Enter')
   await expect(page.getByPlaceholder('Поиск вкладок')).toBeFocused()
   await keyboard.type('Грядки')
