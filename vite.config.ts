@@ -2,7 +2,6 @@ import { join } from 'node:path'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig, normalizePath, type Plugin } from 'vite'
-import { previewScript } from './tools/preview-script.ts'
 import { unusedSchemas } from './tools/unused-schemas.ts'
 import { whiteboard } from './tools/whiteboard.ts'
 
@@ -51,7 +50,6 @@ const startFiles = [
 export default defineConfig(({ mode }) => ({
   root: renderer,
   base: '/',
-  define: previewScript,
   plugins: [react(), tailwindcss(), paintAfterTheme, whiteboard, unusedSchemas],
   build: {
     outDir: join(import.meta.dirname, 'dist/pages'),

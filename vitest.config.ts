@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { defineConfig } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
-import { previewScript } from './tools/preview-script.ts'
 
 // They take minutes: begun last, one of them would run on alone.
 const LONG = /tests\/(?:sync\/(?:history|steady)|kill\/)/
@@ -27,7 +26,6 @@ process.on('exit', () => {
 })
 
 export default defineConfig({
-  define: previewScript,
   test: {
     include: [
       '{shared,bridge,renderer,backend,host,tests/foreign,tests/kill,tests/merging,tests/sync}/**/*.test.{ts,tsx}',

@@ -1,8 +1,5 @@
-import { createHash } from 'node:crypto'
-import { PREVIEW_BRIDGE_JS } from '../../shared/pages/preview-bridge'
+import { PREVIEW_BRIDGE_DIGEST } from '../../shared/pages/preview-bridge'
 import { WINDOW_HOST } from './access'
-
-const previewBridgeHash = createHash('sha256').update(PREVIEW_BRIDGE_JS).digest('base64')
 
 // Goes with every answer: workers obey the policy of their own file.
 //
@@ -12,7 +9,7 @@ export function commonHeaders(host: string | undefined): Record<string, string> 
   return {
     'Content-Security-Policy': [
       `default-src 'none'`,
-      `script-src 'self' 'sha256-${previewBridgeHash}'`,
+      `script-src 'self' '${PREVIEW_BRIDGE_DIGEST}'`,
       `worker-src 'self'`,
       // The editors, the calendar and the diagrams place things by inline styles.
       `style-src 'self' 'unsafe-inline'`,

@@ -1,4 +1,4 @@
-import { PREVIEW_BRIDGE_JS } from '../../shared/pages/preview-bridge'
+import { PREVIEW_BRIDGE_DIGEST, PREVIEW_BRIDGE_JS } from '../../shared/pages/preview-bridge'
 import { markdownBodyHtml } from './markdown-body'
 import { withoutTargets } from './preview-targets'
 
@@ -44,7 +44,7 @@ export function buildPreviewSrcDoc(
 export function documentAround(body: string, options: PreviewOptions): string {
   const { searchBridge = false, gen = '', ground = 'plain', pageLook = '' } = options
   const stamp = gen && ` data-gen="${gen.replaceAll('&', '&amp;').replaceAll('"', '&quot;')}"`
-  const policy = searchBridge ? `${PREVIEW_CSP}; script-src ${PREVIEW_SCRIPT_DIGEST}` : PREVIEW_CSP
+  const policy = searchBridge ? `${PREVIEW_CSP}; script-src '${PREVIEW_BRIDGE_DIGEST}'` : PREVIEW_CSP
   const style = [
     ground === 'plain' && PREVIEW_CSS,
     searchBridge && PREVIEW_SEARCH_CSS + PREVIEW_OUTLINE_CSS,
@@ -66,9 +66,6 @@ const BODY_ATTRIBUTES: Record<PreviewGround, string> = {
   page: ' class="note-doc"',
   diagram: ' data-diagram=""',
 }
-
-// Put in by the build. It stands also in the policy of the page around, which the frame inherits.
-declare const PREVIEW_SCRIPT_DIGEST: string
 
 // The content of the body: an update of a shown document consists of it.
 export function buildPreviewBodyHtml(

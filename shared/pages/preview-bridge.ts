@@ -1,4 +1,3 @@
-// The configuration of the build reads this file, too, and wants the whole name.
 import {
   PREVIEW_HOTKEY,
   PREVIEW_INTERACT,
@@ -12,7 +11,7 @@ import {
   PREVIEW_SPY_REQUEST,
   PREVIEW_UPDATE_REQUEST,
   PREVIEW_VIEW_REPORT,
-} from './preview-messages.ts'
+} from './preview-messages'
 
 // The script inside a preview's frame. It is kept as text because a content policy lets
 // it run by the digest of exactly this text: a bundler would write another one. Blocks
@@ -400,3 +399,7 @@ if (document.readyState === 'loading') window.addEventListener('DOMContentLoaded
 else announce()
 })()
 `
+
+// By this digest content policies know the script, and let it run. Whoever changes that gets the new one
+// from the test beside this.
+export const PREVIEW_BRIDGE_DIGEST = 'sha256-2xaiziPGJOWiOy5i7k2aOWJBRMTlvsquF/XoU7oaNvc='

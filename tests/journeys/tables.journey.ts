@@ -147,11 +147,11 @@ test('a table is typed cell by cell, sorted, filtered and added up', async ({ ap
   await again.keyboard.press('Escape')
   expect(await rows(again)).toEqual(['Кто Цена Вес', 'Ход 4000 12'])
 
-  // What the filter hides isn't replaced, and one is told of it.
+  // What the filter hides isn't replaced, nor is a total, and one is told of it.
   await again.keyboard.press('Control+KeyH')
   await again.keyboard.type('4')
   await expect(again.getByRole('status').filter({ hasText: /^1$/ })).toBeVisible()
-  await expect(again.getByText('Ещё 1 совпадение заменить нельзя')).toBeVisible()
+  await expect(again.getByText('Ещё 2 совпадения заменить нельзя')).toBeVisible()
   await again.keyboard.press('Tab')
   await again.keyboard.type('8')
   await again.getByRole('button', { name: 'Заменить все' }).click()
