@@ -360,6 +360,9 @@ test('a card or event that was begun in one project waits there while another on
     await choose('Новый проект')
     await begin.click()
     await expect(field).toHaveValue('order tea')
+    await expect(field).toBeFocused()
+    // Without it the key could be the second press of two for the field that was opened before.
+    await page.keyboard.type('!')
     await page.keyboard.press('Enter')
   }
   await expect.poll(async () => (await tasks()).map(task => task.project_id)).toEqual([own, own])
