@@ -1,6 +1,7 @@
 import { isBoardBaseVisible, resolveKanbanDoneDisplay } from '../../shared/board/done-display'
 import type { sidebarChannels } from '../../shared/channels/sidebar'
 import type { TodayData } from '../../shared/items/lists'
+import { groupedBy } from '../../shared/lists/grouped-by'
 import { Recurring } from '../../shared/wire/recurring'
 import type { Basis, HandlersOf } from '../basis'
 import { listFolders } from '../folders/store'
@@ -28,7 +29,9 @@ export const sidebarHandlers: HandlersOf<typeof sidebarChannels, Needs> = {
       date: localDay(now()),
       notesByProject: rowsOf('pages'),
       diagramsByProject: rowsOf('diagrams'),
-      itemFoldersByProject: groupByProject(listItemFolders(store)),
+      itemFoldersByProject: Object.fromEntries(
+        groupedBy(listItemFolders(store), folder => folder.project_id),
+      ),
       projects: projects.filter(project => project.status === 'active'),
       archived: projects.filter(project => project.status === 'archived'),
       folders: listFolders(store),
@@ -58,18 +61,6 @@ function boardCounts(context: Needs): Record<string, number> {
     if (count > 0) counts[projectId] = count
   }
   return counts
-}
-
-function groupByProject<Row extends { project_id: string }>(
-  rows: readonly Row[],
-): Record<string, Row[]> {
-  const groups: Record<string, Row[]> = {}
-  for (const row of rows) {
-    const group = groups[row.project_id]
-    if (group) group.push(row)
-    else groups[row.project_id] = [row]
-  }
-  return groups
 }
 
 function localDay(date: Date): string {

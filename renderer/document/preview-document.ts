@@ -44,7 +44,9 @@ export function buildPreviewSrcDoc(
 export function documentAround(body: string, options: PreviewOptions): string {
   const { searchBridge = false, gen = '', ground = 'plain', pageLook = '' } = options
   const stamp = gen && ` data-gen="${gen.replaceAll('&', '&amp;').replaceAll('"', '&quot;')}"`
-  const policy = searchBridge ? `${PREVIEW_CSP}; script-src '${PREVIEW_BRIDGE_DIGEST}'` : PREVIEW_CSP
+  const policy = searchBridge
+    ? `${PREVIEW_CSP}; script-src '${PREVIEW_BRIDGE_DIGEST}'`
+    : PREVIEW_CSP
   const style = [
     ground === 'plain' && PREVIEW_CSS,
     searchBridge && PREVIEW_SEARCH_CSS + PREVIEW_OUTLINE_CSS,

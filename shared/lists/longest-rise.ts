@@ -1,5 +1,5 @@
-// The places of one longest row of rising values (a longest increasing subsequence): whoever sorts the list can leave these where they
-// stand. Of equal values only the last one counts, null never does.
+// The places of one longest row of rising values (a longest increasing subsequence): whoever sorts the
+// list can leave these where they stand. Of equal values only the last one counts, null never does.
 export function longestRise<Value extends string | number>(
   values: readonly (Value | null)[],
 ): Set<number> {

@@ -1,3 +1,4 @@
+import { groupedBy } from '../lists/grouped-by'
 import { isEvenTable } from '../text/html-parts'
 import { nameOfTag } from '../text/html-tags'
 import { KEPT_BLANKS } from '../text/kept-blanks'
@@ -13,7 +14,6 @@ import { PagePart } from './page-part'
 import { blocksIn, frameOf } from './part-frames'
 import {
   allIn,
-  groupedBy,
   type Heirs,
   heirsIn,
   isFrame,

@@ -1,3 +1,4 @@
+import { groupedBy } from '../lists/grouped-by'
 import { longDifferences } from '../lists/long-differences'
 import { shareOfEnds } from '../text/common-ends'
 import { MAX_CELLS, Unmergeable } from './merge-sequences'
@@ -544,20 +545,6 @@ function* replacedAmong(
       }
     }
   }
-}
-
-export function groupedBy<Key, Part>(
-  parts: readonly Part[],
-  keyOf: (part: Part) => Key,
-): Map<Key, Part[]> {
-  const groups = new Map<Key, Part[]>()
-  for (const part of parts) {
-    const key = keyOf(part)
-    const group = groups.get(key)
-    if (group) group.push(part)
-    else groups.set(key, [part])
-  }
-  return groups
 }
 
 function isSentence({ words }: PagePart): boolean {

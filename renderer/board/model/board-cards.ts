@@ -5,6 +5,7 @@ import {
   shouldHideDoneItem,
 } from '../../../shared/board/done-display'
 import { sortBoardItems } from '../../../shared/board/order-keys'
+import { groupedBy } from '../../../shared/lists/grouped-by'
 import type { Item } from '../../../shared/records'
 import { type ColumnSources, projectDoneColumns } from '../../projects'
 import { applyBoardFilters, type BoardFilters } from './board-filters'
@@ -67,7 +68,9 @@ export function boardCards(input: BoardInput): BoardCards {
   const filtered = held
     ? boardTasks.filter(task => task.id === held.id || passesFilters(task))
     : filter(boardTasks)
-  const byStatus = groupByStatus(filtered)
+  const byStatus = new Map(
+    [...groupedBy(filtered, task => task.status)].map(([id, tasks]) => [id, sortBoardItems(tasks)]),
+  )
   const known = new Set(kanban.columns.map(column => column.id))
   // Cards of a column that is gone: they stand behind those of the first one.
   const orphans = filtered.filter(task => !known.has(task.status))
@@ -103,13 +106,3 @@ const atPlaceOf = (item: Item, { status, board_rank }: Item): Item => ({
   status,
   board_rank,
 })
-
-function groupByStatus(tasks: readonly Item[]): Map<string, readonly Item[]> {
-  const groups = new Map<string, Item[]>()
-  for (const task of tasks) {
-    const group = groups.get(task.status)
-    if (group) group.push(task)
-    else groups.set(task.status, [task])
-  }
-  return new Map([...groups].map(([status, group]) => [status, sortBoardItems(group)]))
-}

@@ -33,7 +33,7 @@ export function CalendarQuickAdd({ quickAdd, container }: CalendarQuickAddProps)
   const former = useComposerDraft('calendar-quick-add')
   useLayoutEffect(() => {
     if (!former.draft) return
-    setDraft(former.draft)
+    restoreComposerDraft(draftKey, former.draft)
     former.clearDraft()
   })
   const field = useRef<HTMLInputElement>(null)

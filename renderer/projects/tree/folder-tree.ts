@@ -1,3 +1,4 @@
+import { groupedBy } from '../../../shared/lists/grouped-by'
 import type { ProjectItemFolder } from '../../../shared/records'
 import { collator } from '../../../shared/text/collator'
 
@@ -45,7 +46,7 @@ export function buildFolderTree<F extends FolderRecord>(
   compare: (a: F, b: F) => number,
 ): FolderNode<F>[] {
   const ids = new Set(folders.map(folder => folder.id))
-  const byParent = groupByParent(folders, ({ parent_id }) =>
+  const byParent = groupedBy(folders, ({ parent_id }) =>
     parent_id && ids.has(parent_id) ? parent_id : null,
   )
   const childrenOf = (parentId: string | null): FolderNode<F>[] =>
@@ -81,7 +82,7 @@ export function collectFolderDescendantIds(
   folders: readonly FolderRecord[],
   folderId: string,
 ): Set<string> {
-  const byParent = groupByParent(folders, folder => folder.parent_id ?? null)
+  const byParent = groupedBy(folders, folder => folder.parent_id ?? null)
   const found = new Set<string>()
   const visit = (parentId: string) => {
     for (const { id } of byParent.get(parentId) ?? []) {
@@ -148,20 +149,6 @@ export function folderMoveMenuTargets(
   return buildFolderMoveTargetOptions(folders, movingFolderId, rootLabel).filter(
     option => option.id !== (currentParentId ?? null),
   )
-}
-
-function groupByParent<F extends FolderRecord>(
-  folders: readonly F[],
-  parentOf: (folder: F) => string | null,
-): Map<string | null, F[]> {
-  const groups = new Map<string | null, F[]>()
-  for (const folder of folders) {
-    const parentId = parentOf(folder)
-    const group = groups.get(parentId)
-    if (group) group.push(folder)
-    else groups.set(parentId, [folder])
-  }
-  return groups
 }
 
 export interface FolderMoveOption {

@@ -1,5 +1,6 @@
 import { Trash2 } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
+import { groupedBy } from '../../../shared/lists/grouped-by'
 import { normalizeLabelPalette } from '../../../shared/projects/label-palette'
 import type { Item, Project } from '../../../shared/records'
 import { collator } from '../../../shared/text/collator'
@@ -36,7 +37,7 @@ export function ProjectLabels() {
   const [question, setQuestion] = useState<Removal | null>(null)
   // One removal after the other.
   const [isRunning, setRunning] = useState(false)
-  const itemsByProject = useMemo(() => groupByProject(items ?? []), [items])
+  const itemsByProject = useMemo(() => groupedBy(items ?? [], item => item.project_id), [items])
   const projects = activeProjects(allProjects).sort((a, b) => byName.compare(a.name, b.name))
 
   // Asks with what is stored now, unless it is certain that nothing has the label.
@@ -150,14 +151,4 @@ function LabelsOfProject({ project, items, isRunning, onRemove }: LabelsOfProjec
 // Pages have labels like tasks, and lose them with these.
 function withLabel(items: readonly Item[], label: string): Item[] {
   return items.filter(item => itemHasAnyLabel(item, [label]))
-}
-
-function groupByProject(items: readonly Item[]): Map<string, Item[]> {
-  const groups = new Map<string, Item[]>()
-  for (const item of items) {
-    const group = groups.get(item.project_id)
-    if (group) group.push(item)
-    else groups.set(item.project_id, [item])
-  }
-  return groups
 }
