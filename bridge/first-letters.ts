@@ -4,6 +4,7 @@
 // Answers how to take them, once. From then on the page hears its keys itself.
 export function holdFirstLetters(): () => string {
   let letters = ''
+  let typedAt = Number.NEGATIVE_INFINITY
   const stop = () => {
     window.removeEventListener('keydown', hold, true)
     window.removeEventListener('paste', holdPaste, true)
@@ -11,7 +12,8 @@ export function holdFirstLetters(): () => string {
   function hold(event: KeyboardEvent) {
     const { key } = event
     if (!event.isTrusted || MODIFIERS.has(key)) return
-    const isFree = isNobodyFocused()
+    const isTyping = event.timeStamp - typedAt < TYPING_MS
+    const isFree = isNobodyFocused() || (isGreeted() && (isTyping || !PRESSES.test(key)))
     // What it brings comes with an event of its own.
     if (isFree && isPaste(event)) return
     const isCommand = event.ctrlKey || event.metaKey || event.altKey
@@ -23,12 +25,14 @@ export function holdFirstLetters(): () => string {
     else if (isFree && asksForPage(event)) letters += '\f'
     // The user turns to something else.
     else if (!isFree || isCommand || !WRITES_ON.test(key)) return stop()
+    typedAt = event.timeStamp
     event.preventDefault()
     event.stopImmediatePropagation()
   }
   function holdPaste(event: ClipboardEvent) {
     const text = event.clipboardData?.getData('text/plain') ?? ''
-    if (!event.isTrusted || !isNobodyFocused() || text.length > MOST_PASTED) return
+    const isFree = isNobodyFocused() || isGreeted()
+    if (!event.isTrusted || !isFree || text.length > MOST_PASTED) return
     letters += text.replaceAll(/[\r\f]/g, '')
     event.preventDefault()
     event.stopImmediatePropagation()
@@ -48,6 +52,12 @@ function isNobodyFocused(): boolean {
   return !focused || focused === document.body
 }
 
+// The first start greets its user, and a button there takes the keyboard. It has no use for letters, and who
+// is typing doesn't press it by a blank: all of it is for the first page, which follows.
+function isGreeted(): boolean {
+  return document.activeElement?.matches('[role=dialog]:not([aria-modal]) button') === true
+}
+
 function isPaste({ altKey, code, ctrlKey, metaKey }: KeyboardEvent): boolean {
   return (ctrlKey || metaKey) && !altKey && code === 'KeyV'
 }
@@ -64,5 +74,8 @@ const MOST_PASTED = 1000
 // Whoever presses these goes on writing: an accent that waits for its letter, the keys of an input
 // method, and those that move a caret which isn't there yet.
 const WRITES_ON = /^(Dead|Process|Unidentified|Arrow.*|Home|End|Delete)$/
+
+const PRESSES = /^(?: |Enter)$/
+const TYPING_MS = 700
 
 const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'])

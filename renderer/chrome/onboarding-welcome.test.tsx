@@ -51,6 +51,17 @@ const click = (text: string) =>
 const saved = () =>
   page.sent.filter(({ channel }) => channel === 'settings:save').map(({ payload }) => payload)
 
+it('takes the keyboard from nobody who is writing already', async () => {
+  const page = document.body.appendChild(document.createElement('textarea'))
+  page.focus()
+  await greet()
+  expect(document.activeElement).toBe(page)
+  await pressEscape()
+  page.remove()
+  await greet()
+  expect(document.activeElement?.tagName).toBe('BUTTON')
+})
+
 describe('Escape', () => {
   it('ends the welcome and reaches nothing else', async () => {
     const other = vi.fn()

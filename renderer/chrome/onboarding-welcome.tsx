@@ -10,6 +10,7 @@ import {
   ICON_MD,
   invoke,
   isAnyModalOpen,
+  isEditableTarget,
   isInsideEscOwner,
   useT,
   useToastStore,
@@ -41,7 +42,10 @@ export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcome
   const importNotes = commandOf('importNotes')
   const closeOnly = demoPresent || isReentry || !areaOf('workspace')
 
-  useEffect(() => primary.current?.focus({ preventScroll: true }), [])
+  useEffect(() => {
+    // Who has asked for a page by then is writing in it.
+    if (!isEditableTarget(document.activeElement)) primary.current?.focus({ preventScroll: true })
+  }, [])
 
   async function complete() {
     const { onboardingStage, setOnboardingStage, markOnboardedThisSession } = useAppStore.getState()

@@ -102,6 +102,15 @@ test('what a browser showed for a moment comes back there with the next start', 
   await remove(home)
 })
 
+test('what is typed before the greeting comes, and behind it, stands in the first page', async ({
+  app,
+}) => {
+  const letters = 'abcdefghijklmnopqrstuvwxyz'.repeat(2)
+  await app.page.keyboard.type(letters, { delay: 40 })
+  await leaveWelcome(app.page)
+  await expect(text(app.page)).toHaveText(letters)
+})
+
 test('the blank page of a start goes with its tab, after a restart too', async ({ app }) => {
   await leaveWelcome(app.page)
   await expect(text(app.page)).toBeVisible()
