@@ -399,6 +399,30 @@ test('the header of a long table is at hand again after scrolling, up to its bor
   await expect(page.locator('.note-table-sticky-head.is-stuck')).toHaveCount(0)
 })
 
+test('a first column that stays is drawn as before, also in a long table that was moved sideways', async ({
+  app,
+}) => {
+  const { page } = app
+  await writeTable(page)
+  await choose(page, 'Закрепить первый столбец')
+  await table(page).getByText('4,5').click()
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    const line = Array.from({ length: 12 }, (_, at) => at).join('\t')
+    clipboardData.setData('text/plain', Array(120).fill(line).join('\n'))
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true })
+    document.activeElement?.dispatchEvent(paste)
+  })
+  await expect(table(page)).toHaveAttribute('data-long')
+  const look = () => table(page).getByText('Ильин').screenshot()
+  const scrollTo = (left: number) =>
+    page.locator('.tableWrapper').evaluate((wrapper, left) => wrapper.scrollTo({ left }), left)
+  await scrollTo(0)
+  const first = await look()
+  await scrollTo(300)
+  expect((await look()).equals(first)).toBe(true)
+})
+
 test('whoever goes through a wide table sees where he is, also beside a first column that stays', async ({
   app,
 }) => {
