@@ -53,6 +53,14 @@ it('shows nothing on the focus that a press brings, but does on that of a key', 
   expect(shown()).toBeUndefined()
 })
 
+it('shows nothing while something is dragged over the element', () => {
+  const over = new MouseEvent('pointerover', { bubbles: true, buttons: 1 })
+  document.querySelector('b')?.dispatchEvent(over)
+  expect(shown()).toBeUndefined()
+  fire('b', 'pointerover')
+  expect(shown()).toBe('Whole title')
+})
+
 it('asks the resolver for elements without a text of their own', () => {
   fire('a[href^="https"]', 'pointerover')
   expect(shown()).toBe('https://example.org/')

@@ -45,8 +45,10 @@ export function installDomTips(doc: Document = document, resolve?: TipResolver):
     return marked && { anchor: marked, readText: () => marked.getAttribute(DOM_TIP_ATTR) ?? '' }
   }
 
-  function enter(event: Event) {
+  function enter(event: PointerEvent | FocusEvent) {
     if (event.type === 'focusin' && isPointerInUse) return
+    // Whoever drags something over it looks for the place below.
+    if ('buttons' in event && event.buttons > 0) return
     const found = find(event.target)
     if (!found || found.anchor === anchor) return
     hide()
