@@ -1,15 +1,35 @@
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { holdFirstLetters } from './first-letters'
 
+afterEach(() => void vi.unstubAllGlobals())
+
 it('who deletes too much in a new page still writes in that page', () => {
+  const { press, take } = hold(null)
+  press('a')
+  press('n', true)
+  for (const key of ['b', 'Backspace', 'Backspace', 'c']) press(key)
+  expect(take()).toBe('a\fc')
+})
+
+it('who asks for a page behind the greeting writes on in the first one', () => {
+  const { press, take } = hold({ matches: () => true })
+  press('a')
+  press('n', true)
+  press('b')
+  expect(take()).toBe('ab')
+})
+
+function hold(activeElement: { matches(): boolean } | null) {
   const heard: Record<string, (event: unknown) => void> = {}
   vi.stubGlobal('window', {
     addEventListener: (name: string, hear: (event: unknown) => void) => {
       heard[name] = hear
     },
-    removeEventListener() {},
+    removeEventListener: (name: string) => {
+      delete heard[name]
+    },
   })
-  vi.stubGlobal('document', { activeElement: null, querySelector: () => null })
+  vi.stubGlobal('document', { activeElement, querySelector: () => activeElement })
   const take = holdFirstLetters()
   const press = (key: string, ctrlKey = false) =>
     heard.keydown?.({
@@ -18,9 +38,5 @@ it('who deletes too much in a new page still writes in that page', () => {
       preventDefault() {},
       stopImmediatePropagation() {},
     })
-  press('a')
-  press('n', true)
-  for (const key of ['b', 'Backspace', 'Backspace', 'c']) press(key)
-  expect(take()).toBe('a\fc')
-  vi.unstubAllGlobals()
-})
+  return { press, take }
+}

@@ -22,7 +22,7 @@ export function holdFirstLetters(): () => string {
     if (isFree && key === 'Backspace') letters = letters.replace(/[^\f]$/u, '')
     else if (isFree && key === 'Enter') letters += '\n'
     else if (isFree && isText && [...key].length === 1) letters += key
-    else if (isFree && asksForPage(event)) letters += '\f'
+    else if (isFree && asksForPage(event)) letters += isGreeted() ? '' : '\f'
     // The user turns to something else.
     else if (!isFree || isCommand || !WRITES_ON.test(key)) return stop()
     typedAt = event.timeStamp
@@ -62,10 +62,11 @@ function isPaste({ altKey, code, ctrlKey, metaKey }: KeyboardEvent): boolean {
   return (ctrlKey || metaKey) && !altKey && code === 'KeyV'
 }
 
-// What follows is for that page. Once the program has drawn itself it hears the key.
+// What follows is for that page. Once the program has drawn itself it hears the key, except behind the
+// greeting, which a page follows anyway.
 function asksForPage({ altKey, code, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
   const isKey = (ctrlKey || metaKey) && !altKey && !shiftKey && code === 'KeyN'
-  return isKey && !document.querySelector('#root > *')
+  return isKey && (isGreeted() || !document.querySelector('#root > *'))
 }
 
 // The page gets all of it letter by letter.
