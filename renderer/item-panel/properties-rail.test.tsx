@@ -190,6 +190,22 @@ it('what repeats is due when it comes next, as on its card, and what ends it beg
   vi.useRealTimers()
 })
 
+it('the last day is typed on while an older one comes back from the store', async () => {
+  const recurrence = JSON.stringify({ freq: 'daily', end: { type: 'until', date: '2030-01-31' } })
+  const series = { ...stored('tea'), due_date: '2030-01-06', all_day: true, recurrence } as Item
+  useItemsStore.getState().updateLocal(series)
+  await show('tea')
+  await press('6 янв.')
+  const lastDay = document.querySelector<HTMLInputElement>('[type=date]')
+  // Between two keys there is no date.
+  await type(lastDay, '')
+  await act(async () => useItemsStore.getState().updateLocal(series))
+  expect(lastDay?.value).toBe('')
+  await type(lastDay, '2030-02-03')
+  expect(parseRecurrence(stored('tea')?.recurrence)?.end).toMatchObject({ date: '2030-02-03' })
+  await act(async () => root.unmount())
+})
+
 it('what was made to repeat by mistake keeps its days', async () => {
   const days = { due_date: '2020-01-06', due_end_date: '2020-01-08', all_day: true }
   useItemsStore.getState().updateLocal({ ...stored('trip'), ...days } as Item)

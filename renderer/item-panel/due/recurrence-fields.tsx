@@ -177,12 +177,10 @@ function IntervalAndEnd({ rule, item, onChange }: RuleEditProps & { item: Repeat
         ))}
       </Group>
       {end.type === 'until' && (
-        <Input
-          type="date"
-          inputSize="sm"
-          aria-label={t('recurrence.endUntil')}
+        <DateField
+          name={t('recurrence.endUntil')}
           value={end.date}
-          onChange={event => onChange({ end: { type: 'until', date: event.target.value } })}
+          onChange={date => onChange({ end: { type: 'until', date } })}
         />
       )}
       {end.type === 'count' && (
@@ -221,6 +219,26 @@ function NumberField(props: {
       onChange={event => {
         setTyped(event.target.value)
         onChange(Math.min(max, Math.max(1, Math.trunc(event.target.valueAsNumber) || 1)))
+      }}
+      onBlur={() => setTyped(null)}
+    />
+  )
+}
+
+// Between two keys there may be no date. An older one that comes back from the store would clear what
+// stands there.
+function DateField(props: { name: string; value: string; onChange(value: string): void }) {
+  const { name, value, onChange } = props
+  const [typed, setTyped] = useState<string | null>(null)
+  return (
+    <Input
+      type="date"
+      inputSize="sm"
+      aria-label={name}
+      value={typed ?? value}
+      onChange={event => {
+        setTyped(event.target.value)
+        onChange(event.target.value)
       }}
       onBlur={() => setTyped(null)}
     />
