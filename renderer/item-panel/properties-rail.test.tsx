@@ -203,6 +203,9 @@ it('the last day is typed on while an older one comes back from the store', asyn
   expect(lastDay?.value).toBe('')
   await type(lastDay, '2030-02-03')
   expect(parseRecurrence(stored('tea')?.recurrence)?.end).toMatchObject({ date: '2030-02-03' })
+  // With a short year.
+  await type(lastDay, '0031-02-03')
+  expect(parseRecurrence(stored('tea')?.recurrence)?.end).toMatchObject({ date: '2031-02-03' })
   await act(async () => root.unmount())
 })
 

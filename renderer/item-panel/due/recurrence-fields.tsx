@@ -238,7 +238,8 @@ function DateField(props: { name: string; value: string; onChange(value: string)
       value={typed ?? value}
       onChange={event => {
         setTyped(event.target.value)
-        onChange(event.target.value)
+        // The browser takes "27" for the year 27. Nothing of the series would be left.
+        onChange(event.target.value.replace(/^00/, '20'))
       }}
       onBlur={() => setTyped(null)}
     />
