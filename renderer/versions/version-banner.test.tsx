@@ -11,7 +11,7 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 // The page has gone on from an older version, and the newer text is offered.
 async function goneOn() {
   const checkout = { activeCreatedAt: '2026-03-05T10:00:00.000Z', activeLabel: null }
-  const versions = ['theirs', 'newer', 'older'].map(id => ({ id }))
+  const versions: { id: string; kind?: string }[] = ['theirs', 'newer', 'older'].map(id => ({ id }))
   const answers: Record<string, unknown> = {
     'versions:checkout-state': { ...checkout, activeVersionId: 'older', headVersionId: 'newer' },
     'history:load': { versions },
@@ -59,6 +59,14 @@ it('offers no newer text any more that somebody has fetched himself, also when h
   versions.unshift({ id: 'on' })
   await show(null)
   await pass()
+  expect(offers()).toHaveLength(0)
+  await act(async () => root.unmount())
+})
+
+it('offers no newer text any more that another window has brought back', async () => {
+  const { root, show, versions } = await goneOn()
+  versions.unshift({ id: 'on' }, { id: 'again', kind: 'named' })
+  await show(null)
   expect(offers()).toHaveLength(0)
   await act(async () => root.unmount())
 })

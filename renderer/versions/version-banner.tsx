@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import type { HistoryVersion } from '../../shared/channels/history'
 import type { VersionCheckoutInfo } from '../../shared/channels/versions'
 import { itemById, useItemsStore } from '../items'
 import { places } from '../shell'
@@ -36,10 +37,7 @@ function BannerOfItem({ itemId }: { itemId: string }) {
     const former = left?.newerId === newerId ? left.former : left
     const older = { newerId, olderId, when, former }
     places.setItem(olderPlace(itemId), JSON.stringify(older))
-    if (fetchedOf(older)) {
-      const { dismiss, toasts } = useToastStore.getState()
-      for (const { id, key } of toasts) if (key === offerGroup(itemId)) dismiss(id)
-    }
+    if (fetchedOf(older)) withdrawOffer(itemId)
     return () => void offerNewerText(itemId, older).catch(() => {})
   }, [itemId, newerId, olderId, when])
   useEffect(() => {
@@ -135,15 +133,32 @@ async function offerNewerText(itemId: string, older: OlderVersion): Promise<void
   const isDeleted = [older.newerId, older.olderId].some(id => !versions.some(v => v.id === id))
   const done = isDeleted ? older : fetchedOf(older)
   const next = done ? done.former : older
-  const place = versions.findIndex(({ id }) => id === next?.newerId)
-  // The page shows the newer text, or a press has brought it back, as a version of its own.
-  const isBack =
+  if (!next || isBack(versions, next)) places.removeItem(olderPlace(itemId))
+  else offer(itemId, next)
+}
+
+// The page shows the newer text, or a press has brought it back, as a version of its own.
+function isBack(versions: readonly HistoryVersion[], { newerId }: OlderVersion): boolean {
+  const place = versions.findIndex(({ id }) => id === newerId)
+  return (
     place < 1 ||
     versions
       .slice(0, place)
       .some(({ kind, text_key }) => kind === 'named' && text_key === versions[place]?.text_key)
-  if (!next || isBack) places.removeItem(olderPlace(itemId))
-  else offer(itemId, next)
+  )
+}
+
+function withdrawOffer(itemId: string): void {
+  const { dismiss, toasts } = useToastStore.getState()
+  for (const { id, key } of toasts) if (key === offerGroup(itemId)) dismiss(id)
+}
+
+// Another window can have brought the newer text back. Fetched twice, it would stand there twice.
+async function withdrawIfBack(itemId: string): Promise<void> {
+  if (!olderLeft(itemId)) return
+  const { versions } = await invoke('history:load', { itemId })
+  const left = olderLeft(itemId)
+  if (left && isBack(versions, left)) withdrawOffer(itemId)
 }
 
 function offer(itemId: string, older: OlderVersion): void {
@@ -192,8 +207,11 @@ function useCheckoutState(itemId: string): VersionCheckoutInfo | null {
       if (run === newest) setCheckout(answer)
     }
     void read()
-    const stop = on('items:changed', ({ projectId }) => {
-      if (projectId === undefined || projectId === itemProjectId) void read()
+    const stop = on('items:changed', ({ items, projectId }) => {
+      if (projectId !== undefined && projectId !== itemProjectId) return
+      void read()
+      // Whoever only writes on brings nothing back.
+      if (!items) withdrawIfBack(itemId).catch(() => {})
     })
     return () => {
       stop()
