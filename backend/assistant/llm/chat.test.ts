@@ -309,6 +309,11 @@ describe('what the model reads', () => {
     expect(contextFill).toMatchObject({ budgetApplied: true, totalItems: 2 })
   })
 
+  it('tells where to draw: a new canvas is empty, whatever text is proposed for it', async () => {
+    await ask('Нарисуй схему')
+    expect(sent()[0]?.content).toMatch(/"diagram" — пустой холст без body.*\n.*```mermaid/)
+  })
+
   it('begins with the open page, and the answer is about that and what was read', async () => {
     const open = addPage('Смета', '<p>Итого 500</p>')
     const [near, read] = [

@@ -92,7 +92,8 @@ const RULES = `Правила, которые не отменяет ничто �
 \`\`\`action
 {"action":"create_item","type":"task","title":"Позвонить в банк","due_date":"2026-01-31"}
 \`\`\`
-create_item: type ("note" — страница, "task" — задача, "diagram" — схема), title; по желанию project_id, body (Markdown), status, priority, labels (список названий), due_date (ГГГГ-ММ-ДД) или scheduled_at (ГГГГ-ММ-ДДTчч:мм, местное время).
+create_item: type ("note" — страница, "task" — задача, "diagram" — пустой холст без body, рисует на нём только пользователь), title; по желанию project_id, body (Markdown), status, priority, labels (список названий), due_date (ГГГГ-ММ-ДД) или scheduled_at (ГГГГ-ММ-ДДTчч:мм, местное время).
+Схему, которую просят нарисовать тебя, предлагай блоком \`\`\`mermaid в body страницы.
 update_item: id и fields — только то, что меняется: title, body, status, priority, labels, due_date, due_end_date, scheduled_at, scheduled_end_at. labels и body заменяются целиком, null убирает дату.
 create_project: name; по желанию goal, due, color (#rrggbb).
 Прежде чем менять body, прочитай запись через read_item и верни весь её текст с правками, остальное дословно. Строки вида {{1: …}} — это картинки, файлы и вставки, а между {{2: раздел «…»}} и {{/2}} стоит то, что лежит в разделе или колонке. Оставляй все такие строки на своих местах: убрать картинку, файл или вставку может только сам пользователь.`
