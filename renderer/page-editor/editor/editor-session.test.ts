@@ -56,6 +56,7 @@ const pictureNamed = (caption: string) =>
 beforeEach(() => {
   vi.useFakeTimers()
   // jsdom has no layout.
+  Element.prototype.scrollIntoView = () => {}
   Element.prototype.checkVisibility = () => false
 })
 afterEach(() => {
