@@ -40,7 +40,10 @@ test('who updated reads the news, looks around in the help and reports a problem
   const { page } = app
 
   await expect(page.getByRole('dialog', { name: /Zelkora обновлён до/ })).toBeVisible()
+  // Whoever was writing when the news came goes on in the page.
+  await page.keyboard.type('milk and tea')
   await page.getByRole('button', { name: 'Журнал изменений' }).click()
+  await expect(page.locator('.ProseMirror')).toHaveText('milk and tea')
   await expect(page.getByRole('button', { name: /^v0\.1\.0/ })).toBeVisible()
   await page.getByRole('button', { name: 'Скопировать сведения' }).click()
   await expect(page.getByRole('button', { name: 'Скопировано' })).toBeVisible()

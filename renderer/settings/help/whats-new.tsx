@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { decideWhatsNew, type ReleaseEntry } from '../../../shared/app/changelog'
 import { CHANGELOG } from '../../../shared/app/changelog-entries'
-import { useAppStore, useBuildInfoStore } from '../../shell'
+import { useAppStore, useBuildInfoStore, workspacePorts } from '../../shell'
 import {
   Button,
   DIALOG_BUTTON_CLASS,
@@ -66,13 +67,23 @@ function useWhatsNew() {
     }
   }, [])
 
+  // Whoever goes on where he was writing at the start doesn't see the card yet.
+  const writeHeldKeys = useRef(async () => {})
+  useEffect(() => {
+    if (!releases) return
+    const end = workspacePorts.holdKeysOfQuestion()
+    writeHeldKeys.current = end
+    return () => void end()
+  }, [releases])
+
   // True: it is written down, and the card closed.
   async function confirm(): Promise<boolean> {
     if (saving) return false
     setSaving(true)
     try {
       await stamp()
-      setReleases(null)
+      flushSync(() => setReleases(null))
+      await writeHeldKeys.current()
       return true
     } catch {
       useToastStore.getState().push(t('whatsNew.saveFailed'), 'error')
