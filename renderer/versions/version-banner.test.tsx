@@ -71,6 +71,15 @@ it('offers no newer text any more that another window has brought back', async (
   await act(async () => root.unmount())
 })
 
+it('still offers the newer text to whoever has only looked at another older version', async () => {
+  const { root, show, versions } = await goneOn()
+  versions.push({ id: 'oldest' })
+  await show('oldest')
+  await show(null)
+  expect(offers()).toHaveLength(1)
+  await act(async () => root.unmount())
+})
+
 it.each(['newer', 'older'])('offers nothing again once the %s version is deleted', async gone => {
   const { root, versions } = await goneOn()
   versions.splice(

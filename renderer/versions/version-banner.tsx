@@ -158,7 +158,10 @@ async function withdrawIfBack(itemId: string): Promise<void> {
   if (!olderLeft(itemId)) return
   const { versions } = await invoke('history:load', { itemId })
   const left = olderLeft(itemId)
-  if (left && isBack(versions, left)) withdrawOffer(itemId)
+  // Whoever only looks at another older version is still offered what he wrote before.
+  const isOwed = (older: OlderVersion | undefined): boolean =>
+    older !== undefined && (!isBack(versions, older) || isOwed(older.former))
+  if (left && !isOwed(left)) withdrawOffer(itemId)
 }
 
 function offer(itemId: string, older: OlderVersion): void {
