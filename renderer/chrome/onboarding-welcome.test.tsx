@@ -57,6 +57,10 @@ it('takes the keyboard from nobody who is writing already', async () => {
   await greet()
   expect(document.activeElement).toBe(page)
   await pressEscape()
+  // Whoever asks for it again gets there by a key.
+  await greet({ again: true })
+  expect(document.activeElement?.textContent).toBe('Закрыть')
+  await pressEscape()
   page.remove()
   await greet()
   expect(document.activeElement?.tagName).toBe('BUTTON')

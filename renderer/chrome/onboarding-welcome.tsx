@@ -43,9 +43,10 @@ export function OnboardingWelcome({ onSeedDemo, demoPresent }: OnboardingWelcome
   const closeOnly = demoPresent || isReentry || !areaOf('workspace')
 
   useEffect(() => {
-    // Who has asked for a page by then is writing in it.
-    if (!isEditableTarget(document.activeElement)) primary.current?.focus({ preventScroll: true })
-  }, [])
+    // Who has asked for a page by then is writing in it. Who has asked for this one isn't.
+    const isWriting = !isReentry && isEditableTarget(document.activeElement)
+    if (!isWriting) primary.current?.focus({ preventScroll: true })
+  }, [isReentry])
 
   async function complete() {
     const { onboardingStage, setOnboardingStage, markOnboardedThisSession } = useAppStore.getState()
