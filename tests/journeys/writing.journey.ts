@@ -580,6 +580,10 @@ test('whoever writes goes on writing: below the text, after a tick, in code, in 
   await page.mouse.click(right, (tickets?.y ?? 0) + 12)
   await keyboard.type('!')
   await expect(text(page).locator('li')).toHaveText('билеты туда и обратно!')
+  // A long address breaks like elsewhere, and the sheet stays where it is.
+  await keyboard.insertText(` https://example.org/${'ab12'.repeat(40)}`)
+  const hidden = await text(page).evaluate(sheet => sheet.scrollWidth - sheet.clientWidth)
+  expect(hidden).toBe(0)
   // Beside code nothing is selected that the next key would delete.
   const code = await line.boundingBox()
   await page.mouse.click((desk?.x ?? 0) + 4, code?.y ?? 0)
