@@ -20,6 +20,7 @@ import {
 import { setCaretBehind, splitsLine } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { linkSelection } from '../links/link-ranges'
+import { changeListKind } from '../list-kinds'
 import { visibleCells } from '../tables/commands/feature-commands'
 import { asFrameLines, frameAround } from './across-cells'
 import { ClipboardReader } from './clipboard-reader'
@@ -219,6 +220,19 @@ function alignEmptyLine({ state, dispatch }: EditorView, { content, openStart }:
   dispatch(state.tr.setNodeAttribute($from.before(), 'align', align).setMeta(PASTE_ROOM_TR, true))
 }
 
+// Tasks take the place of an empty point, as one that is typed there does. The first would else lose
+// its box, and the others stand below it.
+function makeTaskOfEmptyPoint({ state, dispatch }: EditorView, { content }: Slice): void {
+  const { checklist, list_item } = zelkoraSchema.nodes
+  const { $from } = state.selection
+  const isEmptyPoint = $from.parent.content.size === 0 && $from.node(-1)?.type === list_item
+  const pasted = content.firstChild
+  if (!isEmptyPoint || pasted?.type !== checklist || pasted.childCount < 2) return
+  const range = $from.blockRange()
+  const { tr } = state
+  if (range && changeListKind(tr, range, checklist)) dispatch(tr.setMeta(PASTE_ROOM_TR, true))
+}
+
 function pastedEnd(transactions: readonly Transaction[]): number | null {
   let end: number | null = null
   for (const tr of transactions) {
@@ -274,6 +288,7 @@ export function pastePlugin(): Plugin {
       handlePaste(view, event, slice) {
         const { html, text } = readClipboard(event)
         if (isForeign && html) alignEmptyLine(view, slice)
+        makeTaskOfEmptyPoint(view, slice)
         endsWithFrame = isFrameAtEnd(slice)
         return text + html === '' && event.clipboardData?.items?.length === 0
       },

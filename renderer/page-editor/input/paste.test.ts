@@ -249,6 +249,19 @@ describe('boxes to tick', () => {
     editor.view.dom.dispatchEvent(pasteEvent('text/plain', text))
     expect(editor.getValue()).toBe(page)
   })
+
+  it.each([
+    ['x а', 'б'],
+    ['а', 'x б', 'в'],
+  ])('stay in an empty point of a list: %s, %s', (...lines) => {
+    const editor = open(`<ol>${li('раз', '', 'два')}</ol>`)
+    const { doc, tr } = editor.view.state
+    editor.view.dispatch(tr.setSelection(TextSelection.create(doc, 10)))
+    paste(tasks(...lines).replace('<ul', '<ul data-pm-slice="2 2 []"'), editor)
+    expect(editor.getValue()).toBe(
+      `<ol>${li('раз')}</ol>${tasks(...lines)}<ol start="3">${li('два')}</ol>`,
+    )
+  })
 })
 
 it.each([
