@@ -70,16 +70,20 @@ it('what was typed for the list of one task stays with it when a key leads to an
   expect(stored('trip')?.checklist).toBeUndefined()
 })
 
-it('each line that is pasted becomes an entry, the first behind what was typed', async () => {
+it('each line that is pasted becomes an entry with its tick, the first behind what was typed', async () => {
   await show('tea')
   const field = document.querySelector<HTMLInputElement>('[data-checklist-add]')
   await type(field, '2 ')
-  const clipboardData = { getData: () => 'яйца\r\n\r\nмолоко\r\n' }
+  const clipboardData = { getData: () => 'яйца\r\n\r\n[x] молоко\r\n- [ ] хлеб\r\n' }
   const paste = new Event('paste', { bubbles: true, cancelable: true })
   await act(async () => field?.dispatchEvent(Object.assign(paste, { clipboardData })))
   expect(field?.value).toBe('')
   await act(async () => root.unmount())
-  expect(stored('tea')?.checklist?.map(({ text }) => text)).toEqual(['2 яйца', 'молоко'])
+  expect(stored('tea')?.checklist).toMatchObject([
+    { text: '2 яйца', done: false },
+    { text: 'молоко', done: true },
+    { text: 'хлеб', done: false },
+  ])
 })
 
 it('an entry that was begun on a card goes with the Escape that closes its list', async () => {

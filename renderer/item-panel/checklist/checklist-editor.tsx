@@ -23,6 +23,7 @@ import {
 } from '../../ui'
 import {
   addChecklistItem,
+  addPastedLine,
   getChecklistProgress,
   toggleChecklistItem,
   updateChecklistText,
@@ -50,7 +51,11 @@ export function ChecklistEditor({ value = [], onChange, onRemove }: ChecklistEdi
   }
 
   function add() {
-    const next = unadded.current.split('\n').reduce<ChecklistItem[]>(addChecklistItem, [...value])
+    const lines = unadded.current.split('\n')
+    const next =
+      lines.length > 1
+        ? lines.reduce<ChecklistItem[]>(addPastedLine, [...value])
+        : addChecklistItem(value, unadded.current)
     if (next.length === value.length) return
     type('')
     onChange(next)

@@ -16,10 +16,16 @@ export function getChecklistProgress(list: Checklist): ChecklistProgress {
   return { done, total, percent: total === 0 ? 0 : Math.round((done / total) * 100) }
 }
 
-export function addChecklistItem(list: Checklist, text: string): ChecklistItem[] {
+export function addChecklistItem(list: Checklist, text: string, done = false): ChecklistItem[] {
   const trimmed = text.trim()
   const items = [...(list ?? [])]
-  return trimmed ? [...items, { id: newChecklistItemId(), text: trimmed, done: false }] : items
+  return trimmed ? [...items, { id: newChecklistItemId(), text: trimmed, done }] : items
+}
+
+// What is copied out of a checklist has a box before each line.
+export function addPastedLine(list: Checklist, line: string): ChecklistItem[] {
+  const [box = '', sign] = /^\s*(?:[-*+]\s+)?\[([ x])\](?:\s+|$)/i.exec(line) ?? []
+  return addChecklistItem(list, line.slice(box.length), sign?.toLowerCase() === 'x')
 }
 
 export function toggleChecklistItem(list: Checklist, id: string): ChecklistItem[] {
