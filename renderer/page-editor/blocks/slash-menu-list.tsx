@@ -98,6 +98,8 @@ function SlashMenuList(props: SlashMenuListProps) {
       {...{ [FLOATING_POPOVER_ATTR]: '' }}
       style={{ ...place, visibility: place ? 'visible' : 'hidden' }}
       className={cn(FLOATING_CLASS, 'fixed z-1000 flex w-72 flex-col p-1 text-chrome-sm')}
+      // Without the focus in the text it closes, also for whoever only moves its scroll bar.
+      onMouseDown={event => event.preventDefault()}
     >
       <div role="presentation" className="list-fade min-h-0 overflow-y-auto">
         {commands.map((command, index) => (

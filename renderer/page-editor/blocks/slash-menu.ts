@@ -135,6 +135,14 @@ export function slashMenuPlugin(getCommands: () => readonly NoteSlashCommand[]):
           'aria-activedescendant': slashOptionId(menu.selectedIndex),
         }
       },
+      handleDOMEvents: {
+        // It would lie over the dialog, or the calendar, that one goes to. Whoever looks into another
+        // program comes back to it.
+        blur(view) {
+          const isOpen = slashPluginKey.getState(view.state) && document.hasFocus()
+          if (isOpen) view.dispatch(closeSlashPlugin(view.state.tr))
+        },
+      },
       handleKeyDown(view, event) {
         const menu = slashPluginKey.getState(view.state)
         if (!menu || view.composing) return false

@@ -1442,6 +1442,16 @@ it('takes a lone slash in a cell for a value, and Tab goes on to the next cell',
   )
 })
 
+it('takes a slash for a word when one has gone elsewhere from its menu', () => {
+  open('<p></p>')
+  type('/')
+  vi.spyOn(document, 'hasFocus').mockReturnValueOnce(true)
+  session!.view.dom.dispatchEvent(new FocusEvent('blur'))
+  press('Enter')
+  type('раз')
+  expect(session!.getValue()).toBe('<p>/</p><p>раз</p>')
+})
+
 describe('a page that somebody else changed while it was closed', () => {
   const left = '<p>первая строка</p><p>вторая строка</p><p>третья</p>'
   // "|" is where the next letter comes.
