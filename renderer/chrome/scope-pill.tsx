@@ -7,6 +7,7 @@ import {
   ProjectBullet,
   projectActions,
   selectSpace,
+  typeOnInSpace,
   useActiveSpace,
   useProjectsStore,
 } from '../projects'
@@ -112,7 +113,7 @@ function ScopeMenu({ scope, close, isFocused }: ScopeMenuProps) {
                 className={MENU_ITEM_CLASS}
                 onClick={() => {
                   close()
-                  if (id !== activeSpaceId) void selectSpace(id)
+                  if (id !== activeSpaceId) void typeOnInSpace(selectSpace(id))
                 }}
               >
                 <GalleryVerticalEnd aria-hidden size={ICON_SM} />

@@ -25,7 +25,13 @@ export { ProjectBullet } from './project-bullet'
 export { activeProjects, findProject, useProjectsStore } from './projects-store'
 export { useRemapConfirm } from './remap-confirm'
 export { describeCreateButton, describeScope } from './scope-labels'
-export { type ActiveSpace, isSpace, selectSpace, useActiveSpace } from './spaces/active-space'
+export {
+  type ActiveSpace,
+  isSpace,
+  selectSpace,
+  typeOnInSpace,
+  useActiveSpace,
+} from './spaces/active-space'
 export { localizedDefaultSpaceName, spaceMemoryKey } from './spaces/default-space'
 export { DeleteSpaceDialog } from './spaces/delete-space-dialog'
 export { useProjectNames } from './spaces/project-names'

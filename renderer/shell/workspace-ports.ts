@@ -74,6 +74,8 @@ export interface WorkspacePorts {
   // While a dialog that was confirmed still saves. Answers how to write what was typed since, once
   // the dialog is gone.
   holdKeysOfDialog(): () => Promise<void>
+  // The same for a menu, which is closed by then.
+  holdKeysOfMenu(): () => Promise<void>
   // While a question stands there that may have come to somebody who types.
   holdKeysOfQuestion(): () => Promise<void>
 
@@ -131,6 +133,7 @@ export const workspacePorts: WorkspacePorts = {
   isParked: () => false,
   captureLocation() {},
   holdKeysOfDialog: () => async () => {},
+  holdKeysOfMenu: () => async () => {},
   holdKeysOfQuestion: () => async () => {},
   awaitPage: itemId => ({ itemId, isLeft: () => false, end() {} }),
   openItem() {},

@@ -1,5 +1,5 @@
 import { SCOPE_ALL } from '../../shared/projects/scope'
-import { selectSpace, useActiveSpace, useTreeStore } from '../projects'
+import { selectSpace, typeOnInSpace, useActiveSpace, useTreeStore } from '../projects'
 import { useAppStore, useScopeStore } from '../shell'
 import {
   Button,
@@ -98,7 +98,7 @@ function SidebarContent({ tree, isDrawn }: { tree: SidebarTree; isDrawn: boolean
         spaces={space.spaces}
         // Nameless until the spaces are known: another one's name would flash up.
         activeSpaceId={isDrawn ? space.id : ''}
-        onSelect={selectSpace}
+        onSelect={spaceId => void typeOnInSpace(selectSpace(spaceId))}
       />
       <RecentSection />
       <ProjectsHeader tree={tree} onAddProject={treeHandlers.openCreateProject} />

@@ -1,7 +1,7 @@
 import { Check, ChevronDown, GalleryVerticalEnd, Pencil, Plus, Trash2 } from 'lucide-react'
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { DEFAULT_SPACE_ID, type WorkspaceSpace } from '../../shared/projects/spaces'
-import { DeleteSpaceDialog, useSpaces } from '../projects'
+import { DeleteSpaceDialog, typeOnInSpace, useSpaces } from '../projects'
 import { hasSettingsTab, useAppStore } from '../shell'
 import {
   Button,
@@ -125,7 +125,7 @@ export function SpaceSwitcher({ spaces, activeSpaceId, onSelect }: SpaceSwitcher
                 inputClassName={FIELD_CLASS}
                 onCommit={name => {
                   close()
-                  void createSpace(name)
+                  void typeOnInSpace(createSpace(name))
                 }}
                 onCancel={() => setField(null)}
               />

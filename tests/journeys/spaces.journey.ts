@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { Item, Project, ProjectFolder } from '../../shared/records'
 import { expect, leaveWelcome, test } from './app'
+import { makeTrouble, takeConnection } from './troubled-connection'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -33,6 +34,27 @@ test('the space one worked in comes back after a restart, with both panes', asyn
   await app.restart()
   await expect(app.page.getByTestId('space-switcher')).toHaveText('Дом')
   await expect(text(app.page)).toHaveText(['сад', 'огород'])
+})
+
+test('whoever has named or chosen a space types on there before it is shown', async ({ app }) => {
+  const { page } = app
+  await begin(page)
+  await page.keyboard.type('work')
+  await takeConnection(page)
+  await makeTrouble(page, 'answer late', 60_000)
+  await page.getByTestId('space-switcher').click()
+  await page.getByText('Новый спейс').click()
+  await page.keyboard.type('Home')
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Control+KeyN')
+  await page.keyboard.type('garden')
+  await expect(page.getByTestId('space-switcher')).toHaveText('Home')
+  await expect(text(page)).toHaveText('garden')
+
+  await page.getByTestId('space-switcher').click()
+  await page.getByRole('menuitemradio', { name: 'Основной' }).click()
+  await page.keyboard.type(' and play')
+  await expect(text(page)).toHaveText('work and play')
 })
 
 test('the keys lead back into the page from its title and its tab', async ({ app }) => {

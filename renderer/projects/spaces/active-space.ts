@@ -6,7 +6,7 @@ import {
   type WorkspaceSpace,
 } from '../../../shared/projects/spaces'
 import type { Project, ProjectFolder } from '../../../shared/records'
-import { useAppStore } from '../../shell'
+import { useAppStore, workspacePorts } from '../../shell'
 import { invoke, useT } from '../../ui'
 import { activeProjects, useProjectsStore } from '../projects-store'
 import { NO_FOLDERS, useTreeStore, workspaceFolders } from '../tree/tree-store'
@@ -80,4 +80,11 @@ export function isSpace(id: string): boolean {
 export function selectSpace(spaceId: string, folders = workspaceFolders()): Promise<boolean> {
   const { projects } = useProjectsStore.getState()
   return applySpaceSelection(spaceId, { invoke, projects, folders })
+}
+
+// Whoever has chosen or named a space in a menu types on there, also before it is shown.
+export async function typeOnInSpace(change: Promise<unknown>): Promise<void> {
+  const writeHeldKeys = workspacePorts.holdKeysOfMenu()
+  await change
+  await writeHeldKeys()
 }

@@ -13,6 +13,8 @@ import {
 // keys where the focus is by then.
 export function holdKeysOfDialog(
   isForDialog?: (event: KeyboardEvent) => boolean,
+  // Escape has closed it before it was done.
+  isLeft = () => !isAnyModalOpen(),
 ): () => Promise<void> {
   const keys: HeldKey[] = []
   let written: Promise<void> | null = null
@@ -25,8 +27,7 @@ export function holdKeysOfDialog(
 
   function hold(key: HeldKey) {
     keys.push(key)
-    // Escape has closed it before it was done.
-    if (!isAnyModalOpen()) void end()
+    if (isLeft()) void end()
   }
   function press(event: KeyboardEvent): boolean {
     // Others are held ones that a page gets now.
@@ -62,6 +63,9 @@ export function holdPasteOfDialog(event: ClipboardEvent): void {
   const [holder] = holders
   if (holder && event.isTrusted) holdPaste(event, holder.hold)
 }
+
+// A menu is closed at once, and what was chosen there comes later.
+export const holdKeysOfMenu = () => holdKeysOfDialog(undefined, () => false)
 
 // A question that comes by itself meets somebody who types. His letters go on in the text, and no blank
 // among them answers it: only once he has stopped, or gone to a button.

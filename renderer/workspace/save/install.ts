@@ -3,7 +3,7 @@ import { connectWorkspacePorts, useAppStore } from '../../shell'
 import { flushEditorHistories } from '../editor-histories'
 import { useEditorStore } from '../editor-store'
 import { awaitPage, parkEditor } from '../keyboard/awaited-page'
-import { holdKeysOfDialog, holdKeysOfQuestion } from '../keyboard/dialog-keys'
+import { holdKeysOfDialog, holdKeysOfMenu, holdKeysOfQuestion } from '../keyboard/dialog-keys'
 import { captureLocation } from '../nav-history'
 import { prepareCreatedItemEditor } from '../open/created-item'
 import { openDiagramEditor, openNoteEditor, prepareEditorOpen } from '../open/open-item'
@@ -46,6 +46,7 @@ export function connectWorkspace(): void {
     isParked: () => editor().editorMinimized,
     captureLocation,
     holdKeysOfDialog,
+    holdKeysOfMenu,
     holdKeysOfQuestion,
     awaitPage: itemId => awaitPage(itemId, { takesKeyboard: true }),
     openItem: openItemAnywhere,
