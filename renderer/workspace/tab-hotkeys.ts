@@ -14,6 +14,7 @@ import {
 } from '../shell'
 import { popClosedTab } from './closed-tabs'
 import { spaceBoundary, useEditorStore } from './editor-store'
+import { isHoldingKeys } from './keyboard/key-holder'
 import { useNavHistoryStore } from './nav-history'
 import { isSplit, splitView } from './panes'
 import { focusActivePage } from './save/pane-registry'
@@ -43,7 +44,8 @@ export const tabHotkeys: readonly Hotkey[] = [
   },
   {
     action: 'hotkeys.global.cycleTab',
-    matches: matchesCycleTabHotkey,
+    // After a page that is yet to come it waits for its turn, as the others do.
+    matches: press => matchesCycleTabHotkey(press) && !isHoldingKeys(),
     // A text that is written on a canvas would be indented by it.
     isFirst: true,
     run: event => cycleWorkspaceTab(event.shiftKey ? -1 : 1),

@@ -609,6 +609,24 @@ test('what was typed for a page outlives an Escape before it comes', async ({ ap
   await expect(text(page)).toHaveText('second')
 })
 
+test('the key to the next tab goes on from the page that was asked for before it', async ({
+  app,
+}) => {
+  const { page } = app
+  const { keyboard } = page
+  await beginTwo(page)
+  await keyboard.press('Control+Digit1')
+  await expect(text(page)).toHaveText('first')
+  await answerLate(page)
+  await keyboard.press('Control+KeyN')
+  await keyboard.type('third')
+  await keyboard.press('Control+Tab')
+  await keyboard.type(' page')
+  await expect(text(page)).toHaveText('first page')
+  await keyboard.press('Control+Shift+Tab')
+  await expect(text(page)).toHaveText('third')
+})
+
 test('a page closes before it is stored, and comes back with all that was typed', async ({
   app,
 }) => {
