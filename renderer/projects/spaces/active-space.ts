@@ -85,6 +85,9 @@ export function selectSpace(spaceId: string, folders = workspaceFolders()): Prom
 // Whoever has chosen or named a space in a menu types on there, also before it is shown.
 export async function typeOnInSpace(change: Promise<unknown>): Promise<void> {
   const writeHeldKeys = workspacePorts.holdKeysOfMenu()
-  await change
-  await writeHeldKeys()
+  try {
+    await change
+  } finally {
+    await writeHeldKeys()
+  }
 }
