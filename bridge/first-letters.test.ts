@@ -19,6 +19,12 @@ it('who asks for a page behind the greeting writes on in the first one', () => {
   expect(take()).toBe('ab')
 })
 
+it('who presses Escape before anything is there types on in the page', () => {
+  const { press, take } = hold(null)
+  for (const key of ['a', 'Escape', 'b']) press(key)
+  expect(take()).toBe('ab')
+})
+
 function hold(activeElement: { matches(): boolean } | null) {
   const heard: Record<string, (event: unknown) => void> = {}
   vi.stubGlobal('window', {

@@ -16,6 +16,8 @@ export function holdFirstLetters(): () => string {
     const isFree = isNobodyFocused() || (isGreeted() && (isTyping || !PRESSES.test(key)))
     // What it brings comes with an event of its own.
     if (isFree && isPaste(event)) return
+    // It may close something that is there already. Where nobody writes, it ends nothing else.
+    if (key === 'Escape' && isNobodyFocused()) return
     const isCommand = event.ctrlKey || event.metaKey || event.altKey
     const isText = !isCommand || event.getModifierState('AltGraph')
     // In a new page there is nothing more to delete.
