@@ -826,6 +826,28 @@ describe('a portable archive', () => {
     expect(bodies).toContain('<p>Новый текст</p>')
   })
 
+  it('leaves its pages in folders that lie in another project since', async () => {
+    const { id: target_project_id } = app.invoke('projects:create', { name: 'Архив' })
+    const project_id = app.projectId
+    const { id } = app.invoke('item-folders:create', { project_id, name: '2020' })
+    const { id: itemId } = page('Итоги')
+    app.invoke('items:update', { id: itemId, sidebar_folder_id: id })
+    const { filePath } = await app.invoke('export:all', {})
+    app.invoke('item-folders:move', {
+      project_id,
+      target_project_id,
+      id,
+      parent_id: null,
+      index: 0,
+    })
+    app.invoke('items:delete', { id: itemId })
+    await app.invoke('backup:restore', { ...(await pick(filePath)), mode: 'merge' })
+    expect(app.invoke('items:get', { id: itemId })).toMatchObject({
+      project_id: target_project_id,
+      sidebar_folder_id: id,
+    })
+  })
+
   it('is merged while somebody goes on writing, in its own pages too', async () => {
     const ids = Array.from({ length: 300 }, (_, number) => page(`Страница ${number}`).id)
     const { filePath } = await app.invoke('export:all', {})

@@ -94,7 +94,8 @@ export function* writeRecords(
 
   const columnOf = columnFinder(store, boards)
   let written = 0
-  for (const item of items) {
+  for (const archived of items) {
+    const item = { ...archived, project_id: projectFor(store, archived) }
     const isWritten =
       hasProject(store, item.project_id) &&
       writeItem(context, {
@@ -117,6 +118,16 @@ export function* writeRecords(
     } else skipped += 1
   }
   return { projects: projects.length, items: written, skipped }
+}
+
+// Somebody may have moved the folder of a page to another project since: the page stays in it, as
+// cards stay on their board.
+function projectFor(store: Store, item: ArchivedItem): string {
+  const folder = store.get<{ project_id: string }>(
+    'SELECT project_id FROM item_folders WHERE id = ?',
+    item.on_board ? null : item.sidebar_folder_id,
+  )
+  return folder?.project_id ?? item.project_id
 }
 
 function writeProject(store: Store, project: z.output<typeof ProjectSchema>): void {
