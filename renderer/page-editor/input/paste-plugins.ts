@@ -20,7 +20,7 @@ import {
 import { setCaretBehind, splitsLine } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { linkSelection } from '../links/link-ranges'
-import { changeListKind } from '../list-kinds'
+import { changeListKind, isLine } from '../list-kinds'
 import { visibleCells } from '../tables/commands/feature-commands'
 import { asFrameLines, frameAround } from './across-cells'
 import { ClipboardReader } from './clipboard-reader'
@@ -225,7 +225,12 @@ function alignEmptyLine({ state, dispatch }: EditorView, { content, openStart }:
 function makeTaskOfEmptyPoint({ state, dispatch }: EditorView, { content }: Slice): void {
   const { checklist, list_item } = zelkoraSchema.nodes
   const { $from } = state.selection
-  const isEmptyPoint = $from.parent.content.size === 0 && $from.node(-1)?.type === list_item
+  const point = $from.node(-1)
+  // Other lines of it would become tasks, too.
+  const isEmptyPoint =
+    point?.type === list_item &&
+    $from.parent.content.size === 0 &&
+    point.children.filter(isLine).length === 1
   const pasted = content.firstChild
   if (!isEmptyPoint || pasted?.type !== checklist || pasted.childCount < 2) return
   const range = $from.blockRange()

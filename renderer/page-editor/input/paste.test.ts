@@ -262,6 +262,14 @@ describe('boxes to tick', () => {
       `<ol>${li('раз')}</ol>${tasks(...lines)}<ol start="3">${li('два')}</ol>`,
     )
   })
+
+  it('stand below the words of a point where one has gone on there', () => {
+    const editor = open('<ol><li><p>раз</p><p></p></li></ol>')
+    const { doc, tr } = editor.view.state
+    editor.view.dispatch(tr.setSelection(TextSelection.create(doc, 8)))
+    paste(tasks('x а', 'б').replace('<ul', '<ul data-pm-slice="2 2 []"'), editor)
+    expect(editor.getValue()).toBe(`<ol><li><p>раз</p>${tasks('x а', 'б')}</li></ol>`)
+  })
 })
 
 it.each([
