@@ -41,7 +41,11 @@ test('who updated reads the news, looks around in the help and reports a problem
 
   await expect(page.getByRole('dialog', { name: /Zelkora обновлён до/ })).toBeVisible()
   // Whoever was writing when the news came goes on in the page.
-  await page.keyboard.type('milk and tea')
+  await page.keyboard.type('milk and t')
+  // What is selected in the news isn't selected there.
+  await page.getByRole('dialog').getByRole('listitem').first().click()
+  await page.keyboard.press('Control+KeyA')
+  await page.keyboard.type('ea')
   await page.getByRole('button', { name: 'Журнал изменений' }).click()
   await expect(page.locator('.ProseMirror')).toHaveText('milk and tea')
   await expect(page.getByRole('button', { name: /^v0\.1\.0/ })).toBeVisible()

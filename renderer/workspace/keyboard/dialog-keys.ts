@@ -77,9 +77,13 @@ export function holdKeysOfQuestion(): () => Promise<void> {
     const isTyping = timeStamp - typedAt < TYPING_MS
     const isTyped = /^(?: |Enter|Backspace)$/.test(key) ? isTyping : writesText(event)
     if (isTyped) typedAt = timeStamp
-    return !isTyped && document.activeElement instanceof HTMLButtonElement
+    return !isTyped && document.activeElement?.matches(ANSWERING) === true
   })
 }
+
+// Who has pressed into its text selects or scrolls that, and not the page behind it. Once it is answered
+// its buttons are off.
+const ANSWERING = 'button, [role=dialog]:has(button:enabled)'
 
 const TYPING_MS = 700
 
