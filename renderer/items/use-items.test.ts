@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { startTestBackend, type TestBackend } from '../../backend/testing'
 import type { Item } from '../../shared/records'
-import { useProjectsStore } from '../projects'
+import { useProjectsStore, useTreeStore } from '../projects'
 import { projectOperations } from '../projects/use-projects'
 import { connectWorkspacePorts, useAppStore } from '../shell'
 import { connectPage } from '../shell/testing'
@@ -91,6 +91,32 @@ describe('moving', () => {
     expect(row()).toMatchObject({ project_id, sidebar_folder_id: folder.id })
     const pages = backend.invoke('sidebar:today').notesByProject[project_id]
     expect(pages?.map(({ id }) => id)).toEqual([item.id, next.id])
+  })
+
+  it('goes back beside another one that has just gone back, too', async () => {
+    const project_id = backend.projectId
+    const folder = backend.invoke('item-folders:create', { project_id, name: 'Папка' })
+    const place = { type: 'note', project_id } as const
+    const ids = ['А', 'Б', 'В'].map(title => backend.invoke('items:create', { ...place, title }).id)
+    const readTree = () => useTreeStore.setState({ tree: backend.invoke('sidebar:today') })
+    for (const item_id of ids.slice(0, 2)) {
+      readTree()
+      await moveItemToFolder({ item_id, folder_id: folder.id })
+    }
+    readTree()
+    for (const { actions } of toasts().toReversed()) {
+      actions?.[0]?.onClick()
+      await settle()
+    }
+    const ranks = [item.id, ...ids].map(
+      id =>
+        backend.store.get<{ rank: string }>(
+          'SELECT sidebar_rank AS rank FROM items WHERE id = ?',
+          id,
+        )?.rank,
+    )
+    expect(new Set(ranks).size).toBe(4)
+    expect(ranks).toEqual([...ranks].sort())
   })
 
   it('says nothing when the item stays where it is, and warns when it fails', async () => {

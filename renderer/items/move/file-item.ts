@@ -35,6 +35,8 @@ async function putBack(moved: Item, from: SidebarOrder): Promise<void> {
   const left = { project_id: moved.project_id, folder_id: moved.sidebar_folder_id ?? null }
   const order = orderWithReturned(useTreeStore.getState().tree, from, item_id)
   const { project_id, folder_id, item_ids } = order
+  // The next one that is put back goes by it, maybe before the tree is read again.
+  useTreeStore.getState().placeItems(order)
   await fileItem({ item_id, folder_id, project_id, item_ids, left })
 }
 
