@@ -2,7 +2,7 @@ import type { PayloadOf } from '../../../shared/channels/channel'
 import type { itemChannels } from '../../../shared/channels/items'
 import type { Item } from '../../../shared/records'
 import { findProject, orderWithReturned, type SidebarOrder, useTreeStore } from '../../projects'
-import { workspacePorts } from '../../shell'
+import { refreshSoon, workspacePorts } from '../../shell'
 import { invoke, translateCached as t, undoBy, useToastStore } from '../../ui'
 import { useItemsStore } from '../store/items-store'
 
@@ -37,7 +37,12 @@ async function putBack(moved: Item, from: SidebarOrder): Promise<void> {
   const { project_id, folder_id, item_ids } = order
   // The next one that is put back goes by it, maybe before the tree is read again.
   useTreeStore.getState().placeItems(order)
-  await fileItem({ item_id, folder_id, project_id, item_ids, left })
+  try {
+    await fileItem({ item_id, folder_id, project_id, item_ids, left })
+  } finally {
+    // It may not have come there: somebody else has moved it since, or it can't be stored.
+    refreshSoon()
+  }
 }
 
 function placeName({ project_id, sidebar_folder_id }: Item): string {
