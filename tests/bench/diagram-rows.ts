@@ -119,11 +119,13 @@ async function onCanvases(measure: (canvases: Canvases) => Promise<Figure>): Pro
   return onSheet(body, async page => {
     const { width, height } = (await page.locator(CANVAS).boundingBox()) ?? { width: 0, height: 0 }
     const bare = await openBarePage(page)
-    const openBare = () =>
-      bare.evaluate(([text, size]) => window.bareCanvas.open(text, size), [
+    const openBare = async () => {
+      await collectGarbage(bare)
+      return bare.evaluate(([text, size]) => window.bareCanvas.open(text, size), [
         body,
         { width, height },
       ] as const)
+    }
     await openBare()
     return measure({ page, bare, openBare })
   })
@@ -133,6 +135,7 @@ async function openAgain(page: Page): Promise<number> {
   await page.bringToFront()
   await page.keyboard.press('Control+w')
   await page.waitForSelector(CANVAS, { state: 'detached' })
+  await collectGarbage(page)
   return page.evaluate(async selector => {
     const start = performance.now()
     const init = { code: 'KeyT', key: 'T', ctrlKey: true, shiftKey: true, bubbles: true }
@@ -141,6 +144,14 @@ async function openAgain(page: Page): Promise<number> {
     await new Promise(requestAnimationFrame)
     return performance.now() - start
   }, CANVAS)
+}
+
+// The whiteboard makes a canvas for each element. What former openings left behind would slow the
+// next one, by up to ten seconds when the browser clears it away.
+async function collectGarbage(page: Page): Promise<void> {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('HeapProfiler.collectGarbage')
+  await devtools.detach()
 }
 
 // With the time in which the drawing is saved.
