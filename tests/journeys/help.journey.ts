@@ -36,12 +36,16 @@ test('who updated reads the news, looks around in the help and reports a problem
   await app.page.evaluate(() =>
     window.api.invoke('settings:save', { changelogSeenVersion: '0.0.1' }),
   )
+  const news = () => app.page.getByRole('dialog', { name: /Zelkora обновлён до/ })
+  await app.restart()
+  await expect(news()).toBeVisible()
+  // Whoever was writing when the news came goes on in the page, also when he never answers.
+  await app.page.keyboard.type('milk')
   await app.restart()
   const { page } = app
-
-  await expect(page.getByRole('dialog', { name: /Zelkora обновлён до/ })).toBeVisible()
-  // Whoever was writing when the news came goes on in the page.
-  await page.keyboard.type('milk and t')
+  await expect(page.locator('.ProseMirror')).toHaveText('milk')
+  await expect(news()).toBeVisible()
+  await page.keyboard.type(' and t')
   // What is selected in the news isn't selected there.
   await page.getByRole('dialog').getByRole('listitem').first().click()
   await page.keyboard.press('Control+KeyA')

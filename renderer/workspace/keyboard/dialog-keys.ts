@@ -1,4 +1,4 @@
-import { isAnyModalOpen } from '../../ui'
+import { focusHeir, giveFocusBack, isAnyModalOpen } from '../../ui'
 import { writeAwaitedKeys, writeKeys } from './awaited-page'
 import {
   type HeldKey,
@@ -23,7 +23,8 @@ export function holdKeysOfDialog(
     tellEnd = resolve
   })
   // A question can stand there for hours: the program ends without an answer.
-  if (!isForDialog) dialogsEnd = dialogsEnd.then(() => hasEnded)
+  const isQuestion = isForDialog !== undefined
+  if (!isQuestion) dialogsEnd = dialogsEnd.then(() => hasEnded)
 
   function hold(key: HeldKey) {
     keys.push(key)
@@ -47,13 +48,20 @@ export function holdKeysOfDialog(
     tellEnd(written)
     return written
   }
-  const holder = { press, hold }
+  const holder = { press, hold, keys, isQuestion }
   holders.add(holder)
   return end
 }
 
 // The first of them has the keys.
-const holders = new Set<{ press(event: KeyboardEvent): boolean; hold(key: HeldKey): void }>()
+const holders = new Set<Holder>()
+
+interface Holder {
+  keys: HeldKey[]
+  isQuestion: boolean
+  press(event: KeyboardEvent): boolean
+  hold(key: HeldKey): void
+}
 
 export function holdKeyOfDialog(event: KeyboardEvent): boolean {
   return [...holders].some(({ press }) => press(event))
@@ -92,6 +100,19 @@ let dialogsEnd = Promise.resolve()
 
 // Before the program ends.
 export async function writeHeldKeys(): Promise<void> {
+  await writeBehindQuestion()
   await dialogsEnd
   await writeAwaitedKeys()
+}
+
+// It may still be answered after a lock, or never.
+async function writeBehindQuestion(): Promise<void> {
+  const focused = document.activeElement
+  const dialog = focused?.closest('[role=dialog]')
+  if (!dialog) return
+  const keys = [...holders].flatMap(({ isQuestion, keys }) => (isQuestion ? keys.splice(0) : []))
+  if (keys.length === 0) return
+  focusHeir(dialog)
+  await writeKeys(keys)
+  giveFocusBack(focused)
 }
