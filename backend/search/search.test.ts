@@ -207,6 +207,10 @@ it('finds other forms of a word, in both languages, after what was typed', async
   for (const name of ['Елена Журавлёва', 'Сергей Иванов', 'Сергея Иванова']) {
     expect(await titles(name)).toEqual(['Разговор с Еленой Журавлёвой и Сергеем Ивановым'])
   }
+  add('Конец списка ошибок для Павла')
+  for (const words of ['список', 'ошибка', 'павел', 'концы списков']) {
+    expect(await titles(words)).toEqual(['Конец списка ошибок для Павла'])
+  }
   expect(await titles('agreement runs happiness')).toEqual(['Agreements'])
   // A longer word is another one.
   expect((await find('рука'))[0]).toMatchObject({ excerpt: expect.stringContaining('[[руках]]') })

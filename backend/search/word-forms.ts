@@ -53,15 +53,21 @@ const MIN_CHARS = 3
 // lacks the endings of nouns alone.
 function stemsOf(word: string): string[] {
   if (word.length < MIN_CHARS) return []
-  if (/^[а-я]+$/.test(word)) return [russianStem(word), word.replace(NOUN_ENDING, '')]
+  if (/^[а-я]+$/.test(word)) {
+    const stem = russianStem(word)
+    return [stem, word.replace(NOUN_ENDING, ''), stem.replace(PASSING_VOWEL, '')]
+  }
   return /^[a-z]+$/.test(word) ? [englishStem(word)] : []
 }
 
 const NOUN_ENDING = /(?<=...)(?:[ая]ми|[ая]х|[ая]м|[оеы]м|о[йю]|[аеийоуыьюя])$/
 
-// In English the last letter of a stem can be another one: "happy" has "happi".
+const PASSING_VOWEL = /(?<=..[^аеиоуыэюя])(?:[ое](?=к$)|е(?=[цнл]$))/
+
+// In English the last letter of a stem can be another one: "happy" has "happi". In Russian a vowel can
+// come before it.
 function startOfForms(stem: string): string {
-  return stem.replace(/[eiy]$/, '')
+  return stem.replace(/[eiy]$|(?<=..[^аеиоуыэюя])[кцнл]$/, '')
 }
 
 // Japanese and Chinese. A whole sentence is one word of the index there.
