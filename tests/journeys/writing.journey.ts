@@ -334,6 +334,17 @@ test('what is sought shows at its place in code, and one goes on writing there',
   await page.keyboard.press('Escape')
   await page.keyboard.type('пёс')
   await expect(text(page).locator('.cm-line', { hasText: 'пёс спит' })).toBeInViewport()
+
+  // Whoever writes on elsewhere in it stays there when he closes the search by its key.
+  await page.keyboard.press('Control+KeyF')
+  await page.keyboard.type('пёс')
+  await page.keyboard.press('Enter')
+  await expect(page.getByText('1 из 1')).toBeVisible()
+  await text(page).locator('.cm-line', { hasText: 'пёс спит' }).click()
+  await page.keyboard.press('End')
+  await page.keyboard.press('Control+KeyF')
+  await page.keyboard.type('!')
+  await expect(text(page).locator('.cm-line', { hasText: 'пёс' })).toHaveText('пёс спит!')
 })
 
 test('whoever turns from the search to where he wrote goes on there', async ({ app }) => {

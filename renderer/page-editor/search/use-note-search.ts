@@ -10,6 +10,7 @@ import { goBackTo } from '../core/own-carets'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import type { EditorSession } from '../editor/editor-session'
 import { unfoldAround } from '../navigation/anchor-reveal'
+import { FIELDS } from '../navigation/block-caret'
 import { releaseScroll } from '../navigation/hold-scroll'
 import { showInTable } from '../navigation/scroll-plugins'
 import { hiddenRows } from '../tables/contents/filter-plugin'
@@ -220,6 +221,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       const { tr, selection } = view.state
       // Nor is he led away from where he writes.
       if (view.hasFocus()) view.dispatch(tr.setSelection(Selection.near(selection.$to, -1)))
+      else if (document.activeElement?.matches(FIELDS)) getSelection()?.collapseToEnd()
       else if (outcome && active >= 0) show(outcome, active, 'behind it')
     },
     setReplacing(willReplace) {
