@@ -20,7 +20,7 @@ import {
 import { setCaretBehind, splitsLine } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { linkSelection } from '../links/link-ranges'
-import { changeListKind, isLine } from '../list-kinds'
+import { changeListKind, isLine, pointsIn } from '../list-kinds'
 import { visibleCells } from '../tables/commands/feature-commands'
 import { asFrameLines, frameAround } from './across-cells'
 import { ClipboardReader } from './clipboard-reader'
@@ -222,8 +222,12 @@ function alignEmptyLine({ state, dispatch }: EditorView, { content, openStart }:
 
 // Tasks take the place of an empty point, as one that is typed there does. The first would else lose
 // its box, and the others stand below it.
-function makeTaskOfEmptyPoint({ state, dispatch }: EditorView, { content }: Slice): void {
+function makeTaskOfEmptyPoint(view: EditorView, { content }: Slice): void {
   const { checklist, list_item } = zelkoraSchema.nodes
+  const pasted = content.firstChild
+  if (pasted?.type !== checklist || pasted.childCount < 2) return
+  emptyWholePoints(view)
+  const { state, dispatch } = view
   const { $from } = state.selection
   const point = $from.node(-1)
   // Other lines of it would become tasks, too.
@@ -231,11 +235,19 @@ function makeTaskOfEmptyPoint({ state, dispatch }: EditorView, { content }: Slic
     point?.type === list_item &&
     $from.parent.content.size === 0 &&
     point.children.filter(isLine).length === 1
-  const pasted = content.firstChild
-  if (!isEmptyPoint || pasted?.type !== checklist || pasted.childCount < 2) return
+  if (!isEmptyPoint) return
   const range = $from.blockRange()
   const { tr } = state
   if (range && changeListKind(tr, range, checklist)) dispatch(tr.setMeta(PASTE_ROOM_TR, true))
+}
+
+// Points and tasks that are selected as a whole leave an empty one.
+function emptyWholePoints({ state, dispatch }: EditorView): void {
+  const { $from, $to, from, to } = state.selection
+  const range = from < to ? $from.blockRange($to) : null
+  const isWhole = $from.parentOffset === 0 && $to.parentOffset === $to.parent.content.size
+  if (!isWhole || !range || !pointsIn(range)) return
+  dispatch(state.tr.delete(from, to).setMeta(PASTE_ROOM_TR, true))
 }
 
 function pastedEnd(transactions: readonly Transaction[]): number | null {

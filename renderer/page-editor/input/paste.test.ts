@@ -270,6 +270,26 @@ describe('boxes to tick', () => {
     paste(tasks('x а', 'б').replace('<ul', '<ul data-pm-slice="2 2 []"'), editor)
     expect(editor.getValue()).toBe(`<ol><li><p>раз</p>${tasks('x а', 'б')}</li></ol>`)
   })
+
+  it.each([
+    [
+      'a point',
+      `<ul>${li('раз', 'два')}</ul>`,
+      10,
+      13,
+      `<ul>${li('раз')}</ul>${tasks('x а', 'б')}`,
+    ],
+    ['points', `<ul>${li('раз', 'два')}</ul>`, 3, 13, tasks('x а', 'б')],
+    ['tasks', tasks('раз', 'два', 'три'), 7, 15, tasks('раз', 'x а', 'б')],
+  ])('take the place of %s, and are taken back at once', (_name, page, from, to, after) => {
+    const editor = open(page)
+    const { doc, tr } = editor.view.state
+    editor.view.dispatch(tr.setSelection(TextSelection.create(doc, from, to)))
+    paste(tasks('x а', 'б').replace('<ul', '<ul data-pm-slice="2 2 []"'), editor)
+    expect(editor.getValue()).toBe(after)
+    editor.undo()
+    expect(editor.getValue()).toBe(page)
+  })
 })
 
 it.each([
