@@ -224,3 +224,17 @@ it('what was made to repeat by mistake keeps its days', async () => {
   expect(stored('trip')).toMatchObject({ ...days, recurrence: null })
   await act(async () => root.unmount())
 })
+
+it('what got another day while it repeated by mistake stays on that one', async () => {
+  vi.useFakeTimers({ now: new Date('2020-03-04T12:00'), toFake: ['Date'] })
+  const day = { due_date: '2020-01-06', all_day: true }
+  useItemsStore.getState().updateLocal({ ...stored('trip'), ...day } as Item)
+  await show('trip')
+  await press('⚠ 6 янв.')
+  await press('Повторять')
+  await press('Завтра')
+  await press('Повторять')
+  expect(stored('trip')).toMatchObject({ due_date: '2020-03-05', recurrence: null })
+  await act(async () => root.unmount())
+  vi.useRealTimers()
+})

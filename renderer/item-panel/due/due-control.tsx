@@ -17,6 +17,7 @@ import {
   hasSchedule,
   type SchedulePatch,
   schedulePatchIsNoop,
+  scheduleSnapshotOf,
 } from '../../../shared/schedule/schedule'
 import { formatScheduleRangeLabel } from '../../../shared/schedule/schedule-labels'
 import { tellOfSeries } from '../../items'
@@ -154,17 +155,16 @@ function Series({ item, shown, onChange }: DueControlProps & { shown: SchedulePa
   useEffect(() => {
     if (before.recurrence) return () => void flushItemEdits().then(() => tellOfSeries([before]))
   }, [before])
+  // As it was when it was made to repeat.
+  const [single, setSingle] = useState(item)
   // What comes no more stays where it is shown, and not where it began. What was made to repeat only
-  // by mistake has its own days still.
-  const place = before.recurrence ? shown : {}
-  return (
-    hasSchedule(item) && (
-      <RecurrenceFields
-        item={item}
-        onChange={recurrence => onChange({ ...(recurrence ? {} : place), recurrence })}
-      />
-    )
-  )
+  // by mistake has its own days still, unless it was given others meanwhile.
+  function change(recurrence: string | null) {
+    if (recurrence && !item.recurrence) setSingle(item)
+    const hasOwnDays = !single.recurrence && schedulePatchIsNoop(scheduleSnapshotOf(item), single)
+    onChange({ ...(recurrence || hasOwnDays ? {} : shown), recurrence })
+  }
+  return hasSchedule(item) && <RecurrenceFields item={item} onChange={change} />
 }
 
 const QUICK_SLOTS = [
