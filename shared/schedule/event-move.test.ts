@@ -139,6 +139,7 @@ it.each<[recurrence: string, day: string, days: string[], first?: string]>([
     ['03-23', '03-24', '03-25', '03-26', '03-30', '03-31', '04-01', '04-02'],
   ],
   ['daily', '04-02', ['04-02', '04-03', '04-04']],
+  ['{"freq":"daily","end":{"type":"count","count":19}}', '04-02', ['04-02', '04-03']],
   ['monthly', '04-04', ['03-04', '04-04']],
 ])(
   'its properties show the day that was chosen: %s, %s',

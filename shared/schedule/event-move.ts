@@ -77,12 +77,27 @@ export function scheduleAfterChange(
     ...(recurrence !== undefined && { recurrence }),
   }
   if (isSameDay(from, to)) return change
-  if (rule?.byWeekday?.includes(to.getDay())) return scheduleWithSeries(item, schedule)
+  const past =
+    rule?.end.type === 'count' ? occurrencesBetween(rule, anchor, anchor, from).length : 0
+  if (rule?.byWeekday?.includes(to.getDay())) return begunAnew(item, schedule, past)
   const moved = { ...item, ...change }
   const next = startOf(resolveOccurrenceSchedule(moved, now).schedule)
   return next && isSameDay(next, to)
     ? { ...change, ...withoutEventsBefore(startOfDay(anchor), moved, to) }
-    : { ...change, ...scheduleWithSeries(moved, schedule) }
+    : { ...change, ...begunAnew(moved, schedule, past) }
+}
+
+// Of ten lessons those that have been don't come again.
+function begunAnew(
+  item: MovedItem & ScheduleFields,
+  schedule: SchedulePatch,
+  past: number,
+): ItemChange {
+  const rule = recurrenceOf(item)
+  if (rule?.end.type !== 'count' || past === 0) return scheduleWithSeries(item, schedule)
+  const end = { ...rule.end, count: rule.end.count - past }
+  const recurrence = recurrenceText({ ...rule, end })
+  return { recurrence, ...scheduleWithSeries({ ...item, recurrence }, schedule) }
 }
 
 // What moves to earlier days would show events from before its first one, which never took place.
