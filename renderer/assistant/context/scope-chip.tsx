@@ -5,6 +5,7 @@ import {
   findProject,
   NO_FOLDERS,
   ProjectBullet,
+  useProjectNames,
   useProjectsStore,
   useTreeStore,
 } from '../../projects'
@@ -64,7 +65,9 @@ export function useScopeLabel(): string {
   const scope = useChatScope()
   const projects = useProjectsStore(state => state.projects)
   const folders = useTreeStore(state => state.tree?.folders ?? NO_FOLDERS)
-  return scopeLabel(scope, projects, folders, t)
+  const nameOf = useProjectNames()
+  const project = findProject(scope.projectId)
+  return project ? nameOf(project) : scopeLabel(scope, projects, folders, t)
 }
 
 function ScopeSign({
@@ -82,6 +85,7 @@ function ScopeSign({
 function ScopeMenu({ onChoice }: { onChoice(): void }) {
   const t = useT()
   const pin = useScopePin()
+  const nameOf = useProjectNames()
   const projects = activeProjects(useProjectsStore(state => state.projects))
   const folders = useTreeStore(state => state.tree?.folders ?? NO_FOLDERS)
 
@@ -112,7 +116,9 @@ function ScopeMenu({ onChoice }: { onChoice(): void }) {
       {folders.length > 0 && <MenuSeparator />}
       {folders.map(({ id, name }) => row(null, id, name, <Folder aria-hidden size={ICON_SM} />))}
       {projects.length > 0 && <MenuSeparator />}
-      {projects.map(({ color, id, name }) => row(id, null, name, <ProjectBullet color={color} />))}
+      {projects.map(project =>
+        row(project.id, null, nameOf(project), <ProjectBullet color={project.color} />),
+      )}
     </>
   )
 }

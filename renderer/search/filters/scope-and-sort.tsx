@@ -1,6 +1,6 @@
 import type { SearchScope, SearchSort } from '../../../shared/channels/search'
 import type { MessageKey } from '../../../shared/messages'
-import { useActiveSpace, useProjectsStore } from '../../projects'
+import { useActiveSpace, useProjectNames, useProjectsStore } from '../../projects'
 import { useAppStore } from '../../shell'
 import { SegmentedControl, Select, useT } from '../../ui'
 import { useSearchStore } from '../search-store'
@@ -25,6 +25,7 @@ export function ScopeAndSort() {
   const { scope, setScope, sort, setSort, ...state } = useSearchStore()
   const { spaces, id: activeSpaceId } = useActiveSpace()
   const projects = useProjectsStore(({ projects }) => projects)
+  const nameOf = useProjectNames()
   const currentProjectId = useAppStore(({ currentProjectId }) => currentProjectId)
   return (
     <div className="flex flex-wrap items-center gap-2 pl-2">
@@ -43,7 +44,7 @@ export function ScopeAndSort() {
       )}
       {scope === 'project' && projects.length > 0 && (
         <ProjectScopePill
-          projects={projects}
+          projects={projects.map(project => ({ id: project.id, name: nameOf(project) }))}
           activeId={state.scopeProjectId ?? currentProjectId}
           onSelect={state.setScopeProjectId}
         />

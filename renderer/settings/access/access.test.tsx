@@ -4,7 +4,8 @@ import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { freePort } from '../../../backend/local-server/testing'
 import { startTestBackend, type TestBackend } from '../../../backend/testing'
-import { useProjectsStore } from '../../projects'
+import type { TodayData } from '../../../shared/items/lists'
+import { useProjectsStore, useTreeStore } from '../../projects'
 import { connectPage } from '../../shell/testing'
 import { useToastStore } from '../../ui'
 import { ExternalAccessSettings } from './external-access-tab'
@@ -49,6 +50,18 @@ it('takes back a grant that the backend refused, and says why', async () => {
   await click(project())
   expect(project()?.checked).toBe(true)
   expect(app.invoke('ingress:status').grantedProjectIds).toEqual([app.projectId])
+})
+
+it('says the space beside projects of one name, so that no other client opens to a program', async () => {
+  const folders = [{ id: 'cafe', name: 'Кафе', sort_order: 0 }]
+  const [own] = app.invoke('projects:list')
+  const projects = own ? [own, { ...own, id: 'cafe-site', folder_id: 'cafe' }] : []
+  await act(async () => {
+    useTreeStore.setState({ tree: { folders } as TodayData })
+    useProjectsStore.setState({ projects })
+  })
+  const names = boxes('Приём захватов').map(box => box.closest('label')?.textContent)
+  expect(names).toEqual([`${own?.name} · Основной`, `${own?.name} · Кафе`])
 })
 
 it('never shows access as withdrawn that is still given', async () => {

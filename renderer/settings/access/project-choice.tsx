@@ -5,7 +5,7 @@ import {
   type WorkspaceSpace,
 } from '../../../shared/projects/spaces'
 import type { Project, ProjectFolder } from '../../../shared/records'
-import { localizedDefaultSpaceName, useProjectsStore } from '../../projects'
+import { localizedDefaultSpaceName, useProjectNames, useProjectsStore } from '../../projects'
 import { useAppStore } from '../../shell'
 import { Checkbox, invoke, useT } from '../../ui'
 import { ToggleChip } from '../choices'
@@ -68,9 +68,10 @@ interface ProjectRowsProps {
 }
 
 export function ProjectRows({ projects, granted, disabled, onChange }: ProjectRowsProps) {
+  const nameOf = useProjectNames()
   return (
     <ul className="max-h-60 overflow-y-auto">
-      {projects.map(({ id, name }) => (
+      {projects.map(({ id, ...project }) => (
         <li key={id}>
           {/* biome-ignore lint/a11y/noLabelWithoutControl: the checkbox is an input */}
           <label className="flex h-control items-center gap-2 text-chrome-sm">
@@ -83,7 +84,7 @@ export function ProjectRows({ projects, granted, disabled, onChange }: ProjectRo
                 )
               }
             />
-            <span className="truncate">{name}</span>
+            <span className="truncate">{nameOf(project)}</span>
           </label>
         </li>
       ))}

@@ -11,6 +11,7 @@ import {
   itemHasAnyLabel,
   ProjectBullet,
   projectOperations,
+  useProjectNames,
   useProjectsStore,
 } from '../../projects'
 import { refreshSoon } from '../../shell'
@@ -34,6 +35,7 @@ export function ProjectLabels() {
   const catchFocus = useCatchFocus()
   const items = useStoredItems()
   const allProjects = useProjectsStore(state => state.projects)
+  const nameOf = useProjectNames()
   const [question, setQuestion] = useState<Removal | null>(null)
   // One removal after the other.
   const [isRunning, setRunning] = useState(false)
@@ -93,7 +95,7 @@ export function ProjectLabels() {
   )
 
   function questionText({ project, label, labelled }: Removal): string {
-    const names = { label, project: project.name }
+    const names = { label, project: nameOf(project) }
     return labelled === null
       ? t('projectLabels.deleteConfirmUncounted', names)
       : t('projectLabels.deleteConfirmMessage', {
@@ -113,13 +115,14 @@ interface LabelsOfProjectProps {
 
 function LabelsOfProject({ project, items, isRunning, onRemove }: LabelsOfProjectProps) {
   const t = useT()
+  const name = useProjectNames()(project)
   const palette = normalizeLabelPalette(project.label_palette)
   const labels = buildEffectiveLabelPalette(palette, project.id, items ?? [])
   return (
-    <section aria-label={project.name}>
+    <section aria-label={name}>
       <h4 className="mb-1 flex items-center gap-2 text-chrome-sm">
         <ProjectBullet color={project.color} />
-        <CutText>{project.name}</CutText>
+        <CutText>{name}</CutText>
         <span className="shrink-0 text-chrome-xs text-subtle">
           {t('projectLabels.labelCount', { count: labels.length })}
         </span>
