@@ -224,7 +224,11 @@ function enterProject(
   if (change.status === undefined && before.status !== 'archived') {
     const boards = options.boards ?? boardsOf(context)
     if (!boards.hasColumn(after.project_id, before.status)) {
-      after.status = boards.firstColumn(after.project_id)
+      // The columns of two spaces have ids of their own. For the user it is the same one.
+      const { columns } = boards.boardOf(before.project_id)
+      const label = columns.find(({ id }) => id === before.status)?.label
+      const namesake = boards.boardOf(after.project_id).columns.find(each => each.label === label)
+      after.status = namesake?.id ?? boards.firstColumn(after.project_id)
     }
   }
   after.slug = claimSlug(store, after.project_id, options.slug ?? before.slug, before.id)
