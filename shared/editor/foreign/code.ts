@@ -39,7 +39,8 @@ function linesOf(element: Element): string {
     const isParted = !isOwnLine && next?.textContent?.startsWith('\n')
     if (next && !isParted && !line.textContent?.endsWith('\n')) line.append('\n')
   }
-  return (copy.textContent ?? '').replace(/\r\n?/g, '\n').replace(/\n+$/, '')
+  // Above the code can stand a head whose words nobody can select: its empty boxes come along.
+  return (copy.textContent ?? '').replace(/\r\n?/g, '\n').replace(/^\n+|\n+$/g, '')
 }
 
 // Some programs write each line of code as an element, and some make one of it by its style.
