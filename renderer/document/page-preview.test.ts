@@ -36,6 +36,10 @@ describe('a page shown in another one', () => {
     expect(html).not.toContain('note-page-embed-mount')
   })
 
+  it('counts a list on from where it begins', () => {
+    expect(render('<ol start="4"><li><p>Чай</p></li></ol>')).toMatch(/<ol [^>]*\bstart="4"/)
+  })
+
   it('takes code from its store, pictures from the store of files, and runs nothing', () => {
     const html = render(
       '<div class="note-code-block"><span class="note-code-source-store">a &lt; b</span></div>' +

@@ -84,7 +84,12 @@ export function renderPageBodyForPreview(
   }
   if (bodyFormat === 'text') return box('pre', 'note-page-embed-text', body).outerHTML
 
-  root.innerHTML = withInk(sanitizeNoteHtml(body.trim(), new DOMParser()))
+  // The cleaning would have every list count from one: the number that it begins with passes as data.
+  const marked = body.trim().replace(/<ol start="(?=\d{1,9}")/g, '<ol data-start="')
+  root.innerHTML = withInk(sanitizeNoteHtml(marked, new DOMParser()))
+  for (const list of root.querySelectorAll<HTMLOListElement>('ol[data-start]')) {
+    list.start = Number(list.dataset.start)
+  }
   for (const block of root.querySelectorAll<HTMLElement>('.note-code-block')) {
     const source =
       block.querySelector('.note-code-source-store')?.textContent ??
