@@ -31,6 +31,11 @@ it.each([
     p('р', 'неаз') + section('два') + p('бо'),
   ],
   [
+    'so does one that loses its last line to the words before: its title would be gone',
+    p('р[аз') + section('два', 'тр]и') + p('не|бо'),
+    p('ри', 'неаз') + section('два', 'тр') + p('бо'),
+  ],
+  [
     'columns stay columns',
     columns('р[аз', 'дв]а') + p('|'),
     columns('р', 'а') + p('<br>') + columns('аз', 'дв'),

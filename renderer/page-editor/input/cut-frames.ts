@@ -1,17 +1,19 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
 import { type Selection, TextSelection } from 'prosemirror-state'
 import { TableMap } from 'prosemirror-tables'
+import { Transform } from 'prosemirror-transform'
 import { withWholeTables } from '../../../shared/editor/table-places'
 
 // A frame of which only some lines are selected stays where it is, with its title: the lines alone
-// come along. One that is selected to its end comes whole, and takes in nothing behind it.
+// come along. One that is selected to its end comes whole, and takes in nothing behind it. So does one
+// that wouldn't stay: its title would be lost.
 export function withoutCutFrames(slice: Slice, selection: Selection): Slice {
   const { $from, $to } = selection
   // A block can be dragged while something else is selected.
   if (!(selection instanceof TextSelection) || !slice.eq(selection.content())) return slice
   const commonDepth = $from.sharedDepth($to.pos)
   const start = openEdge(slice.content, $from, { depth: 0, commonDepth, dir: -1 })
-  const end = openEdge(start.content, $to, { depth: 0, commonDepth, dir: 1 })
+  const end = openEdge(start.content, $to, { depth: 0, commonDepth, dir: 1, $from })
   return new Slice(end.content, start.open, end.open)
 }
 
@@ -43,6 +45,8 @@ interface Edge {
   // So deep lies what both ends are in.
   commonDepth: number
   dir: -1 | 1
+  // Of the end: where the selection begins.
+  $from?: ResolvedPos
 }
 
 // `open`: how many blocks the edge lies in.
@@ -51,7 +55,7 @@ function openEdge(
   $edge: ResolvedPos,
   edge: Edge,
 ): { content: Fragment; open: number } {
-  const { dir, commonDepth } = edge
+  const { dir, commonDepth, $from } = edge
   const depth = edge.depth + 1
   const index = dir < 0 ? 0 : content.childCount - 1
   const node = depth > $edge.depth ? null : content.maybeChild(index)
@@ -64,7 +68,7 @@ function openEdge(
   const isFrame = depth > commonDepth && node.type.spec.traits?.isFrame
   const isWhole =
     $edge.pos === $edge[dir < 0 ? 'start' : 'end'](depth) - dir * ($edge.depth - depth)
-  if (isFrame && !isWhole) {
+  if (isFrame && !isWhole && (!$from || staysBehind($from, $edge, depth))) {
     const blocks = content.content.toSpliced(index, 1, ...inner.content.content)
     return { content: Fragment.from(blocks), open: inner.open }
   }
@@ -72,4 +76,16 @@ function openEdge(
     content: content.replaceChild(index, node.copy(inner.content)),
     open: isFrame && dir > 0 ? 0 : inner.open + 1,
   }
+}
+
+// What is left of its last line can join the words before the selection: then no frame is there any more.
+function staysBehind($from: ResolvedPos, $to: ResolvedPos, depth: number): boolean {
+  const { type, attrs } = $to.node(depth)
+  const { doc, mapping } = new Transform($from.doc).deleteRange($from.pos, $to.pos)
+  const $rest = doc.resolve(mapping.map($to.pos))
+  for (let around = $rest.depth; around > 0; around--) {
+    const behind = doc.nodeAt($rest.after(around))
+    if ([$rest.node(around), behind].some(each => each?.hasMarkup(type, attrs))) return true
+  }
+  return false
 }
