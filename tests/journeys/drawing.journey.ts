@@ -259,6 +259,14 @@ test('whoever comes to a drawing has the keys on it, and sees it whole beside th
   await expect(canvas).toBeFocused()
 })
 
+test('the drawing stays in sight while a colour is taken from it', async ({ app: { page } }) => {
+  await newDiagram(page)
+  await drawBox(page, 0, 0)
+  await page.keyboard.press('KeyI')
+  const layer = page.locator('.excalidraw-eye-dropper-backdrop')
+  await expect(layer).toHaveCSS('background-color', 'rgba(0, 0, 0, 0)')
+})
+
 test('an undo takes a shape back to where the arrow keys have moved it from', async ({
   app: { page },
 }) => {
