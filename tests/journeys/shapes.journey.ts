@@ -101,6 +101,15 @@ test('a diagram stands in a page, follows its source and opens from there', asyn
   await embed.locator('canvas.interactive').click()
   await page.keyboard.press('Control+v')
   await expect(text.locator('.note-diagram-embed + p')).toHaveText('below')
+  // And what is dropped.
+  const word = text.getByText('План')
+  await word.dblclick({ position: { x: 4, y: 10 } })
+  await word.dragTo(embed.locator('canvas.interactive'), {
+    // A third press at the same place would select the line.
+    sourcePosition: { x: 26, y: 10 },
+    targetPosition: { x: 200, y: 200 },
+  })
+  await expect(text.locator('.note-diagram-embed + p')).toHaveText('План')
   await embed.locator('canvas.interactive').dblclick()
   await expect(page.locator('[data-tab-active]')).toHaveText('Дом')
 

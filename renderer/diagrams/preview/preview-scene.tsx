@@ -36,7 +36,7 @@ export default function PreviewScene({ payload }: { payload: ExcalidrawScenePayl
         stopHelpKey(event)
         hideWindowKeys(event)
       }}
-      onDropCapture={refuseDrop}
+      onDropCapture={dropBeside}
       onContextMenu={keepMenuInside}
     >
       {size && (
@@ -64,9 +64,11 @@ export default function PreviewScene({ payload }: { payload: ExcalidrawScenePayl
   )
 }
 
-// The whiteboard would show the file in place of the diagram.
-function refuseDrop(event: DragEvent): void {
+// The whiteboard would show the file in place of the diagram. It comes to the page around, beside it.
+function dropBeside(event: DragEvent): void {
   if (refuseShapeLibrary(event)) return
   event.preventDefault()
   event.stopPropagation()
+  const block = event.currentTarget.closest('.note-diagram-embed')
+  block?.dispatchEvent(new globalThis.DragEvent('drop', event.nativeEvent))
 }

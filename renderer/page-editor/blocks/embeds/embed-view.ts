@@ -106,8 +106,10 @@ export class EmbedView implements NodeView {
     return true
   }
 
-  // The keys of the page hold here too. A press beside the buttons chooses the block.
+  // The keys of the page hold here too. A press beside the buttons chooses the block, and what is dropped
+  // comes beside it.
   stopEvent(event: Event): boolean {
+    if (event.type === 'dragover' || event.type === 'drop') return false
     if (event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey)) return false
     const { target } = event
     const own = [this.mount, this.title, this.openButton, this.handle]
