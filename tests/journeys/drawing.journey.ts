@@ -339,6 +339,14 @@ test('the keys go on in the drawing when the panel of a deleted shape has gone, 
   await page.keyboard.press('Control+Alt+ArrowRight')
   await drawBox(page, 0, 1)
   await expect.poll(() => storedIds(page, id)).toHaveLength(2)
+
+  // It can be drawn as a chart, which one chooses.
+  await page.evaluate(() => navigator.clipboard.writeText('Room\tArea\nHall\t12\nBath\t5'))
+  await page.keyboard.press('Control+KeyV')
+  await page.locator('.ChartPreview').first().click()
+  await expect.poll(async () => (await storedIds(page, id)).length).toBeGreaterThan(2)
+  await page.keyboard.press('Control+KeyZ')
+  await expect.poll(() => storedIds(page, id)).toHaveLength(2)
 })
 
 test('a look at another page leaves all steps to undo, and dropped pictures are one of them', async ({

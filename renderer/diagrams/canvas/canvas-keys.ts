@@ -109,12 +109,14 @@ export function leaveSelection(event: KeyboardEvent, api: ExcalidrawImperativeAP
   })
 }
 
-// The panel goes with the shape it is about, and the field for a link when it is set. Who deletes a shape
-// there, or right after he has coloured it, would have the keyboard nowhere, and no key to take that back.
-// It may come in the same moment.
+const PASSING_PARTS = '.App-menu__left, .excalidraw-hyperlinkContainer, .PasteChartDialog'
+
+// The panel goes with the shape it is about, the field for a link when it is set, and the question what a
+// pasted table is drawn as when one has chosen. Who deletes a shape there, or right after he has coloured it,
+// would have the keyboard nowhere, and no key to take that back. It may come in the same moment.
 export function keepKeyboard(focus: () => void): void {
   const focused = document.activeElement
-  if (!focused?.closest('.App-menu__left, .excalidraw-hyperlinkContainer')) return
+  if (!focused?.closest(PASSING_PARTS)) return
   const leave = () => {
     queueMicrotask(() => {
       if (!focused.isConnected && isFocusLost()) focus()
