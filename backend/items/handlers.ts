@@ -64,7 +64,8 @@ export const itemHandlers: HandlersOf<typeof itemChannels, Needs> = {
       if (textMark(stored) !== began_from) throw new CodedRefusal(BEGINNING_WANTED)
       all.body = CappedBody.parse((all.body ?? '') + stored.slice(-body_end))
     }
-    if (began_from !== undefined) bringBack(context, id, all, sender)
+    const isWritten = began_from !== undefined || began?.checklist !== undefined
+    if (isWritten) bringBack(context, id, all, sender)
     const item = requireItem(context.store, id)
     const wanted = left ? takenBack(item, all, left) : all
     if (left && wanted.status !== undefined) {

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it } from 'vitest'
+import { editItem, flushItemEdits } from '../../renderer/item-panel/item-edits'
 import { connectPage } from '../../renderer/shell/testing'
 import { useEditorStore } from '../../renderer/workspace/editor-store'
 import { openNoteEditor } from '../../renderer/workspace/open/open-item'
@@ -74,6 +75,21 @@ it('D6: whoever writes on in a page that was deleted elsewhere brings it back', 
   for (const device of [here, elsewhere]) {
     expect(device.invoke('items:get', { id: page })?.body).toBe('<p>first, and typed on</p>')
     expect(device.idsOf('projects')).toContain(project)
+  }
+})
+
+it('D6: so does whoever writes in its checklist', async () => {
+  const { elsewhere, exchange, here, page } = await startWindow()
+  elsewhere.invoke('items:delete', { id: page })
+  await exchange()
+  expect(isDeleted(page)).toBe(true)
+
+  editItem(page, { checklist: [{ id: 'c_1', text: 'кисть', done: false }] })
+  expect(await flushItemEdits()).toBe(true)
+  await exchange()
+  expect(isDeleted(page)).toBe(false)
+  for (const device of [here, elsewhere]) {
+    expect(device.invoke('items:get', { id: page })?.checklist).toMatchObject([{ text: 'кисть' }])
   }
 })
 
