@@ -118,6 +118,16 @@ it('has the caret behind a word that comes back, so that one goes on writing the
   expect(code.state.selection.main.head).toBe(9)
 })
 
+it('leaves the caret in its line while others change those around it', () => {
+  const code = open('eins\nzwei\ndrei')
+  code.focus()
+  code.dispatch({ selection: { anchor: 9 } })
+  const source = 'eins und\nzwei\ndrei und'
+  session.view.dispatch(session.view.state.tr.setNodeAttribute(0, 'source', source))
+  expect(code.state.doc.toString()).toBe(source)
+  expect(code.state.selection.main.head).toBe(13)
+})
+
 it('is read and left with the letters that were typed a moment ago', () => {
   const code = open('')
   const type = (insert: string) =>

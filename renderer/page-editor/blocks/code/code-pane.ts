@@ -21,6 +21,7 @@ import {
   box,
   buildWrapCompartment,
   type CodeEdit,
+  changedRanges,
   closeNoteCodeSearchPopover,
   codeSurfaceTracker,
   createNoteCodeState,
@@ -357,11 +358,18 @@ export class CodePane {
     const text = resolveNoteCodeDocument(source)
     const change = textReplaceRange(before, text)
     if (!change) return
-    const changes = editor.state.changes({
-      from: change.start,
-      to: change.endA,
-      insert: text.slice(change.start, change.endB),
-    })
+    const { head } = editor.state.selection.main
+    // Others have changed what stands before the caret and behind it: it keeps its line.
+    const isBetween = change.start < head && head < change.endA
+    const changes = editor.state.changes(
+      isBetween
+        ? changedRanges(before, text)
+        : {
+            from: change.start,
+            to: change.endA,
+            insert: text.slice(change.start, change.endB),
+          },
+    )
     this.isUpdating = true
     editor.dispatch({
       changes,
