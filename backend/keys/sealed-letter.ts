@@ -2,9 +2,9 @@ import {
   createPrivateKey,
   createPublicKey,
   diffieHellman,
-  generateKeyPairSync,
   hkdfSync,
   type KeyObject,
+  randomBytes,
 } from 'node:crypto'
 import { unwrapKey, type WrappedKey, WrappedKeySchema, wrapKey } from './wrapped-key'
 
@@ -22,9 +22,10 @@ export function addressOf(key: Buffer): string {
 
 export function sealLetter(text: string, address: string): Letter {
   const to = createPublicKey({ ...DER, key: Buffer.from(address, 'base64') })
-  const once = generateKeyPairSync('x25519')
-  const sender = once.publicKey.export(DER)
-  const under = commonKey(once.privateKey, to, sender)
+  // Node's own pairs can stop the program for ever: their end waits for a key that is being read.
+  const once = privateKey(randomBytes(32))
+  const sender = createPublicKey(once).export(DER)
+  const under = commonKey(once, to, sender)
   return { sender: sender.toString('base64'), ...wrapKey(Buffer.from(text), under) }
 }
 

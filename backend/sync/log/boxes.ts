@@ -2,12 +2,11 @@ import {
   createCipheriv,
   createDecipheriv,
   diffieHellman,
-  generateKeyPairSync,
   hkdfSync,
   type KeyObject,
   randomBytes,
 } from 'node:crypto'
-import { publicKey, publicPart } from '../self'
+import { privateKey, publicKey, publicPart } from '../self'
 
 // Small contents, each under a key of its own. `purpose` says what and where it is: a box can't
 // stand in another's place.
@@ -36,9 +35,10 @@ export function openBox(key: Uint8Array, purpose: string, box: Uint8Array): Buff
 
 // Only the owner of the key `sealing` can open it.
 export function sealFor(sealing: string, purpose: string, content: Uint8Array): Buffer {
-  const { privateKey } = generateKeyPairSync('x25519')
-  const sender = Buffer.from(publicPart(privateKey), 'base64url')
-  return lock(agreedKey(privateKey, sealing), sender, purpose, content)
+  // Node's own pairs can stop the program for ever: their end waits for a key that is being read.
+  const once = privateKey('x25519', randomBytes(32))
+  const sender = Buffer.from(publicPart(once), 'base64url')
+  return lock(agreedKey(once, sealing), sender, purpose, content)
 }
 
 export function openSealed(sealingKey: KeyObject, purpose: string, box: Uint8Array): Buffer | null {
