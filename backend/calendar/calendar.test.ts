@@ -72,6 +72,17 @@ it('moves several days together, and any other item to one', () => {
   })
 })
 
+it.each(['done', 'archived'])('plans a page anew that came back to the tree %s', status => {
+  const id = scheduled('Отчёт', { status, on_board: false })
+  const due = '2026-03-30'
+  expect(app.invoke('calendar:reschedule', { id, due }).status).toBe('todo')
+  // What has its day already is only moved.
+  app.invoke('items:update', { id, status })
+  expect(app.invoke('calendar:reschedule', { id, due: '2026-03-31' }).status).toBe(status)
+  const card = scheduled('Смета', { status })
+  expect(app.invoke('calendar:reschedule', { id: card, due }).status).toBe(status)
+})
+
 it('takes a series out of the calendar, and says what it was', () => {
   const before = { ...slot('02T10:00', '02T11:00'), due_end_date: null, recurrence: 'weekly' }
   const id = scheduled('Звонок', before)

@@ -1,9 +1,12 @@
+import { ARCHIVED_STATUS } from '../../shared/board/columns'
 import type { calendarChannels } from '../../shared/channels/calendar'
+import type { ItemChange } from '../../shared/records'
 import { scheduleAtNewPlace } from '../../shared/schedule/calendar-slots'
-import { buildClearSchedulePatch } from '../../shared/schedule/schedule'
-import type { HandlersOf } from '../basis'
+import { buildClearSchedulePatch, hasSchedule } from '../../shared/schedule/schedule'
+import type { Basis, HandlersOf } from '../basis'
 import { changeOne } from '../items/changes'
-import { requireItem } from '../items/rows'
+import { type ItemRow, requireItem } from '../items/rows'
+import { boardsOf } from '../kanban/boards'
 import { calendarEvents } from './events'
 
 export const calendarHandlers: HandlersOf<typeof calendarChannels> = {
@@ -12,7 +15,10 @@ export const calendarHandlers: HandlersOf<typeof calendarChannels> = {
   'calendar:reschedule': (payload, context) => {
     const item = requireItem(context.store, payload.id)
     const schedule = { ...item, all_day: item.all_day === 1 }
-    return changeOne(context, payload.id, scheduleAtNewPlace(schedule, payload))
+    return changeOne(context, payload.id, {
+      ...scheduleAtNewPlace(schedule, payload),
+      ...(!item.on_board && !hasSchedule(schedule) && beginAnew(context, item)),
+    })
   },
 
   // A whole series goes.
@@ -30,4 +36,12 @@ export const calendarHandlers: HandlersOf<typeof calendarChannels> = {
     }
     return { item, prior }
   },
+}
+
+// A page that has come back from the board to the tree is still done there, or archived, and nobody
+// can change it. What is planned after that is to be done: it looks so, and is reminded of.
+function beginAnew(context: Basis, { project_id, status }: ItemRow): ItemChange {
+  const boards = boardsOf(context)
+  const isOver = status === ARCHIVED_STATUS || status === boards.doneColumn(project_id)
+  return isOver ? { status: boards.firstColumn(project_id) } : {}
 }

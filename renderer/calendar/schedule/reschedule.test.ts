@@ -56,6 +56,17 @@ it('keeps the days of an event that moves, and brings them back from a single ho
   expect(await rescheduleUndo.run()).toBe(false)
 })
 
+it('brings a page of the tree back as done as it was before it was planned', async () => {
+  const { projectId: project_id } = backend
+  item = backend.invoke('items:create', { type: 'note', title: 'Отчёт', project_id })
+  item = backend.invoke('items:update', { id: item.id, status: 'done' })
+  await itemOperations.fetchItems()
+  await move('2026-03-10T10:00')
+  expect(stored()).toMatchObject({ status: 'todo', all_day: false })
+  await rescheduleUndo.run()
+  expect(stored()).toMatchObject({ status: 'done', scheduled_at: null })
+})
+
 it('keeps the days of a series whose rule moves along', async () => {
   const recurrence = JSON.stringify({ freq: 'weekly', byWeekday: [2] })
   backend.invoke('items:update', { id: item.id, recurrence })

@@ -58,7 +58,7 @@ export async function rescheduleWithUndo(wanted: Reschedule): Promise<Item | nul
 async function applyReschedule(
   itemId: string,
   change: (item: Item) => ScheduleChange,
-): Promise<{ item: Item; before: SchedulePatch & Partial<Pick<Item, 'recurrence'>> }> {
+): Promise<{ item: Item; before: SchedulePatch & Partial<Pick<Item, 'recurrence' | 'status'>> }> {
   const answer = await whileEventsMove(() =>
     enqueueScheduleWrite(async () => {
       const known = itemById(useItemsStore.getState().items, itemId)
@@ -77,7 +77,8 @@ async function applyReschedule(
       await flushBeforeItemChange()
       const item = await invoke('calendar:reschedule', payload)
       useItemsStore.getState().updateLocal(item)
-      return { item, before: snapshot }
+      // What was done in the tree is planned anew.
+      return { item, before: { ...snapshot, status: before.status } }
     }),
   )
   flashEvents(itemId)
