@@ -30,7 +30,7 @@ export function drawEventWith(
     const { id, title, allDay, start, end } = event
     const source = sourceOf(event)
     const { priority, recurrence, project_color } = source
-    const compact = !allDay && isCompact(start, end)
+    const compact = !allDay && isCompact(start, end, shown)
     const size = compact ? 9 : 10
     const icon = (iconId: string, className: string) =>
       draw(

@@ -46,3 +46,12 @@ it.each([
   expect(isCompact(new Date(at('09:00')), new Date(at(end)))).toBe(expected)
   expect(isCompact(new Date(at('09:00')), null)).toBe(true)
 })
+
+it('has one line where a night begins, or ends, within half an hour of midnight', () => {
+  const night = [new Date(at('22:30')), new Date(at('00:30', '03'))] as const
+  expect(isCompact(...night, { isStart: true, isEnd: false })).toBe(false)
+  expect(isCompact(...night, { isStart: false, isEnd: true })).toBe(true)
+  const journey = [new Date(at('23:30')), new Date(at('00:30', '04'))] as const
+  expect(isCompact(...journey, { isStart: true, isEnd: false })).toBe(true)
+  expect(isCompact(...journey, { isStart: false, isEnd: false })).toBe(false)
+})

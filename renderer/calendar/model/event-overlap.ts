@@ -1,3 +1,4 @@
+import { addDays, startOfDay } from 'date-fns'
 import { localDateString } from '../../../shared/schedule/days'
 import { DEFAULT_DURATION_MS } from '../../../shared/schedule/schedule'
 
@@ -29,8 +30,16 @@ const DENSE_DAY = 3
 // The longest that has room for one line only.
 const COMPACT_MAX_MS = 45 * 60 * 1000
 
-export function isCompact(start: Date | null, end: Date | null): boolean {
-  const lengthMs = start && end ? end.getTime() - start.getTime() : 0
+// A night stands on two days, with a part of its length on each.
+export function isCompact(
+  start: Date | null,
+  end: Date | null,
+  { isStart, isEnd } = { isStart: true, isEnd: true },
+): boolean {
+  if (!isStart && !isEnd) return false
+  const from = isStart ? start : end && startOfDay(end)
+  const to = isEnd ? end : start && startOfDay(addDays(start, 1))
+  const lengthMs = from && to ? to.getTime() - from.getTime() : 0
   return lengthMs <= COMPACT_MAX_MS
 }
 
