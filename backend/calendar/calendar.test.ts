@@ -83,6 +83,18 @@ it.each(['done', 'archived'])('plans a page anew that came back to the tree %s',
   expect(app.invoke('calendar:reschedule', { id: card, due }).status).toBe(status)
 })
 
+it('makes a copy on another day of what is done as something to do, last in its column', () => {
+  const done = scheduled('Звонок', { ...days('02'), status: 'done' })
+  scheduled('Смета', {})
+  const schedule = { all_day: true, due_date: '2026-03-09' } as const
+  const copy = app.invoke('items:duplicate', { id: done, schedule })
+  expect(copy).toMatchObject({ status: 'todo', due_date: '2026-03-09' })
+  const cards = app.invoke('items:list').filter(({ status }) => status === 'todo')
+  const inOrder = cards.sort((a, b) => ((a.board_rank ?? '') < (b.board_rank ?? '') ? -1 : 1))
+  expect(inOrder.map(({ title }) => title)).toEqual(['Смета', copy.title])
+  expect(app.invoke('items:duplicate', { id: done }).status).toBe('done')
+})
+
 it('takes a series out of the calendar, and says what it was', () => {
   const before = { ...slot('02T10:00', '02T11:00'), due_end_date: null, recurrence: 'weekly' }
   const id = scheduled('Звонок', before)

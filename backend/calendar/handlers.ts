@@ -1,12 +1,10 @@
-import { ARCHIVED_STATUS } from '../../shared/board/columns'
 import type { calendarChannels } from '../../shared/channels/calendar'
-import type { ItemChange } from '../../shared/records'
 import { scheduleAtNewPlace } from '../../shared/schedule/calendar-slots'
 import { buildClearSchedulePatch, hasSchedule } from '../../shared/schedule/schedule'
-import type { Basis, HandlersOf } from '../basis'
+import type { HandlersOf } from '../basis'
+import { beginAnew } from '../items/begin-anew'
 import { changeOne } from '../items/changes'
-import { type ItemRow, requireItem } from '../items/rows'
-import { boardsOf } from '../kanban/boards'
+import { requireItem } from '../items/rows'
 import { calendarEvents } from './events'
 
 export const calendarHandlers: HandlersOf<typeof calendarChannels> = {
@@ -17,6 +15,7 @@ export const calendarHandlers: HandlersOf<typeof calendarChannels> = {
     const schedule = { ...item, all_day: item.all_day === 1 }
     return changeOne(context, payload.id, {
       ...scheduleAtNewPlace(schedule, payload),
+      // It has come back from the board to the tree, where nobody can say that it isn't done.
       ...(!item.on_board && !hasSchedule(schedule) && beginAnew(context, item)),
     })
   },
@@ -36,12 +35,4 @@ export const calendarHandlers: HandlersOf<typeof calendarChannels> = {
     }
     return { item, prior }
   },
-}
-
-// A page that has come back from the board to the tree is still done there, or archived, and nobody
-// can change it. What is planned after that is to be done: it looks so, and is reminded of.
-function beginAnew(context: Basis, { project_id, status }: ItemRow): ItemChange {
-  const boards = boardsOf(context)
-  const isOver = status === ARCHIVED_STATUS || status === boards.doneColumn(project_id)
-  return isOver ? { status: boards.firstColumn(project_id) } : {}
 }

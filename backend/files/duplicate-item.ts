@@ -6,6 +6,7 @@ import { resolveOccurrenceSchedule } from '../../shared/schedule/occurrence-sche
 import type { SchedulePatch } from '../../shared/schedule/schedule'
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
+import { beginAnew } from '../items/begin-anew'
 import { copyTitle } from '../items/create'
 import { fieldsWith, fromColumns } from '../items/fields'
 import { linkingIds } from '../items/links'
@@ -29,14 +30,17 @@ export function duplicateItem(
   return context.store.write(() => {
     const copy = insertItem(context, {
       ...fromColumns(original, fieldsWith({ copied: true })),
-      ...(schedule ? { ...noSchedule, ...schedule } : shownSchedule(context, original)),
+      ...(schedule
+        ? { ...noSchedule, ...schedule, ...beginAnew(context, original) }
+        : shownSchedule(context, original)),
       type: original.type,
       title: copyTitle(context, original.title),
       body: copiedText(context, readBody(context.store, id)),
       ...place,
     })
     copyFiles(context.store, id, copy.id)
-    if (!place) placeBehind(context, original, copy)
+    const isInOtherColumn = original.on_board === 1 && copy.status !== original.status
+    if (!place && !isInOtherColumn) placeBehind(context, original, copy)
     context.emit('items:changed', { projectId: copy.project_id })
     return readItem(context, copy.id)
   })
