@@ -41,3 +41,25 @@ it('cards stay in a column that the other space has, too, when they or their pro
   })
   await app.close()
 })
+
+it('one card, too, stays in such a column, and done, in a project of another space', async () => {
+  const app = startTestBackend()
+  const folder = app.invoke('folders:create', { name: 'Клиника' })
+  const columns = (...labels: string[]) => ({
+    columns: labels.map(label => ({ id: label + labels.length, label, color: '#22c55e' })),
+  })
+  app.invoke('settings:save', {
+    kanbanBySpace: {
+      __default__: columns('Идеи', 'Проверка', 'Макет', 'Готово'),
+      [folder.id]: columns('Идеи', 'Проверка', 'Сдано'),
+    },
+  })
+  const clinic = app.invoke('projects:create', { name: 'Сайт', folder_id: folder.id })
+  const moved = ['Проверка4', 'Макет4', 'Готово4'].map(status => {
+    const place = { type: 'task', project_id: app.projectId, title: status, status } as const
+    const { id } = app.invoke('items:create', place)
+    return app.invoke('items:update', { id, project_id: clinic.id }).status
+  })
+  expect(moved).toEqual(['Проверка3', 'Идеи3', 'Сдано3'])
+  await app.close()
+})

@@ -224,14 +224,19 @@ function enterProject(
   if (change.status === undefined && before.status !== 'archived') {
     const boards = options.boards ?? boardsOf(context)
     if (!boards.hasColumn(after.project_id, before.status)) {
-      // The columns of two spaces have ids of their own. For the user it is the same one.
-      const { columns } = boards.boardOf(before.project_id)
-      const label = columns.find(({ id }) => id === before.status)?.label
-      const namesake = boards.boardOf(after.project_id).columns.find(each => each.label === label)
-      after.status = namesake?.id ?? boards.firstColumn(after.project_id)
+      after.status = columnLike(boards, before, after.project_id)
     }
   }
   after.slug = claimSlug(store, after.project_id, options.slug ?? before.slug, before.id)
+}
+
+// The columns of two spaces have ids of their own. For the user one of the same name is the same one, and
+// what is done stays so.
+function columnLike(boards: Boards, { project_id, status }: ItemRow, projectId: string): string {
+  if (status === boards.doneColumn(project_id)) return boards.doneColumn(projectId)
+  const label = boards.boardOf(project_id).columns.find(({ id }) => id === status)?.label
+  const namesake = boards.boardOf(projectId).columns.find(column => column.label === label)
+  return namesake?.id ?? boards.firstColumn(projectId)
 }
 
 function settlePlace(store: Store, before: ItemRow, after: ItemRow, change: ItemChange): void {
