@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest'
-import { connectWorkspacePorts } from '../shell'
+import { connectWorkspacePorts, useAppStore } from '../shell'
 import { connectPage } from '../shell/testing'
 import { useToastStore } from '../ui'
 import { lockStorageAfterFlush } from './lock-storage'
@@ -46,4 +46,15 @@ it('tells why the store could not be locked', async () => {
   page.failing.add('storage:lock')
   await lockStorageAfterFlush()
   expect(toasts()).toEqual([['error', 'Связь прервалась']])
+})
+
+it('tells of no broken connection once the store is locked', async () => {
+  connectPage(channel => {
+    if (channel === 'storage:status') return { protection: 'protected' }
+    useAppStore.setState({ storageLocked: true })
+    throw new Error('Связь прервалась')
+  })
+  await lockStorageAfterFlush()
+  useAppStore.setState({ storageLocked: false })
+  expect(toasts()).toEqual([])
 })

@@ -1,3 +1,4 @@
+import { useAppStore } from '../shell'
 import { invoke, translateCached as t, useToastStore } from '../ui'
 import { saveAllTyped } from '../workspace'
 import { refusalText } from './dialog-parts'
@@ -19,6 +20,8 @@ export async function lockStorageAfterFlush(): Promise<void> {
       toast(t('palette.storageLockBlockedUnsaved'), 'error')
     }
   } catch (error) {
+    // A lock ends the connection of each window, and so at times comes before its answer.
+    if (useAppStore.getState().storageLocked) return
     toast(refusalText(error, t('palette.lockFailed')), 'error')
   }
 }
