@@ -47,7 +47,14 @@ if (window === window.top && globalThis.zelkoraHost) {
   refuseStrayDrops()
   // The page for quick notes keeps by itself what is not saved yet.
   const isHeld = page === 'main'
-  const own = { ...facts, takeFirstLetters: isHeld ? holdFirstLetters() : () => '' }
+  let take = isHeld ? holdFirstLetters() : () => ''
+  const letters = {
+    takeFirstLetters: () => take(),
+    holdFirstLetters() {
+      take = holdFirstLetters()
+    },
+  }
+  const own = { ...facts, ...letters }
   if (isApplicationWindow) {
     if (isHeld) holdWindow()
     window.api = createPageBridge(connection, own, watchDiskFiles(), true)

@@ -23,6 +23,8 @@ export interface PageBridge {
   // What was typed before the page could take it, with a form feed where the user wanted a new page.
   // Asked for once, by whatever has the keyboard first.
   takeFirstLetters(): string
+  // Once more, for a page that is still to come when the store is unlocked.
+  holdFirstLetters(): void
   // Loads the page anew without a question: whoever calls has seen to what is typed.
   startAnew(): void
   // Whether the file stands on disk and `grantDroppedFile` is worth a try.
@@ -54,7 +56,7 @@ export interface DiskFiles {
 
 export function createPageBridge(
   connection: Connection,
-  facts: Pick<PageBridge, 'platform' | 'places' | 'takeFirstLetters'>,
+  facts: Pick<PageBridge, 'platform' | 'places' | 'takeFirstLetters' | 'holdFirstLetters'>,
   diskFiles: DiskFiles,
   isApplicationWindow: boolean,
 ): PageBridge {

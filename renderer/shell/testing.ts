@@ -24,7 +24,8 @@ export function connectPage(answer: (channel: string, payload: unknown) => unkno
     deliver() {},
   }
   const noFiles = { has: () => false, grant: async () => null }
-  const facts = { platform: 'linux', places: null, takeFirstLetters: () => '' } as const
+  const letters = { takeFirstLetters: () => '', holdFirstLetters() {} }
+  const facts = { platform: 'linux', places: null, ...letters } as const
   window.api = createPageBridge(connection, facts, noFiles, true)
   return page
 }

@@ -538,6 +538,25 @@ test('the password may be typed while the window is still loading', async ({ app
   await expect(text).toHaveText('notes and more notes!')
 })
 
+test('whoever types on as soon as the store is open writes in the page that comes back', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.keyboard.type('notes')
+  await page.evaluate(protect, 'мастер-пароль')
+  await lockByPalette(page)
+  const field = page.getByPlaceholder('Пароль', { exact: true })
+  await expect(field).toBeFocused()
+  await field.fill('мастер-пароль')
+  const session = await page.context().newCDPSession(page)
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 6 })
+  await page.keyboard.press('Enter')
+  await page.getByTestId('unlock-screen').waitFor({ state: 'hidden' })
+  await page.keyboard.type(' and more')
+  await expect(page.locator('.ProseMirror')).toHaveText('notes and more')
+})
+
 test('nothing that was written can be read on the disk', async ({ app }) => {
   const { page } = app
   const { keyboard } = page

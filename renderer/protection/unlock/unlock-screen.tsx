@@ -75,6 +75,7 @@ function LockedWindow() {
   useScreenOverlayEntry(true)
   useLayoutEffect(() => (screen.current ? shieldPage(screen.current) : undefined), [screen])
   useLayoutEffect(holdToasts, [])
+  useLayoutEffect(() => holdLettersForPage, [])
   const hasRecovery = useHasRecovery()
   const [mode, setMode] = useState<'password' | 'recovery'>('password')
   const [isBusy, setBusy] = useState(false)
@@ -177,6 +178,11 @@ function LockedWindow() {
 function readFirstLetters(): string {
   const letters = pageBridge()?.takeFirstLetters() ?? ''
   return letters.replaceAll(/[\n\f]/g, '')
+}
+
+// The screen is gone, and the page that one goes on in isn't there yet.
+function holdLettersForPage(): void {
+  if (isSessionRestorePending()) pageBridge()?.holdFirstLetters()
 }
 
 // Null until it is known. What depends on it has its place from the beginning.
