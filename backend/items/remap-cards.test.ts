@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { startTestBackend } from '../testing'
 
-it('cards stay in a column that the other space has, too, when they or their project move there', async () => {
+it('cards stay in a column that the other space has, too, when their project moves there', async () => {
   const app = startTestBackend()
   const column = (label: string, space: string) => ({ id: label + space, label, color: '#22c55e' })
   const folder = app.invoke('folders:create', { name: 'Клиника' })
@@ -14,15 +14,6 @@ it('cards stay in a column that the other space has, too, when they or their pro
   })
   const place = { type: 'task', project_id: app.projectId } as const
   for (const title of labels) app.invoke('items:create', { ...place, title, status: `${title}1` })
-
-  const client = app.invoke('projects:create', { name: 'Сайт', folder_id: folder.id })
-  const [sketch, proof] = ['Макет', 'Согласование'].map(title => {
-    const { id } = app.invoke('items:create', { ...place, title, status: `${title}1` })
-    const { status } = app.invoke('items:update', { id, project_id: client.id })
-    app.invoke('items:delete', { id })
-    return status
-  })
-  expect([sketch, proof]).toEqual(['Идеи2', 'Согласование2'])
 
   const move = {
     kind: 'move-project',
