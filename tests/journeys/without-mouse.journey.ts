@@ -181,6 +181,29 @@ test('whoever goes to the side of a page, or takes something away there, keeps t
   await expect(beside).toBeFocused()
 })
 
+test('whoever goes from the tree to another page by a key writes on there', async ({
+  app: { page },
+}) => {
+  const { keyboard } = page
+  await leaveWelcome(page)
+  await keyboard.type('one')
+  await keyboard.press('Control+KeyN')
+  await keyboard.type('two')
+  await expect(text(page)).toHaveText('two')
+  const row = page.locator('[role=treeitem][tabindex="0"]')
+  for (const [key, former] of [
+    ['Control+Tab', 'one'],
+    ['Control+Digit2', 'two'],
+    ['Alt+ArrowLeft', 'one'],
+    ['Control+KeyW', 'two'],
+  ] as const) {
+    await keyTo(page, row, 'F6')
+    await keyboard.press(key)
+    await keyboard.type(` ${key}`)
+    await expect(text(page)).toHaveText(new RegExp(`^${former}.* ${key.replace('+', '.')}$`))
+  }
+})
+
 test('whoever closes another tab by keys goes on at the next one', async ({ app: { page } }) => {
   await leaveWelcome(page)
   for (const title of ['one', 'two', 'three']) {

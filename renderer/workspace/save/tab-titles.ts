@@ -15,9 +15,9 @@ export function changeTabTitle(itemId: string, title: string): void {
 }
 
 // Before a key brings another page to the front: the next letters belong to that one, not to the name
-// that is being typed in a tab or in the tree.
+// that is being typed in a tab or in the tree, nor to a row there, where they would look for names.
 export function leaveName(): void {
-  const field = document.activeElement
-  const isName = field?.matches('[data-workspace-tab] input, [role=tree] input')
-  if (isName && field instanceof HTMLElement) field.blur()
+  const focused = document.activeElement
+  const isAtNames = focused?.matches('[data-workspace-tab] input, [role=tree] *')
+  if (isAtNames && focused instanceof HTMLElement) focused.blur()
 }
