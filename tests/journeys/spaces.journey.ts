@@ -57,6 +57,30 @@ test('whoever has named or chosen a space types on there before it is shown', as
   await expect(text(page)).toHaveText('work and play')
 })
 
+test('whoever names and chooses spaces by keys goes on in the menu, and then in the page', async ({
+  app: { page },
+}) => {
+  const { keyboard } = page
+  await begin(page)
+  await keyboard.type('work')
+  const switcher = page.getByTestId('space-switcher')
+  await switcher.focus()
+  for (const key of ['Enter', 'ArrowDown', 'ArrowDown', 'Enter']) await keyboard.press(key)
+  await keyboard.type('Office')
+  await keyboard.press('Enter')
+  await expect(switcher).toHaveText('Office')
+  await keyboard.press('End')
+  await keyboard.press('ArrowUp')
+  await keyboard.press('Enter')
+  await keyboard.type('Home')
+  await keyboard.press('Enter')
+  await expect(switcher).toHaveText('Home')
+
+  for (const key of ['Enter', 'ArrowDown', 'Home', 'Enter']) await keyboard.press(key)
+  await keyboard.type(' and play')
+  await expect(text(page)).toHaveText('work and play')
+})
+
 test('the keys lead back into the page from its title and its tab', async ({ app }) => {
   const { page } = app
   await begin(page)

@@ -384,8 +384,11 @@ function enterPanel(event: ReactKeyboardEvent, panel: HTMLElement | null) {
 function moveAlongRows(event: ReactKeyboardEvent, panel: HTMLElement | null) {
   if (event.defaultPrevented || !panel) return
   const rows = reachedIn(panel).filter(control => control.matches('button, [type=checkbox]'))
-  const place = rows.indexOf(event.target as HTMLElement) // keys go to elements
-  const moved = place < 0 ? undefined : moveActiveIndex(place, event.key, rows.length)
+  const target = event.target as HTMLElement // keys go to elements
+  const place = rows.indexOf(target)
+  // The menu itself has the keyboard once a name in it was changed.
+  const leads = place >= 0 || target.matches('[role=menu]')
+  const moved = leads ? moveActiveIndex(place, event.key, rows.length) : undefined
   if (moved === undefined) return
   event.preventDefault()
   rows[moved]?.focus()

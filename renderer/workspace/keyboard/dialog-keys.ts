@@ -1,5 +1,6 @@
 import { focusHeir, giveFocusBack, isAnyModalOpen } from '../../ui'
-import { writeAwaitedKeys, writeKeys } from './awaited-page'
+import { useEditorStore } from '../editor-store'
+import { offerKeyboardInFront, writeAwaitedKeys, writeKeys } from './awaited-page'
 import {
   type HeldKey,
   holdPaste,
@@ -8,6 +9,7 @@ import {
   pressOf,
   writesText,
 } from './key-holder'
+import { leaveKeyboard } from './place'
 
 // Whoever closes a dialog types on behind it, also while it still saves. Answers how to write the
 // keys where the focus is by then.
@@ -72,8 +74,20 @@ export function holdPasteOfDialog(event: ClipboardEvent): void {
   if (holder && event.isTrusted) holdPaste(event, holder.hold)
 }
 
-// A menu is closed at once, and what was chosen there comes later.
-export const holdKeysOfMenu = () => holdKeysOfDialog(undefined, () => false)
+// A menu is closed at once, and what was chosen there comes later. Its button has had its use by then: a
+// blank would open it again.
+export function holdKeysOfMenu(): () => Promise<void> {
+  const write = holdKeysOfDialog(undefined, () => false)
+  return () => {
+    const { activeTabId, editorMinimized } = useEditorStore.getState()
+    const isOnButton = document.activeElement?.matches('button[aria-expanded]')
+    if (isOnButton && activeTabId && !editorMinimized) {
+      leaveKeyboard()
+      offerKeyboardInFront()
+    }
+    return write()
+  }
+}
 
 // A question that comes by itself meets somebody who types. His letters go on in the text, and no blank
 // among them answers it: only once he has stopped, or gone to a button.
