@@ -1,7 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
-import { expect, leaveWelcome, test } from './app'
+import { expect, leaveWelcome, reload, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
 
@@ -60,6 +60,24 @@ test('what is chosen holds at once, everywhere, and after a restart', async ({ a
   await expect(page.getByTestId('ui-zoom-pill')).toHaveText('110%')
   await expect(page.locator('.ProseMirror')).toHaveAttribute('spellcheck', 'false')
   await expect(page.getByRole('button', { name: 'Back' })).toBeHidden()
+})
+
+test('what is typed while the settings load is for their search', async ({ app: { page } }) => {
+  await leaveWelcome(page)
+  await page.keyboard.type('garden')
+  let load = () => {}
+  const isTyped = new Promise<void>(resolve => {
+    load = resolve
+  })
+  await page.route('**/assets/settings-dialog-*.js', route => isTyped.then(() => route.continue()))
+  await expect(page.getByText(/^Сохранено/)).toBeVisible()
+  await reload(page)
+  await expect(page.locator('.ProseMirror')).toBeFocused()
+  await page.keyboard.press('Control+Comma')
+  await page.keyboard.type('zoom')
+  load()
+  await expect(page.getByRole('dialog').getByRole('combobox')).toHaveValue('zoom')
+  await expect(page.locator('.ProseMirror')).toHaveText('garden')
 })
 
 test('the search leads to a control, and a change that cannot be stored is not passed over', async ({
