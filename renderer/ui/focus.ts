@@ -172,6 +172,13 @@ export function giveFocusBack(element: Element | null | undefined, beside?: Rang
   if (isFocusByKey || around.matches(OVERLAY)) focusAt(place, around)
 }
 
+// To a control that one has not come to: the neighbour of one that is gone. Keys may have led there
+// long before.
+export function passFocusTo(element: Element): void {
+  wasFocusByKey.delete(element)
+  giveFocusBack(element)
+}
+
 function isTaking(target: Element): boolean {
   if (!target.isConnected) return false
   returnFocus(target)

@@ -204,6 +204,29 @@ test('whoever goes from the tree to another page by a key writes on there', asyn
   }
 })
 
+test('whoever deletes a page by the mouse while he writes goes on, wherever keys led him before', async ({
+  app: { page },
+}) => {
+  const { keyboard } = page
+  await leaveWelcome(page)
+  for (const name of ['apple', 'banana', 'cherry']) {
+    await keyboard.press('Control+KeyN')
+    await keyboard.type(name)
+    await expect(text(page)).toHaveText(name)
+  }
+  const rows = page.getByRole('treeitem', { name: 'Новая страница' })
+  await expect(rows).toHaveCount(4)
+  await keyTo(page, page.locator('[role=treeitem][tabindex="0"]'), 'F6')
+  for (let step = 0; step < 4; step++) await keyboard.press('ArrowUp')
+  await text(page).click()
+  await rows.nth(1).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Удалить' }).click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click()
+  await expect(rows).toHaveCount(3)
+  await keyboard.type('pie')
+  await expect(text(page)).toHaveText('cherrypie')
+})
+
 test('whoever closes another tab by keys goes on at the next one', async ({ app: { page } }) => {
   await leaveWelcome(page)
   for (const title of ['one', 'two', 'three']) {

@@ -1,6 +1,6 @@
 import { ATTR_DRAG_ID, ATTR_DROP_BLOCK } from '../../dnd'
 import { compareNames } from '../../projects'
-import { giveFocusBack, isFocusByKey, isFocusLost } from '../../ui'
+import { isFocusByKey, isFocusLost, passFocusTo } from '../../ui'
 import { wasWriting } from '../../workspace'
 
 // Leads through the rows of a tree by keys, as desktops do: arrows, Home, End and first letters.
@@ -44,7 +44,7 @@ export function leadThroughTree(tree: HTMLElement): () => void {
   function focusStop() {
     if (!stop) return
     if (wasReachedByKey) focusRow(stop)
-    else giveFocusBack(stop)
+    else passFocusTo(stop)
   }
 
   function onFocusIn({ target }: FocusEvent) {
