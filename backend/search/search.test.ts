@@ -219,6 +219,17 @@ it('finds other forms of a word, in both languages, after what was typed', async
   expect(await titles('договора абракадабра')).toEqual([])
 })
 
+it('finds them among thousands of others that begin alike', async () => {
+  const letters = (number: number) =>
+    String(number).replace(/./g, digit => 'абвгдежзик'[+digit] ?? '')
+  add(
+    'Словарь',
+    `<p>${Array.from({ length: 5000 }, (_, at) => `раза${letters(at)}`).join(' ')}</p>`,
+  )
+  add('О разных сортах')
+  expect(await titles('разный')).toEqual(['О разных сортах'])
+})
+
 it('finds a word within a sentence that has no spaces', async () => {
   add('本')
   add('Урок', '<p>私は毎日日本語を勉強します。Ich lerne.</p>')

@@ -22,10 +22,9 @@ export function formsOf(store: Store, words: readonly string[]): WordForms {
     }
     const stems = stemsOf(last)
     const [start] = stems.map(startOfForms).sort((a, b) => a.length - b.length)
-    if (!start || last === start) continue
-    const forms = [...new Set(INDEXES.flatMap(index => wordsFrom(store, index, start)))].filter(
-      each => !each.startsWith(last) && isForm(stems, each),
-    )
+    const starts = start ? [start, ...withPassingVowel(start)].filter(each => each !== last) : []
+    const begun = starts.flatMap(each => INDEXES.flatMap(index => wordsFrom(store, index, each)))
+    const forms = [...new Set(begun)].filter(each => !each.startsWith(last) && isForm(stems, each))
     if (forms.length > 0) {
       found.set(
         word,
@@ -64,10 +63,16 @@ const NOUN_ENDING = /(?<=...)(?:[ая]ми|[ая]х|[ая]м|[оеы]м|о[йю]
 
 const PASSING_VOWEL = /(?<=..[^аеиоуыэюя])(?:[ое](?=к$)|е(?=[цнл]$))/
 
-// In English the last letter of a stem can be another one: "happy" has "happi". In Russian a vowel can
-// come before it.
+// In English the last letter of a stem can be another one: "happy" has "happi".
 function startOfForms(stem: string): string {
-  return stem.replace(/[eiy]$|(?<=..[^аеиоуыэюя])[кцнл]$/, '')
+  return stem.replace(/[eiy]$/, '')
+}
+
+// "списк" stands in "список", too. What both begin with would be the beginning of thousands of others:
+// "полн" has "пол".
+function withPassingVowel(stem: string): string[] {
+  const [, start, end = ''] = /^(..+[^аеиоуыэюя])([кцнл])$/.exec(stem) ?? []
+  return start ? ['е', 'о'].map(vowel => start + vowel + end) : []
 }
 
 // Japanese and Chinese. A whole sentence is one word of the index there.
