@@ -56,6 +56,7 @@ export class EmbedView implements NodeView {
   private readonly openButton = document.createElement('button')
   private readonly handle = document.createElement('div')
   private readonly stops: (() => void)[]
+  private isDraggedFrom = false
 
   constructor(
     private node: Node,
@@ -71,6 +72,9 @@ export class EmbedView implements NodeView {
     // Its text takes presses, and then the keys as well: they would change the page elsewhere.
     mount.tabIndex = 0
     mount.addEventListener('focusin', () => bringCaretToFocus(view, getPos))
+    dom.addEventListener('dragend', () => {
+      this.isDraggedFrom = false
+    })
     title.className = `${prefix}-title`
     openButton.className = `${prefix}-open`
     openButton.textContent = '↗'
@@ -107,13 +111,15 @@ export class EmbedView implements NodeView {
   }
 
   // The keys of the page hold here too. A press beside the buttons chooses the block, and what is dropped
-  // comes beside it.
+  // comes beside it. Its own words don't: whoever selects others there would drag the former ones.
   stopEvent(event: Event): boolean {
-    if (event.type === 'dragover' || event.type === 'drop') return false
+    const { target, type } = event
+    if (type === 'dragover' || type === 'drop') return this.isDraggedFrom
     if (event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey)) return false
-    const { target } = event
     const own = [this.mount, this.title, this.openButton, this.handle]
-    return target instanceof globalThis.Node && own.some(part => part.contains(target))
+    const isOwn = target instanceof globalThis.Node && own.some(part => part.contains(target))
+    if (type === 'dragstart') this.isDraggedFrom = isOwn
+    return isOwn
   }
 
   ignoreMutation(): boolean {
