@@ -21,11 +21,13 @@ import { withoutCutFrames } from './cut-frames'
 export function acrossCellsPlugin(): Plugin {
   return new Plugin({
     props: {
-      transformCopied(slice, { state: { selection } }) {
+      transformCopied(slice, { state }) {
+        const { selection } = state
         const { $from, to } = selection
         const frame = frameAround($from)
         const lines = frame && to <= $from.end(frame) ? asFrameLines(slice) : null
-        return lines ?? withoutCutFrames(slice, selection)
+        const cut = () => deleteAcrossFrames(state) ?? state.tr.deleteSelection()
+        return lines ?? withoutCutFrames(slice, selection, cut)
       },
       handleKeyDown(view, { key, ctrlKey, metaKey }) {
         // With these, Enter makes a line beside the selection.

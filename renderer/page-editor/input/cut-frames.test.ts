@@ -36,6 +36,11 @@ it.each([
     p('ри', 'неаз') + section('два', 'тр') + p('бо'),
   ],
   [
+    'also when the lines before it leave their frame behind',
+    section('[раз') + section('два', 'тр]и').replace('Имя', 'Дом') + p('не|бо'),
+    section('и') + p('нераз') + section('два', 'тр').replace('Имя', 'Дом') + p('бо'),
+  ],
+  [
     'columns stay columns',
     columns('р[аз', 'дв]а') + p('|'),
     columns('р', 'а') + p('<br>') + columns('аз', 'дв'),

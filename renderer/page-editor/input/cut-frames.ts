@@ -1,19 +1,19 @@
 import { Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
 import { type Selection, TextSelection } from 'prosemirror-state'
 import { TableMap } from 'prosemirror-tables'
-import { Transform } from 'prosemirror-transform'
+import type { Transform } from 'prosemirror-transform'
 import { withWholeTables } from '../../../shared/editor/table-places'
 
 // A frame of which only some lines are selected stays where it is, with its title: the lines alone
 // come along. One that is selected to its end comes whole, and takes in nothing behind it. So does one
-// that wouldn't stay: its title would be lost.
-export function withoutCutFrames(slice: Slice, selection: Selection): Slice {
+// that wouldn't stay: its title would be lost. `cut`: the page without what is selected.
+export function withoutCutFrames(slice: Slice, selection: Selection, cut: () => Transform): Slice {
   const { $from, $to } = selection
   // A block can be dragged while something else is selected.
   if (!(selection instanceof TextSelection) || !slice.eq(selection.content())) return slice
   const commonDepth = $from.sharedDepth($to.pos)
   const start = openEdge(slice.content, $from, { depth: 0, commonDepth, dir: -1 })
-  const end = openEdge(start.content, $to, { depth: 0, commonDepth, dir: 1, $from })
+  const end = openEdge(start.content, $to, { depth: 0, commonDepth, dir: 1, cut })
   return new Slice(end.content, start.open, end.open)
 }
 
@@ -45,8 +45,8 @@ interface Edge {
   // So deep lies what both ends are in.
   commonDepth: number
   dir: -1 | 1
-  // Of the end: where the selection begins.
-  $from?: ResolvedPos
+  // For the end alone.
+  cut?: () => Transform
 }
 
 // `open`: how many blocks the edge lies in.
@@ -55,7 +55,7 @@ function openEdge(
   $edge: ResolvedPos,
   edge: Edge,
 ): { content: Fragment; open: number } {
-  const { dir, commonDepth, $from } = edge
+  const { dir, commonDepth, cut } = edge
   const depth = edge.depth + 1
   const index = dir < 0 ? 0 : content.childCount - 1
   const node = depth > $edge.depth ? null : content.maybeChild(index)
@@ -68,7 +68,7 @@ function openEdge(
   const isFrame = depth > commonDepth && node.type.spec.traits?.isFrame
   const isWhole =
     $edge.pos === $edge[dir < 0 ? 'start' : 'end'](depth) - dir * ($edge.depth - depth)
-  if (isFrame && !isWhole && (!$from || staysBehind($from, $edge, depth))) {
+  if (isFrame && !isWhole && (!cut || staysBehind($edge, depth, cut()))) {
     const blocks = content.content.toSpliced(index, 1, ...inner.content.content)
     return { content: Fragment.from(blocks), open: inner.open }
   }
@@ -79,9 +79,8 @@ function openEdge(
 }
 
 // What is left of its last line can join the words before the selection: then no frame is there any more.
-function staysBehind($from: ResolvedPos, $to: ResolvedPos, depth: number): boolean {
+function staysBehind($to: ResolvedPos, depth: number, { doc, mapping }: Transform): boolean {
   const { type, attrs } = $to.node(depth)
-  const { doc, mapping } = new Transform($from.doc).deleteRange($from.pos, $to.pos)
   const $rest = doc.resolve(mapping.map($to.pos))
   for (let around = $rest.depth; around > 0; around--) {
     const behind = doc.nodeAt($rest.after(around))
