@@ -1,6 +1,8 @@
+import { writeFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { parseDiagramItemBody } from '../../shared/pages/diagram-body'
 import { expect, leaveWelcome, test } from './app'
+import { dropFiles } from './drop-files'
 
 declare const window: Window &
   typeof globalThis & { api: import('../../bridge/page-bridge').PageBridge }
@@ -73,7 +75,7 @@ test('ready-made shapes are found, placed, named and rounded', async ({ app: { p
 })
 
 test('a diagram stands in a page, follows its source and opens from there', async ({
-  app: { page },
+  app: { page, files },
 }) => {
   await leaveWelcome(page)
   const text = page.locator('.ProseMirror')
@@ -110,6 +112,11 @@ test('a diagram stands in a page, follows its source and opens from there', asyn
     targetPosition: { x: 200, y: 200 },
   })
   await expect(text.locator('.note-diagram-embed + p')).toHaveText('План')
+  writeFileSync(`${files}/план.txt`, 'x')
+  await text.locator('> p').first().click()
+  const { x = 0, y = 0 } = (await embed.boundingBox()) ?? {}
+  await dropFiles(page, [`${files}/план.txt`], { x: x + 200, y: y + 200 })
+  await expect(text.locator('.note-diagram-embed + *')).toContainText('план.txt')
   await embed.locator('canvas.interactive').dblclick()
   await expect(page.locator('[data-tab-active]')).toHaveText('Дом')
 

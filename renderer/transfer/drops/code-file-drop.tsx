@@ -156,8 +156,10 @@ function ReplaceQuestion() {
   )
 }
 
+// One that is shown in a page leaves what comes to the page, which puts it beside.
 function isOnCanvas({ target }: DragEvent): boolean {
-  return target instanceof Element && target.closest('[data-canvas-surface]') !== null
+  const canvas = target instanceof Element && target.closest('[data-canvas-surface]')
+  return canvas !== false && canvas?.closest('.note-diagram-embed') === null
 }
 
 // A canvas takes pictures itself, and refuses libraries of shapes.
