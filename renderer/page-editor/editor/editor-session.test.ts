@@ -505,6 +505,27 @@ it('opens a page again as it was left, with the space typed last', () => {
   expect(session?.getValue()).toBe('')
 })
 
+it('opens a page again in the new row of a filtered table, before that fits', async () => {
+  const cache = memoryCache()
+  const rows = '<tr><th>x</th><th>y</th></tr><tr><td>аренда</td><td>нет</td></tr>'
+  open(`<table data-table-filter="true" data-note-filters='["","нет"]'>${rows}</table>`, cache)
+  caretAt('нет')
+  press('Tab')
+  type('мол')
+  const value = session!.getValue()
+  session?.destroy()
+
+  open(value, cache)
+  await historyRead()
+  type('око')
+  expect(session?.getValue()).toContain('молоко')
+  // Whoever goes on elsewhere sees what the filter lets through.
+  const hidden = () => session?.view.dom.querySelector('.note-table-row-hidden')?.textContent
+  expect(hidden()).toBeUndefined()
+  caretAt('аренда')
+  expect(hidden()).toBe('молоко')
+})
+
 it('leads back from a page that was read anew, without the space typed last', () => {
   const cache = memoryCache()
   open('<p>Май</p><p>Итоги</p>', cache)

@@ -4,6 +4,7 @@ import type { EditorView } from 'prosemirror-view'
 import { restoreNoteCodeMaximized } from '../blocks/code/maximize'
 import { caretBehindBlock } from '../core/own-carets'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
+import { setTableFilterExemptMeta } from '../tables/contents/filter-plugin'
 import { caretInBlock, followFields, restoreCaretInBlock } from './block-caret'
 import { droppedSpaces } from './dropped-spaces'
 import { holdScroll } from './hold-scroll'
@@ -115,6 +116,8 @@ function restoreCaret(view: EditorView, record: EditorSessionRecord, left: Node 
     Selection.findFrom($free, -side, true)
   if (!caret) return
   tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true)
+  // A row that is half filled may not fit its table's filter yet.
+  setTableFilterExemptMeta(tr, { isBack: true })
   view.dispatch(left === doc ? tr : writeUnstored(tr, record.unstored ?? ''))
   if (record.inBlock) restoreCaretInBlock(view, record.inBlock)
 }

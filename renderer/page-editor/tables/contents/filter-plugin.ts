@@ -45,6 +45,8 @@ type ExemptMeta =
   | { keepExempt: number }
   // A search or a link leads to this place.
   | { show: number }
+  // One comes back to the row in which one was.
+  | { isBack: true }
 
 interface TableFilterExemptState {
   // Each exempt row by a position in its first cell, before whatever is written there.
@@ -105,8 +107,9 @@ function writtenAfter(tr: Transaction, decos: DecorationSet): readonly number[] 
   // Whatever comes with a selection of its own, as undo does, can have written the table anew: of that
   // only the row with the caret is known to be in sight.
   const isNew = tr.docChanged && tr.selectionSet
+  const isWritten = tr.docChanged || tr.getMeta(TABLE_FILTER_EXEMPT_TR)?.isBack
   return rows
-    .filter(({ pos, hasHead }) => (tr.docChanged && hasHead) || !(isNew || hidden.has(pos)))
+    .filter(({ pos, hasHead }) => (isWritten && hasHead) || !(isNew || hidden.has(pos)))
     .map(({ pos }) => probeOf(pos))
 }
 
