@@ -459,4 +459,9 @@ test('whoever goes through a wide table sees where he is, also beside a first co
   await page.keyboard.press('Control+KeyF')
   await page.keyboard.type('!')
   await expect(table(page).getByText('here!')).toBeVisible()
+  // So does the way back from another page.
+  await page.keyboard.press('Control+KeyN')
+  await expect(table(page)).toBeHidden()
+  await page.keyboard.press('Control+KeyW')
+  await expect.poll(isSeen('here!')).toBe(true)
 })

@@ -9,6 +9,7 @@ import { caretInBlock, followFields, restoreCaretInBlock } from './block-caret'
 import { droppedSpaces } from './dropped-spaces'
 import { holdScroll } from './hold-scroll'
 import { followText, lettersAround, nearestLine, wordsFrom } from './left-place'
+import { showInTable } from './scroll-plugins'
 import {
   type EditorSessionRecord,
   loadSession,
@@ -51,7 +52,10 @@ export function sessionPlugin(
         if (view.isDestroyed) return
         // A word that was sought may have been shown by now.
         const isUntouched = view.state.selection.eq(selection)
-        if (restore && record && isUntouched) restoreCaret(view, record, restore.left)
+        if (restore && record && isUntouched) {
+          restoreCaret(view, record, restore.left)
+          if (scroller) showInTable(view, view.state.selection.head)
+        }
         if (restore) restoreNoteCodeMaximized(view, record?.maximizedCodeIndex)
       })
 
