@@ -1,6 +1,8 @@
 import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
+import { uriOfItem } from '../../shared/items/uri'
+import { askRunning } from '../program'
 import { expect, leaveWelcome, reload, test } from './app'
 
 declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
@@ -78,6 +80,29 @@ test('what is typed while the settings load is for their search', async ({ app: 
   load()
   await expect(page.getByRole('dialog').getByRole('combobox')).toHaveValue('zoom')
   await expect(page.locator('.ProseMirror')).toHaveText('garden')
+})
+
+test('a link that is opened elsewhere leaves the keyboard to the settings', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  const text = page.locator('.ProseMirror')
+  await page.keyboard.type('Offer')
+  await page.keyboard.press('Control+Comma')
+  await expect(page.getByPlaceholder('Поиск настроек…')).toBeFocused()
+  const [item] = await page.evaluate(() => window.api.invoke('items:list'))
+  if (!item) throw new Error('The page is not stored')
+  const other = await page.evaluate(
+    ({ project_id }) =>
+      window.api.invoke('items:create', { type: 'note', title: 'Linked', project_id }),
+    item,
+  )
+  for (const each of [other, item]) {
+    await askRunning(app.home, { address: uriOfItem(each) })
+    await expect(page.locator('[data-tab-active]')).toHaveAttribute('data-tab-id', each.id)
+    await page.keyboard.type('x')
+  }
+  await expect(page.getByPlaceholder('Поиск настроек…')).toHaveValue('xx')
+  await expect(text).toHaveText('Offer')
 })
 
 test('the search leads to a control, and a change that cannot be stored is not passed over', async ({
