@@ -542,19 +542,35 @@ test('whoever types on as soon as the store is open writes in the page that come
   app,
 }) => {
   const { page } = app
+  const { keyboard } = page
+  const text = page.locator('.ProseMirror')
+  const lockAndType = async (words: string) => {
+    await lockByPalette(page)
+    await page.evaluate(answerSlowly)
+    await page.getByPlaceholder('Пароль', { exact: true }).fill('мастер-пароль')
+    await keyboard.press('Enter')
+    await page.getByTestId('unlock-screen').waitFor({ state: 'hidden' })
+    await keyboard.type(words)
+  }
   await leaveWelcome(page)
-  await page.keyboard.type('notes')
+  await keyboard.type('notes')
   await page.evaluate(protect, 'мастер-пароль')
-  await lockByPalette(page)
-  const field = page.getByPlaceholder('Пароль', { exact: true })
-  await expect(field).toBeFocused()
-  await field.fill('мастер-пароль')
-  const session = await page.context().newCDPSession(page)
-  await session.send('Emulation.setCPUThrottlingRate', { rate: 6 })
-  await page.keyboard.press('Enter')
-  await page.getByTestId('unlock-screen').waitFor({ state: 'hidden' })
-  await page.keyboard.type(' and more')
-  await expect(page.locator('.ProseMirror')).toHaveText('notes and more')
+  await lockAndType(' and more')
+  await expect(text).toHaveText('notes and more')
+
+  // Without a tab it is the one last worked on.
+  await keyboard.press('Control+KeyW')
+  await expect(text).toHaveCount(0)
+  await lockAndType(' words')
+  await expect(text).toHaveText('notes and more words')
+
+  // The calendar has single keys.
+  await keyboard.press('Control+KeyW')
+  await page.getByRole('button', { name: 'Календарь' }).click()
+  await lockAndType('')
+  await expect(page.getByRole('button', { name: 'Месяц' })).toBeVisible()
+  await keyboard.press('m')
+  await expect(page.getByRole('button', { name: 'Месяц' })).toHaveAttribute('aria-pressed', 'true')
 })
 
 test('nothing that was written can be read on the disk', async ({ app }) => {
@@ -641,6 +657,15 @@ async function command(page: Page, words: string): Promise<void> {
   await page.keyboard.type(`>${words}`)
   await page.keyboard.press('Enter')
   await expect(page.getByTestId('quick-search')).toBeHidden()
+}
+
+function answerSlowly(): void {
+  const { api } = window
+  const { invoke } = api
+  api.invoke = async (...request) => {
+    await new Promise(resolve => setTimeout(resolve, 300))
+    return invoke(...request)
+  }
 }
 
 async function lockByPalette(page: Page): Promise<void> {

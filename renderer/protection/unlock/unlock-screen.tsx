@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom'
 import {
   isAfterLockedRestore,
   isSessionRestorePending,
+  isStartupLandingClaimed,
   isStoreReplaced,
   openStore,
   subscribeSessionRestore,
@@ -21,7 +22,7 @@ import {
   useScreenOverlayEntry,
   useT,
 } from '../../ui'
-import { isAllSaved } from '../../workspace'
+import { isAllSaved, useEditorStore } from '../../workspace'
 import { refusalText } from '../dialog-parts'
 import { shieldPage } from './shield'
 import { LinkButton, PasswordForm, type Recovery, RecoveryForm } from './unlock-forms'
@@ -180,9 +181,12 @@ function readFirstLetters(): string {
   return letters.replaceAll(/[\n\f]/g, '')
 }
 
-// The screen is gone, and the page that one goes on in isn't there yet.
+// The screen is gone, and the page that one goes on in isn't there yet: that of a tab, or the one last worked
+// on where a window that began locked has none.
 function holdLettersForPage(): void {
-  if (isSessionRestorePending()) pageBridge()?.holdFirstLetters()
+  const bridge = pageBridge()
+  const hasNone = useEditorStore.getState().tabs.length === 0 && !isStartupLandingClaimed()
+  if (isSessionRestorePending() || (bridge?.places === null && hasNone)) bridge?.holdFirstLetters()
 }
 
 // Null until it is known. What depends on it has its place from the beginning.

@@ -6,7 +6,7 @@ import {
   useAppStore,
   workspacePorts,
 } from '../../shell'
-import { isBegunAnew } from '../../ui'
+import { isBegunAnew, pageBridge } from '../../ui'
 import { useEditorStore } from '../editor-store'
 
 // The user finds what he locked: the board or the calendar of his project, or his pages. Where another
@@ -67,6 +67,8 @@ export function returnToView(): void {
     // The tabs come back behind it.
     claimStartupLanding()
     useEditorStore.getState().minimizeEditor()
+    // They have single keys, and a place for a text only at their side.
+    if (!place?.selectedItemId) pageBridge()?.takeFirstLetters()
     if (!place) return
     const { currentProjectId, itemPanelFullscreen, selectedItemId } = place
     useAppStore.setState({ currentProjectId })
