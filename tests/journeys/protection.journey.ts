@@ -573,6 +573,28 @@ test('whoever types on as soon as the store is open writes in the page that come
   await expect(page.getByRole('button', { name: 'Месяц' })).toHaveAttribute('aria-pressed', 'true')
 })
 
+test('whoever has typed behind the news of an update can type the password after a lock', async ({
+  app,
+}) => {
+  await leaveWelcome(app.page)
+  await app.page.evaluate(protect, 'мастер-пароль')
+  await app.page.evaluate(() =>
+    window.api.invoke('settings:save', { changelogSeenVersion: '0.0.1' }),
+  )
+  await app.restart()
+  const { page } = app
+  await unlock(page, 'мастер-пароль')
+  await expect(page.getByRole('dialog', { name: /Zelkora обновлён до/ })).toBeVisible()
+  await page.keyboard.type('milk')
+  await page.evaluate(() => window.api.invoke('storage:lock').catch(() => {}))
+  const field = page.getByPlaceholder('Пароль', { exact: true })
+  await expect(field).toBeFocused()
+  await page.keyboard.type('master')
+  await expect(field).toHaveValue('master')
+  await unlock(page, 'мастер-пароль')
+  await expect(page.locator('.ProseMirror')).toHaveText('milk')
+})
+
 test('nothing that was written can be read on the disk', async ({ app }) => {
   const { page } = app
   const { keyboard } = page

@@ -1,3 +1,4 @@
+import { useAppStore } from '../../shell'
 import { focusHeir, giveFocusBack, isAnyModalOpen } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { offerKeyboardInFront, writeAwaitedKeys, writeKeys } from './awaited-page'
@@ -55,7 +56,7 @@ export function holdKeysOfDialog(
   return end
 }
 
-// The first of them has the keys.
+// The first of them has the keys, but for those of a password: a locked store lies over all dialogs.
 const holders = new Set<Holder>()
 
 interface Holder {
@@ -66,11 +67,12 @@ interface Holder {
 }
 
 export function holdKeyOfDialog(event: KeyboardEvent): boolean {
-  return [...holders].some(({ press }) => press(event))
+  return !useAppStore.getState().storageLocked && [...holders].some(({ press }) => press(event))
 }
 
 export function holdPasteOfDialog(event: ClipboardEvent): void {
   const [holder] = holders
+  if (useAppStore.getState().storageLocked) return
   if (holder && event.isTrusted) holdPaste(event, holder.hold)
 }
 
