@@ -75,9 +75,7 @@ export class Backups implements StoreFollower {
     } catch (error) {
       log.error('backup', error)
     }
-    for (const folder of new Set([home.exports, ...folders.all])) {
-      folders.removeHalves(folder).catch(error => log.error('backup', error))
-    }
+    folders.tidy()
   }
 
   get isBusy(): boolean {

@@ -36,8 +36,7 @@ export const backupHandlers: HandlersOf<typeof backupChannels, Needs> = {
 
   'backup:open-dir': async (_payload, context) => {
     const { backups } = context
-    await backups.folders.make()
-    await openOnDesktop(context, backups.folders.chosen)
+    await openOnDesktop(context, await backups.folders.make())
   },
 
   'backup:pick-dir': async (_payload, { host, readGrants }) => {
@@ -50,8 +49,8 @@ export const backupHandlers: HandlersOf<typeof backupChannels, Needs> = {
     if (dir === null) return { ok: false }
     try {
       if (dir !== undefined) await tryWriting(dir)
+      await backups.folders.noteChosen()
       const { dir: _former, mount: _formerMount, ...backup } = settings.onDevice().backup
-      backups.folders.noteChosen()
       const place = dir === undefined ? {} : { dir, mount: mountOf(dir) }
       settings.save({ backup: { ...backup, ...place } })
       return { ok: true }

@@ -2,9 +2,23 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, it, vi } from 'vitest'
 import { toAttachedFile } from '../files/records'
 import { openFolder } from '../sync/storages/open-storage'
+import { startTestBackend } from '../testing'
 
-// How many of Node's four threads wait for the server at `/away`.
-const held = vi.hoisted(() => ({ threads: 0 }))
+// How many of Node's four threads wait for the server at `/away`, and what all of the program did.
+const held = vi.hoisted(() => ({ threads: 0, program: [] as string[] }))
+
+vi.mock('node:fs', async original => {
+  const disk = await original<typeof import('node:fs')>()
+  const hanging = ([name, work]: [string, unknown]) => {
+    if (typeof work !== 'function' || !name.endsWith('Sync')) return [name, work]
+    const ask = (...asked: unknown[]) => {
+      if (String(asked[0]).startsWith('/away')) held.program.push(name)
+      return work(...asked)
+    }
+    return [name, ask]
+  }
+  return { ...disk, ...Object.fromEntries(Object.entries(disk).map(hanging)) }
+})
 
 vi.mock('node:fs/promises', async original => {
   const disk = await original<typeof import('node:fs/promises')>()
@@ -28,4 +42,14 @@ it('a server that hangs leaves a thread to the rest of the program, and other fi
   for (let times = 0; times < 5; times++) void openFolder('/away/cloud').list('heads')
   await sleep(50)
   expect(held.threads).toBe(3)
+})
+
+it('backups that lie on such a server hold up neither the start nor the work', async () => {
+  const app = startTestBackend({ settings: { backup: { dir: '/away/backups', mount: '/away' } } })
+  for (const ask of ['backup:status', 'backup:run-now'] as const) {
+    Promise.resolve(app.invoke(ask)).catch(() => {})
+  }
+  await sleep(500)
+  expect(held.program).toEqual([])
+  await app.close()
 })

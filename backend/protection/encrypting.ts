@@ -55,7 +55,8 @@ export function protectStore(
   return changeForm(context, async () => {
     if (keyring.isProtected()) throw new UserError('storage.alreadyProtected')
     requireLongEnough(password)
-    const backupPath = await writePortable(context, backups.folders.chosen)
+    const folder = (await backups.folders.reach()) ?? context.home.backups
+    const backupPath = await writePortable(context, folder)
     const locale = settings.onDevice().uiLocale
     const { key, phrase, wrapped } = await keyring.makeKeys(password, trustDevice, locale)
     await recodeStore(context, keyFor(key, 'database'), {

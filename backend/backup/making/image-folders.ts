@@ -1,27 +1,57 @@
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { BackupUsage } from '../../../shared/channels/backup'
 import type { Basis } from '../../basis'
 import { isMounted, mountOf } from '../../disk/mount'
 import { existsSync, mkdir, readdir, realPath, rename, rm, stat } from '../../disk/own-files'
+import * as slowDisks from '../../disk/slow-disks'
 import { KINDS, type Kind } from '../backup-names'
 import { archiveOf, BackupError } from '../image'
 import { commonFolder, KEPT_NAME } from '../kept-files'
 import { openBackup } from '../manifest'
 import { type FoundImage, newestFirst, OwnImages } from './own-images'
 
+// A disk that sleeps needs ten seconds.
+const PATIENCE_MS = 20 * 1000
+
 // The folders in which images lie, and what is too much there.
 export class ImageFolders {
   readonly own: OwnImages
+  // By the names that the user chose.
+  private readonly realPaths = new Map<string, string>()
+  private readonly asked = new Map<string, Promise<true>>()
+  private tidied = Promise.resolve()
 
   constructor(private readonly context: Basis) {
     this.own = new OwnImages(context.home, context.log)
-    this.noteChosen()
   }
 
-  // Where new images go.
+  // Where new images go. Links are followed once its disk has answered.
   get chosen(): string {
-    const dir = this.context.settings.onDevice().backup.dir?.trim()
-    return dir ? realPath(dir) : this.context.home.backups
+    const { dir } = this
+    return dir ? (this.realPaths.get(dir) ?? dir) : this.context.home.backups
+  }
+
+  private get dir(): string | undefined {
+    return this.context.settings.onDevice().backup.dir?.trim()
+  }
+
+  // To be asked before all else: the whole program would wait for a disk that hangs, as that of a server
+  // does which is gone.
+  private answers(folder: string): Promise<boolean> {
+    const asked = this.asked.get(folder) ?? slowDisks.stat(folder).then(yes, yes)
+    this.asked.set(folder, asked)
+    void asked.then(() => this.asked.delete(folder))
+    return Promise.race([asked, sleep(PATIENCE_MS, false, { ref: false })])
+  }
+
+  // The chosen folder. Null: its disk doesn't answer.
+  async reach(): Promise<string | null> {
+    const { dir } = this
+    if (!dir) return this.context.home.backups
+    if (!(await this.answers(dir))) return null
+    this.realPaths.set(dir, realPath(dir))
+    return this.chosen
   }
 
   // Also those that the user chose before: their images stay there.
@@ -31,20 +61,24 @@ export class ImageFolders {
   }
 
   // The disk with it isn't here now. The home's own folder is there as soon as something lies in it.
-  isAway(folder: string): boolean {
+  async isAway(folder: string): Promise<boolean> {
     if (folder === this.context.home.backups) return false
+    if (!(await this.answers(folder))) return true
     const known = this.own.state.elsewhere.find(({ path }) => path === folder)
     const mount = (folder === this.chosen && this.chosenMount) || known?.mount
     return (mount !== undefined && !isMounted(mount)) || !existsSync(folder)
   }
 
   // In the empty place of a disk that is away nobody would find a backup again.
-  async make(): Promise<void> {
+  async make(): Promise<string> {
+    await this.tidied
+    const folder = await this.reach()
     const mount = this.chosenMount
-    if (mount && !isMounted(mount)) throw new BackupError('dest-away')
-    await mkdir(this.chosen, { recursive: true, mode: 0o700 }).catch(error => {
+    if (!folder || (mount && !isMounted(mount))) throw new BackupError('dest-away')
+    await mkdir(folder, { recursive: true, mode: 0o700 }).catch(error => {
       throw new BackupError('dest-unwritable', error)
     })
+    return folder
   }
 
   // Where the disk of the chosen folder appears. Earlier versions didn't keep it.
@@ -61,8 +95,9 @@ export class ImageFolders {
   }
 
   // Before another one is chosen, and when an image is made.
-  noteChosen(): void {
-    if (!this.isAway(this.chosen)) this.own.noteFolder(this.chosen)
+  async noteChosen(): Promise<void> {
+    const folder = await this.reach()
+    if (folder && !(await this.isAway(folder))) this.own.noteFolder(folder)
   }
 
   // Of this store, and of those that were here before.
@@ -120,6 +155,19 @@ export class ImageFolders {
     for (const name of unused) await rm(join(common, name))
   }
 
+  // What the last run left, before anything new is made.
+  tidy(): void {
+    const { home, log } = this.context
+    const removeHalves = async (folder: string) => {
+      if (!(await this.isAway(folder))) await this.removeHalves(folder)
+    }
+    const tidy = async () => {
+      await this.noteChosen()
+      await Promise.all([home.exports, ...this.all].map(removeHalves))
+    }
+    this.tidied = tidy().catch(error => log.error('backup', error))
+  }
+
   // Archives that a killed run was writing. Anybody could read the one that is made before a store
   // gets its password.
   async removeHalves(folder: string): Promise<void> {
@@ -130,7 +178,8 @@ export class ImageFolders {
   }
 
   async usage(): Promise<BackupUsage | null> {
-    const folder = this.chosen
+    const folder = await this.reach()
+    if (!folder) return null
     try {
       const archives = (await readdir(folder))
         .filter(name => this.own.has(folder, name))
@@ -153,3 +202,5 @@ export class ImageFolders {
     return this.context.settings.onDevice().backup.mount
   }
 }
+
+const yes = () => true as const

@@ -25,10 +25,9 @@ export async function makeImage(
   database: { live: string } | { closed: string },
   { id = null, isHasty = false }: { id?: string | null; isHasty?: boolean } = {},
 ): Promise<string> {
-  const folder = folders.chosen
-  await folders.make()
+  const folder = await folders.make()
   await folders.removeHalves(folder)
-  folders.noteChosen()
+  await folders.noteChosen()
   const { path: target, mark } = await folders.own.begin(kind, folder, now(), id)
   const order: ImageOrder = {
     database: { ...database, key: store.key },

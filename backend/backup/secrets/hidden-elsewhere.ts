@@ -129,7 +129,7 @@ export class HiddenElsewhere implements StoreFollower {
   // The same for the backups in a folder.
   private async leaveOutIn(folder: string, pages: readonly string[]): Promise<boolean> {
     const { backups } = this.context
-    if (backups.folders.isAway(folder)) return false
+    if (await backups.folders.isAway(folder)) return false
     await backups.alone(() => backups.packFormerStores())
     for (const { archive } of await backups.alone(() => backups.folders.find(folder))) {
       if (!this.isOpen) return false

@@ -29,7 +29,8 @@ export class ImageProtection {
     this.isRunning = true
     try {
       for (const folder of this.openFolders) {
-        const isProtected = !folders.isAway(folder) && (await this.protectIn(folder, isCutOff))
+        const isAway = await folders.isAway(folder)
+        const isProtected = !isAway && (await this.protectIn(folder, isCutOff))
         if (isCutOff()) return true
         if (isProtected) this.remember(folder, wraps)
         else isWhole = false
