@@ -20,7 +20,7 @@ import {
 import { setCaretBehind, splitsLine } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { linkSelection } from '../links/link-ranges'
-import { changeListKind, isLine, pointsIn } from '../list-kinds'
+import { changeListKind, isLine, isList, pointsIn } from '../list-kinds'
 import { visibleCells } from '../tables/commands/feature-commands'
 import { asFrameLines, frameAround } from './across-cells'
 import { ClipboardReader } from './clipboard-reader'
@@ -241,12 +241,17 @@ function makeTaskOfEmptyPoint(view: EditorView, { content }: Slice): void {
   if (range && changeListKind(tr, range, checklist)) dispatch(tr.setMeta(PASTE_ROOM_TR, true))
 }
 
-// Points and tasks that are selected as a whole leave an empty one.
+// Points and tasks that are selected as a whole leave an empty one, also when lines below their list are
+// selected with them.
 function emptyWholePoints({ state, dispatch }: EditorView): void {
   const { $from, $to, from, to } = state.selection
   const range = from < to ? $from.blockRange($to) : null
   const isWhole = $from.parentOffset === 0 && $to.parentOffset === $to.parent.content.size
-  if (!isWhole || !range || !pointsIn(range)) return
+  if (!isWhole || !range) return
+  const { parent, startIndex, endIndex } = range
+  const isToLineBelow =
+    isList(parent.child(startIndex)) && parent.child(endIndex - 1) === $to.parent
+  if (!isToLineBelow && !pointsIn(range)) return
   dispatch(state.tr.delete(from, to).setMeta(PASTE_ROOM_TR, true))
 }
 

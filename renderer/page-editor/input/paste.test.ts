@@ -281,6 +281,20 @@ describe('boxes to tick', () => {
     ],
     ['points', `<ul>${li('раз', 'два')}</ul>`, 3, 13, tasks('x а', 'б')],
     ['tasks', tasks('раз', 'два', 'три'), 7, 15, tasks('раз', 'x а', 'б')],
+    [
+      'a point and the line below its list',
+      `<ul>${li('раз', 'два')}</ul><p>три</p>`,
+      10,
+      20,
+      `<ul>${li('раз')}</ul>${tasks('x а', 'б')}`,
+    ],
+    [
+      'a task and the line below its list',
+      `${tasks('раз', 'два')}<p>три</p>`,
+      7,
+      16,
+      tasks('раз', 'x а', 'б'),
+    ],
   ])('take the place of %s, and are taken back at once', (_name, page, from, to, after) => {
     const editor = open(page)
     const { doc, tr } = editor.view.state
