@@ -120,7 +120,11 @@ export function behindFramesPlugin(): Plugin {
           tr.setSelection(TextSelection.between(tr.doc.resolve(at), tr.doc.resolve(end)))
         } else {
           const { content } = lines ?? slice
-          const at = tr.mapping.map($under.after(frame))
+          // The end of a frame that the selection begins in is gone, and stands elsewhere now.
+          const isBefore = under.pos < (block ?? selection).from
+          const at = isBefore
+            ? tr.doc.resolve(under.pos).after(frame)
+            : tr.mapping.map($under.after(frame))
           setCaretBehind(tr.insert(at, content), at + content.size)
         }
         view.focus()

@@ -10,6 +10,7 @@ const columns = (...cells: string[]) =>
   `<div class="note-layout" data-layout="two-equal"><div class="note-layout-row">${cells.map(cell => `<div class="note-layout-col">${p(cell)}</div>`).join('')}</div></div>`
 const grid = (...rows: string[][]) =>
   `<table class="note-table"><tbody>${rows.map(row => `<tr>${row.map(cell => `<td>${p(cell)}</td>`).join('')}</tr>`).join('')}</tbody></table>`
+const list = (...lines: string[]) => `<ul>${lines.map(line => `<li>${p(line)}</li>`).join('')}</ul>`
 const p = (...lines: string[]) => lines.map(line => `<p>${line}</p>`).join('')
 
 // "[" and "]" are the ends of what is selected, "|" is where it is dropped.
@@ -54,6 +55,11 @@ it.each([
       p('т'),
   ],
   [
+    'a list goes behind the section that it is dropped in, also when the selection begins there',
+    section('р|аз', 'д[ва') + list('три', 'че]т'),
+    section('раз', 'дт') + p('ва') + list('три', 'че'),
+  ],
+  [
     'what is dropped where it stands stays as it is',
     p('р[аз') + section('д|в]а') + p('три'),
     p('раз') + section('два') + p('три'),
@@ -63,7 +69,6 @@ it.each([
 })
 
 const folded = (line: string) => section(line).replace('false', 'true')
-const list = (...lines: string[]) => `<ul>${lines.map(line => `<li>${p(line)}</li>`).join('')}</ul>`
 
 it.each([
   [
