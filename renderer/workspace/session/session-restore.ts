@@ -170,10 +170,14 @@ export async function restoreTabs(snapshot: SessionTabsSnapshot): Promise<number
   const shown = tabIds.filter(id => id === activeTabId || id === otherPaneActiveTabId)
   await Promise.all(shown.map(bringBack))
   if (activeTabId && restored.has(activeTabId)) {
+    const { activeTabId: openedId } = editor()
     arrange()
     isArranged = splitTabIds.length === 0 || isSplit(editor())
-    // Unless the user has turned to the board or the calendar.
-    if (!isStartupLandingClaimed() || !editor().editorMinimized) {
+    // Unless the user has opened another page meanwhile, by a link perhaps, or has turned to the board or
+    // the calendar.
+    if (openedId && !restored.has(openedId)) {
+      editor().setActiveTab(openedId)
+    } else if (!isStartupLandingClaimed() || !editor().editorMinimized) {
       editor().activateNoteTab(activeTabId)
       offerKeyboardInFront()
     }

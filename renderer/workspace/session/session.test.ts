@@ -90,6 +90,18 @@ it('stays where the user went while the other tabs were coming back', async () =
   expect(editor().activeTabId).toBe(b)
 })
 
+it('leaves a page in front that a link has opened while the tabs were coming back', async () => {
+  const [a, b, linked] = createPages(['a', 'b', 'linked'])
+  const tabs = [a, b].map(item => ({ itemId: item!.id }))
+  const source = { tabs, activeTabId: a!.id, splitTabIds: [] }
+  const layout = { otherPaneActiveTabId: null, focusedPane: 'primary' } as const
+  const restoring = restoreTabs(buildSessionSnapshot({ ...source, ...layout }, 1, ''))
+  editor().addNoteTab(linked!)
+  await restoring
+  expect(editor().tabs).toHaveLength(3)
+  expect(editor().activeTabId).toBe(linked!.id)
+})
+
 it('shows a split at once: nothing moves under the hands of whoever types on', async () => {
   const [a, b, c] = createPages(['a', 'b', 'c']).map(({ id }) => id) as [string, string, string]
   const source = { tabs: [a, b, c].map(itemId => ({ itemId })), activeTabId: c, splitTabIds: [c] }
