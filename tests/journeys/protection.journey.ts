@@ -573,6 +573,26 @@ test('whoever types on as soon as the store is open writes in the page that come
   await expect(page.getByRole('button', { name: 'Месяц' })).toHaveAttribute('aria-pressed', 'true')
 })
 
+test('what is typed after a lock where no page comes back is not written into the next new one', async ({
+  app: { page },
+}) => {
+  const { keyboard } = page
+  const text = page.locator('.ProseMirror')
+  await leaveWelcome(page)
+  await keyboard.type('diary')
+  await page.evaluate(protect, 'мастер-пароль')
+  await command(page, 'заблокировать страницу')
+  await expect(text).toHaveCount(0)
+  await lockByPalette(page)
+  await unlock(page, 'мастер-пароль')
+  await expect(page.getByRole('button', { name: 'Новая задача' })).toBeVisible()
+  await keyboard.type('secret')
+  await keyboard.press('Control+KeyN')
+  await expect(text).toBeFocused()
+  await keyboard.type('list')
+  await expect(text).toHaveText('list')
+})
+
 test('whoever has typed behind the news of an update can type the password after a lock', async ({
   app,
 }) => {

@@ -15,7 +15,7 @@ import {
   subscribeSessionRestore,
   useAppStore,
 } from '../../shell'
-import { invoke } from '../../ui'
+import { invoke, pageBridge } from '../../ui'
 import { useEditorStore } from '../editor-store'
 
 export interface StartupLandingWork {
@@ -81,7 +81,11 @@ export function useStartupLanding({ createDraft, markUiReady }: StartupLandingWo
     }
     const lastItemId = pickLastItem(useLastUsedStore.getState(), startupProjectId)
     const item = itemById(items, lastItemId)
-    if (item?.project_id !== startupProjectId) return
+    const isHere = item?.project_id === startupProjectId
+    const isGone = lastItemId !== null && !isHere && useItemsStore.getState().loadedOnce
+    // No page comes by itself, and the next one that the user begins isn't what he was typing for.
+    if (isGone || item?.locked) pageBridge()?.takeFirstLetters()
+    if (!isHere) return
     setLanded(true)
     if (item.locked) {
       // No editor will come to the front.
