@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs'
+import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { Readable } from 'node:stream'
 import type { AnswerOf, ParsedPayloadOf } from '../../shared/channels/channel'
@@ -5,7 +7,6 @@ import { FOLDER_MIME, type fileChannels } from '../../shared/channels/files'
 import type { Basis, Sender } from '../basis'
 import type { BlobContent } from '../blobs/blob-content'
 import type { BlobFiles } from '../blobs/blob-files'
-import { stat } from '../disk/slow-disks'
 import { writeWhole } from '../disk/write-whole'
 import { UserError } from '../errors'
 import { openOnDesktop } from '../shell/open-path'
@@ -84,8 +85,7 @@ export async function openCopy(
 }
 
 async function livePath({ name, path }: FileRow): Promise<string> {
-  const target = path && (await stat(path).catch(() => null))
-  if (!target) throw new UserError('refusal.noFile', { name })
+  if (!path || !existsSync(path)) throw new UserError('refusal.noFile', { name })
   return path
 }
 

@@ -1,5 +1,4 @@
-import type { Stats } from 'node:fs'
-import { dirname } from 'node:path'
+import { stat } from 'node:fs/promises'
 import {
   attachmentFilenameFor,
   attachmentMimeOf,
@@ -8,7 +7,7 @@ import {
 import { type AttachedFile, FOLDER_MIME } from '../../shared/channels/files'
 import { fileExtensionOf } from '../../shared/code/languages'
 import type { Basis } from '../basis'
-import { stat } from '../disk/slow-disks'
+
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { requireOpenItem } from '../items/rows'
@@ -160,16 +159,8 @@ export async function toAttachedFile(row: FileRow, itemId = row.item_id): Promis
 // A server that is away answers after minutes, and a page waits for the list.
 function soonStat(path: string) {
   const patience = new Promise<null>(resolve => setTimeout(resolve, PATIENCE_MS, null).unref())
-  const folder = dirname(path)
-  // One after the other in each folder: else a few files of such a server hold up those of the others.
-  const former = lastAsked.get(folder) ?? Promise.resolve(null)
-  const answer = former.then(() => stat(path).catch(() => null))
-  lastAsked.set(folder, answer)
-  void answer.then(() => lastAsked.get(folder) === answer && lastAsked.delete(folder))
-  return Promise.race([answer, patience])
+  return Promise.race([stat(path).catch(() => null), patience])
 }
-
-const lastAsked = new Map<string, Promise<Stats | null>>()
 
 const PATIENCE_MS = 1500
 

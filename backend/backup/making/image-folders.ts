@@ -1,10 +1,10 @@
+import * as disk from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { BackupUsage } from '../../../shared/channels/backup'
 import type { Basis } from '../../basis'
 import { isMounted, mountOf } from '../../disk/mount'
 import { existsSync, mkdir, readdir, realPath, rename, rm, stat } from '../../disk/own-files'
-import * as slowDisks from '../../disk/slow-disks'
 import { KINDS, type Kind } from '../backup-names'
 import { archiveOf, BackupError } from '../image'
 import { commonFolder, KEPT_NAME } from '../kept-files'
@@ -19,7 +19,7 @@ export class ImageFolders {
   readonly own: OwnImages
   // By the names that the user chose.
   private readonly realPaths = new Map<string, string>()
-  private readonly asked = new Map<string, Promise<true>>()
+  private readonly asked = new Map<string, Promise<boolean>>()
   private tidied = Promise.resolve()
 
   constructor(private readonly context: Basis) {
@@ -39,10 +39,14 @@ export class ImageFolders {
   // To be asked before all else: the whole program would wait for a disk that hangs, as that of a server
   // does which is gone.
   private answers(folder: string): Promise<boolean> {
-    const asked = this.asked.get(folder) ?? slowDisks.stat(folder).then(yes, yes)
-    this.asked.set(folder, asked)
+    const known = this.asked.get(folder)
+    if (known) return known
+    const asked = disk.stat(folder).then(yes, yes)
+    // Whoever asks while it hangs doesn't wait again.
+    const answer = Promise.race([asked, sleep(PATIENCE_MS, false, { ref: false })])
+    this.asked.set(folder, answer)
     void asked.then(() => this.asked.delete(folder))
-    return Promise.race([asked, sleep(PATIENCE_MS, false, { ref: false })])
+    return answer
   }
 
   // The chosen folder. Null: its disk doesn't answer.
@@ -158,14 +162,20 @@ export class ImageFolders {
   // What the last run left, before anything new is made.
   tidy(): void {
     const { home, log } = this.context
-    const removeHalves = async (folder: string) => {
-      if (!(await this.isAway(folder))) await this.removeHalves(folder)
-    }
-    const tidy = async () => {
+    const own = [home.exports, home.backups]
+    const tidyElsewhere = async () => {
       await this.noteChosen()
-      await Promise.all([home.exports, ...this.all].map(removeHalves))
+      const others = this.all.filter(folder => !own.includes(folder))
+      await Promise.all(
+        others.map(async folder => (await this.isAway(folder)) || this.removeHalves(folder)),
+      )
     }
-    this.tidied = tidy().catch(error => log.error('backup', error))
+    // In the home at once: after a wait for other disks something new is being written there.
+    const all = [tidyElsewhere(), ...own.map(folder => this.removeHalves(folder))]
+    this.tidied = Promise.all(all).then(
+      () => {},
+      error => log.error('backup', error),
+    )
   }
 
   // Archives that a killed run was writing. Anybody could read the one that is made before a store

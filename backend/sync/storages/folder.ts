@@ -1,5 +1,5 @@
+import { link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from '../../disk/slow-disks'
 import { randomId } from '../../ids'
 import { codeOf, folderFailure } from './failure'
 import { FILE_BYTES, isSame, type StoredFile, type SyncStorage } from './storage'

@@ -1,6 +1,6 @@
 import { type FSWatcher, watch } from 'node:fs'
+import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { readdir } from '../../disk/slow-disks'
 import type { FolderWatch } from './storage'
 
 // How the names of files end that aren't whole yet.
