@@ -1,4 +1,5 @@
 import { statSync } from 'node:fs'
+import { stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
 // The folder in which the disk appears that holds the given one.
@@ -15,4 +16,10 @@ export function isMounted(mount: string): boolean {
   } catch {
     return false
   }
+}
+
+// Waits beside the program until the disk says anything: one that hangs never does.
+export async function hasAnswered(folder: string): Promise<true> {
+  await stat(folder).catch(() => {})
+  return true
 }

@@ -1,9 +1,8 @@
-import * as disk from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { BackupUsage } from '../../../shared/channels/backup'
 import type { Basis } from '../../basis'
-import { isMounted, mountOf } from '../../disk/mount'
+import { hasAnswered, isMounted, mountOf } from '../../disk/mount'
 import { existsSync, mkdir, readdir, realPath, rename, rm, stat } from '../../disk/own-files'
 import { KINDS, type Kind } from '../backup-names'
 import { archiveOf, BackupError } from '../image'
@@ -41,7 +40,7 @@ export class ImageFolders {
   private answers(folder: string): Promise<boolean> {
     const known = this.asked.get(folder)
     if (known) return known
-    const asked = disk.stat(folder).then(yes, yes)
+    const asked = hasAnswered(folder)
     // Whoever asks while it hangs doesn't wait again.
     const answer = Promise.race([asked, sleep(PATIENCE_MS, false, { ref: false })])
     this.asked.set(folder, answer)
@@ -212,5 +211,3 @@ export class ImageFolders {
     return this.context.settings.onDevice().backup.mount
   }
 }
-
-const yes = () => true as const
