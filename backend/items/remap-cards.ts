@@ -1,4 +1,4 @@
-import type { KanbanColumn, KanbanSettings } from '../../shared/board/columns'
+import { type KanbanColumn, type KanbanSettings, namesakeOf } from '../../shared/board/columns'
 import type { RemapPreview } from '../../shared/channels/kanban'
 import type { Basis } from '../basis'
 import {
@@ -56,7 +56,8 @@ export function moveLostCards(
     )
     for (const { id, status } of cards) {
       if (!losesColumn(change, status)) continue
-      const { id: next } = namesakeOf(change, status) ?? firstColumn(change)
+      const { id: next } =
+        namesakeOf(status, change.before.space, change.columns) ?? firstColumn(change)
       // Without a rank of its own a card goes behind the last one of the column.
       changeItem(context, id, { status: next })
       moved.add(change.projectId)
@@ -91,7 +92,7 @@ export function previewRemap(
     const doneAfter = lastColumn(change.after.board)
     for (const { status, cards: number } of cards) {
       const lost = losesColumn(change, status)
-      const namesake = namesakeOf(change, status)
+      const namesake = namesakeOf(status, change.before.space, change.columns)
       if (lost && !namesake) count += number
       if (doneBefore.id === doneAfter.id) continue
       const statusAfter = lost ? (namesake ?? firstColumn(change)).id : status
@@ -150,12 +151,6 @@ function losesColumn({ before, after, selected }: ProjectChange, status: string)
     (hasColumn(before.space, status) && !hasColumn(after.space, status)) ||
     (selected && hasColumn(before.board, status) && !hasColumn(after.board, status))
   )
-}
-
-// The columns of two spaces have ids of their own. For the user it is the same one.
-function namesakeOf({ before, columns }: ProjectChange, status: string): KanbanColumn | undefined {
-  const label = before.space.columns.find(({ id }) => id === status)?.label
-  return columns.find(column => column.label === label)
 }
 
 // Every set is cleaned when read and has at least one column.

@@ -1,3 +1,4 @@
+import { namesakeOf } from '../../shared/board/columns'
 import type { Item, ItemChange, ItemField } from '../../shared/records'
 import type { Basis } from '../basis'
 import { storeBodyRefs } from '../blobs/blob-refs'
@@ -230,12 +231,10 @@ function enterProject(
   after.slug = claimSlug(store, after.project_id, options.slug ?? before.slug, before.id)
 }
 
-// The columns of two spaces have ids of their own. For the user one of the same name is the same one, and
-// what is done stays so.
+// What is done stays so.
 function columnLike(boards: Boards, { project_id, status }: ItemRow, projectId: string): string {
   if (status === boards.doneColumn(project_id)) return boards.doneColumn(projectId)
-  const label = boards.boardOf(project_id).columns.find(({ id }) => id === status)?.label
-  const namesake = boards.boardOf(projectId).columns.find(column => column.label === label)
+  const namesake = namesakeOf(status, boards.boardOf(project_id), boards.boardOf(projectId).columns)
   return namesake?.id ?? boards.firstColumn(projectId)
 }
 

@@ -53,6 +53,7 @@ export function scopeLabel(
   { projectId, workspaceFolderId }: Pick<ChatScope, 'projectId' | 'workspaceFolderId'>,
   projects: readonly Project[],
   folders: readonly ProjectFolder[],
+  nameOf: (project: Project) => string,
   t: Translate,
 ): string {
   if (workspaceFolderId) {
@@ -63,7 +64,8 @@ export function scopeLabel(
     return count > 0 ? t('chat.contextFolderCount', { name, count }) : name
   }
   if (!projectId) return t('chat.contextAllProjects')
-  return projects.find(each => each.id === projectId)?.name ?? t('chat.contextProjectFallback')
+  const project = projects.find(each => each.id === projectId)
+  return project ? nameOf(project) : t('chat.contextProjectFallback')
 }
 
 // What the user has before him: a page in front, else the one at the side of a board.

@@ -161,20 +161,19 @@ export class ImageFolders {
   // What the last run left, before anything new is made.
   tidy(): void {
     const { home, log } = this.context
+    const fail = (error: unknown) => log.error('backup', error)
     const own = [home.exports, home.backups]
+    // At once: after a wait for other disks something new is being written there.
+    for (const folder of own) this.removeHalves(folder).catch(fail)
     const tidyElsewhere = async () => {
       await this.noteChosen()
       const others = this.all.filter(folder => !own.includes(folder))
-      await Promise.all(
-        others.map(async folder => (await this.isAway(folder)) || this.removeHalves(folder)),
-      )
+      const tidy = async (folder: string) => {
+        if (!(await this.isAway(folder))) await this.removeHalves(folder)
+      }
+      await Promise.all(others.map(folder => tidy(folder).catch(fail)))
     }
-    // In the home at once: after a wait for other disks something new is being written there.
-    const all = [tidyElsewhere(), ...own.map(folder => this.removeHalves(folder))]
-    this.tidied = Promise.all(all).then(
-      () => {},
-      error => log.error('backup', error),
-    )
+    this.tidied = tidyElsewhere().catch(fail)
   }
 
   // Archives that a killed run was writing. Anybody could read the one that is made before a store

@@ -65,9 +65,7 @@ export function useScopeLabel(): string {
   const scope = useChatScope()
   const projects = useProjectsStore(state => state.projects)
   const folders = useTreeStore(state => state.tree?.folders ?? NO_FOLDERS)
-  const nameOf = useProjectNames()
-  const project = findProject(scope.projectId)
-  return project ? nameOf(project) : scopeLabel(scope, projects, folders, t)
+  return scopeLabel(scope, projects, folders, useProjectNames(), t)
 }
 
 function ScopeSign({

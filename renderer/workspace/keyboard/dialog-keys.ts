@@ -56,7 +56,7 @@ export function holdKeysOfDialog(
   return end
 }
 
-// The first of them has the keys, but for those of a password: a locked store lies over all dialogs.
+// The first of them has the keys.
 const holders = new Set<Holder>()
 
 interface Holder {
@@ -66,13 +66,15 @@ interface Holder {
   hold(key: HeldKey): void
 }
 
+// None while a password is asked for: a locked store lies over all dialogs.
+const holdersInSight = () => (useAppStore.getState().storageLocked ? [] : [...holders])
+
 export function holdKeyOfDialog(event: KeyboardEvent): boolean {
-  return !useAppStore.getState().storageLocked && [...holders].some(({ press }) => press(event))
+  return holdersInSight().some(({ press }) => press(event))
 }
 
 export function holdPasteOfDialog(event: ClipboardEvent): void {
-  const [holder] = holders
-  if (useAppStore.getState().storageLocked) return
+  const [holder] = holdersInSight()
   if (holder && event.isTrusted) holdPaste(event, holder.hold)
 }
 
