@@ -11,6 +11,8 @@ export interface Cell {
   column: number
   // With the looks of its letters.
   text: string
+  // Without what is struck out.
+  left: string
   isShown: boolean
   // Has the caret, or is shown as selected.
   isSelected: boolean
@@ -64,6 +66,11 @@ export async function readSight(known: readonly string[]): Promise<Sight> {
     // An empty line at the end doesn't travel by the clipboard.
     return [lines.join('\n').trimEnd(), ...looks].join(' +')
   }
+  const leftOf = (cell: Element) => {
+    const copy = cell.cloneNode(true) as Element
+    for (const struck of copy.querySelectorAll('s')) struck.remove()
+    return [...copy.querySelectorAll('p')].map(part => part.textContent).join('\n')
+  }
   const pointIn = (element: Element, box = element.getBoundingClientRect()): Point | null => {
     // The mouse knows whole pixels.
     const point = { x: Math.round(box.x + box.width / 2), y: Math.round(box.y + box.height / 2) }
@@ -85,7 +92,7 @@ export async function readSight(known: readonly string[]): Promise<Sight> {
   const rows: Cell[][] = lines.map(() => [])
   const blank = (row: number, column: number): Cell => {
     const isShown = (lines[row]?.offsetHeight ?? 0) > 0
-    return { row, column, text: '', isShown, isSelected: false, points: [] }
+    return { row, column, text: '', left: '', isShown, isSelected: false, points: [] }
   }
   for (const [row, line] of lines.entries()) {
     for (const cell of line.cells) {
@@ -99,6 +106,7 @@ export async function readSight(known: readonly string[]): Promise<Sight> {
       const first = rows[row]?.[column]
       if (!first) continue
       first.text = textOf(cell)
+      first.left = leftOf(cell)
       first.isSelected = first.isShown && isSelected(cell)
       first.points = pointsIn(cell)
     }
@@ -345,8 +353,11 @@ export function tell(sight: Sight): string {
 export function sumsOf({ rows, totals }: Sight): (number | null)[] {
   return totals.map((total, column) => {
     if (total === null) return null
-    const texts = rows.filter(row => row[column]?.isShown).map(row => row[column]?.text ?? '')
-    const numbers = texts.flatMap(text => /^\s*\d+\s*(?= \+|$)/.exec(text)?.[0] ?? [])
+    const cells = rows.flatMap(row => (row[column]?.isShown ? row[column] : []))
+    // A number that is struck out counts as long as no other one stands beside it.
+    const numbers = cells.flatMap(
+      ({ left, text }) => /^\s*\d+\s*$/.exec(left) ?? /^\s*\d+\s*(?= \+|$)/.exec(text) ?? [],
+    )
     return numbers.reduce((sum, number) => sum + Number(number), 0)
   })
 }
