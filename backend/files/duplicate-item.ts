@@ -34,7 +34,7 @@ export function duplicateItem(
         ? { ...noSchedule, ...schedule, ...beginAnew(context, original) }
         : shownSchedule(context, original)),
       type: original.type,
-      title: copyTitle(context, original.title),
+      title: copyTitle(context, original.title, place?.project_id ?? original.project_id),
       body: copiedText(context, readBody(context.store, id)),
       ...place,
     })

@@ -83,6 +83,8 @@ describe('a text as document', () => {
       '{"а": 1}',
       '<div class="note-code-block note-code-json" data-lang="json" data-source="{&quot;а&quot;: 1}"><span class="note-code-source-store">{"а": 1}</span></div>',
     ],
+    ['опись.csv', 'Что;Цена, ₽\nстол;12,5', '<p>Что;Цена, ₽</p><p>стол;12,5</p>'],
+    ['мысли.csv', 'Да, нет\nИ ещё', '<p>Да, нет</p><p>И ещё</p>'],
   ])('%s', async (title, text, html) => {
     const id = page(text, 'text', title)
     expect((await convert({ id, to: 'html' })).item).toMatchObject({
@@ -90,6 +92,20 @@ describe('a text as document', () => {
       body_format: 'html',
     })
   })
+})
+
+it('a list with commas becomes a table, cell by cell', async () => {
+  const text = '"Имя",Телефон,Заметка\r\n"Ким, Анна",007,"раз\nдва | *три*"\r\n"О" или "А",,\r\n'
+  const id = page(text, 'text', 'Люди.csv')
+  const { body } = (await convert({ id, to: 'html' })).item
+  const rows = [...(body ?? '').matchAll(/<tr>(.*?)<\/tr>/g)].map(([, row = '']) =>
+    [...row.matchAll(/<p>(.*?)<\/p>/g)].map(([, cell]) => cell),
+  )
+  expect(rows).toEqual([
+    ['Имя', 'Телефон', 'Заметка'],
+    ['Ким, Анна', '007', 'раз<br>два | *три*'],
+    ['"О" или "А"', '<br>', '<br>'],
+  ])
 })
 
 it('keeps what was typed while the document was made', async () => {

@@ -97,7 +97,8 @@ const MAX_CHARS_HERE = 50_000
 
 export async function documentOf(page: ItemRow, text: string): Promise<string> {
   const language = page.language ?? detectCodeLanguage(page.title, text) ?? 'plain'
-  const body: TextBody = { text, language, isPinned: page.lang_pinned === 1 }
+  const isCsv = page.language === null && /\.csv\s*$/i.test(page.title)
+  const body: TextBody = { text, language, isPinned: page.lang_pinned === 1, isCsv }
   if (text.length > MAX_CHARS_HERE) return inWorker<string>({ to: 'html', body })
   const { textToDocument } = await import('../texts/text-to-document')
   return textToDocument(body)

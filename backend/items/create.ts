@@ -38,8 +38,20 @@ export function createItem(context: Basis, payload: Creation): Item {
   return toItem(context, row)
 }
 
-export function copyTitle({ settings }: Pick<Basis, 'settings'>, title: string): string {
-  return t(settings.get().uiLocale, 'itemDuplicate.copyTitle', { title })
+// With a number where something in the project is called so already.
+export function copyTitle(
+  { settings, store }: Pick<Basis, 'settings' | 'store'>,
+  title: string,
+  projectId: string,
+): string {
+  const { uiLocale } = settings.get()
+  const sql = 'SELECT title FROM items WHERE project_id = ? AND deleted_at IS NULL'
+  const taken = new Set(store.all<{ title: string }>(sql, projectId).map(item => item.title))
+  let copy = t(uiLocale, 'itemDuplicate.copyTitle', { title })
+  for (let number = 2; taken.has(copy); number++) {
+    copy = t(uiLocale, 'itemDuplicate.nextCopyTitle', { title, number })
+  }
+  return copy
 }
 
 type Creation = ParsedPayloadOf<(typeof itemChannels)['items:create']>

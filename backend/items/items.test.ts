@@ -327,6 +327,19 @@ it('puts a copy right behind its original', () => {
   expect([...ranks].sort()).toEqual(ranks)
 })
 
+it('tells the copies of a page apart by numbers', () => {
+  const { id } = page({ title: 'А' })
+  const copy = () => app.invoke('items:duplicate', { id })
+  const [first, second] = [copy(), copy()]
+  expect([first.title, second.title]).toEqual(['А (копия)', 'А (копия 2)'])
+  const [version] = app.invoke('versions:list', { itemId: id })
+  const restored = app.invoke('versions:restore-as-copy', { id: version?.id ?? '' })
+  expect(restored.title).toBe('А (копия 3)')
+  // Nobody sees that one any more.
+  app.invoke('items:delete', { id: second.id })
+  expect(copy().title).toBe('А (копия 2)')
+})
+
 it('gives a copy its own of each drawing that its original alone shows', () => {
   const draw = (title: string) => page({ type: 'diagram', title, body: '' }).id
   const [sketch, plan] = [draw('Эскиз'), draw('План')]
@@ -340,7 +353,7 @@ it('gives a copy its own of each drawing that its original alone shows', () => {
     app.invoke('versions:restore-as-copy', { id: version?.id ?? '' }),
   ]) {
     const made = copy.links?.map(id => reread(id)?.title)
-    expect(made?.sort()).toEqual(['План', 'Эскиз (копия)'])
+    expect(made?.sort()).toEqual(['План', expect.stringMatching(/^Эскиз \(копия/)])
   }
   expect(reread(offer.id)?.body).toBe(shown(sketch, plan))
 })

@@ -3,6 +3,7 @@ import type { projectChannels } from '../../shared/channels/projects'
 import { normalizeProjectColor, pickAutoProjectColor } from '../../shared/projects/colors'
 import { ENGLISH_LABEL_PALETTE } from '../../shared/projects/label-palette'
 import type { Project } from '../../shared/records'
+import type { Locale } from '../../shared/settings/record'
 import type { Basis } from '../basis'
 import { requireFolder } from '../folders/store'
 import { newProjectId, nextProjectOrder, requireName, requireProject } from './store'
@@ -37,9 +38,14 @@ export function createProject(
     project.due ?? null,
     folderId,
     nextProjectOrder(store, folderId),
-    settings.onDevice().uiLocale === 'en' ? JSON.stringify(ENGLISH_LABEL_PALETTE) : null,
+    paletteIn(settings.onDevice().uiLocale),
     time,
     time,
   )
   return requireProject(store, id)
+}
+
+// As it is stored.
+export function paletteIn(locale: Locale): string | null {
+  return locale === 'en' ? JSON.stringify(ENGLISH_LABEL_PALETTE) : null
 }

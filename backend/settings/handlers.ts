@@ -10,6 +10,7 @@ import { moveLostCards } from '../items/remap-cards'
 import { readLayout } from '../kanban/boards'
 import { mergeColumns } from '../kanban/merge-columns'
 import type { Reminders } from '../notifications/reminders'
+import { translateFirstProject } from '../projects/first-project'
 import type { StoreLock } from '../protection/store-lock'
 import type { SessionTabs } from '../session/tabs'
 import type { WindowSettings } from '../session/window-settings'
@@ -77,6 +78,7 @@ export const settingsHandlers: HandlersOf<typeof settingsChannels, Needs> = {
     if (!isSameValue(settings.get().priorities, priorities)) {
       emit('settings:priorities-changed', undefined)
     }
+    translateFirstProject(context, before.uiLocale)
     if (patch.uiZoom !== undefined) showZoom(context)
     if (patch.notifications) reminders.followSettings(before.notifications)
     if (patch.editor) {

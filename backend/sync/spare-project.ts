@@ -2,7 +2,7 @@ import type { Basis } from '../basis'
 import { isUntouched } from '../items/drafts'
 import type { ItemRow } from '../items/rows'
 import { changeItem } from '../items/write'
-import { firstProject } from '../projects/first-project'
+import { firstProject, IS_AS_MADE } from '../projects/first-project'
 import { listProjects, rememberUsedId } from '../projects/store'
 import type { Store } from '../store/store'
 
@@ -37,8 +37,7 @@ function isSpare(context: Basis, id: string): boolean {
   const { store } = context
   const isAsMade = (['ru', 'en'] as const).some(locale =>
     store.get(
-      `SELECT 1 FROM projects WHERE id = :id AND name = :name AND goal = :goal
-         AND updated_at = created_at
+      `SELECT 1 FROM projects WHERE id = :id AND ${IS_AS_MADE}
          AND NOT EXISTS (SELECT 1 FROM item_folders WHERE project_id = :id)`,
       { ...firstProject(locale), id },
     ),

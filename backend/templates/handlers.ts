@@ -14,15 +14,19 @@ export const templateHandlers: HandlersOf<typeof templateChannels> = {
       )
       .sort((a, b) => names.compare(a.name, b.name)),
 
-  // Always a new one: replacing a template of the same name would destroy it silently.
+  // Always a new one: replacing a template of the same name would destroy it silently. So it gets a
+  // number.
   'templates:save': ({ name, body }, { store, now }) => {
     const trimmed = name.trim()
     if (trimmed === '') throw new UserError('refusal.templateNameMissing')
+    const isTaken = (free: string) => store.get('SELECT 1 FROM templates WHERE name = ?', free)
+    let free = trimmed
+    for (let number = 2; isTaken(free); number++) free = `${trimmed} (${number})`
     store.write(() =>
       store.run(
         'INSERT INTO templates (id, name, body, created_at) VALUES (?, ?, ?, ?)',
         `p_${randomId(16)}`,
-        trimmed,
+        free,
         body,
         now().toISOString(),
       ),

@@ -5,19 +5,26 @@ import {
   canonicalizeNoteDocForPersist,
   type MarkdownRenderContext,
   markdownToDoc,
+  plainText,
   zelkoraSchema,
 } from '../../shared/editor'
+import { csvToMarkdown, isRegularCsv } from './csv-table'
 
 export interface TextBody {
   text: string
   language: TextPageLanguage
   isPinned: boolean
+  // Its name says so.
+  isCsv?: boolean
 }
 
 // A text page as the stored HTML of a document.
-export function textToDocument({ text, language, isPinned }: TextBody): string {
-  if (language === 'markdown')
-    return canonicalizeNoteDocForPersist(markdownToDoc(text, ownMarkdown))
+export function textToDocument({ text, language, isPinned, isCsv }: TextBody): string {
+  const table =
+    isCsv && isRegularCsv(text) ? csvToMarkdown(text, cell => plainText(cell, false)) : null
+  if (table !== null || language === 'markdown') {
+    return canonicalizeNoteDocForPersist(markdownToDoc(table ?? text, ownMarkdown))
+  }
   const blocks: Node[] = isNoteCodeLanguage(language)
     ? [zelkoraSchema.node('code_block', { language, source: text, langPinned: isPinned })]
     : text.split(/\r\n?|\n/).map(lineToParagraph)

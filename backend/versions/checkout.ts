@@ -142,7 +142,7 @@ export function restoreAsCopy(
   const copy = insertItem(context, {
     ...content,
     type: item.type,
-    title: copyTitle(context, version.title),
+    title: copyTitle(context, version.title, item.project_id),
     body: copiedText(context, version.body),
     project_id: item.project_id,
     status: remainingColumn(context, item.project_id, content.status ?? item.status),

@@ -197,6 +197,22 @@ test('on the way up through the list by the keys no row hides below its head', a
   expect(hidden).toEqual([])
 })
 
+test('a time that is cut off in the list is told by the pointer', async ({ app: { page } }) => {
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const [project] = await window.api.invoke('projects:list')
+    await window.api.invoke('items:create', {
+      ...{ type: 'task', title: 'Поезд', project_id: project?.id ?? '', all_day: false },
+      scheduled_at: '2031-05-28T18:00:00.000Z',
+      scheduled_end_at: '2031-05-30T09:30:00.000Z',
+    })
+  })
+  await page.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await page.getByText('Список', { exact: true }).click()
+  await page.getByRole('row', { name: 'Поезд' }).getByText('28 мая').hover()
+  await expect(page.getByRole('tooltip')).toContainText(/28 мая, .* 30 мая, \d\d:30$/)
+})
+
 test('what a card asks and shows stays above it, and opens nothing', async ({ app }) => {
   const { page } = app
   await leaveWelcome(page)

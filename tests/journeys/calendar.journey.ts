@@ -180,6 +180,13 @@ test('two tasks are dragged from one place right after the other, and two presse
   const tasks = page.getByRole('region', { name: 'С доски' })
   const chips = tasks.getByRole('button', { name: /Смета|Отчёт/ })
   await expect(chips).toHaveCount(2)
+  // Their frames have a line below, too.
+  const room = await chips.first().evaluate(chip => {
+    const row = chip.parentElement as Element
+    const { top } = row.getBoundingClientRect()
+    return top + row.clientHeight - chip.getBoundingClientRect().bottom
+  })
+  expect(room).toBeGreaterThanOrEqual(1)
   const chip = await chips.first().boundingBox()
   const today = await page.locator('.fc-day-today').first().getAttribute('data-date')
   for (const [index, hour] of ['10:00', '12:00'].entries()) {

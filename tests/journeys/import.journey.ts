@@ -10,7 +10,8 @@ test('a folder of notes becomes a project, and a second time brings only what is
   const { files, page } = app
   mkdirSync(`${files}/Дом`)
   writeFileSync(`${files}/Ремонт.md`, '- [x] замерить\n\nКраска: [[Краска]]')
-  writeFileSync(`${files}/Дом/Краска.md`, 'Белая')
+  const paint = `# Краска\n\n${'Белая\n\n'.repeat(60)}[Наверх](#краска)`
+  writeFileSync(`${files}/Дом/Краска.md`, paint)
 
   // The new one comes below all others.
   await page.evaluate(async () => {
@@ -35,7 +36,12 @@ test('a folder of notes becomes a project, and a second time brings only what is
   const text = page.locator('.ProseMirror')
   await expect(text.getByRole('checkbox')).toBeChecked()
   await text.getByRole('link', { name: 'Краска' }).click()
-  await expect(text).toHaveText('Белая')
+  // Its title stands there once, and what led to that as a heading does so still.
+  await expect(text).toHaveText(/^(?:Белая){60}Наверх$/)
+  await text.getByRole('link', { name: 'Наверх' }).click()
+  const title = page.getByRole('textbox', { name: 'Заголовок страницы' })
+  await expect(title).toBeInViewport()
+  await expect(title).toHaveValue('Краска')
 
   writeFileSync(`${files}/Новое.md`, 'Новое')
   await page.keyboard.press('Control+k')

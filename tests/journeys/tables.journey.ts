@@ -67,6 +67,13 @@ test('a table is typed cell by cell, sorted, filtered and added up', async ({ ap
   await choose(page, 'Сортировка', 'Фильтр', 'Итоги')
   const totals = table(page).locator('tfoot td')
   await expect(totals).toHaveText(['—', 'Σ 36 100', 'Σ 19,5'])
+  // What is said of the first column stands below it, and not below the numbers.
+  await choose(page, 'Нумерация строк')
+  const rooms = await table(page)
+    .locator('tr > :first-child')
+    .evaluateAll(cells => cells.map(cell => getComputedStyle(cell).paddingLeft))
+  expect(new Set(rooms).size).toBe(1)
+  await choose(page, 'Нумерация строк')
 
   // A press beside the word in a header means its column.
   const price = table(page).locator('th').nth(1)

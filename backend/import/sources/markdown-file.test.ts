@@ -47,6 +47,22 @@ it.each([
   expect([page.card, page.text]).toEqual([card, text])
 })
 
+const own = 'created: 2026-03-05T10:00:00.000Z\nupdated: 2026-03-05T10:00:00.000Z'
+it.each([
+  ['a title', '# Плов\n\nРис', 'Рис'],
+  ['one that is underlined', '\ufeff\r\nПлов\r\n====\r\nРис', 'Рис'],
+  ['a bold one alone', '# **Плов** #', ''],
+  ['that of its fields', '---\ntitle: Плов с айвой\n---\n# Плов с айвой\nРис', 'Рис'],
+  ['one that says more', '# Плов и лагман\nРис', null],
+  ['one that leads elsewhere', '# [Плов](https://example.com)', null],
+  ['a smaller one', '## Плов\nРис\n## Лагман', null],
+  ['a remark in code', '    # Плов', null],
+  ['one below the text', 'Рис\n# Плов', null],
+  ['one in an own export', `---\ntitle: Плов\n${own}\n---\n\n# Плов\n`, '# Плов\n'],
+])('a first heading that only says the title goes, and no other: %s', (_, text, rest) => {
+  expect(readMarkdownFile(text, 'Плов', board).text).toBe(rest ?? text)
+})
+
 it('takes numbers as they are written, and leaves other fields and remarks letter for letter', () => {
   const others = [
     ...['# счета', 'счёт: 40817810099910004312', 'инн:  0278123456', 'телефон: +79161234567'],

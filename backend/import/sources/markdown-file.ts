@@ -1,5 +1,5 @@
 import { isMap, isNode, isScalar, type Pair, parse, parseDocument } from 'yaml'
-import { fenceFor } from '../../../shared/editor'
+import { fenceFor, markdownToDoc } from '../../../shared/editor'
 import { parseDay } from '../../../shared/schedule/days'
 import { type SchedulePatch, timedSlot, wholeDays } from '../../../shared/schedule/schedule'
 import type { CardFields, ReadJob } from '../source'
@@ -34,7 +34,7 @@ export function readMarkdownFile(
 function readFields(text: string, name: string, board: ReadJob['board']): MarkdownPage {
   const page: MarkdownPage = { title: name, text, tags: [] }
   const [head, fields] = FRONT_MATTER.exec(text) ?? []
-  if (!head || fields === undefined) return page
+  if (!head || fields === undefined) return { ...page, text: withoutTitle(text, name) }
   // As it is written: numbers can be accounts, telephones or sections.
   const document = parseDocument(fields, { schema: 'failsafe', customTags: ['null'] })
   const { contents } = document
@@ -77,10 +77,28 @@ function readFields(text: string, name: string, board: ReadJob['board']): Markdo
   const kept = without(fields, contents?.items ?? [], taken)
   // What refers to a field that is gone makes no sense any more.
   parse(kept, { logLevel: 'error' })
-  const rest = text.slice(head.length)
+  // Our own export writes the moment of the last change, and no title into the text.
+  const isOwn = page.updatedAt !== undefined && document.get('updated') === page.updatedAt
+  const whole = text.slice(head.length)
+  const rest = isOwn ? whole : withoutTitle(whole, page.title)
   const fence = fenceFor(kept)
   page.text = kept ? `${fence}yaml\n${kept}\n${fence}\n${rest}` : rest.replace(/^\s*\n/, '')
   return page
+}
+
+// With the line of signs that can make a heading of it.
+const FIRST_LINE = /^\ufeff?(?:[ \t]*\r?\n)*(.+(?:\r?\n=+[ \t]*(?=\r?\n|$))?)/
+
+// Most notes begin with a heading that says their title, which stands above each page here.
+function withoutTitle(text: string, title: string): string {
+  const [start = '', line = ''] = FIRST_LINE.exec(text) ?? []
+  if (!/^ {0,3}#|=[ \t]*$/.test(line) || line.includes('](')) return text
+  const { childCount, firstChild } = markdownToDoc(line)
+  const isTitle =
+    childCount === 1 &&
+    firstChild?.attrs.level === 1 &&
+    firstChild.textContent.trim().normalize() === title.normalize()
+  return isTitle ? text.slice(start.length).replace(/^\s*\n/, '') : text
 }
 
 // The other fields and all remarks stay letter for letter.

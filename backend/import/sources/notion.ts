@@ -1,9 +1,9 @@
 import { encodeMdTarget, plainText } from '../../../shared/editor'
 import type { Locale } from '../../../shared/settings/record'
 import { t } from '../../../shared/translate'
+import { csvToMarkdown } from '../../texts/csv-table'
 import { ImportRefusal } from '../refusal'
 import { notionId } from '../source'
-import { csvToMarkdown } from './csv-table'
 import type { Naming } from './files-reader'
 import { type MarkdownPage, tagsOf, timeOf } from './markdown-file'
 

@@ -75,6 +75,7 @@ export function TaskListRow({
   const project = board.projectById.get(item.project_id)
   const level = getPriorityLevel(priorities, item.priority)
   const { resolved, tone } = useDue(item, isDone)
+  const due = formatScheduleRangeLabel(resolved.schedule, locale)
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: rows are dragged and open, which no table does
@@ -132,7 +133,8 @@ export function TaskListRow({
         }
       >
         <ListCell className={cn('truncate text-muted tabular-nums', tone && DUE_TONE_CLASS[tone])}>
-          {formatScheduleRangeLabel(resolved.schedule, locale)}
+          {/* With a tone, the tip around it says more. */}
+          {tone ? due : <CutText className="block">{due}</CutText>}
         </ListCell>
       </Tip>
       <ListCell className="flex min-w-0 items-center gap-1.5 text-muted">

@@ -36,6 +36,13 @@ export function revealAnchorInView(
   return true
 }
 
+export function revealTitle(view: EditorView, scroller: HTMLElement): void {
+  const { tr } = view.state
+  const caret = Selection.findFrom(tr.doc.resolve(0), 1, true)
+  if (caret) view.dispatch(tr.setSelection(caret).setMeta(SCROLL_SUPPRESS_TR, true))
+  scroller.scrollTop = 0
+}
+
 // Opens the folded sections that the place lies in, and shows its row where a filter hides it.
 export function unfoldAround(tr: Transaction, pos: number): void {
   setTableFilterExemptMeta(tr, { show: pos })

@@ -27,11 +27,14 @@ export function buildDocOutline(doc: Node): NoteOutlineEntry[] {
   return entries
 }
 
-// As Markdown calls it, or as the address of its page does.
 export function findHeadingNamed(doc: Node, name: string): number | null {
   const nameOf = headingNames()
-  const isMeant = (own: string) => own === hyphened(name) || headingAnchor(own) === name
-  return buildDocOutline(doc).find(({ text }) => isMeant(nameOf(text)))?.pos ?? null
+  return buildDocOutline(doc).find(({ text }) => isNamed(nameOf(text), name))?.pos ?? null
+}
+
+// As Markdown calls it, or as the address of its page does.
+export function isNamed(heading: string, name: string): boolean {
+  return hyphened(heading) === hyphened(name) || headingAnchor(heading) === name
 }
 
 // An entry can be older than the page: the nearest heading that reads the same.

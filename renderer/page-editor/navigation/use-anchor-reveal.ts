@@ -1,9 +1,10 @@
 import { useEffect } from 'react'
-import { usePendingRevealStore } from '../../items'
+import { itemById, useItemsStore, usePendingRevealStore } from '../../items'
 import { useAppStore } from '../../shell'
 import { invoke, translateCached, useToastStore } from '../../ui'
 import type { EditorSession } from '../editor/editor-session'
-import { revealAnchorInView } from './anchor-reveal'
+import { revealAnchorInView, revealTitle } from './anchor-reveal'
+import { isNamed } from './doc-outline'
 
 // A link to a block opens the page there.
 export function useAnchorReveal(session: EditorSession): void {
@@ -14,9 +15,11 @@ export function useAnchorReveal(session: EditorSession): void {
     if (reveal.target.kind !== 'anchor') return
     const { anchorId } = reveal.target
     usePendingRevealStore.getState().clearFor(session.itemId)
-    if (!revealAnchorInView(session.view, scroller, anchorId)) {
-      void followAnchor(session.itemId, anchorId)
-    }
+    if (revealAnchorInView(session.view, scroller, anchorId)) return
+    // The first heading of a note from another program is its title here.
+    const title = itemById(useItemsStore.getState().items, session.itemId)?.title
+    if (title && isNamed(title, anchorId)) revealTitle(session.view, scroller)
+    else void followAnchor(session.itemId, anchorId)
   }, [session, reveal])
 }
 

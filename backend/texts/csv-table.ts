@@ -2,6 +2,13 @@
 const MAX_ROWS = 500
 const MAX_COLUMNS = 50
 
+// Notes have commas in some lines only, and tables with semicolons have them in their numbers.
+export function isRegularCsv(text: string): boolean {
+  const [header = [], ...others] = parseCsv(text)
+  const isOther = header.length === 1 || header.some(cell => cell.includes(';'))
+  return !isOther && others.every(row => row.length === header.length)
+}
+
 // `toMarkdown`: of what a cell says. Null: it isn't fit to be a table of a page.
 export function csvToMarkdown(text: string, toMarkdown: (cell: string) => string): string | null {
   const rows = parseCsv(text)
@@ -29,4 +36,4 @@ function parseCsv(text: string): string[][] {
   }
   return rows.filter(cells => cells.some(cell => cell.trim() !== ''))
 }
-const CELL = /(?:"((?:[^"]|"")*)"|([^",\r\n][^,\r\n]*)?)(,|\r\n?|\n|$)/g
+const CELL = /(?:"((?:[^"]|"")*)"|([^,\r\n]*))(,|\r\n?|\n|$)/g
