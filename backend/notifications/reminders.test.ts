@@ -178,6 +178,18 @@ it('comes back after a snooze, which each ticket allows once', () => {
   ).toEqual({ ok: false, reason: 'expired' })
 })
 
+it('can be put off by whoever comes back after hours, and again after the machine has slept', () => {
+  plan()
+  app.clock.pass(30 * MINUTE)
+  const ticket = claim().snoozeTicket ?? ''
+  for (let look = 0; look < 2; look++) {
+    app.clock.pass(3 * HOUR)
+    app.invoke('notifications:seen', { ticket })
+  }
+  app.clock.pass(HOUR)
+  expect(app.invoke('notifications:snooze', { ticket, preset: 'm10' })).toMatchObject({ ok: true })
+})
+
 it('brings back what nobody had seen when the store was locked', async () => {
   await app.close()
   app = startTestBackend({ onDisk: true })

@@ -55,9 +55,8 @@ export class Reminders implements StoreFollower {
   private toldUntil = ''
   private timer: NodeJS.Timeout | undefined
   private isClosed = true
+  // Those that nobody has seen yet don't end.
   private readonly tickets = new Map<string, { reminders: Reminder[]; endsAt: number }>()
-  // Those that a window shows to nobody yet, by their ticket.
-  private readonly unseen = new Map<string, Reminder[]>()
 
   constructor(private readonly context: Basis & { navigation: Navigation }) {}
 
@@ -101,9 +100,11 @@ export class Reminders implements StoreFollower {
     const reminders = [...new Map([...taken].map(each => [each.item_id, each])).values()]
     const [first] = reminders
     if (!first) return { count: 0 }
+    const snoozeTicket = randomId(32)
+    this.tickets.set(snoozeTicket, { reminders, endsAt: Number.POSITIVE_INFINITY })
     return {
       count: reminders.length,
-      snoozeTicket: this.giveTicket(reminders),
+      snoozeTicket,
       ...(reminders.length === 1 && {
         single: {
           title: first.title,
@@ -116,8 +117,10 @@ export class Reminders implements StoreFollower {
     }
   }
 
+  // They can be put off from now on, for an hour.
   see(ticket: string): void {
-    this.unseen.delete(ticket)
+    const given = this.tickets.get(ticket)
+    if (given) given.endsAt = this.context.uptime() + TICKET_MS
   }
 
   // When they come back; null: they can't be put off any more.
@@ -153,9 +156,11 @@ export class Reminders implements StoreFollower {
   storeHidden(): void {
     if (this.isClosed) return
     this.isClosed = true
+    const tickets = [...this.tickets.values()]
+    const unseen = tickets.flatMap(({ endsAt, reminders }) =>
+      Number.isFinite(endsAt) ? [] : reminders,
+    )
     this.tickets.clear()
-    const unseen = [...this.unseen.values()].flat()
-    this.unseen.clear()
     clearTimeout(this.timer)
     this.context.host.notices?.removeAll()
     try {
@@ -361,15 +366,6 @@ export class Reminders implements StoreFollower {
       time,
       item_id,
     )
-  }
-
-  private giveTicket(reminders: Reminder[]): string {
-    const time = this.context.uptime()
-    for (const [ticket, { endsAt }] of this.tickets) if (endsAt < time) this.tickets.delete(ticket)
-    const ticket = randomId(32)
-    this.tickets.set(ticket, { reminders, endsAt: time + TICKET_MS })
-    this.unseen.set(ticket, reminders)
-    return ticket
   }
 
   private storeExamined(time: Date): void {

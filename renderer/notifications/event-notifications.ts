@@ -137,13 +137,18 @@ function showReminders(
   }
   // Each later toast of the same reminders takes the place of this one.
   const group = `reminder:${snoozeTicket}`
+  const tellSeen = () => invoke('notifications:seen', { ticket: snoozeTicket }).catch(() => {})
   const later: ToastAction = {
     label: t(isSingle ? 'notifications.snooze' : 'notifications.snoozeAll'),
     keepOpen: true,
-    onClick: () => showSnoozePresets(invoke, t, message, group, snoozeTicket),
+    onClick() {
+      // The machine can have slept since the first time.
+      tellSeen()
+      showSnoozePresets(invoke, t, message, group, snoozeTicket)
+    },
   }
   const id = toast(message, 'info', { ...options, group, actions: [open, later] })
-  holdUntilSeen(id, () => invoke('notifications:seen', { ticket: snoozeTicket }).catch(() => {}))
+  holdUntilSeen(id, tellSeen)
 }
 
 async function snooze(
