@@ -115,8 +115,13 @@ export interface NoticePort {
   // desktop. Null: there is none of ours. Pages in other browsers tell by themselves, as long as one is
   // in front.
   isWindowFocused(): Promise<boolean | null>
-  // `open` is the word on its button. Answers whether the system took it.
-  show(notice: { title: string; text: string; open: string }, onClick: () => void): Promise<boolean>
+  // `open` is the word on its button. Answers whether the system took it. Aborted by `gone`, it is taken
+  // away again.
+  show(
+    notice: { title: string; text: string; open: string },
+    onClick: () => void,
+    gone: AbortSignal,
+  ): Promise<boolean>
   // Those that are still in the system's list.
   removeAll(): void
 }

@@ -150,7 +150,7 @@ export function createServices(options: BackendOptions, events: EventQueue) {
     sync: new Sync(first),
     backups: new Backups(first),
     chosenHere: new ChosenHere(first, events),
-    reminders: new Reminders(first),
+    reminders: new Reminders(first, events),
     // Files that the system asked the program to open.
     openQueue: new OpenQueue(first),
     imports: new Imports(first),

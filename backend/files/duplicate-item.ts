@@ -2,7 +2,7 @@ import type { ScheduleSetPayload } from '../../shared/channels/item-payloads'
 import { ANCHOR_ATTR } from '../../shared/editor/anchors'
 import { newAnchorId } from '../../shared/items/uri'
 import type { Item } from '../../shared/records'
-import { resolveOccurrenceSchedule } from '../../shared/schedule/occurrence-schedule'
+import { scheduleWithoutSeries } from '../../shared/schedule/occurrence-schedule'
 import type { SchedulePatch } from '../../shared/schedule/schedule'
 import type { Basis } from '../basis'
 import { UserError } from '../errors'
@@ -84,7 +84,7 @@ type Place = Pick<NewItem, 'project_id' | 'sidebar_folder_id'>
 
 // The copy of a series doesn't repeat: it has the day that the original shows, not its very first one.
 function shownSchedule({ now }: Basis, { all_day, ...item }: ItemRow): SchedulePatch {
-  return resolveOccurrenceSchedule({ ...item, all_day: all_day === 1 }, now()).schedule
+  return scheduleWithoutSeries({ ...item, all_day: all_day === 1 }, now())
 }
 
 // The newcomer stands last; it belongs right behind its original.

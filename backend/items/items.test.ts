@@ -400,11 +400,12 @@ it('gives each page made from a template its own drawings, beside it', () => {
   expect(shown.map(id => reread(id)?.project_id)).toEqual([other, other])
 })
 
-it('gives the copy of a series the day that its card shows', () => {
-  const { id } = page({ due_date: '2026-02-02' })
+it('gives the copy of a series the day that its card shows, and those after it', () => {
+  const { id } = page({ due_date: '2026-02-02', due_end_date: '2026-02-04' })
   app.invoke('items:update', { id, recurrence: 'weekly' })
   const copy = app.invoke('items:duplicate', { id })
-  expect(copy).toMatchObject({ due_date: '2026-03-09', recurrence: null })
+  const days = { due_date: '2026-03-09', due_end_date: '2026-03-11' }
+  expect(copy).toMatchObject({ ...days, recurrence: null })
 })
 
 it('draws the neighbourhood of an item two steps far', () => {

@@ -54,3 +54,66 @@ it('one card, too, stays in such a column, and done, in a project of another spa
   expect(moved).toEqual(['Проверка3', 'Идеи3', 'Сдано3'])
   await app.close()
 })
+
+// All spaces begin with equal ids.
+const board = (labels: Record<string, string>) => ({
+  columns: Object.entries(labels).map(([id, label]) => ({ id, label, color: '#22c55e' })),
+})
+const own = {
+  todo: 'Идеи',
+  // English users read "In progress".
+  in_progress: 'В работе',
+  wait: 'Ждёт',
+  pause: 'Пауза',
+  new: 'Макет',
+  done: 'Готово',
+}
+const other = {
+  todo: 'In progress',
+  in_progress: 'Идеи',
+  wait: 'Пауза',
+  done: 'Готово',
+  paid: 'Сдано',
+}
+const statusThere = {
+  todo: 'in_progress',
+  in_progress: 'todo',
+  // It has been renamed there.
+  wait: 'wait',
+  pause: 'wait',
+  new: 'todo',
+  done: 'paid',
+}
+
+it.each(['a card', 'a project'])(
+  '%s that goes to another space finds its columns by their names, and back again',
+  async moved => {
+    const app = startTestBackend()
+    const { id: folder_id } = app.invoke('folders:create', { name: 'Клиника' })
+    const kanbanBySpace = { __default__: board(own), [folder_id]: board(other) }
+    app.invoke('settings:save', { kanbanBySpace })
+    const place = { type: 'task', project_id: app.projectId } as const
+    const cards = Object.keys(own).map(status =>
+      app.invoke('items:create', { ...place, title: status, status }),
+    )
+    const statuses = () =>
+      Object.fromEntries(app.invoke('items:list').map(({ title, status }) => [title, status]))
+    if (moved === 'a project') {
+      const move = { kind: 'move-project', projectId: app.projectId } as const
+      const preview = app.invoke('kanban:remap-preflight', { ...move, targetFolderId: folder_id })
+      expect(preview).toEqual({ count: 1, targetColumnLabel: 'In progress' })
+      app.invoke('projects:update', { id: app.projectId, folder_id })
+      expect(statuses()).toEqual(statusThere)
+    } else {
+      const clinic = app.invoke('projects:create', { name: 'Сайт', folder_id })
+      const left = cards.map(({ id }) => app.invoke('items:update', { id, project_id: clinic.id }))
+      expect(statuses()).toEqual(statusThere)
+      for (const item of left) {
+        const { project_id, title: status } = { ...item, ...place }
+        app.invoke('items:update', { id: item.id, project_id, status, left: item })
+      }
+      expect(statuses()).toEqual(Object.fromEntries(cards.map(({ status }) => [status, status])))
+    }
+    await app.close()
+  },
+)

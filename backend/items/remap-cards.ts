@@ -1,4 +1,5 @@
-import { type KanbanColumn, type KanbanSettings, namesakeOf } from '../../shared/board/columns'
+import { columnLike } from '../../shared/board/column-labels'
+import type { KanbanColumn, KanbanSettings } from '../../shared/board/columns'
 import type { RemapPreview } from '../../shared/channels/kanban'
 import type { Basis } from '../basis'
 import {
@@ -7,6 +8,7 @@ import {
   hasColumn,
   readLayout,
   spaceColumns,
+  spaceOf,
 } from '../kanban/boards'
 import { changeItem } from './write'
 
@@ -20,6 +22,7 @@ interface ProjectChange {
   after: { space: KanbanSettings; board: KanbanSettings }
   // Was the project's own selection of columns changed?
   selected: boolean
+  isInOtherSpace: boolean
   // Those among which its cards find another one.
   columns: readonly KanbanColumn[]
 }
@@ -55,9 +58,8 @@ export function moveLostCards(
       change.projectId,
     )
     for (const { id, status } of cards) {
-      if (!losesColumn(change, status)) continue
-      const { id: next } =
-        namesakeOf(status, change.before.space, change.columns) ?? firstColumn(change)
+      const { id: next } = columnAfter(change, status) ?? firstColumn(change)
+      if (next === status) continue
       // Without a rank of its own a card goes behind the last one of the column.
       changeItem(context, id, { status: next })
       moved.add(change.projectId)
@@ -91,11 +93,10 @@ export function previewRemap(
     const doneBefore = lastColumn(change.before.board)
     const doneAfter = lastColumn(change.after.board)
     for (const { status, cards: number } of cards) {
-      const lost = losesColumn(change, status)
-      const namesake = namesakeOf(status, change.before.space, change.columns)
-      if (lost && !namesake) count += number
-      if (doneBefore.id === doneAfter.id) continue
-      const statusAfter = lost ? (namesake ?? firstColumn(change)).id : status
+      const next = columnAfter(change, status)
+      if (!next) count += number
+      if (doneBefore.id === doneAfter.id && !change.isInOtherSpace) continue
+      const { id: statusAfter } = next ?? firstColumn(change)
       if ((status === doneBefore.id) !== (statusAfter === doneAfter.id)) affected += number
     }
   }
@@ -131,8 +132,10 @@ function projectChanges(
       selected:
         JSON.stringify(before.kanbanColumnsByProject[projectId]) !==
         JSON.stringify(after.kanbanColumnsByProject[projectId]),
+      isInOtherSpace: spaceOf(before, projectId) !== spaceOf(after, projectId),
     }
     if (
+      !change.isInOtherSpace &&
       sameIds(change.before.space, change.after.space) &&
       sameIds(change.before.board, change.after.board)
     ) {
@@ -144,8 +147,17 @@ function projectChanges(
   return changes
 }
 
-// A card without a valid column before is left alone: else a new column would move
-// cards without a word.
+// Undefined: the card has lost its column, and there is none like it. What is done stays so in another
+// space. A card without a valid column before is left alone: else a new column would move cards
+// without a word.
+function columnAfter(change: ProjectChange, status: string): Pick<KanbanColumn, 'id'> | undefined {
+  const { after, before, columns, isInOtherSpace } = change
+  const stays = isInOtherSpace ? !hasColumn(before.space, status) : !losesColumn(change, status)
+  if (stays) return { id: status }
+  if (isInOtherSpace && status === lastColumn(before.board).id) return lastColumn(after.board)
+  return columnLike(status, before.space, columns)
+}
+
 function losesColumn({ before, after, selected }: ProjectChange, status: string): boolean {
   return (
     (hasColumn(before.space, status) && !hasColumn(after.space, status)) ||

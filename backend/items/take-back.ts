@@ -23,9 +23,10 @@ export function fieldsToTakeBack(now: StoredFields, before: Fields, after: Field
   const isAsLeft = (field: ItemColumn) => after[field] === undefined || now[field] === after[field]
   const goesBack = (field: ItemColumn) =>
     isChanged(field) && (groups.find(group => group.includes(field)) ?? [field]).every(isAsLeft)
-  // A rank says where an item stands in one column or folder. In another the same one is another
-  // place: it goes back with them, also when it is equal.
-  const ranks: Partial<Record<ItemColumn, () => boolean>> = {
+  // A rank says where an item stands in one column or folder, and a status in which column of one project.
+  // In another the same one is another place: it goes back with them, also when it is equal.
+  const places: Partial<Record<ItemColumn, () => boolean>> = {
+    status: () => goesBack(isChanged('status') ? 'status' : 'project_id') && isAsLeft('status'),
     board_rank: () => goesBack('status'),
     sidebar_rank: () => {
       const folder = (['project_id', 'sidebar_folder_id'] as const).filter(isChanged)
@@ -33,6 +34,6 @@ export function fieldsToTakeBack(now: StoredFields, before: Fields, after: Field
     },
   }
   return itemColumns.filter(
-    field => before[field] !== undefined && (ranks[field] ?? (() => goesBack(field)))(),
+    field => before[field] !== undefined && (places[field] ?? (() => goesBack(field)))(),
   )
 }

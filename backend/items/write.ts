@@ -1,4 +1,4 @@
-import { namesakeOf } from '../../shared/board/columns'
+import { columnLike } from '../../shared/board/column-labels'
 import type { Item, ItemChange, ItemField } from '../../shared/records'
 import type { Basis } from '../basis'
 import { storeBodyRefs } from '../blobs/blob-refs'
@@ -223,19 +223,22 @@ function enterProject(
   requireProject(store, after.project_id)
   if (change.sidebar_folder_id === undefined) after.sidebar_folder_id = null
   if (change.status === undefined && before.status !== 'archived') {
-    const boards = options.boards ?? boardsOf(context)
-    if (!boards.hasColumn(after.project_id, before.status)) {
-      after.status = columnLike(boards, before, after.project_id)
-    }
+    after.status = columnAfterMove(options.boards ?? boardsOf(context), before, after.project_id)
   }
   after.slug = claimSlug(store, after.project_id, options.slug ?? before.slug, before.id)
 }
 
 // What is done stays so.
-function columnLike(boards: Boards, { project_id, status }: ItemRow, projectId: string): string {
+function columnAfterMove(
+  boards: Boards,
+  { project_id, status }: ItemRow,
+  projectId: string,
+): string {
+  const isSameSpace = boards.spaceOf(project_id) === boards.spaceOf(projectId)
+  if (isSameSpace && boards.hasColumn(projectId, status)) return status
   if (status === boards.doneColumn(project_id)) return boards.doneColumn(projectId)
-  const namesake = namesakeOf(status, boards.boardOf(project_id), boards.boardOf(projectId).columns)
-  return namesake?.id ?? boards.firstColumn(projectId)
+  const next = columnLike(status, boards.boardOf(project_id), boards.boardOf(projectId).columns)
+  return next?.id ?? boards.firstColumn(projectId)
 }
 
 function settlePlace(store: Store, before: ItemRow, after: ItemRow, change: ItemChange): void {

@@ -45,8 +45,11 @@ export function readLayout({ store, settings }: LayoutSource): BoardLayout {
 // The columns of the project's space.
 export function spaceColumns(layout: BoardLayout, projectId: string): KanbanSettings {
   const folders = [...layout.folders]
-  const spaceId = spaceIdOfFolder(layout.projects.get(projectId) ?? null, folders)
-  return resolveKanbanForSpace(layout, spaceId, folders)
+  return resolveKanbanForSpace(layout, spaceOf(layout, projectId), folders)
+}
+
+export function spaceOf({ folders, projects }: BoardLayout, projectId: string): string {
+  return spaceIdOfFolder(projects.get(projectId), folders)
 }
 
 // The columns of the project's own board: its space's, narrowed to its selection.
@@ -69,11 +72,15 @@ export function boardsOf(context: LayoutSource) {
   let layout: BoardLayout | undefined
   const boards = new Map<string, KanbanSettings>()
 
+  const layoutOnce = () => {
+    layout ??= readLayout(context)
+    return layout
+  }
+
   function boardOf(projectId: string): KanbanSettings {
     let board = boards.get(projectId)
     if (!board) {
-      layout ??= readLayout(context)
-      board = boardColumns(layout, projectId)
+      board = boardColumns(layoutOnce(), projectId)
       boards.set(projectId, board)
     }
     return board
@@ -81,6 +88,7 @@ export function boardsOf(context: LayoutSource) {
 
   return {
     boardOf,
+    spaceOf: (projectId: string) => spaceOf(layoutOnce(), projectId),
     firstColumn: (projectId: string) => getFirstColumnId(boardOf(projectId)),
     doneColumn: (projectId: string) => getLastColumnId(boardOf(projectId)),
     hasColumn: (projectId: string, status: string) => hasColumn(boardOf(projectId), status),

@@ -8,6 +8,8 @@ export const notificationHandlers: HandlersOf<
 > = {
   'notifications:claim-pending': (_payload, { reminders }) => reminders.claim(),
 
+  'notifications:still-hold': ({ ticket }, { reminders }) => reminders.stillHold(ticket),
+
   'notifications:seen': ({ ticket }, { reminders }) => reminders.see(ticket),
 
   'notifications:snooze': ({ ticket, preset }, { reminders }) => {

@@ -114,12 +114,30 @@ it('tells of what was planned in the minute before the program was killed', asyn
   expect(counts).toEqual([0, 0, 1, 0])
 })
 
+const changes: [string, (id: string) => unknown][] = [
+  ['a deleted item', id => app.invoke('items:delete', { id })],
+  ['a finished one', id => app.invoke('items:complete', { id })],
+  ['one of an archived project', () => app.invoke('projects:archive', { id: app.projectId })],
+  ['one that was put off', id => app.invoke('items:update', { id, scheduled_at: inMinutes(90) })],
+]
+
+it.each(changes)('what a page shows holds no longer for %s', (_name, change) => {
+  const { id } = plan()
+  plan()
+  app.clock.pass(HOUR)
+  const ticket = claim().snoozeTicket ?? ''
+  const holds = () => app.invoke('notifications:still-hold', { ticket })
+  app.invoke('items:update', { id, title: 'Звонок', due_end_date: null })
+  expect([holds(), claim().count]).toEqual([true, 0])
+  change(id)
+  // The other one is told of by its name.
+  const isArchived = app.invoke('projects:list')[0]?.status === 'archived'
+  expect([holds(), claim().count, claim().count]).toEqual([false, isArchived ? 0 : 1, 0])
+})
+
 describe('says nothing about', () => {
-  it.each<[string, (id: string) => unknown]>([
-    ['a deleted item', id => app.invoke('items:delete', { id })],
-    ['a finished one', id => app.invoke('items:complete', { id })],
-    ['one of an archived project', () => app.invoke('projects:archive', { id: app.projectId })],
-    ['one that was put off', id => app.invoke('items:update', { id, scheduled_at: inMinutes(90) })],
+  it.each([
+    ...changes,
     [
       'what was due before reminders were switched on',
       () => {
@@ -176,6 +194,18 @@ it('comes back after a snooze, which each ticket allows once', () => {
   expect(
     app.invoke('notifications:snooze', { ticket: again.snoozeTicket ?? '', preset: 'h1' }),
   ).toEqual({ ok: false, reason: 'expired' })
+})
+
+it('can be put off by whoever comes back after hours, and again after the machine has slept', () => {
+  plan()
+  app.clock.pass(30 * MINUTE)
+  const ticket = claim().snoozeTicket ?? ''
+  for (let look = 0; look < 2; look++) {
+    app.clock.pass(3 * HOUR)
+    app.invoke('notifications:seen', { ticket })
+  }
+  app.clock.pass(HOUR)
+  expect(app.invoke('notifications:snooze', { ticket, preset: 'm10' })).toMatchObject({ ok: true })
 })
 
 it('brings back what nobody had seen when the store was locked', async () => {
@@ -276,6 +306,40 @@ it.each([
     await vi.advanceTimersByTimeAsync(2000)
     expect(show).toHaveBeenCalledTimes(count)
     expect(watched.invoke('notifications:claim-pending').count).toBe(isClaimed ? 0 : 1)
+  } finally {
+    await watched.close()
+    vi.useRealTimers()
+  }
+})
+
+it('takes the notice of the system away when its task is done', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const signals: AbortSignal[] = []
+  const watched = startTestBackend({
+    notices: {
+      isWindowFocused: async () => false,
+      show: async (_notice, _onClick, gone) => signals.push(gone) > 0,
+      removeAll() {},
+    },
+  })
+  try {
+    watched.invoke('settings:save', { notifications: { enabled: true, leadMinutes: 0 } })
+    const scheduled_at = new Date(watched.clock.now.getTime() + MINUTE).toISOString()
+    const fields = { type: 'task', project_id: watched.projectId, scheduled_at } as const
+    const [pills] = ['Таблетки', 'Капли'].map(title =>
+      watched.invoke('items:create', { ...fields, title }),
+    )
+    watched.clock.pass(MINUTE)
+    await vi.advanceTimersByTimeAsync(MINUTE)
+    const { id = '' } = pills ?? {}
+    const areGone = async () => {
+      await vi.advanceTimersByTimeAsync(1000)
+      return signals.map(({ aborted }) => aborted).sort()
+    }
+    watched.invoke('items:update', { id, title: 'Таблетки, две' })
+    expect(await areGone()).toEqual([false, false])
+    watched.invoke('items:complete', { id })
+    expect(await areGone()).toEqual([false, true])
   } finally {
     await watched.close()
     vi.useRealTimers()

@@ -1,5 +1,6 @@
 import { addDays, addMinutes, formatISO, max, min, setHours, startOfDay } from 'date-fns'
 import { ARCHIVED_STATUS } from '../../shared/board/columns'
+import type { EventName, Events } from '../../shared/channels/index'
 import {
   type ClaimedReminders,
   MORNING_HOUR,
@@ -9,6 +10,7 @@ import {
 import type { AppSettings } from '../../shared/settings/record'
 import { t } from '../../shared/translate'
 import type { Basis } from '../basis'
+import type { EventQueue } from '../events'
 import { randomId } from '../ids'
 import type { ItemRow } from '../items/rows'
 import { boardsOf } from '../kanban/boards'
@@ -26,11 +28,17 @@ const JUST_DUE_MS = 2 * MINUTE_MS
 const GRACE_DAYS = 7
 const EXAMINED = 'reminders-examined'
 
-interface Reminder extends Scheduled, Pick<ItemRow, 'title' | 'type' | 'project_id' | 'status'> {
+interface KeptReminder {
   item_id: string
   // The occurrence that it reminds of.
   starts_at: string
   remind_at: string
+}
+
+interface Reminder
+  extends KeptReminder,
+    Scheduled,
+    Pick<ItemRow, 'title' | 'type' | 'project_id' | 'status'> {
   project_name: string
 }
 
@@ -55,11 +63,20 @@ export class Reminders implements StoreFollower {
   private toldUntil = ''
   private timer: NodeJS.Timeout | undefined
   private isClosed = true
+  // Those that nobody has seen yet don't end.
   private readonly tickets = new Map<string, { reminders: Reminder[]; endsAt: number }>()
-  // Those that a window shows to nobody yet, by their ticket.
-  private readonly unseen = new Map<string, Reminder[]>()
+  // What takes the notices of the system away again.
+  private readonly notices = new Map<Reminder, AbortController>()
 
-  constructor(private readonly context: Basis & { navigation: Navigation }) {}
+  constructor(
+    private readonly context: Basis & { navigation: Navigation },
+    events: EventQueue,
+  ) {
+    events.listen((name, payload) => {
+      if (name !== ('items:changed' satisfies EventName) || this.isClosed) return
+      this.removeNotices((payload as Events['items:changed']).items?.map(({ id }) => id))
+    })
+  }
 
   // What fell due meanwhile is found now.
   storeShown(): void {
@@ -101,9 +118,11 @@ export class Reminders implements StoreFollower {
     const reminders = [...new Map([...taken].map(each => [each.item_id, each])).values()]
     const [first] = reminders
     if (!first) return { count: 0 }
+    const snoozeTicket = randomId(32)
+    this.tickets.set(snoozeTicket, { reminders, endsAt: Number.POSITIVE_INFINITY })
     return {
       count: reminders.length,
-      snoozeTicket: this.giveTicket(reminders),
+      snoozeTicket,
       ...(reminders.length === 1 && {
         single: {
           title: first.title,
@@ -116,8 +135,20 @@ export class Reminders implements StoreFollower {
     }
   }
 
+  // Whether all of them stand as they did. Else what is left waits to be claimed anew.
+  stillHold(ticket: string): boolean {
+    const { reminders = [] } = this.tickets.get(ticket) ?? {}
+    const left = this.standing(reminders)
+    if (left.length > 0 && left.length === reminders.length) return true
+    this.tickets.delete(ticket)
+    for (const reminder of left) this.keepUntil(reminder.remind_at, reminder)
+    return false
+  }
+
+  // They can be put off from now on, for an hour.
   see(ticket: string): void {
-    this.unseen.delete(ticket)
+    const given = this.tickets.get(ticket)
+    if (given) given.endsAt = this.context.uptime() + TICKET_MS
   }
 
   // When they come back; null: they can't be put off any more.
@@ -153,10 +184,13 @@ export class Reminders implements StoreFollower {
   storeHidden(): void {
     if (this.isClosed) return
     this.isClosed = true
+    const tickets = [...this.tickets.values()]
+    const unseen = tickets.flatMap(({ endsAt, reminders }) =>
+      Number.isFinite(endsAt) ? [] : reminders,
+    )
     this.tickets.clear()
-    const unseen = [...this.unseen.values()].flat()
-    this.unseen.clear()
     clearTimeout(this.timer)
+    this.notices.clear()
     this.context.host.notices?.removeAll()
     try {
       for (const reminder of unseen) this.keepUntil(reminder.remind_at, reminder)
@@ -215,7 +249,9 @@ export class Reminders implements StoreFollower {
     const open = t(this.context.settings.get().uiLocale, 'notifications.open')
     const areTaken = due.map(reminder => {
       const { project_name: text, title } = reminder
-      return notices.show({ title, text, open }, () => this.open(reminder))
+      const gone = new AbortController()
+      this.notices.set(reminder, gone)
+      return notices.show({ title, text, open }, () => this.open(reminder), gone.signal)
     })
     // Without notices a window beside another program is better than nothing.
     if (isSeen === false && !(await Promise.all(areTaken)).includes(true)) tellPages()
@@ -229,6 +265,16 @@ export class Reminders implements StoreFollower {
     navigation
       .show({ event: 'navigate:item', payload })
       .catch(error => log.error('reminders', error))
+  }
+
+  // Absent: any item can have changed.
+  private removeNotices(itemIds?: readonly string[]): void {
+    for (const [reminder, gone] of this.notices) {
+      if (itemIds && !itemIds.includes(reminder.item_id)) continue
+      if (this.standing([reminder]).length > 0) continue
+      this.notices.delete(reminder)
+      gone.abort()
+    }
   }
 
   private examine(): void {
@@ -332,19 +378,31 @@ export class Reminders implements StoreFollower {
       )
   }
 
-  // Those whose time has come and whose item still stands as it did.
+  // Those whose time has come.
   private waiting(time = this.context.now()): Reminder[] {
     const { store, settings } = this.context
     if (!settings.onDevice().notifications.enabled) return []
+    const kept = store.all<KeptReminder>(
+      'SELECT * FROM reminders WHERE remind_at <= ? ORDER BY starts_at, item_id',
+      time.toISOString(),
+    )
+    return this.standing(kept)
+  }
+
+  // Those whose item still stands as it did, as it is now.
+  private standing(kept: readonly KeptReminder[]): Reminder[] {
     const boards = boardsOf(this.context)
-    return store
+    return this.context.store
       .all<Reminder>(
-        `SELECT reminders.*, items.title, items.type, items.project_id, items.status, items.due_date,
-           items.scheduled_at, items.all_day, items.recurrence, projects.name AS project_name
-         FROM reminders JOIN items ON items.id = item_id JOIN projects ON projects.id = project_id
-         WHERE remind_at <= ? AND items.deleted_at IS NULL
-           AND projects.status <> '${ARCHIVED_STATUS}' ORDER BY starts_at, item_id`,
-        time.toISOString(),
+        `SELECT kept.value ->> 'item_id' AS item_id, kept.value ->> 'starts_at' AS starts_at,
+           kept.value ->> 'remind_at' AS remind_at, items.title, items.type, items.project_id,
+           items.status, items.due_date, items.scheduled_at, items.all_day, items.recurrence,
+           projects.name AS project_name
+         FROM json_each(?) AS kept JOIN items ON items.id = kept.value ->> 'item_id'
+           JOIN projects ON projects.id = project_id
+         WHERE items.deleted_at IS NULL AND projects.status <> '${ARCHIVED_STATUS}'
+         ORDER BY kept.key`,
+        JSON.stringify(kept),
       )
       .filter(reminder => {
         const { status, project_id, starts_at } = reminder
@@ -361,15 +419,6 @@ export class Reminders implements StoreFollower {
       time,
       item_id,
     )
-  }
-
-  private giveTicket(reminders: Reminder[]): string {
-    const time = this.context.uptime()
-    for (const [ticket, { endsAt }] of this.tickets) if (endsAt < time) this.tickets.delete(ticket)
-    const ticket = randomId(32)
-    this.tickets.set(ticket, { reminders, endsAt: time + TICKET_MS })
-    this.unseen.set(ticket, reminders)
-    return ticket
   }
 
   private storeExamined(time: Date): void {

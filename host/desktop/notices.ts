@@ -12,12 +12,14 @@ interface Notice {
 export async function showNotice(
   notice: Notice,
   onClick: () => void,
+  // Aborted, it takes the notice away again.
+  gone?: AbortSignal,
   platform: string = process.platform,
 ): Promise<boolean> {
   if (platform === 'darwin') return showOnMac(notice)
   return (
     platform === 'linux' &&
-    showOnLinux(notice, onClick).then(
+    showOnLinux(notice, onClick, gone).then(
       () => true,
       () => false,
     )
@@ -45,9 +47,13 @@ const SERVICE = 'org.freedesktop.Notifications'
 const shown = new Map<number, () => void>()
 let opening: Promise<SessionBus> | null = null
 
-async function showOnLinux({ title, text, open }: Notice, onClick: () => void): Promise<void> {
+async function showOnLinux(
+  { title, text, open }: Notice,
+  onClick: () => void,
+  gone?: AbortSignal,
+): Promise<void> {
   const bus = await openBus()
-  const [id] = await bus.call(
+  const [answer] = await bus.call(
     SERVICE,
     'Notify',
     'susssasa{sv}i',
@@ -56,16 +62,21 @@ async function showOnLinux({ title, text, open }: Notice, onClick: () => void): 
     [['suppress-sound', ['b', true]]],
     -1,
   )
-  shown.set(Number(id), onClick)
+  const id = Number(answer)
+  shown.set(id, onClick)
+  if (gone?.aborted) removeNotice(id)
+  gone?.addEventListener('abort', () => shown.has(id) && removeNotice(id))
 }
 
 // Notices name pages, which nobody should read in a locked store.
 export function removeNotices(): void {
-  for (const id of shown.keys()) {
-    openBus()
-      .then(bus => bus.call(SERVICE, 'CloseNotification', 'u', id))
-      .catch(() => {})
-  }
+  for (const id of shown.keys()) removeNotice(id)
+}
+
+function removeNotice(id: number): void {
+  openBus()
+    .then(bus => bus.call(SERVICE, 'CloseNotification', 'u', id))
+    .catch(() => {})
 }
 
 function openBus(): Promise<SessionBus> {

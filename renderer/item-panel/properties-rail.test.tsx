@@ -225,6 +225,22 @@ it('what was made to repeat by mistake keeps its days', async () => {
   await act(async () => root.unmount())
 })
 
+it('keeps all of them, too, when the mistake is seen later', async () => {
+  vi.useFakeTimers({ now: new Date('2020-01-03T12:00'), toFake: ['Date'] })
+  const days = { due_date: '2020-01-06', due_end_date: '2020-01-08', all_day: true }
+  useItemsStore.getState().updateLocal({ ...stored('trip'), ...days, recurrence: null } as Item)
+  await show('trip')
+  await press('6 янв. – 8 янв.')
+  await press('Повторять')
+  await show('tea')
+  await show('trip')
+  await press('6 янв.')
+  await press('Повторять')
+  expect(stored('trip')).toMatchObject({ ...days, recurrence: null })
+  await act(async () => root.unmount())
+  vi.useRealTimers()
+})
+
 it('what got another day while it repeated by mistake stays on that one', async () => {
   vi.useFakeTimers({ now: new Date('2020-03-04T12:00'), toFake: ['Date'] })
   const day = { due_date: '2020-01-06', all_day: true }

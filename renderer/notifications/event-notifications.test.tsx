@@ -56,6 +56,7 @@ it('shows a due reminder once, and puts it off', async () => {
   expect(onOpenItem).toHaveBeenCalledWith({ itemId: 't_1', projectId: 'p', type: 'task' })
 
   toast()?.actions?.[1]?.onClick()
+  expect(page.sent.at(-1)?.channel).toBe('notifications:seen')
   expect(labels()).toEqual(['10 минут', '1 час', 'Завтра'])
   toast()?.actions?.[2]?.onClick()
   await expect

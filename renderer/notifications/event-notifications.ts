@@ -37,21 +37,22 @@ export function useEventNotifications(nav: ReminderNavigation) {
   })
 
   const isClaiming = useRef(false)
-  const shown = useRef(0)
+  // Their tickets, by the ids of their toasts.
+  const shown = useRef(new Map<string, string | undefined>())
   // While one claim runs others are dropped: it goes on until nothing is due. What there is no room for
   // stays with the backend until another one has gone.
   const claim = useCallback(async () => {
     if (isClaiming.current || !useAppStore.getState().storageOpen) return
     isClaiming.current = true
     try {
-      while (shown.current < REMINDERS_AT_ONCE) {
+      while (shown.current.size < REMINDERS_AT_ONCE) {
         const claimed = await invoke('notifications:claim-pending')
         if (claimed.count === 0) break
-        shown.current += 1
-        showReminders(claimed, latest, () => {
-          shown.current -= 1
+        const id = showReminders(claimed, latest, () => {
+          shown.current.delete(id)
           if (document.hasFocus()) void claim()
         })
+        shown.current.set(id, claimed.snoozeTicket)
       }
     } catch (error) {
       // Tried again soon. A toast for each try would bury the window.
@@ -66,15 +67,26 @@ export function useEventNotifications(nav: ReminderNavigation) {
     const claimWhenVisible = () => {
       if (document.visibilityState === 'visible') claim()
     }
+    // Wherever something was done, deleted or moved: nobody should do it once more.
+    const dropOver = async () => {
+      for (const [id, ticket] of shown.current) {
+        if (!ticket || (await invoke('notifications:still-hold', { ticket }).catch(() => true)))
+          continue
+        dismiss(id)
+        claimWhenVisible()
+      }
+    }
     claimWhenVisible()
     // Another page can be the one in front.
     const stopListening = on('notifications:due', () => {
       if (document.visibilityState !== 'hidden') claim()
     })
+    const stopDropping = on('items:changed', () => void dropOver())
     window.addEventListener('focus', claimWhenVisible)
     document.addEventListener('visibilitychange', claimWhenVisible)
     return () => {
       stopListening()
+      stopDropping()
       window.removeEventListener('focus', claimWhenVisible)
       document.removeEventListener('visibilitychange', claimWhenVisible)
     }
@@ -105,13 +117,14 @@ function showSnoozePresets(
   })
 }
 
-const { push: toast } = useToastStore.getState()
+const { push: toast, dismiss } = useToastStore.getState()
 
+// Answers the id of their toast.
 function showReminders(
   { count, single, snoozeTicket }: ClaimedReminders,
   latest: RefObject<{ nav: ReminderNavigation; t: Translate; locale: Locale }>,
   onDismiss: () => void,
-): void {
+): string {
   const { t, locale } = latest.current
   const isSingle = count === 1 && single !== undefined
   const message = isSingle
@@ -132,18 +145,25 @@ function showReminders(
     : { label: t('notifications.openCalendar'), onClick: () => latest.current.nav.onOpenCalendar() }
   const options = { durationMs: REMINDER_TOAST_MS, onDismiss }
   if (!snoozeTicket) {
-    holdUntilSeen(toast(message, 'info', { ...options, actions: [open] }))
-    return
+    const id = toast(message, 'info', { ...options, actions: [open] })
+    holdUntilSeen(id)
+    return id
   }
   // Each later toast of the same reminders takes the place of this one.
   const group = `reminder:${snoozeTicket}`
+  const tellSeen = () => invoke('notifications:seen', { ticket: snoozeTicket }).catch(() => {})
   const later: ToastAction = {
     label: t(isSingle ? 'notifications.snooze' : 'notifications.snoozeAll'),
     keepOpen: true,
-    onClick: () => showSnoozePresets(invoke, t, message, group, snoozeTicket),
+    onClick() {
+      // The machine can have slept since the first time.
+      tellSeen()
+      showSnoozePresets(invoke, t, message, group, snoozeTicket)
+    },
   }
   const id = toast(message, 'info', { ...options, group, actions: [open, later] })
-  holdUntilSeen(id, () => invoke('notifications:seen', { ticket: snoozeTicket }).catch(() => {}))
+  holdUntilSeen(id, tellSeen)
+  return id
 }
 
 async function snooze(

@@ -1,5 +1,5 @@
-import type { MessageKey, Translate } from '../translate'
-import { isDefaultKanbanColumnLabel, type KanbanColumn } from './columns'
+import { type MessageKey, type Translate, t } from '../translate'
+import { isDefaultKanbanColumnLabel, type KanbanColumn, type KanbanSettings } from './columns'
 
 const defaultLabelKeys: Readonly<Record<string, MessageKey>> = {
   todo: 'kanban.default.todo',
@@ -14,4 +14,22 @@ export function kanbanColumnLabel(
 ): string {
   const key = defaultLabelKeys[id]
   return key && isDefaultKanbanColumnLabel(id, label) ? translate(key) : label
+}
+
+// For the user a column of the same name is the same one. The ids say less: all spaces begin with equal
+// ones, and rename their columns since.
+export function columnLike(
+  id: string,
+  { columns }: KanbanSettings,
+  others: readonly KanbanColumn[],
+): KanbanColumn | undefined {
+  const column = columns.find(each => each.id === id)
+  const names = column ? namesOf(column) : []
+  const namesake = others.find(each => namesOf(each).some(name => names.includes(name)))
+  return namesake ?? others.find(each => each.id === id)
+}
+
+// A default name is also the English one.
+function namesOf(column: KanbanColumn): string[] {
+  return [column.label, kanbanColumnLabel(column, key => t('en', key))]
 }

@@ -177,13 +177,3 @@ export function textOf(value: unknown): string {
 function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null
 }
-
-// The columns of two spaces have ids of their own. For the user one of the same name is the same one.
-export function namesakeOf(
-  id: string,
-  { columns }: Pick<KanbanSettings, 'columns'>,
-  others: readonly KanbanColumn[],
-): KanbanColumn | undefined {
-  const label = columns.find(column => column.id === id)?.label
-  return others.find(column => column.label === label)
-}

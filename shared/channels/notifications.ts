@@ -29,6 +29,8 @@ export interface ClaimedReminders {
 
 export const notificationChannels = {
   'notifications:claim-pending': request().answers<ClaimedReminders>(),
+  // False: some of them were done, deleted or moved since. What is left can be claimed anew.
+  'notifications:still-hold': request(z.object({ ticket: z.string().max(128) })).answers<boolean>(),
   // Somebody is at the window that shows them. What nobody has seen when the store closes comes back.
   'notifications:seen': request(z.object({ ticket: z.string().max(128) })).answers<void>(),
   'notifications:snooze': request(

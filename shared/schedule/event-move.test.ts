@@ -2,9 +2,9 @@ import { addDays, addHours } from 'date-fns'
 import { expect, it, vi } from 'vitest'
 import { localDateString, localTimeString } from './days'
 import { pulledDurationMs, scheduleAfterChange, scheduleAfterMove } from './event-move'
-import { resolveOccurrenceSchedule } from './occurrence-schedule'
+import { resolveOccurrenceSchedule, scheduleWithoutSeries } from './occurrence-schedule'
 import { occurrencesBetween, parseRecurrence } from './recurrence'
-import { timedSlot } from './schedule'
+import { timedSlot, wholeDays } from './schedule'
 
 const HALF_HOUR_MS = 30 * 60_000
 const at = (text: string) => new Date(`2026-${text}`)
@@ -153,6 +153,26 @@ it.each<[recurrence: string, day: string, days: string[], first?: string]>([
     const found =
       rule && anchor && occurrencesBetween(rule, anchor, at('01-01T00:00'), at('04-05T00:00'))
     expect(found).toEqual(days.map(each => at(`${each}T21:00`)))
+  },
+)
+
+// The day chosen for the next journey, and the days of that one alone. The first one was from 2 March on.
+it.each([
+  ['03-19', 'weekly', null, '2026-03-23', '2026-03-27'],
+  ['03-19', 'weekly', '03-25', '2026-03-25', '2026-03-29'],
+  ['03-19', 'weekly', '03-20', '2026-03-20', '2026-03-24'],
+  ['03-19', weekly(1), '03-30', '2026-03-30', '2026-04-03'],
+  ['03-19', 'monthly', '03-31', '2026-03-31', '2026-04-04'],
+  ['03-19', weekly(1), '04-01', '2026-04-01', '2026-04-05'],
+  // It is still under way.
+  ['03-06', 'weekly', null, '2026-03-02', '2026-03-06'],
+])(
+  'on %s, a journey of five days has them all when it repeats no more: %s, %s',
+  (today, recurrence, day, first, last) => {
+    const now = at(`${today}T12:00`)
+    const item = { id: 'x', recurrence, ...wholeDays('2026-03-02', '2026-03-06') }
+    const change = day ? scheduleAfterChange(item, wholeDays(`2026-${day}`), now) : {}
+    expect(scheduleWithoutSeries({ ...item, ...change }, now)).toEqual(wholeDays(first, last))
   },
 )
 

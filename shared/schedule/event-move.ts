@@ -27,6 +27,7 @@ import {
   recurrenceText,
   resolveOccurrenceSchedule,
   scheduleWithSeries,
+  withOwnDays,
 } from './occurrence-schedule'
 import {
   endAfterMove,
@@ -62,12 +63,13 @@ export type MovedItem = Pick<Item, 'id' | 'recurrence' | 'due_date' | 'scheduled
 // or is one of its weekdays already.
 export function scheduleAfterChange(
   item: MovedItem & ScheduleFields,
-  schedule: SchedulePatch,
+  chosen: SchedulePatch,
   now = new Date(),
 ): ItemChange {
   const { anchor, live, rule, schedule: shown } = resolveOccurrenceSchedule(item, now)
-  const [from, to] = [startOf(shown), startOf(schedule)]
-  if (!live || !anchor || !from || !to) return scheduleWithSeries(item, schedule)
+  const [from, to] = [startOf(shown), startOf(chosen)]
+  if (!live || !anchor || !from || !to) return scheduleWithSeries(item, chosen)
+  const schedule = withOwnDays(item, chosen)
   const { all_day: allDay, scheduled_end_at } = schedule
   const durationMs = getScheduleDurationMs(schedule)
   const { payload, recurrence } = scheduleAfterMove(item, { from, to, allDay, durationMs })
@@ -116,7 +118,7 @@ function withoutEventsBefore(day: Date, item: MovedItem & ScheduleFields, last: 
     ...(first.getDate() < anchor.getDate() && { monthDay: anchor.getDate() }),
   }
   return {
-    ...applyOccurrenceToSchedule(anchor, first, allDay, getTimedSlot(item)),
+    ...withOwnDays(item, applyOccurrenceToSchedule(anchor, first, allDay, getTimedSlot(item))),
     recurrence: recurrenceText(begun),
   }
 }

@@ -1,5 +1,6 @@
 import { differenceInCalendarDays, startOfDay, subDays } from 'date-fns'
 import type { Item } from '../records'
+import { scheduleAtNewPlace } from './calendar-slots'
 import { addClockMs, clockMsBetween, localDateString, parseDay, safeParseISO } from './days'
 import {
   endAfterMove,
@@ -107,7 +108,9 @@ function alignToSeries(schedule: SchedulePatch, rule: RecurrenceRule): ScheduleP
   const anchor = getRecurrenceAnchor(schedule.due_date, schedule.scheduled_at)
   const first = anchor && getFirstOccurrence(rule, anchor)
   if (!first || first.getTime() === anchor.getTime()) return schedule
-  return applyOccurrenceToSchedule(anchor, first, schedule.all_day, getTimedSlot(schedule))
+  const { all_day } = schedule
+  const begun = applyOccurrenceToSchedule(anchor, first, all_day, getTimedSlot(schedule))
+  return withOwnDays(schedule, begun)
 }
 
 export interface ResolvedOccurrenceSchedule {
@@ -165,6 +168,20 @@ function computeOccurrenceSchedules(item: RepeatingItem, now: Date): Omit<Occurr
     begun: resolve(begun.at(-1)),
     current: resolve(findCurrentOccurrence(rule, anchor, now)) ?? own,
   }
+}
+
+// What is left of it when it repeats no more: the event that it shows, with all days of its own. Of
+// whole days that is the next one already while the first one is still under way: then that stays.
+export function scheduleWithoutSeries(item: RepeatingItem, now = new Date()): SchedulePatch {
+  const own = scheduleSnapshotOf(item)
+  const isUnderWay = own.all_day && (own.due_end_date ?? '') >= localDateString(now)
+  return isUnderWay ? own : withOwnDays(item, resolveOccurrenceSchedule(item, now).schedule)
+}
+
+// An event of whole days shows only the first of them.
+export function withOwnDays(item: ScheduleFields, event: SchedulePatch): SchedulePatch {
+  const { all_day, due_date } = event
+  return all_day && due_date ? scheduleAtNewPlace(item, { due: due_date }) : event
 }
 
 // An occurrence keeps the item's time of day and length; of whole days it has one.

@@ -389,6 +389,33 @@ test('columns and levels of another window are there at once, and what stood in 
   await expect(cardOf(page, 'Смета')).not.toContainText('Высокий приоритет')
 })
 
+test('a reminder goes when another window has done its task, and others stay', async ({ app }) => {
+  const { page } = app
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const { invoke } = window.api
+    await invoke('settings:save', { notifications: { enabled: true, leadMinutes: 0 } })
+    const [project] = await invoke('projects:list')
+    const scheduled_at = new Date(Date.now() + 500).toISOString()
+    const fields = { type: 'task', project_id: project?.id ?? '', scheduled_at } as const
+    for (const title of ['Таблетки', 'Капли']) await invoke('items:create', { ...fields, title })
+    await new Promise(resolve => setTimeout(resolve, 600))
+    // As if the user comes back: the program itself looks once a minute.
+    window.dispatchEvent(new Event('focus'))
+  })
+  const reminders = page.getByRole('status').getByText(/ · Новый проект$/)
+  await expect(reminders).toHaveCount(2)
+  const other = await openSecondWindow(app.home)
+  await other.page.evaluate(async () => {
+    const items = await window.api.invoke('items:list')
+    await window.api.invoke('items:complete', {
+      id: items.find(({ title }) => title === 'Таблетки')?.id ?? '',
+    })
+  })
+  await expect(reminders).toHaveText(['Капли · Новый проект'])
+  await other.browser.close()
+})
+
 test('of two columns that two windows drag at the same time each stands where it was put', async ({
   app,
 }) => {

@@ -6,6 +6,7 @@ import { scheduleAfterChange } from '../../../shared/schedule/event-move'
 import {
   recurrenceOf,
   resolveOccurrenceSchedule,
+  scheduleWithoutSeries,
 } from '../../../shared/schedule/occurrence-schedule'
 import {
   buildQuickSchedulePatch,
@@ -133,7 +134,7 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
             onExpand={() => setExpanded(true)}
             onChange={changeSchedule}
           />
-          <Series item={item} shown={shown} onChange={onChange} />
+          <Series item={item} now={now} onChange={onChange} />
         </div>
       </Popover>
       <ConfirmDialog
@@ -149,7 +150,7 @@ export function DueControl({ item, onChange, trigger = 'chip' }: DueControlProps
   )
 }
 
-function Series({ item, shown, onChange }: DueControlProps & { shown: SchedulePatch }) {
+function Series({ item, now, onChange }: DueControlProps & { now: Date }) {
   const [before] = useState(item)
   // A message would lie behind the panel: what was done there is told when that has closed.
   useEffect(() => {
@@ -162,7 +163,8 @@ function Series({ item, shown, onChange }: DueControlProps & { shown: SchedulePa
   function change(recurrence: string | null) {
     if (recurrence && !item.recurrence) setSingle(item)
     const hasOwnDays = !single.recurrence && schedulePatchIsNoop(scheduleSnapshotOf(item), single)
-    onChange({ ...(recurrence || hasOwnDays ? {} : shown), recurrence })
+    const isLeft = !recurrence && !hasOwnDays
+    onChange({ ...(isLeft && scheduleWithoutSeries(item, now)), recurrence })
   }
   return hasSchedule(item) && <RecurrenceFields item={item} onChange={change} />
 }
