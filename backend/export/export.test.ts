@@ -313,6 +313,13 @@ describe('a page that leaves', () => {
     for (const page of await onPaperAndInFile(named)) {
       expect(page).toMatch(/<a href="#(цена--и-срок-1)">.*<h2>.*<h2><span id="\1">/)
     }
+    const toTitle = '<p><a href="#Договор">Наверх</a></p>'
+    for (const page of await onPaperAndInFile(toTitle)) {
+      expect(page).toMatch(/<h1[^>]*><span id="(договор)">.*<a href="#\1">/s)
+    }
+    for (const page of await onPaperAndInFile(`${toTitle}<h2>Договор</h2>`)) {
+      expect(page.split('id="договор"')).toHaveLength(2)
+    }
   })
 
   it('tells no address of another page', async () => {

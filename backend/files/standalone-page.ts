@@ -1,5 +1,6 @@
 import { buffer } from 'node:stream/consumers'
 import { extractAttachmentRefOccurrences } from '../../shared/attachments/names'
+import { titlePlaces } from '../../shared/editor/anchors'
 import { escapeText } from '../../shared/editor/html-text'
 import { RUSSIAN_LETTERS } from '../../shared/text/list-signs'
 import { openAttachment } from '../attachments/open'
@@ -27,7 +28,7 @@ export async function* standalonePage(
 <style>${STYLE}</style>
 </head>
 <body>
-<h1>${heading}</h1>
+<h1>${titlePlaces(title, html)}${heading}</h1>
 `
   // Every second part is the address of a picture.
   const parts = html.split(/(?<=<img[^>]* src=")(zelkora-attachment:[^"]*)(?=")/i)

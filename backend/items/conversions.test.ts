@@ -84,6 +84,11 @@ describe('a text as document', () => {
       '<div class="note-code-block note-code-json" data-lang="json" data-source="{&quot;а&quot;: 1}"><span class="note-code-source-store">{"а": 1}</span></div>',
     ],
     ['опись.csv', 'Что;Цена, ₽\nстол;12,5', '<p>Что;Цена, ₽</p><p>стол;12,5</p>'],
+    [
+      'опыт.csv',
+      't\tA, B, C\n0,5\t0,1',
+      '<p>t<span style="white-space: pre-wrap">\t</span>A, B, C</p><p>0,5<span style="white-space: pre-wrap">\t</span>0,1</p>',
+    ],
     ['мысли.csv', 'Да, нет\nИ ещё', '<p>Да, нет</p><p>И ещё</p>'],
   ])('%s', async (title, text, html) => {
     const id = page(text, 'text', title)

@@ -45,8 +45,10 @@ export function copyTitle(
   projectId: string,
 ): string {
   const { uiLocale } = settings.get()
-  const sql = 'SELECT title FROM items WHERE project_id = ? AND deleted_at IS NULL'
-  const taken = new Set(store.all<{ title: string }>(sql, projectId).map(item => item.title))
+  // Only those that can be meant: a project can have tens of thousands of pages.
+  const sql =
+    'SELECT title FROM items WHERE project_id = ? AND deleted_at IS NULL AND instr(title, ?) > 0'
+  const taken = new Set(store.all<{ title: string }>(sql, projectId, title).map(row => row.title))
   let copy = t(uiLocale, 'itemDuplicate.copyTitle', { title })
   for (let number = 2; taken.has(copy); number++) {
     copy = t(uiLocale, 'itemDuplicate.nextCopyTitle', { title, number })

@@ -1,6 +1,6 @@
 import { attachmentPath } from '../../shared/attachments/path'
 import { detectCodeLanguage } from '../../shared/code/detection'
-import { withHeadingIds } from '../../shared/editor/anchors'
+import { titlePlaces, withHeadingIds } from '../../shared/editor/anchors'
 import { escapeText } from '../../shared/editor/html-text'
 import { withInk } from '../../shared/editor/ink'
 import { type MermaidDrawing, withMermaidDrawings } from '../../shared/editor/mermaid-drawings'
@@ -84,7 +84,8 @@ export function paperPage({ title, html }: ReadablePage): PaperPage {
     /(<img[^>]* src=")(zelkora-attachment:[^"]*)(?=")/gi,
     (_, start: string, address: string) => start + (attachmentPath(address) ?? ''),
   )
-  return { title, html: `<h1 class="paper-title">${escapeText(title)}</h1>${withPaths}` }
+  const heading = titlePlaces(title, html) + escapeText(title)
+  return { title, html: `<h1 class="paper-title">${heading}</h1>${withPaths}` }
 }
 
 // Only what is fit to be shown. The cleaning would have every list count from one: the number that

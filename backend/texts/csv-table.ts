@@ -2,10 +2,10 @@
 const MAX_ROWS = 500
 const MAX_COLUMNS = 50
 
-// Notes have commas in some lines only, and tables with semicolons have them in their numbers.
+// Notes have commas in some lines only, and tables with semicolons or tabs have them in their numbers.
 export function isRegularCsv(text: string): boolean {
   const [header = [], ...others] = parseCsv(text)
-  const isOther = header.length === 1 || header.some(cell => cell.includes(';'))
+  const isOther = header.length === 1 || header.some(cell => /[;\t]/.test(cell))
   return !isOther && others.every(row => row.length === header.length)
 }
 

@@ -80,7 +80,7 @@ it('a picture goes along whose first page is deleted, and none of a locked page'
   expect(attachments.map(({ itemId }) => itemId)).toEqual(['gone'])
 })
 
-it('the contents of a page lead to its headings on the site', async () => {
+it('the contents of a page lead to its headings and its title on the site', async () => {
   const body = '<p><a href="#итоги">Итоги</a></p><h2>Итоги</h2>'
   const pages = [
     task('отчёт', { body }),
@@ -89,9 +89,11 @@ it('the contents of a page lead to its headings on the site', async () => {
       language: 'markdown',
       body: '[Итоги](#итоги)\n\n## Итоги',
     }),
+    // The title of this one was its first heading elsewhere.
+    task('год', { title: 'Итоги', body: '<p><a href="#итоги">Наверх</a></p>' }),
   ]
   const { files } = await buildSiteExportPlan({ ...workspace, ...rest, items: pages })
-  for (const { content } of files.slice(0, 2)) {
+  for (const { content } of files.slice(0, 3)) {
     const page = new DOMParser().parseFromString(content, 'text/html')
     const link = page.querySelector('article a')?.getAttribute('href') ?? ''
     expect(page.getElementById(decodeURIComponent(link.slice(1)))?.parentElement?.textContent).toBe(

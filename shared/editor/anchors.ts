@@ -55,10 +55,20 @@ export function withHeadingIds(html: string): string {
       return start + hyphened(plainText(decodePercent(place)))
     })
     .replace(/<h[1-6]\b[^>]*>(?=(.*?)<\/h[1-6]>)/gs, (tag, content: string) => {
-      const name = nameOf(plainText(content))
-      const ids = name ? new Set([name, headingAnchor(name)]) : []
-      return tag + [...ids].map(id => `<span id="${id}"></span>`).join('')
+      return tag + placesNamed(nameOf(plainText(content)))
     })
+}
+
+// For what leads to the title of a page by its words: it was the first heading of a note from another
+// program. A heading of the text that has them goes first.
+export function titlePlaces(title: string, html: string): string {
+  const places = placesNamed(hyphened(title))
+  return html.includes(places) ? '' : places
+}
+
+function placesNamed(name: string): string {
+  const ids = name ? new Set([name, headingAnchor(name)]) : []
+  return [...ids].map(id => `<span id="${id}"></span>`).join('')
 }
 
 function plainText(html: string): string {

@@ -92,13 +92,17 @@ const FIRST_LINE = /^\ufeff?(?:[ \t]*\r?\n)*(.+(?:\r?\n=+[ \t]*(?=\r?\n|$))?)/
 // Most notes begin with a heading that says their title, which stands above each page here.
 function withoutTitle(text: string, title: string): string {
   const [start = '', line = ''] = FIRST_LINE.exec(text) ?? []
-  if (!/^ {0,3}#|=[ \t]*$/.test(line) || line.includes('](')) return text
+  // One that leads elsewhere or is struck out says more.
+  if (!/^ {0,3}#|=[ \t]*$/.test(line) || /\]\(|~~/.test(line)) return text
   const { childCount, firstChild } = markdownToDoc(line)
   const isTitle =
     childCount === 1 &&
     firstChild?.attrs.level === 1 &&
     firstChild.textContent.trim().normalize() === title.normalize()
-  return isTitle ? text.slice(start.length).replace(/^\s*\n/, '') : text
+  if (!isTitle) return text
+  // A rule that comes first would be taken for the beginning of fields.
+  const rest = text.slice(start.length).replace(/^\s*\n/, '')
+  return rest.replace(/^---(?=[ \t]*\r?\n)/, '***')
 }
 
 // The other fields and all remarks stay letter for letter.

@@ -2,7 +2,7 @@ import { parseAttachmentUrl } from '../../../shared/attachments/names'
 import type { ExportAttachment, ExportFile } from '../../../shared/channels/export'
 import type { AttachedFile } from '../../../shared/channels/files'
 import { detectCodeLanguage } from '../../../shared/code/detection'
-import { withHeadingIds } from '../../../shared/editor/anchors'
+import { titlePlaces, withHeadingIds } from '../../../shared/editor/anchors'
 import { escapeAttribute, escapeText } from '../../../shared/editor/html-text'
 import { withInk } from '../../../shared/editor/ink'
 import { markdownToZelkoraHtml } from '../../../shared/editor/markdown/read-markdown'
@@ -94,7 +94,9 @@ export async function buildSiteExportPlan(content: SiteExportInput): Promise<Sit
       project?.name ?? '',
     )
     const columns = project ? { project, ...content } : null
-    const body = [heading(item.title), pageMetaLine(item, columns), site.contentOf(entry)]
+    const text = site.contentOf(entry)
+    const title = heading(item.title, titlePlaces(item.title, text))
+    const body = [title, pageMetaLine(item, columns), text]
     files.push({
       relPath,
       content: siteDocumentHtml({ title: item.title, nav, body: body.join('\n') }),
