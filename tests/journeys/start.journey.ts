@@ -111,6 +111,37 @@ test('what is typed before the greeting comes, and behind it, stands in the firs
   await expect(text(app.page)).toHaveText(letters)
 })
 
+test('what is typed before the page is there, and a dialog, stands in the page that comes behind it', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await page.keyboard.type('garden')
+  await expect(page.getByText(/^Сохранено/)).toBeVisible()
+  await page.addInitScript(() => {
+    // The window's program follows.
+    document.onreadystatechange = () => {
+      const { invoke } = window.api
+      document.onreadystatechange = null
+      window.api.invoke = async (...request) => {
+        const isLate = request[0] === 'session:tabs-take'
+        if (isLate) await new Promise(resolve => window.addEventListener('late', resolve))
+        return invoke(...request)
+      }
+    }
+  })
+  await reload(page)
+  await expect(page.getByRole('button', { name: 'Настройки' })).toBeVisible()
+  await page.keyboard.type(' plan')
+  await page.keyboard.press('Control+KeyK')
+  const search = page.getByPlaceholder('Искать заметки, код, логи, задачи…')
+  await expect(search).toBeFocused()
+  await page.keyboard.type('tu')
+  await page.evaluate(() => window.dispatchEvent(new Event('late')))
+  await expect(text(page)).toHaveText('garden plan')
+  await page.keyboard.type('lip')
+  await expect(search).toHaveValue('tulip')
+})
+
 test('the blank page of a start goes with its tab, after a restart too', async ({ app }) => {
   await leaveWelcome(app.page)
   await expect(text(app.page)).toBeVisible()
