@@ -19,6 +19,12 @@ it('who asks for a page behind the greeting writes on in the first one', () => {
   expect(take()).toBe('ab')
 })
 
+it('who types slowly behind the greeting presses a button by a blank only after a Tab', () => {
+  const { press, take } = hold({ matches: () => true })
+  for (const key of ['a', ' ', 'b', 'Tab', ' ']) press(key)
+  expect(take()).toBe('a b')
+})
+
 it('who presses Escape before anything is there types on in the page', () => {
   const { press, take } = hold(null)
   for (const key of ['a', 'Escape', 'b']) press(key)
@@ -37,12 +43,17 @@ function hold(activeElement: { matches(): boolean } | null) {
   })
   vi.stubGlobal('document', { activeElement, querySelector: () => activeElement })
   const take = holdFirstLetters()
-  const press = (key: string, ctrlKey = false) =>
+  let timeStamp = 0
+  const press = (key: string, ctrlKey = false) => {
+    // Slowly.
+    timeStamp += 1000
     heard.keydown?.({
       ...{ key, ctrlKey, code: `Key${key.toUpperCase()}`, isTrusted: true },
+      timeStamp,
       getModifierState: () => false,
       preventDefault() {},
       stopImmediatePropagation() {},
     })
+  }
   return { press, take }
 }

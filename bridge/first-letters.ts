@@ -12,8 +12,12 @@ export function holdFirstLetters(): () => string {
   function hold(event: KeyboardEvent) {
     const { key } = event
     if (!event.isTrusted || MODIFIERS.has(key)) return
-    const isTyping = event.timeStamp - typedAt < TYPING_MS
-    const isFree = isNobodyFocused() || (isGreeted() && (isTyping || !PRESSES.test(key)))
+    if (key === 'Tab') typedAt = Number.NEGATIVE_INFINITY
+    const pauseMs = event.timeStamp - typedAt
+    // After a word a blank belongs to the text, however late it comes.
+    const isPress =
+      (key === ' ' && pauseMs === Infinity) || (key === 'Enter' && pauseMs > TYPING_MS)
+    const isFree = isNobodyFocused() || (isGreeted() && !isPress)
     // What it brings comes with an event of its own.
     if (isFree && isPaste(event)) return
     // It may close something that is there already. Where nobody writes, it ends nothing else.
@@ -25,7 +29,8 @@ export function holdFirstLetters(): () => string {
     else if (isFree && key === 'Enter') letters += '\n'
     else if (isFree && isText && [...key].length === 1) letters += key
     else if (isFree && asksForPage(event)) letters += isGreeted() ? '' : '\f'
-    // The user turns to something else.
+    // Behind the greeting, the user comes back from whatever he turns to.
+    else if (isGreetingOpen()) return
     else if (!isFree || isCommand || !WRITES_ON.test(key)) return stop()
     typedAt = event.timeStamp
     event.preventDefault()
@@ -54,11 +59,18 @@ function isNobodyFocused(): boolean {
   return !focused || focused === document.body
 }
 
-// The first start greets its user, and a button there takes the keyboard. It has no use for letters, and who
-// is typing doesn't press it by a blank: all of it is for the first page, which follows.
+// The first start greets its user, and a button there takes the keyboard, or one behind it by Tab. They have no
+// use for letters, and who is typing presses none by a blank: all of it is for the first page, which follows.
 function isGreeted(): boolean {
-  return document.activeElement?.matches('[role=dialog]:not([aria-modal]) button') === true
+  const isOnButton = document.activeElement?.matches(
+    `${GREETING} button, button:focus-visible:not([role], [aria-modal] *)`,
+  )
+  return isOnButton === true && isGreetingOpen()
 }
+
+const GREETING = '[role=dialog]:not([aria-modal])'
+
+const isGreetingOpen = () => document.querySelector(GREETING) !== null
 
 function isPaste({ altKey, code, ctrlKey, metaKey }: KeyboardEvent): boolean {
   return (ctrlKey || metaKey) && !altKey && code === 'KeyV'
@@ -78,7 +90,6 @@ const MOST_PASTED = 1000
 // method, and those that move a caret which isn't there yet.
 const WRITES_ON = /^(Dead|Process|Unidentified|Arrow.*|Home|End|Delete)$/
 
-const PRESSES = /^(?: |Enter)$/
 const TYPING_MS = 700
 
 const MODIFIERS = new Set(['Shift', 'Control', 'Alt', 'AltGraph', 'Meta', 'CapsLock'])

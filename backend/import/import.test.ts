@@ -193,6 +193,16 @@ describe('a folder of notes', () => {
     expect(pagesOf(secondId).а?.body).toContain(moved)
   })
 
+  it('brings its project back from the archive with what is new', async () => {
+    write({ 'а.md': 'А' })
+    const { projectId: id } = await bringIn()
+    app.invoke('projects:archive', { id })
+    write({ 'б.md': 'Б' })
+    expect(await bringIn()).toMatchObject({ pages: 1, projectId: id })
+    const project = app.invoke('projects:list').find(each => each.id === id)
+    expect(project?.status).toBe('active')
+  })
+
   it('links pages of the same name by the addresses that they get', async () => {
     const link = '[[Мария/Интервью]] [[Олег/Интервью]]'
     write({

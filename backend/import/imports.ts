@@ -14,7 +14,7 @@ import type { ReadGrants } from '../files/read-grants'
 import { listFolders } from '../folders/store'
 import { randomId } from '../ids'
 import { createProject } from '../projects/create'
-import { hasProject, listProjects, requireProject } from '../projects/store'
+import { hasProject, listProjects, requireProject, writeStatus } from '../projects/store'
 import type { StoreFollower } from '../store/follower'
 import type { Store } from '../store/store'
 import { ImportRun } from './import-run'
@@ -92,7 +92,12 @@ export class Imports implements StoreFollower {
     const known = store.writeBehind(() => {
       // Also after a run that failed: it made the project.
       const before = findEarlier(store, scanned)
-      if (before && hasProject(store, before.projectId)) return before
+      if (before && hasProject(store, before.projectId)) {
+        // Nobody would find in the archive what he has just brought in.
+        const { id, status } = requireProject(store, before.projectId)
+        if (status === 'archived') writeStatus(context, id, 'active')
+        return before
+      }
       const path = before?.path ?? source.path
       return rememberSource(store, path, newProject(context, projectName, spaceId))
     })

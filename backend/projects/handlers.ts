@@ -12,7 +12,14 @@ import { removeLabel } from '../items/remove-label'
 import { trashItem } from '../items/trash'
 import { createProject } from './create'
 import { removeProject } from './deleted-projects'
-import { listProjects, nextProjectOrder, requireName, requireProject, touchProject } from './store'
+import {
+  listProjects,
+  nextProjectOrder,
+  requireName,
+  requireProject,
+  touchProject,
+  writeStatus,
+} from './store'
 
 export const projectHandlers: HandlersOf<typeof projectChannels> = {
   'projects:list': (_payload, { store }) => listProjects(store),
@@ -131,8 +138,7 @@ function setStatus(context: Basis, id: string, status: Project['status']): void 
   const { store } = context
   store.write(() => {
     requireProject(store, id)
-    store.run('UPDATE projects SET status = ? WHERE id = ?', status, id)
-    touchProject(context, id)
+    writeStatus(context, id, status)
   })
   context.emit('items:changed', { projectId: id })
 }

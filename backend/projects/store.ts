@@ -84,6 +84,16 @@ export function touchProject({ store, now }: Pick<Basis, 'store' | 'now'>, id: s
   store.run(`UPDATE project_origin SET origin = 'demo-kept' WHERE project_id = ?`, id)
 }
 
+// Inside a write.
+export function writeStatus(
+  context: Pick<Basis, 'store' | 'now'>,
+  id: string,
+  status: Project['status'],
+): void {
+  context.store.run('UPDATE projects SET status = ? WHERE id = ?', status, id)
+  touchProject(context, id)
+}
+
 export function requireName(name: string): string {
   const trimmed = name.trim()
   if (trimmed === '') throw new UserError('refusal.nameMissing')

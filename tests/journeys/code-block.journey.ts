@@ -173,6 +173,12 @@ test('a block covers the page and is compared there, and Escape leads back step 
   await again.keyboard.press('Control+KeyD')
   await again.keyboard.press('Escape')
   await expect(sheet).toBeVisible()
+  // Escape is not for it behind the board, but for whoever comes back by the row in the tree.
+  await again.getByRole('button', { name: 'Доска', exact: true }).first().click()
+  await again.keyboard.press('Escape')
+  await again.getByRole('button', { name: 'Развернуть проект' }).click()
+  await again.getByRole('treeitem').last().click()
+  await expect(sheet).toBeVisible()
   await again.keyboard.press('Escape')
   await expect(sheet).toBeHidden()
   await again.keyboard.press('Control+KeyZ')

@@ -109,6 +109,26 @@ test('a file moves to another place of its page, and the next one can be dropped
   await expect(page.getByText(/^Создано/)).toBeVisible()
 })
 
+test('a file in a narrow column has its name, and keeps its buttons there', async ({ app }) => {
+  const { page, files } = app
+  writeFileSync(`${files}/смета.xlsx`, 'x')
+  await leaveWelcome(page)
+  await page.keyboard.type('/колонки')
+  await page.keyboard.press('Enter')
+  await page.setViewportSize({ width: 730, height: 700 })
+  const cell = page.locator('.note-layout-col').first()
+  const boxOf = async (place: Locator) => {
+    const { x = 0, y = 0, width = 0 } = (await place.boundingBox()) ?? {}
+    return { x, y, width, right: x + width }
+  }
+  const { x, y, right } = await boxOf(cell)
+  await dropFiles(page, [`${files}/смета.xlsx`], { x: x + 20, y: y + 20 })
+  expect((await boxOf(cell.getByText('смета.xlsx'))).width).toBeGreaterThan(60)
+  for (const button of await cell.getByRole('button').all()) {
+    expect((await boxOf(button)).right).toBeLessThan(right)
+  }
+})
+
 test('a folder dropped on a project comes with all that lies in it', async ({ app }) => {
   const { page, files } = app
   mkdirSync(`${files}/Архив/2024`, { recursive: true })

@@ -164,3 +164,26 @@ test('half of a picture that is wider than its page is shown half as wide', asyn
   await expect(area(page)).toBeHidden()
   expect(Math.abs((await shownWidth()) - before / 2)).toBeLessThan(3)
 })
+
+test('Enter places a text on a picture, and Undo takes back marks, however often they are pressed', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await pastePicture(page)
+  await picture(page).click()
+  await page.getByRole('button', { name: 'Редактировать', exact: true }).click()
+  await page.getByRole('tab', { name: 'Рисовать' }).click()
+  await page.getByTestId('image-markup-tool-text').click()
+  await area(page).click({ position: { x: 10, y: 10 } })
+  await page.keyboard.type('Вход')
+  await page.keyboard.press('Enter')
+  const button = (name: string) =>
+    page.getByRole('dialog').getByRole('button', { name, exact: true })
+  await expect(button('Отменить')).toBeEnabled()
+  await page.keyboard.press('Enter')
+  await expect(button('Вернуть')).toBeDisabled()
+  const { x = 0, y = 0 } = (await button('Отменить').boundingBox()) ?? {}
+  for (let press = 0; press < 2; press++) await page.mouse.click(x + 5, y + 5)
+  await expect(button('Вернуть')).toBeEnabled()
+  await expect(button('Отменить')).toBeDisabled()
+})

@@ -103,12 +103,52 @@ test('what a browser showed for a moment comes back there with the next start', 
 })
 
 test('what is typed before the greeting comes, and behind it, stands in the first page', async ({
-  app,
+  app: { page },
 }) => {
   const letters = 'abcdefghijklmnopqrstuvwxyz'.repeat(2)
-  await app.page.keyboard.type(letters, { delay: 40 })
-  await leaveWelcome(app.page)
-  await expect(text(app.page)).toHaveText(letters)
+  await page.keyboard.type(letters, { delay: 40 })
+  await expect(page.getByTestId('onboarding-welcome')).toBeVisible()
+  // Also by who looks at something else in between.
+  await page.keyboard.press('F1')
+  await expect(page.getByText('Глобальные')).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(page.getByText('Глобальные')).toBeHidden()
+  await page.keyboard.type(' my list ')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('of things')
+  await leaveWelcome(page)
+  await expect(text(page)).toHaveText(`${letters} my list of things`)
+})
+
+test('what is typed before the page is there, and a dialog, stands in the page that comes behind it', async ({
+  app: { page },
+}) => {
+  await leaveWelcome(page)
+  await page.keyboard.type('garden')
+  await expect(page.getByText(/^Сохранено/)).toBeVisible()
+  await page.addInitScript(() => {
+    // The window's program follows.
+    document.onreadystatechange = () => {
+      const { invoke } = window.api
+      document.onreadystatechange = null
+      window.api.invoke = async (...request) => {
+        const isLate = request[0] === 'session:tabs-take'
+        if (isLate) await new Promise(resolve => window.addEventListener('late', resolve))
+        return invoke(...request)
+      }
+    }
+  })
+  await reload(page)
+  await expect(page.getByRole('button', { name: 'Настройки' })).toBeVisible()
+  await page.keyboard.type(' plan')
+  await page.keyboard.press('Control+KeyK')
+  const search = page.getByPlaceholder('Искать заметки, код, логи, задачи…')
+  await expect(search).toBeFocused()
+  await page.keyboard.type('tu')
+  await page.evaluate(() => window.dispatchEvent(new Event('late')))
+  await expect(text(page)).toHaveText('garden plan')
+  await page.keyboard.type('lip')
+  await expect(search).toHaveValue('tulip')
 })
 
 test('the blank page of a start goes with its tab, after a restart too', async ({ app }) => {

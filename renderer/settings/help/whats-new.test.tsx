@@ -42,6 +42,8 @@ const stamps = () =>
 it('tells what is new until the user has seen it, and leads to all notes', async () => {
   await show(<WhatsNewModal />)
   expect(dialog()).toContain('Zelkora обновлён до 0.1.0')
+  // For Enter.
+  expect(document.activeElement?.textContent).toBe('Понятно')
   page.failing.add('settings:save')
   await click('Понятно')
   expect(dialog()).toContain('Zelkora обновлён')

@@ -9,7 +9,6 @@ import {
   invoke,
   isAnyModalOpen,
   ModalShell,
-  PANEL_AUTOFOCUS_ATTR,
   useLocale,
   useT,
   useToastStore,
@@ -147,7 +146,7 @@ function WhatsNewCard({ releases, saving, onConfirm, onChangelog }: WhatsNewCard
           {t('help.changelogTitle')}
         </Button>
         <Button
-          {...{ [PANEL_AUTOFOCUS_ATTR]: '' }}
+          autoFocus
           variant="primary"
           className={DIALOG_BUTTON_CLASS}
           disabled={saving}

@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom'
 import { consumeEditorFocus } from '../../items'
 import { type AwaitedPage, claimStartupLanding, isSessionRestorePending } from '../../shell'
-import { isAnyModalOpen, pageBridge } from '../../ui'
+import { giveFocusBack, isAnyModalOpen, pageBridge } from '../../ui'
 import { flushLiveEditorToActiveTab, useEditorStore } from '../editor-store'
 import { focusActivePage, focusSidePage } from '../save/pane-registry'
 import { hasTab } from '../state'
@@ -88,9 +88,11 @@ export function offerKeyboard(handle: ItemEditorHandle): void {
     const isInSight = isAtSide(itemId) || !editor().editorMinimized
     const nextId = wish ? wish.itemId : isAtSide(itemId) ? itemId : editor().activeTabId
     const isNext = nextId === itemId && isKeyboardFree(itemId)
+    if (!isInSight || !(isAsked || isNext)) return
+    const focus = () => handle.focus(isAsked ? 'end' : undefined)
     // A drawing takes a while to come: the user may be writing in a dialog by then.
-    if (!isInSight || isAnyModalOpen() || !(isAsked || isNext)) return
-    goTo({ focus: () => handle.focus(isAsked ? 'end' : undefined) })
+    if (isAnyModalOpen()) return void writeBehindDialog(focus)
+    goTo({ focus })
     const own = wishes.filter(each => each.itemId === itemId)
     wishes = wishes.filter(each => each.itemId !== itemId)
     void writeKeys([...firstKeys(), ...own.flatMap(each => each.keys)])
@@ -103,9 +105,21 @@ export function offerKeyboard(handle: ItemEditorHandle): void {
 // not take the keyboard.
 export function offerKeyboardInFront(): void {
   flushSync(() => {})
-  if (wishes.length > 0 || !isKeyboardFree(editor().activeTabId) || isAnyModalOpen()) return
+  if (wishes.length > 0) return
+  if (isAnyModalOpen()) return void writeBehindDialog(focusActivePage)
+  if (!isKeyboardFree(editor().activeTabId)) return
   focusActivePage()
   if (isInText()) void writeKeys(firstKeys())
+}
+
+// What was typed before the dialog was opened is for the page that has come behind it.
+async function writeBehindDialog(focus: () => void): Promise<void> {
+  const keys = firstKeys()
+  if (keys.length === 0) return
+  const focused = document.activeElement
+  focus()
+  if (document.activeElement !== focused) await writeKeys(keys)
+  giveFocusBack(focused)
 }
 
 // True: a page is awaited, and gets what is typed.

@@ -6,7 +6,7 @@ import {
   NOTE_CODE_SEARCH_OPEN_ATTR,
   toggleSearchPanel,
 } from '../../../text-editor'
-import { isAnyModalOpen, isAnyPopoverOpen } from '../../../ui'
+import { isAnyModalOpen, isAnyPopoverOpen, isEditableTarget } from '../../../ui'
 import { normalizeDocumentInvariants } from '../../core/document-rules'
 import { bringCaretTo } from '../../core/own-carets'
 import type { CodePane } from './code-pane'
@@ -199,8 +199,12 @@ function onEscape(event: KeyboardEvent, sheet: Sheet): void {
   const { element, panes } = sheet
   const { target } = event
   if (event.key !== 'Escape' || event.isComposing || isAnyModalOpen()) return
-  const isInside = target instanceof Node && element.contains(target)
-  if (!isInside && target !== document.body) return
+  // Not from behind the board. Texts elsewhere have a use for the key, and so has the page in the other pane.
+  const isElsewhere =
+    target instanceof Element &&
+    !element.contains(target) &&
+    (isEditableTarget(target) || target.closest('[data-workspace-pane]'))
+  if (isElsewhere || element.closest('[inert]')) return
   // An open menu or list has a use for the key.
   if (isAnyPopoverOpen()) return
   if (element.querySelector('[aria-haspopup][aria-expanded="true"]')) return

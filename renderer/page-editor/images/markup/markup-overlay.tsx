@@ -258,34 +258,38 @@ function MarkupDialog({ request }: { request: MarkupRequest }) {
           <p className="basis-48 grow text-muted">
             {t(MODES.find(each => each.mode === mode)?.hint ?? blocked)}
           </p>
-          {mode === 'crop' && marquee && (
-            <Button size="sm" onClick={() => setMarquee(null)}>
+          {/* None goes when it has nothing to do: the next press would be for another one. */}
+          {mode === 'crop' && (
+            <Button size="sm" disabled={!marquee} onClick={() => setMarquee(null)}>
               {t('imageMarkup.reset')}
             </Button>
           )}
           {mode !== 'crop' && !isConfirming && (
             <>
-              {history.marks.length > 0 && (
-                <Button size="sm" onClick={() => setHistory(undoMark)}>
-                  {t('imageMarkup.undo')}
-                </Button>
-              )}
-              {history.redo.length > 0 && (
-                <Button size="sm" onClick={() => setHistory(redoMark)}>
-                  {t('imageMarkup.redo')}
-                </Button>
-              )}
-              {history.marks.length > 0 && (
-                <Button
-                  size="sm"
-                  onClick={() => {
-                    setHistory(emptyMarkHistory)
-                    setDraft(null)
-                  }}
-                >
-                  {t('imageMarkup.reset')}
-                </Button>
-              )}
+              <Button
+                size="sm"
+                disabled={history.marks.length === 0}
+                onClick={() => setHistory(undoMark)}
+              >
+                {t('imageMarkup.undo')}
+              </Button>
+              <Button
+                size="sm"
+                disabled={history.redo.length === 0}
+                onClick={() => setHistory(redoMark)}
+              >
+                {t('imageMarkup.redo')}
+              </Button>
+              <Button
+                size="sm"
+                disabled={history.marks.length === 0}
+                onClick={() => {
+                  setHistory(emptyMarkHistory)
+                  setDraft(null)
+                }}
+              >
+                {t('imageMarkup.reset')}
+              </Button>
             </>
           )}
           <Button variant="outline" size="sm" onClick={requestClose}>

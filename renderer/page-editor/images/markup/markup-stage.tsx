@@ -188,7 +188,8 @@ export function MarkupStage(props: MarkupStageProps) {
           onKeyDown={event => {
             if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
             event.preventDefault()
-            props.onDraftDone()
+            // The next Enter would press whatever follows. The text is done when it is left.
+            event.currentTarget.closest<HTMLElement>('[role=dialog]')?.focus()
           }}
         />
       )}
