@@ -55,12 +55,12 @@ import { indentGuides } from './indent-guides'
 import { indentAsAbove, moveLinesIn, moveLinesOut } from './indentation'
 import './library-faults'
 import { lineGutter } from './line-gutter'
+import { leaveSearch } from './open-search'
 import { translatedPhrases } from './phrases'
 import {
   codeSearchPanel,
   findNextMatch,
   findPreviousMatch,
-  leaveSearch,
   toggleReplaceRow,
   toggleSearchPanel,
 } from './search-panel'
