@@ -54,6 +54,11 @@ test('a word typed a moment ago is found, and its page opens at its place', asyn
   await page.keyboard.press('Control+KeyF')
   await page.keyboard.type('тут')
   await expect(page.getByLabel('Найти в заметке')).toHaveValue('тут')
+  // From the title, too.
+  await page.getByLabel('Заголовок страницы').click()
+  await page.keyboard.press('Control+KeyF')
+  await page.keyboard.type('леж')
+  await expect(page.getByLabel('Найти в заметке')).toHaveValue('леж')
   await page.keyboard.press('Control+KeyF')
   await expect(page.getByLabel('Найти в заметке')).toHaveCount(0)
 })
