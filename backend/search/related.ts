@@ -1,4 +1,5 @@
 import type { Store } from '../store/store'
+import { formsOf } from './word-forms'
 import { searchedWords } from './words'
 
 // Items that may know something about a question: more of its words, and rarer ones, count more.
@@ -19,10 +20,19 @@ const QUESTION_CHARS = 2000
 export function relatedItems(store: Store, request: RelatedRequest): string[] {
   const { limit, projectIds, question } = request
   const words = searchedWords(question.slice(0, QUESTION_CHARS)).flatMap(word => word.split(' '))
-  const telling = [...new Set(words.filter(word => word.length >= MIN_CHARS).map(stemOf))]
-    .sort((a, b) => b.length - a.length)
-    .slice(0, MAX_WORDS)
+  const byStem = new Map(
+    words.filter(word => word.length >= MIN_CHARS).map(word => [stemOf(word), word]),
+  )
+  const telling = [...byStem].sort(([a], [b]) => b.length - a.length).slice(0, MAX_WORDS)
   if (telling.length === 0) return []
+  const forms = formsOf(
+    store,
+    telling.map(([, word]) => word),
+  )
+  const sought = telling.flatMap(([stem, word]) => [
+    `"${stem}" *`,
+    ...(forms.get(word) ?? []).filter(form => !form.startsWith(stem)).map(form => `"${form}"`),
+  ])
   return store
     .all<{ id: string }>(
       `SELECT id FROM search_index JOIN items ON items.row = search_index.rowid
@@ -31,7 +41,7 @@ export function relatedItems(store: Store, request: RelatedRequest): string[] {
        ORDER BY bm25(search_index, 5, 1) LIMIT :limit`,
       {
         // Nothing but letters and digits stands in the quotes.
-        match: telling.map(word => `"${word}" *`).join(' OR '),
+        match: sought.join(' OR '),
         projectIds: JSON.stringify(projectIds),
         limit,
       },
@@ -39,7 +49,7 @@ export function relatedItems(store: Store, request: RelatedRequest): string[] {
     .map(({ id }) => id)
 }
 
-// Words change their endings.
+// Words change their endings, and what is made of them counts, too.
 function stemOf(word: string): string {
   if (word.length < 5) return word
   return word.slice(0, word.length < 7 ? -1 : -2)

@@ -219,6 +219,39 @@ it('finds other forms of a word, in both languages, after what was typed', async
   expect(await titles('договора абракадабра')).toEqual([])
 })
 
+const WITH_PASSING_VOWEL = `
+  деньги денег, день дня, сон сна, рот рта, лоб лба, лёд льда, лев льва, пёс пса, ложь лжи, шов шва,
+  отец отца, конец конца, палец пальца, продавец продавца, владелец владельца, заяц зайца, боец бойца,
+  список списка, рынок рынка, подарок подарка, участок участка, остаток остатка, звонок звонка,
+  замок замка, цветок цветка, ребёнок ребёнка, ветер ветра, угол угла, узел узла, котёл котла,
+  костёр костра, посол посла, огонь огня, уголь угля, корень корня, камень камня, парень парня,
+  ноготь ногтя, хребет хребта, овёс овса, церковь церкви, любовь любви, заём займа, наём найма,
+  настройка настроек, стройка строек, копейка копеек, ошибка ошибок, заявка заявок, ссылка ссылок,
+  чашка чашек, девушка девушек, сестра сестёр, весна весен, песня песен, вишня вишен, кухня кухонь,
+  капля капель, земля земель, деревня деревень, сотня сотен, свадьба свадеб, судьба судеб,
+  тюрьма тюрем, серьга серёг, кукла кукол, окно окон, письмо писем, число чисел, стекло стёкол,
+  пятно пятен, кольцо колец, яйцо яиц, сердце сердец`
+
+it('finds each form of a word whose vowel comes and goes, and no word that only looks so', async () => {
+  const pairs = WITH_PASSING_VOWEL.split(',').map(pair => pair.trim().split(' '))
+  const missing: string[] = []
+  for (const [one = '', other = ''] of pairs) {
+    for (const [typed, written] of [
+      [one, other],
+      [other, one],
+    ] as const) {
+      const id = add(written)
+      if (!(await titles(typed)).includes(written)) missing.push(`${typed}: ${written}`)
+      app.invoke('items:delete', { id })
+    }
+  }
+  expect(missing).toEqual([])
+  add('Ольга только для города, где опера и дно')
+  for (const typed of ['олег', 'толк', 'дело', 'гордый', 'год', 'опора', 'день']) {
+    expect(await titles(typed)).toEqual([])
+  }
+})
+
 it('finds them among thousands of others that begin alike', async () => {
   const letters = (number: number) =>
     String(number).replace(/./g, digit => 'абвгдежзик'[+digit] ?? '')

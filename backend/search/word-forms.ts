@@ -21,8 +21,7 @@ export function formsOf(store: Store, words: readonly string[]): WordForms {
       continue
     }
     const stems = stemsOf(last)
-    const [start] = stems.map(startOfForms).sort((a, b) => a.length - b.length)
-    const starts = start ? [start, ...withPassingVowel(start)].filter(each => each !== last) : []
+    const starts = startsOf(stems).filter(each => !each.startsWith(last))
     const begun = starts.flatMap(each => INDEXES.flatMap(index => wordsFrom(store, index, each)))
     const forms = [...new Set(begun)].filter(each => !each.startsWith(last) && isForm(stems, each))
     if (forms.length > 0) {
@@ -41,38 +40,81 @@ export function hasForm(name: string, word: string): boolean {
   return searchedWords(name).some(each => isForm(stems, each))
 }
 
-function isForm(stems: readonly string[], word: string): boolean {
-  return stemsOf(word).some((stem, at) => stem === stems[at])
+interface Stems {
+  // As two rules cut them. None: it is no word of one of the two languages.
+  cut: readonly string[]
+  // Those of its other forms, where a vowel has gone.
+  shorter: readonly string[]
+}
+
+function isForm(stems: Stems, word: string): boolean {
+  const others = stemsOf(word)
+  return (
+    stems.cut.some((stem, at) => stem === others.cut[at] || others.shorter.includes(stem)) ||
+    others.cut.some(stem => stems.shorter.includes(stem))
+  )
 }
 
 const MIN_CHARS = 3
 
-// None: it is no word of one of the two languages. The stem of a Russian name can differ from case to
-// case, as that of a verb is sought in it, too: "Елена" has "ел", "Еленой" has "елен". So a second one
-// lacks the endings of nouns alone.
-function stemsOf(word: string): string[] {
-  if (word.length < MIN_CHARS) return []
-  if (/^[а-я]+$/.test(word)) {
-    const stem = russianStem(word)
-    return [stem, word.replace(NOUN_ENDING, ''), stem.replace(PASSING_VOWEL, '')]
-  }
-  return /^[a-z]+$/.test(word) ? [englishStem(word)] : []
+// The stem of a Russian name can differ from case to case, as that of a verb is sought in it, too: "Елена"
+// has "ел", "Еленой" has "елен". So a second one lacks the endings of nouns alone.
+function stemsOf(word: string): Stems {
+  if (word.length < MIN_CHARS || !/^(?:[а-я]+|[a-z]+)$/.test(word)) return { cut: [], shorter: [] }
+  if (word < 'а') return { cut: [englishStem(word)], shorter: [] }
+  const whole = word.replace(SHORT_START, start => SHORT_STEMS.get(start) ?? start)
+  const cut = [russianStem(whole), whole.replace(NOUN_ENDING, '')]
+  return { cut, shorter: withoutVowel(whole) }
 }
 
 const NOUN_ENDING = /(?<=...)(?:[ая]ми|[ая]х|[ая]м|[оеы]м|о[йю]|[аеийоуыьюя])$/
 
-const PASSING_VOWEL = /(?<=..[^аеиоуыэюя])(?:[ое](?=к$)|е(?=[цнл]$))/
-
-// In English the last letter of a stem can be another one: "happy" has "happi".
-function startOfForms(stem: string): string {
-  return stem.replace(/[eiy]$/, '')
+// Only where no ending follows has a stem a vowel before its last letter that other forms lack: "окон" has
+// "окн", "писем" has "письм" and "строек" has "стройк". It never stands before "г" or "д": "Олег" isn't "Ольга".
+function withoutVowel(word: string): string[] {
+  const stem = word.replace(/ью?$/, '')
+  return PASSING_VOWELS.flatMap(([vowel, sign]) =>
+    vowel.test(stem) ? stem.replace(vowel, sign) : [],
+  )
 }
 
-// "списк" stands in "список", too. What both begin with would be the beginning of thousands of others:
-// "полн" has "пол".
-function withPassingVowel(stem: string): string[] {
-  const [, start, end = ''] = /^(..+[^аеиоуыэюя])([кцнл])$/.exec(stem) ?? []
-  return start ? ['е', 'о'].map(vowel => start + vowel + end) : []
+const AFTER_CONSONANT = /(?<=[аеиоуыэюя].*[б-джзк-нп-тф-щ])[ео](?=[бвжзк-нп-тф-щ]$)/
+const PASSING_VOWELS: [RegExp, sign: string][] = [
+  [AFTER_CONSONANT, ''],
+  [AFTER_CONSONANT, 'ь'],
+  [/(?<=[аеиоуыэюя])[еия](?=[бвжзк-нп-тф-щ]$)/, 'й'],
+]
+
+function withVowel(stem: string): string[] {
+  return PLACE_OF_VOWEL.test(stem)
+    ? [...'еоия'].map(vowel => stem.replace(PLACE_OF_VOWEL, vowel))
+    : []
+}
+
+const PLACE_OF_VOWEL = /(?:(?<=[аеиоуыэюя])й|(?<=[б-джзк-нп-тф-щ])ь?)(?=[б-джзк-нп-тф-щ]$)/
+
+// The only vowel of a word can go, too: no rule tells "дня" of "день" from "для".
+const SHORT_STEMS = new Map(
+  `дн ден, пн пен, сн сон, рт рот, лб лоб, льд лед, льв лев, льн лен, пс пес, мх мох, рв ров, шв шов,
+   рж рож, лж лож, денег деньг, серег серьг`
+    .split(',')
+    .map(pair => pair.trim().split(' ') as [string, string]),
+)
+// "дно" isn't "день".
+const SHORT_START = new RegExp(
+  `^(?!дн[аоу])(?:${[...SHORT_STEMS.keys()].join('|')})(?=(?:[аеиоуыюя]|[аеоя][вймх]и?)?$)`,
+)
+
+// What the forms begin with.
+function startsOf({ cut, shorter }: Stems): string[] {
+  const short = [...SHORT_STEMS].flatMap(([start, stem]) => (cut.includes(stem) ? start : []))
+  // In English the last letter of a stem can be another one: "happy" has "happi".
+  const starts = cut.map(stem => stem.replace(/[eiy]$/, ''))
+  const all = [...starts, ...shorter, ...cut.flatMap(withVowel), ...short]
+  return all.filter(
+    (each, at) =>
+      all.indexOf(each) === at && !all.some(other => other !== each && each.startsWith(other)),
+  )
 }
 
 // Japanese and Chinese. A whole sentence is one word of the index there.

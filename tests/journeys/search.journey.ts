@@ -2,6 +2,8 @@ import type { Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
 import { makeTrouble, takeConnection } from './troubled-connection'
 
+declare const window: Window & { api: import('../../bridge/page-bridge').PageBridge }
+
 const input = (page: Page) => page.getByLabel('Искать заметки, код, логи, задачи')
 const found = (page: Page) => page.getByRole('dialog', { name: 'Поиск и команды' })
 const text = (page: Page) => page.locator('.ProseMirror')
@@ -52,8 +54,43 @@ test('a word typed a moment ago is found, and its page opens at its place', asyn
   await page.keyboard.press('Control+KeyF')
   await page.keyboard.type('тут')
   await expect(page.getByLabel('Найти в заметке')).toHaveValue('тут')
+  // From the title, too.
+  await page.getByLabel('Заголовок страницы').click()
+  await page.keyboard.press('Control+KeyF')
+  await page.keyboard.type('леж')
+  await expect(page.getByLabel('Найти в заметке')).toHaveValue('леж')
   await page.keyboard.press('Control+KeyF')
   await expect(page.getByLabel('Найти в заметке')).toHaveCount(0)
+})
+
+test('a word that is found in code or in the title of a section is written on there', async ({
+  app,
+}) => {
+  const { page } = app
+  await leaveWelcome(page)
+  const body =
+    '<div class="note-code-block"><span class="note-code-source-store">let fox = 1</span></div>' +
+    '<div class="note-section"><span class="note-section-title">Hare here</span><div class="note-section-body"><p>in it</p></div></div>' +
+    '<p>The wolf below</p>'
+  await page.evaluate(async body => {
+    const { invoke } = window.api
+    const [first] = await invoke('items:list')
+    const item = { title: 'Animals', project_id: first?.project_id ?? '', body }
+    await invoke('items:create', { type: 'note', prepend_note_date: false, ...item })
+  }, body)
+  for (const [word, selector, written] of [
+    ['fox', '.cm-content', 'let fox! = 1'],
+    ['wolf', '.ProseMirror > p', 'The wolf! below'],
+    ['hare', '.note-section-title', 'Hare! here'],
+  ] as const) {
+    await page.keyboard.press('Control+KeyK')
+    await page.keyboard.type(word)
+    await expect(found(page).getByRole('option')).toContainText(new RegExp(word, 'i'))
+    await page.keyboard.press('Enter')
+    await expect(page.getByLabel('Найти в заметке')).toHaveValue(new RegExp(word, 'i'))
+    await page.keyboard.type('!')
+    await expect(page.locator(selector)).toHaveText(written)
+  }
 })
 
 test('the search key is the window’s own, also over a selected shape', async ({ app }) => {

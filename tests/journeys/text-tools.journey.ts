@@ -106,7 +106,12 @@ test('a log shows the lines that were asked for, and each log keeps its filter',
   await query.fill('line [38]')
   await expect(page.getByText('показано 2 из 10')).toBeVisible()
   await query.fill('line 3')
+  await query.press('Enter')
+  await expect(page.locator('.cm-activeLineGutter')).toHaveText('4')
   await expect(page.getByText('показано 1 из 10')).toBeVisible()
+  await query.press('Control+KeyF')
+  await expect(page.getByRole('textbox', { name: 'Найти', exact: true })).toBeFocused()
+  await page.keyboard.press('Escape')
 
   await text(page).click()
   await writeTextPage(page, lines.slice(0, 5).join('\n'))

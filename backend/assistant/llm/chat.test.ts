@@ -309,6 +309,15 @@ describe('what the model reads', () => {
     expect(contextFill).toMatchObject({ budgetApplied: true, totalItems: 2 })
   })
 
+  it('begins with what the question is about, whatever forms its words have', async () => {
+    const near = addPage('Смета', '<p>Осталось мало денег</p>')
+    app.clock.pass(60_000)
+    addPage('Ещё', '<p>1</p>')
+    await ask('Где деньги?')
+    const [, workspace = ''] = sent()[0]?.content.split('<workspace>\n') ?? []
+    expect(workspace.match(/<item id="\w+"/)?.[0]).toBe(`<item id="${near.id}"`)
+  })
+
   it('tells where to draw: a new canvas is empty, whatever text is proposed for it', async () => {
     await ask('Нарисуй схему')
     expect(sent()[0]?.content).toMatch(/"diagram" — пустой холст без body.*\n.*```mermaid/)

@@ -58,6 +58,8 @@ export function goToLastField(view: EditorView, place?: WritingPlace): boolean {
     element.focus({ preventScroll: true })
     const text = element.firstChild
     getSelection()?.collapse(text ?? element, Math.min(caret, text?.textContent?.length ?? 0))
+    // The focus came before the caret.
+    lastFields.set(view, field)
   }
   return true
 }

@@ -54,8 +54,11 @@ export function SearchBar({ session, search }: { session: EditorSession; search:
       if (code === 'KeyH' && cannotReplace) return
       event.preventDefault()
       event.stopPropagation()
-      // To one that came by itself the first key leads.
-      const isInUse = isOpen && !isRevealed
+      // To one that came by itself the first key leads, and from the page's title each.
+      const isWithin = [panel.current, session.view.dom].some(each =>
+        each?.contains(event.target as Node),
+      )
+      const isInUse = isOpen && !isRevealed && isWithin
       const willOpen = code === 'KeyH' || !isInUse
       if (!willOpen) passMatch()
       // The next letter is for the field already.

@@ -1,20 +1,21 @@
 import { EditorView as CodeView } from '@codemirror/view'
 import { Selection, TextSelection } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { usePendingRevealStore } from '../../items'
 import { tryExpression } from '../../text-editor'
 import { focusedText } from '../../ui'
 import { uncoverPage } from '../blocks/code/maximize'
-import { codePlaceAt } from '../blocks/code/registry'
-import { goBackTo } from '../core/own-carets'
+import { codePanesAt, codePlaceAt } from '../blocks/code/registry'
+import { bringCaretTo, goBackTo } from '../core/own-carets'
 import { SCROLL_SUPPRESS_TR } from '../core/transaction-metas'
 import type { EditorSession } from '../editor/editor-session'
 import { unfoldAround } from '../navigation/anchor-reveal'
-import { FIELDS } from '../navigation/block-caret'
+import { FIELDS, goToLastField, restoreCaretInBlock } from '../navigation/block-caret'
 import { releaseScroll } from '../navigation/hold-scroll'
 import { showInTable } from '../navigation/scroll-plugins'
 import { hiddenRows } from '../tables/contents/filter-plugin'
-import { drawnBlockText } from './block-texts'
+import { drawnBlockText, readBlockText } from './block-texts'
 import { drawnTexts, scrollInFrame } from './drawn-texts'
 import {
   NO_SEARCH_FLAGS,
@@ -152,6 +153,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       showMatches(tr, { matches: found.matches, active: index })
       view.dispatch(tr.setMeta(SCROLL_SUPPRESS_TR, true))
       scrollToMatch(session, match, goesOn)
+      bringCaretInto(view, match)
     },
     [session, view],
   )
@@ -200,6 +202,7 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     setIsRevealed(true)
     activeNow.current = 0
     show(found, 0, 'behind it')
+    if (view.dom.contains(document.activeElement)) goToMatch(view)
   }, [reveal, itemId, view, show])
 
   return {
@@ -233,10 +236,8 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     },
     focusPage() {
       if (view.dom.contains(document.activeElement)) return
-      const match = outcome?.matches[active]
-      const code = match?.inBlock && codePlaceAt(view, match.from, match.inBlock)?.pane.code
-      if (code) code.focus()
-      else goBackTo(active < 0 ? textLeft.current : null, view)
+      if (active < 0) goBackTo(textLeft.current, view)
+      else goToMatch(view)
     },
     setQuery(text) {
       setQueryText(text)
@@ -283,6 +284,27 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
       count(-1)
     },
   }
+}
+
+function goToMatch(view: EditorView): void {
+  if (!goToLastField(view)) view.focus()
+}
+
+// Of a text that its block keeps for itself and that is written there.
+function bringCaretInto(view: EditorView, { from, inBlock }: NoteMatch): void {
+  const block = view.state.doc.nodeAt(from)
+  if (!inBlock || !block || readBlockText(block)?.isFixed !== false) return
+  bringCaretTo(view, from)
+  const pane = codePlaceAt(view, from, inBlock)?.pane
+  const { anchor, head } = pane?.code.state.selection.main ?? {
+    anchor: inBlock.to,
+    head: inBlock.to,
+  }
+  restoreCaretInBlock(view, {
+    pane: pane ? codePanesAt(view, from).indexOf(pane) : -1,
+    anchor,
+    head,
+  })
 }
 
 function scrollToMatch(session: EditorSession, match: NoteMatch, goesOn: GoesOn): void {

@@ -124,6 +124,31 @@ it('Tab moves selected lines in, and Shift+Tab back', () => {
   expect(view.state.doc.toString()).toBe('  a\n  b\nc')
 })
 
+it.each([
+  ['\ta\n\t  b', '\t\ta\n\t\t  b'],
+  ['a:\n\n\tb\n    c', '\ta:\n\t\n\t\tb\n\t    c'],
+])('where a selected line begins with a tab, all move by one: %j', (doc, moved) => {
+  for (const view of [openPage(doc).view, openBlock(doc)]) {
+    for (const [there, back] of [
+      ['Tab', 'Shift+Tab'],
+      ['Mod+]', 'Mod+['],
+    ] as const) {
+      view.dispatch({ selection: { anchor: 0, head: view.state.doc.length } })
+      press(view.contentDOM, there)
+      expect(view.state.doc.toString()).toBe(moved)
+      press(view.contentDOM, back)
+      expect(view.state.doc.toString()).toBe(doc)
+    }
+  }
+})
+
+it('a new line begins with a tab as the one above', () => {
+  const { view } = openPage('all:\n\tcc')
+  view.dispatch({ selection: { anchor: 8 } })
+  press(view.contentDOM, 'Enter')
+  expect(view.state.doc.toString()).toBe('all:\n\tcc\n\t')
+})
+
 it.each(['Escape', 'Mod+F'])('%s closes the search and leaves nothing selected', key => {
   const { view } = openPage('a b')
   press(view.contentDOM, 'Mod+F')

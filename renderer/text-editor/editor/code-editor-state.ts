@@ -3,8 +3,6 @@ import {
   history,
   historyField,
   historyKeymap,
-  indentLess,
-  indentMore,
   insertTab,
   isolateHistory,
   redoSelection,
@@ -54,14 +52,15 @@ import {
 } from './folding'
 import { hexSwatchExtension } from './hex-swatches'
 import { indentGuides } from './indent-guides'
+import { indentAsAbove, moveLinesIn, moveLinesOut } from './indentation'
 import './library-faults'
 import { lineGutter } from './line-gutter'
+import { leaveSearch } from './open-search'
 import { translatedPhrases } from './phrases'
 import {
   codeSearchPanel,
   findNextMatch,
   findPreviousMatch,
-  leaveSearch,
   toggleReplaceRow,
   toggleSearchPanel,
 } from './search-panel'
@@ -241,6 +240,7 @@ const sharedStart = (): Extension => [
   lineGutter,
   undoHistory.of(history()),
   EditorState.tabSize.of(2),
+  indentAsAbove,
   EditorState.allowMultipleSelections.of(true),
   selectionDrawing(),
   rectangularSelection(),
@@ -270,11 +270,11 @@ const insertSpacesKeymap = keymap.of([
     key: 'Tab',
     run: view => {
       const { state, dispatch } = view
-      if (hasSelectedLines(state)) return indentMore(view)
+      if (hasSelectedLines(state)) return moveLinesIn(view)
       dispatch(state.update(state.replaceSelection('  '), { userEvent: 'input' }))
       return true
     },
-    shift: view => (hasSelectedLines(view.state) ? indentLess : insertTab)(view),
+    shift: view => (hasSelectedLines(view.state) ? moveLinesOut : insertTab)(view),
   },
 ])
 
@@ -292,6 +292,8 @@ const SELECTION_UNDO = new Set<Command | undefined>([undoSelection, redoSelectio
 const editingKeymap: KeyBinding[] = [
   { key: 'Alt-ArrowUp', run: moveFoldedUp },
   { key: 'Alt-ArrowDown', run: moveFoldedDown },
+  { key: 'Mod-]', run: moveLinesIn },
+  { key: 'Mod-[', run: moveLinesOut },
   ...defaultKeymap.filter(({ key = '' }) => !WINDOW_KEYS.has(key)),
   ...historyKeymap.filter(({ run }) => !SELECTION_UNDO.has(run)),
   // The browser would show the source of the window.

@@ -1,10 +1,13 @@
+import { simplifySelection } from '@codemirror/commands'
 import {
+  closeSearchPanel,
   getSearchQuery,
   openSearchPanel,
   type SearchQuery,
   searchPanelOpen,
   setSearchQuery,
 } from '@codemirror/search'
+import type { EditorState } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
 import { textQuery } from './text-query'
 
@@ -34,11 +37,34 @@ export function openSearch(view: EditorView): boolean {
   return true
 }
 
-// What is selected is sought as it stands.
 export function openSearchWithSelection(view: EditorView): void {
+  seedAndOpen(view, queryOfSelection(view))
+}
+
+// What is selected is sought as it stands.
+function queryOfSelection(view: EditorView): SearchQuery {
   const { caseSensitive, wholeWord, replace } = getSearchQuery(view.state)
   const search = seedOfSelection(view)
-  seedAndOpen(view, textQuery({ search, literal: true, caseSensitive, wholeWord, replace }))
+  return textQuery({ search, literal: true, caseSensitive, wholeWord, replace })
+}
+
+// Whoever meant to seek anew by the key that closes it writes over nothing, and the next one still seeks
+// what he had selected.
+export function leaveSearch(view: EditorView): boolean {
+  const { hasFocus, state } = view
+  if (!closeSearchPanel(view)) return false
+  if (hasFocus && seedOfSelection(view) !== '' && !isMatchSelected(state)) {
+    view.dispatch({ effects: setSearchQuery.of(queryOfSelection(view)) })
+  }
+  simplifySelection(view)
+  return true
+}
+
+function isMatchSelected(state: EditorState): boolean {
+  const { from, to } = state.selection.main
+  const query = getSearchQuery(state)
+  const first = query.valid ? query.getCursor(state, from, to).next() : null
+  return first?.value?.from === from && first.value.to === to
 }
 
 // Shows a search hit. Answers whether the text was found.

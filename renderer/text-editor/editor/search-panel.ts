@@ -1,4 +1,3 @@
-import { simplifySelection } from '@codemirror/commands'
 import {
   closeSearchPanel,
   findNext,
@@ -14,7 +13,7 @@ import type { EditorState } from '@codemirror/state'
 import type { Command, EditorView, Panel, ViewUpdate } from '@codemirror/view'
 import type { MessageKey } from '../../../shared/messages'
 import { setDomTip, translateCached as t } from '../../ui'
-import { openSearch, takeRevealed } from './open-search'
+import { leaveSearch, openSearch, takeRevealed } from './open-search'
 import { countSearchMatches, formatLiveSearchCounter, formatSearchCapHint } from './search-count'
 import {
   box,
@@ -53,11 +52,6 @@ function isModKeyDown({ ctrlKey, metaKey, altKey, shiftKey, code }: KeyboardEven
 
 export function toggleSearchPanel(view: EditorView): boolean {
   return isInUse(view) ? leaveSearch(view) : openSearch(view)
-}
-
-// Whoever meant to seek anew by the same key writes over nothing.
-export function leaveSearch(view: EditorView): boolean {
-  return closeSearchPanel(view) && (simplifySelection(view) || true)
 }
 
 export function toggleReplaceRow(view: EditorView): boolean {

@@ -120,6 +120,16 @@ describe('the search panel', () => {
     expect(view.state.doc.toString()).toBe('x C:\\new')
   })
 
+  it('reads what replaces a text as what is sought', () => {
+    const { view, find, replace } = open('a\n\nb\\n')
+    toggleReplaceRow(view)
+    type(find(), '\\n\\n')
+    type(replace(), '\\n')
+    press(find(), 'Enter')
+    press(replace(), 'Enter')
+    expect(view.state.doc.toString()).toBe('a\nb\\n')
+  })
+
   it('seeks a path as it is typed, also when its last place is replaced', () => {
     const { view, find, replace, status } = open('\\\\srv01\\temp')
     toggleReplaceRow(view)
@@ -207,6 +217,22 @@ describe('the search panel', () => {
       expect(selected(view)).toBe('y\n')
     },
   )
+
+  it('seeks what was selected in the text also when its key has closed it first', () => {
+    const { view, find } = open('one two')
+    type(find(), 'one')
+    view.focus()
+    view.dispatch({ selection: { anchor: 4, head: 7 } })
+    toggleSearchPanel(view)
+    expect(view.state.selection.main.empty).toBe(true)
+    toggleSearchPanel(view)
+    expect(find().value).toBe('two')
+    // What was typed there is newer.
+    type(find(), 'o')
+    press(find(), 'Mod+F')
+    toggleSearchPanel(view)
+    expect(find().value).toBe('o')
+  })
 
   it.each([
     ['a whole line without its break', 'C:\\new', 7, 'C:\\new'],

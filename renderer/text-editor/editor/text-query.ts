@@ -18,15 +18,14 @@ export function textQuery(config: Sought): SearchQuery {
 }
 
 // What stands there as it is typed, like a path with backslashes, is sought so until it is edited. Only
-// else `\n` is a line break and `\t` a tab.
+// else `\n` is a line break and `\t` a tab, and then also in what replaces it.
 export function typedQuery(state: EditorState, typed: Sought): SearchQuery {
   if (typed.regexp) return textQuery(typed)
   const now = getSearchQuery(state)
   const asTyped = textQuery({ ...typed, literal: true })
-  const isAsTyped = now.literal && now.search === typed.search
-  const hasSigns = typed.search.includes('\\')
-  const query =
-    isAsTyped || (hasSigns && !asTyped.getCursor(state).next().done) ? asTyped : textQuery(typed)
-  // What replaces a text is written as it stands. The editor would make line breaks and tabs of it.
-  return Object.assign(query, { unquote: (text: string) => text })
+  const isAsTyped =
+    !typed.search.includes('\\') ||
+    (now.literal && now.search === typed.search) ||
+    !asTyped.getCursor(state).next().done
+  return isAsTyped ? asTyped : textQuery(typed)
 }

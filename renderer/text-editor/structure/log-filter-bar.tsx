@@ -1,15 +1,17 @@
 import { X } from 'lucide-react'
-import { type RefObject, useEffect, useState } from 'react'
+import { type KeyboardEvent, type RefObject, useCallback, useEffect, useState } from 'react'
 import type { LogLevel } from '../../../shared/code/sniffing/log'
 import { localeTag } from '../../../shared/translate'
 import { Button, ICON_SM, Input, Tip, useLocaleTag, useT } from '../../ui'
 import { useEditorStore } from '../../workspace'
 import type { CodeEditorHandle } from '../editor/code-editor-handle'
+import { isModFindKeyDown } from '../editor/search-panel'
 import { getCodeViewState, saveCodeViewState } from '../page/code-view-state'
 import {
   applyLogFilter,
   compileLogFilter,
   countLogFilterMatches,
+  goToShownLine,
   type LogCounts,
   useLogFilterStore,
 } from './log-filter'
@@ -67,7 +69,7 @@ export function LogFilterBar({ editorRef }: { editorRef: EditorRef }) {
           </Tip>
         )
       })}
-      <QueryField onClose={close} />
+      <QueryField editorRef={editorRef} onClose={close} />
       <span role="status" className="text-muted tabular-nums">
         {counts &&
           compileLogFilter(filter).active &&
@@ -82,7 +84,7 @@ export function LogFilterBar({ editorRef }: { editorRef: EditorRef }) {
   )
 }
 
-function QueryField({ onClose }: { onClose(): void }) {
+function QueryField({ editorRef, onClose }: { editorRef: EditorRef; onClose(): void }) {
   const t = useT()
   const query = useLogFilterStore(state => state.filter.query ?? '')
   const isAsked = useLogFilterStore(state => state.isAsked)
@@ -93,14 +95,28 @@ function QueryField({ onClose }: { onClose(): void }) {
     setKnown(query)
     setText(query)
   }
-  useEffect(() => {
-    const timer = setTimeout(() => {
-      setKnown(text)
-      const { filter, setQuery } = useLogFilterStore.getState()
-      if (text !== (filter.query ?? '')) setQuery(text)
-    }, QUERY_PAUSE_MS)
-    return () => clearTimeout(timer)
+  const apply = useCallback(() => {
+    setKnown(text)
+    const { filter, setQuery } = useLogFilterStore.getState()
+    if (text !== (filter.query ?? '')) setQuery(text)
   }, [text])
+  useEffect(() => {
+    const timer = setTimeout(apply, QUERY_PAUSE_MS)
+    return () => clearTimeout(timer)
+  }, [apply])
+
+  function onKeyDown(event: KeyboardEvent) {
+    const view = editorRef.current?.getView()
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Escape') onClose()
+    else if (isModFindKeyDown(event.nativeEvent)) editorRef.current?.openSearch()
+    else if (event.key === 'Enter' && view) {
+      apply()
+      goToShownLine(view, useLogFilterStore.getState().filter, event.shiftKey ? -1 : 1)
+    } else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
   return (
     <Input
       autoFocus={isAsked}
@@ -112,11 +128,7 @@ function QueryField({ onClose }: { onClose(): void }) {
       aria-label={t('logFilter.grepPlaceholder')}
       value={text}
       onChange={event => setText(event.target.value)}
-      onKeyDown={event => {
-        if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
-        event.stopPropagation()
-        onClose()
-      }}
+      onKeyDown={onKeyDown}
     />
   )
 }

@@ -1,5 +1,5 @@
 import { StateEffect, StateField } from '@codemirror/state'
-import type { EditorView, ViewUpdate } from '@codemirror/view'
+import { EditorView, type ViewUpdate } from '@codemirror/view'
 import { create } from 'zustand'
 import { analyzeLogLine, type LogLevel } from '../../../shared/code/sniffing/log'
 
@@ -75,6 +75,23 @@ export const logFilterField = StateField.define<LogFilter>({
 
 export function applyLogFilter(view: EditorView, filter: LogFilter): void {
   view.dispatch({ effects: setLogFilter.of(filter) })
+}
+
+// To the next line that isn't dimmed, or back to the one before. From the last one to the first.
+export function goToShownLine(view: EditorView, filter: LogFilter, direction: 1 | -1): void {
+  const compiled = compileLogFilter(filter)
+  if (!compiled.active) return
+  const { doc, selection } = view.state
+  const { lines } = doc
+  let number = doc.lineAt(selection.main.head).number
+  for (let passed = 0; passed < lines; passed++) {
+    number = ((number - 1 + direction + lines) % lines) + 1
+    const { from, text } = doc.line(number)
+    if (shouldDimLogLine(text, analyzeLogLine(text).level, compiled)) continue
+    const effects = EditorView.scrollIntoView(from, { y: 'center' })
+    view.dispatch({ selection: { anchor: from }, effects })
+    return
+  }
 }
 
 export function hasFilterEffect({ transactions }: ViewUpdate): boolean {

@@ -5,6 +5,7 @@ import {
   applyLogFilter,
   compileLogFilter,
   countLogFilterMatches,
+  goToShownLine,
   type LogFilter,
   shouldDimLogLine,
 } from './log-filter'
@@ -66,6 +67,18 @@ it('draws levels and times, and dims what the filter leaves out', () => {
   expect(lines()).toEqual([dim, dim, dim, 'cm-log-line-warn', dim])
   expect(marked('error')).toEqual(['ERROR'])
   view.destroy()
+})
+
+it('goes to the lines that are in sight, and from the last one to the first', () => {
+  const view = viewOf({ doc: LOG.join('\n') })
+  const goTo = (filter: LogFilter, direction: 1 | -1) => {
+    goToShownLine(view, filter, direction)
+    return view.state.doc.lineAt(view.state.selection.main.head).number
+  }
+  const disk = { levels: [], query: 'disk' }
+  expect([1, 1, 1, -1, -1].map(way => goTo(disk, way as 1 | -1))).toEqual([2, 5, 2, 5, 2])
+  expect(goTo({ levels: ['warn'] }, 1)).toBe(4)
+  expect(goTo({ levels: ['debug'] }, 1)).toBe(4)
 })
 
 describe('times', () => {
