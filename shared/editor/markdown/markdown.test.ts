@@ -514,6 +514,11 @@ describe('Markdown out', () => {
       'a \\&nbsp; b\\![https://x.org/\\~a\\_(b)](https://x.org/~a_(b)). ([https://x.org/](https://x.org/))\n',
     ],
     [
+      'addresses that end in a sign of their own',
+      '<p>https://x.org/a_, https://x.org/b- _https://x.org/c_</p>',
+      '[https://x.org/a\\_](https://x.org/a_), [https://x.org/b-](https://x.org/b-) \\_[https://x.org/c](https://x.org/c)\\_\n',
+    ],
+    [
       'mail addresses',
       '<p>anna_k@mail.ru, <a href="mailto:b@c.ru">b@c.ru</a></p>',
       'anna_k@mail.ru, b@c.ru\n',
