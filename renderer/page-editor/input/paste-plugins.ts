@@ -17,7 +17,7 @@ import {
   pasteCellsIntoTable,
   pasteGridIntoTable,
 } from '../clipboard-grid'
-import { setCaretBehind, splitsLine } from '../core/document-rules'
+import { emptyParagraph, setCaretBehind, splitsLine } from '../core/document-rules'
 import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { linkSelection } from '../links/link-ranges'
 import { changeListKind, isLine, isList, pointsIn } from '../list-kinds'
@@ -255,6 +255,43 @@ function emptyWholePoints({ state, dispatch }: EditorView): void {
   dispatch(state.tr.delete(from, to).setMeta(PASTE_ROOM_TR, true))
 }
 
+function isInFrontOfWords({ parent, parentOffset }: ResolvedPos): boolean {
+  return parent.isTextblock && parentOffset === 0 && parent.content.size > 0
+}
+
+// Several lines come above the one that they are placed in front of, unless all are plain text. Its form,
+// as a heading or with its tick, would else go to the first of them, and its words to the last.
+function areLinesAbove($place: ResolvedPos, { content }: Slice): boolean {
+  const isPlain = [$place.parent, ...content.content].every(({ type }) => type.name === 'paragraph')
+  const isOneLine = !content.textBetween(0, content.size, '\n').includes('\n')
+  return isInFrontOfWords($place) && !isPlain && !isOneLine
+}
+
+// Those that were selected up to the next one bring an empty line along.
+function withoutLineEnd(slice: Slice): Slice {
+  const content = withoutLastBlank(slice.content, slice.openEnd)
+  if (content === slice.content) return slice
+  return new Slice(content, slice.openStart, Slice.maxOpen(content, false).openEnd)
+}
+
+function withoutLastBlank(content: Fragment, open: number): Fragment {
+  const last = open > 0 ? content.lastChild : null
+  if (!last) return content
+  const inner = withoutLastBlank(last.content, open - 1)
+  return inner.size > 0
+    ? content.replaceChild(content.childCount - 1, last.copy(inner))
+    : content.cut(0, content.size - last.nodeSize)
+}
+
+// It begins where the other one began.
+function makeLineAbove({ state }: EditorView, $place: ResolvedPos): Transaction {
+  const isPoint = $place.node(-1).type.name === 'list_item' && $place.index(-1) === 0
+  const depth = isPoint ? $place.depth - 1 : $place.depth
+  const around = $place.node(depth)
+  const line = isLine(around) ? emptyParagraph(state.schema) : around.type.createAndFill()
+  return state.tr.insert($place.before(depth), line ?? []).setMeta(PASTE_ROOM_TR, true)
+}
+
 function pastedEnd(transactions: readonly Transaction[]): number | null {
   let end: number | null = null
   for (const tr of transactions) {
@@ -283,6 +320,8 @@ export function pastePlugin(): Plugin {
   let drop: DragEvent | null = null
   let plainText = ''
   let endsWithFrame = false
+  let areAbove = false
+  let goesOnBelow = false
   // What is dropped comes elsewhere than what is pasted.
   const placeIn = (view: EditorView): ResolvedPos => {
     // An event has no phase any more once it is over.
@@ -297,9 +336,13 @@ export function pastePlugin(): Plugin {
       const end = pastedEnd(transactions)
       const { selection, tr } = state
       if (end === null) return null
+      const $end = state.doc.resolve(end)
+      if (goesOnBelow) {
+        const below = $end.parent.isTextblock ? $end.after() : end
+        return tr.setSelection(Selection.near(state.doc.resolve(below), 1))
+      }
       const isText = selection instanceof TextSelection
       if (isText && selection.to <= end && !endsWithFrame) return null
-      const $end = state.doc.resolve(end)
       return $end.nodeBefore?.isTextblock
         ? tr.setSelection(Selection.near($end, -1))
         : setCaretBehind(tr, end, !splitsLine(before.selection.$to))
@@ -309,10 +352,21 @@ export function pastePlugin(): Plugin {
       // letters with it.
       handlePaste(view, event, slice) {
         const { html, text } = readClipboard(event)
+        const { $from } = view.state.selection
+        if (areAbove && isInFrontOfWords($from)) {
+          const tr = makeLineAbove(view, $from)
+          view.dispatch(tr.setSelection(TextSelection.create(tr.doc, $from.pos)))
+        }
         if (isForeign && html) alignEmptyLine(view, slice)
         makeTaskOfEmptyPoint(view, slice)
         endsWithFrame = isFrameAtEnd(slice)
         return text + html === '' && event.clipboardData?.items?.length === 0
+      },
+      handleDrop(view, _event, { openStart, openEnd }) {
+        // A single block finds its place by itself.
+        const isBlock = openStart + openEnd === 0
+        if (areAbove && !isBlock) view.dispatch(makeLineAbove(view, placeIn(view)))
+        return false
       },
       clipboardParser: reader,
       handleDOMEvents: {
@@ -339,7 +393,11 @@ export function pastePlugin(): Plugin {
         const whole = withWholeSections(pasted, isForeign && !view.dragging)
         // In any other form they could take the place of the frame, and of its title.
         const $place = placeIn(view)
-        const slice = (frameAround($place) && asFrameLines(whole)) || whole
+        const placed = (frameAround($place) && asFrameLines(whole)) || whole
+        const isBeside = drop?.eventPhase || view.state.selection.empty
+        areAbove = Boolean(isBeside) && areLinesAbove($place, placed)
+        const slice = areAbove ? withoutLineEnd(placed) : placed
+        goesOnBelow = slice !== placed
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
         const isEntry = $place.parent.type.name === 'checklist_item' && !drop?.eventPhase
         if (!block?.isTextblock || !block.textContent.includes('\n')) {

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { TextSelection } from 'prosemirror-state'
+import { Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
@@ -47,6 +47,14 @@ const sign = (mark = '') =>
   `<![if !supportLists]><span style='mso-fareast-font-family:Calibri'><span style='mso-list:Ignore'>${mark}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp; </span></span></span><![endif]>`
 
 const li = (...items: string[]) => items.map(item => `<li><p>${item}</p></li>`).join('')
+const tasks = (...lines: string[]) =>
+  `<ul class="note-checklist">${lines
+    .map(line => {
+      const isDone = line.startsWith('x ')
+      const input = `<input type="checkbox" contenteditable="false"${isDone ? ' checked="checked"' : ''}>`
+      return `<li data-done="${isDone}">${input}<span>${line.replace(/^x /, '')}</span></li>`
+    })
+    .join('')}</ul>`
 const cells = (...rows: string[]) =>
   `<table class="note-table"><tbody>${rows.map(row => `<tr>${row}</tr>`).join('')}</tbody></table>`
 
@@ -195,14 +203,6 @@ describe('lists of office programs in a browser', () => {
 describe('boxes to tick', () => {
   const box = '<input type="checkbox">'
   const ticked = '<input type="checkbox" checked>'
-  const tasks = (...lines: string[]) =>
-    `<ul class="note-checklist">${lines
-      .map(line => {
-        const isDone = line.startsWith('x ')
-        const input = `<input type="checkbox" contenteditable="false"${isDone ? ' checked="checked"' : ''}>`
-        return `<li data-done="${isDone}">${input}<span>${line.replace(/^x /, '')}</span></li>`
-      })
-      .join('')}</ul>`
   it.each([
     [
       'of tasks, also below others',
@@ -305,6 +305,25 @@ describe('boxes to tick', () => {
     expect(editor.getValue()).toBe(page)
   })
 })
+
+it.each([
+  ['a chapter', '<h2>а</h2><p>б</p>', '<h3>в</h3>', '<h2>а</h2><p>б</p><h3>в</h3>'],
+  ['a line with its end', '<p>а</p><p></p>', '<h3>в</h3>', '<p>а</p><h3>в</h3>'],
+  ['tasks', tasks('а', 'x б'), tasks('x в'), tasks('а', 'x б', 'x в')],
+  ['points', `<ul>${li('а', 'б')}</ul>`, `<ul>${li('в')}</ul>`, `<ul>${li('а', 'б', 'в')}</ul>`],
+])(
+  'pasted in front of a line, %s: above it, which stays as it is, and taken back at once',
+  (_name, lines, page, after) => {
+    const editor = open(page)
+    const { doc, tr } = editor.view.state
+    editor.view.dispatch(tr.setSelection(Selection.atStart(doc)))
+    const depth = /^<ul>/.test(lines) ? 3 : /^<ul/.test(lines) ? 2 : 1
+    paste(lines.replace(/(?=>)/, ` data-pm-slice="${depth} ${depth} []"`), editor)
+    expect(editor.getValue()).toBe(after)
+    editor.undo()
+    expect(editor.getValue()).toBe(page)
+  },
+)
 
 it.each([
   [
