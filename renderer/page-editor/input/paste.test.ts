@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import type { Node } from 'prosemirror-model'
 import { Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { afterEach, describe, expect, it, vi } from 'vitest'
@@ -303,6 +304,44 @@ describe('boxes to tick', () => {
     expect(editor.getValue()).toBe(after)
     editor.undo()
     expect(editor.getValue()).toBe(page)
+  })
+
+  it('come also with the last task alone and the line below it', () => {
+    const editor = open(`<ul>${li('раз', 'два')}</ul>`)
+    const { doc, tr } = editor.view.state
+    editor.view.dispatch(tr.setSelection(TextSelection.create(doc, 10, 13)))
+    paste(`${tasks('x а').replace('<ul', '<ul data-pm-slice="2 1 []"')}<p>б</p>`, editor)
+    expect(editor.getValue()).toBe(`<ul>${li('раз')}</ul>${tasks('x а')}<p>б</p>`)
+  })
+
+  it('take the place of whole lines of any kind, and leave those beside them as they are', () => {
+    const points = li('3', '4')
+    const page = `<p>1</p><h2>2</h2><ul>${points}</ul><p>5</p>${tasks('x 6', '7')}<ol>${points}</ol><blockquote><p>8</p></blockquote><h3>9</h3><p>10</p>`
+    const places: [from: number, to: number][] = []
+    const linesOf = (doc: Node) => {
+      const lines: string[] = []
+      doc.descendants(({ type, attrs, isTextblock, textContent }, pos, around) => {
+        if (!isTextblock) return
+        if (doc === opened) places.push([pos + 1, pos + 1 + textContent.length])
+        const isPoint = around?.type.name === 'list_item'
+        lines.push(`${isPoint ? 'point' : type.name} ${attrs.done ?? ''} ${textContent}`)
+      })
+      return lines
+    }
+    const opened = open(page).view.state.doc
+    const lines = linesOf(opened)
+    const pasted = ['checklist_item true а', 'checklist_item false б']
+    for (const [first, [from]] of places.entries()) {
+      for (const [last, [, to]] of places.entries()) {
+        if (last < first || last === lines.length - 1) continue
+        const editor = open(page)
+        const { doc, tr } = editor.view.state
+        editor.view.dispatch(tr.setSelection(TextSelection.create(doc, from, to)))
+        paste(tasks('x а', 'б').replace('<ul', '<ul data-pm-slice="2 2 []"'), editor)
+        const now = lines.toSpliced(first, last + 1 - first, ...pasted)
+        expect(linesOf(editor.view.state.doc), `${lines[first]}–${lines[last]}`).toEqual(now)
+      }
+    }
   })
 })
 
