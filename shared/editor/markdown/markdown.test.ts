@@ -546,6 +546,11 @@ describe('Markdown out', () => {
       '<p><a href="#a1">Итоги</a><a href="#b2">[1]</a> <a href="#c">в</a></p><h2>Итоги: 2026, май</h2><h2 data-anchor-id="a1">Итоги 2026 май</h2><p data-anchor-id="b2">г</p>',
       '[Итоги](#итоги-2026-май-1)\\[1\\] [в](#c)\n\n## Итоги: 2026, май\n\n## Итоги 2026 май\n\nг\n',
     ],
+    [
+      'links to the page by its own address',
+      '<p><a href="zelkora://p/note/s#abcd12" data-zelkora-item-id="n_1">Итоги</a> <a href="zelkora://p/note/s" data-zelkora-item-id="n_1">б</a></p><h2 data-anchor-id="abcd12">Итоги дня</h2>',
+      '[Итоги](#итоги-дня) б\n\n## Итоги дня\n',
+    ],
     ['a list from ten', '<ol start="10"><li><p>а</p><p>б</p></li></ol>', '10. а\n\n    б\n'],
     [
       'a picture without a file',

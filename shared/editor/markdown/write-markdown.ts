@@ -354,13 +354,16 @@ class MarkdownWriter {
 
   private linkDelimiters({ attrs }: Mark): [start: string, end: string] {
     const href: string | null = attrs.href
-    if (attrs.zelkoraItemId || href?.startsWith('zelkora://')) {
+    const isItemLink = attrs.zelkoraItemId || href?.startsWith('zelkora://')
+    // The page can lead to itself by its own address, too.
+    const anchor = isItemLink || href?.startsWith('#') ? href?.split('#')[1] : undefined
+    const place = this.places.get(anchor ?? '')
+    if (place) return ['[', `](#${place})`]
+    if (isItemLink) {
       const target = this.resolvers.resolveItemLink?.(attrs.zelkoraItemId ?? '', href)
       return target ? ['[', `](${encodeMdTarget(target)})`] : ['', '']
     }
-    if (!href) return ['', '']
-    const place = href.startsWith('#') ? this.places.get(href.slice(1)) : undefined
-    if (place !== undefined) return place ? ['[', `](#${place})`] : ['', '']
+    if (!href || place === '') return ['', '']
     const title = attrs.title ? ` ${linkTitle(attrs.title)}` : ''
     const target = hideFormulas(webTarget(href), formula => !formula.includes('\\'))
     return ['[', `](${target}${title})`]
