@@ -77,8 +77,8 @@ class MarkdownWriter {
   blocks(parent: Node): string[] {
     const blocks: string[] = []
     const nodes = parent.children.filter(node => !isBlankLine(node))
-    // A list would stand below a callout.
-    const isText = parent.type.name === 'callout'
+    // A list would stand below a callout, and what comes back would have headings that the page has not.
+    const isText = parent.type.name === 'callout' || this.resolvers.comesBack
     for (const [index, node] of nodes.entries()) {
       const isAlone =
         !isText && !looksLikeItem(nodes[index - 1]) && !looksLikeItem(nodes[index + 1])
