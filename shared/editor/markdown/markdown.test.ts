@@ -247,6 +247,11 @@ describe('Markdown in', () => {
       '<ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span></span></li><li data-done="false"><input type="checkbox" contenteditable="false"><span></span></li></ul>',
     ],
     [
+      'addresses that end in "_", and such as are in italics',
+      'https://x.org/a_, _https://x.org/b_',
+      '<p><a href="https://x.org/a_">https://x.org/a_</a>, <em><a href="https://x.org/b">https://x.org/b</a></em></p>',
+    ],
+    [
       'a picture from the web',
       '![п](https://example.org/a.png)',
       '<p><a href="https://example.org/a.png">п</a></p>',
