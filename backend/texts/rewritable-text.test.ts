@@ -82,6 +82,12 @@ it.each<[string, string, (text: string) => string, string]>([
     section('Планы', '<p>дело</p><p>и ещё</p>'),
   ],
   [
+    'the lines beside one that becomes the heading it looked like',
+    '<p># План</p><p>- дело</p><p>а</p>',
+    text => text.replace('\\# План', '# План'),
+    '<h1>План</h1><p>- дело</p><p>а</p>',
+  ],
+  [
     'what the user himself wrote in braces',
     `<p>{{1: имя}}</p>${picture}<p>а</p>`,
     text => text.replace(/а\n$/, 'б'),

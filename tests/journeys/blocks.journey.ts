@@ -292,6 +292,31 @@ test('what is selected across blocks moves as a whole, wherever it is taken hold
   }
 })
 
+test('a chapter that is dragged in front of a heading stands above it', async ({
+  app: { page },
+}) => {
+  const { keyboard, mouse } = page
+  await leaveWelcome(page)
+  await page.evaluate(async () => {
+    const [item] = await window.api.invoke('items:list')
+    const body = '<h3>Above</h3><p>Text</p><h2>Chapter</h2><p>Last words</p><p>End</p>'
+    await window.api.invoke('items:update', { id: item?.id ?? '', body })
+  })
+  const line = (words: string) => text(page).getByText(words, { exact: true })
+  await line('Chapter').click()
+  await keyboard.press('Home')
+  await line('Last words').click({ position: { x: 600, y: 10 }, modifiers: ['Shift'] })
+  await line('Last words').hover({ position: { x: 20, y: 10 } })
+  await mouse.down()
+  await line('Text').hover()
+  await line('Above').hover({ position: { x: 1, y: 10 } })
+  await mouse.up()
+  const headings = () => text(page).locator('h2, h3').filter({ hasText: /./ })
+  await expect(headings()).toHaveText(['Chapter', 'Above'])
+  await keyboard.press('Control+z')
+  await expect(headings()).toHaveText(['Above', 'Chapter'])
+})
+
 test('a page of nothing but a folded section is copied, and goes on below it', async ({ app }) => {
   await leaveWelcome(app.page)
   await expect(text(app.page)).toBeFocused()

@@ -18,14 +18,20 @@ import {
   pasteGridIntoTable,
 } from '../clipboard-grid'
 import { setCaretBehind, splitsLine } from '../core/document-rules'
-import { PASTE_ROOM_TR } from '../core/transaction-metas'
 import { linkSelection } from '../links/link-ranges'
-import { changeListKind, isLine, isList, pointsIn } from '../list-kinds'
 import { visibleCells } from '../tables/commands/feature-commands'
 import { asFrameLines, frameAround } from './across-cells'
 import { ClipboardReader } from './clipboard-reader'
 import { parseClipboardColWidths } from './column-widths'
 import { parseMarkerLines, plainLines } from './marker-lines'
+import {
+  alignEmptyLine,
+  areLinesAbove,
+  isInFrontOfWords,
+  makeLineAbove,
+  makeTaskOfEmptyPoint,
+  withoutLineEnd,
+} from './paste-room'
 
 function readClipboard({ clipboardData }: ClipboardEvent): { html: string; text: string } {
   return {
@@ -210,51 +216,6 @@ function withWholeSections({ content, openStart, openEnd }: Slice, isForeign: bo
   )
 }
 
-// The words of the first line go into the empty one at the caret: a title would no longer stand in
-// the middle.
-function alignEmptyLine({ state, dispatch }: EditorView, { content, openStart }: Slice): void {
-  const { $from } = state.selection
-  const align = openStart > 0 && content.firstChild?.attrs.align
-  const isEmptyLine = $from.parent.type.name === 'paragraph' && $from.parent.content.size === 0
-  if (!align || !isEmptyLine) return
-  dispatch(state.tr.setNodeAttribute($from.before(), 'align', align).setMeta(PASTE_ROOM_TR, true))
-}
-
-// Tasks take the place of an empty point, as one that is typed there does. The first would else lose
-// its box, and the others stand below it.
-function makeTaskOfEmptyPoint(view: EditorView, { content }: Slice): void {
-  const { checklist, list_item } = zelkoraSchema.nodes
-  const pasted = content.firstChild
-  if (pasted?.type !== checklist || pasted.childCount < 2) return
-  emptyWholePoints(view)
-  const { state, dispatch } = view
-  const { $from } = state.selection
-  const point = $from.node(-1)
-  // Other lines of it would become tasks, too.
-  const isEmptyPoint =
-    point?.type === list_item &&
-    $from.parent.content.size === 0 &&
-    point.children.filter(isLine).length === 1
-  if (!isEmptyPoint) return
-  const range = $from.blockRange()
-  const { tr } = state
-  if (range && changeListKind(tr, range, checklist)) dispatch(tr.setMeta(PASTE_ROOM_TR, true))
-}
-
-// Points and tasks that are selected as a whole leave an empty one, also when lines below their list are
-// selected with them.
-function emptyWholePoints({ state, dispatch }: EditorView): void {
-  const { $from, $to, from, to } = state.selection
-  const range = from < to ? $from.blockRange($to) : null
-  const isWhole = $from.parentOffset === 0 && $to.parentOffset === $to.parent.content.size
-  if (!isWhole || !range) return
-  const { parent, startIndex, endIndex } = range
-  const isToLineBelow =
-    isList(parent.child(startIndex)) && parent.child(endIndex - 1) === $to.parent
-  if (!isToLineBelow && !pointsIn(range)) return
-  dispatch(state.tr.delete(from, to).setMeta(PASTE_ROOM_TR, true))
-}
-
 function pastedEnd(transactions: readonly Transaction[]): number | null {
   let end: number | null = null
   for (const tr of transactions) {
@@ -283,6 +244,8 @@ export function pastePlugin(): Plugin {
   let drop: DragEvent | null = null
   let plainText = ''
   let endsWithFrame = false
+  let areAbove = false
+  let goesOnBelow = false
   // What is dropped comes elsewhere than what is pasted.
   const placeIn = (view: EditorView): ResolvedPos => {
     // An event has no phase any more once it is over.
@@ -297,9 +260,13 @@ export function pastePlugin(): Plugin {
       const end = pastedEnd(transactions)
       const { selection, tr } = state
       if (end === null) return null
+      const $end = state.doc.resolve(end)
+      if (goesOnBelow) {
+        const below = $end.parent.isTextblock ? $end.after() : end
+        return tr.setSelection(Selection.near(state.doc.resolve(below), 1))
+      }
       const isText = selection instanceof TextSelection
       if (isText && selection.to <= end && !endsWithFrame) return null
-      const $end = state.doc.resolve(end)
       return $end.nodeBefore?.isTextblock
         ? tr.setSelection(Selection.near($end, -1))
         : setCaretBehind(tr, end, !splitsLine(before.selection.$to))
@@ -309,10 +276,21 @@ export function pastePlugin(): Plugin {
       // letters with it.
       handlePaste(view, event, slice) {
         const { html, text } = readClipboard(event)
+        const { $from } = view.state.selection
+        if (areAbove && isInFrontOfWords($from)) {
+          const tr = makeLineAbove(view, $from)
+          view.dispatch(tr.setSelection(TextSelection.create(tr.doc, $from.pos)))
+        }
         if (isForeign && html) alignEmptyLine(view, slice)
         makeTaskOfEmptyPoint(view, slice)
         endsWithFrame = isFrameAtEnd(slice)
         return text + html === '' && event.clipboardData?.items?.length === 0
+      },
+      handleDrop(view, _event, { openStart, openEnd }) {
+        // A single block finds its place by itself.
+        const isBlock = openStart + openEnd === 0
+        if (areAbove && !isBlock) view.dispatch(makeLineAbove(view, placeIn(view)))
+        return false
       },
       clipboardParser: reader,
       handleDOMEvents: {
@@ -339,7 +317,11 @@ export function pastePlugin(): Plugin {
         const whole = withWholeSections(pasted, isForeign && !view.dragging)
         // In any other form they could take the place of the frame, and of its title.
         const $place = placeIn(view)
-        const slice = (frameAround($place) && asFrameLines(whole)) || whole
+        const placed = (frameAround($place) && asFrameLines(whole)) || whole
+        const isBeside = drop?.eventPhase || view.state.selection.empty
+        areAbove = Boolean(isBeside) && areLinesAbove($place, placed)
+        const slice = areAbove ? withoutLineEnd(placed) : placed
+        goesOnBelow = slice !== placed
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
         const isEntry = $place.parent.type.name === 'checklist_item' && !drop?.eventPhase
         if (!block?.isTextblock || !block.textContent.includes('\n')) {

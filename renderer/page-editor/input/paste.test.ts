@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
-import { TextSelection } from 'prosemirror-state'
+import type { Node } from 'prosemirror-model'
+import { Selection, TextSelection } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { randomOf } from '../../../shared/editor/testing'
@@ -47,6 +48,14 @@ const sign = (mark = '') =>
   `<![if !supportLists]><span style='mso-fareast-font-family:Calibri'><span style='mso-list:Ignore'>${mark}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp; </span></span></span><![endif]>`
 
 const li = (...items: string[]) => items.map(item => `<li><p>${item}</p></li>`).join('')
+const tasks = (...lines: string[]) =>
+  `<ul class="note-checklist">${lines
+    .map(line => {
+      const isDone = line.startsWith('x ')
+      const input = `<input type="checkbox" contenteditable="false"${isDone ? ' checked="checked"' : ''}>`
+      return `<li data-done="${isDone}">${input}<span>${line.replace(/^x /, '')}</span></li>`
+    })
+    .join('')}</ul>`
 const cells = (...rows: string[]) =>
   `<table class="note-table"><tbody>${rows.map(row => `<tr>${row}</tr>`).join('')}</tbody></table>`
 
@@ -195,14 +204,6 @@ describe('lists of office programs in a browser', () => {
 describe('boxes to tick', () => {
   const box = '<input type="checkbox">'
   const ticked = '<input type="checkbox" checked>'
-  const tasks = (...lines: string[]) =>
-    `<ul class="note-checklist">${lines
-      .map(line => {
-        const isDone = line.startsWith('x ')
-        const input = `<input type="checkbox" contenteditable="false"${isDone ? ' checked="checked"' : ''}>`
-        return `<li data-done="${isDone}">${input}<span>${line.replace(/^x /, '')}</span></li>`
-      })
-      .join('')}</ul>`
   it.each([
     [
       'of tasks, also below others',
@@ -304,7 +305,64 @@ describe('boxes to tick', () => {
     editor.undo()
     expect(editor.getValue()).toBe(page)
   })
+
+  it('come also with the last task alone and the line below it', () => {
+    const editor = open(`<ul>${li('раз', 'два')}</ul>`)
+    const { doc, tr } = editor.view.state
+    editor.view.dispatch(tr.setSelection(TextSelection.create(doc, 10, 13)))
+    paste(`${tasks('x а').replace('<ul', '<ul data-pm-slice="2 1 []"')}<p>б</p>`, editor)
+    expect(editor.getValue()).toBe(`<ul>${li('раз')}</ul>${tasks('x а')}<p>б</p>`)
+  })
+
+  it('take the place of whole lines of any kind, and leave those beside them as they are', () => {
+    const points = li('3', '4')
+    const page = `<p>1</p><h2>2</h2><ul>${points}</ul><p>5</p>${tasks('x 6', '7')}<ol>${points}</ol><blockquote><p>8</p></blockquote><h3>9</h3><p>10</p>`
+    const places: [from: number, to: number][] = []
+    const linesOf = (doc: Node) => {
+      const lines: string[] = []
+      doc.descendants(({ type, attrs, isTextblock, textContent }, pos, around) => {
+        if (!isTextblock) return
+        if (doc === opened) places.push([pos + 1, pos + 1 + textContent.length])
+        const isPoint = around?.type.name === 'list_item'
+        lines.push(`${isPoint ? 'point' : type.name} ${attrs.done ?? ''} ${textContent}`)
+      })
+      return lines
+    }
+    const opened = open(page).view.state.doc
+    const lines = linesOf(opened)
+    const pasted = ['checklist_item true а', 'checklist_item false б']
+    for (const [first, [from]] of places.entries()) {
+      for (const [last, [, to]] of places.entries()) {
+        if (last < first || last === lines.length - 1) continue
+        const editor = open(page)
+        const { doc, tr } = editor.view.state
+        editor.view.dispatch(tr.setSelection(TextSelection.create(doc, from, to)))
+        paste(tasks('x а', 'б').replace('<ul', '<ul data-pm-slice="2 2 []"'), editor)
+        const now = lines.toSpliced(first, last + 1 - first, ...pasted)
+        expect(linesOf(editor.view.state.doc), `${lines[first]}–${lines[last]}`).toEqual(now)
+      }
+    }
+  })
 })
+
+it.each([
+  ['a chapter', '<h2>а</h2><p>б</p>', '<h3>в</h3>', '<h2>а</h2><p>б</p><h3>в</h3>'],
+  ['a line with its end', '<p>а</p><p></p>', '<h3>в</h3>', '<p>а</p><h3>в</h3>'],
+  ['tasks', tasks('а', 'x б'), tasks('x в'), tasks('а', 'x б', 'x в')],
+  ['points', `<ul>${li('а', 'б')}</ul>`, `<ul>${li('в')}</ul>`, `<ul>${li('а', 'б', 'в')}</ul>`],
+])(
+  'pasted in front of a line, %s: above it, which stays as it is, and taken back at once',
+  (_name, lines, page, after) => {
+    const editor = open(page)
+    const { doc, tr } = editor.view.state
+    editor.view.dispatch(tr.setSelection(Selection.atStart(doc)))
+    const depth = /^<ul>/.test(lines) ? 3 : /^<ul/.test(lines) ? 2 : 1
+    paste(lines.replace(/(?=>)/, ` data-pm-slice="${depth} ${depth} []"`), editor)
+    expect(editor.getValue()).toBe(after)
+    editor.undo()
+    expect(editor.getValue()).toBe(page)
+  },
+)
 
 it.each([
   [

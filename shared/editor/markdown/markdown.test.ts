@@ -247,6 +247,11 @@ describe('Markdown in', () => {
       '<ul class="note-checklist"><li data-done="true"><input type="checkbox" contenteditable="false" checked="checked"><span></span></li><li data-done="false"><input type="checkbox" contenteditable="false"><span></span></li></ul>',
     ],
     [
+      'addresses that end in "_", and such as are in italics',
+      'https://x.org/a_, _https://x.org/b_',
+      '<p><a href="https://x.org/a_">https://x.org/a_</a>, <em><a href="https://x.org/b">https://x.org/b</a></em></p>',
+    ],
+    [
       'a picture from the web',
       '![п](https://example.org/a.png)',
       '<p><a href="https://example.org/a.png">п</a></p>',
@@ -514,6 +519,11 @@ describe('Markdown out', () => {
       'a \\&nbsp; b\\![https://x.org/\\~a\\_(b)](https://x.org/~a_(b)). ([https://x.org/](https://x.org/))\n',
     ],
     [
+      'addresses that end in a sign of their own',
+      '<p>https://x.org/a_, https://x.org/b- _https://x.org/c_</p>',
+      '[https://x.org/a\\_](https://x.org/a_), [https://x.org/b-](https://x.org/b-) \\_[https://x.org/c](https://x.org/c)\\_\n',
+    ],
+    [
       'mail addresses',
       '<p>anna_k@mail.ru, <a href="mailto:b@c.ru">b@c.ru</a></p>',
       'anna_k@mail.ru, b@c.ru\n',
@@ -540,6 +550,11 @@ describe('Markdown out', () => {
       'links within the page, as far as other programs can follow them',
       '<p><a href="#a1">Итоги</a><a href="#b2">[1]</a> <a href="#c">в</a></p><h2>Итоги: 2026, май</h2><h2 data-anchor-id="a1">Итоги 2026 май</h2><p data-anchor-id="b2">г</p>',
       '[Итоги](#итоги-2026-май-1)\\[1\\] [в](#c)\n\n## Итоги: 2026, май\n\n## Итоги 2026 май\n\nг\n',
+    ],
+    [
+      'links to the page by its own address',
+      '<p><a href="zelkora://p/note/s#abcd12" data-zelkora-item-id="n_1">Итоги</a> <a href="zelkora://p/note/s" data-zelkora-item-id="n_1">б</a></p><h2 data-anchor-id="abcd12">Итоги дня</h2>',
+      '[Итоги](#итоги-дня) б\n\n## Итоги дня\n',
     ],
     ['a list from ten', '<ol start="10"><li><p>а</p><p>б</p></li></ol>', '10. а\n\n    б\n'],
     [

@@ -1,5 +1,5 @@
 import { decodeHTMLStrict } from 'entities'
-import { Lexer, Marked, type Token, type Tokens, type TokensList } from 'marked'
+import { Lexer, Marked, type Token, Tokenizer, type Tokens, type TokensList } from 'marked'
 import { blockLanguage, fenceLanguage } from '../../code/languages'
 import { canonicalZelkoraUri } from '../../items/links'
 import { withAllBlanks, withoutLastBlanks } from '../../text/kept-blanks'
@@ -128,6 +128,21 @@ const parser = new Marked({
     del: (source, _masked, before = '') => {
       const isRange = /^~(?!~)/.test(source) && (IN_WORD.test(before) || TO_WORD.test(source))
       return isRange ? undefined : false
+    },
+    // The parser takes "_" at the end of an address for a sign behind it: the link would lead to another
+    // page.
+    url(source) {
+      const link = Tokenizer.prototype.url.call(this, source)
+      const end = link && /^_+/.exec(source.slice(link.raw.length))?.[0]
+      if (!end) return link
+      const raw = link.raw + end
+      return {
+        ...link,
+        raw,
+        text: raw,
+        href: link.href + end,
+        tokens: [{ type: 'text', raw, text: raw }],
+      }
     },
   },
 })

@@ -77,8 +77,8 @@ class MarkdownWriter {
   blocks(parent: Node): string[] {
     const blocks: string[] = []
     const nodes = parent.children.filter(node => !isBlankLine(node))
-    // A list would stand below a callout.
-    const isText = parent.type.name === 'callout'
+    // A list would stand below a callout, and what comes back would have headings that the page has not.
+    const isText = parent.type.name === 'callout' || this.resolvers.comesBack
     for (const [index, node] of nodes.entries()) {
       const isAlone =
         !isText && !looksLikeItem(nodes[index - 1]) && !looksLikeItem(nodes[index + 1])
@@ -354,13 +354,16 @@ class MarkdownWriter {
 
   private linkDelimiters({ attrs }: Mark): [start: string, end: string] {
     const href: string | null = attrs.href
-    if (attrs.zelkoraItemId || href?.startsWith('zelkora://')) {
+    const isItemLink = attrs.zelkoraItemId || href?.startsWith('zelkora://')
+    // The page can lead to itself by its own address, too.
+    const anchor = isItemLink || href?.startsWith('#') ? href?.split('#')[1] : undefined
+    const place = this.places.get(anchor ?? '')
+    if (place) return ['[', `](#${place})`]
+    if (isItemLink) {
       const target = this.resolvers.resolveItemLink?.(attrs.zelkoraItemId ?? '', href)
       return target ? ['[', `](${encodeMdTarget(target)})`] : ['', '']
     }
-    if (!href) return ['', '']
-    const place = href.startsWith('#') ? this.places.get(href.slice(1)) : undefined
-    if (place !== undefined) return place ? ['[', `](#${place})`] : ['', '']
+    if (!href || place === '') return ['', '']
     const title = attrs.title ? ` ${linkTitle(attrs.title)}` : ''
     const target = hideFormulas(webTarget(href), formula => !formula.includes('\\'))
     return ['[', `](${target}${title})`]

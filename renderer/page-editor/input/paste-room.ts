@@ -1,0 +1,90 @@
+import { type Fragment, type ResolvedPos, Slice } from 'prosemirror-model'
+import type { Transaction } from 'prosemirror-state'
+import type { EditorView } from 'prosemirror-view'
+import { zelkoraSchema } from '../../../shared/editor/schema/schema'
+import { emptyParagraph } from '../core/document-rules'
+import { PASTE_ROOM_TR } from '../core/transaction-metas'
+import { changeListKind, isLine } from '../list-kinds'
+
+// What is pasted or dropped finds an empty line whose place it can take. It is made in a change of its
+// own, which is taken back with the paste.
+
+// The words of the first line go into the empty one at the caret: a title would no longer stand in
+// the middle.
+export function alignEmptyLine(
+  { state, dispatch }: EditorView,
+  { content, openStart }: Slice,
+): void {
+  const { $from } = state.selection
+  const align = openStart > 0 && content.firstChild?.attrs.align
+  const isEmptyLine = $from.parent.type.name === 'paragraph' && $from.parent.content.size === 0
+  if (!align || !isEmptyLine) return
+  dispatch(state.tr.setNodeAttribute($from.before(), 'align', align).setMeta(PASTE_ROOM_TR, true))
+}
+
+// Tasks take the place of an empty point, as one that is typed there does. The first would else lose
+// its box, and the others stand below it.
+export function makeTaskOfEmptyPoint(view: EditorView, { content }: Slice): void {
+  const { checklist, list_item } = zelkoraSchema.nodes
+  if (content.firstChild?.type !== checklist || isOneLine(content)) return
+  emptyWholeLines(view)
+  const { state, dispatch } = view
+  const { $from } = state.selection
+  const point = $from.node(-1)
+  // Other lines of it would become tasks, too.
+  const isEmptyPoint =
+    point?.type === list_item &&
+    $from.parent.content.size === 0 &&
+    point.children.filter(isLine).length === 1
+  if (!isEmptyPoint) return
+  const range = $from.blockRange()
+  const { tr } = state
+  if (range && changeListKind(tr, range, checklist)) dispatch(tr.setMeta(PASTE_ROOM_TR, true))
+}
+
+// Whole lines that are selected leave an empty one.
+function emptyWholeLines({ state, dispatch }: EditorView): void {
+  const { $from, $to, from, to } = state.selection
+  const isWhole = $from.parentOffset === 0 && $to.parentOffset === $to.parent.content.size
+  if (from < to && isWhole) dispatch(state.tr.delete(from, to).setMeta(PASTE_ROOM_TR, true))
+}
+
+function isOneLine(content: Fragment): boolean {
+  return !content.textBetween(0, content.size, '\n').includes('\n')
+}
+
+export function isInFrontOfWords({ parent, parentOffset }: ResolvedPos): boolean {
+  return parent.isTextblock && parentOffset === 0 && parent.content.size > 0
+}
+
+// Several lines come above the one that they are placed in front of, unless all are plain text. Its form,
+// as a heading or with its tick, would else go to the first of them, and its words to the last.
+export function areLinesAbove($place: ResolvedPos, { content }: Slice): boolean {
+  const isPlain = [$place.parent, ...content.content].every(({ type }) => type.name === 'paragraph')
+  return isInFrontOfWords($place) && !isPlain && !isOneLine(content)
+}
+
+// Those that were selected up to the next one bring an empty line along.
+export function withoutLineEnd(slice: Slice): Slice {
+  const content = withoutLastBlank(slice.content, slice.openEnd)
+  if (content === slice.content) return slice
+  return new Slice(content, slice.openStart, Slice.maxOpen(content, false).openEnd)
+}
+
+function withoutLastBlank(content: Fragment, open: number): Fragment {
+  const last = open > 0 ? content.lastChild : null
+  if (!last) return content
+  const inner = withoutLastBlank(last.content, open - 1)
+  return inner.size > 0
+    ? content.replaceChild(content.childCount - 1, last.copy(inner))
+    : content.cut(0, content.size - last.nodeSize)
+}
+
+// It begins where the other one began.
+export function makeLineAbove({ state }: EditorView, $place: ResolvedPos): Transaction {
+  const isPoint = $place.node(-1).type.name === 'list_item' && $place.index(-1) === 0
+  const depth = isPoint ? $place.depth - 1 : $place.depth
+  const around = $place.node(depth)
+  const line = isLine(around) ? emptyParagraph(state.schema) : around.type.createAndFill()
+  return state.tr.insert($place.before(depth), line ?? []).setMeta(PASTE_ROOM_TR, true)
+}
