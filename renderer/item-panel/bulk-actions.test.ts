@@ -36,6 +36,7 @@ it('cards that were archived or finished by mistake come back to where they stoo
   // The key takes back nothing older than what offers no way back itself.
   const changes = [
     (card: Item) => duplicateItem(card.id),
+    ({ project_id }: Item) => invoke('items:create', { type: 'note', title: 'Отчёт', project_id }),
     bulkActions.finish,
     (card: Item) => bulkActions.move([card], 'done'),
     (card: Item) => editItem(card.id, { priority: 'high' }),
@@ -54,7 +55,7 @@ it('cards that were archived or finished by mistake come back to where they stoo
   const checklist = ['молоко', 'хлеб'].map(text => ({ id: text, text, done: false }))
   editItem(id, { checklist })
   for (const entry of checklist) removeEntry(id, entry.id)
-  for (const _entry of checklist) newestUndo()?.run()
+  for (const _entry of checklist) newestUndo()?.()
   expect(editedItem(id)?.checklist).toEqual(checklist)
   await flushItemEdits()
   await backend.close()

@@ -2,7 +2,7 @@ import type { PayloadOf } from '../../shared/channels/channel'
 import type { itemChannels } from '../../shared/channels/items'
 import type { Item } from '../../shared/records'
 import { flushPendingEditorSaves } from '../shell'
-import { invoke, localizeIpcError, passUndo, translateCached as t, useToastStore } from '../ui'
+import { invoke, localizeIpcError, translateCached as t, useToastStore } from '../ui'
 import { useItemsStore } from './store/items-store'
 
 type Schedule = PayloadOf<(typeof itemChannels)['items:duplicate']>['schedule']
@@ -18,7 +18,6 @@ export async function duplicateItem(id: string, schedule?: Schedule): Promise<It
   try {
     const copy = await invoke('items:duplicate', { id, ...(schedule && { schedule }) })
     useItemsStore.getState().updateLocal(copy)
-    passUndo()
     toast(t('itemDuplicate.created', { title: copy.title }), 'info')
     return copy
   } catch (error) {

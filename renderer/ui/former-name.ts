@@ -1,4 +1,4 @@
-import { isUndoKey, newestUndo, undoBy } from './overlays/toasts/newest-undo'
+import { undoBy } from './overlays/toasts/newest-undo'
 import { UNTIL_READ_MS, useToastStore } from './overlays/toasts/toast-store'
 import { translateCached as t } from './texts/translate'
 
@@ -6,27 +6,11 @@ import { translateCached as t } from './texts/translate'
 // there now, instead of the name.
 export function offerFormerName(name: string, putBack: () => void): void {
   if (!name.trim()) return
-  const offer = useToastStore.getState().push(t('rename.done', { name }), 'info', {
+  useToastStore.getState().push(t('rename.done', { name }), 'info', {
     group: 'rename',
     durationMs: 8_000,
     actions: [undoBy(putBack)],
   })
-  // The keyboard is in the page by now, which would give up its last words.
-  const over = new AbortController()
-  const options = { capture: true, signal: over.signal }
-  const listen = (press: KeyboardEvent) => {
-    if (/^(Control|Meta)$/.test(press.key)) return
-    over.abort()
-    const undo = isUndoKey(press) ? newestUndo() : null
-    if (undo?.toastId !== offer) return
-    press.preventDefault()
-    press.stopImmediatePropagation()
-    undo.run()
-  }
-  window.addEventListener('keydown', listen, options)
-  for (const type of ['pointerdown', 'input']) {
-    window.addEventListener(type, () => over.abort(), options)
-  }
 }
 
 // What was too long for a name goes with its field.

@@ -12,7 +12,6 @@ import {
   useT,
 } from '../../ui'
 import { useCardPlace } from '../card-place'
-import { rescheduleUndo } from '../schedule/reschedule-undo'
 import { type DropTimeCard, dropTimeCard } from './drop-schedule'
 
 const SIZE = { width: 232, height: 88 }
@@ -44,11 +43,9 @@ export function CalendarDropTimeCard({ card, container }: CalendarDropTimeCardPr
   }
 
   function onKeyDown(event: KeyboardEvent) {
-    const { key, code, ctrlKey, metaKey, shiftKey, altKey } = event
-    const isUndo = code === 'KeyZ' && (ctrlKey || metaKey) && !shiftKey && !altKey
+    const { key } = event
     const run =
       (key === 'Escape' && dropTimeCard.close) ||
-      (isUndo && rescheduleUndo.runFromKeyboard) ||
       (key === 'Enter' && event.target === field.current && submit)
     if (!run) return
     event.preventDefault()

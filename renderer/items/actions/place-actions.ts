@@ -8,7 +8,6 @@ import {
   workspaceFolders,
 } from '../../projects'
 import { refreshSoon, refreshWorkspace, useAppStore } from '../../shell'
-import { passUndo } from '../../ui'
 import { type CreateOptions, createOperations } from '../create/create-item'
 import { deleteConfirmTargetFromTree } from '../delete-texts'
 import { usePageActionsStore } from '../page-actions-store'
@@ -87,7 +86,6 @@ type TaskOptions = Pick<
 // A task that is typed onto the board or into the calendar belongs to the project that they show, or
 // to the first one of the space.
 export function createTaskInSight(options: TaskOptions): Promise<Item | null> {
-  passUndo()
   const { activeSpaceId, currentProjectId } = useAppStore.getState()
   const projects = filterProjectsBySpace(
     useProjectsStore.getState().projects,

@@ -1,6 +1,7 @@
 import type { EditorState, Selection, Transaction } from 'prosemirror-state'
 import { CellSelection } from 'prosemirror-tables'
 import { AttrStep, type Step } from 'prosemirror-transform'
+import { passUndo } from '../../ui'
 import {
   ADDED_SIGNS_TR,
   ANCHOR_ASSIGN_TR,
@@ -101,6 +102,8 @@ export function createNoteHistoryRecorder(
         engine.amend({ ...change, key: null })
         return
       }
+      // The newest thing done is this step.
+      passUndo()
       // The caret in a block of code is none of the page's.
       const run = root.getMeta(NOTE_CODE_RUN_TR) ?? null
       if (run !== lastRun) tracker.next(PROGRAMMATIC)

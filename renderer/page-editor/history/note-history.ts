@@ -4,7 +4,7 @@ import type { ReplaceStep } from 'prosemirror-transform'
 import type { EditorView } from 'prosemirror-view'
 import { canonicalizeNoteDocForPersist } from '../../../shared/editor/canonical'
 import { EDITOR_HISTORY_STATE_LIMIT } from '../../../shared/limits'
-import { translateCached, useToastStore } from '../../ui'
+import { passUndo, translateCached, useToastStore } from '../../ui'
 import type { NoteHistoryState } from '../../workspace'
 import { htmlToDoc } from '../core/page-reader'
 import type { Stage } from '../core/separate-changes'
@@ -66,6 +66,7 @@ export function createNoteEditorHistory({ getView, captureHtml, onChange }: Opti
   function apply(application: NoteHistoryApplication | null): boolean {
     const view = getView()
     if (!view || !application) return false
+    passUndo()
     if (application.kind === 'nothing') {
       const text = translateCached('undo.changedElsewhere')
       useToastStore.getState().push(text, 'warn', { variant: 'subtle' })

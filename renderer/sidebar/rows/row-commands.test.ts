@@ -29,6 +29,6 @@ it('the key never takes back an older name than the one that is being stored', a
   const second = commitRename(page, 'Лес', 'Сад')
   expect(newestUndo()).toBeNull()
   await second
-  newestUndo()?.run()
+  newestUndo()?.()
   expect(names).toEqual(['Сад', 'Лес', 'Сад'])
 })

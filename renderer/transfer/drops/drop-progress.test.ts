@@ -13,7 +13,7 @@ it('goes on when the key takes back what was done before', () => {
   const progress = createDropProgress(600)
   vi.advanceTimersByTime(1100)
   expect(useToastStore.getState().toasts).toHaveLength(2)
-  newestUndo()?.run()
+  newestUndo()?.()
   expect(takeBack).toHaveBeenCalledOnce()
   expect(progress.next()).toBe(true)
   progress.end()

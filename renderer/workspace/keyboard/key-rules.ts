@@ -2,12 +2,12 @@ import { BOARD_ITEM_ID_ATTR } from '../../items'
 import { hasMod } from '../../shell'
 import {
   isAnyModalOpen,
-  isEditableTarget,
   isFocusByKey,
   isLedAwayFrom,
   isUndoKey,
   newestUndo,
   OWN_KEYS_ATTR,
+  passUndo,
   reachedIn,
   SECOND_KEY_MS,
 } from '../../ui'
@@ -88,7 +88,7 @@ export const CARD = `[${BOARD_ITEM_ID_ATTR}]`
 function isStray(event: KeyboardEvent): boolean {
   const focused = document.activeElement
   const { editorMinimized } = useEditorStore.getState()
-  // On the board Ctrl+Z takes back what was done there.
+  // Above the board no command is meant for the text beside it.
   const isForBoard = editorMinimized && (hasMod(event) || !wasWriting())
   if (event.defaultPrevented || isAnyModalOpen() || isForBoard) return false
   if (KEYS_LEFT_TO_FOCUS.test(event.key)) return false
@@ -110,15 +110,15 @@ function isForPageAround(event: KeyboardEvent): boolean {
 }
 
 export function takeBackNewest(event: KeyboardEvent): boolean {
-  if (!isUndoKey(event) || isAnyModalOpen()) return false
-  // Board and calendar have no steps of their own.
-  const isOnBoard =
-    useEditorStore.getState().editorMinimized && !isEditableTarget(document.activeElement)
-  const undo = (isOnBoard || isStray(event)) && newestUndo()
+  const undo = isUndoKey(event) && !isAnyModalOpen() && newestUndo()
   if (!undo) return false
-  event.preventDefault()
-  undo.run()
-  return true
+  undo()
+  return drop(event)
+}
+
+// Writing is a thing done. What is typed into a dialog is none yet.
+export function passUndoByWriting(): void {
+  if (!isAnyModalOpen()) passUndo()
 }
 
 // The row has its keys back from that, or is gone. The browser would undo in the text that has the selection.

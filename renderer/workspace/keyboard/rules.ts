@@ -31,12 +31,13 @@ export function followKeysAndPresses(): () => void {
     runFirstHotkey,
     // Whoever closes a dialog types on behind it.
     holdKeyOfDialog,
+    // Whoever takes something back means what he did last, wherever the keyboard is by now. When that was
+    // writing, the text has the key.
+    keys.takeBackNewest,
   ]
   const leftByFocused = [
     runHotkey,
-    // Who has just deleted or moved something wants that back, and no word of the page.
-    keys.takeBackNewest,
-    // Nor does he mean the page who has just named, moved or deleted a folder or project.
+    // Who has just named, moved or deleted a folder or project means no word of the page.
     keys.dropUndoOfRow,
     // Whoever types on after a press means the page.
     keys.goOnInPage,
@@ -47,7 +48,7 @@ export function followKeysAndPresses(): () => void {
   listen('keydown', leftByFocused, false)
   listen('paste', [holdPasteOfDialog])
   // Whoever takes a step back loses no word that he doesn't see.
-  listen('beforeinput', [keys.keepUndoInSight])
+  listen('beforeinput', [keys.passUndoByWriting, keys.keepUndoInSight])
 
   // Many people press twice. What closed a dialog or menu, or opened a page, gets the second press too.
   listen('pointerdown', [known.notePointer, presses.dropSecondPointer, known.noteText])

@@ -1,6 +1,7 @@
 import { type RefObject, useCallback, useLayoutEffect, useMemo, useRef } from 'react'
 import type { ItemLayoutWidth } from '../../../shared/records'
 import { useConvertBusyStore } from '../../shell'
+import { passUndo } from '../../ui'
 import { useEditorStore } from '../editor-store'
 import { offerKeyboard } from '../keyboard/awaited-page'
 import { tabOf } from '../state'
@@ -53,7 +54,11 @@ export function TabEditor(props: TabEditorProps) {
     },
     [itemId, viewMode],
   )
-  const noteEdit = useCallback(() => useEditorStore.getState().markTabPendingEdit(itemId), [itemId])
+  const noteEdit = useCallback(() => {
+    // For texts and drawings. The steps of a rich page are told by its history.
+    passUndo()
+    useEditorStore.getState().markTabPendingEdit(itemId)
+  }, [itemId])
   const registerHandle = useCallback(
     (handle: ItemEditorHandle | null) => {
       const former = live.current?.handle

@@ -1,11 +1,6 @@
 import { translateCached as t } from '../../texts/translate'
 import { type Toast, type ToastAction, useToastStore } from './toast-store'
 
-interface Undo {
-  toastId: string
-  run(): void
-}
-
 // For the message that tells of a step, what takes that back.
 export function undoBy(takeBack: () => void, byKey = takeBack): ToastAction {
   return { label: t('item.undo'), onClick: takeBack, byUndoKey: byKey }
@@ -13,26 +8,22 @@ export function undoBy(takeBack: () => void, byKey = takeBack): ToastAction {
 
 const passed = new WeakSet<Toast>()
 
-// For what is done without a message, as when a card is dragged: whoever wants that back by the key would
-// take back something older.
+// For what is done without a message, as when a card is dragged or a text is written: whoever wants that back
+// by the key would take back something older.
 export function passUndo(): void {
   for (const toast of useToastStore.getState().toasts) passed.add(toast)
 }
 
 // What the newest message offers to take back: a page that was moved or deleted, dates that were
 // changed, tasks that were taken off, done or deleted.
-export function newestUndo(): Undo | null {
+export function newestUndo(): (() => void) | null {
   const { toasts, dismiss } = useToastStore.getState()
   const undoOf = ({ actions }: Toast) => actions?.find(({ byUndoKey }) => byUndoKey)
   const newest = toasts.findLast(toast => undoOf(toast) && !passed.has(toast))
   if (!newest) return null
-  const toastId = newest.id
-  return {
-    toastId,
-    run() {
-      undoOf(newest)?.byUndoKey?.()
-      dismiss(toastId)
-    },
+  return () => {
+    undoOf(newest)?.byUndoKey?.()
+    dismiss(newest.id)
   }
 }
 

@@ -56,8 +56,8 @@ describe('merging', () => {
     step('first name', 'rename')
     step('deleted')
     step('second name', 'rename')
-    newestUndo()?.run()
-    newestUndo()?.run()
+    newestUndo()?.()
+    newestUndo()?.()
     expect(done).toEqual(['second name', 'deleted'])
   })
 
