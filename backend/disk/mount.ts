@@ -1,5 +1,4 @@
 import { statSync } from 'node:fs'
-import { stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 
 // The folder in which the disk appears that holds the given one.
@@ -16,10 +15,4 @@ export function isMounted(mount: string): boolean {
   } catch {
     return false
   }
-}
-
-// Waits beside the program until the disk says anything: one that hangs never does.
-export async function hasAnswered(folder: string): Promise<true> {
-  await stat(folder).catch(() => {})
-  return true
 }

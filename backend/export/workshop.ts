@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { access, mkdir, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { hasAnswered } from '../disk/answers'
 import * as own from '../disk/own-files'
 import type { Home } from '../home'
 import { randomId } from '../ids'
@@ -43,6 +44,7 @@ export async function removeWorkshops(home: Home): Promise<void> {
 async function removeNoted({ machine }: Home, id: string, folder: string): Promise<void> {
   try {
     // Its disk may come back.
+    await hasAnswered(dirname(folder))
     await access(dirname(folder))
     await rm(join(dirname(folder), nameOf(id)), { recursive: true, force: true })
     await own.rm(join(machine.unfinished, id), { force: true })

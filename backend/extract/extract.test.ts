@@ -27,7 +27,7 @@ async function link(content: string | Uint8Array, name = 'server.log') {
   writeFileSync(onDisk(name), content)
   const bridge = { id: 'bridge', page: 'main' } as const
   const path = onDisk(name)
-  const token = String(app.backend.request('files:grant-read-path', { path }, bridge, true))
+  const token = String(await app.backend.request('files:grant-read-path', { path }, bridge, true))
   return app.invoke('files:link', { itemId: pageId, name, mime: '', token })
 }
 

@@ -1,7 +1,8 @@
-import { open, stat } from 'node:fs/promises'
+import { open } from 'node:fs/promises'
 import { fileExtensionOf, TEXT_FILE_EXTENSIONS } from '../../shared/code/languages'
 import type { Basis } from '../basis'
 import { BlobContent } from '../blobs/blob-content'
+import { statSoon } from '../disk/answers'
 import { UserError } from '../errors'
 import { type ContentNeeds, openCopy } from '../files/hand-out'
 import { type FileRow, requireFile } from '../files/records'
@@ -24,7 +25,7 @@ export async function openSource(
 async function openLink({ path }: FileRow): Promise<BlobContent | null> {
   try {
     // Opening a pipe would wait for somebody to write into it.
-    const stats = path ? await stat(path) : null
+    const stats = path ? await statSoon(path) : null
     return path && stats?.isFile() ? new BlobContent(await open(path), stats.size, null) : null
   } catch {
     return null

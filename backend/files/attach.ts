@@ -11,6 +11,7 @@ import type { Basis } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
 import { inParts } from '../blobs/blob-files'
 import { isInTemplate } from '../blobs/blob-refs'
+import { answersSoon } from '../disk/answers'
 import { open } from '../disk/own-files'
 import { isDiskFull, UserError } from '../errors'
 import { findItem, readBody, readItem, requireOpenItem } from '../items/rows'
@@ -299,6 +300,7 @@ async function linkTarget(path: string, name: string) {
 }
 
 export async function statOf(path: string, name: string): Promise<Stats> {
+  if (!(await answersSoon(path))) throw notFound(name)
   try {
     return await stat(path)
   } catch (error) {

@@ -58,11 +58,11 @@ const grant = (path: string) =>
     { path },
     { id: 'bridge', page: 'main' },
     true,
-  ) as string
+  ) as Promise<string>
 const attach = (itemId: string, name = 'смета.txt', text = 'Стол: 12') =>
   app.invoke('files:attach', { itemId, name, mime: '', bytes: Buffer.from(text) })
-const link = (itemId: string, path: string, name = path.split('/').at(-1) ?? '') =>
-  app.invoke('files:link', { itemId, name, mime: '', token: grant(path) })
+const link = async (itemId: string, path: string, name = path.split('/').at(-1) ?? '') =>
+  app.invoke('files:link', { itemId, name, mime: '', token: await grant(path) })
 const list = (itemId: string) => app.invoke('files:list', { itemId })
 const ids = async (itemId: string) => (await list(itemId)).map(file => file.id)
 const chip = ({ id, name }: AttachedFile) =>
@@ -87,7 +87,7 @@ describe('attaching', () => {
       itemId: page,
       name: 'отчёт.jpeg',
       mime: 'application/octet-stream',
-      token: grant(path),
+      token: await grant(path),
     })
     expect(one).toMatchObject({ kind: 'copy', name: 'смета.txt', mime: 'text/plain', size: 12 })
     expect(two).toMatchObject({ mime: 'image/jpeg', hash: one.hash })
@@ -125,7 +125,7 @@ describe('attaching', () => {
   })
 
   it('makes a page of a file, whose text is its chip', async () => {
-    const token = grant(onDisk('"план" & <b>.pdf'))
+    const token = await grant(onDisk('"план" & <b>.pdf'))
     const { item, file } = await app.invoke('files:import-container', {
       projectId: app.projectId,
       folderId: null,
@@ -141,14 +141,14 @@ describe('attaching', () => {
   it('takes a token once, no folder as a copy, and nothing on a locked page', async () => {
     const page = createPage()
     const path = onDisk('a.txt')
-    const token = grant(path)
+    const token = await grant(path)
     const copy = (token: string) =>
       app.invoke('files:attach-path', { itemId: page, name: 'a.txt', mime: '', token })
     const file = await copy(token)
     await expect(copy(token)).rejects.toThrow('Доступ к файлу истёк')
-    await expect(copy(grant(dirname(path)))).rejects.toThrow('это папка')
+    await expect(copy(await grant(dirname(path)))).rejects.toThrow('это папка')
     app.store.run('UPDATE items SET locked = 1')
-    await expect(copy(grant(path))).rejects.toThrow('Страница заблокирована')
+    await expect(copy(await grant(path))).rejects.toThrow('Страница заблокирована')
     await expect(app.invoke('files:open', { fileId: file.id })).rejects.toThrow('заблокирована')
     expect(await app.backend.openAttachment(`${file.hash}.txt`)).toBeNull()
   })
@@ -329,7 +329,7 @@ describe('folders and texts from the disk', () => {
     onDisk('Архив/Thumbs.db')
     const root = join(app.home.root, 'disk/Архив')
     symlinkSync(root, join(root, 'сюда'))
-    const scan = await app.invoke('files:scan-drop-dir', { token: grant(root) })
+    const scan = await app.invoke('files:scan-drop-dir', { token: await grant(root) })
     expect(scan.entries.map(({ relDir, name }) => `${relDir}/${name}`)).toEqual([
       'Архив/а.txt',
       'Архив/Б/2.txt',
@@ -343,7 +343,7 @@ describe('folders and texts from the disk', () => {
     })
 
     for (let i = 0; i < 500; i++) onDisk(`Архив/В/${i}.txt`, '')
-    const large = await app.invoke('files:scan-drop-dir', { token: grant(root) })
+    const large = await app.invoke('files:scan-drop-dir', { token: await grant(root) })
     expect(large).toEqual({ name: 'Архив', truncated: true, entries: [], skipped: [] })
   })
 
@@ -354,7 +354,7 @@ describe('folders and texts from the disk', () => {
   ])('reads only UTF-8: %s', async (_name, bytes, text) => {
     const path = onDisk('a.txt')
     writeFileSync(path, bytes)
-    const reading = app.invoke('files:readImportText', { token: grant(path) })
+    const reading = app.invoke('files:readImportText', { token: await grant(path) })
     if (text === null) await expect(reading).rejects.toThrow('не в UTF-8')
     else expect((await reading).content).toBe(text)
   })

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import type { Readable } from 'node:stream'
@@ -7,6 +6,7 @@ import { FOLDER_MIME, type fileChannels } from '../../shared/channels/files'
 import type { Basis, Sender } from '../basis'
 import type { BlobContent } from '../blobs/blob-content'
 import type { BlobFiles } from '../blobs/blob-files'
+import { statSoon } from '../disk/answers'
 import { writeWhole } from '../disk/write-whole'
 import { UserError } from '../errors'
 import { openOnDesktop } from '../shell/open-path'
@@ -85,7 +85,7 @@ export async function openCopy(
 }
 
 async function livePath({ name, path }: FileRow): Promise<string> {
-  if (!path || !existsSync(path)) throw new UserError('refusal.noFile', { name })
+  if (!path || !(await statSoon(path))) throw new UserError('refusal.noFile', { name })
   return path
 }
 

@@ -2,6 +2,8 @@ import { basename } from 'node:path'
 import type { fileChannels } from '../../shared/channels/files'
 import type { Basis, HandlersOf } from '../basis'
 import type { BlobFiles } from '../blobs/blob-files'
+import { answersSoon } from '../disk/answers'
+import { UserError } from '../errors'
 import { requireOpenItem } from '../items/rows'
 import { readFileText } from '../search/file-texts'
 import type { Sync } from '../sync/service/sync'
@@ -61,7 +63,10 @@ export const fileHandlers: HandlersOf<typeof fileChannels, Needs> = {
   'files:readText': ({ fileId }, context) => readFileText(context, fileId),
   'files:convertDocx': ({ fileId }, context) => convertDocx(context, fileId),
 
-  'files:grant-read-path': ({ path }, { readGrants }) => readGrants.grant(path),
+  'files:grant-read-path': async ({ path }, { readGrants }) => {
+    if (!(await answersSoon(path))) throw new UserError('refusal.noSuchFile')
+    return readGrants.grant(path)
+  },
   'files:revoke-read-grants': ({ tokens }, { readGrants }) => readGrants.revoke(tokens),
   'files:scan-drop-dir': ({ token }, context) => scanFolder(context, token),
   'files:readImportText': ({ token }, context) => readImportText(context, token),

@@ -7,7 +7,7 @@ import {
 import { type AttachedFile, FOLDER_MIME } from '../../shared/channels/files'
 import { fileExtensionOf } from '../../shared/code/languages'
 import type { Basis } from '../basis'
-
+import { answersSoon, hasAnswered } from '../disk/answers'
 import { UserError } from '../errors'
 import { randomId } from '../ids'
 import { requireOpenItem } from '../items/rows'
@@ -32,7 +32,7 @@ const columns = `files.id, files.item_id, kind, name, mime, files.size, hash, pa
   FROM files LEFT JOIN file_bindings ON file_id = files.id`
 
 // The item's own, and those whose chips came with moved or copied text.
-export function listFiles(context: Basis, itemId: string): Promise<AttachedFile[]> {
+export async function listFiles(context: Basis, itemId: string): Promise<AttachedFile[]> {
   requireOpenItem(context, itemId)
   const rows = context.store.all<FileRow>(
     `SELECT ${columns} WHERE files.item_id = :itemId OR files.id IN (
@@ -40,7 +40,14 @@ export function listFiles(context: Basis, itemId: string): Promise<AttachedFile[
      ) ORDER BY files.row`,
     { itemId },
   )
-  return Promise.all(rows.map(row => toAttachedFile(row, itemId)))
+  const silent: string[] = []
+  const files = await Promise.all(rows.map(row => toAttachedFile(row, itemId, silent)))
+  // What was told as missing can be there.
+  Promise.any(silent.map(hasAnswered)).then(
+    () => context.emit('files:changed', { itemId }),
+    () => {},
+  )
+  return files
 }
 
 // For a request about one file. A locked page keeps its files to itself.
@@ -140,7 +147,12 @@ function requireRow(store: Store, id: string): FileRow {
   return row
 }
 
-export async function toAttachedFile(row: FileRow, itemId = row.item_id): Promise<AttachedFile> {
+// `silent` gets the paths whose disks don't answer.
+export async function toAttachedFile(
+  row: FileRow,
+  itemId = row.item_id,
+  silent: string[] = [],
+): Promise<AttachedFile> {
   const { id, kind, name, mime, size, hash, path } = row
   const owner = row.item_id ?? itemId ?? ''
   const file = { id, item_id: owner, kind, name, mime, size }
@@ -149,20 +161,17 @@ export async function toAttachedFile(row: FileRow, itemId = row.item_id): Promis
     return { ...file, hash, url: attachmentUrl(owner, attachmentFilenameFor(hash, mime)) }
   }
   if (path === null) return { ...file, link_status: 'unbound' }
-  const target = await soonStat(path)
+  // A server that is away answers after minutes, and a page waits for the list.
+  const isSilent = !(await answersSoon(path, LIST_PATIENCE_MS))
+  if (isSilent) silent.push(path)
+  const target = isSilent ? null : await stat(path).catch(() => null)
   if (!target || target.isDirectory() !== (mime === FOLDER_MIME)) {
     return { ...file, path, link_status: 'missing' }
   }
   return { ...file, path, link_status: 'ok', local_size: target.isFile() ? target.size : 0 }
 }
 
-// A server that is away answers after minutes, and a page waits for the list.
-function soonStat(path: string) {
-  const patience = new Promise<null>(resolve => setTimeout(resolve, PATIENCE_MS, null).unref())
-  return Promise.race([stat(path).catch(() => null), patience])
-}
-
-const PATIENCE_MS = 1500
+const LIST_PATIENCE_MS = 1500
 
 // Dropped files often come without a type, and the address of a copy ends in its extension.
 function mimeOf(name: string, mime: string): string {

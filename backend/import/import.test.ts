@@ -40,13 +40,13 @@ function write(files: Record<string, string | Uint8Array>): void {
 }
 
 // What the dialog gives for a chosen file or folder.
-function grant(path: string): string {
+function grant(path: string): Promise<string> {
   const bridge = { id: 'bridge', page: 'main' } as const
-  return app.backend.request('files:grant-read-path', { path }, bridge, true) as string
+  return app.backend.request('files:grant-read-path', { path }, bridge, true) as Promise<string>
 }
 
 async function scan(path = folder): Promise<ImportScan> {
-  return app.invoke('import:scan', { token: grant(path) })
+  return app.invoke('import:scan', { token: await grant(path) })
 }
 
 async function bringIn(path = folder): Promise<ImportReport> {
@@ -678,7 +678,9 @@ it('brings one e-mail into a project, with nothing in it that loads or runs', as
     '',
   ]
   write({ 'письмо.eml': mail.join('\r\n') })
-  const offer = await app.invoke('import:preview-eml', { token: grant(join(folder, 'письмо.eml')) })
+  const offer = await app.invoke('import:preview-eml', {
+    token: await grant(join(folder, 'письмо.eml')),
+  })
   expect(offer).toMatchObject({ subject: 'Смета', from: 'Анна <anna@example.org>', attachments: 2 })
   const { projectId } = app
   await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
@@ -711,7 +713,9 @@ it.each([
 ])('reads an e-mail of an older program that %s', async (_name, headers, text) => {
   const mail = ['From: a@example.org', 'Subject: Смета', ...headers, '', ...text].join('\n')
   write({ 'письмо.eml': iconv.encode(mail, 'win1251') })
-  const offer = await app.invoke('import:preview-eml', { token: grant(join(folder, 'письмо.eml')) })
+  const offer = await app.invoke('import:preview-eml', {
+    token: await grant(join(folder, 'письмо.eml')),
+  })
   const { projectId } = app
   await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
   expect(bodyOf(pagesOf(projectId).Смета)).toBe('<p>От: a@example.org</p><p>Текст</p>')
@@ -733,7 +737,9 @@ it('leaves an e-mail its accents, quotes and whole files', async () => {
   const file = Buffer.from('\r\n\0\r\r\n\n\xff', 'latin1')
   const mail = [iconv.encode(head.join('\r\n'), 'win1252'), file, Buffer.from('\r\n--b--\r\n')]
   write({ 'письмо.eml': Buffer.concat(mail) })
-  const offer = await app.invoke('import:preview-eml', { token: grant(join(folder, 'письмо.eml')) })
+  const offer = await app.invoke('import:preview-eml', {
+    token: await grant(join(folder, 'письмо.eml')),
+  })
   const { projectId } = app
   await app.invoke('import:run-eml', { runToken: offer.runToken, projectId })
   const page = pagesOf(projectId)['It’s']

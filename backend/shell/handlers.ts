@@ -1,8 +1,8 @@
-import { stat } from 'node:fs/promises'
 import type { shellChannels } from '../../shared/channels/shell'
 import { MAX_URL_CHARS } from '../../shared/limits'
 import { type MessageKey, t } from '../../shared/translate'
 import type { HandlersOf } from '../basis'
+import { statSoon } from '../disk/answers'
 import { pathsOfFileLink } from './file-link'
 import { openOnDesktop } from './open-path'
 
@@ -38,11 +38,7 @@ export const shellHandlers: HandlersOf<typeof shellChannels> = {
 
 async function firstExisting(paths: string[]): Promise<string | null> {
   for (const path of paths) {
-    const isThere = await stat(path).then(
-      () => true,
-      () => false,
-    )
-    if (isThere) return path
+    if (await statSoon(path)) return path
   }
   return null
 }

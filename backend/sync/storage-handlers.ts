@@ -9,6 +9,7 @@ import type {
 } from '../../shared/channels/sync'
 import { t } from '../../shared/translate'
 import type { Basis, HandlersOf } from '../basis'
+import { answersSoon } from '../disk/answers'
 import { realPath } from '../disk/own-files'
 import { UserError } from '../errors'
 import type { Keyring } from '../keys/keyring'
@@ -19,6 +20,7 @@ import { changeAccess, chosenStorage } from './service/chosen-storage'
 import type { Sync } from './service/sync'
 import { refusalKeys } from './service/words'
 import { detectClouds, OWN_FOLDER } from './storages/detect-clouds'
+import { StorageFailure } from './storages/failure'
 import { isHome } from './storages/home-storage'
 import { openFolder, openNetwork } from './storages/open-storage'
 import { probeFolder, probeNetwork } from './storages/probe-storage'
@@ -46,7 +48,10 @@ export const storageHandlers: Pick<
     return folderPath === null ? {} : { folderPath: await placeIn(folderPath) }
   },
 
-  'sync:probe-folder': ({ folderPath }, context) => {
+  'sync:probe-folder': async ({ folderPath }, context) => {
+    if (!(await answersSoon(folderPath))) {
+      throw new StorageFailure('syncStorage.folderUnreadable', { folder: folderPath })
+    }
     const inside = relative(context.home.root, realPath(folderPath))
     if (!inside.startsWith('..') && !isAbsolute(inside)) {
       throw new UserError('syncStorage.ownFolder')

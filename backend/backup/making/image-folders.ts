@@ -1,8 +1,8 @@
 import { join } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
 import type { BackupUsage } from '../../../shared/channels/backup'
 import type { Basis } from '../../basis'
-import { hasAnswered, isMounted, mountOf } from '../../disk/mount'
+import { answersSoon } from '../../disk/answers'
+import { isMounted, mountOf } from '../../disk/mount'
 import { existsSync, mkdir, readdir, realPath, rename, rm, stat } from '../../disk/own-files'
 import { KINDS, type Kind } from '../backup-names'
 import { archiveOf, BackupError } from '../image'
@@ -10,15 +10,11 @@ import { commonFolder, KEPT_NAME } from '../kept-files'
 import { openBackup } from '../manifest'
 import { type FoundImage, newestFirst, OwnImages } from './own-images'
 
-// A disk that sleeps needs ten seconds.
-const PATIENCE_MS = 20 * 1000
-
 // The folders in which images lie, and what is too much there.
 export class ImageFolders {
   readonly own: OwnImages
   // By the names that the user chose.
   private readonly realPaths = new Map<string, string>()
-  private readonly asked = new Map<string, Promise<boolean>>()
   private tidied = Promise.resolve()
 
   constructor(private readonly context: Basis) {
@@ -35,24 +31,11 @@ export class ImageFolders {
     return this.context.settings.onDevice().backup.dir?.trim()
   }
 
-  // To be asked before all else: the whole program would wait for a disk that hangs, as that of a server
-  // does which is gone.
-  private answers(folder: string): Promise<boolean> {
-    const known = this.asked.get(folder)
-    if (known) return known
-    const asked = hasAnswered(folder)
-    // Whoever asks while it hangs doesn't wait again.
-    const answer = Promise.race([asked, sleep(PATIENCE_MS, false, { ref: false })])
-    this.asked.set(folder, answer)
-    void asked.then(() => this.asked.delete(folder))
-    return answer
-  }
-
-  // The chosen folder. Null: its disk doesn't answer.
+  // The chosen folder. Null: its disk doesn't answer, and the whole program would wait for it.
   async reach(): Promise<string | null> {
     const { dir } = this
     if (!dir) return this.context.home.backups
-    if (!(await this.answers(dir))) return null
+    if (!(await answersSoon(dir))) return null
     this.realPaths.set(dir, realPath(dir))
     return this.chosen
   }
@@ -66,7 +49,7 @@ export class ImageFolders {
   // The disk with it isn't here now. The home's own folder is there as soon as something lies in it.
   async isAway(folder: string): Promise<boolean> {
     if (folder === this.context.home.backups) return false
-    if (!(await this.answers(folder))) return true
+    if (!(await answersSoon(folder))) return true
     const known = this.own.state.elsewhere.find(({ path }) => path === folder)
     const mount = (folder === this.chosen && this.chosenMount) || known?.mount
     return (mount !== undefined && !isMounted(mount)) || !existsSync(folder)

@@ -1,5 +1,6 @@
 import { link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { hasAnswered } from '../../disk/answers'
 import { randomId } from '../../ids'
 import { codeOf, folderFailure } from './failure'
 import { FILE_BYTES, isSame, type StoredFile, type SyncStorage } from './storage'
@@ -9,24 +10,32 @@ export function folderStorage(root: string): SyncStorage {
   const storage = plainStorage(root)
   // What this program writes itself is no news to it.
   const ownPaths = new Set<string>()
-  const inWords = <Found>(work: Promise<Found>) =>
-    work.catch((error: unknown) => {
+  let answeredAt = Number.NEGATIVE_INFINITY
+  const inWords = async <Found>(work: () => Promise<Found>) => {
+    try {
+      // An exchange asks for one file after the other.
+      if (performance.now() - answeredAt > 100) await hasAnswered(root)
+      const found = await work()
+      answeredAt = performance.now()
+      return found
+    } catch (error) {
       throw folderFailure(error, root)
-    })
+    }
+  }
   return {
-    list: folder => inWords(storage.list(folder)),
-    read: (...asked) => inWords(storage.read(...asked)),
+    list: folder => inWords(() => storage.list(folder)),
+    read: (...asked) => inWords(() => storage.read(...asked)),
     write(path, content) {
       ownPaths.add(path)
-      return inWords(storage.write(path, content))
+      return inWords(() => storage.write(path, content))
     },
     writeIfAbsent(path, content) {
       ownPaths.add(path)
-      return inWords(storage.writeIfAbsent(path, content))
+      return inWords(() => storage.writeIfAbsent(path, content))
     },
     remove(path) {
       ownPaths.add(path)
-      return inWords(storage.remove(path))
+      return inWords(() => storage.remove(path))
     },
     isThere: async () => (await orElse(null, stat(dirname(root)))) !== null,
     watch: onChange =>

@@ -62,7 +62,8 @@ describe('a folder', () => {
   })
 
   it("that holds the program's own files is refused", async () => {
-    expect(() => probe(join(app.home.root, 'Sync'))).toThrow('программа хранит сами заметки')
+    const probing = probe(join(app.home.root, 'Sync'))
+    await expect(probing).rejects.toThrow('программа хранит сами заметки')
     expect(existsSync(join(app.home.root, 'Sync'))).toBe(false)
   })
 })

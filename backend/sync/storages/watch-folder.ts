@@ -1,6 +1,7 @@
 import { type FSWatcher, watch } from 'node:fs'
 import { readdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { hasAnswered } from '../../disk/answers'
 import type { FolderWatch } from './storage'
 
 // How the names of files end that aren't whole yet.
@@ -20,14 +21,14 @@ export function watchFolder(root: string, onChange: (paths: string[]) => void): 
   let isDegraded = false
   let isStopped = false
   let calm: NodeJS.Timeout | undefined
-  const again = setInterval(lookAgain, LOOK_AGAIN_MS).unref()
+  let again: NodeJS.Timeout | undefined
   lookAgain()
 
   return {
     isDegraded: () => isDegraded,
     stop() {
       isStopped = true
-      clearInterval(again)
+      clearTimeout(again)
       clearTimeout(calm)
       close(watchers)
     },
@@ -38,6 +39,8 @@ export function watchFolder(root: string, onChange: (paths: string[]) => void): 
   async function lookAgain(): Promise<void> {
     const folders = await foldersToWatch(root).catch(() => null)
     if (isStopped) return
+    clearTimeout(again)
+    again = setTimeout(lookAgain, LOOK_AGAIN_MS).unref()
     const old = watchers
     watchers = []
     try {
@@ -74,6 +77,7 @@ function close(watchers: FSWatcher[]): void {
 }
 
 async function foldersToWatch(root: string): Promise<string[]> {
+  await hasAnswered(root)
   const found = ['']
   for (const folder of await foldersIn(root)) {
     if (!WATCHED.includes(folder)) continue

@@ -1,5 +1,5 @@
 import type { AttachedFile, ConvertedDocument, SheetPreview } from '../../../shared/channels/files'
-import { itemById, useItemsStore } from '../../items'
+import { itemById, subscribeItemFilesChanged, useItemsStore } from '../../items'
 import { commandOf, workspacePorts } from '../../shell'
 import { offerDragOut, openAttachedFile, relinkAttachedFile } from '../../transfer'
 import { invoke } from '../../ui'
@@ -11,6 +11,8 @@ export interface FileChipHooks {
   convertDocx?(fileId: string): Promise<ConvertedDocument>
   findInFile?(fileId: string, filename: string, anchor: DOMRect): void
   getFileMeta?(fileId: string): Promise<AttachedFile | null>
+  // Answers how to stop it.
+  onFilesChanged?(listener: () => void): () => void
   // No page has it any more.
   isFileGone?(fileId: string): Promise<boolean>
   // The page has a lock, also while it is open.
@@ -31,6 +33,7 @@ export function fileChipHooks(itemId: string): FileChipHooks {
     convertDocx: fileId => invoke('files:convertDocx', { fileId }),
     getFileMeta: async fileId =>
       (await listTogether(itemId)).find(({ id }) => id === fileId) ?? null,
+    onFilesChanged: listener => subscribeItemFilesChanged(id => id === itemId && listener()),
     isFileGone: async fileId =>
       (await invoke('attachments:find-missing', { names: [fileId] })).length > 0,
     extractHidden: () => itemById(useItemsStore.getState().items, itemId)?.locked ?? false,

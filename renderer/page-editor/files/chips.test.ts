@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { NodeSelection } from 'prosemirror-state'
 import { describe, expect, it } from 'vitest'
+import { emitItemFilesChanged } from '../../items/files/item-files'
 import { registerArea } from '../../shell'
 import { useToastStore } from '../../ui'
 import type { EditorSession } from '../editor/editor-session'
@@ -58,6 +59,18 @@ describe('the chip', () => {
     await settled()
     expect(badges()).toEqual(['ссылка'])
     expect(session.getValue()).toContain('data-file-id="a2" data-filename="план 2.pdf"')
+  })
+
+  it('shows a linked file again whose disk was away', async () => {
+    let status: 'missing' | 'ok' = 'missing'
+    answers['files:list'] = () => [file({ kind: 'link', link_status: status })]
+    const { view } = page(chipHtml('план.pdf', 'link'))
+    await settled()
+    expect(view.dom.textContent).toContain('недоступно')
+    status = 'ok'
+    emitItemFilesChanged('n1')
+    await settled()
+    expect(view.dom.textContent).not.toContain('недоступно')
   })
 
   const sheet = (name: string, rows: string[][], truncated = false) => ({

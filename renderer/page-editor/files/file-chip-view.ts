@@ -48,6 +48,7 @@ export class FileChipView implements NodeView {
   private isRelinked = false
   // Dragged out of the window, not to another place in the page.
   private isLeaving = false
+  private readonly stopListening: (() => void) | undefined
 
   constructor(
     private readonly node: Node,
@@ -152,6 +153,8 @@ export class FileChipView implements NodeView {
       this.dom.append(chip, this.panel)
     }
     void this.readRecord(toImage)
+    // The disk of a link that is told as missing can come back.
+    if (isLink) this.stopListening = hooks.onFilesChanged?.(() => void this.lookAgain())
   }
 
   // An anchor is given to a block when somebody links to it, and changes nothing here.
@@ -182,6 +185,7 @@ export class FileChipView implements NodeView {
   }
 
   destroy(): void {
+    this.stopListening?.()
     this.deselectNode()
     this.menu?.close()
   }
@@ -201,6 +205,11 @@ export class FileChipView implements NodeView {
     if (this.isRelinked) return
     if (hasFailed && findButton) findButton.hidden = true
     else this.showRecord(file)
+  }
+
+  private async lookAgain(): Promise<void> {
+    const file = await this.hooks.getFileMeta?.(this.fileId).catch(() => null)
+    if (file) this.showRecord(file)
   }
 
   private showGone(): void {

@@ -1,0 +1,103 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { expect, it, vi } from 'vitest'
+import { startTestBackend } from '../testing'
+
+// A disk that can hang: how many of Node's four threads wait for it, and what all of the program did.
+const disk = vi.hoisted(() => ({
+  path: '-',
+  isHanging: false,
+  waiting: [] as { resolve(): void; reject(error: Error): void }[],
+  most: 0,
+  program: [] as string[],
+}))
+
+vi.mock('node:fs', async original => {
+  const real = await original<typeof import('node:fs')>()
+  const watched = ([name, work]: [string, unknown]) => {
+    if (typeof work !== 'function' || !/Sync$|^watch$/.test(name)) return [name, work]
+    const ask = (...asked: unknown[]) => {
+      if (disk.isHanging && String(asked[0]).startsWith(disk.path)) disk.program.push(name)
+      return work(...asked)
+    }
+    return [name, ask]
+  }
+  return { ...real, ...Object.fromEntries(Object.entries(real).map(watched)) }
+})
+
+vi.mock('node:fs/promises', async original => {
+  const real = await original<typeof import('node:fs/promises')>()
+  const hanging = ([name, work]: [string, unknown]) => {
+    if (typeof work !== 'function') return [name, work]
+    const ask = async (...asked: unknown[]) => {
+      if (disk.isHanging && String(asked[0]).startsWith(disk.path)) {
+        await new Promise<void>((resolve, reject) => {
+          disk.most = Math.max(disk.most, disk.waiting.push({ resolve, reject }))
+        })
+      }
+      return work(...asked)
+    }
+    return [name, ask]
+  }
+  return { ...real, ...Object.fromEntries(Object.entries(real).map(hanging)) }
+})
+
+it('a server that hangs, with linked files and the synced folder, locks nobody out, and all goes on with it', async () => {
+  disk.path = mkdtempSync(join(tmpdir(), 'zelkora-away-'))
+  const app = startTestBackend({ onDisk: true, log: { error() {} } })
+  const [project] = app.invoke('projects:list')
+  const page = { type: 'note', title: 'Смета', project_id: project?.id ?? '', body: '' } as const
+  const { id: itemId } = app.invoke('items:create', { ...page, prepend_note_date: false })
+  const bridge = { id: 'bridge', page: 'main' } as const
+  const link = async (name: string) => {
+    const path = join(disk.path, name)
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, name)
+    const token = await app.backend.request('files:grant-read-path', { path }, bridge, true)
+    return app.invoke('files:link', { itemId, name, mime: '', token: String(token) })
+  }
+  const names = ['a/план.txt', 'b/план.txt', 'c/план.txt', 'd/план.txt', 'план.txt']
+  const files = await Promise.all(names.map(link))
+  const folder = { backendType: 'folder', folderPath: join(disk.path, 'cloud') } as const
+  await app.invoke('sync:founder', { ...folder, cloudKey: false })
+  await app.invoke('sync:run')
+  const statuses = async () => {
+    const listed = await app.invoke('files:list', { itemId })
+    return new Set(listed.map(file => file.link_status))
+  }
+  expect(await statuses()).toEqual(new Set(['ok']))
+  await sleep(200)
+
+  disk.isHanging = true
+  const askForAll = async () => {
+    const asked = files.flatMap(({ id: fileId, path }) => [
+      app.invoke('files:open', { fileId }),
+      app.invoke('extract:open', { fileId }),
+      app.invoke('shell:open-path', { href: `file://${path}` }),
+    ])
+    for (const answer of [...asked, app.invoke('sync:run')]) Promise.resolve(answer).catch(() => {})
+    expect(await statuses()).toEqual(new Set(['missing']))
+  }
+  await askForAll()
+  // As some systems say after minutes.
+  const error = Object.assign(new Error('Timed out'), { code: 'ETIMEDOUT' })
+  for (const { reject } of disk.waiting.splice(0)) reject(error)
+  await sleep(50)
+  await askForAll()
+  // An exchange may have had its own question under way.
+  expect(disk.most).toBeLessThan(3)
+  expect(disk.program).toEqual([])
+
+  const shownAnew = new Promise<void>(resolve =>
+    app.backend.onEvent(name => name === 'files:changed' && resolve()),
+  )
+  disk.isHanging = false
+  for (const { resolve } of disk.waiting.splice(0)) resolve()
+  await shownAnew
+  await expect.poll(statuses).toEqual(new Set(['ok']))
+  expect((await app.invoke('sync:run')).lastError).toBeNull()
+  await app.close()
+  rmSync(disk.path, { recursive: true })
+})
