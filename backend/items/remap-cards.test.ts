@@ -66,12 +66,16 @@ const own = {
   wait: 'Ждёт',
   pause: 'Пауза',
   new: 'Макет',
+  next: 'Новая',
+  last: 'Новая',
   done: 'Готово',
 }
 const other = {
   todo: 'In progress',
   in_progress: 'Идеи',
   wait: 'Пауза',
+  next: 'Новая',
+  last: 'Новая',
   done: 'Готово',
   paid: 'Сдано',
 }
@@ -82,7 +86,10 @@ const statusThere = {
   wait: 'wait',
   pause: 'wait',
   new: 'todo',
-  done: 'paid',
+  next: 'next',
+  last: 'last',
+  // What was done has not been paid.
+  done: 'done',
 }
 
 it.each(['a card', 'a project'])(
@@ -101,7 +108,8 @@ it.each(['a card', 'a project'])(
     if (moved === 'a project') {
       const move = { kind: 'move-project', projectId: app.projectId } as const
       const preview = app.invoke('kanban:remap-preflight', { ...move, targetFolderId: folder_id })
-      expect(preview).toEqual({ count: 1, targetColumnLabel: 'In progress' })
+      const doneShift = { fromLabel: 'Готово', toLabel: 'Сдано', affected: 1 }
+      expect(preview).toEqual({ count: 1, targetColumnLabel: 'In progress', doneShift })
       app.invoke('projects:update', { id: app.projectId, folder_id })
       expect(statuses()).toEqual(statusThere)
     } else {

@@ -147,15 +147,16 @@ function projectChanges(
   return changes
 }
 
-// Undefined: the card has lost its column, and there is none like it. What is done stays so in another
-// space. A card without a valid column before is left alone: else a new column would move cards
-// without a word.
+// Undefined: the card has lost its column, and there is none like it. In another space what is done
+// stays so then. A card without a valid column before is left alone: else a new column would move
+// cards without a word.
 function columnAfter(change: ProjectChange, status: string): Pick<KanbanColumn, 'id'> | undefined {
   const { after, before, columns, isInOtherSpace } = change
   const stays = isInOtherSpace ? !hasColumn(before.space, status) : !losesColumn(change, status)
   if (stays) return { id: status }
-  if (isInOtherSpace && status === lastColumn(before.board).id) return lastColumn(after.board)
-  return columnLike(status, before.space, columns)
+  const next = columnLike(status, before.space, columns)
+  const isDone = isInOtherSpace && status === lastColumn(before.board).id
+  return next ?? (isDone ? lastColumn(after.board) : undefined)
 }
 
 function losesColumn({ before, after, selected }: ProjectChange, status: string): boolean {

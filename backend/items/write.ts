@@ -228,17 +228,16 @@ function enterProject(
   after.slug = claimSlug(store, after.project_id, options.slug ?? before.slug, before.id)
 }
 
-// What is done stays so.
+// What is done stays so where no column is like its own.
 function columnAfterMove(
   boards: Boards,
   { project_id, status }: ItemRow,
   projectId: string,
 ): string {
-  const isSameSpace = boards.spaceOf(project_id) === boards.spaceOf(projectId)
-  if (isSameSpace && boards.hasColumn(projectId, status)) return status
-  if (status === boards.doneColumn(project_id)) return boards.doneColumn(projectId)
   const next = columnLike(status, boards.boardOf(project_id), boards.boardOf(projectId).columns)
-  return next?.id ?? boards.firstColumn(projectId)
+  if (next) return next.id
+  const isDone = status === boards.doneColumn(project_id)
+  return isDone ? boards.doneColumn(projectId) : boards.firstColumn(projectId)
 }
 
 function settlePlace(store: Store, before: ItemRow, after: ItemRow, change: ItemChange): void {

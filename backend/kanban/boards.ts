@@ -72,15 +72,11 @@ export function boardsOf(context: LayoutSource) {
   let layout: BoardLayout | undefined
   const boards = new Map<string, KanbanSettings>()
 
-  const layoutOnce = () => {
-    layout ??= readLayout(context)
-    return layout
-  }
-
   function boardOf(projectId: string): KanbanSettings {
     let board = boards.get(projectId)
     if (!board) {
-      board = boardColumns(layoutOnce(), projectId)
+      layout ??= readLayout(context)
+      board = boardColumns(layout, projectId)
       boards.set(projectId, board)
     }
     return board
@@ -88,7 +84,6 @@ export function boardsOf(context: LayoutSource) {
 
   return {
     boardOf,
-    spaceOf: (projectId: string) => spaceOf(layoutOnce(), projectId),
     firstColumn: (projectId: string) => getFirstColumnId(boardOf(projectId)),
     doneColumn: (projectId: string) => getLastColumnId(boardOf(projectId)),
     hasColumn: (projectId: string, status: string) => hasColumn(boardOf(projectId), status),

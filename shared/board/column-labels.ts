@@ -25,8 +25,10 @@ export function columnLike(
 ): KanbanColumn | undefined {
   const column = columns.find(each => each.id === id)
   const names = column ? namesOf(column) : []
-  const namesake = others.find(each => namesOf(each).some(name => names.includes(name)))
-  return namesake ?? others.find(each => each.id === id)
+  const isNamesake = (each: KanbanColumn) => namesOf(each).some(name => names.includes(name))
+  const own = others.find(each => each.id === id)
+  // Several can have one name.
+  return own && isNamesake(own) ? own : (others.find(isNamesake) ?? own)
 }
 
 // A default name is also the English one.

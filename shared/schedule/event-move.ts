@@ -26,6 +26,7 @@ import {
   recurrenceOf,
   recurrenceText,
   resolveOccurrenceSchedule,
+  scheduleWithoutSeries,
   scheduleWithSeries,
   withOwnDays,
 } from './occurrence-schedule'
@@ -60,7 +61,7 @@ export type MovedItem = Pick<Item, 'id' | 'recurrence' | 'due_date' | 'scheduled
 
 // What an item becomes by another schedule in place of the one that it shows. Of a series that is its
 // current event: all others move as far. It begins anew only where the chosen day would not be shown,
-// or is one of its weekdays already.
+// or not be what is left once it repeats no more, or is one of its weekdays already.
 export function scheduleAfterChange(
   item: MovedItem & ScheduleFields,
   chosen: SchedulePatch,
@@ -83,10 +84,9 @@ export function scheduleAfterChange(
     rule?.end.type === 'count' ? occurrencesBetween(rule, anchor, anchor, from).length : 0
   if (rule?.byWeekday?.includes(to.getDay())) return begunAnew(item, schedule, past)
   const moved = { ...item, ...change }
-  const next = startOf(resolveOccurrenceSchedule(moved, now).schedule)
-  return next && isSameDay(next, to)
-    ? { ...change, ...withoutEventsBefore(startOfDay(anchor), moved, to) }
-    : { ...change, ...begunAnew(moved, schedule, past) }
+  const kept = { ...change, ...withoutEventsBefore(startOfDay(anchor), moved, to) }
+  const next = startOf(scheduleWithoutSeries({ ...item, ...kept }, now))
+  return next && isSameDay(next, to) ? kept : { ...change, ...begunAnew(moved, schedule, past) }
 }
 
 // Of ten lessons those that have been don't come again.
