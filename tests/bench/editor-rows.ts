@@ -73,18 +73,7 @@ export const editorRows: Row[] = [
         return compare(ours, theirs)
       }),
   },
-  {
-    name: 'key press in a table of 1,000 rows, added up, sorted and filtered',
-    against: 'a bare view of the same table',
-    aim: 1.3,
-    measure: () =>
-      onEditor(longTable(), async (page, bare) => {
-        await page.keyboard.press('Control+End')
-        await page.keyboard.press('ArrowUp')
-        await bare.evaluate(() => window.bare.focusEnd())
-        return compare(await workOfTyping(page), await workOfTyping(bare))
-      }),
-  },
+  ...[1000, 3000].map(typingInTable),
   {
     name: 'sorting a table of 1,000 rows: the longest that the page is busy at a time',
     against: 'three frames',
@@ -104,7 +93,7 @@ export const editorRows: Row[] = [
     aim: 1,
     measure: () =>
       // Emptied rows don't fit.
-      onEditor(`${longTable('Строка')}<p>Конец</p>`, page =>
+      onEditor(`${longTable({ filter: 'Строка' })}<p>Конец</p>`, page =>
         compare(
           async () => {
             await page.locator('td').first().click()
@@ -211,6 +200,21 @@ export const editorRows: Row[] = [
   },
 ]
 
+function typingInTable(rows: number): Row {
+  return {
+    name: `key press in a table of ${rows.toLocaleString('en')} rows, added up, sorted and filtered`,
+    against: 'a bare view of the same table',
+    aim: 1.3,
+    measure: () =>
+      onEditor(longTable({ rows }), async (page, bare) => {
+        await page.keyboard.press('Control+End')
+        await page.keyboard.press('ArrowUp')
+        await bare.evaluate(() => window.bare.focusEnd())
+        return compare(await workOfTyping(page), await workOfTyping(bare))
+      }),
+  }
+}
+
 function markdownOf(kilobytes: number): string {
   const text = 'Обычный абзац заметки с **несколькими словами** о том, что было. '.repeat(3)
   const section = (number: number) =>
@@ -226,14 +230,14 @@ function jsonOf(kilobytes: number): string {
   return JSON.stringify(entries, null, 2)
 }
 
-function longTable(filter = '!нет'): string {
+function longTable({ rows: count = 1000, filter = '!нет' } = {}): string {
   const cells = (row: number) =>
     Array.from({ length: 8 }, (_, column) =>
       column % 2 === 0 ? `Строка ${row}` : String((row * 7919 * (column + 1)) % 10_000),
     )
   const line = (texts: string[], tag: string) =>
     `<tr>${texts.map(text => `<${tag}><p>${text}</p></${tag}>`).join('')}</tr>`
-  const rows = Array.from({ length: 999 }, (_, row) => line(cells(row + 1), 'td'))
+  const rows = Array.from({ length: count - 1 }, (_, row) => line(cells(row + 1), 'td'))
   const head = line(Array.from('АБВГДЕЖЗ'), 'th')
   const features =
     'data-table-sort="true" data-sort-col="0" data-sort-dir="asc" data-table-filter="true" ' +

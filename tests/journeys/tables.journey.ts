@@ -5,6 +5,8 @@ import type { Locator, Page } from '@playwright/test'
 import { expect, leaveWelcome, test } from './app'
 import { compose } from './input-method'
 
+declare const window: { api: import('../../bridge/page-bridge').PageBridge }
+
 const table = (page: Page) => page.locator('.note-table-frame .tableWrapper > table')
 const rows = (page: Page) =>
   table(page)
@@ -428,6 +430,70 @@ test('a first column that stays is drawn as before, also in a long table that wa
   const first = await look()
   await scrollTo(300)
   expect((await look()).equals(first)).toBe(true)
+})
+
+const HUNDREDS = Array.from({ length: 400 }, (_, at) => at)
+
+async function openList(page: Page, body: string): Promise<void> {
+  await leaveWelcome(page)
+  await page.evaluate(async body => {
+    const [project] = await window.api.invoke('projects:list')
+    const place = { project_id: project?.id ?? '', prepend_note_date: false }
+    await window.api.invoke('items:create', { type: 'note', title: 'Список', body, ...place })
+  }, body)
+  await page.keyboard.press('Control+KeyK')
+  await page.keyboard.type('Список')
+  await page.getByRole('option', { name: 'Список' }).click()
+  await expect(table(page)).toHaveAttribute('data-long')
+}
+
+test('rows of several lines keep their places in a long table, whatever was seen of it', async ({
+  app,
+}) => {
+  const { page } = app
+  const rows = HUNDREDS.map(at => `<tr><td><p>${at}</p><p>more</p><p>and more</p></td></tr>`)
+  await openList(page, `<table>${rows.join('')}</table><p>end</p>`)
+  await table(page).getByText('0', { exact: true }).click()
+  const height = () => table(page).evaluate(rows => rows.getBoundingClientRect().height)
+  const before = await height()
+  await page.keyboard.press('Control+End')
+  await expect(page.getByText('end', { exact: true })).toBeInViewport()
+  // What comes into sight is drawn a moment later.
+  await page.waitForTimeout(300)
+  await expect(page.getByText('end', { exact: true })).toBeInViewport()
+  expect(await height()).toBe(before)
+})
+
+// Chromium crashes there when it has left out what was pressed.
+test('a press goes where it was made, before a long page or table is drawn again', async ({
+  app,
+}) => {
+  const { page } = app
+  const lines = (text: string) => HUNDREDS.map(at => `<p>${at === 30 ? text : at}</p>`)
+  const rows = lines('a row').map(cell => `<tr><td>${cell}</td></tr>`)
+  await openList(page, `<table>${rows.join('')}</table>${lines('a line').join('')}`)
+  for (const text of ['a row', 'a line']) {
+    const words = page.locator('.ProseMirror').getByText(text, { exact: true })
+    await words.evaluate(line => line.scrollIntoView({ block: 'center' }))
+    const { x, y } = (await words.boundingBox()) ?? { x: 0, y: 0 }
+    await table(page).locator('td').first().click()
+    await page.keyboard.press('Control+Shift+End')
+    await expect(page.locator('.ProseMirror > :last-child')).toBeInViewport()
+    await page.mouse.move(x + 8, y + 8)
+    const isBack = page.waitForEvent('console')
+    const isBusy = words.evaluate(line => {
+      line.scrollIntoView({ block: 'center' })
+      console.debug('back')
+      for (const start = performance.now(); performance.now() - start < 300; );
+    })
+    await isBack
+    await page.mouse.down()
+    await isBusy
+    await page.mouse.up()
+    await page.keyboard.press('End')
+    await page.keyboard.type('!')
+    await expect(page.getByText(`${text}!`, { exact: true })).toBeVisible()
+  }
 })
 
 test('whoever goes through a wide table sees where he is, also beside a first column that stays', async ({
