@@ -54,8 +54,14 @@ test('a word typed a moment ago is found, and its page opens at its place', asyn
   await page.keyboard.press('Control+KeyF')
   await page.keyboard.type('тут')
   await expect(page.getByLabel('Найти в заметке')).toHaveValue('тут')
-  // From the title, too.
-  await page.getByLabel('Заголовок страницы').click()
+  // From the title, too, and back to it, whatever was found before.
+  await page.keyboard.press('Enter')
+  const title = page.getByLabel('Заголовок страницы')
+  await title.click()
+  await page.keyboard.press('Control+KeyF')
+  await page.keyboard.press('Escape')
+  await page.keyboard.type('!')
+  await expect(title).toHaveValue(/!/)
   await page.keyboard.press('Control+KeyF')
   await page.keyboard.type('леж')
   await expect(page.getByLabel('Найти в заметке')).toHaveValue('леж')

@@ -214,7 +214,11 @@ export function useNoteSearch(session: EditorSession, itemId: string): NoteSearc
     outcome,
     active,
     setOpen(willOpen) {
-      if (!isOpen) textLeft.current = focusedText()
+      const text = focusedText()
+      const isBesidePage = text !== null && !view.dom.contains(text)
+      if (!isOpen || isBesidePage) textLeft.current = text
+      // One goes back to the title then, and not to what was found before.
+      if (isBesidePage) setActive(-1)
       setIsOpen(willOpen)
       if (!willOpen) setIsReplacing(false)
       setIsRevealed(false)
