@@ -155,6 +155,13 @@ test('what is typed before the page is there, and a dialog, stands in the page t
   await expect(text(page)).toHaveText('garden plan')
   await page.keyboard.type('lip')
   await expect(search).toHaveValue('tulip')
+  // Nor does a button keep them from it.
+  await reload(page)
+  await expect(page.getByRole('button', { name: 'Настройки' })).toBeVisible()
+  await page.keyboard.type(' tall')
+  await page.keyboard.press('Tab')
+  await page.evaluate(() => window.dispatchEvent(new Event('late')))
+  await expect(text(page)).toHaveText('garden plan tall')
 })
 
 test('the blank page of a start goes with its tab, after a restart too', async ({ app }) => {
