@@ -32,13 +32,13 @@ it('who presses Escape before anything is there types on in the page', () => {
 })
 
 function hold(activeElement: { matches(): boolean } | null) {
-  const heard: Record<string, (event: unknown) => void> = {}
+  const listeners = new Set<(event: unknown) => void>()
   vi.stubGlobal('window', {
     addEventListener: (name: string, hear: (event: unknown) => void) => {
-      heard[name] = hear
+      if (name === 'keydown') listeners.add(hear)
     },
-    removeEventListener: (name: string) => {
-      delete heard[name]
+    removeEventListener: (_: string, hear: (event: unknown) => void) => {
+      listeners.delete(hear)
     },
   })
   vi.stubGlobal('document', { activeElement, querySelector: () => activeElement })
@@ -47,13 +47,14 @@ function hold(activeElement: { matches(): boolean } | null) {
   const press = (key: string, ctrlKey = false) => {
     // Slowly.
     timeStamp += 1000
-    heard.keydown?.({
+    const event = {
       ...{ key, ctrlKey, code: `Key${key.toUpperCase()}`, isTrusted: true },
       timeStamp,
       getModifierState: () => false,
       preventDefault() {},
       stopImmediatePropagation() {},
-    })
+    }
+    for (const hear of listeners) hear(event)
   }
   return { press, take }
 }

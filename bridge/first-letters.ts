@@ -6,8 +6,16 @@ export function holdFirstLetters(): () => string {
   let letters = ''
   let typedAt = Number.NEGATIVE_INFINITY
   const stop = () => {
-    window.removeEventListener('keydown', hold, true)
+    window.removeEventListener('keydown', holdBefore, true)
+    window.removeEventListener('keydown', holdAfter)
     window.removeEventListener('paste', holdPaste, true)
+  }
+  // Behind the greeting the program hears them first: a dialog that was asked for there, and is on its way.
+  function holdBefore(event: KeyboardEvent) {
+    if (!isGreeted()) hold(event)
+  }
+  function holdAfter(event: KeyboardEvent) {
+    if (isGreeted()) hold(event)
   }
   function hold(event: KeyboardEvent) {
     const { key } = event
@@ -44,7 +52,8 @@ export function holdFirstLetters(): () => string {
     event.preventDefault()
     event.stopImmediatePropagation()
   }
-  window.addEventListener('keydown', hold, true)
+  window.addEventListener('keydown', holdBefore, true)
+  window.addEventListener('keydown', holdAfter)
   window.addEventListener('paste', holdPaste, true)
   return () => {
     stop()

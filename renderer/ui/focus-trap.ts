@@ -5,6 +5,7 @@ import {
   focusHeir,
   giveFocusBack,
   isFocusLost,
+  PANEL_AUTOFOCUS_ATTR,
   placeOf,
   reachedIn,
   rememberHeir,
@@ -146,5 +147,7 @@ function afterEffects(run: () => void): void {
 }
 
 function firstOf(dialog: HTMLElement): HTMLElement {
+  const wanted = dialog.querySelector<HTMLElement>(`[${PANEL_AUTOFOCUS_ATTR}]`)
+  if (wanted) return wanted
   return reachedIn(dialog).find(control => !control.closest(`[${DIALOG_BAR_ATTR}]`)) ?? dialog
 }

@@ -123,6 +123,8 @@ test('a file in a narrow column has its name, and keeps its buttons there', asyn
   }
   const { x, y, right } = await boxOf(cell)
   await dropFiles(page, [`${files}/смета.xlsx`], { x: x + 20, y: y + 20 })
+  // Until it is stored, its name stands in its place.
+  await expect(cell.getByRole('button').first()).toBeVisible()
   expect((await boxOf(cell.getByText('смета.xlsx'))).width).toBeGreaterThan(60)
   for (const button of await cell.getByRole('button').all()) {
     expect((await boxOf(button)).right).toBeLessThan(right)

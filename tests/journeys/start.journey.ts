@@ -113,6 +113,12 @@ test('what is typed before the greeting comes, and behind it, stands in the firs
   await expect(page.getByText('Глобальные')).toBeVisible()
   await page.keyboard.press('Escape')
   await expect(page.getByText('Глобальные')).toBeHidden()
+  await page.keyboard.press('Control+Comma')
+  await page.keyboard.type('sound')
+  const search = page.getByPlaceholder('Поиск настроек…')
+  await expect(search).toHaveValue('sound')
+  await page.keyboard.press('Escape')
+  await expect(search).toBeHidden()
   await page.keyboard.type(' my list ')
   await page.keyboard.press('Tab')
   await page.keyboard.type('of things')
@@ -149,6 +155,13 @@ test('what is typed before the page is there, and a dialog, stands in the page t
   await expect(text(page)).toHaveText('garden plan')
   await page.keyboard.type('lip')
   await expect(search).toHaveValue('tulip')
+  // Nor does a button keep them from it.
+  await reload(page)
+  await expect(page.getByRole('button', { name: 'Настройки' })).toBeVisible()
+  await page.keyboard.type(' tall')
+  await page.keyboard.press('Tab')
+  await page.evaluate(() => window.dispatchEvent(new Event('late')))
+  await expect(text(page)).toHaveText('garden plan tall')
 })
 
 test('the blank page of a start goes with its tab, after a restart too', async ({ app }) => {

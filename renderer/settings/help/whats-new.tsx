@@ -9,6 +9,7 @@ import {
   invoke,
   isAnyModalOpen,
   ModalShell,
+  PANEL_AUTOFOCUS_ATTR,
   useLocale,
   useT,
   useToastStore,
@@ -146,7 +147,7 @@ function WhatsNewCard({ releases, saving, onConfirm, onChangelog }: WhatsNewCard
           {t('help.changelogTitle')}
         </Button>
         <Button
-          autoFocus
+          {...{ [PANEL_AUTOFOCUS_ATTR]: '' }}
           variant="primary"
           className={DIALOG_BUTTON_CLASS}
           disabled={saving}

@@ -91,7 +91,7 @@ export function offerKeyboard(handle: ItemEditorHandle): void {
     if (!isInSight || !(isAsked || isNext)) return
     const focus = () => handle.focus(isAsked ? 'end' : undefined)
     // A drawing takes a while to come: the user may be writing in a dialog by then.
-    if (isAnyModalOpen()) return void writeBehindDialog(focus)
+    if (isAnyModalOpen()) return void writeBehind(focus)
     goTo({ focus })
     const own = wishes.filter(each => each.itemId === itemId)
     wishes = wishes.filter(each => each.itemId !== itemId)
@@ -106,14 +106,14 @@ export function offerKeyboard(handle: ItemEditorHandle): void {
 export function offerKeyboardInFront(): void {
   flushSync(() => {})
   if (wishes.length > 0) return
-  if (isAnyModalOpen()) return void writeBehindDialog(focusActivePage)
-  if (!isKeyboardFree(editor().activeTabId)) return
+  const isFree = !isAnyModalOpen() && isKeyboardFree(editor().activeTabId)
+  if (!isFree) return void writeBehind(focusActivePage)
   focusActivePage()
   if (isInText()) void writeKeys(firstKeys())
 }
 
-// What was typed before the dialog was opened is for the page that has come behind it.
-async function writeBehindDialog(focus: () => void): Promise<void> {
+// Whoever has opened a dialog or gone to a button meanwhile stays there. What he typed before is for the page.
+async function writeBehind(focus: () => void): Promise<void> {
   const keys = firstKeys()
   if (keys.length === 0) return
   const focused = document.activeElement

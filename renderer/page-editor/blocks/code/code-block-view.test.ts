@@ -191,6 +191,21 @@ it('covers the page until something else of it changes', () => {
   expect(isMaximized()).toBe(false)
 })
 
+it('leaves Escape to a picture that is shown large beside it, and has it from nowhere', () => {
+  const { dom } = open('x = 1')
+  dom.closest('.note-code-block')?.querySelector<HTMLElement>('.note-code-maximize-btn')?.click()
+  const picture = document.createElement('dialog')
+  document.body.append(picture)
+  for (const [target, isCovering] of [
+    [picture, true],
+    [document.body, false],
+  ] as const) {
+    target.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+    expect(document.querySelector('[data-maximized]') !== null).toBe(isCovering)
+  }
+  picture.remove()
+})
+
 it('collapses to a line that tells what it holds, and opens from there', () => {
   open('{\n}', 'data-lang="json" data-collapsed="true"')
   const bar = session.view.dom.querySelector<HTMLElement>('.note-code-collapsed-bar')

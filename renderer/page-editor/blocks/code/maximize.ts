@@ -199,11 +199,12 @@ function onEscape(event: KeyboardEvent, sheet: Sheet): void {
   const { element, panes } = sheet
   const { target } = event
   if (event.key !== 'Escape' || event.isComposing || isAnyModalOpen()) return
-  // Not from behind the board. Texts elsewhere have a use for the key, and so has the page in the other pane.
+  // Not from behind the board. Texts elsewhere have a use for the key, and so have the page in the other pane
+  // and a picture that is shown large.
   const isElsewhere =
     target instanceof Element &&
     !element.contains(target) &&
-    (isEditableTarget(target) || target.closest('[data-workspace-pane]'))
+    (isEditableTarget(target) || target.closest('[data-workspace-pane], dialog, [role=dialog]'))
   if (isElsewhere || element.closest('[inert]')) return
   // An open menu or list has a use for the key.
   if (isAnyPopoverOpen()) return
