@@ -277,7 +277,7 @@ export function pastePlugin(): Plugin {
       handlePaste(view, event, slice) {
         const { html, text } = readClipboard(event)
         const { $from } = view.state.selection
-        if (areAbove && isInFrontOfWords($from)) {
+        if (areAbove && slice.size > 0 && isInFrontOfWords($from)) {
           const tr = makeLineAbove(view, $from)
           view.dispatch(tr.setSelection(TextSelection.create(tr.doc, $from.pos)))
         }

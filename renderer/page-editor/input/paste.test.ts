@@ -364,6 +364,15 @@ it.each([
   },
 )
 
+it('an empty clipboard leaves no empty line, whatever was pasted before', () => {
+  const editor = open('<h3>в</h3>')
+  paste('<h2 data-pm-slice="1 1 []">а</h2><p>б</p>', editor)
+  const page = editor.getValue()
+  editor.view.dispatch(editor.view.state.tr.setSelection(Selection.atStart(editor.view.state.doc)))
+  editor.view.dom.dispatchEvent(pasteEvent('text/html', ''))
+  expect(editor.getValue()).toBe(page)
+})
+
 it.each([
   [
     '4. а\n- б\n10. в\n11. г',
