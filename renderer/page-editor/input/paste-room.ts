@@ -58,10 +58,15 @@ export function isInFrontOfWords({ parent, parentOffset }: ResolvedPos): boolean
 }
 
 // Several lines come above the one that they are placed in front of, unless all are plain text. Its form,
-// as a heading or with its tick, would else go to the first of them, and its words to the last.
+// as a heading, a point or a ticked task, would else go to the first of them, and its words to the last.
 export function areLinesAbove($place: ResolvedPos, { content }: Slice): boolean {
+  if (!isInFrontOfWords($place) || isOneLine(content)) return false
   const isPlain = [$place.parent, ...content.content].every(({ type }) => type.name === 'paragraph')
-  return isInFrontOfWords($place) && !isPlain && !isOneLine(content)
+  return !isPlain || beginsPoint($place)
+}
+
+function beginsPoint($place: ResolvedPos): boolean {
+  return $place.node(-1).type.name === 'list_item' && $place.index(-1) === 0
 }
 
 // Those that were selected up to the next one bring an empty line along.
@@ -82,8 +87,7 @@ function withoutLastBlank(content: Fragment, open: number): Fragment {
 
 // It begins where the other one began.
 export function makeLineAbove({ state }: EditorView, $place: ResolvedPos): Transaction {
-  const isPoint = $place.node(-1).type.name === 'list_item' && $place.index(-1) === 0
-  const depth = isPoint ? $place.depth - 1 : $place.depth
+  const depth = beginsPoint($place) ? $place.depth - 1 : $place.depth
   const around = $place.node(depth)
   const line = isLine(around) ? emptyParagraph(state.schema) : around.type.createAndFill()
   return state.tr.insert($place.before(depth), line ?? []).setMeta(PASTE_ROOM_TR, true)

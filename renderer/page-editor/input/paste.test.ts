@@ -350,6 +350,7 @@ it.each([
   ['a line with its end', '<p>а</p><p></p>', '<h3>в</h3>', '<p>а</p><h3>в</h3>'],
   ['tasks', tasks('а', 'x б'), tasks('x в'), tasks('а', 'x б', 'x в')],
   ['points', `<ul>${li('а', 'б')}</ul>`, `<ul>${li('в')}</ul>`, `<ul>${li('а', 'б', 'в')}</ul>`],
+  ['a text, a point', '<p>а</p><p></p>', `<ul>${li('в')}</ul>`, `<ul>${li('а', 'в')}</ul>`],
 ])(
   'pasted in front of a line, %s: above it, which stays as it is, and taken back at once',
   (_name, lines, page, after) => {
