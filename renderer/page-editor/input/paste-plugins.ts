@@ -30,6 +30,7 @@ import {
   isInFrontOfWords,
   makeLineAbove,
   makeTaskOfEmptyPoint,
+  withOpenLines,
   withoutLineEnd,
 } from './paste-room'
 
@@ -320,8 +321,9 @@ export function pastePlugin(): Plugin {
         const placed = (frameAround($place) && asFrameLines(whole)) || whole
         const isBeside = drop?.eventPhase || view.state.selection.empty
         areAbove = Boolean(isBeside) && areLinesAbove($place, placed)
-        const slice = areAbove ? withoutLineEnd(placed) : placed
-        goesOnBelow = slice !== placed
+        const lines = areAbove ? withOpenLines(placed) : placed
+        const slice = areAbove ? withoutLineEnd(lines) : lines
+        goesOnBelow = slice !== lines
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
         const isEntry = $place.parent.type.name === 'checklist_item' && !drop?.eventPhase
         if (!block?.isTextblock || !block.textContent.includes('\n')) {

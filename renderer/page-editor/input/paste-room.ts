@@ -1,4 +1,4 @@
-import { type Fragment, type ResolvedPos, Slice } from 'prosemirror-model'
+import { type Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
@@ -67,6 +67,16 @@ export function areLinesAbove($place: ResolvedPos, { content }: Slice): boolean 
 
 function beginsPoint($place: ResolvedPos): boolean {
   return $place.node(-1).type.name === 'list_item' && $place.index(-1) === 0
+}
+
+// Those of a whole page come closed: beside them the empty line would stay, in a list of tasks two.
+export function withOpenLines({ content, openStart, openEnd }: Slice): Slice {
+  const depthOf = (line: Node | null, open: number) => (line?.isTextblock ? 1 : open)
+  return new Slice(
+    content,
+    depthOf(content.firstChild, openStart),
+    depthOf(content.lastChild, openEnd),
+  )
 }
 
 // Those that were selected up to the next one bring an empty line along.

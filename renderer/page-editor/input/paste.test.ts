@@ -350,14 +350,16 @@ it.each([
   ['a line with its end', '<p>а</p><p></p>', '<h3>в</h3>', '<p>а</p><h3>в</h3>'],
   ['tasks', tasks('а', 'x б'), tasks('x в'), tasks('а', 'x б', 'x в')],
   ['points', `<ul>${li('а', 'б')}</ul>`, `<ul>${li('в')}</ul>`, `<ul>${li('а', 'б', 'в')}</ul>`],
+  ['a whole page', '<p>а</p><h2>б</h2>', tasks('x в'), `${tasks('а')}<h2>б</h2>${tasks('x в')}`],
   ['a text, a point', '<p>а</p><p></p>', `<ul>${li('в')}</ul>`, `<ul>${li('а', 'в')}</ul>`],
 ])(
   'pasted in front of a line, %s: above it, which stays as it is, and taken back at once',
-  (_name, lines, page, after) => {
+  (name, lines, page, after) => {
     const editor = open(page)
     const { doc, tr } = editor.view.state
     editor.view.dispatch(tr.setSelection(Selection.atStart(doc)))
-    const depth = /^<ul>/.test(lines) ? 3 : /^<ul/.test(lines) ? 2 : 1
+    const isPage = /page/.test(name)
+    const depth = isPage ? 0 : /^<ul>/.test(lines) ? 3 : /^<ul/.test(lines) ? 2 : 1
     paste(lines.replace(/(?=>)/, ` data-pm-slice="${depth} ${depth} []"`), editor)
     expect(editor.getValue()).toBe(after)
     editor.undo()
