@@ -281,7 +281,7 @@ export function pastePlugin(): Plugin {
         if (areAbove && slice.size > 0 && isInFrontOfWords($from)) {
           const tr = makeLineAbove(view, $from)
           view.dispatch(tr.setSelection(TextSelection.create(tr.doc, $from.pos)))
-        }
+        } else goesOnBelow = false
         if (isForeign && html) alignEmptyLine(view, slice)
         makeTaskOfEmptyPoint(view, slice)
         endsWithFrame = isFrameAtEnd(slice)
@@ -318,10 +318,11 @@ export function pastePlugin(): Plugin {
         const whole = withWholeSections(pasted, isForeign && !view.dragging)
         // In any other form they could take the place of the frame, and of its title.
         const $place = placeIn(view)
-        const placed = (frameAround($place) && asFrameLines(whole)) || whole
+        const frame = frameAround($place)
+        const placed = (frame && asFrameLines(whole)) || whole
         const isBeside = drop?.eventPhase || view.state.selection.empty
         areAbove = Boolean(isBeside) && areLinesAbove($place, placed)
-        const lines = areAbove ? withOpenLines(placed) : placed
+        const lines = areAbove && !frame ? withOpenLines(placed) : placed
         const slice = areAbove ? withoutLineEnd(lines) : lines
         goesOnBelow = slice !== lines
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null

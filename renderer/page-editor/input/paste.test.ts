@@ -703,6 +703,16 @@ it.each([
   expect([cell?.textContent, next?.textContent]).toEqual(['1раздальше', '2'])
 })
 
+it('one goes on in a list that comes below a callout, and not in the cell behind it', () => {
+  const hint = '<div class="note-callout"><div class="note-callout-body"><p>1</p></div></div>'
+  const editor = open(hint + cells('<td><p>2</p></td>'))
+  editor.view.dispatch(editor.view.state.tr.setSelection(Selection.atStart(editor.view.state.doc)))
+  const lines = `<ul data-pm-slice="3 3 []"><li><p>а</p><ul>${li('б')}</ul></li><li><p></p></li></ul>`
+  paste(lines, editor)
+  editor.view.dispatch(editor.view.state.tr.insertText('дальше'))
+  expect(editor.getValue()).toContain('бдальше')
+})
+
 const columns =
   '<div class="note-layout"><div class="note-layout-row"><div class="note-layout-col"><p></p></div><div class="note-layout-col"><p>2</p></div></div></div>'
 it.each([
