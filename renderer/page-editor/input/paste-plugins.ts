@@ -30,6 +30,7 @@ import {
   isInFrontOfWords,
   makeLineAbove,
   makeTaskOfEmptyPoint,
+  withOpenLines,
   withoutLineEnd,
 } from './paste-room'
 
@@ -277,10 +278,10 @@ export function pastePlugin(): Plugin {
       handlePaste(view, event, slice) {
         const { html, text } = readClipboard(event)
         const { $from } = view.state.selection
-        if (areAbove && isInFrontOfWords($from)) {
+        if (areAbove && slice.size > 0 && isInFrontOfWords($from)) {
           const tr = makeLineAbove(view, $from)
           view.dispatch(tr.setSelection(TextSelection.create(tr.doc, $from.pos)))
-        }
+        } else goesOnBelow = false
         if (isForeign && html) alignEmptyLine(view, slice)
         makeTaskOfEmptyPoint(view, slice)
         endsWithFrame = isFrameAtEnd(slice)
@@ -317,11 +318,13 @@ export function pastePlugin(): Plugin {
         const whole = withWholeSections(pasted, isForeign && !view.dragging)
         // In any other form they could take the place of the frame, and of its title.
         const $place = placeIn(view)
-        const placed = (frameAround($place) && asFrameLines(whole)) || whole
+        const frame = frameAround($place)
+        const placed = (frame && asFrameLines(whole)) || whole
         const isBeside = drop?.eventPhase || view.state.selection.empty
         areAbove = Boolean(isBeside) && areLinesAbove($place, placed)
-        const slice = areAbove ? withoutLineEnd(placed) : placed
-        goesOnBelow = slice !== placed
+        const lines = areAbove && !frame ? withOpenLines(placed) : placed
+        const slice = areAbove ? withoutLineEnd(lines) : lines
+        goesOnBelow = slice !== lines
         const block = slice.content.childCount === 1 ? slice.content.firstChild : null
         const isEntry = $place.parent.type.name === 'checklist_item' && !drop?.eventPhase
         if (!block?.isTextblock || !block.textContent.includes('\n')) {

@@ -1,4 +1,4 @@
-import { type Fragment, type ResolvedPos, Slice } from 'prosemirror-model'
+import { type Fragment, type Node, type ResolvedPos, Slice } from 'prosemirror-model'
 import type { Transaction } from 'prosemirror-state'
 import type { EditorView } from 'prosemirror-view'
 import { zelkoraSchema } from '../../../shared/editor/schema/schema'
@@ -58,10 +58,25 @@ export function isInFrontOfWords({ parent, parentOffset }: ResolvedPos): boolean
 }
 
 // Several lines come above the one that they are placed in front of, unless all are plain text. Its form,
-// as a heading or with its tick, would else go to the first of them, and its words to the last.
+// as a heading, a point or a ticked task, would else go to the first of them, and its words to the last.
 export function areLinesAbove($place: ResolvedPos, { content }: Slice): boolean {
+  if (!isInFrontOfWords($place) || isOneLine(content)) return false
   const isPlain = [$place.parent, ...content.content].every(({ type }) => type.name === 'paragraph')
-  return isInFrontOfWords($place) && !isPlain && !isOneLine(content)
+  return !isPlain || beginsPoint($place)
+}
+
+function beginsPoint($place: ResolvedPos): boolean {
+  return $place.node(-1).type.name === 'list_item' && $place.index(-1) === 0
+}
+
+// Those of a whole page come closed: beside them the empty line would stay, in a list of tasks two.
+export function withOpenLines({ content, openStart, openEnd }: Slice): Slice {
+  const depthOf = (line: Node | null, open: number) => (line?.isTextblock ? 1 : open)
+  return new Slice(
+    content,
+    depthOf(content.firstChild, openStart),
+    depthOf(content.lastChild, openEnd),
+  )
 }
 
 // Those that were selected up to the next one bring an empty line along.
@@ -82,8 +97,7 @@ function withoutLastBlank(content: Fragment, open: number): Fragment {
 
 // It begins where the other one began.
 export function makeLineAbove({ state }: EditorView, $place: ResolvedPos): Transaction {
-  const isPoint = $place.node(-1).type.name === 'list_item' && $place.index(-1) === 0
-  const depth = isPoint ? $place.depth - 1 : $place.depth
+  const depth = beginsPoint($place) ? $place.depth - 1 : $place.depth
   const around = $place.node(depth)
   const line = isLine(around) ? emptyParagraph(state.schema) : around.type.createAndFill()
   return state.tr.insert($place.before(depth), line ?? []).setMeta(PASTE_ROOM_TR, true)

@@ -350,19 +350,31 @@ it.each([
   ['a line with its end', '<p>а</p><p></p>', '<h3>в</h3>', '<p>а</p><h3>в</h3>'],
   ['tasks', tasks('а', 'x б'), tasks('x в'), tasks('а', 'x б', 'x в')],
   ['points', `<ul>${li('а', 'б')}</ul>`, `<ul>${li('в')}</ul>`, `<ul>${li('а', 'б', 'в')}</ul>`],
+  ['a whole page', '<p>а</p><h2>б</h2>', tasks('x в'), `${tasks('а')}<h2>б</h2>${tasks('x в')}`],
+  ['a text, a point', '<p>а</p><p></p>', `<ul>${li('в')}</ul>`, `<ul>${li('а', 'в')}</ul>`],
 ])(
   'pasted in front of a line, %s: above it, which stays as it is, and taken back at once',
-  (_name, lines, page, after) => {
+  (name, lines, page, after) => {
     const editor = open(page)
     const { doc, tr } = editor.view.state
     editor.view.dispatch(tr.setSelection(Selection.atStart(doc)))
-    const depth = /^<ul>/.test(lines) ? 3 : /^<ul/.test(lines) ? 2 : 1
+    const isPage = /page/.test(name)
+    const depth = isPage ? 0 : /^<ul>/.test(lines) ? 3 : /^<ul/.test(lines) ? 2 : 1
     paste(lines.replace(/(?=>)/, ` data-pm-slice="${depth} ${depth} []"`), editor)
     expect(editor.getValue()).toBe(after)
     editor.undo()
     expect(editor.getValue()).toBe(page)
   },
 )
+
+it('an empty clipboard leaves no empty line, whatever was pasted before', () => {
+  const editor = open('<h3>в</h3>')
+  paste('<h2 data-pm-slice="1 1 []">а</h2><p>б</p>', editor)
+  const page = editor.getValue()
+  editor.view.dispatch(editor.view.state.tr.setSelection(Selection.atStart(editor.view.state.doc)))
+  editor.view.dom.dispatchEvent(pasteEvent('text/html', ''))
+  expect(editor.getValue()).toBe(page)
+})
 
 it.each([
   [
@@ -689,6 +701,16 @@ it.each([
   editor.view.dispatch(editor.view.state.tr.insertText('дальше'))
   const [cell, next] = editor.view.state.doc.firstChild?.firstChild?.children ?? []
   expect([cell?.textContent, next?.textContent]).toEqual(['1раздальше', '2'])
+})
+
+it('one goes on in a list that comes below a callout, and not in the cell behind it', () => {
+  const hint = '<div class="note-callout"><div class="note-callout-body"><p>1</p></div></div>'
+  const editor = open(hint + cells('<td><p>2</p></td>'))
+  editor.view.dispatch(editor.view.state.tr.setSelection(Selection.atStart(editor.view.state.doc)))
+  const lines = `<ul data-pm-slice="3 3 []"><li><p>а</p><ul>${li('б')}</ul></li><li><p></p></li></ul>`
+  paste(lines, editor)
+  editor.view.dispatch(editor.view.state.tr.insertText('дальше'))
+  expect(editor.getValue()).toContain('бдальше')
 })
 
 const columns =

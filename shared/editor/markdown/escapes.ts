@@ -27,9 +27,9 @@ function withLinks(text: string, isInLink: boolean): string {
   return written.join('').replaceAll('![', '\\![')
 }
 // Brackets belong to it in pairs, as in ".../Mercury_(planet)". A "_" at its end does, too, unless another
-// stands before it.
+// stands before it. Behind the name of a site alone a sign is text.
 const WEB_ADDRESS =
-  /((?<![a-z\d])https?:\/\/[a-z\d](?:[^\s\\<>()[\]`"'«»]|[([][^\s\\<>()[\]`"'«»]*[)\]])*(?:(?<=[)\]])|[\p{L}\p{N}/=+-]|_(?<!_http\S{0,999})))/iu
+  /((?<![a-z\d])https?:\/\/[a-z\d](?:[^\s\\<>()[\]`"'«»]|[([][^\s\\<>()[\]`"'«»]*[)\]])*(?:(?<=[)\]])|[\p{L}\p{N}/]|(?:[=+-]|_(?<!_http\S{0,999}))(?<!:\/\/[^/?#]{0,253})))/iu
 const MAIL_ADDRESS = /((?<![\w.+-])[a-z\d](?:[\w.+-]*[a-z\d])?@(?:[a-z\d-]+\.)+[a-z]{2,}(?![\w-]))/i
 
 export function isMailLink(href: string, text: string): boolean {

@@ -520,8 +520,8 @@ describe('Markdown out', () => {
     ],
     [
       'addresses that end in a sign of their own',
-      '<p>https://x.org/a_, https://x.org/b- _https://x.org/c_</p>',
-      '[https://x.org/a\\_](https://x.org/a_), [https://x.org/b-](https://x.org/b-) \\_[https://x.org/c](https://x.org/c)\\_\n',
+      '<p>https://x.org/a_, https://x.org/b- _https://x.org/c_ https://x.org- д</p>',
+      '[https://x.org/a\\_](https://x.org/a_), [https://x.org/b-](https://x.org/b-) \\_[https://x.org/c](https://x.org/c)\\_ [https://x.org](https://x.org)- д\n',
     ],
     [
       'mail addresses',
